@@ -12,6 +12,7 @@ import {
   mapJsonSchema,
   documentKeywords,
 } from '../jsonSchema/jsonSchema.ts';
+import { resolveAddresses } from '../jsonSchema/resolveAddresses.ts';
 import { getNotation, loadContent } from './loadContent.ts';
 
 export interface Bundle {
@@ -24,7 +25,8 @@ export interface Bundle {
  * A schema that holds among its definitions what it refers to in the files beside it and in the meta-schemas. Another
  * reference to the web, or one to a file that can't be read, stays as it is: whoever reads the schema reports it.
  */
-export const bundleSchema = async (target: TargetConfigs, root: SourceFile, schema: JsonSchema): Promise<Bundle> => {
+export const bundleSchema = async (target: TargetConfigs, root: SourceFile, given: JsonSchema): Promise<Bundle> => {
+  const schema = resolveAddresses(given);
   const own = recordOrEmpty(schema['definitions']);
   const taken = Object.keys({ ...own, ...(isRecord(schema['$defs']) && schema['$defs']) });
   const makeUnique = createNameChecker({ fieldKeyword: 'name', siblings: taken.map((name) => ({ id: name, name })) });
@@ -36,7 +38,10 @@ export const bundleSchema = async (target: TargetConfigs, root: SourceFile, sche
     const file = address ? await openNamed(from, address, contents.get(from.path)) : from;
     if (file.path === root.path) return `#${pointer}`;
 
-    if (!contents.has(file.path)) contents.set(file.path, await loadContent(target, file, getNotation(file, 'json')));
+    if (!contents.has(file.path)) {
+      const content = await loadContent(target, file, getNotation(file, 'json'));
+      contents.set(file.path, isRecord(content) ? resolveAddresses(content) : content);
+    }
     const steps = pointer ? getPointerSteps($ref) : [];
     const found = followPointer(contents.get(file.path), steps);
     if (!isRecord(found) || (pointer && !pointer.startsWith('/'))) return $ref;

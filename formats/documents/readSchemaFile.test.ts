@@ -53,6 +53,54 @@ test.each(Object.values(draftWords))('what a schema takes from $uri is known wit
   expect([{ not: { minLength: 1 } }, { not: { minLength: -1 } }].map(isValid)).toEqual([true, false]);
 });
 
+test.each([
+  [
+    'a schema inside of another',
+    { a: { $ref: '/price' }, b: { $ref: 'https://example.com/price' } },
+    [{ a: { c: 'EUR' } }, { b: { c: '' } }],
+  ],
+  ['a reference that also requires', { a: { $ref: '#/$defs/node', required: ['v'] } }, [{ a: { v: 1 } }, { a: {} }]],
+  ['a dynamic reference', { a: { $dynamicRef: '#node' } }, [{ a: { v: 1 } }, { a: { v: 'x' } }]],
+  [
+    'a map',
+    { a: { properties: { b: text }, additionalProperties: { $ref: '#/$defs/node' } } },
+    [{ a: { b: '', c: { v: 1 } } }, { a: { c: 1 } }],
+  ],
+  [
+    'names by reference',
+    { a: { type: 'object', propertyNames: { $ref: '#/$defs/short' } } },
+    [{ a: { b: 1 } }, { a: { bcd: 1 } }],
+  ],
+  [
+    'names that depend on unknown ones',
+    { a: { type: 'object', dependentRequired: { b: ['c'] } } },
+    [{ a: { b: 1, c: 1 } }, { a: { b: 1 } }],
+  ],
+  [
+    'no others but those of a part',
+    { a: { type: 'object', allOf: [{ properties: { b: text } }], unevaluatedProperties: false } },
+    [{ a: { b: '' } }, { a: { c: 1 } }],
+  ],
+  ['first items', { a: { prefixItems: [text, text] } }, [{ a: ['', '', 1] }, { a: [1] }]],
+])('%s means the same once it is written again', async (_, properties, [right, wrong]) => {
+  const currency = { enum: ['EUR'] };
+  const price = { $id: '/price', $defs: { currency }, type: 'object', properties: { c: { $ref: '#/$defs/currency' } } };
+  const node = { $dynamicAnchor: 'node', type: 'object', properties: { v: { type: 'number' } } };
+  const { uri: $schema } = draftWords['2020-12'];
+  const $defs = { price, node, short: { maxLength: 2 } };
+  const model = { ...getEmptyModel(jsonTarget), dbVersion: '2020-12' };
+  const { parts } = await read(
+    { $schema, $id: 'https://example.com/order', $defs, type: 'object', properties },
+    { model },
+  );
+
+  for (const definitionsRender of ['internal', 'resolved'] as const) {
+    const request = { target: jsonTarget, model, collection: parts.collections![0]!, definitionsRender };
+    const schema = convertCollectionToJsonSchema({ ...request, schemaType: 'standard' });
+    expect([right, wrong].map((data) => findViolations({ schema, data }).length === 0)).toEqual([true, false]);
+  }
+});
+
 test('a name that a validator only requires may hold anything', async () => {
   const $jsonSchema = { required: ['when'], oneOf: [{ required: ['a'] }, { required: ['b'] }] };
   const { parts } = await read({ $jsonSchema }, { target: mongoDbTarget });

@@ -1,4 +1,5 @@
-import { textOf } from '../../model/objects.ts';
+import { escapeExpression } from '../../common/escape.ts';
+import { isBlank, isRecord, recordOrEmpty, textOf } from '../../model/objects.ts';
 import { type JsonSchema, listNamedSchemas, listSchemas } from './jsonSchema.ts';
 
 /** What a `$ref` leads to, as far as it is known. */
@@ -28,6 +29,21 @@ export const listOwnNamed = (schema: JsonSchema, keyword: NameKeyword, follow?: 
   const ofBranches = listBranchNames(schema, keyword, follow);
   const required = new Set([schema['required']].flat());
   return named.filter(([name, each]) => Object.keys(each).length > 0 || !ofBranches.has(name) || required.has(name));
+};
+
+/** Fields by patterns of their names. A model has no other place for what a schema wants of all fields that it doesn't name. */
+export const listPatterns = (schema: JsonSchema, follow?: Follow) => {
+  const patterns = listOwnNamed(schema, 'patternProperties', follow);
+  const others = schema['additionalProperties'];
+
+  return isRecord(others) && !isBlank(others) ? [...patterns, [describeOtherNames(schema), others] as const] : patterns;
+};
+
+const describeOtherNames = (schema: JsonSchema): string => {
+  const [names, patterns] = nameKeywords.map((keyword) => Object.keys(recordOrEmpty(schema[keyword])));
+  const named = names?.length ? `(?!(?:${names.map((name) => escapeExpression(name)).join('|')})$)` : '';
+
+  return `^${named}${patterns?.map((pattern) => `(?!.*(?:${pattern}))`).join('')}.*$`;
 };
 
 const nameKeywords = ['properties', 'patternProperties'] as const;

@@ -24,18 +24,27 @@ export const getSchemaDefinitionsKeyword = (schema: JsonSchema): 'definitions' |
 export const mapJsonSchema = (schema: JsonSchema, change: (node: JsonSchema) => JsonSchema): JsonSchema =>
   change(mapSubschemas(schema, (node) => mapJsonSchema(node, change)));
 
-/** The schema with the subschemas changed that stand directly in it. */
-export const mapSubschemas = (schema: JsonSchema, change: (node: JsonSchema) => JsonSchema): JsonSchema => {
-  const changeOne = (value: unknown): unknown => (isRecord(value) ? change(value) : value);
+/** The schema with the subschemas changed that stand directly in it. The steps lead there from the schema. */
+export const mapSubschemas = (
+  schema: JsonSchema,
+  change: (node: JsonSchema, steps: readonly string[]) => JsonSchema,
+): JsonSchema => {
+  const changeOne = (value: unknown, ...steps: readonly string[]): unknown =>
+    isRecord(value) ? change(value, steps) : value;
   const changed = { ...schema };
-  for (const keyword of schemaMapKeywords) {
+  for (const keyword of [...schemaMapKeywords, 'dependencies', 'dependentSchemas']) {
     const named = schema[keyword];
     if (!isRecord(named)) continue;
-    changed[keyword] = Object.fromEntries(Object.entries(named).map(([name, node]) => [name, changeOne(node)]));
+    changed[keyword] = Object.fromEntries(
+      Object.entries(named).map(([name, node]) => [name, changeOne(node, keyword, name)]),
+    );
   }
-  for (const keyword of schemaListKeywords) {
+  for (const keyword of [...schemaListKeywords, 'additionalProperties', 'contains', 'propertyNames']) {
     const value = schema[keyword];
-    if (value !== undefined) changed[keyword] = Array.isArray(value) ? value.map(changeOne) : changeOne(value);
+    if (value !== undefined)
+      changed[keyword] = Array.isArray(value)
+        ? value.map((node, index) => changeOne(node, keyword, String(index)))
+        : changeOne(value, keyword);
   }
 
   return changed;

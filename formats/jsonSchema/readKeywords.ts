@@ -1,7 +1,7 @@
 import { printLongNumbers, unmarkLongNumbers } from '../../common/bson/longNumbers.ts';
 import { markers } from '../../common/bson/markers.ts';
 import { getNewGuid } from '../../model/ids.ts';
-import { isRecord, omit, pick, recordOrEmpty, textOf } from '../../model/objects.ts';
+import { listOrEmpty, pick, recordOrEmpty, textOf } from '../../model/objects.ts';
 import { rewordForDraft } from '../../modelling/adapters/jsonSchemaDraft.ts';
 import type { JsonSchema } from './jsonSchema.ts';
 import {
@@ -72,13 +72,10 @@ const switches: ReadonlySet<string> = new Set([
   'unevaluatedItems',
 ]);
 
-const readValue = (
-  keyword: string,
-  value: unknown,
-  { isComplex, keepsMarks = false }: Parameters<typeof readKeywords>[1],
-): unknown => {
+const readValue = (keyword: string, value: unknown, reading: Parameters<typeof readKeywords>[1]): unknown => {
+  const { isComplex, keepsMarks = false } = reading;
   if (switches.has(keyword)) return value !== false;
-  if (keyword === 'propertyNames') return readPropertyNames(value);
+  if (keyword === 'propertyNames') return readPropertyNames(value, reading);
   if (jsonTextKeywords.has(keyword) || (isComplex && keyword === 'examples')) return toText(value);
   if (!valueKeywords.has(keyword)) return keepsMarks ? value : unmarkLongNumbers(value);
 
@@ -94,8 +91,9 @@ const withoutMarker = (value: unknown): unknown =>
     ? toShellLiteral(value)
     : unmarkLongNumbers(value);
 
-const readPropertyNames = (rules: unknown): Values => {
-  const schema = recordOrEmpty(rules);
+const readPropertyNames = (rules: unknown, { findSubschema }: Reading): Values => {
+  const own = recordOrEmpty(rules);
+  const schema = { ...(typeof own['$ref'] === 'string' && findSubschema(own['$ref'])), ...own };
   const names = schema['enum'];
 
   return {
@@ -105,11 +103,17 @@ const readPropertyNames = (rules: unknown): Values => {
   };
 };
 
-/** Older drafts have them among the dependent names. */
-const readDependentSchemas = ({ dependencies, dependentSchemas }: JsonSchema): Values => {
-  const older = recordOrEmpty(dependencies);
-  const names = Object.keys(older).filter((name) => Array.isArray(older[name]));
-  const schemas = { ...omit(older, names), ...(isRecord(dependentSchemas) && dependentSchemas) };
+/** Older drafts have them among the dependent names. Only fields can know each other, so names of none stand here too. */
+const readDependentSchemas = ({ properties, required, ...schema }: JsonSchema): Values => {
+  const fields = new Set([...Object.keys(recordOrEmpty(properties)), ...listOrEmpty(required)]);
+  const schemas: Record<string, unknown> = {};
+  for (const keyword of ['dependencies', 'dependentSchemas', 'dependentRequired']) {
+    for (const [name, value] of Object.entries(recordOrEmpty(schema[keyword]))) {
+      if (!Array.isArray(value)) schemas[name] = value;
+      else if (![name, ...value].every((each) => fields.has(each)))
+        schemas[name] = { ...recordOrEmpty(schemas[name]), required: value };
+    }
+  }
 
   return Object.keys(schemas).length > 0 ? { dependentSchemas: toText(schemas) } : {};
 };

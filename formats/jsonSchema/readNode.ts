@@ -12,7 +12,7 @@ import { getEntityModelConfig } from '../../modelling/items/defaults.ts';
 import { getChoice, getConditionalItem, getFieldByType } from '../../modelling/items/newFields.ts';
 import { getHeldType } from '../../modelling/typeMapping/findType.ts';
 import { listAllTypes } from './anyValue.ts';
-import { listOwnNamed } from './branchNames.ts';
+import { listOwnNamed, listPatterns } from './branchNames.ts';
 import { type JsonSchema, listSchemas } from './jsonSchema.ts';
 import { choiceKeywords, conditionalKeywords, jsonTypes, schemaListKeywords } from './keywords.ts';
 import { getNeededDefaults, type Reading, takeId } from './reading.ts';
@@ -91,6 +91,7 @@ const readNode = (schema: JsonSchema, place: Place, role: Values): Field => {
 };
 
 const hasChildren = (schema: JsonSchema): boolean =>
+  Array.isArray(schema['required']) ||
   [...schemaListKeywords, 'properties', 'patternProperties'].some((keyword) => !isBlank(schema[keyword]));
 
 /** A reference of the model has no children of its own. One of several schemas that must all hold says the same. */
@@ -149,10 +150,15 @@ const readOwn = (schema: JsonSchema, types: readonly string[], place: Place): Fi
 };
 
 /** With a list of first items, the newest draft says by `items` whether others may follow. */
-export const readMoreItems = ({ prefixItems, items }: JsonSchema, { draft, modelDraft }: Reading): Values => {
-  if (Array.isArray(prefixItems)) return { additionalItems: Boolean(items) };
+export const readMoreItems = (schema: JsonSchema, { draft, modelDraft, isComplete }: Reading): Values => {
+  const { prefixItems, items, additionalItems, unevaluatedItems } = schema;
+  // One item that others may follow stands for all items of a model's array.
+  if (Array.isArray(prefixItems))
+    return { additionalItems: prefixItems.length > 1 ? (items ?? unevaluatedItems) !== false : Boolean(items) };
 
-  return isRecord(items) && [draft, modelDraft].includes('2020-12') ? { additionalItems: true } : {};
+  // Beside a schema of all items, older drafts pass over it.
+  const isVain = additionalItems === false && !isComplete;
+  return isRecord(items) && (isVain || [draft, modelDraft].includes('2020-12')) ? { additionalItems: true } : {};
 };
 
 /** A field of several types. Each keyword goes to the types that have it, and each value to the type that it is of. */
@@ -202,7 +208,7 @@ const readProperties = (schema: JsonSchema, place: Place): readonly Field[] => {
   const fields = readNamed([...declared, ...undeclared], place, (name) =>
     required.has(name) || isRequired.has(name) ? { required: true } : {},
   );
-  const patterns = readNamed(listOwnNamed(schema, 'patternProperties', findSubschema), place, () => ({
+  const patterns = readNamed(listPatterns(schema, findSubschema), place, () => ({
     isPatternField: true,
   }));
 

@@ -69,7 +69,8 @@ const getEvidentTypes = (schema: JsonSchema): readonly string[] => {
   if (named.length > 0) return named;
   if ('items' in schema || 'prefixItems' in schema) return ['array'];
 
-  return 'properties' in schema || 'patternProperties' in schema ? ['object'] : [];
+  const hasFields = 'properties' in schema || 'patternProperties' in schema || isRecord(schema['additionalProperties']);
+  return hasFields ? ['object'] : [];
 };
 
 /** Those of its values, of its alternatives, and of what it refers to. */

@@ -296,7 +296,7 @@ const writeReference = (reference: TreeItem, writing: Writing): JsonSchema => {
 
   if (content && definition) {
     return {
-      ...omit(content, ['title', ...definitionOnlyKeys]),
+      ...omit(content, ['title', ...definitionOnlyKeys, ...(schemaType === 'extended' ? [] : addressKeywords)]),
       ...own,
       ...tellOrigin(reference, definition, writing),
     };
@@ -306,6 +306,9 @@ const writeReference = (reference: TreeItem, writing: Writing): JsonSchema => {
   if (definition && $ref) writing.referents.set($ref, definition);
   return $ref === undefined ? own : { $ref, ...own };
 };
+
+/** No two parts of a valid schema have the same. */
+const addressKeywords = ['id', '$id', '$anchor'];
 
 /**
  * Copies of definitions that hold copies of others double with each level, and their text would never end. So a schema

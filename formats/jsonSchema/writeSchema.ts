@@ -6,7 +6,7 @@ import { omit } from '../../model/objects.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { getOwnPointer, handleJsonReferenceInJsonSubSchemas } from './definitionPointers.ts';
 import { resolveEntity } from './findDefinition.ts';
-import { type JsonSchema, listNamedSchemas } from './jsonSchema.ts';
+import { type JsonSchema, listNamedSchemas, mapSubschemas } from './jsonSchema.ts';
 import { draftWords } from './keywords.ts';
 import { writeDefinition, writeNode } from './writeNode.ts';
 import { getSchemaName, type SchemaOptions, type Writing } from './writing.ts';
@@ -112,7 +112,15 @@ const finish = (content: JsonSchema, writing: Writing): JsonSchema => {
     ...(entries.length > 0 && { [draftWords[draft].definitions]: Object.fromEntries(entries) }),
     ...(schemaType === 'extended' && !forScripts && describeOrigin(writing)),
   };
-  return handleJsonReferenceInJsonSubSchemas(schema, draft);
+  return handleJsonReferenceInJsonSubSchemas(schemaType === 'extended' ? schema : withoutVainLeave(schema), draft);
+};
+
+/** Where a schema says that others are allowed, none is left for `unevaluatedProperties` above it to refuse. */
+const withoutVainLeave = (schema: JsonSchema, isClosedAbove = false): JsonSchema => {
+  const isClosed = isClosedAbove || schema['unevaluatedProperties'] === false;
+  const changed = mapSubschemas(schema, (node) => withoutVainLeave(node, isClosed));
+
+  return isClosed && changed['additionalProperties'] === true ? omit(changed, ['additionalProperties']) : changed;
 };
 
 const describeOrigin = ({ schemaType, target }: Writing): JsonSchema => ({

@@ -5,7 +5,7 @@ import { mapValues } from '../../common/records.ts';
 import { getNewGuid } from '../../model/ids.ts';
 import { isRecord, listOrEmpty, listRows, omit, ownValue, pick, textOf } from '../../model/objects.ts';
 import { readExtendedJson } from '../drafts/typedValues.ts';
-import { listOwnNamed } from '../jsonSchema/branchNames.ts';
+import { listOwnNamed, listPatterns } from '../jsonSchema/branchNames.ts';
 import { withNoneOfOthers } from '../jsonSchema/noneOfOthers.ts';
 import { buildParts } from '../drafts/buildParts.ts';
 import { type EntityDraft, type FieldDraft, type Values, withValues } from '../drafts/draft.ts';
@@ -105,10 +105,7 @@ const draftMembers = (schema: Values): readonly FieldDraft[] => {
   return [
     ...draftAll(listOwnNamed(schema, 'properties'), (name) => ({ required: required.includes(name) })),
     ...findUndeclared(schema, required.map(String)).map(draftOnlyRequired),
-    ...draftAll(listOwnNamed(schema, 'patternProperties'), () => ({ isPatternField: true })),
-    ...draftAll(isRecord(schema['additionalProperties']) ? [['^.*$', schema['additionalProperties']]] : [], () => ({
-      isPatternField: true,
-    })),
+    ...draftAll(listPatterns(schema), () => ({ isPatternField: true })),
     ...choices,
   ];
 };
