@@ -54,6 +54,51 @@ test('so is what each side has read from the same database on its own, under oth
   expect(comparison.differences.map(({ isConflict, item }) => [item.id, isConflict])).toEqual([['a', true]]);
 });
 
+test('a table or column that two people have added on their own is there once, and asked about where it differs', () => {
+  const more = (owner: string, maxLength: number) => ({
+    properties: [
+      { id: 'aId', name: 'id', type: 'string' },
+      { id: `${owner}Mail`, name: 'mail', type: 'string', maxLength },
+    ],
+  });
+  const version = (owner: string, maxLength: number): Document => {
+    const { model, layout } = shopOf([entity('a', more(owner, maxLength)), entity(owner, { collectionName: 'new' })]);
+    const ends = { parentCollection: 'a', parentField: [['a', 'aId']], childCollection: owner };
+    const relationship = { id: `${owner}Link`, name: owner, ...ends, childField: [[owner, `${owner}Id`]] };
+    return { model: { ...model, relationships: [relationship as RelationshipRecord] }, layout };
+  };
+  const request = { target: mongoDbTarget, left: version('ours', 10), right: version('theirs', 20) };
+  const { comparison, decisions } = atOnce(followBase(request, shopOf([entity('a')])));
+  const { collections, relationships } = atOnce(mergeModels(comparison, decisions)).model;
+
+  expect(collections?.map(({ collectionName, properties }) => [collectionName, properties?.length])).toEqual([
+    ['a', 2],
+    ['new', 1],
+  ]);
+  expect(relationships).toHaveLength(1);
+  expect(comparison.differences.map(({ isConflict, item }) => [item.id, isConflict])).toEqual([
+    ['oursMail', true],
+    ['oursLink', true],
+  ]);
+});
+
+test('two people are asked about the keys that they have chosen, and not about what they have changed alike', () => {
+  const version = (keyId: string, change: Partial<Entity> = {}): Document => {
+    const properties = ['x', 'y', 'z'].map((id) => ({ id, name: id, type: 'string', primaryKey: id === keyId }));
+    return shopOf([entity('a', { properties, ...change })]);
+  };
+  const ask = (left: Document, right: Document) =>
+    atOnce(followBase({ target: mongoDbTarget, left, right }, version('x'))).comparison.differences.flatMap(
+      ({ isConflict, item }) => (isConflict ? item.id : []),
+    );
+
+  expect(ask(version('y'), version('z'))).toEqual(['y', 'z']);
+  expect(ask(version('y', { description: 'ours' }), version('y'))).toEqual([]);
+  expect(
+    ask(version('x', { collectionName: 'b', description: 'ours' }), version('x', { collectionName: 'b' })),
+  ).toEqual([]);
+});
+
 test('each side’s changes are taken from it, and only what both have changed is in conflict', () => {
   const base = shopOf(['a', 'b', 'c', 'd', 'e'].map((id) => entity(id)));
   // Renames a, deletes b, adds own, describes d, deletes e.

@@ -1,14 +1,6 @@
 import type { Sliced } from '../../common/breathe.ts';
-import type { TargetConfigs } from '../../config/target.ts';
 import type { Document } from '../../model/document.ts';
 import type { Id } from '../../model/ids.ts';
-import { indexById } from '../../model/indexById.ts';
-import type { ItemCategory } from '../../model/itemKinds.ts';
-import type { Model } from '../../model/model.ts';
-import { collectIds } from '../../model/replaceIds.ts';
-import { getParentIds } from '../../modelling/entities/nesting.ts';
-import { alignIds, determineMatching } from '../visual/alignIds.ts';
-import { compareProperties } from '../visual/compareProperties.ts';
 import { compareModelObjects } from '../visual/compareModels.ts';
 import type {
   ChosenSide,
@@ -19,10 +11,18 @@ import type {
   Decisions,
   PropertyDifference,
 } from '../visual/comparison.ts';
+import { findConflicts } from './findConflicts.ts';
+import { findSameObjects } from './findSameObjects.ts';
 import { withoutFollowedPipelines } from './followedPipelines.ts';
 import { followLayout } from './followLayout.ts';
-import { listEnds } from '../visual/propertyEnds.ts';
-import { hasOtherHolder, identify, listChanges, type SideChanges } from './sideChanges.ts';
+import {
+  hasChanged,
+  hasOtherHolder,
+  identify,
+  listChanges,
+  type BothChanges,
+  type SideChanges,
+} from './sideChanges.ts';
 import { contentKeys } from '../visual/typeChanges.ts';
 
 export interface FollowedComparison {
@@ -35,12 +35,12 @@ export interface FollowedComparison {
 /** Compares two versions that come from a third one, which tells who has changed what. */
 export function* followBase(request: ComparisonRequest, base: Document): Sliced<FollowedComparison> {
   const { target, left, options } = request;
-  const right = yield* findSameObjects(request);
+  const right = yield* findSameObjects(request, base);
   const own = listChanges(withoutFollowedPipelines(yield* compareModelObjects({ target, left: base, right: left })));
   const other = listChanges(withoutFollowedPipelines(yield* compareModelObjects({ target, left: base, right })));
   const losses = { left: listLosses(own, other), right: listLosses(other, own) };
   const changes = { left: own, right: other, losses };
-  const conflicts = [...findConflicts(target, changes), ...findCircles(changes, left.model, right.model)];
+  const conflicts = findConflicts(target, changes, { left: left.model, right: right.model });
   const comparison = yield* compareModelObjects({
     ...request,
     right,
@@ -48,15 +48,6 @@ export function* followBase(request: ComparisonRequest, base: Document): Sliced<
     options: { ...options, guidsToTreatAsGitConflicts: conflicts },
   });
   return { comparison, decisions: followChanges(comparison.root, changes) };
-}
-
-/**
- * Two people may have added a model of one database. What is the same by its name gets one id before anybody looks for
- * changes that meet: else the right side's values would come in unasked.
- */
-function* findSameObjects({ left, right, options: { matching } = {} }: ComparisonRequest): Sliced<Document> {
-  const areApart = determineMatching(left.model, right.model) !== 'id';
-  return areApart ? yield* alignIds({ left, right, matching }) : right;
 }
 
 const followChanges = (root: ComparedRow, changes: BothChanges): Decisions => {
@@ -90,71 +81,9 @@ interface Above {
   readonly definitionId?: Id | undefined;
 }
 
-interface BothChanges {
-  readonly left: SideChanges;
-  readonly right: SideChanges;
-  /** What each side has taken away from the other. */
-  readonly losses: { readonly left: ReadonlySet<Id>; readonly right: ReadonlySet<Id> };
-}
-
 /** What the first one has deleted, or given another type, although the other one needs it or what was in it. */
 const listLosses = ({ removed }: SideChanges, { needed }: SideChanges): ReadonlySet<Id> =>
   new Set([...removed].flatMap(([id, cause]) => (needed.has(id) ? cause : [])));
-
-const findConflicts = (target: TargetConfigs, { left, right, losses }: BothChanges): readonly Id[] => [
-  ...losses.left,
-  ...losses.right,
-  ...[...left.rows].flatMap(([key, own]) => {
-    const other = right.rows.get(key);
-    if (!other || own.category === 'heading') return [];
-    return isAdded(own) && isAdded(other) ? listShared(own, other) : clash(target, own, other) ? own.item.id : [];
-  }),
-];
-
-const isAdded = ({ types }: ComparedRow): boolean => types.includes('added');
-
-/** What lies in it on both sides. It may have been copied from branch to branch, and changed since. */
-const listShared = ({ right: own }: ComparedRow, { right: other }: ComparedRow): readonly Id[] => {
-  const others = collectIds(other);
-  return [...collectIds(own)].filter((id) => others.has(id));
-};
-
-/** The entities that the left side has put into one that lies in them on the right side. */
-const findCircles = (changes: BothChanges, left: Model, right: Model): readonly Id[] => {
-  const isNestedByLeft = (id: Id): boolean =>
-    changes.left.rows.get(id)?.properties.some(({ key }) => key.startsWith('parentCollection')) ?? false;
-  const findParents = (id: Id): readonly Id[] => {
-    const entity = indexById((isNestedByLeft(id) ? left : right).collections).get(id);
-    return entity ? getParentIds(entity) : [];
-  };
-  return [...changes.left.rows.keys()].filter((id) => {
-    const above = new Set(isNestedByLeft(id) ? findParents(id) : []);
-    for (const parentId of above) for (const each of findParents(parentId)) above.add(each);
-    return above.has(id);
-  });
-};
-
-const clash = (target: TargetConfigs, own: ComparedRow, other: ComparedRow): boolean => {
-  if (own.types.includes('moved') && other.types.includes('moved')) return true;
-  if (isPutElsewhere(own) !== isPutElsewhere(other))
-    return ![own, other].every(({ types }) => types.includes('deleted'));
-  const keys = new Set(own.properties.flatMap(listEnds));
-  if (other.properties.flatMap(listEnds).some((key) => keys.has(key))) return true;
-  if (own.properties.length === 0 || other.properties.length === 0 || !own.right || !other.right) return false;
-
-  // What can only be decided together makes one change.
-  const category = described[own.category] ?? (own.category as ItemCategory);
-  return compareProperties({ target, category, left: own.right, right: other.right }).some(
-    ({ key, decidedBy }) =>
-      decidedBy !== undefined &&
-      hasChanged(own, key) !== hasChanged(own, decidedBy) &&
-      hasChanged(other, hasChanged(own, key) ? decidedBy : key),
-  );
-};
-
-/** With all that it had in it. What the other side has changed there stays behind. */
-const isPutElsewhere = ({ types, elsewhere }: ComparedRow): boolean =>
-  elsewhere !== undefined && types.includes('deleted');
 
 /** Nothing where the change stays as every comparison has it. */
 const decide = (
@@ -208,15 +137,6 @@ const findKeeper = ({ item }: ComparedRow, { losses }: Pick<BothChanges, 'losses
   if (losses.left.has(item.id)) return 'right';
   return losses.right.has(item.id) ? 'left' : undefined;
 };
-
-/** Rows of these categories have the properties of another one. */
-const described: Readonly<Partial<Record<ComparedRow['category'], ItemCategory>>> = {
-  patternField: 'field',
-  graphConnection: 'relationship',
-};
-
-const hasChanged = (row: ComparedRow | undefined, key: string): boolean =>
-  row?.properties.some((each) => each.key === key) ?? false;
 
 /** From the side that has changed it; where both have, part by part. */
 const decideProperty = (

@@ -125,7 +125,8 @@ test.each(everyTarget)(
     if (comparison.differences.some(({ isConflict }) => isConflict)) return;
 
     const merged = merge('both have changed', comparison, decisions);
-    for (const side of [left, right]) {
+    // What both have added under one name is one object by now.
+    for (const side of [left, comparison.right]) {
       expect(listDifferences({ differences: findUndone(compare(base, side), compare(side, merged)) })).toEqual([]);
     }
   },

@@ -23,6 +23,16 @@ export interface SideChanges {
   readonly needed: ReadonlySet<Id>;
 }
 
+export interface BothChanges {
+  readonly left: SideChanges;
+  readonly right: SideChanges;
+  /** What each side has taken away from the other. */
+  readonly losses: { readonly left: ReadonlySet<Id>; readonly right: ReadonlySet<Id> };
+}
+
+export const hasChanged = (row: ComparedRow | undefined, key: string): boolean =>
+  row?.properties.some((each) => each.key === key) ?? false;
+
 export const listChanges = ({ root, target }: Comparison): SideChanges => {
   const modelId = root.item.id;
   const changes = {

@@ -125,7 +125,7 @@ const nameUsers = (model: Model, displayName: NameKind): ReadonlyMap<Id, string>
 const isUsed = (item: TreeItem): boolean => Boolean((item as Definition).definitionRefs?.length);
 
 /** By what an object is found. The ids in it are those of the left model. */
-type KeyOf = (item: TreeItem, idOf: (id: unknown) => string) => string;
+export type KeyOf = (item: TreeItem, idOf: (id: unknown) => string) => string;
 
 /** Those of one key are paired in their order, unless they have found each other by a better one. */
 function* pairList(
@@ -147,7 +147,7 @@ function* pairList(
   }
 }
 
-const describeEnds: KeyOf = (item, idOf) => {
+export const describeEnds: KeyOf = (item, idOf) => {
   const { parentCollection, childCollection, parentField, childField } = item as Partial<RelationshipRecord>;
   return [parentCollection, childCollection, ...[parentField, childField].flatMap(getFieldPaths).flat()]
     .map(idOf)

@@ -1,0 +1,108 @@
+import type { TargetConfigs } from '../../config/target.ts';
+import { isEqual } from '../../common/records.ts';
+import type { TreeItem } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { ItemCategory } from '../../model/itemKinds.ts';
+import type { Model } from '../../model/model.ts';
+import { listRows } from '../../model/objects.ts';
+import { collectIds } from '../../model/replaceIds.ts';
+import { getParentIds } from '../../modelling/entities/nesting.ts';
+import { listMarkedKeyFields } from '../../modelling/keys/keyOrder.ts';
+import { compareProperties } from '../visual/compareProperties.ts';
+import type { ComparedRow, PropertyDifference } from '../visual/comparison.ts';
+import { isAlike } from '../visual/isAlike.ts';
+import { hasChanged, type BothChanges } from './sideChanges.ts';
+
+/** The ids of what a person must decide: there, changes of both sides meet. */
+export const findConflicts = (
+  target: TargetConfigs,
+  changes: BothChanges,
+  { left, right }: Readonly<Record<'left' | 'right', Model>>,
+): readonly Id[] => [
+  ...changes.losses.left,
+  ...changes.losses.right,
+  ...[...changes.left.rows].flatMap(([key, own]) => {
+    const other = changes.right.rows.get(key);
+    if (!other || own.category === 'heading') return [];
+    if (isAdded(own) && isAdded(other)) return listShared(own, other);
+    return [...(clash(target, own, other) ? [own.item.id] : []), ...listKeyClashes(own, other)];
+  }),
+  ...findCircles(changes, left, right),
+];
+
+const isAdded = ({ types }: ComparedRow): boolean => types.includes('added');
+
+/** What lies in it on both sides. It may have been copied from branch to branch, and changed since. */
+const listShared = ({ right: own }: ComparedRow, { right: other }: ComparedRow): readonly Id[] => {
+  const others = collectIds(other);
+  return [...collectIds(own)].filter((id) => others.has(id));
+};
+
+/** The entities that the left side has put into one that lies in them on the right side. */
+const findCircles = (changes: BothChanges, left: Model, right: Model): readonly Id[] => {
+  const isNestedByLeft = (id: Id): boolean =>
+    changes.left.rows.get(id)?.properties.some(({ key }) => key.startsWith('parentCollection')) ?? false;
+  const findParents = (id: Id): readonly Id[] => {
+    const entity = indexById((isNestedByLeft(id) ? left : right).collections).get(id);
+    return entity ? getParentIds(entity) : [];
+  };
+  return [...changes.left.rows.keys()].filter((id) => {
+    const above = new Set(isNestedByLeft(id) ? findParents(id) : []);
+    for (const parentId of above) for (const each of findParents(parentId)) above.add(each);
+    return above.has(id);
+  });
+};
+
+/** Each field is marked for itself, but a key is one thing: two people's marks together make one that nobody wanted. */
+const listKeyClashes = (own: ComparedRow, other: ComparedRow): readonly Id[] => {
+  if (own.category !== 'collection' || !own.left || !own.right || !other.right) return [];
+
+  const listIds = (item: TreeItem): readonly Id[] => listMarkedKeyFields(item).map(({ id }) => id);
+  const [before, ours, theirs] = [listIds(own.left), listIds(own.right), listIds(other.right)];
+  const areApart = !isEqual(before, ours) && !isEqual(before, theirs) && !isEqual(ours, theirs);
+  return areApart ? [...ours, ...theirs].filter((id) => !(ours.includes(id) && theirs.includes(id))) : [];
+};
+
+const clash = (target: TargetConfigs, own: ComparedRow, other: ComparedRow): boolean => {
+  if (own.types.includes('moved') && other.types.includes('moved')) return true;
+  if (isPutElsewhere(own) !== isPutElsewhere(other))
+    return ![own, other].every(({ types }) => types.includes('deleted'));
+  // What both have changed alike is no question.
+  const values = new Map(own.properties.flatMap(listNewValues));
+  const isOther = ([key, value]: readonly [string, unknown]): boolean =>
+    values.has(key) && !isAlike(values.get(key), value);
+  if (other.properties.flatMap(listNewValues).some(isOther) || haveNoRoom(own, other)) return true;
+  if (own.properties.length === 0 || other.properties.length === 0 || !own.right || !other.right) return false;
+
+  // What can only be decided together makes one change.
+  const category = described[own.category] ?? (own.category as ItemCategory);
+  return compareProperties({ target, category, left: own.right, right: other.right }).some(
+    ({ key, decidedBy }) =>
+      decidedBy !== undefined &&
+      hasChanged(own, key) !== hasChanged(own, decidedBy) &&
+      hasChanged(other, hasChanged(own, key) ? decidedBy : key),
+  );
+};
+
+/** By the keys of what differs in the end. */
+const listNewValues = ({ key, parts, currentValue }: PropertyDifference): readonly (readonly [string, unknown])[] =>
+  parts?.length ? parts.flatMap(listNewValues) : [[key, currentValue]];
+
+/** An entity has one primary key, for example. Of the rows that both have added to a full list, some would be lost. */
+const haveNoRoom = (own: ComparedRow, other: ComparedRow): boolean =>
+  own.properties.some(({ key, currentValue, limit }) => {
+    const theirs = other.properties.find((each) => each.key === key)?.currentValue;
+    if (limit === undefined || theirs === undefined || isAlike(currentValue, theirs)) return false;
+    return new Set([currentValue, theirs].flatMap((rows) => listRows(rows).map(({ id }) => id))).size > limit;
+  });
+
+/** With all that it had in it. What the other side has changed there stays behind. */
+const isPutElsewhere = ({ types, elsewhere }: ComparedRow): boolean =>
+  elsewhere !== undefined && types.includes('deleted');
+
+/** Rows of these categories have the properties of another one. */
+const described: Readonly<Partial<Record<ComparedRow['category'], ItemCategory>>> = {
+  patternField: 'field',
+  graphConnection: 'relationship',
+};

@@ -1,0 +1,100 @@
+import type { Sliced } from '../../common/breathe.ts';
+import { getFieldKey, pairIds, pairRowIds } from '../../formats/importing/pairIds.ts';
+import type { Document } from '../../model/document.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import { definitionBlocks } from '../../model/modelParts.ts';
+import { ownValue, textOrEmpty } from '../../model/objects.ts';
+import type { RelationshipRecord } from '../../model/relationship.ts';
+import { collectIds, replaceIdsByMap } from '../../model/replaceIds.ts';
+import { getObjectName } from '../../modelling/labels/objectName.ts';
+import { alignIds, describeEnds, determineMatching, type KeyOf } from '../visual/alignIds.ts';
+import type { ComparisonRequest } from '../visual/comparison.ts';
+
+/**
+ * The right version under the ids of the left one, where both mean the same object. Two people may have read one
+ * database, or added the same table or column, each under ids of its own: the merged model would have all that twice,
+ * and nobody would be asked about what differs in it.
+ */
+export function* findSameObjects(
+  { left, right, options: { matching = 'id' } = {} }: ComparisonRequest,
+  base: Document,
+): Sliced<Document> {
+  const areApart = determineMatching(left.model, right.model) !== 'id';
+  if (areApart && matching !== 'id') return yield* alignIds({ left, right, matching });
+
+  const search = { known: collectIds(base.model), idMap: {} as Record<Id, Id> };
+  yield;
+  for (const block of definitionBlocks) {
+    yield* pairAdded(search, left.model[block]?.properties, right.model[block]?.properties, nameDefinition);
+  }
+  for (const [list, keyOf] of lists) yield* pairAdded(search, left.model[list], right.model[list], keyOf);
+
+  // A row that one side has deleted and added again is no other one.
+  for (const id of search.known) Reflect.deleteProperty(search.idMap, id);
+  return Object.keys(search.idMap).length > 0 ? replaceIdsByMap(search.idMap, right) : right;
+}
+
+interface Search {
+  /** The ids of the version that both come from. */
+  readonly known: ReadonlySet<Id>;
+  /** From those of the right side to those of the left one. */
+  readonly idMap: Record<Id, Id>;
+}
+
+/** Among siblings, and in what is in them on both sides. */
+function* pairAdded(
+  search: Search,
+  left: readonly TreeItem[] = [],
+  right: readonly TreeItem[] = [],
+  keyOf: KeyOf = nameField,
+): Sliced<void> {
+  const { known, idMap } = search;
+  const idOf = (id: unknown): string => ownValue(idMap, textOrEmpty(id)) ?? textOrEmpty(id);
+  const isAdded = ({ id }: TreeItem, others: readonly TreeItem[]): boolean =>
+    !known.has(id) && !indexById(others).has(id);
+  const free = Map.groupBy(
+    left.filter((item) => isAdded(item, right)),
+    (item) => keyOf(item, textOrEmpty),
+  );
+  for (const item of right) {
+    const own = indexById(left).get(item.id);
+    const key = isAdded(item, left) && keyOf(item, idOf);
+    const twin = key ? free.get(key)?.shift() : undefined;
+    if (twin) pairIds(twin, item, { idMap, displayName: 'business' });
+    if (!own || own === item) continue;
+
+    yield* pairAdded(search, own.properties, item.properties);
+    yield* pairAdded(search, own.definitions?.properties, item.definitions?.properties);
+    pairRowIds(own, item, { idMap });
+    yield;
+  }
+}
+
+/** What has no name, such as the items of an array, may well be there twice. */
+const nameField: KeyOf = (item) => {
+  const { choice, conditional, arrayItem, subschema } = item as Field;
+  return getObjectName(item) && !choice && !conditional && !arrayItem && !subschema
+    ? getFieldKey(item as Field, 'business')
+    : '';
+};
+
+const nameDefinition: KeyOf = (item, idOf) =>
+  `${textOrEmpty(item['link'])} ${textOrEmpty(item['definitionEntityType'])} ${nameField(item, idOf)}`;
+
+const nameInContainer: KeyOf = (item, idOf) => `${idOf(item['bucketId'])} ${getObjectName(item)}`;
+
+/** Between the same fields, it is the same one. Entities may have many to each other. */
+const nameRelationship: KeyOf = (item, idOf) => {
+  const { parentField, childField } = item as Partial<RelationshipRecord>;
+  const hasFields = parentField?.length && childField?.length;
+  return `${describeEnds(item, idOf)} ${hasFields ? '' : getObjectName(item)}`;
+};
+
+const lists = [
+  ['buckets', (item: TreeItem) => getObjectName(item)],
+  ['collections', nameInContainer],
+  ['views', nameInContainer],
+  ['relationships', nameRelationship],
+] as const;
