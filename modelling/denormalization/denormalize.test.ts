@@ -144,6 +144,13 @@ test('a JSON text that holds a list is a list inside of another text', () => {
   expect(outline(run(model, { target: exampleTarget }))[1]).toContain('a! json { id jsonString, name jsonArray');
 });
 
+test('a copy of several types is tied to its master', () => {
+  const several = { type: 'multiple', multipleTypes: [{ type: 'string' }, { type: 'numeric' }], properties: [] };
+  const model = changeField(createJoinedModel(['a>b']), ['a', 'a.name'], (field) => ({ ...field, ...several }));
+
+  expect(run(model).relationships?.map(({ name }) => name)).toEqual(['fk_a_id_to_b_id', 'fk_a_name_to_b_name']);
+});
+
 test('a derived entity keeps what is embedded as its own difference, through updates', () => {
   const { model: derived } = takeFrom({ target: mongoDbTarget, model: getEmptyModel(mongoDbTarget) });
   const model = run(derived);

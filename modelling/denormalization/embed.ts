@@ -145,9 +145,11 @@ const copy = (visit: Visit, copying: Copying): Field => {
 
   const gone = chain.length === 2 ? cause?.replaced.filter(({ keyId }) => keyId === field.id) : undefined;
   for (const { path: oldPath } of gone ?? []) work.moves.push({ oldPath, newPath: path });
-  if (field.properties && !isReference(field)) return { ...own, properties: fill(path) };
+  // One of several types is data as well, unless it has children as one of them.
+  const isMultipleValue = field.type === 'multiple' && !field.properties?.length;
+  if (field.properties && !isReference(field) && !isMultipleValue) return { ...own, properties: fill(path) };
 
-  const holdsData = isReference(field) || field.type === 'multiple' || !isTechnicalType(field.type);
+  const holdsData = isReference(field) || isMultipleValue || !isTechnicalType(field.type);
   if (holdsData && !isSubschema(field))
     work.relationships.push(followConvention(work.plan, 'relationship', tie(visit, copying, path)));
   return own;
