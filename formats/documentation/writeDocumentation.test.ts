@@ -109,6 +109,17 @@ test('nested fields are rows of one table, each with what it has beyond the colu
   ]);
 });
 
+test('what holds the fields of one of several types is called by that type', async () => {
+  const parts = { type: 'document', childType: 'multipleDocument', properties: [field('city', 'string')] };
+  const payer = field('payer', 'multiple', {
+    multipleTypes: [field('null', 'null'), field('document', 'document')],
+    properties: [field('properties', 'document', parts)],
+  });
+  const { rows } = await read(withModel(modelOf([entity('orders', [payer])])));
+
+  expect(rows('.fields')).toEqual(['payer|null | document|||', 'properties|document|||', 'city|string|||']);
+});
+
 test.each<[Partial<ContentOptions>, readonly string[]]>([
   [{}, ['people', 'address', 'tags']],
   [{ entityDiagrams: false, maxNumberOfAttributeTreeViewComplexType: 2 }, ['address', 'tags']],

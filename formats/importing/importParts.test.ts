@@ -117,6 +117,35 @@ test('a merge keeps what a person wrote, and drops what belonged to another type
   ]);
 });
 
+test('a merge of documents keeps a reference to a definition that says the same, and takes what is new', async () => {
+  const address = (prefix: string, type: string): Field => ({
+    id: `${prefix}address`,
+    name: 'address',
+    type: 'document',
+    properties: [{ id: `${prefix}city`, name: 'city', type, sample: prefix }],
+  });
+  const withAddress = (prefix: string, type: string): ModelParts => {
+    const { buckets, collections = [] } = sales(prefix, { customers: [] });
+    return { buckets, collections: collections.map((each) => ({ ...each, properties: [address(prefix, type)] })) };
+  };
+  const before = { ...empty, definitions: { id: 'block', properties: [address('known.', 'string')] } };
+  const reference = { type: 'reference', refType: 'model', ref: 'known.address', $ref: '#model/definitions/address' };
+  const { buckets, collections = [] } = withAddress('', 'string');
+  const first = await run(before, {
+    buckets,
+    collections: collections.map((each) => ({
+      ...each,
+      properties: [
+        { id: 'address', name: 'address', ...reference, refIdPath: ['model', 'block', 'known.address'] } as Field,
+      ],
+    })),
+  });
+  const typeAfter = async (type: string) =>
+    (await run(first, withAddress('+', type), 'merge')).collections?.[0]?.properties?.map((field) => field.type);
+
+  expect([await typeAfter('string'), await typeAfter('date')]).toEqual([['reference'], ['document']]);
+});
+
 test('a second import of the same file doubles no index and no function', async () => {
   const withLists = (prefix: string, body: string): ModelParts => {
     const { buckets = [], collections = [] } = sales(prefix, { customers: ['id'] });

@@ -12,6 +12,7 @@ import { keepOrigin } from './derivedEntities.ts';
 import { createIdFollower, type Joining } from './joining.ts';
 import { emptyContainers, joinObjects } from './joinObjects.ts';
 import { joinRelationships } from './joinRelationships.ts';
+import { keepReferences } from './keepReferences.ts';
 import { mergeValues } from './mergeItems.ts';
 import { pairParts } from './pairParts.ts';
 import { fitIntoContainers, followToDefinitionFolder, moveToContainers } from './placeParts.ts';
@@ -23,7 +24,8 @@ export const joinParts = async (model: Model, parts: ModelParts, joining: Joinin
   const replacedIds = new Set(
     containers.flatMap(({ existing, strategy }) => (strategy === 'replace' && existing?.id) || []),
   );
-  const decisions = { containers, ...(await decideObjects(model, placed, { ...joining, replacedIds })) };
+  const decided = await decideObjects(model, placed, { ...joining, replacedIds });
+  const decisions = { containers, ...decided, entities: keepReferences(model, decided.entities, joining) };
   await pairParts(model, placed, decisions, joining);
 
   const emptied = emptyContainers(model, decisions, { ...joining, replacedIds });

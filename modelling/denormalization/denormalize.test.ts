@@ -145,7 +145,11 @@ test('a JSON text that holds a list is a list inside of another text', () => {
 });
 
 test('a copy of several types is tied to its master', () => {
-  const several = { type: 'multiple', multipleTypes: [{ type: 'string' }, { type: 'numeric' }], properties: [] };
+  const several = {
+    type: 'multiple',
+    multipleTypes: ['string', 'numeric'].map((type) => ({ id: type, type })),
+    properties: [],
+  };
   const model = changeField(createJoinedModel(['a>b']), ['a', 'a.name'], (field) => ({ ...field, ...several }));
 
   expect(run(model).relationships?.map(({ name }) => name)).toEqual(['fk_a_id_to_b_id', 'fk_a_name_to_b_name']);

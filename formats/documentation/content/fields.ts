@@ -10,7 +10,7 @@ import type { Field, TreeItem } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
 import { omit } from '../../../model/objects.ts';
-import { getFieldMode, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import { getFieldMode, isMultipleStructureField, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { getTypeName } from '../../../modelling/fieldTypes/typeMenu.ts';
 import { fieldTypeDecorator } from '../../../modelling/labels/typeText.ts';
 import { getDefinitionByReference, getItemByPath, isReference } from '../../../modelling/navigation.ts';
@@ -117,7 +117,8 @@ const getType = ({ target, model, source, nameOf }: Scope, { item, definition, p
   const typed = (definition ?? item) as Field;
   const types = typed.type === 'multiple' && typed.multipleTypes?.length ? typed.multipleTypes : [typed];
   const write = (field: Field): string => {
-    const name = showValue(getFieldMode(field)) || getTypeName(target, typeOf(field));
+    const type = isMultipleStructureField(field) ? field.type : typeOf(field);
+    const name = showValue(getFieldMode(field)) || getTypeName(target, type);
     return fieldTypeDecorator({ target, model, path, field, enableAbbreviationMode }, name);
   };
   return types.map(write).join(' | ');

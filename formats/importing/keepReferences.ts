@@ -1,0 +1,74 @@
+import { isEqual } from '../../common/records.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
+import type { Model } from '../../model/model.ts';
+import { isBlank } from '../../model/objects.ts';
+import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { getDefinitionByReference, isReference } from '../../modelling/navigation.ts';
+import type { Decision } from './conflicts.ts';
+import { getAlternatives, getFieldKey, pairIds, type Pairing } from './pairIds.ts';
+
+interface Scope {
+  readonly model: Model;
+  readonly pairing: Pairing;
+}
+
+/**
+ * Documents know no definitions. What they have at the place of a reference is that reference again, as long as its
+ * definition says all of it: else each merge would undo the work of whoever made the definition.
+ */
+export const keepReferences = (
+  model: Model,
+  entities: readonly Decision<Entity>[],
+  pairing: Pairing,
+): readonly Decision<Entity>[] =>
+  entities.map((decision) => {
+    const { item, existing, strategy } = decision;
+    return existing && strategy === 'merge'
+      ? { ...decision, item: keepBelow({ model, pairing }, existing, item) }
+      : decision;
+  });
+
+const keepBelow = <Item extends TreeItem>(scope: Scope, existing: TreeItem, incoming: Item): Item => {
+  const { model, pairing } = scope;
+  const own = groupByName(existing.properties, pairing);
+  const properties = incoming.properties?.map((field): Field => {
+    const known = own.get(getFieldKey(field, pairing.displayName));
+    if (!known || isReference(field)) return field;
+    if (!isReference(known)) return keepBelow(scope, known, field);
+
+    const definition = getDefinitionByReference(known, model);
+    if (!definition || !says(scope, definition, field)) return field;
+    pairIds(definition, field, pairing);
+    return { ...known, id: field.id, ...(field.required !== undefined && { required: field.required }) };
+  });
+  return properties?.some((field, index) => field !== incoming.properties?.[index])
+    ? { ...incoming, properties }
+    : incoming;
+};
+
+const groupByName = (fields: readonly Field[] = [], { displayName }: Pairing): ReadonlyMap<string, Field> =>
+  new Map(fields.map((field) => [getFieldKey(field, displayName), field]));
+
+/** Whether the file tells nothing of the field that isn't known. */
+const says = (scope: Scope, known: TreeItem, found: TreeItem): boolean => {
+  const own = isReference(known) ? getDefinitionByReference(known, scope.model) : known;
+  if (!own || typeOf(own) !== typeOf(found)) return false;
+  const isSaid = ([keyword, value]: [string, unknown]): boolean =>
+    ofThePlace.has(keyword) || isBlank(value) || isEqual(own[keyword], value);
+  if (!Object.entries(found).every(isSaid)) return false;
+
+  const fields = groupByName(own.properties, scope.pairing);
+  const hasField = (field: Field): boolean => {
+    const partner = fields.get(getFieldKey(field, scope.pairing.displayName));
+    return partner !== undefined && says(scope, partner, field);
+  };
+  const hasAlternative = (each: Field): boolean =>
+    getAlternatives(own)?.some((other) => says(scope, other, each)) ?? false;
+  return (found.properties ?? []).every(hasField) && (getAlternatives(found) ?? []).every(hasAlternative);
+};
+
+/** What the definition may say otherwise, or what is compared on its own. */
+const ofThePlace: ReadonlySet<string> = new Set(
+  'id name code required sample sources quorvelanMeta isActivated properties multipleTypes'.split(' '),
+);
