@@ -1,0 +1,63 @@
+import { getNewGuid, type IdPath } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import { omit } from '../../model/objects.ts';
+import { getFieldPaths, type GraphConnection, type RelationshipRecord } from '../../model/relationship.ts';
+import { renewIds } from '../items/duplicate.ts';
+import { createNamer } from '../names/freeNames.ts';
+import { isThere } from '../navigation.ts';
+import { rewriteIds } from '../paths/rewritePaths.ts';
+import { throughPresentDefinition } from '../references/presentPath.ts';
+import { withRelationships } from '../relationships/fieldLinks.ts';
+import type { NamingConvention } from '../names/conventions/namingOptions.ts';
+import { fitReferences, type Fitting } from './fitCopies.ts';
+
+/**
+ * A copied child refers to the copy of its parent, or to the parent itself where that isn't copied but there. What a
+ * relationship carries comes along.
+ */
+export const copyRelationships = (model: Model, fit: Fitting, convention?: NamingConvention): Model => {
+  const { source, idMap } = fit;
+  const { relationships = [], collections, graphConnections = [] } = model;
+  const entities = indexById(collections);
+  const giveNames = createNamer('name', relationships, convention);
+
+  const copies: RelationshipRecord[] = [];
+  const connections: GraphConnection[] = [];
+  for (const original of source.relationships ?? []) {
+    const childCollection = idMap[original.childCollection ?? ''];
+    const parentCollection = idMap[original.parentCollection ?? ''] ?? original.parentCollection ?? '';
+    if (!childCollection || !entities.has(parentCollection)) continue;
+
+    const follow = (end: RelationshipRecord['childField']): readonly IdPath[] =>
+      getFieldPaths(end).map((path) => throughPresentDefinition(model, rewriteIds(path, idMap)));
+    // The parent field may have gone since the child was copied.
+    if (!follow(original.parentField).every((path) => isThere(model, path))) continue;
+
+    const id = getNewGuid();
+    const { name, code } = giveNames(original);
+    const connection = indexById(source.graphConnections).get(original.id);
+    const bucketId = connection && entities.get(childCollection)?.bucketId;
+    const place = bucketId ? { bucketId } : {};
+    copies.push({
+      // Its line finds a way of its own.
+      ...omit(original, ['quorvelanStyles', 'bucketId']),
+      ...place,
+      id,
+      name,
+      ...(code && { code }),
+      parentCollection,
+      childCollection,
+      parentField: follow(original.parentField),
+      childField: follow(original.childField),
+    });
+    if (connection) {
+      const copy = renewIds(omit(connection, ['bucketId']), { id, idMap }).item;
+      connections.push({ ...fitReferences(copy, fit), ...place, name });
+    }
+  }
+  if (copies.length === 0) return model;
+
+  const joined = withRelationships(model, [...relationships, ...copies]);
+  return connections.length > 0 ? { ...joined, graphConnections: [...graphConnections, ...connections] } : joined;
+};

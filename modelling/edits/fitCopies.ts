@@ -1,0 +1,93 @@
+import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
+import type { Container } from '../../model/container.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { Definition, Field, TreeItem } from '../../model/field.ts';
+import { getNewGuid, type Id, type IdPath } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import { mapFieldsBelow } from '../../model/mapFields.ts';
+import type { Model } from '../../model/model.ts';
+import { isBlank, isRecord, omit } from '../../model/objects.ts';
+import { mapPropertiesWithDefinitions, withDifferences } from '../../model/treeWalks.ts';
+import { renewIds } from '../items/duplicate.ts';
+import { type KeyRow, mapKeyRows } from '../keys/keyLinks.ts';
+import { isReference, isThere } from '../navigation.ts';
+import { rewriteIds } from '../paths/rewritePaths.ts';
+import { toOwnDefinitions } from '../references/presentPath.ts';
+import { bringContent } from './bringContent.ts';
+import { withKeyIds } from './referenceUse.ts';
+import type { ModelOfTarget } from './modelOfTarget.ts';
+
+export interface Fitting extends ModelOfTarget {
+  /** The model that the originals are in. */
+  readonly source: Model;
+  readonly idMap: Record<Id, Id>;
+}
+
+/** The indexes of a container name fields of its entities, which came along. */
+export const fitKeys = (item: Container, { target, idMap }: Fitting): Container =>
+  mapKeyRows({
+    target,
+    item,
+    category: 'bucket',
+    change: (row) => (row.path ? { ...row, path: rewriteIds(row.path, idMap) } : row),
+  });
+
+/** The copy of a field that its container lists in a property of its own is listed there by the new container, too. */
+export const addContainerLinks = (container: Container, { target, source, idMap }: Fitting): Container =>
+  getConfigStructureByItemAndCategory({ target, item: {}, category: 'bucket' })
+    .filter(({ fieldType }) => fieldType === 'bucketTagInput')
+    .reduce((changed, { fieldKeyword = '' }) => {
+      const tagsOf = (owner: Container): readonly KeyRow[] => [owner[fieldKeyword]].flat().filter(isRecord);
+      const added = (source.buckets ?? [])
+        .filter(({ id }) => !idMap[id])
+        .flatMap(tagsOf)
+        .flatMap(({ path, ...tag }) =>
+          path && idMap[path[0] ?? ''] ? { ...tag, id: getNewGuid(), path: rewriteIds(path, idMap) } : [],
+        );
+      return added.length > 0 ? { ...changed, [fieldKeyword]: [...tagsOf(changed), ...added] } : changed;
+    }, container);
+
+/** Keys may name fields of a definition, and those of its content have ids of their own. */
+export const fitEntity = (entity: Entity, fit: Fitting): Entity => {
+  const contentIds: Record<Id, Id> = {};
+  const fitted = fitReferences(entity, fit, contentIds);
+  return isBlank(contentIds) ? fitted : withKeyIds(fit, fitted, contentIds);
+};
+
+/**
+ * References lead to definitions that came along, or that the model has. All others take the definition's content.
+ * @param contentIds learns the new ids of what is in that content
+ */
+export const fitReferences = <Object extends TreeItem>(
+  object: Object,
+  { target, source, model, idMap }: Fitting,
+  contentIds: Record<Id, Id> = {},
+): Object =>
+  mapPropertiesWithDefinitions(
+    toOwnDefinitions(model, object),
+    withDifferences(<Item extends TreeItem>(item: Item): Item => {
+      const own = omit(item, ['definitionRefs'] satisfies (keyof Definition)[]);
+      if (!isReference(item) || !item.refIdPath) return own;
+
+      const refIdPath: IdPath = rewriteIds(item.refIdPath, idMap);
+      if (refIdPath !== item.refIdPath || isThere(model, refIdPath))
+        return { ...own, refIdPath, ref: refIdPath.at(-1) };
+
+      const content = toOwnDefinitions(model, bringContent({ target, source, model }, own as TreeItem as Field));
+      const renewed = renewIds(content as TreeItem as Item, { id: item.id });
+      Object.assign(contentIds, { ...renewed.idMap, ...contentIds });
+      return renewed.item;
+    }),
+  );
+
+/** A view shows copies of what it showed, or the originals where it has them beside it. */
+export const fitView = <View extends TreeItem>(view: View, { model, idMap }: Fitting): View => {
+  const follow = (id: Id): Id => idMap[id] ?? (indexById(model.collections).has(id) ? id : '');
+  const joined = mapFieldsBelow(view, (field) => {
+    const { joinedCollectionRefIdPath: tables } = field;
+    return Array.isArray(tables) ? { ...field, joinedCollectionRefIdPath: tables.map(follow).filter(Boolean) } : field;
+  });
+  const { viewOn } = view;
+
+  return typeof viewOn === 'string' ? { ...joined, viewOn: follow(viewOn) } : joined;
+};
