@@ -106,6 +106,11 @@ test('what is wrong is said under the input, already while it is typed', () => {
   expect(message()).toBeUndefined();
   press(input, 'Enter');
   expect(message()).toBe('Another collection has this name. Choose a different one.');
+
+  // A technical name is held to the same rule.
+  const technicalName = inputOf('Technical name');
+  type(technicalName, 'a$b');
+  expect(technicalName.closest('.property')?.textContent).toContain('Names cannot be empty, contain "$"');
 });
 
 test('choices of a target’s own are shown by their names, and kept as their values', () => {

@@ -106,13 +106,15 @@ const getStoredMark = ({ owner, descriptor, value }: PropertyQuestion): Mark | t
 };
 
 /** Whose words say what is wrong: mostly the property's own. */
-const getMessageKeyword = ({ target, owner, descriptor, value }: PropertyQuestion, mark: unknown): string => {
+const getMessageKeyword = (question: PropertyQuestion, mark: unknown): string => {
+  const { target, owner, descriptor, value } = question;
   const { fieldKeyword = '', fieldType } = descriptor;
   if (fieldKeyword === 'key' && Array.isArray(value)) {
     // Some kinds of keys can't stand together in an index.
     const types = value.map((key: unknown) => (isRecord(key) ? key['type'] : undefined));
     return ['hashed', 'geoHaystack'].find((type) => types.includes(type)) ?? fieldKeyword;
   }
+  if (owner.path.length === 0 && (fieldKeyword === 'code' || fieldKeyword === 'name')) return getNameKeyword(question);
   if (fieldType !== 'dynamicField') return fieldKeyword;
 
   // A value that doesn't even look like the field's type is told what that type looks like.
@@ -122,6 +124,14 @@ const getMessageKeyword = ({ target, owner, descriptor, value }: PropertyQuestio
   const expression = target.validationConfigJSON.validationRegularExpressions?.[regexp];
   const isOfOtherType = mark === true && errMessage !== undefined && breaksExpression(expression, value);
   return isOfOtherType || !Object.hasOwn(defaults, fieldKeyword) ? type : fieldKeyword;
+};
+
+/** A technical name is held to the rule of the business name, unless it has its own, and a view to that of entities. */
+const getNameKeyword = ({ target, owner, descriptor: { fieldKeyword, validation } }: PropertyQuestion): string => {
+  const ownRule = validation?.regex ?? target.validationConfigJSON.validationRegularExpressions?.['code'];
+  if (fieldKeyword === 'code' && ownRule !== undefined) return fieldKeyword;
+  if (owner.selected.category === 'view') return 'collectionName';
+  return ['collectionName', 'modelName'].find((keyword) => Object.hasOwn(owner.values, keyword)) ?? 'name';
 };
 
 const isMark = (mark: Marks[string] | undefined): mark is Mark => mark !== undefined && !Array.isArray(mark);
