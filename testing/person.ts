@@ -46,6 +46,7 @@ export const createPerson = (page: Page) => {
       for (const key of names.toReversed()) await page.keyboard.up(key);
     },
     point: ({ x, y }: Place) => page.mouse.move(x, y, { steps: 3 }),
+    scroll: (distance: number) => page.mouse.wheel({ deltaY: distance }),
     drag: async (from: Place, to: Place) => {
       await page.mouse.move(from.x, from.y, { steps: 3 });
       await page.mouse.down();

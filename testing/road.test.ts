@@ -35,7 +35,7 @@ test(
   'a person models a shop, undoes and redoes it, saves it, closes it, and finds it as it was',
   { timeout: 120_000 },
   async () => {
-    const { click, see, type, press, point, drag, findBox, getDocument } = await sitDown();
+    const { click, see, type, press, point, scroll, drag, findBox, getDocument } = await sitDown();
     const name = async (text: string) => {
       await type(text);
       await press('Enter');
@@ -57,6 +57,12 @@ test(
     await name('customers');
     await click('Add Field');
     await name('email');
+    await click('Min length');
+    await type('5');
+    // A number doesn't count down while a person scrolls past it.
+    await scroll(100);
+    await press('Enter');
+    expect((await getDocument()).model.collections?.[0]?.properties?.[0]?.minLength).toBe(5);
     await click('sales');
     await click('Add Collection');
     await name('orders');

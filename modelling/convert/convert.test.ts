@@ -64,12 +64,13 @@ describe('a field of another type', () => {
 });
 
 describe('a field of several types', () => {
-  const field: Field = { id: 'a', type: 'string', name: 'size', description: 'How big', minLength: 1, default: 'XL' };
+  const ofAll = { name: '^size_', isPatternField: true, sampleName: 'size_eu', description: 'How big', default: 'XL' };
+  const field: Field = { id: 'a', type: 'string', ...ofAll, minLength: 1 };
   const several = addFieldToMultiple(jsonTarget, field, 'integer');
   const [text, number] = several.multipleTypes ?? [];
 
   test('has its name and its default once, and the rest for each type', () => {
-    expect(several).toMatchObject({ id: 'a', type: 'multiple', name: 'size', description: 'How big', default: 'XL' });
+    expect(several).toMatchObject({ id: 'a', type: 'multiple', ...ofAll });
     expect(text).toMatchObject({ type: 'string', minLength: 1 });
     expect(text).not.toHaveProperty('name');
     expect(number).toMatchObject({ type: 'numeric', childType: 'integer' });
@@ -80,7 +81,7 @@ describe('a field of several types', () => {
     expect(removeFieldFromMultiple(several, number?.id ?? '')).toEqual({ ...field, isActivated: undefined });
     expect(removeFieldFromMultiple(several, text?.id ?? '')).toMatchObject({
       type: 'numeric',
-      name: 'size',
+      name: '^size_',
       default: '',
     });
   });

@@ -136,6 +136,7 @@ const sharedKeys = [
   'arrayItem',
   'subschema',
   'isPatternField',
+  'sampleName',
   'definitionRefs',
   'error',
 ];

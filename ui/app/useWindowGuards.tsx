@@ -1,8 +1,8 @@
 import { useEffect } from 'react';
 
 /**
- * What a browser does with a page, and an application must not: zoom it away, show a dropped file in its place, or go
- * back to the page before.
+ * What a browser does with a page, and an application must not: zoom it away, show a dropped file in its place, go back
+ * to the page before, or count a number up and down while a person only scrolls past it.
  */
 export const useWindowGuards = (): void =>
   useEffect(() => {
@@ -10,10 +10,16 @@ export const useWindowGuards = (): void =>
     const { signal } = stop;
     const prevent = (event: Event) => event.preventDefault();
     addEventListener('wheel', (event) => event.ctrlKey && event.preventDefault(), { signal, passive: false });
+    addEventListener('wheel', leaveNumber, { signal });
     addEventListener('dragover', prevent, { signal });
     addEventListener('drop', prevent, { signal });
     addEventListener('mouseup', (event) => historyButtons.includes(event.button) && event.preventDefault(), { signal });
     return () => stop.abort();
   }, []);
+
+/** Only an input that has the focus counts. What was typed there is taken. */
+const leaveNumber = ({ target }: Event): void => {
+  if (target instanceof HTMLInputElement && target.type === 'number') target.blur();
+};
 
 const historyButtons = [3, 4];

@@ -16,7 +16,7 @@ import { getTarget } from '../../store/targets.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
 import { fitShowingEntities } from '../fields/fitShowingEntities.ts';
 import { cleanItemDependencies } from '../../../modelling/edits/cleanDependencies.ts';
-import type { AnyItem } from '../../../model/field.ts';
+import type { AnyItem, Field } from '../../../model/field.ts';
 import { changeFieldItems, changeItem } from '../../../modelling/edits/itemAccess.ts';
 import { checkChangedNames } from '../../../modelling/checks/checkChangedNames.ts';
 import { isField, mergeErrors } from '../../../modelling/checks/itemErrors.ts';
@@ -73,17 +73,17 @@ export const addItemRow = ({
     editItem({ dispatch, getState, selected }, (item, { selected: { category } }) => {
       const { id, ...data } = additionalData ?? {};
       const target = getTarget(getState());
-      const path = place.propertyPath?.map(({ key }) => key) ?? (place.parentObject ? [place.parentObject] : []);
+      const { owner, path } = findDescribed(item, place);
       const row = getBlockItem({
         target,
         category,
         fieldKeyword: parentFieldKeyword,
         path,
-        entity: item,
+        entity: owner,
         data,
         ...(id && { id }),
       });
-      const descriptors = getConfigStructureByItemAndCategory({ target, item, category });
+      const descriptors = getConfigStructureByItemAndCategory({ target, item: owner, category });
       const isBlock = getPropertyConfig(descriptors, [...path, parentFieldKeyword])?.fieldType === 'block';
 
       return isBlock
@@ -91,6 +91,17 @@ export const addItemRow = ({
         : addGroupItem(item, parentFieldKeyword, row, place);
     });
   };
+
+/** Each of a field's several types has the properties of that type, groups and blocks among them. */
+const findDescribed = (
+  item: AnyItem,
+  { propertyPath, parentObject }: PropertyPlace,
+): { readonly owner: AnyItem; readonly path: readonly string[] } => {
+  const path = propertyPath?.map(({ key }) => key) ?? (parentObject ? [parentObject] : []);
+  const { multipleTypes = [] } = item as Partial<Field>;
+  const type = path[0] === 'multipleTypes' && multipleTypes.find(({ id }) => id === propertyPath?.[0]?.id);
+  return type ? { owner: type as unknown as AnyItem, path: path.slice(1) } : { owner: item, path };
+};
 
 /** Removes a row of a group of an item, or a block. What had chosen that row has no value any more. */
 export const removeItemRow = ({
