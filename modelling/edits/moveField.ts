@@ -106,7 +106,7 @@ const withoutAddedMark = (field: Field): Field =>
  * A relationship joins the entities that its fields are in. When only some of them have moved, it goes on joining those
  * that haven't.
  */
-const followToEntity = (model: Model, newPath: IdPath): Model => {
+export const followToEntity = (model: Model, newPath: IdPath): Model => {
   const isMoved = (path: IdPath): boolean => beginsWith(path, newPath);
   const { relationships = [], collections } = model;
   if (!indexById(collections).has(newPath[0] ?? '')) return forgetInRelationships(model, [newPath]);

@@ -1,11 +1,13 @@
 import { mapSliced, type Sliced } from '../../common/breathe.ts';
 import { isEqual } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
+import type { Entity } from '../../model/entity.ts';
 import type { Definition, TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
+import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { isBlank, omit } from '../../model/objects.ts';
+import { isBlank, omit, withChanges } from '../../model/objects.ts';
 import { checkAllNames } from '../checks/checkAllNames.ts';
 import { settleManyOwners } from '../edits/settleLinks.ts';
 import { withoutObjects } from '../edits/withoutObjects.ts';
@@ -14,6 +16,7 @@ import { getEmptyDefinitions } from '../items/newEntities.ts';
 import { createModelSource, withModelSource } from '../lineage/sources.ts';
 import { createFollower, keepShown, type Surroundings, updateFollower } from './followers.ts';
 import { followOwnKeys } from './followKeys.ts';
+import { followMovedFields } from './followMovedFields.ts';
 import {
   changeObjects,
   findFollowers,
@@ -108,12 +111,20 @@ export function* followSource(following: Following): Sliced<Followed> {
     objects.set(kind, [...known.filter(({ id }) => kind !== 'modelDefinition' || !lostIds.has(id)), ...created]);
   }
   const followed = changeObjects(model, (_, kind) => objects.get(kind) ?? []);
-  const { model: linked, goneIds } = keepInhabitedContainers(withLink(followed, link, definitions), lostIds);
+  const defined = withLink(followed, link, definitions);
+  const isChangedHere = ({ id }: ObjectDefinition): boolean => changed.has(id) || !indexById(definitions).has(id);
+  const moved = keepsShown
+    ? defined
+    : followMovedFields({ target, model: defined }, model, {
+        old: old.filter(isChangedHere),
+        definitions: definitions.filter(isChangedHere),
+      });
+  const { model: linked, goneIds } = keepInhabitedContainers(moved, lostIds);
   const read = new Set([link, ...(following.laterLinks ?? [])].map(({ vodaravoModelPath }) => vodaravoModelPath));
   const unread = getLinks(linked).filter(({ vodaravoModelPath }) => !read.has(vodaravoModelPath));
   const parted = leaveRenamedContainers({ target, model: withoutObjects(target, linked, goneIds) }, unread);
   // A person may have nested an entity elsewhere than the source has it now.
-  const nested = repairNesting(listMembers(parted));
+  const nested = listMembers(joinParents(repairNesting(parted), following.model));
   const kept = followOwnKeys({ target, model: nested }, following.model);
   const owners = [...around.entityIds, ...(kept.collections ?? []).map(({ id }) => id)];
   const settled = yield* settleManyOwners({ target, model: kept }, owners);
@@ -131,6 +142,23 @@ export function* followSource(following: Following): Sliced<Followed> {
     warnings: [...describeOwnFields(following.model, settled), ...describeNamesakes(following.model, checked)],
   };
 }
+
+/** An entity that the source nests now goes into the container of its main parent, as it does when a person nests it. */
+const joinParents = (model: Model, before: Model): Model => {
+  const parentOf = ({ parentCollection = '' }: Entity) => indexById(model.collections).get(parentCollection);
+  const isNestedAnew = (entity: Entity): boolean =>
+    indexById(before.collections).get(entity.id)?.parentCollection !== entity.parentCollection;
+  const findContainer = (entity: Entity): Id | undefined => {
+    const parent = parentOf(entity);
+    return parent && isNestedAnew(entity) ? findContainer(parent) : entity.bucketId;
+  };
+  const collections = mapList(model.collections ?? [], (entity) => {
+    const bucketId = findContainer(entity);
+    if ((bucketId || undefined) === (entity.bucketId || undefined)) return entity;
+    return bucketId ? { ...entity, bucketId } : omit(entity, ['bucketId']);
+  });
+  return withChanges(model, { collections });
+};
 
 /** Objects change their container without a change of their own when a shared one is parted. */
 const listMoved = (before: Model, after: Model): readonly Id[] =>

@@ -1,5 +1,6 @@
 import type { Sliced } from '../../common/breathe.ts';
 import { getText } from '../../config/texts/getText.ts';
+import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
@@ -33,19 +34,17 @@ export function* keepExtendedEntities(keeping: Keeping): Sliced<Model> {
 
 /** Tells the person what an update has done to those fields, and to keys that were changed here. */
 export const describeOwnFields = (before: Model, after: Model): readonly string[] => {
-  const changed = (['collection', 'modelDefinition'] as const).flatMap((kind) =>
-    getObjects(before, kind).flatMap((was) => {
-      const now = indexById(getObjects(after, kind)).get(was.id);
-      return was.referenceDiff && was.referenceDiff !== now?.referenceDiff ? [{ was, now }] : [];
-    }),
-  );
-  const { kept = [], others = [] } = Object.groupBy(changed, ({ now }) => (now && !now.ref ? 'kept' : 'others'));
-  const lost = others.flatMap(({ was, now }) => {
-    const left = indexById(listAdded(now?.referenceDiff));
-    return listAdded(was.referenceDiff).flatMap((field) =>
-      left.has(field.id) ? [] : `${getName(was)}.${getName(field)}`,
-    );
+  const present = indexById(listReferences(after));
+  const changed = listReferences(before).flatMap((was) => {
+    const now = present.get(was.id);
+    return was.referenceDiff && was.referenceDiff !== now?.referenceDiff ? [{ was, now }] : [];
   });
+  const { kept = [], others = [] } = Object.groupBy(changed, ({ now }) => (now && !now.ref ? 'kept' : 'others'));
+  // They may have gone to another entity with the field that they are in.
+  const left = new Set(listReferences(after).flatMap((object) => listAdded(object.referenceDiff).map(({ id }) => id)));
+  const lost = others.flatMap(({ was }) =>
+    listAdded(was.referenceDiff).flatMap((field) => (left.has(field.id) ? [] : `${getName(was)}.${getName(field)}`)),
+  );
   const withLostRows = others.filter(({ was, now }) => {
     const left = indexById(listDifferingRows(now?.referenceDiff));
     return now && listDifferingRows(was.referenceDiff).some((row) => !isRemoved(row) && !left.has(row.id));
@@ -59,6 +58,12 @@ export const describeOwnFields = (before: Model, after: Model): readonly string[
     ...tell('POLYGLOT___OWN_ROWS_LOST', rowOwners),
   ];
 };
+
+/** The objects that hold only where they differ from their definitions. */
+const listReferences = (model: Model): readonly TreeItem[] => [
+  ...getObjects(model, 'collection'),
+  ...getObjects(model, 'modelDefinition'),
+];
 
 const tell = (
   key: `POLYGLOT___${'ENTITIES_KEPT' | 'OWN_FIELDS_LOST' | 'OWN_ROWS_LOST'}`,

@@ -60,7 +60,7 @@ export const polyglotEdits: Readonly<Record<string, (chance: Chance) => Thunk<un
     },
 };
 
-const showFollowed =
+export const showFollowed =
   ({ model, addedIds, removedIds }: Followed): Thunk =>
   (dispatch, getState) => {
     const layout = withoutBoxes(getState().layout, new Set(removedIds));
