@@ -27,6 +27,8 @@ export interface Link {
   /** What the names of the child's new fields begin with. */
   readonly prefix: Names;
   readonly required?: boolean | undefined;
+  /** Of the one field that leads to the parent. */
+  readonly description?: string | undefined;
 }
 
 export type Names = Pick<Field, 'name' | 'code'>;
@@ -114,12 +116,13 @@ const nameForeignKey = ({ fields, makeUnique }: Table, prefix: Names, key: Field
 };
 
 const addForeignKey = (making: KeyMaking, link: Link, isPartOfKey: boolean) => {
-  const { kind, parent, child, prefix, required = false } = link;
+  const { kind, parent, child, prefix, required = false, description } = link;
   const keys = ensureKeys(making, parent);
   const foreignKeys = keys.map((key) => ({
     ...copyAs(getAssociatedId(key.id, link.id), omit(key, ofKeyOnly)),
     ...nameForeignKey(child, isPartOfKey && kind === 'part' ? {} : prefix, key),
     ...(isPartOfKey ? asKey : { required }),
+    ...(description && { description }),
   }));
   child.fields.splice(isPartOfKey ? 0 : child.fields.length, 0, ...foreignKeys);
   const cardinalities: Record<Link['kind'], Cardinality> = {

@@ -88,6 +88,26 @@ test('foreign keys have technical names where their sources have', () => {
   expect(lines?.properties?.at(-1)).toMatchObject({ name: 'Sales order_Order number', code: 'ORD_NO' });
 });
 
+test('what was said of a reference is said of the column in its place', () => {
+  const refer = (id: string, ref: string): Field => ({
+    id,
+    name: id,
+    type: 'reference',
+    ref,
+    refDescription: `of ${id}`,
+  });
+  const definitions = [{ ...text('Name'), description: 'any name' }, document('Studio', [key('no')])];
+  const collections = [table('film', [refer('title', 'Name'), refer('made by', 'Studio')])];
+  const { collections: made } = normalize({
+    target: exampleTarget,
+    model: getEmptyModel(exampleTarget),
+    collections,
+    definitions,
+  });
+
+  expect(made[0]?.properties?.map(({ description }) => description)).toEqual(['of title\nany name', 'of made by']);
+});
+
 test('nested entities share the key of their root', () => {
   const entities = [
     { ...table('pilot', [text('hours')]), parentCollection: 'crew' },

@@ -1,10 +1,13 @@
 import { checkIfOneOfFeaturesEnabled } from '../../config/features/features.ts';
 import type { Entity } from '../../model/entity.ts';
-import type { Definition, TreeItem } from '../../model/field.ts';
+import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import { getAssociatedId, type Id, type IdPath, withIdsOf } from '../../model/ids.ts';
+import { mapList } from '../../model/lists.ts';
+import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
-import { pick } from '../../model/objects.ts';
+import { pick, textOf } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
+import type { View } from '../../model/view.ts';
 import { groupByParent } from '../entities/nesting.ts';
 import { getCollection, getEmptyDefinitions } from '../items/newEntities.ts';
 import { reorganizeCompositeKeys } from '../keys/compositeKeys.ts';
@@ -23,6 +26,7 @@ interface Normalized {
   readonly collections: readonly Entity[];
   readonly definitions: readonly Definition[];
   readonly relationships: readonly RelationshipRecord[];
+  readonly views: readonly View[];
 }
 
 /**
@@ -32,11 +36,14 @@ interface Normalized {
  * What is made has ids that follow from those of its source: a derived model finds it again at the next update.
  */
 export const normalize = (normalization: Normalization): Normalized => {
-  const { target, model, collections = [], definitions = [], relationships = [] } = normalization;
-  const { tables, links, pathsByField } = takeApart(normalization, createUnfolder(collections, definitions));
+  const { target, model, collections = [], definitions = [], relationships = [], views = [] } = normalization;
+  const { tables, links, follow } = takeApart(normalization, createUnfolder(collections, definitions));
 
-  const repoint = (end: RelationshipRecord['parentField']): readonly IdPath[] =>
-    getFieldPaths(end).map((path) => pathsByField.get(path.at(-1) ?? '') ?? path);
+  const repoint = (end: RelationshipRecord['parentField']): readonly IdPath[] => getFieldPaths(end).map(follow);
+  const followShown = (field: Field): Field =>
+    field.refType === 'collectionReference' && field.refIdPath
+      ? { ...field, refIdPath: follow(field.refIdPath) }
+      : field;
   const kept = relationships.map((relationship) => {
     if (relationship.level === 'entity') return relationship;
 
@@ -56,6 +63,7 @@ export const normalize = (normalization: Normalization): Normalized => {
   return {
     collections: entities,
     definitions: [],
+    views: mapList(views, (view) => mapFieldsBelow(view, followShown)),
     relationships: [
       ...kept,
       ...ends.flatMap(({ id, ...end }) => withIdsOf(id, () => joinFields({ target, model: named, ...end }))),
@@ -84,10 +92,14 @@ const takeApart = (normalization: Normalization, unfold: (holder: TreeItem) => r
   // The loop also reaches the tables that it adds.
   for (const { holder, table } of sources.values()) {
     for (const unfolded of unfold(holder)) {
-      const { field, nested } = unfolded;
+      const { field, nested, holdsValues } = unfolded;
       const idHere = (): Id => getAssociatedId(field.id, table.entity.id);
       if (nested) {
-        links.push(toLink(unfolded, { id: idHere(), holder: table, made: tableOf(nested, table) }));
+        const made = tableOf(nested, table);
+        links.push(toLink(unfolded, { id: idHere(), holder: table, made }));
+        // Whatever leads to the list means its values.
+        const [value] = nested.properties ?? [];
+        if (holdsValues && value) pathsByField.set(field.id, [made.entity.id, value.id]);
         continue;
       }
       // The fields of a definition may stand in several entities.
@@ -97,11 +109,20 @@ const takeApart = (normalization: Normalization, unfold: (holder: TreeItem) => r
     }
   }
   const tables = [...sources.values()].map(({ table }) => table);
+  const follow = (path: IdPath): IdPath => {
+    const id = path.at(-1) ?? '';
+    const copies = path.flatMap((holder) => {
+      const table = sources.get(holder)?.table;
+      return table ? [pathsByField.get(getAssociatedId(id, table.entity.id))] : [];
+    });
+    return copies.findLast((copy) => copy !== undefined) ?? pathsByField.get(id) ?? path;
+  };
 
   return {
     tables,
     links: [...linkNestedEntities(normalization, tables), ...(normalization.invertsDocuments ? invert(links) : links)],
-    pathsByField,
+    /** To where the field at the end of a path is now. */
+    follow,
   };
 };
 
@@ -136,10 +157,12 @@ const toLink = (
   { id, holder, made }: { readonly id: Id; readonly holder: Table; readonly made: Table },
 ): Link => {
   const { name, code, required = false } = field;
+  // The made entity is described as its definition is.
+  const description = textOf(field['refDescription']);
 
   return isRepeated
     ? { id, kind: holdsValues ? 'values' : 'items', parent: holder, child: made, prefix: getNames(holder) }
-    : { id, kind: 'document', parent: made, child: holder, prefix: { name, code }, required };
+    : { id, kind: 'document', parent: made, child: holder, prefix: { name, code }, required, description };
 };
 
 const invert = (links: readonly Link[]): readonly Link[] => {

@@ -2,6 +2,7 @@ import type { Entity } from '../../model/entity.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import { getAssociatedId, type Id } from '../../model/ids.ts';
 import { omit } from '../../model/objects.ts';
+import { describeWithReference } from '../convert/references.ts';
 import { isMultipleStructureField, isSubschema } from '../fieldTypes/fieldTypes.ts';
 import { renewIds } from '../items/duplicate.ts';
 import { isReference } from '../navigation.ts';
@@ -98,7 +99,9 @@ const toPlainField = (field: Field, content: TreeItem): Field => {
     ? { type: 'string' }
     : copyAs(field.id, omit(content, [...definitionOnlyKeys, 'properties']));
 
-  return omit({ ...ofContent, ...own }, ['properties']);
+  return omit({ ...ofContent, ...own, ...describeWithReference(field, own.description ?? content.description) }, [
+    'properties',
+  ]);
 };
 
 /** The types of a multiple field and the rows of its properties have ids, too. A copy gets others. */

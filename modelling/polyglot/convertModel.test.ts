@@ -183,6 +183,27 @@ test('normalizing gives the same ids each time', () => {
   expect(convert(exampleTarget, {}, true)).toEqual(normalized);
 });
 
+test('a view still shows what normalizing has put into other entities, and says what became one', () => {
+  const show = (...refIdPath: readonly string[]): Field => {
+    const ref = refIdPath.at(-1)!;
+    return { id: `shown ${ref}`, name: ref, type: 'reference', refType: 'collectionReference', ref, refIdPath };
+  };
+  const shown = [show('customers', 'home', 'address', 'street'), show('orders', 'tags'), show('customers', 'home')];
+  const model = { ...polyglotShop, views: [{ ...polyglotShop.views![0]!, properties: shown }] };
+  const converted = convert(exampleTarget, model, true);
+  const nameAt = ([entityId, fieldId]: readonly string[] = []) => {
+    const entity = converted.collections?.find(({ id }) => id === entityId);
+    return `${entity?.collectionName}.${entity?.properties?.find(({ id }) => id === fieldId)?.name}`;
+  };
+
+  expect(converted.views?.[0]?.properties?.map(({ refIdPath }) => nameAt(refIdPath))).toEqual([
+    'address.street',
+    'tags.tags',
+  ]);
+  const losses = describeLosses({ from: vodaravoTarget, to: exampleTarget, model, converted, normalization: true });
+  expect(atOnce(losses)).toEqual([{ what: 'Fields of views', where: 'names.home' }]);
+});
+
 test('a relationship whose fields normalizing puts into two entities becomes one to each', () => {
   const inDocument = (id: string): Field => ({ id, name: id, type: 'document', properties: [text(`${id}Key`)] });
   const [keys, documents] = [[text('number'), text('region')], ['first', 'second'].map(inDocument)];

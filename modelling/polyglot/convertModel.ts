@@ -82,11 +82,18 @@ export const canNormalize = (target: TargetConfigs): boolean =>
 
 const normalizeModel = (target: TargetConfigs, model: Model): Model => {
   const { collections, relationships, definitions } = model;
-  const normalized = normalize({ target, model, collections, relationships, definitions: definitions?.properties });
   // No definition is left for them to refer to.
   const views = model.views?.map(createReplacer({ target, model, isReplaced: ({ refType }) => refType === 'model' }));
+  const normalized = normalize({
+    target,
+    model,
+    collections,
+    relationships,
+    views,
+    definitions: definitions?.properties,
+  });
 
-  return { ...model, ...normalized, views, definitions: definitions && { ...definitions, properties: [] } };
+  return { ...model, ...normalized, definitions: definitions && { ...definitions, properties: [] } };
 };
 
 /** Whatever leads to something that is gone now is dropped when the objects are fitted. */

@@ -9,7 +9,7 @@ import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { omit, withChanges } from '../../model/objects.ts';
 import { mapProperties } from '../../model/treeWalks.ts';
-import { convertReferenceToAttribute } from '../convert/references.ts';
+import { convertReferenceToAttribute, describeWithReference } from '../convert/references.ts';
 import { renewIds } from '../items/duplicate.ts';
 import { deleteRelationshipLinks } from '../items/relationshipLinks.ts';
 import { isReference, isThere } from '../navigation.ts';
@@ -49,7 +49,8 @@ const withContent = (model: Model, entity: Entity): Entity => {
   const properties = mapProperties(item.properties, (field) =>
     field.refType === 'internal' ? { ...field, refType: 'external' } : field,
   );
-  return { ...item, ...omit(entity, referenceOnlyKeys), type: 'object', properties };
+  const description = describeWithReference(entity, entity.description ?? item.description);
+  return { ...item, ...omit(entity, referenceOnlyKeys), ...description, type: 'object', properties };
 };
 
 /** Entities that refer to each other multiply when they are copied into each other. */

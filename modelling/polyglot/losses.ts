@@ -11,6 +11,7 @@ import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { deepPickBy, isBlank, omit, ownValue } from '../../model/objects.ts';
 import { indexFields } from '../fieldIndex.ts';
+import { getItemByPath, isThere } from '../navigation.ts';
 import { isChoice, isTechnicalType, typeOf } from '../fieldTypes/fieldTypes.ts';
 import { isJsonType } from '../fieldTypes/jsonTypes.ts';
 import { getName } from '../items/idToNames.ts';
@@ -90,7 +91,9 @@ const listLostOfObject = (conversion: Converted, pair: Pair): readonly Loss[] =>
   const kept = indexFields(pair.result);
   const ofFields = [...indexFields(pair.item).values()].flatMap(({ field }) => {
     const result = kept.get(field.id)?.field;
-    const lost = result ? listLostOfField(conversion, field, result) : listLostAlternatives(conversion, field, kept);
+    const lost = result
+      ? listLostOfField(conversion, field, result)
+      : [...listLostAlternatives(conversion, field, kept), ...listLostColumn(conversion, field)];
     return lost.map((what) => ({ what, where: [name, getName(field)].filter(Boolean).join('.') }));
   });
 
@@ -108,6 +111,16 @@ const listLostAlternatives = (
   const held = (field.properties ?? []).flatMap(({ properties }) => properties ?? []);
   const arrived = held.filter(({ id }) => kept.has(id));
   return arrived.length > 0 && arrived.length < held.length ? [getText(undefined, 'POLYGLOT___LOST_ALTERNATIVES')] : [];
+};
+
+/** What a view shows of an entity may have become an entity itself. What the person keeps from other targets is no loss. */
+const listLostColumn = ({ model }: Converted, { refType, refIdPath = [] }: Field): readonly string[] => {
+  if (refType !== 'collectionReference' || !isThere(model, refIdPath)) return [];
+
+  const isKeptBack = refIdPath.some(
+    (_id, place) => getItemByPath(model, refIdPath.slice(0, place + 1))?.['vodaravoOnly'],
+  );
+  return isKeptBack ? [] : [getText(undefined, 'POLYGLOT___LOST_VIEW_FIELDS')];
 };
 
 const listLostOfField = (conversion: Converted, field: Field, result: Field): readonly string[] => [
@@ -210,6 +223,7 @@ const standIns: Readonly<Record<string, readonly string[]>> = {
   partitionKey: ['primaryKey'],
   sortKey: ['primaryKey'],
   multipleTypes: ['choice'],
+  refDescription: ['description'],
 };
 
 /** What a property is called in its pane may say little away from there. */

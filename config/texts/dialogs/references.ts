@@ -90,6 +90,7 @@ export const referencesTexts = {
   POLYGLOT___LOST_EDGE_FIELDS: 'Fields of edges',
   POLYGLOT___LOST_FRACTION: 'Decimal places of a number without precision and scale',
   POLYGLOT___LOST_FURTHER_TYPES: 'Further types of a field',
+  POLYGLOT___LOST_VIEW_FIELDS: 'Fields of views',
   POLYGLOT___LOST_IN_CONVERTING: 'It has no place for these, so derived models won\'t have them:',
   POLYGLOT___LOST_IN_DERIVING: '${target} models have no place for these:',
   POLYGLOT___LOST_KEY_DETAILS: 'Primary key name and options',
