@@ -52,7 +52,8 @@ export interface FieldReader {
   readonly getMarks: (row: RowQuestion) => string;
   /** The fields that a box shows of those that something holds, in the order in which it shows them. */
   readonly getFields: (holder: Pick<Field, 'properties'>) => readonly Field[];
-  readonly getDefinition: (reference: Holder) => Pick<Field, 'id' | 'properties'> | undefined;
+  /** @param entity may have definitions of its own */
+  readonly getDefinition: (reference: Holder, entity: Holder) => Pick<Field, 'id' | 'properties'> | undefined;
   readonly isPrimaryKey: (field: Field) => boolean;
 }
 
@@ -89,11 +90,12 @@ export const getExpandedList = (entity: Holder, { reader, relationships, collaps
   const indexes = new Map<Id, number>();
   let lastKeyRow = -1;
   let rowsOfDefinitions = 0;
+  const getDefinition = (reference: Holder) => reader.getDefinition(reference, entity);
 
   const addRows = (fields: readonly Field[], place: Place): void => {
     for (const [serialNumber, field] of fields.entries()) {
       const path = [...place.path, field.id];
-      const chain = field.type === 'reference' ? followReferences(field, reader.getDefinition).slice(1) : undefined;
+      const chain = field.type === 'reference' ? followReferences(field, getDefinition).slice(1) : undefined;
       const definition = chain?.at(-1);
       // A definition that refers to itself would go on for ever.
       const isEndless = definition !== undefined && place.definitions.includes(definition.id);
@@ -128,7 +130,7 @@ export const getExpandedList = (entity: Holder, { reader, relationships, collaps
   let failure: unknown;
   try {
     // The fields of a derived entity are its definition's, and are edited like its own.
-    const content = entity.type === 'reference' ? reader.getDefinition(entity) : undefined;
+    const content = entity.type === 'reference' ? getDefinition(entity) : undefined;
     const path = content ? [entity.id, content.id] : [entity.id];
     addRows(reader.getFields(content ?? entity), { path, depth: 0, definitions: [] });
   } catch (error) {

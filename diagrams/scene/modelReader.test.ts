@@ -74,6 +74,23 @@ test('a reference shows the name of its definition where the target wants that',
   expect([1, 2].map((row) => box?.list.getTexts(row).type)).toEqual(['oid', 'address']);
 });
 
+test('an entity that has just come shows the fields of its own definitions', () => {
+  const own: Entity = {
+    ...orders,
+    properties: [
+      { id: 'to', name: 'to', type: 'reference', refType: 'internal', refIdPath: ['orders', 'own', 'place'] },
+    ],
+    definitions: {
+      id: 'own',
+      properties: [{ id: 'place', name: 'place', type: 'document', properties: [{ id: 'city', type: 'string' }] }],
+    },
+  };
+  show({ ...model, collections: [] }, { displayName: 'business' });
+
+  const [box] = show({ ...model, collections: [own] }, { displayName: 'business' }).boxes;
+  expect(box?.list.rows.map(({ field }) => field.id)).toEqual(['to', 'city']);
+});
+
 test('an edit elsewhere leaves a box as it is', () => {
   const display = { displayName: 'business' } as const;
   const before = show(model, display);

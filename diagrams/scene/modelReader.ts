@@ -89,8 +89,12 @@ export const createFieldReader = ({ target, model, display }: ReaderRequest): Fi
     return cells.configured.map((cell) => getValueByItem(cell, question));
   };
   const namesDefinitions = checkStrictlyFeatureByPath(target, 'showReferenceDefinitionNameInsteadOfType') === true;
-  const getDefinitionName = (field: Field): string => {
-    const definition = namesDefinitions && isReference(field) ? getDefinitionByReference(field, model) : undefined;
+  // The definitions of an entity itself change with it, while the reader stays.
+  const getModelFor = (reference: TreeItem, entity: Holder): Model =>
+    reference.refType === 'internal' ? { ...model, collections: [entity as Entity] } : model;
+  const getDefinitionName = ({ field, entity }: RowQuestion): string => {
+    const definition =
+      namesDefinitions && isReference(field) ? getDefinitionByReference(field, getModelFor(field, entity)) : undefined;
     return definition ? getObjectName(definition, displayName) : '';
   };
   const isKey = (field: Field): boolean => isPrimaryKeySortable(field, model).isPrimary || hasCompositeKey(field);
@@ -98,11 +102,14 @@ export const createFieldReader = ({ target, model, display }: ReaderRequest): Fi
   return {
     getName: ({ field, serialNumber }) =>
       getFieldName({ field, place: serialNumber, displayName }) || getNameOfShownField(model, field, displayName),
-    getType: ({ field, path, entity }) =>
-      on.hideDataTypes || !cells.standard.has('type')
-        ? ''
-        : getDefinitionName(field) ||
-          getTypeAbbreviation({ target, field, enableAbbreviationMode, model: getSurroundings(model, entity), path }),
+    getType: (question) => {
+      if (on.hideDataTypes || !cells.standard.has('type')) return '';
+      const { field, path, entity } = question;
+      return (
+        getDefinitionName(question) ||
+        getTypeAbbreviation({ target, field, enableAbbreviationMode, model: getSurroundings(model, entity), path })
+      );
+    },
     getKeys: ({ field, path, entity, relationships }) =>
       !cells.standard.has('keys') ? '' : getFieldKey({ target, field, entity: entity as Entity, relationships, path }),
     getMarks: (question) =>
@@ -127,7 +134,8 @@ export const createFieldReader = ({ target, model, display }: ReaderRequest): Fi
       const keys = sortCompositeKeys({ target, fields: shown.filter(isKey), owner });
       return [...keys, ...shown.filter((field) => !isKey(field))];
     },
-    getDefinition: (reference) => resolveEntityReferenceDiff({ model, reference }),
+    getDefinition: (reference, entity) =>
+      resolveEntityReferenceDiff({ model: getModelFor(reference, entity), reference }),
     isPrimaryKey: (field) => isPrimaryKeySortable(field, model).isPrimary,
   };
 };

@@ -22,7 +22,7 @@ export const useFileChoice = ({ request, onAnswer }: DialogProps<FileDialogReque
   /** Where a range began. Without one, it begins at the active entry. */
   const anchor = useRef<number>(undefined);
 
-  const isPath = /[/\\]|^~/.test(text);
+  const isPath = looksLikePath(text);
   const search = mode === 'save' || isPath ? '' : text;
   const shown = folder ? getShownEntries(folder.entries, { mode, filter, search }) : [];
   const activeEntry = shown[active];
@@ -90,7 +90,7 @@ export const useFileChoice = ({ request, onAnswer }: DialogProps<FileDialogReque
     setText(dropRepeatedExtension(value, selectionStart));
     setProblem(undefined);
     setChosen([]);
-    setActive(mode !== 'save' && value !== '' ? 0 : -1);
+    setActive(mode !== 'save' && value !== '' && !looksLikePath(value) ? 0 : -1);
   };
 
   const isReady =
@@ -106,5 +106,7 @@ export const useFileChoice = ({ request, onAnswer }: DialogProps<FileDialogReque
     submit,
   };
 };
+
+const looksLikePath = (text: string): boolean => /[/\\]|^~/.test(text);
 
 const steps: Readonly<Record<string, number>> = { ArrowDown: 1, ArrowUp: -1, PageDown: 12, PageUp: -12 };
