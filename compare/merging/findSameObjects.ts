@@ -24,21 +24,28 @@ export function* findSameObjects(
   const areApart = determineMatching(left.model, right.model) !== 'id';
   if (areApart && matching !== 'id') return yield* alignIds({ left, right, matching });
 
-  const search = { known: collectIds(base.model), idMap: {} as Record<Id, Id> };
+  const [known, ofLeft, ofRight] = [collectIds(base.model), collectIds(left.model), collectIds(right.model)];
   yield;
+  const search = { known, ofLeft, ofRight, idMap: {} as Record<Id, Id> };
   for (const block of definitionBlocks) {
     yield* pairAdded(search, left.model[block]?.properties, right.model[block]?.properties, nameDefinition);
   }
   for (const [list, keyOf] of lists) yield* pairAdded(search, left.model[list], right.model[list], keyOf);
 
-  // A row that one side has deleted and added again is no other one.
-  for (const id of search.known) Reflect.deleteProperty(search.idMap, id);
-  return Object.keys(search.idMap).length > 0 ? replaceIdsByMap(search.idMap, right) : right;
+  // What has a place of its own keeps it, also where a row of the same name was deleted and added again.
+  const found = Object.entries(search.idMap).filter(
+    ([id, own]) => !known.has(id) && !ofLeft.has(id) && !ofRight.has(own),
+  );
+  return found.length > 0 ? replaceIdsByMap(Object.fromEntries(found), right) : right;
 }
+
+type IdSet = ReadonlySet<Id>;
 
 interface Search {
   /** The ids of the version that both come from. */
-  readonly known: ReadonlySet<Id>;
+  readonly known: IdSet;
+  readonly ofLeft: IdSet;
+  readonly ofRight: IdSet;
   /** From those of the right side to those of the left one. */
   readonly idMap: Record<Id, Id>;
 }
@@ -50,17 +57,15 @@ function* pairAdded(
   right: readonly TreeItem[] = [],
   keyOf: KeyOf = nameField,
 ): Sliced<void> {
-  const { known, idMap } = search;
+  const { known, ofLeft, ofRight, idMap } = search;
   const idOf = (id: unknown): string => ownValue(idMap, textOrEmpty(id)) ?? textOrEmpty(id);
-  const isAdded = ({ id }: TreeItem, others: readonly TreeItem[]): boolean =>
-    !known.has(id) && !indexById(others).has(id);
   const free = Map.groupBy(
-    left.filter((item) => isAdded(item, right)),
+    left.filter(({ id }) => !known.has(id) && !ofRight.has(id)),
     (item) => keyOf(item, textOrEmpty),
   );
   for (const item of right) {
     const own = indexById(left).get(item.id);
-    const key = isAdded(item, left) && keyOf(item, idOf);
+    const key = !known.has(item.id) && !ofLeft.has(item.id) && keyOf(item, idOf);
     const twin = key ? free.get(key)?.shift() : undefined;
     if (twin) pairIds(twin, item, { idMap, displayName: 'business' });
     if (!own || own === item) continue;
