@@ -3,6 +3,7 @@ import { createBreather, inSlices, type Sliced } from '../../common/breathe.ts';
 import { createMergedModel } from '../../compare/delta/createMergedModel.ts';
 import { findChanges } from '../../compare/delta/findChanges.ts';
 import { determineMatching } from '../../compare/visual/alignIds.ts';
+import type { ComparedRow } from '../../compare/visual/comparison.ts';
 import { compareModelObjects } from '../../compare/visual/compareModels.ts';
 import { changeAllDifferences } from '../../compare/visual/decisions.ts';
 import { mergeModels } from '../../compare/merging/mergeModels.ts';
@@ -12,6 +13,7 @@ import { isOneDelta } from '../../formats/delta/delta.ts';
 import { writeDelta } from '../../formats/delta/writeDelta.ts';
 import { readModelFile } from '../../formats/modelFile/readModelFile.ts';
 import type { Document } from '../../model/document.ts';
+import { tellLostItems } from '../../ui/lifecycle/opening/tellLostItems.ts';
 import { addModelExtension } from '../../ui/lifecycle/saving/modelExtension.ts';
 import { saveProjectFromModel, wouldModelReplace } from '../../ui/lifecycle/saving/saveGivenModel.ts';
 import { explainSavingFailure } from '../../ui/lifecycle/saving/saveModel.ts';
@@ -51,6 +53,8 @@ export const compareModels = async ({ options, output, openWindow }: CommandRun<
       options: { matching, ignoreExtraProperties: ignoreExtraProperties === true },
     }),
   );
+  const isOther = ({ types }: ComparedRow): boolean => !ignoreOrder || types.some((type) => type !== 'moved');
+  if (!comparison.differences.some(isOther)) output.report('The models have the same content.');
   if (deltaModel) {
     const delta = writeDelta(findChanges(comparison, { ignoreOrder }));
     await save(window, { document: delta, path: deltaModel, failure: 'Error writing diff model to file' });
@@ -96,6 +100,7 @@ const readModel = async (window: CommandWindow, { modelPath, commitRef }: Source
   if (text === undefined) throw new Error(`${errors.NOT_IN_COMMIT}${place}`);
   const reading = readModelFile(text, window.getState().targets);
   if (reading.kind !== 'document') throw new Error(`${reading.message}\n${place}`);
+  await window.perform(tellLostItems({ lost: reading.lost, file: place }));
   return reading.document;
 };
 

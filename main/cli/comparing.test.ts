@@ -33,6 +33,9 @@ test('compmod compares files and commits, and writes over none of them', async (
   expect(read('delta.json')).toContain('"new": "renamed"');
   expect(read('merged.json')).toContain('"collectionName": "renamed"');
 
+  const alike = await runHere(home, ['compmod', '--model1=old.json', '--model2=old.json', '--deltamodel=none']);
+  expect(alike.stdout).toContain('The models have the same content.');
+
   expect(await compmod('--model1=delta.json', '--deltamodel=never')).toContain('delta model');
 
   expect(await compmod('--model1=old.json', '--targetmodel=kept', '--forceresolution=ignore')).toBe('done');

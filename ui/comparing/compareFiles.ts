@@ -72,13 +72,14 @@ const withFolder = (side: ComparedSide, other: ComparedSide): ComparedSide => {
 const readModelSide = (place: ModelPlace): Thunk<Promise<ComparedSide | undefined>> =>
   async function readSideAction(dispatch, getState) {
     if (place === openModel) return describeOpenModel(getState());
-    const { document } = (await dispatch(readModel(place))) ?? {};
+    const { document, lost } = (await dispatch(readModel(place))) ?? {};
     return (
       document && {
         title: getFileName(place),
         note: place,
         path: place,
         document,
+        lost,
         open: openInNewInstanceByPath(place),
       }
     );

@@ -1,3 +1,4 @@
+import type { LostItem } from '../../formats/modelFile/repairs/repairDocument.ts';
 import type { Document } from '../../model/document.ts';
 import type { Id } from '../../model/ids.ts';
 import type { Thunk } from '../store/store.ts';
@@ -13,6 +14,8 @@ export interface ComparedSide {
   /** The file that it comes from. */
   readonly path?: string | undefined;
   readonly document?: Document | undefined;
+  /** What the file has, and the document hasn't. */
+  readonly lost?: readonly LostItem[] | undefined;
   /** Absent, as the document, where this side has no such file. */
   readonly text?: string | undefined;
   /** Shows it in a window of its own. */

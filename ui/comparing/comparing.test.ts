@@ -267,12 +267,15 @@ test('a model in conflict that one side has deleted stays or goes whole; one tha
 
 test('a conflict in which no change meets another needs no person', async () => {
   const moved = { ...shop, layout: { ...shop.layout, erd: shop.layout.erd.map((box) => ({ ...box, x: box.x + 50 })) } };
+  const withoutEntity = { ...shop, model: { ...shop.model, collections: shop.model.collections!.slice(1) } };
   const versions: Readonly<Record<string, FileVersions>> = {
     moved: { current: toText(shop), incoming: toText(moved) },
     apart: { base: toText(shop), current: toText(renamed), incoming: toText(moved) },
     renamed: { current: toText(shop), incoming: toText(renamed) },
     deleted: { current: toText(shop), incoming: '' },
     stubborn: { current: toText(shop), incoming: toText(shop) },
+    // A relationship would be gone unseen.
+    broken: { base: toText(shop), current: toText(shop), incoming: toText(withoutEntity) },
   };
   const sorted = await store.dispatch(
     gitAutoModelComparison({
@@ -287,7 +290,7 @@ test('a conflict in which no change meets another needs no person', async () => 
   expect(sorted.resolvableConflicts.map(({ filePath }) => filePath)).toEqual(['moved', 'apart']);
   const [, apart] = sorted.resolvableConflicts;
   expect(apart!.merged.layout.erd.map(({ x }) => x)).toEqual(moved.layout.erd.map(({ x }) => x));
-  expect(sorted.unresolvableConflicts).toHaveLength(3);
+  expect(sorted.unresolvableConflicts).toHaveLength(4);
 });
 
 test.each(['id', 'businessName'] as const)(

@@ -11,6 +11,7 @@ import type {
 import { getConfigsByTarget, type TargetRegistry } from '../../config/registry/targetRegistry.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { readModelInSlices } from '../../formats/modelFile/readModelFile.ts';
+import type { LostItem } from '../../formats/modelFile/repairs/repairDocument.ts';
 import type { Document } from '../../model/document.ts';
 import type { Entity } from '../../model/entity.ts';
 import { indexById } from '../../model/indexById.ts';
@@ -108,8 +109,8 @@ const readSides = async (
   // Where one side has deleted a model, it stays or goes as a whole: object by object, only what was changed would stay.
   return documents && !(isConflict && (current === '' || incoming === ''))
     ? {
-        left: { ...left, document: documents.current },
-        right: { ...right, document: documents.incoming },
+        left: { ...left, document: documents.current, lost: documents.lost.current },
+        right: { ...right, document: documents.incoming, lost: documents.lost.incoming },
         base: documents.base ?? (isConflict ? createEmpty(documents.current, reading.targets) : undefined),
       }
     : { left: { ...left, text: current }, right: { ...right, text: incoming } };
@@ -119,16 +120,22 @@ interface Documents {
   readonly current: Document;
   readonly incoming: Document;
   readonly base?: Document | undefined;
+  /** What the files have, and the documents haven't. */
+  readonly lost: Readonly<Record<'current' | 'incoming', readonly LostItem[]>>;
 }
 
 /** Nothing where a version is no model: such files are compared line by line. */
 const readVersions = async (versions: FileVersions, { targets, breathe }: Reading): Promise<Documents | undefined> => {
-  const read = async (text: string | undefined): Promise<Document | undefined> => {
+  const lost = { current: [] as readonly LostItem[], incoming: [] as readonly LostItem[] };
+  const read = async (version: keyof typeof lost | 'base'): Promise<Document | undefined> => {
+    const text = versions[version];
     const reading = text ? await inSlices(readModelInSlices(text, targets), breathe) : undefined;
-    return reading?.kind === 'document' ? reading.document : undefined;
+    if (reading?.kind !== 'document') return undefined;
+    if (version !== 'base' && reading.lost) lost[version] = reading.lost;
+    return reading.document;
   };
-  const current = await read(versions.current);
-  const incoming = shareEntities(current, await read(versions.incoming));
+  const current = await read('current');
+  const incoming = shareEntities(current, await read('incoming'));
   if ((versions.current && !current) || (versions.incoming && !incoming)) return undefined;
 
   const present = current ?? incoming;
@@ -137,7 +144,8 @@ const readVersions = async (versions: FileVersions, { targets, breathe }: Readin
     absent && {
       current: current ?? absent,
       incoming: incoming ?? absent,
-      base: shareEntities(current, await read(versions.base)),
+      base: shareEntities(current, await read('base')),
+      lost,
     }
   );
 };
@@ -204,7 +212,8 @@ export const gitAutoModelComparison = ({
       const { filePath, isQuorvelanModel, isUnresolvable, isJoined } = file;
       const isAsked = isQuorvelanModel && !isUnresolvable;
       const documents = isAsked ? await readBothSides(await getVersions(file), getState().targets) : undefined;
-      const merged = documents && (await mergeUndisputed(documents, getState()));
+      const isWhole = documents && Object.values(documents.lost).every((items) => items.length === 0);
+      const merged = documents && isWhole && (await mergeUndisputed(documents, getState()));
       if (merged) resolvableConflicts.push({ filePath, merged });
       else if (isJoined && !(documents && haveOneOrigin(documents))) joinedFiles.push(filePath);
       else unresolvableConflicts.push(file);
@@ -213,10 +222,10 @@ export const gitAutoModelComparison = ({
   };
 
 /** A file that one side has deleted is a question, even if nothing is in it. */
-const readBothSides = async (versions: FileVersions, targets: TargetRegistry): Promise<MergedVersions | undefined> => {
+const readBothSides = async (versions: FileVersions, targets: TargetRegistry) => {
   const reading = { targets, breathe: createBreather() };
   const documents = versions.current && versions.incoming ? await readVersions(versions, reading) : undefined;
-  return documents && { base: documents.base, left: documents.current, right: documents.incoming };
+  return documents && { ...documents, left: documents.current, right: documents.incoming };
 };
 
 const haveOneOrigin = ({ base, left, right }: MergedVersions): boolean =>

@@ -19,6 +19,7 @@ import {
 } from './comparing.ts';
 import { comparisonDialog } from './comparisonDialog.ts';
 import { otherSide, type Side } from './decide.ts';
+import { tellLostParts } from './lostParts.ts';
 import { swapDecisions } from './swapDecisions.ts';
 
 /** Compares the first file, and shows the window until it is closed. Tells whether there was anything to show. */
@@ -70,6 +71,7 @@ const createShownFile = (sides: ComparedSides): Thunk<Promise<ShownFile | undefi
     const fitting = left && right ? determineMatching(left.model, right.model) : 'id';
     const { matching = fitting, isReview = false, definitionIds } = getState().comparing.request ?? {};
     const controls: ComparisonControls = { matching, ignoreExtraProperties: false };
+    await dispatch(tellLostParts(sides));
     const compared = await dispatch(compareSides(sides, controls));
     if (!compared) return undefined;
 

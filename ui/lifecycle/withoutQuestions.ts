@@ -25,7 +25,7 @@ export const readFileOfModel = (path: string): Thunk<Promise<ReadModel>> =>
   async function readFileOfModelAction(dispatch) {
     const reading = await dispatch(tryToRead(path));
     if (reading.kind !== 'document') throw new Error(`${reading.message}\n${path}`, { cause: reading });
-    await dispatch(tellLostItems(reading.lost));
+    await dispatch(tellLostItems({ lost: reading.lost, file: path }));
     return reading;
   };
 

@@ -17,7 +17,7 @@ export const modelsTexts = {
   MODAL_WINDOW___FILE_CHANGED_OUTSIDE: 'This model file has been modified by another program from outside Quorvelan. Saving would replace what has changed in it.',
   MODAL_WINDOW___FILE_IS_GONE: 'The file of this model is gone: only this window still has the model. Save it to keep it.',
   MODAL_WINDOW___FILE_OUT_OF: 'File ${index} out of ${length}',
-  MODAL_WINDOW___ITEMS_LOST: 'The file lacks entities that these relationships and fields of views need, so the model opens without them. Saving removes them from the file, too:\n${names}',
+  MODAL_WINDOW___ITEMS_LOST: '“${file}” lacks entities that these relationships and fields of views need, so the model opens without them. Saving removes them from the file, too:\n${names}',
   MODAL_WINDOW___ITEMS_LOST_TITLE: 'Parts of the model are left out',
   MODAL_WINDOW___MODEL_FILE_IS_BROKEN: 'The file is not valid JSON. Correct it, or open an earlier copy.\n${reason}',
   MODAL_WINDOW___MODEL_FILE_IS_DAMAGED: 'The model in this file is damaged: “${place}” should be ${shape}, and is not. Correct the file, or open an earlier copy.',

@@ -1,4 +1,5 @@
 import type {} from '../../../common/channels/files.ts';
+import { getFileName } from '../../../common/fileName.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import type { Model } from '../../../model/model.ts';
 import { chooseFileToOpen } from '../../frame/dialogs/files/chooseFiles.ts';
@@ -8,7 +9,7 @@ import { askToUpdateDefinitions } from '../linked/askToUpdate.ts';
 import { addModelToRecentFiles } from '../recent/recentFiles.ts';
 import { replaceModel } from '../replaceModel.ts';
 import { readUiSettings } from '../uiSettings/uiSettingsFile.ts';
-import { readModel, type ModelOrigin } from './readModel.ts';
+import { nameOrigin, readModel, type ModelOrigin } from './readModel.ts';
 import { reportSchemaViolation } from './reportSchemaViolation.ts';
 import { showDocument } from './showDocument.ts';
 import { tellLostItems } from './tellLostItems.ts';
@@ -77,7 +78,9 @@ export const prepareToShow = (
           const isUnsaved = typeof origin !== 'string' && !origin.source;
           show(showDocument({ document, file, uiSettings, isReadOnly, isUnsaved }));
           if (!isReadOnly) show(addModelToRecentFiles(file));
-          void show(tellLostItems(lost)).then(() => show(reportSchemaViolation()));
+          void show(tellLostItems({ lost, file: getFileName(nameOrigin(origin)) })).then(() =>
+            show(reportSchemaViolation()),
+          );
         },
       }
     );

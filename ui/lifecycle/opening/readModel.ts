@@ -26,7 +26,7 @@ export interface ReadModel extends Pick<ReadDocument, 'document' | 'lost'> {
 /** The path of a file, or what was fetched. */
 export type ModelOrigin = string | FetchedModel;
 
-const nameOrigin = (origin: ModelOrigin): string => (typeof origin === 'string' ? origin : origin.name);
+export const nameOrigin = (origin: ModelOrigin): string => (typeof origin === 'string' ? origin : origin.name);
 
 /** Reads a whole document. Where that isn't possible the person is told why, and nothing comes back. */
 export const readModel = (origin: ModelOrigin): Thunk<Promise<ReadModel | undefined>> =>

@@ -4,8 +4,14 @@ import type { LostItem } from '../../../formats/modelFile/repairs/repairDocument
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../../store/store.ts';
 
+interface Loss {
+  readonly lost?: readonly LostItem[] | undefined;
+  /** As the person knows it: several may be read at once. */
+  readonly file: string;
+}
+
 /** The file still has them, until somebody saves the model. */
-export const tellLostItems = (lost: readonly LostItem[] = []): Thunk<Promise<void>> =>
+export const tellLostItems = ({ lost = [], file }: Loss): Thunk<Promise<void>> =>
   async function tellLostItemsAction(dispatch) {
     if (lost.length === 0) return;
     const names = shortenList(lost.map(({ name }) => name)).join('\n');
@@ -13,7 +19,7 @@ export const tellLostItems = (lost: readonly LostItem[] = []): Thunk<Promise<voi
       showMessageBox({
         type: 'warning',
         title: getText(undefined, 'MODAL_WINDOW___ITEMS_LOST_TITLE'),
-        message: getText(undefined, 'MODAL_WINDOW___ITEMS_LOST', { names }),
+        message: getText(undefined, 'MODAL_WINDOW___ITEMS_LOST', { file, names }),
       }),
     );
   };

@@ -1,11 +1,13 @@
 import type { RepositorySource } from '../../../common/git/modelSource.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { readModelFile } from '../../../formats/modelFile/readModelFile.ts';
+import type { LostItem } from '../../../formats/modelFile/repairs/repairDocument.ts';
 import type { Document } from '../../../model/document.ts';
 import { mergeUndisputed } from '../../comparing/mergeUndisputed.ts';
 import { openComparison } from '../../comparing/runComparison.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import { runLong } from '../../frame/longRun/longRun.ts';
+import { tellLostItems } from '../../lifecycle/opening/tellLostItems.ts';
 import { areSavedAlike } from '../../lifecycle/saving/printToSave.ts';
 import { getDocument } from '../../store/document.ts';
 import { historyDropped } from '../../store/history.ts';
@@ -21,6 +23,8 @@ import { readRemoteFile } from '../remoteFiles.ts';
 export interface RemoteVersion {
   readonly source: RepositorySource;
   readonly document: Document;
+  /** What its file has, and the document hasn't. */
+  readonly lost?: readonly LostItem[] | undefined;
   /** That from which this one and the open one come. */
   readonly base?: Document | undefined;
   /** Both as one; nothing where only a person can decide. */
@@ -41,6 +45,7 @@ export const readRemoteVersion = (source: RepositorySource): Thunk<Promise<Remot
       return {
         source: found as RepositorySource,
         document: reading.kind === 'document' ? reading.document : undefined,
+        lost: reading.kind === 'document' ? reading.lost : undefined,
       };
     };
     return dispatch(
@@ -48,13 +53,13 @@ export const readRemoteVersion = (source: RepositorySource): Thunk<Promise<Remot
         // A version that nobody has any more leaves a comparison of two.
         const known = source.latestCommitSHA && read({ ...source, commitHash: source.latestCommitSHA });
         const base = known ? (await known.catch(() => undefined))?.document : undefined;
-        const { document, source: found } = await read(source);
+        const { document, lost, source: found } = await read(source);
         if (!document) throw new Error(getText(undefined, 'MODEL_SOURCE_COMPARE__ERROR_REMOTE_FILE_INVALID'));
 
         const left = getDocument(getState());
         const isUntouched = !isModelChanged(getState()) && left.model.appTarget === document.model.appTarget;
         const merged = isUntouched ? document : await mergeUndisputed({ left, right: document, base }, getState());
-        return { source: found, document, base, merged };
+        return { source: found, document, lost, base, merged };
       }),
     );
   };
@@ -69,7 +74,7 @@ export const takeAsSaved = ({ source, document }: RemoteVersion): Thunk<boolean>
   };
 
 /** Puts what was made of both versions into the window. Nothing is committed yet. */
-export const showMerged = (merged: Document, { source, document }: RemoteVersion): Thunk =>
+export const showMerged = (merged: Document, { source, document, lost }: RemoteVersion): Thunk =>
   function mergeRemoteChangesAction(dispatch) {
     dispatch(modelReplaced({ model: merged.model }));
     dispatch(layoutChanged({ layout: merged.layout }));
@@ -79,6 +84,7 @@ export const showMerged = (merged: Document, { source, document }: RemoteVersion
     dispatch(
       documentSaved({ source, saved: dispatch(areSavedAlike({ document: merged }, { document })) ? merged : document }),
     );
+    void dispatch(tellLostItems({ lost, file: source.filePath }));
   };
 
 const tellOfNoDifference = showMessageBox({
