@@ -206,3 +206,16 @@ test('a value that doesn’t look like its type is told what that looks like', (
   type(input, '507f1f77bcf86cd799439011');
   expect(message()).toBeUndefined();
 });
+
+test('a new row of a group inside a block waits to be filled in', () => {
+  const { mainModel } = store.getState();
+  const field = { id: 'f', type: 'document', childType: 'object', name: 'f', propertyNames: { id: 'names', enum: [] } };
+  const collections = [{ id: 'orders', collectionName: 'orders', properties: [field] }];
+  act(() =>
+    store.dispatch(modelReplaced({ model: { ...mainModel, appTarget: 'JSON', dbVersion: '2020-12', collections } })),
+  );
+  select('field', 'orders', 'f');
+  act(() => document.querySelector<HTMLElement>('[aria-label="Add enumeration"]')?.click());
+
+  expect(document.activeElement?.tagName).toBe('INPUT');
+});

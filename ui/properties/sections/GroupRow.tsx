@@ -40,7 +40,7 @@ export const GroupRow = ({ owner, descriptor, isDisabled, row, index, count, isN
   const element = useRef<HTMLDivElement>(null);
   useEffect(() => {
     if (!isNew) return;
-    const input = element.current?.querySelector<HTMLElement>('.entry :is(input, select, .tool):enabled');
+    const input = element.current?.querySelector<HTMLElement>(':scope > .entry :is(input, select, .tool):enabled');
     input?.focus();
     if (input instanceof HTMLInputElement) input.select();
   }, [isNew]);
