@@ -85,63 +85,17 @@ const mostRowsOfDefinitions = 1000;
 
 export const getRowKey = (path: IdPath): string => path.join('.');
 
-export const getExpandedList = (entity: Holder, { reader, relationships, collapsed }: RowsRequest): FieldRows => {
-  const rows: FieldRow[] = [];
-  const indexes = new Map<Id, number>();
-  let lastKeyRow = -1;
-  let rowsOfDefinitions = 0;
-  const getDefinition = (reference: Holder) => reader.getDefinition(reference, entity);
-
-  const addRows = (fields: readonly Field[], place: Place): void => {
-    for (const [serialNumber, field] of fields.entries()) {
-      const path = [...place.path, field.id];
-      const chain = field.type === 'reference' ? followReferences(field, getDefinition).slice(1) : undefined;
-      const definition = chain?.at(-1);
-      // A definition that refers to itself would go on for ever.
-      const isEndless = definition !== undefined && place.definitions.includes(definition.id);
-      const isTooMuch = definition !== undefined && rowsOfDefinitions >= mostRowsOfDefinitions;
-      if (place.definitions.length > 0) rowsOfDefinitions += 1;
-      const children = isEndless || isTooMuch ? [] : reader.getFields(definition ?? field);
-      const isExpanded = children.length > 0 ? !collapsed.has(getRowKey(path)) : undefined;
-      // A definition may be shown several times in one box: its fields are told apart by their paths.
-      const isLent = place.definitions.length > 0;
-      if (isLent) indexes.set(getRowKey(path), rows.length);
-      if (!isLent || !indexes.has(field.id)) indexes.set(field.id, rows.length);
-      rows.push({
-        field,
-        path,
-        definitionId: chain?.[0]?.id,
-        isInReference: isLent,
-        depth: place.depth,
-        isExpanded,
-        serialNumber,
-      });
-      if (isExpanded) {
-        addRows(children, {
-          path: chain ? [...path, ...chain.map(({ id }) => id)] : path,
-          depth: place.depth + 1,
-          definitions: definition ? [...place.definitions, definition.id] : place.definitions,
-        });
-      }
-      // The line that closes the keys stands below everything that belongs to the last one.
-      if (place.depth === 0 && reader.isPrimaryKey(field)) lastKeyRow = rows.length - 1;
-    }
-  };
+export const getExpandedList = (entity: Holder, request: RowsRequest): FieldRows => {
+  let unfolded: Unfolded = { rows: [], indexes: new Map(), lastKeyRow: -1 };
   let failure: unknown;
   try {
-    // The fields of a derived entity are its definition's, and are edited like its own.
-    const content = entity.type === 'reference' ? getDefinition(entity) : undefined;
-    const path = content ? [entity.id, content.id] : [entity.id];
-    addRows(reader.getFields(content ?? entity), { path, depth: 0, definitions: [] });
+    unfolded = unfold(entity, request);
   } catch (error) {
     failure = error;
-    rows.length = 0;
-    indexes.clear();
-    lastKeyRow = -1;
   }
 
+  const { reader, relationships } = request;
   const texts: RowTexts[] = [];
-  const getTexts = (index: number): RowTexts => (texts[index] ??= readTexts(rows[index]));
   const readTexts = (row: FieldRow | undefined): RowTexts => {
     if (!row) return noTexts;
 
@@ -160,8 +114,14 @@ export const getExpandedList = (entity: Holder, { reader, relationships, collaps
     }
   };
 
-  return { rows, lastKeyRow, indexes, getTexts, getFailure: () => failure };
+  return {
+    ...unfolded,
+    getTexts: (index) => (texts[index] ??= readTexts(unfolded.rows[index])),
+    getFailure: () => failure,
+  };
 };
+
+type Unfolded = Pick<FieldRows, 'rows' | 'indexes' | 'lastKeyRow'>;
 
 /** Where rows are being added. */
 interface Place {
@@ -170,6 +130,48 @@ interface Place {
   /** Those that the way leads through. */
   readonly definitions: readonly Id[];
 }
+
+const unfold = (entity: Holder, { reader, collapsed }: RowsRequest): Unfolded => {
+  const rows: FieldRow[] = [];
+  const indexes = new Map<Id, number>();
+  let lastKeyRow = -1;
+  let rowsOfDefinitions = 0;
+  const getDefinition = (reference: Holder) => reader.getDefinition(reference, entity);
+
+  const addRows = (fields: readonly Field[], place: Place): void => {
+    const isInReference = place.definitions.length > 0;
+    for (const [serialNumber, field] of fields.entries()) {
+      const path = [...place.path, field.id];
+      const chain = field.type === 'reference' ? followReferences(field, getDefinition).slice(1) : undefined;
+      const definition = chain?.at(-1);
+      // A definition that refers to itself would go on for ever.
+      const isEndless = definition !== undefined && place.definitions.includes(definition.id);
+      const isTooMuch = definition !== undefined && rowsOfDefinitions >= mostRowsOfDefinitions;
+      if (isInReference) rowsOfDefinitions += 1;
+      const children = isEndless || isTooMuch ? [] : reader.getFields(definition ?? field);
+      const isExpanded = children.length > 0 ? !collapsed.has(getRowKey(path)) : undefined;
+      // A definition may be shown several times in one box: its fields are told apart by their paths.
+      if (isInReference) indexes.set(getRowKey(path), rows.length);
+      if (!isInReference || !indexes.has(field.id)) indexes.set(field.id, rows.length);
+      const definitionId = chain?.[0]?.id;
+      rows.push({ field, path, definitionId, isInReference, depth: place.depth, isExpanded, serialNumber });
+      if (isExpanded) {
+        addRows(children, {
+          path: chain ? [...path, ...chain.map(({ id }) => id)] : path,
+          depth: place.depth + 1,
+          definitions: definition ? [...place.definitions, definition.id] : place.definitions,
+        });
+      }
+      // The line that closes the keys stands below everything that belongs to the last one.
+      if (place.depth === 0 && reader.isPrimaryKey(field)) lastKeyRow = rows.length - 1;
+    }
+  };
+  // The fields of a derived entity are its definition's, and are edited like its own.
+  const content = entity.type === 'reference' ? getDefinition(entity) : undefined;
+  const path = content ? [entity.id, content.id] : [entity.id];
+  addRows(reader.getFields(content ?? entity), { path, depth: 0, definitions: [] });
+  return { rows, indexes, lastKeyRow };
+};
 
 const noTexts: RowTexts = { name: '', type: '', keys: '', marks: '' };
 

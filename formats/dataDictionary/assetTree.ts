@@ -51,14 +51,40 @@ export interface AssetTree {
 
 type Growing = Node & { whole: Growing | undefined; readonly parts: Growing[] };
 
-/** Each asset once, below its whole. People can join assets in the dictionary in circles: those are cut. */
+/** Each asset once, below its whole. */
 export const plantAssets = (
   domain: FoundDomain,
   attributes: Attributes,
   warn: (message: string) => void,
 ): AssetTree => {
+  const nodes = createNodes(domain, attributes, warn);
+  joinToWholes(nodes, domain, warn);
+
+  const all = [...nodes.values()];
+  const byId = new Map(all.map((node) => [node.id, node]));
+  const byKind = Map.groupBy(all.toSorted(byPosition), ({ kind }) => kind);
+  const mappings = domain.complexRelations.filter(({ kind }) => kind === 'mapping');
+  const sources = new Map(mappings.map(({ legs }) => [nodes.get(legs.child), nodes.get(legs.parent)]));
+  return {
+    listKind: (kind) => byKind.get(kind) ?? [],
+    findNode: (id) => byId.get(id),
+    listShown: () =>
+      all.flatMap((node) => {
+        const fieldId = getFieldId(node.whole?.id, node.id);
+        return fieldId === node.id ? [] : { node, definition: byId.get(fieldId) };
+      }),
+    findSource: (node) => sources.get(node as Growing),
+    findDefinition: (refIdPath) => byId.get(String(listOrEmpty(refIdPath).at(-1))),
+    relationships: listRelationships(nodes, domain),
+  };
+};
+
+/** By the ids of their assets. */
+type Nodes = Map<string, Growing>;
+
+const createNodes = (domain: FoundDomain, attributes: Attributes, warn: (message: string) => void): Nodes => {
   const taken = new Set<Id>();
-  const nodes = new Map<string, Growing>();
+  const nodes: Nodes = new Map();
   for (const asset of domain.assets) {
     const kind = kindsByType.get(asset.type);
     if (!kind || asset.attributes[tellingAttributes.removed]?.toLowerCase() === 'true') continue;
@@ -84,8 +110,12 @@ export const plantAssets = (
       parts: [],
     });
   }
+  return nodes;
+};
 
-  for (const { kind, source, target } of domain.relations) {
+/** People can join assets in the dictionary in circles: those are cut. */
+const joinToWholes = (nodes: Nodes, { relations }: FoundDomain, warn: (message: string) => void): void => {
+  for (const { kind, source, target } of relations) {
     const { whole: wholeEnd, ...ends } = relationTypes[kind];
     // An asset may have got another type since it was joined.
     const fits = nodes.get(source)?.kind === ends.source && nodes.get(target)?.kind === ends.target;
@@ -99,42 +129,27 @@ export const plantAssets = (
     else if (part.values['id'] === undefined)
       warn(getText(undefined, 'DATA_DICTIONARY___ADDED_TO_REFERENCE', { asset: part.fullName }));
   }
-  const all = [...nodes.values()];
-  for (const { parts } of all) parts.sort(byPosition);
+  for (const { parts } of nodes.values()) parts.sort(byPosition);
+};
 
-  const byId = new Map(all.map((node) => [node.id, node]));
-  const byKind = Map.groupBy(all.toSorted(byPosition), ({ kind }) => kind);
-  const [mappings = [], joining = []] = [true, false].map((isMapping) =>
-    domain.complexRelations.filter(({ kind }) => (kind === 'mapping') === isMapping),
-  );
-  const sources = new Map(mappings.map(({ legs }) => [nodes.get(legs.child), nodes.get(legs.parent)]));
-  const byRelationship = Map.groupBy(joining, ({ legs }) => legs.relationship);
-  return {
-    listKind: (kind) => byKind.get(kind) ?? [],
-    findNode: (id) => byId.get(id),
-    listShown: () =>
-      all.flatMap((node) => {
-        const fieldId = getFieldId(node.whole?.id, node.id);
-        return fieldId === node.id ? [] : { node, definition: byId.get(fieldId) };
-      }),
-    findSource: (node) => sources.get(node as Growing),
-    findDefinition: (refIdPath) => byId.get(String(listOrEmpty(refIdPath).at(-1))),
-    relationships: [...byRelationship]
-      .flatMap(([id, relations]) => {
-        const node = nodes.get(id);
-        const pairs = relations
-          .toSorted((left, right) => Number(left.attribute) - Number(right.attribute) || 0)
-          .flatMap(({ kind, legs }) => {
-            const [parent, child] = [nodes.get(legs.parent), nodes.get(legs.child)];
-            const fits = [parent, child].every((end) => end?.kind === complexRelationTypes[kind].legs.parent[0]);
-            return fits && parent && child ? { parent: getPath(parent), child: getPath(child) } : [];
-          });
-        // Somebody may have joined other assets than these relations are for.
-        const isRelationship = node && levelOfKind[node.kind] === 'relationshipLevel';
-        return isRelationship && relations[0] && pairs.length > 0 ? [{ node, kind: relations[0].kind, pairs }] : [];
-      })
-      .toSorted((left, right) => byPosition(left.node, right.node)),
-  };
+/** Each with the pairs of fields that it joins, in their order. */
+const listRelationships = (nodes: Nodes, { complexRelations }: FoundDomain): AssetTree['relationships'] => {
+  const joining = complexRelations.filter(({ kind }) => kind !== 'mapping');
+  return [...Map.groupBy(joining, ({ legs }) => legs.relationship)]
+    .flatMap(([id, relations]) => {
+      const node = nodes.get(id);
+      const pairs = relations
+        .toSorted((left, right) => Number(left.attribute) - Number(right.attribute) || 0)
+        .flatMap(({ kind, legs }) => {
+          const [parent, child] = [nodes.get(legs.parent), nodes.get(legs.child)];
+          const fits = [parent, child].every((end) => end?.kind === complexRelationTypes[kind].legs.parent[0]);
+          return fits && parent && child ? { parent: getPath(parent), child: getPath(child) } : [];
+        });
+      // Somebody may have joined other assets than these relations are for.
+      const isRelationship = node && levelOfKind[node.kind] === 'relationshipLevel';
+      return isRelationship && relations[0] && pairs.length > 0 ? [{ node, kind: relations[0].kind, pairs }] : [];
+    })
+    .toSorted((left, right) => byPosition(left.node, right.node));
 };
 
 /** What can't be used is left out, and said: somebody may have edited it in the dictionary. */

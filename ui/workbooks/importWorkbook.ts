@@ -84,45 +84,52 @@ export const readWorkbookFile = (
         ...describeCells(read.warnings),
       ];
       report({ message: getText(undefined, 'EXCEL_IMPORT___LOG_FINISHING_IMPORT') });
-      const { model: present, layout } = getDocument(getState());
-      const { boxChanges } = read;
-      if (read.model === source.model && source.model === present && boxChanges.length === 0)
+      const isOpenModel = source.model === getDocument(getState()).model;
+      if (read.model === source.model && isOpenModel && read.boxChanges.length === 0)
         return { imported: getText(undefined, 'WORKBOOKS___NOTHING_NEW'), warnings };
 
-      const repaired = await inSlices(
-        repairInSlices({ model: read.model, layout }, source.target),
-        createBreather(signal),
-      );
-      const { diagramViews } = layout;
-      const resizedIds = findResized(source.model, boxChanges);
-      const placed = {
-        ...changeBoxOptions(withoutMadeUpBoxes(repaired, layout) ?? repaired.layout, boxChanges),
-        diagramViews,
-        // Diagram views fit their boxes when they are next in front.
-        ...(resizedIds.length > 0 && {
-          expandCollections: [...new Set([...(layout.expandCollections ?? []), ...resizedIds])],
-        }),
-      };
-      const changedIds = [...new Set([...findChanged(source.model, repaired.model), ...resizedIds])];
-      const arranged = await dispatch(
-        arrangeNewObjects({ model: repaired.model, layout: placed }, { signal, changedIds, distribution }),
-      );
-      const shown = await dispatch(arrangeImportedViews(arranged, source.model, signal));
-      const document = {
-        model: traceFile(shown.model, source.model, createModelSource('excel', path)),
-        layout: changeBoxColors(shown.layout, boxChanges),
-      };
+      const document = await dispatch(completeDocument(source, read, { path, distribution }, signal));
       const { summary, details } = describeChanges({
         target: source.target,
         before: source.model,
         after: document.model,
-        redrawn: new Set(boxChanges.map(({ diagramId }) => diagramId)),
+        redrawn: new Set(read.boxChanges.map(({ diagramId }) => diagramId)),
       });
       log('info', details.join('\n'));
       return { document, imported: summary, warnings };
     } finally {
       await main.request('workbooks:close');
     }
+  };
+
+/** The model that was read, made sound, with a place for all that is new and the looks that its boxes were given. */
+const completeDocument = (
+  { target, model: before }: ReadingSource,
+  { model: read, boxChanges }: ReadWorkbook,
+  { path, distribution }: WorkbookImport,
+  signal: AbortSignal,
+): Thunk<Promise<Document>> =>
+  async function completeDocumentAction(dispatch, getState) {
+    const { layout } = getDocument(getState());
+    const repaired = await inSlices(repairInSlices({ model: read, layout }, target), createBreather(signal));
+    const resizedIds = findResized(before, boxChanges);
+    const placed = {
+      ...changeBoxOptions(withoutMadeUpBoxes(repaired, layout) ?? repaired.layout, boxChanges),
+      diagramViews: layout.diagramViews,
+      // Diagram views fit their boxes when they are next in front.
+      ...(resizedIds.length > 0 && {
+        expandCollections: [...new Set([...(layout.expandCollections ?? []), ...resizedIds])],
+      }),
+    };
+    const changedIds = [...new Set([...findChanged(before, repaired.model), ...resizedIds])];
+    const arranged = await dispatch(
+      arrangeNewObjects({ model: repaired.model, layout: placed }, { signal, changedIds, distribution }),
+    );
+    const shown = await dispatch(arrangeImportedViews(arranged, before, signal));
+    return {
+      model: traceFile(shown.model, before, createModelSource('excel', path)),
+      layout: changeBoxColors(shown.layout, boxChanges),
+    };
   };
 
 /** Whoever renames a sheet would wait in vain for what was changed there. */

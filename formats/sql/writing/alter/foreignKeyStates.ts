@@ -15,44 +15,26 @@ export interface Surroundings {
 }
 
 /** What the changes of tables mean for the keys that join them. */
-export const judgeForeignKeys = (jobs: Jobs, { entities }: Delta, { tables, dropped }: Surroundings) => {
-  const { changes } = tables;
-  const isDropped = ({ id }: SchemaObject): boolean => indexById(dropped).has(id);
-  /** One of its columns changes, or their key. */
-  const findObstacle = (key: ForeignKey): Obstacle | undefined =>
-    joinObstacles(
-      endsOf(key).flatMap(({ id, names }) => names.map((name) => changes.get(id)?.remadeColumns.get(name))),
-    );
-  /** One of its columns is to go, and stays until a person asks for that. */
-  const isLost = (key: ForeignKey): boolean =>
-    endsOf(key).some(({ id, names }) => names.some((name) => changes.get(id)?.lostColumns.get(name) === 'deletion'));
-  /** The parent gets the key that it refers to only after that. */
-  const isKeyLate = ({ primaryTable, primaryKey }: ForeignKey): boolean =>
-    changes.get(primaryTable.id)?.lateKeys.has(toColumnsKey(primaryKey.map(({ name }) => name))) === true;
+export const judgeForeignKeys = (jobs: Jobs, { entities }: Delta, surroundings: Surroundings) => {
+  const { isDropped, findObstacle, isLost, isKeyLate, needsDrop, isNarrowedAlone } = judgeEnds(surroundings);
+  /** The key once all have their new names, and as it is to be. */
+  const findVersions = (id: Id) => ({ renamed: findKey(jobs.renamed, id), next: findKey(jobs.present, id) });
   const isSame = (id: Id): boolean => {
-    const [renamed, present] = [jobs.renamed, jobs.present].map((job) => findKey(job, id));
+    const { renamed, next } = findVersions(id);
     const write = (key: ForeignKey) => `${key.isActivated} ${jobs.present.provider.createForeignKey(key).statement}`;
-    if (!renamed || !present || write(renamed) !== write(present)) return false;
+    if (!renamed || !next || write(renamed) !== write(next)) return false;
     // Another table may have taken the name.
-    return renamed.foreignTable.id === present.foreignTable.id && renamed.primaryTable.id === present.primaryTable.id;
+    return renamed.foreignTable.id === next.foreignTable.id && renamed.primaryTable.id === next.primaryTable.id;
   };
 
-  /** Something must be deleted before both tables have their names and these columns. */
-  const needsDrop = (key: ForeignKey): boolean =>
-    endsOf(key).some(({ table, names }) => isDropped(table) || tables.isLate(table, new Set(names)));
-  /** Some columns keep their old type until a person asks for one that holds less. Both ends have one type if they had it before. */
-  const needsNarrowing = (key: ForeignKey): boolean => {
-    const [parent, child] = endsOf(key).map(({ id, names }) =>
-      names.some((name) => changes.get(id)?.narrowedColumns.has(name)),
-    );
-    return parent !== child && !findKey(jobs.old, key.properties.id);
-  };
+  /** Both ends have one type if they had it before. */
+  const needsNarrowing = (key: ForeignKey): boolean => isNarrowedAlone(key) && !findKey(jobs.old, key.properties.id);
   /** Nothing happens to it before a person asks for what it is in the way of. */
   const waits = (key: ForeignKey): boolean => {
-    const [renamed, next] = [jobs.renamed, jobs.present].map((job) => findKey(job, key.properties.id));
+    const { renamed, next } = findVersions(key.properties.id);
     if (next) return isKeyLate(next) || (findObstacle(next) === 'deletion' && isSame(key.properties.id));
     if (renamed && findObstacle(renamed) === 'change') return false;
-    return isLost(key) && !tables.isNameTaken(key.foreignTable, key.name);
+    return isLost(key) && !surroundings.tables.isNameTaken(key.foreignTable, key.name);
   };
 
   return {
@@ -66,7 +48,7 @@ export const judgeForeignKeys = (jobs: Jobs, { entities }: Delta, { tables, drop
     describeDrop: (key: ForeignKey) => {
       const gone = [key.foreignTable, key.primaryTable].filter(isDropped);
       const switchedOff = gone.filter(({ id }) => indexById(entities.new).has(id));
-      const [renamed, next] = [jobs.renamed, jobs.present].map((job) => findKey(job, key.properties.id));
+      const { renamed, next } = findVersions(key.properties.id);
       const isInTheWay = renamed !== undefined && findObstacle(renamed) === 'change';
       const isFollowed = next?.isActivated === true && !needsDrop(next);
       return {
@@ -74,6 +56,37 @@ export const judgeForeignKeys = (jobs: Jobs, { entities }: Delta, { tables, drop
         isActivated:
           isInTheWay || next?.isActivated === true || switchedOff.length === 0 || switchedOff.length < gone.length,
       };
+    },
+  };
+};
+
+/** What happens to the tables and columns at both ends of a key. */
+const judgeEnds = ({ tables, dropped }: Surroundings) => {
+  const { changes } = tables;
+  const isDropped = ({ id }: SchemaObject): boolean => indexById(dropped).has(id);
+
+  return {
+    isDropped,
+    /** One of its columns changes, or their key. */
+    findObstacle: (key: ForeignKey): Obstacle | undefined =>
+      joinObstacles(
+        endsOf(key).flatMap(({ id, names }) => names.map((name) => changes.get(id)?.remadeColumns.get(name))),
+      ),
+    /** One of its columns is to go, and stays until a person asks for that. */
+    isLost: (key: ForeignKey): boolean =>
+      endsOf(key).some(({ id, names }) => names.some((name) => changes.get(id)?.lostColumns.get(name) === 'deletion')),
+    /** The parent gets the key that it refers to only after a person has asked for that. */
+    isKeyLate: ({ primaryTable, primaryKey }: ForeignKey): boolean =>
+      changes.get(primaryTable.id)?.lateKeys.has(toColumnsKey(primaryKey.map(({ name }) => name))) === true,
+    /** Something must be deleted before both tables have their names and these columns. */
+    needsDrop: (key: ForeignKey): boolean =>
+      endsOf(key).some(({ table, names }) => isDropped(table) || tables.isLate(table, new Set(names))),
+    /** At one end, columns keep their old type until a person asks for one that holds less. */
+    isNarrowedAlone: (key: ForeignKey): boolean => {
+      const [parent, child] = endsOf(key).map(({ id, names }) =>
+        names.some((name) => changes.get(id)?.narrowedColumns.has(name)),
+      );
+      return parent !== child;
     },
   };
 };

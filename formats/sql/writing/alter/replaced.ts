@@ -1,7 +1,7 @@
 import type { Container } from '../../../../model/container.ts';
 import type { TreeItem } from '../../../../model/field.ts';
 import type { Id } from '../../../../model/ids.ts';
-import { indexById } from '../../../../model/indexById.ts';
+import { indexById, type ItemIndex } from '../../../../model/indexById.ts';
 import { mapList, without } from '../../../../model/lists.ts';
 import type { View } from '../../../../model/view.ts';
 import { isItemActivated } from '../../../writing/deactivated.ts';
@@ -14,52 +14,15 @@ import { nameOf } from '../describeTable.ts';
  */
 export const deleteReplaced = (delta: Delta): Delta => {
   const { buckets = [], collections = [], views = [] } = delta.new;
-  const takenSchemas = new Set(buckets.filter(isItemActivated).map(nameInSmallLetters));
-  const isSchemaReplaced = (bucket: Container): boolean =>
-    !isItemActivated(bucket) && takenSchemas.has(nameInSmallLetters(bucket));
-  const replacedSchemas = indexById(buckets.filter(isSchemaReplaced));
-  const goneSchemas = indexById(sortChanges(delta.containers).deleted);
-
-  const isActive = (item: TreeItem): boolean =>
-    isItemActivated(item) && isItemActivated(indexById(buckets).get(String(item['bucketId'])) ?? {});
-  const getPlace = (item: TreeItem): string => JSON.stringify([item['bucketId'], nameInSmallLetters(item)]);
-  const taken = new Set([...collections, ...views].filter(isActive).map(getPlace));
   const before = indexById<TreeItem>([...delta.entities.old, ...delta.views.old]);
-  const isReplaced = (item: TreeItem): boolean => {
-    // It neither moves nor gets another name.
-    const standing = before.get(item.id) ?? item;
-    return (
-      replacedSchemas.has(String(item['bucketId'])) ||
-      (!isActive(item) && (taken.has(getPlace(standing)) || goneSchemas.has(String(standing['bucketId']))))
-    );
-  };
-
-  const deleteFields = <Item extends TreeItem>(item: Item): Item => {
-    const { properties = [] } = item;
-    const names = new Set(properties.filter(isItemActivated).map(nameInSmallLetters));
-    const known = indexById(before.get(item.id)?.properties);
-    const kept = without(
-      properties,
-      (field) =>
-        !isItemActivated(field) &&
-        isItemActivated(known.get(field.id) ?? field) &&
-        names.has(nameInSmallLetters(field)),
-    );
-    return kept === properties ? item : { ...item, properties: kept };
-  };
+  const { isSchemaReplaced, isReplaced } = findReplaced(delta, before);
   const settle = <Item extends TreeItem>(items: readonly Item[]): readonly Item[] =>
-    mapList(without(items, isReplaced), deleteFields);
+    mapList(without(items, isReplaced), (item) => deleteReplacedFields(item, before.get(item.id)));
+
   const settled = { collections: settle(collections), views: settle(views) };
   const left = new Set(listIds([...settled.collections, ...settled.views]));
   const gone = new Set(listIds([...collections, ...views]).filter((id) => !left.has(id)));
-  /** Views show as little of what is deleted as of what is deactivated. */
-  const hideGone = (items: readonly View[]): readonly View[] =>
-    mapList(items, (view) => {
-      const properties = mapList(view.properties ?? [], (field) =>
-        field.refIdPath?.some((id) => gone.has(id)) ? { ...field, isActivated: false } : field,
-      );
-      return { ...view, properties, ...(gone.has(view.viewOn ?? '') && { isActivated: false }) };
-    });
+  const hideGone = (items: readonly View[]): readonly View[] => mapList(items, (view) => showWithout(view, gone));
   return {
     ...delta,
     new: {
@@ -72,6 +35,50 @@ export const deleteReplaced = (delta: Delta): Delta => {
     entities: { ...delta.entities, new: settle(delta.entities.new) },
     views: { ...delta.views, new: hideGone(settle(delta.views.new)) },
   };
+};
+
+/** Which schemas, and which tables and views, give way to another one of their name or go with their schema. */
+const findReplaced = (delta: Delta, before: ItemIndex<TreeItem>) => {
+  const { buckets = [], collections = [], views = [] } = delta.new;
+  const takenSchemas = new Set(buckets.filter(isItemActivated).map(nameInSmallLetters));
+  const isSchemaReplaced = (bucket: Container): boolean =>
+    !isItemActivated(bucket) && takenSchemas.has(nameInSmallLetters(bucket));
+  const replacedSchemas = indexById(buckets.filter(isSchemaReplaced));
+  const goneSchemas = indexById(sortChanges(delta.containers).deleted);
+
+  const isActive = (item: TreeItem): boolean =>
+    isItemActivated(item) && isItemActivated(indexById(buckets).get(String(item['bucketId'])) ?? {});
+  const getPlace = (item: TreeItem): string => JSON.stringify([item['bucketId'], nameInSmallLetters(item)]);
+  const taken = new Set([...collections, ...views].filter(isActive).map(getPlace));
+  const isReplaced = (item: TreeItem): boolean => {
+    if (replacedSchemas.has(String(item['bucketId']))) return true;
+    if (isActive(item)) return false;
+    // It neither moves nor gets another name.
+    const standing = before.get(item.id) ?? item;
+    return taken.has(getPlace(standing)) || goneSchemas.has(String(standing['bucketId']));
+  };
+  return { isSchemaReplaced, isReplaced };
+};
+
+/** A field that was deactivated before isn't in the database. */
+const deleteReplacedFields = <Item extends TreeItem>(item: Item, before: TreeItem | undefined): Item => {
+  const { properties = [] } = item;
+  const taken = new Set(properties.filter(isItemActivated).map(nameInSmallLetters));
+  const known = indexById(before?.properties);
+  const kept = without(
+    properties,
+    (field) =>
+      !isItemActivated(field) && isItemActivated(known.get(field.id) ?? field) && taken.has(nameInSmallLetters(field)),
+  );
+  return kept === properties ? item : { ...item, properties: kept };
+};
+
+/** Views show as little of what is deleted as of what is deactivated. */
+const showWithout = (view: View, gone: ReadonlySet<Id>): View => {
+  const properties = mapList(view.properties ?? [], (field) =>
+    field.refIdPath?.some((id) => gone.has(id)) ? { ...field, isActivated: false } : field,
+  );
+  return { ...view, properties, ...(gone.has(view.viewOn ?? '') && { isActivated: false }) };
 };
 
 const listIds = (items: readonly TreeItem[]): readonly Id[] =>
