@@ -49,6 +49,8 @@ test('a choice that may stay empty has an alternative for that', async () => {
 });
 
 const both = { card: 'a', cash: true };
+const sizes = `<simpleType><union memberTypes="int"><simpleType><restriction base="string">
+  <enumeration value="S"/></restriction></simpleType></union></simpleType>`;
 
 test.each<[string, object[], object[]]>([
   [`<choice>${card}${cash}</choice>`, [{ card: 'a' }], [{}, both, { card: 'a', other: 1 }]],
@@ -59,6 +61,7 @@ test.each<[string, object[], object[]]>([
   [`<choice maxOccurs="2">${card}${cash}</choice>`, [{ card: ['a'], cash: [true] }], [{}, { card: [1] }]],
   [`<choice minOccurs="0" maxOccurs="2">${card}${cash}</choice>`, [{}], [{ card: ['a'], cash: [1] }]],
   ['<complexContent><extension base="my:open"/></complexContent>', [{ other: 1 }], []],
+  [`<attribute name="size">${sizes}</attribute>`, [{ size: 42 }, { size: 'S' }], [{ size: 'XS' }]],
 ])('the schema of %s means the same, and gives the same entity back', async (content, valid, invalid) => {
   const { parts } = await read(`${element('order', content)}<complexType name="open"><anyAttribute/></complexType>`);
   const request = { target: jsonTarget, model: getEmptyModel(jsonTarget), collection: parts.collections![0]! };
@@ -76,12 +79,14 @@ test('a simple type has the facets of all that it derives from', async () => {
   const content = `
     <simpleType name="small"><restriction base="my:count"><maxExclusive value="10"/></restriction></simpleType>
     <simpleType name="count"><restriction base="int"><minInclusive value="1"/></restriction></simpleType>
+    <simpleType name="long"><restriction base="long"><maxInclusive value="9223372036854775807"/></restriction></simpleType>
     <simpleType name="code"><annotation><documentation> Two &amp; more </documentation></annotation>
       <restriction base="string"><pattern value="\\i\\-?\\d"/><enumeration value="a1"/></restriction></simpleType>`;
 
   expect((await read(content, { model: { dbVersion: 'draft-07' } })).parts.definitions).toMatchObject([
     { childType: 'integer', minimum: 1, exclusiveMaximum: 10 },
     { minimum: 1 },
+    { maximum: '9223372036854775807' },
     { pattern: '^[_:A-Za-z]-?\\d$', enum: ['a1'], description: 'Two & more' },
   ]);
 });

@@ -1,3 +1,5 @@
+import { toExactNumber } from '../../common/bson/longNumbers.ts';
+import { escapeExpression } from '../../common/escape.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { isExpression } from '../../config/values/checks/expressions.ts';
@@ -41,7 +43,7 @@ export const warnOfUnknownName = ({ target, schemas }: Typing, name: string, at:
 export const toValue = ({ kind }: FieldDraft, text: string): unknown => {
   if (kind === 'boolean') return text === 'true' || text === '1';
 
-  return isNumberKind(kind) && Number.isFinite(Number(text)) ? Number(text) : text;
+  return isNumberKind(kind) && Number.isFinite(Number(text)) ? toExactNumber(text.trim()) : text;
 };
 
 const derivations = ['restriction', 'extension', 'list', 'union'];
@@ -69,7 +71,17 @@ const unite = (types: readonly FieldDraft[]): FieldDraft => {
     return lists.every(Array.isArray) ? { kind, values: { enum: [...new Set(lists.flat())] } } : { kind };
   });
 
-  return children.length > 1 ? { kind: 'multiple', children } : (children[0] ?? { kind: 'string' });
+  if (children.length < 2) return children[0] ?? { kind: 'string' };
+  const isListed = children.every(({ values }) => values?.['enum']);
+  return { kind: 'multiple', children: isListed ? children : children.map(withoutList) };
+};
+
+/** The list of one type would hold for the others too. A pattern only speaks of texts. */
+const withoutList = ({ values: { enum: list, ...values } = {}, ...draft }: FieldDraft): FieldDraft => {
+  const isText = Array.isArray(list) && draft.kind === 'string';
+  const pattern = isText && `^(${list.map((each) => escapeExpression(String(each))).join('|')})$`;
+
+  return { ...draft, values: { ...values, ...(pattern && { pattern }) } };
 };
 
 const readFacets = (restriction: XmlNode, base: FieldDraft): Values => {
@@ -77,7 +89,12 @@ const readFacets = (restriction: XmlNode, base: FieldDraft): Values => {
     childrenOf(restriction, facet).map(({ attributes }) => attributes['value'] ?? '');
   const numberOf = (...facets: readonly string[]): number | undefined =>
     facets.flatMap(all).map(Number).find(Number.isFinite);
-  const [minimum, maximum] = [numberOf('minInclusive', 'minExclusive'), numberOf('maxInclusive', 'maxExclusive')];
+  const limitOf = (...facets: readonly string[]): number | string | undefined =>
+    facets
+      .flatMap(all)
+      .filter((text) => text.trim() && Number.isFinite(Number(text)))
+      .map((text) => toExactNumber(text.trim()))[0];
+  const [minimum, maximum] = [limitOf('minInclusive', 'minExclusive'), limitOf('maxInclusive', 'maxExclusive')];
   const counted = base.kind === 'array' ? 'Items' : 'Length';
 
   const values = {
