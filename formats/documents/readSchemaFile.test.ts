@@ -101,6 +101,14 @@ test.each([
   }
 });
 
+test('a default that is none of its field is left out, and named', async () => {
+  const properties = { a: { type: 'boolean', default: 'no' }, b: { type: 'string', default: null } };
+  const { parts, warnings } = await read({ type: 'object', properties });
+
+  expect(parts.collections?.[0]?.properties?.map((field) => field['default'])).toEqual([undefined, null]);
+  expect(warnings).toMatchObject([{ message: expect.stringContaining('"no"') }]);
+});
+
 test('a name that a validator only requires may hold anything', async () => {
   const $jsonSchema = { required: ['when'], oneOf: [{ required: ['a'] }, { required: ['b'] }] };
   const { parts } = await read({ $jsonSchema }, { target: mongoDbTarget });

@@ -12,9 +12,10 @@ import { finishParts, isNormalizing } from '../drafts/finishParts.ts';
 import type { ReadRequest, ReadResult, ReadWarning } from '../reading/reader.ts';
 import { createReadFailure } from '../reading/readFailure.ts';
 import { getNameWithoutExtension } from '../reading/sourceFile.ts';
-import { findStructureFaults } from '../jsonSchema/checkStructure.ts';
+import { findStructureFaults, hasForeignDefault } from '../jsonSchema/checkStructure.ts';
 import { documentKeywords, type JsonSchema, mapJsonSchema } from '../jsonSchema/jsonSchema.ts';
 import { convertJsonSchemaToCollection } from '../jsonSchema/readSchema.ts';
+import { toJsonText } from '../jsonSchema/texts.ts';
 import { getSchemaName } from '../jsonSchema/writing.ts';
 import { bundleSchema } from './bundleSchema.ts';
 import { withPlainChoices } from './plainChoices.ts';
@@ -30,7 +31,12 @@ export const readSchemaFile = async (request: ReadRequest, content: JsonSchema):
   const given = { name: textOf(content['collectionName']) ?? getNameWithoutExtension(file.name), schema: whole };
   const { name, schema: adapted } = (await request.adaptSchema?.(given)) ?? given;
   // The ids in a schema that this application wrote may be in the model already.
-  const fresh = mapJsonSchema(adapted, (node) => omit(node, ['GUID']));
+  const fresh = mapJsonSchema(adapted, (node) => {
+    if (!hasForeignDefault(node)) return omit(node, ['GUID']);
+    const values = { value: toJsonText(node['default']), type: String(node['type']) };
+    warnings.push({ message: getText(target, 'READING___DEFAULT_LEFT_OUT', values), skipped: 'default' });
+    return omit(node, ['GUID', 'default']);
+  });
   const keepsNesting = isNormalizing(options);
   const hasNoChoices = checkFeature(target, 'disableChoices') || keepsNesting;
   const bundled = hasNoChoices ? withPlainChoices(fresh) : fresh;

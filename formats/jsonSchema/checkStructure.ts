@@ -129,8 +129,7 @@ const verifyType = (schema: JsonSchema, type: unknown, place: Place): void => {
     return report(`${path}/type`, `Wrong property type "${name}": this target has no such type.`);
   }
 
-  // What holds for one of several types need not hold for the others.
-  const valueKind = !isOneOfSeveral && schema['mode'] !== 'decimal128' ? ownValue(valueKinds, name) : undefined;
+  const valueKind = getKindOfDefault(schema);
   const ofType = Object.entries(ownValue(fieldProps, own) ?? {}).flatMap(([keyword, kind]) =>
     kind === 'asFieldType' ? (valueKind ? [[keyword, valueKind]] : []) : [[keyword, kind]],
   );
@@ -142,6 +141,18 @@ const verifyType = (schema: JsonSchema, type: unknown, place: Place): void => {
 
 /** Every target has a type to put in the place of these. */
 const jsonTypes = ['string', 'number', 'integer', 'boolean', 'null', 'object', 'array'];
+
+/** What holds for one of several types need not hold for the others. */
+const getKindOfDefault = ({ type, mode }: JsonSchema) =>
+  mode === 'decimal128' ? undefined : ownValue(valueKinds, textOf(type) ?? '');
+
+/** JSON Schema allows any default. A field of a model only has one of its type. */
+export const hasForeignDefault = (schema: JsonSchema): boolean => {
+  const value = schema['default'] ?? undefined;
+  const kind = getKindOfDefault(schema);
+
+  return value !== undefined && kind !== undefined && getKindOfValue(value) !== kind;
+};
 
 const valueKinds: KeywordKinds = { string: 'string', number: 'number', integer: 'number', boolean: 'boolean' };
 

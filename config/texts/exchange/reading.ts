@@ -2,6 +2,7 @@
 export const readingTexts = {
   READING___CHILDREN_LEFT_OUT: 'What "${name}" holds was left out: this target has no nested fields. Normalization makes entities of them.',
   READING___CHOICE_REDUCED: 'Of the choice in "${name}" only the first subschema was kept.',
+  READING___DEFAULT_LEFT_OUT: 'The default ${value} was left out: it is not of the type "${type}", as its field is.',
   READING___EMPTY_FILE: 'File is empty, no entity can be reversed',
   READING___NO_INDEXES: 'The script creates no index. Nothing else of it can become part of a model.',
   READING___N1QL_FAILURE: 'Error reading N1QL file',
