@@ -6,14 +6,14 @@ import type { FileDialogRequest } from './chooseFiles.ts';
 import type { EntryPress } from './EntryList.tsx';
 import { chooseEntry, getShownEntries } from './folderEntries.ts';
 import { followTyped, readFolder, type Folder, type Outcome } from './folderRequests.ts';
-import { dropRepeatedExtension } from './paths.ts';
+import { dropRepeatedExtension, withUsualExtension } from './paths.ts';
 
 /** What the file dialog shows and what is chosen in it, and what typing, keys and presses do to that. */
 export const useFileChoice = ({ request, onAnswer }: DialogProps<FileDialogRequest, readonly string[]>) => {
   const { mode, filters = [], startFolder, fileName = '' } = request;
   const dispatch = useWindowDispatch();
   const [folder, setFolder] = useState<Folder>();
-  const [text, setText] = useState(fileName);
+  const [text, setText] = useState(fileName && withUsualExtension(fileName, filters[0]?.extensions[0]));
   const [filter, setFilter] = useState(filters[0]);
   const [active, setActive] = useState(-1);
   const [chosen, setChosen] = useState<readonly string[]>([]);
