@@ -148,6 +148,13 @@ test('choices of a target’s own are shown by their names, and kept as their va
   ]);
 });
 
+test('what is chosen in a window of its own is chosen by a click on its input, too', () => {
+  select('field', 'orders', store.getState().mainModel.collections?.[1]?.properties?.[0]?.id ?? '');
+  act(() => void inputOf('Foreign collection').dispatchEvent(new MouseEvent('mouseup', { bubbles: true })));
+
+  expect(store.getState().dialogs.map(({ request }) => request)).toMatchObject([{ title: 'Foreign collection' }]);
+});
+
 test('nothing can be typed where the model is only shown', () => {
   act(() => store.dispatch(readOnlyModeChanged('historyMode')));
   const inputs = [...document.querySelectorAll<HTMLInputElement>('.property :is(input, select)')];

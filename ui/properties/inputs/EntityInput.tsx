@@ -1,4 +1,3 @@
-import { getText } from '../../../config/texts/getText.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { omit, textOrEmpty } from '../../../model/objects.ts';
@@ -7,12 +6,13 @@ import { getFields } from '../../../modelling/picking/modelFields.ts';
 import { openDialog } from '../../frame/dialogs/dialogs.ts';
 import { fieldPicker } from '../../frame/fieldPicker/fieldPicker.ts';
 import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
-import { ToolButton } from '../../look/ToolButton.tsx';
 import { getItemName } from '../itemNames.ts';
 import { usePane, type InputProps } from '../paneContext.tsx';
+import { ChosenInput } from './ChosenInput.tsx';
 
 /** Any entity of the model: there are thousands, and those of two containers may be called alike. */
-export const EntityInput = ({ descriptor, value, inputId, isDisabled, tooltip, onChange }: InputProps) => {
+export const EntityInput = (props: InputProps) => {
+  const { descriptor, value, onChange } = props;
   const { target, model } = usePane().selection;
   const displayName = useWindowState(({ options }) => options.namingConvention.displayName);
   const dispatch = useWindowDispatch();
@@ -33,23 +33,14 @@ export const EntityInput = ({ descriptor, value, inputId, isDisabled, tooltip, o
     if (paths?.[0]) onChange(paths[0][0]);
   };
   return (
-    <span className="values">
-      <input id={inputId} className="input" title={place || tooltip} value={name} readOnly disabled={isDisabled} />
-      {id && (
-        <ToolButton
-          icon="x"
-          text={getText(target, 'TOOLTIPS___DELETE')}
-          isDisabled={isDisabled}
-          onPress={() => onChange('')}
-        />
-      )}
-      <ToolButton
-        icon="ellipsis"
-        text={`${getText(target, 'MODAL_WINDOW___CHOOSE')} ${fieldName.toLowerCase()}`}
-        isDisabled={isDisabled}
-        onPress={() => void choose()}
-      />
-    </span>
+    <ChosenInput
+      {...props}
+      text={name}
+      title={place}
+      isChosen={id !== ''}
+      onChoose={choose}
+      onRemove={() => onChange('')}
+    />
   );
 };
 

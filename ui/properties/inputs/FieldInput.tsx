@@ -1,4 +1,3 @@
-import { getText } from '../../../config/texts/getText.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
 import { textOrEmpty } from '../../../model/objects.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
@@ -8,11 +7,12 @@ import { fieldPicker } from '../../frame/fieldPicker/fieldPicker.ts';
 import { getItemName, getShownName } from '../itemNames.ts';
 import { getEntityOfKeys } from '../owner.ts';
 import { usePane, type InputProps } from '../paneContext.tsx';
-import { ToolButton } from '../../look/ToolButton.tsx';
+import { ChosenInput } from './ChosenInput.tsx';
 
 /** One field of an entity: the model keeps the path to it. */
-export const FieldInput = ({ owner, descriptor, value, inputId, isDisabled, tooltip, onChange }: InputProps) => {
-  const { target, model } = usePane().selection;
+export const FieldInput = (props: InputProps) => {
+  const { owner, descriptor, value, onChange } = props;
+  const { model } = usePane().selection;
   const displayName = useWindowState(({ options }) => options.namingConvention.displayName);
   const dispatch = useWindowDispatch();
   const { fieldName = '', fieldKeyword = '', disabledItemStrategy: disabledItems } = descriptor;
@@ -20,7 +20,6 @@ export const FieldInput = ({ owner, descriptor, value, inputId, isDisabled, tool
   const entityId: Id = getEntityOfKeys(owner, fieldKeyword);
   const field = path.length > 1 ? getItemByPath(model, path) : undefined;
   const name = field ? getShownName(field, displayName) : getItemName(model, path.at(-1) ?? '', displayName);
-  const chooseText = `${getText(target, 'MODAL_WINDOW___CHOOSE')} ${fieldName.toLowerCase()}`;
 
   const choose = async () => {
     const chosenIds = path.slice(-1);
@@ -29,22 +28,13 @@ export const FieldInput = ({ owner, descriptor, value, inputId, isDisabled, tool
     if (paths?.[0]) onChange(paths[0]);
   };
   return (
-    <span className="values">
-      <input id={inputId} className="input" title={name || tooltip} value={name} readOnly disabled={isDisabled} />
-      {path.length > 0 && (
-        <ToolButton
-          icon="x"
-          text={getText(target, 'TOOLTIPS___DELETE')}
-          isDisabled={isDisabled}
-          onPress={() => onChange(undefined)}
-        />
-      )}
-      <ToolButton
-        icon="ellipsis"
-        text={chooseText}
-        isDisabled={isDisabled || !entityId}
-        onPress={() => void choose()}
-      />
-    </span>
+    <ChosenInput
+      {...props}
+      text={name}
+      isChosen={path.length > 0}
+      canChoose={Boolean(entityId)}
+      onChoose={choose}
+      onRemove={() => onChange(undefined)}
+    />
   );
 };

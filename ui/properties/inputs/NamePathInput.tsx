@@ -1,4 +1,3 @@
-import { getText } from '../../../config/texts/getText.ts';
 import { textOrEmpty } from '../../../model/objects.ts';
 import { openDialog } from '../../frame/dialogs/dialogs.ts';
 import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
@@ -7,12 +6,13 @@ import { getShownName } from '../itemNames.ts';
 import { getEntitiesOfKeys } from '../keyPartNames.ts';
 import { changeNamePaths, getNamesOnPath } from '../namePaths.ts';
 import { usePane, type InputProps } from '../paneContext.tsx';
-import { ToolButton } from '../../look/ToolButton.tsx';
+import { ChosenInput } from './ChosenInput.tsx';
 
 /** One field or several, kept by the names that lead to them. */
-export const NamePathInput = ({ owner, descriptor, value, inputId, isDisabled, tooltip }: InputProps) => {
+export const NamePathInput = (props: InputProps) => {
+  const { owner, descriptor, value } = props;
   const { selection, diagramId } = usePane();
-  const { target, model } = selection;
+  const { model } = selection;
   const displayName = useWindowState(({ options }) => options.namingConvention.displayName);
   const dispatch = useWindowDispatch();
   const { fieldName = '', templateOptions } = descriptor;
@@ -33,22 +33,12 @@ export const NamePathInput = ({ owner, descriptor, value, inputId, isDisabled, t
     if (paths) change(paths.map((path) => getNamesOnPath(model, path, (item) => getShownName(item, displayName))));
   };
   return (
-    <span className="values">
-      <input id={inputId} className="input" title={text || tooltip} value={text} readOnly disabled={isDisabled} />
-      {text && (
-        <ToolButton
-          icon="x"
-          text={getText(target, 'TOOLTIPS___DELETE')}
-          isDisabled={isDisabled}
-          onPress={() => change([])}
-        />
-      )}
-      <ToolButton
-        icon="ellipsis"
-        text={`${getText(target, 'MODAL_WINDOW___CHOOSE')} ${fieldName.toLowerCase()}`}
-        isDisabled={isDisabled || entityIds.length === 0}
-        onPress={() => void choose()}
-      />
-    </span>
+    <ChosenInput
+      {...props}
+      text={text}
+      canChoose={entityIds.length > 0}
+      onChoose={choose}
+      onRemove={() => change([])}
+    />
   );
 };
