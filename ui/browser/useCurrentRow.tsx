@@ -84,7 +84,11 @@ export const useCurrentRow = (
   });
 
   // Whoever has just opened a model, or was on something that is gone now, begins here.
-  useEffect(() => rescueFocus(), [rescueFocus]);
+  const modelId = useWindowState(({ mainModel }) => mainModel.id);
+  useEffect(() => {
+    const frame = requestAnimationFrame(rescueFocus);
+    return () => cancelAnimationFrame(frame);
+  }, [modelId, rescueFocus]);
 
   return {
     index,
