@@ -58,8 +58,10 @@ const describeType = (node: Node, convert: (type: unknown) => JsonSchema): JsonS
   const { type, symbols, items, values } = node;
   if (type === 'enum') return { type: 'string', enum: symbols };
   if (type === 'fixed') return { type: 'string' };
-  if (type === 'array') return { type: 'array', items: convert(items) };
-  if (type === 'map') return { type: 'object', patternProperties: { '^.*$': convert(values) } };
+  const convertMember = (member: unknown): JsonSchema =>
+    [member].flat().includes('null') ? orNull(convert(member)) : convert(member);
+  if (type === 'array') return { type: 'array', items: convertMember(items) };
+  if (type === 'map') return { type: 'object', patternProperties: { '^.*$': convertMember(values) } };
   if (type !== 'record' && type !== 'error') return convert(type);
 
   const fields = listRows(node['fields']);
@@ -76,14 +78,23 @@ const describeType = (node: Node, convert: (type: unknown) => JsonSchema): JsonS
   };
 };
 
+/** An element of a list or a map can't be left out, as a field can. */
+const orNull = (schema: JsonSchema): JsonSchema =>
+  isPlain(schema)
+    ? { ...schema, type: [...new Set([schema['type'], 'null'].flat())] }
+    : { anyOf: [schema, { type: 'null' }] };
+
+const isPlain = (schema: JsonSchema): boolean =>
+  Object.entries(schema).every(([key, value]) => key === 'type' || value === 'int64');
+
 /** What may be null is a field that isn't required. */
 const unite = (all: readonly JsonSchema[]): JsonSchema => {
   const [first = { type: 'null' }, ...others] = all.filter(({ type }) => type !== 'null');
   if (others.length === 0) return first;
 
   const members = [first, ...others];
-  const arePlain = members.every((each) => Object.keys(each).join() === 'type');
-  return arePlain ? { type: [...new Set(members.map(({ type }) => type))] } : { anyOf: members };
+  if (!members.every(isPlain)) return { anyOf: members };
+  return Object.assign({}, ...members, { type: [...new Set(members.map(({ type }) => type))] });
 };
 
 const getDescription = ({ doc }: Node): JsonSchema => (textOf(doc) ? { description: doc } : {});
@@ -97,7 +108,7 @@ const primitives: Readonly<Record<string, JsonSchema>> = {
   null: { type: 'null' },
   boolean: { type: 'boolean' },
   int: { type: 'integer' },
-  long: { type: 'integer' },
+  long: { type: 'integer', format: 'int64' },
   float: { type: 'number' },
   double: { type: 'number' },
   bytes: { type: 'string' },

@@ -44,7 +44,7 @@ const values: Readonly<Record<string, JsonSchema>> = {
   TIMESTAMP: { type: 'string', format: 'date-time' },
   BOOLEAN: { type: 'boolean' },
   INT32: { type: 'integer' },
-  INT64: { type: 'integer' },
+  INT64: { type: 'integer', format: 'int64' },
   INT96: { type: 'string', format: 'date-time' },
   FLOAT: { type: 'number' },
   DOUBLE: { type: 'number' },

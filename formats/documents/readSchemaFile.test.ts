@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { jsonTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
+import { jsonTarget, mongoDbTarget, vodaravoTarget } from '../../config/builtInTargets.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { outlineParts } from '../../testing/outlineParts.ts';
@@ -116,6 +116,16 @@ test('a name that a validator only requires may hold anything', async () => {
 
   expect(schema).toMatchObject($jsonSchema);
   expect(JSON.stringify(schema)).not.toContain('"properties"');
+});
+
+test.each([
+  [jsonTarget, 'order { a! string|null }'],
+  [vodaravoTarget, 'order { a varchar }'],
+  [exampleTarget, 'order { a varchar }'],
+])('where null is no type, a field that may be null is not required', async (target, expected) => {
+  const schema = { type: 'object', properties: { a: { type: ['string', 'null'] } }, required: ['a'] };
+
+  expect(outlineParts((await read(schema, { target })).parts)).toEqual([expected]);
 });
 
 test('a list becomes the one field of its entity, in a JSON text where the target has no arrays', async () => {

@@ -87,7 +87,9 @@ const readNode = (schema: JsonSchema, place: Place, role: Values): Field => {
   const owners = role['subschema'] ? place.owners : undefined;
   const children = readChildren(content, { reading, path, types, isInJsonText, isScalar, owners });
 
-  return { ...own, id, ...role, ...holdChildren(own, children, reading) };
+  // Where null is no type, it is what a field has that isn't required.
+  const mayBeNull = types.length > 1 && types.includes('null') && own.type !== 'multiple';
+  return { ...own, id, ...omit(role, mayBeNull ? ['required'] : []), ...holdChildren(own, children, reading) };
 };
 
 const hasChildren = (schema: JsonSchema): boolean =>
@@ -117,7 +119,12 @@ const readOwn = (schema: JsonSchema, types: readonly string[], place: Place): Fi
     const name = type === 'integer' && needsLong(schema) ? 'long' : type;
     return findTargetType({ target, name, format, isInJsonText });
   });
-  const distinct = [...Map.groupBy(found, ({ type }) => type).values()].flatMap((same) => same.slice(0, 1));
+  // A target without a type for null would allow texts in its place.
+  const isKnown = ({ type }: (typeof found)[number], index: number) =>
+    types[index] !== 'null' || types.length === 1 || getStandardType(target, { id: '', type }).type === 'null';
+  const distinct = [...Map.groupBy(found.filter(isKnown), ({ type }) => type).values()].flatMap((same) =>
+    same.slice(0, 1),
+  );
   const isOneOnly = distinct.length > 1 && checkFeature(target, 'disableMultipleTypes');
   // Of plain values, a text has room for all others.
   const text = types.includes('object') || types.includes('array') ? undefined : found[types.indexOf('string')];
