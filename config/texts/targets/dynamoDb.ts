@@ -66,6 +66,7 @@ export const dynamoDbTexts = {
 
   NEW___BUCKET_NAME: 'New_Table_Group',
   NEW___COLLECTION_NAME: 'New_Table',
+  NEW___VIEW_NAME: 'New_view',
   NEW___FIELD_NAME: 'New Attribute',
   NEW___MODEL_NAME: 'New Model',
   NEW___PATTERN_FIELD_NAME: '^[a-zA-Z0-9_.-]+$',

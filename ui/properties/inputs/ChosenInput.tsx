@@ -53,7 +53,7 @@ export const ChosenInput = ({
       {isChosen && (
         <ToolButton
           icon="x"
-          text={getText(target, 'TOOLTIPS___DELETE')}
+          text={`${getText(target, 'TOOLTIPS___DELETE')} ${fieldName.toLowerCase()}`}
           isDisabled={isDisabled}
           onPress={() => void onRemove()}
         />

@@ -63,7 +63,7 @@ export const KeyPartRow = ({ list, part, index, name, descriptor, hasOrder, isDi
       })}
       <ToolButton
         icon="x"
-        text={getText(target, 'TOOLTIPS___DELETE')}
+        text={`${getText(target, 'TOOLTIPS___DELETE')} ${name}`}
         isDisabled={isDisabled}
         onPress={() => dispatch(list.remove(index))}
       />

@@ -35,7 +35,11 @@ export const MultiSelect = (props: InputProps) => {
         <span key={String(each)} className="tag">
           <span className="name">{nameOf(each)}</span>
           {!isDisabled && !isLeastReached && (
-            <ToolButton icon="x" text={removeText} onPress={() => onChange(chosen.toSpliced(index, 1))} />
+            <ToolButton
+              icon="x"
+              text={`${removeText} ${nameOf(each)}`}
+              onPress={() => onChange(chosen.toSpliced(index, 1))}
+            />
           )}
         </span>
       ))}
