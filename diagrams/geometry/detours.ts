@@ -69,14 +69,6 @@ interface WayRequest {
   readonly room: number;
 }
 
-/** Up or down at `first`, level at `y`, and up or down again at `last`; one turn is spared where these are the same. */
-interface Way {
-  readonly first: number;
-  readonly y: number;
-  readonly last: number;
-  readonly cost: number;
-}
-
 const leastDistance = 6;
 
 type IsFree = (one: Point, other: Point, distance?: number) => boolean;
@@ -92,21 +84,44 @@ const findWay = (request: WayRequest): Path | undefined => {
   const canLeave = (point: Point, x: number): boolean => isFree(point, { x, y: point.y }, touching);
   const streets = findStreets(request, canLeave);
 
-  const way = listWays(request, streets)
-    .toSorted((one, other) => one.cost - other.cost)
-    .find(
-      ({ first, y, last }) =>
-        isFree({ x: first, y: from.y }, { x: first, y }) &&
-        (first === last || (isFree({ x: first, y }, { x: last, y }) && isFree({ x: last, y }, { x: last, y: to.y }))),
-    );
-  if (!way) return findWayInSteps(request, streets, isFree);
+  return findShortestWay(request, streets, isFree) ?? findWayInSteps(request, streets, isFree);
+};
 
-  const { first, y, last } = way;
-  const secondTurn = [
-    { x: last, y },
-    { x: last, y: to.y },
-  ];
-  return [from, { x: first, y: from.y }, { x: first, y }, ...(first === last ? [] : secondTurn), to];
+/** Up or down in a first lane, across at one level, and up or down again in a last lane: often both are one. */
+const findShortestWay = ({ from, to }: WayRequest, streets: Streets, isFree: IsFree): Path | undefined => {
+  const { firsts, lasts, levels } = streets;
+  const getBreadth = (first: number, last: number): number =>
+    Math.abs(first - from.x) + Math.abs(last - first) + Math.abs(to.x - last);
+  let [best, least]: [Path | undefined, number] = [undefined, Infinity];
+
+  for (const x of from.y === to.y ? [] : firsts) {
+    const [turn, end] = [
+      { x, y: from.y },
+      { x, y: to.y },
+    ];
+    const cost = getBreadth(x, x) + Math.abs(to.y - from.y);
+    if (cost < least && lasts.includes(x) && isFree(turn, end)) [best, least] = [[from, turn, end, to], cost];
+  }
+  for (const first of firsts.slice(0, lanesToTry)) {
+    for (const last of lasts.slice(0, lanesToTry)) {
+      if (first === last) continue;
+      const breadth = getBreadth(first, last) + costOfTurn;
+      // The first levels ask for the least climb.
+      for (const y of levels) {
+        const cost = breadth + Math.abs(y - from.y) + Math.abs(y - to.y);
+        if (cost >= least) break;
+        const turns = [
+          { x: first, y: from.y },
+          { x: first, y },
+          { x: last, y },
+          { x: last, y: to.y },
+        ] as const;
+        const [one, two, three, four] = turns;
+        if (isFree(one, two) && isFree(two, three) && isFree(three, four)) [best, least] = [[from, ...turns, to], cost];
+      }
+    }
+  }
+  return best;
 };
 
 /** Among many columns of boxes the gaps stand at different levels: the line changes its own between two columns. */
@@ -177,23 +192,4 @@ const findStreets = (
     .toSorted((one, other) => getClimb(one) - getClimb(other) || getStep(one) - getStep(other) || one - other)
     .slice(0, levelsToTry);
   return { lanes: [...lanes], firsts: findLanes(from, out), lasts: findLanes(to, back), levels };
-};
-
-const listWays = ({ from, to }: WayRequest, { firsts, lasts, levels }: Streets): readonly Way[] => {
-  const getClimb = (y: number): number => Math.abs(y - from.y) + Math.abs(y - to.y);
-  const getCost = (first: number, last: number): number =>
-    Math.abs(first - from.x) + Math.abs(last - first) + Math.abs(to.x - last);
-  const inOneTurn = from.y === to.y ? [] : firsts.filter((lane) => lasts.includes(lane));
-
-  return [
-    ...inOneTurn.map((x) => ({ first: x, y: to.y, last: x, cost: getCost(x, x) + getClimb(to.y) })),
-    ...firsts.slice(0, lanesToTry).flatMap((first) =>
-      lasts
-        .slice(0, lanesToTry)
-        .filter((last) => last !== first)
-        .flatMap((last) =>
-          levels.map((y) => ({ first, y, last, cost: getCost(first, last) + getClimb(y) + costOfTurn })),
-        ),
-    ),
-  ];
 };
