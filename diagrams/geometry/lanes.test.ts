@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Rectangle } from '../../model/layout.ts';
-import { indexLanes, leadBesideOthers } from './lanes.ts';
+import { indexLanes } from './laneIndex.ts';
+import { leadBesideOthers } from './lanes.ts';
 import type { Path } from './line.ts';
 
 const read = (path: string): Path =>
@@ -19,9 +20,9 @@ const cases: Readonly<Record<string, readonly [path: string, expected: number, .
 };
 
 test.each(Object.entries(cases))('a line %s', (_, [path, expected, ...boxes]) => {
-  const { add, find } = indexLanes();
+  const { add, findBeside } = indexLanes();
   add(read('0,100 60,100 60,300 100,300'));
 
-  const led = leadBesideOthers(read(path), find, () => boxes);
+  const led = leadBesideOthers(read(path), findBeside, () => boxes);
   expect(led).toEqual(read(path.replaceAll('60,', `${expected},`)));
 });

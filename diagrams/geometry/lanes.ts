@@ -1,5 +1,3 @@
-import { memoize } from '../../common/memoize.ts';
-import { getCellRange } from './cells.ts';
 import type { FindBoxes } from './detours.ts';
 import { isSamePoint, minSectionLength, type Path } from './line.ts';
 
@@ -15,16 +13,21 @@ export interface Stretch {
   readonly fromPlace: number;
   readonly toPlace: number;
   readonly path: Path;
+  /** The first and the last section end at a box. */
+  readonly isInner: boolean;
   readonly rank: number;
 }
 
-/** Finds the stretches of other lines that run beside one, so far away at most, or too many of them. */
-export type FindBeside = (stretch: Stretch, reach: number) => readonly Stretch[];
+/** Finds the stretches of other lines that have a say in the lane of this one, or too many of them. */
+export type FindBeside = (stretch: Stretch) => readonly Stretch[];
+
+/** Lines so near each other look like one. */
+export const touching = 3;
 
 const laneWidth = 8;
 const lanes = [-1, 1, -2, 2, -3, 3, -4, 4, -5, 5];
 /** Among more of them no lane is free. */
-const mostOthers = 40;
+export const mostOthers = 40;
 /** Nothing further away has a say in a line's lane. */
 export const laneReach = 6 * laneWidth;
 
@@ -33,7 +36,7 @@ export const leadBesideOthers = (path: Path, findBeside: FindBeside, findBoxes: 
   let led = path;
   for (let index = 1; index < path.length - 2; index += 1) {
     const stretch = getStretch(led, index);
-    const others = stretch ? findBeside(stretch, laneReach) : [];
+    const others = stretch ? findBeside(stretch) : [];
     if (!stretch || others.length === 0 || others.length > mostOthers) continue;
     const place = chooseLane(stretch, others, () => getCorridor(stretch, { path, index, findBoxes }));
     if (place === stretch.place) continue;
@@ -43,10 +46,8 @@ export const leadBesideOthers = (path: Path, findBeside: FindBeside, findBoxes: 
   return led;
 };
 
-/** Those that can be moved. */
-export const getInnerStretches = memoize((path: Path) =>
-  path.slice(1, -2).flatMap((_, index) => getStretch(path, index + 1) ?? []),
-);
+export const getStretches = (path: Path, rank = 0): readonly Stretch[] =>
+  path.slice(1).flatMap((_, index) => getStretch(path, index, rank) ?? []);
 
 const getStretch = (path: Path, index: number, rank = 0): Stretch | undefined => {
   const [start, end] = [path[index], path[index + 1]];
@@ -57,9 +58,10 @@ const getStretch = (path: Path, index: number, rank = 0): Stretch | undefined =>
   const [before, after] = [path[index - 1] ?? start, path[index + 2] ?? end];
   const isForward = isUpright ? start.y < end.y : start.x < end.x;
   const [low, high, toLow, toHigh] = isForward ? [start, end, before, after] : [end, start, after, before];
+  const line = { path, isInner: index > 0 && index < path.length - 2, rank };
   return isUpright
-    ? { isUpright, place: start.x, from: low.y, to: high.y, fromPlace: toLow.x, toPlace: toHigh.x, path, rank }
-    : { isUpright, place: start.y, from: low.x, to: high.x, fromPlace: toLow.y, toPlace: toHigh.y, path, rank };
+    ? { isUpright, place: start.x, from: low.y, to: high.y, fromPlace: toLow.x, toPlace: toHigh.x, ...line }
+    : { isUpright, place: start.y, from: low.x, to: high.x, fromPlace: toLow.y, toPlace: toHigh.y, ...line };
 };
 
 type Corridor = readonly [number, number];
@@ -154,68 +156,4 @@ const getCorridor = (stretch: Stretch, { path, index, findBoxes }: CorridorReque
     if (start < to + leastDistance && start + size > from - leastDistance) keepFrom(side, side + depth, leastDistance);
   }
   return [low, high];
-};
-
-/** Lines so near each other look like one. */
-const touching = 3;
-
-const bandWidth = 64;
-const bandLength = 1024;
-
-export interface LaneIndex {
-  /** The rank is for whoever doesn't look for all of them. */
-  readonly add: (path: Path, rank?: number) => void;
-  readonly remove: (path: Path) => void;
-  readonly find: (stretch: Stretch, reach: number, isMeant?: (other: Stretch) => boolean) => readonly Stretch[];
-}
-
-/** Finds what runs beside a line, without a look at all lines. */
-export const indexLanes = (): LaneIndex => {
-  const cells = new Map<number, Stretch[]>();
-  const getKey = (isUpright: boolean, band: number, cell: number): number =>
-    (band * 2 ** 22 + cell) * 2 + (isUpright ? 1 : 0);
-  const visitCells = (path: Path, rank: number, visit: (stretch: Stretch, key: number) => void): void => {
-    for (let index = 0; index < path.length - 1; index += 1) {
-      const stretch = getStretch(path, index, rank);
-      if (!stretch) continue;
-      const [band] = getCellRange(stretch.place, stretch.place, bandWidth);
-      const [first, last] = getCellRange(stretch.from, stretch.to, bandLength);
-      for (let cell = first; cell <= last; cell += 1) visit(stretch, getKey(stretch.isUpright, band, cell));
-    }
-  };
-
-  return {
-    add: (path, rank = 0) => {
-      visitCells(path, rank, (stretch, key) => {
-        const found = cells.get(key);
-        if (found) found.push(stretch);
-        else cells.set(key, [stretch]);
-      });
-    },
-    remove: (path) => {
-      visitCells(path, 0, (_, key) => {
-        const found = cells.get(key) ?? [];
-        const place = found.findIndex((stretch) => stretch.path === path);
-        if (place !== -1) found.splice(place, 1);
-      });
-    },
-    find: ({ isUpright, place, from, to }, reach, isMeant) => {
-      const found: Stretch[] = [];
-      const [first, last] = getCellRange(from - touching, to + touching, bandLength);
-      const [firstBand, lastBand] = getCellRange(place - reach, place + reach, bandWidth);
-      for (let band = firstBand; band <= lastBand; band += 1) {
-        for (let cell = first; cell <= last; cell += 1) {
-          for (const other of cells.get(getKey(isUpright, band, cell)) ?? []) {
-            const isBeside =
-              Math.abs(other.place - place) < reach && other.from < to + touching && other.to > from - touching;
-            // A long one stands in several cells.
-            const isFirst = isBeside && cell === Math.max(first, getCellRange(other.from, other.to, bandLength)[0]);
-            if (isFirst && (!isMeant || isMeant(other))) found.push(other);
-            if (found.length > mostOthers) return found;
-          }
-        }
-      }
-      return found;
-    },
-  };
 };

@@ -1,18 +1,9 @@
 import { memoize } from '../../common/memoize.ts';
 import type { Rectangle } from '../../model/layout.ts';
-import { indexByCell } from '../geometry/cells.ts';
 import type { FindBoxes } from '../geometry/detours.ts';
-import {
-  type FindBeside,
-  getInnerStretches,
-  indexLanes,
-  type LaneIndex,
-  laneReach,
-  leadBesideOthers,
-  type Stretch,
-} from '../geometry/lanes.ts';
+import { indexLanes, type LaneIndex } from '../geometry/laneIndex.ts';
+import { type FindBeside, leadBesideOthers } from '../geometry/lanes.ts';
 import { hasSamePoints, type Path } from '../geometry/line.ts';
-import { enlarge, getBoundaries, getPointBoundaries, intersects } from '../geometry/rectangles.ts';
 import type { SceneLine } from './sceneItems.ts';
 import { hasOwnRoute } from './sceneLines.ts';
 
@@ -46,7 +37,7 @@ export const spreadLines = (lines: Lines, { findBoxes, before }: SpreadRequest):
   const alignment = alignLines(lines, usualBefore);
   const { getFormerPlace, gone } = alignment;
   const { index, ranks } = takeLanes(before.lines, lines, alignment);
-  const changes = gatherChanges(before.changedAreas);
+  const changes = noteChanges(index);
   const replace = (former: SceneLine | undefined, now: SceneLine | undefined, rank: number): void => {
     if (former === now) return;
     for (const line of [former, now]) if (line) changes.add(line.path);
@@ -54,6 +45,7 @@ export const spreadLines = (lines: Lines, { findBoxes, before }: SpreadRequest):
     if (now) index.add(now.path, rank);
   };
 
+  for (const area of before.changedAreas) changes.add(getOutline(area));
   for (const line of before.lines.slice(...gone)) replace(line, undefined, 0);
   // First what all others give way to, also earlier ones.
   for (const [place, line] of lines.entries()) {
@@ -63,14 +55,12 @@ export const spreadLines = (lines: Lines, { findBoxes, before }: SpreadRequest):
     replace(before.lines[former], hasOwnRoute(line) ? line : undefined, firstRank);
   }
   const spread = lines.map((line, place) => {
-    if (!canGiveWay(line)) return line;
-    const formerPlace = getFormerPlace(place);
+    const [formerPlace, rank] = [getFormerPlace(place), ranks[place] ?? 0];
     const former = before.lines[formerPlace];
-    const isKept = usualBefore[formerPlace] === line && !changes.isNear(line.path);
-    if (former && isKept) return former;
+    if (former && usualBefore[formerPlace] === line && !changes.isNear(rank)) return former;
+    if (!canGiveWay(line)) return line;
 
-    const rank = ranks[place] ?? 0;
-    const led = lead(line, (stretch, reach) => index.find(stretch, reach, (other) => other.rank < rank), findBoxes);
+    const led = lead(line, (stretch) => index.findBeside(stretch, (other) => other.rank < rank), findBoxes);
     replace(former, led, rank);
     return led;
   });
@@ -78,6 +68,37 @@ export const spreadLines = (lines: Lines, { findBoxes, before }: SpreadRequest):
   knownLanes.set(spread, { index, ranks });
 
   return spread;
+};
+
+interface Changes {
+  /** A line that has come or gone, or the outline of a box. */
+  readonly add: (path: Path) => void;
+  /** Whether the line of this rank may have to run elsewhere now. */
+  readonly isNear: (rank: number) => boolean;
+}
+
+/** When more lines are near changes, it takes less time to lead all of them anew. */
+const mostNear = 1000;
+
+const noteChanges = (index: LaneIndex): Changes => {
+  const near = new Set<number>();
+  return {
+    add: (path) => {
+      if (near.size <= mostNear) index.visitAround(path, ({ rank }) => near.add(rank));
+    },
+    isNear: (rank) => near.size > mostNear || near.has(rank),
+  };
+};
+
+const getOutline = ({ x, y, width, height }: Rectangle): Path => {
+  const [right, bottom] = [x + width, y + height];
+  return [
+    { x, y },
+    { x: right, y },
+    { x: right, y: bottom },
+    { x, y: bottom },
+    { x, y },
+  ];
 };
 
 interface Surroundings {
@@ -100,9 +121,9 @@ export const spreadMovingLines = (lines: Lines, { findBoxes, among, shaped }: Su
   return lines.map((line) => {
     if (!canGiveWay(line)) return line;
     const rank = ranks[getPlace(line)] ?? Infinity;
-    const findBeside: FindBeside = (stretch, reach) => [
-      ...index.find(stretch, reach, (other) => other.rank < rank && !left.has(other.path)),
-      ...moving.find(stretch, reach),
+    const findBeside: FindBeside = (stretch) => [
+      ...index.findBeside(stretch, (other) => other.rank < rank && !left.has(other.path)),
+      ...moving.findBeside(stretch),
     ];
     const led = lead(line, findBeside, findBoxes);
     moving.add(led.path);
@@ -127,45 +148,6 @@ const lead = (line: SceneLine, findBeside: FindBeside, findBoxes: FindBoxes): Sc
   return led;
 };
 
-interface Changes {
-  readonly add: (path: Path) => void;
-  /** Whether anything has changed that a line gives way to. */
-  readonly isNear: (path: Path) => boolean;
-}
-
-const gatherChanges = (areas: readonly Rectangle[]): Changes => {
-  const findAreas = indexByCell(areas);
-  const lanes = indexLanes();
-  let all = getBoundaries(areas);
-  const isBeside = (stretch: Stretch): boolean => {
-    const { isUpright, place, from, to } = stretch;
-    // Its length depends on where the sections beside it go.
-    if (lanes.find({ ...stretch, from: from - laneReach, to: to + laneReach }, laneReach).length > 0) return true;
-    const near = enlarge(
-      isUpright
-        ? { x: place, y: from, width: 0, height: to - from }
-        : { x: from, y: place, width: to - from, height: 0 },
-      2 * laneReach,
-    );
-    return findAreas(near).some((changed) => intersects(changed, near));
-  };
-
-  return {
-    add: (path) => {
-      lanes.add(path);
-      all = getBoundaries([all, getPathArea(path)].filter((area) => area !== undefined));
-    },
-    isNear: (path) => {
-      const area = getPathArea(path);
-      // Most lines run far from it all.
-      if (!all || !area || !intersects(area, enlarge(all, 2 * laneReach))) return false;
-      return getInnerStretches(path).some(isBeside);
-    },
-  };
-};
-
-const getPathArea = memoize((path: Path) => getPointBoundaries(path));
-
 interface Alignment {
   /** -1 for a new line. */
   readonly getFormerPlace: (place: number) => number;
@@ -177,7 +159,8 @@ interface Alignment {
 /** Edits add or delete lines in one place, or in few: what lies between counts as new. */
 const alignLines = (lines: Lines, before: Lines): Alignment => {
   const growth = lines.length - before.length;
-  const isAligned = (place: number, former: number): boolean => lines[place]?.id === before[former]?.id;
+  const isAligned = (place: number, former: number): boolean =>
+    lines[place] === before[former] || lines[place]?.id === before[former]?.id;
   let start = 0;
   while (start < Math.min(lines.length, before.length) && isAligned(start, start)) start += 1;
   let end = lines.length;

@@ -1,0 +1,86 @@
+import { getCellRange } from './cells.ts';
+import { getStretches, laneReach, mostOthers, type Stretch, touching } from './lanes.ts';
+import type { Path } from './line.ts';
+
+/** Finds what runs beside a line, without a look at all lines: each stretch stands in the cells that it runs through. */
+
+const bandWidth = 64;
+const bandLength = 1024;
+
+export interface LaneIndex {
+  /** The rank is for whoever doesn't look for all of them. */
+  readonly add: (path: Path, rank?: number) => void;
+  readonly remove: (path: Path) => void;
+  readonly findBeside: (stretch: Stretch, isMeant?: (other: Stretch) => boolean) => readonly Stretch[];
+  /** Visits all that may have to run elsewhere when this comes or goes. */
+  readonly visitAround: (path: Path, visit: (other: Stretch) => void) => void;
+}
+
+export const indexLanes = (): LaneIndex => {
+  const stretches = new Map<Path, readonly Stretch[]>();
+  const cells = new Map<number, Set<Stretch>>();
+  const getKey = (isUpright: boolean, band: number, cell: number): number =>
+    (band * 2 ** 22 + cell) * 2 + (isUpright ? 1 : 0);
+  const listKeys = ({ isUpright, place, from, to }: Stretch): readonly number[] => {
+    const [band] = getCellRange(place, place, bandWidth);
+    const [first, last] = getCellRange(from, to, bandLength);
+    return Array.from({ length: last - first + 1 }, (_, count) => getKey(isUpright, band, first + count));
+  };
+  const visitNear = (
+    { isUpright, place, from, to }: Stretch,
+    reach: number,
+    isEnough: (other: Stretch) => boolean,
+  ): void => {
+    const [first, last] = getCellRange(from - touching, to + touching, bandLength);
+    const [firstBand, lastBand] = getCellRange(place - reach, place + reach, bandWidth);
+    for (let band = firstBand; band <= lastBand; band += 1) {
+      for (let cell = first; cell <= last; cell += 1) {
+        for (const other of cells.get(getKey(isUpright, band, cell)) ?? []) {
+          const isNear =
+            Math.abs(other.place - place) < reach && other.from < to + touching && other.to > from - touching;
+          // A long one stands in several cells.
+          const isFirst = isNear && cell === Math.max(first, getCellRange(other.from, other.to, bandLength)[0]);
+          if (isFirst && isEnough(other)) return;
+        }
+      }
+    }
+  };
+
+  return {
+    add: (path, rank = 0) => {
+      const all = getStretches(path, rank);
+      stretches.set(path, all);
+      for (const stretch of all) {
+        for (const key of listKeys(stretch)) {
+          const found = cells.get(key);
+          if (found) found.add(stretch);
+          else cells.set(key, new Set([stretch]));
+        }
+      }
+    },
+    remove: (path) => {
+      for (const stretch of stretches.get(path) ?? []) {
+        for (const key of listKeys(stretch)) cells.get(key)?.delete(stretch);
+      }
+      stretches.delete(path);
+    },
+    findBeside: (stretch, isMeant) => {
+      const found: Stretch[] = [];
+      visitNear(stretch, laneReach, (other) => {
+        if (!isMeant || isMeant(other)) found.push(other);
+        return found.length > mostOthers;
+      });
+      return found;
+    },
+    visitAround: (path, visit) => {
+      for (const stretch of getStretches(path)) {
+        // Where they stand, and where they begin and end, may be a lane's reach from where they were led from.
+        const longer = { ...stretch, from: stretch.from - laneReach, to: stretch.to + laneReach };
+        visitNear(longer, 2 * laneReach, (other) => {
+          if (other.isInner) visit(other);
+          return false;
+        });
+      }
+    },
+  };
+};
