@@ -75,11 +75,10 @@ type IsFree = (one: Point, other: Point, distance?: number) => boolean;
 
 /** The shortest free way through the gaps between boxes. */
 const findWay = (request: WayRequest): Path | undefined => {
-  const { from, to, boxes } = request;
   const isFree: IsFree = (one, other, distance = leastDistance) => {
     const [x, y] = [Math.min(one.x, other.x), Math.min(one.y, other.y)];
     const section = { x, y, width: Math.abs(one.x - other.x), height: Math.abs(one.y - other.y) };
-    return !boxes.some((box) => isNearer(box, section, distance));
+    return !request.boxes.some((box) => isNearer(box, section, distance));
   };
   const canLeave = (point: Point, x: number): boolean => isFree(point, { x, y: point.y }, touching);
   const streets = findStreets(request, canLeave);
