@@ -41,6 +41,7 @@ import {
   leaveJoinedContainers,
   leaveRenamedContainers,
 } from './sharedContainers.ts';
+import { separateKept } from './separateObjects.ts';
 import { findMissing, findReferredIds, getLineageSourceId, listOffered, type Source } from './source.ts';
 
 export interface Following {
@@ -75,14 +76,16 @@ export interface Followed {
  */
 export function* followSource(following: Following): Sliced<Followed> {
   const { target, keepsShown } = following;
-  const { model, link: row } = leaveJoinedContainers({
+  const { model: parting, link: row } = leaveJoinedContainers({
     ...following,
     model: withBlocks(yield* keepExtendedEntities(following)),
     link: following.source.link,
     containers: following.source.model.buckets,
   });
   const source = { ...following.source, link: row };
-  const plan = makePlan({ ...following, model, source });
+  const first = makePlan({ ...following, model: parting, source });
+  const model = separateKept(parting, splitKept(following, first));
+  const plan = model === parting ? first : makePlan({ ...following, model, source });
   const { old, definitions, around, added, link } = plan;
   yield;
   const isChanged = (after: ObjectDefinition): boolean => !isSame(indexById(old).get(after.id), after);
@@ -143,14 +146,23 @@ export function* followSource(following: Following): Sliced<Followed> {
   };
 }
 
-/** An entity that the source nests now goes into the container of its main parent, as it does when a person nests it. */
+/** What the model keeps as it was, and what it has as the source says. */
+const splitKept = ({ source, skipped }: Following, { definitions }: Plan) => {
+  const offered = new Set(listObjectIds(source.model));
+  const isTaken = ({ id }: ObjectDefinition): boolean => offered.has(id) && !skipped?.has(id);
+  return { kept: definitions.filter((each) => !isTaken(each)), taken: definitions.filter(isTaken) };
+};
+
+/** Wherever the source puts an entity or its parents, it stays in the container of its main one, as in all edits. */
 const joinParents = (model: Model, before: Model): Model => {
   const parentOf = ({ parentCollection = '' }: Entity) => indexById(model.collections).get(parentCollection);
-  const isNestedAnew = (entity: Entity): boolean =>
-    indexById(before.collections).get(entity.id)?.parentCollection !== entity.parentCollection;
+  const isPutAnew = ({ id, parentCollection, bucketId }: Entity): boolean => {
+    const was = indexById(before.collections).get(id);
+    return was?.parentCollection !== parentCollection || was?.bucketId !== bucketId;
+  };
   const findContainer = (entity: Entity): Id | undefined => {
     const parent = parentOf(entity);
-    return parent && isNestedAnew(entity) ? findContainer(parent) : entity.bucketId;
+    return parent && isPutAnew(entity) ? findContainer(parent) : entity.bucketId;
   };
   const collections = mapList(model.collections ?? [], (entity) => {
     const bucketId = findContainer(entity);

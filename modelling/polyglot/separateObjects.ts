@@ -5,6 +5,7 @@ import { getAssociatedId, type Id } from '../../model/ids.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { withChanges } from '../../model/objects.ts';
+import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { renewIds } from '../items/duplicate.ts';
 import { mapIdPaths } from './mapIdPaths.ts';
 
@@ -56,6 +57,21 @@ export function* separateObjects(model: Model, known: readonly TreeItem[]): Slic
   // A model that was made of this one has such copies of an earlier time among its own.
   return yield* separateObjects(followed, known);
 }
+
+/**
+ * The model may keep what the source has lost, or what the person leaves as it is. Where the source has fields of that
+ * in another object now, those that are kept get other ids.
+ */
+export const separateKept = (
+  model: Model,
+  { kept, taken }: Readonly<Record<'kept' | 'taken', readonly TreeItem[]>>,
+): Model => {
+  const ids = kept.length > 0 ? collectItemIds(taken, new Set()) : new Set();
+  const renewed = kept.flatMap((item) =>
+    [...collectItemIds(item, new Set())].flatMap((id) => (ids.has(id) ? [[id, getCopyId(id, item.id)]] : [])),
+  );
+  return renewed.length > 0 ? replaceIdsByMap(Object.fromEntries(renewed), model) : model;
+};
 
 export const listObjects = ({ collections = [], views = [] }: Model): readonly TreeItem[] => [...collections, ...views];
 
