@@ -25,3 +25,20 @@ test.each([
   const target = { ...graphTarget, featuresConfigJSON: { views } };
   expect(withoutObjects(target, model, new Set(['knows'])).views).toEqual([{ id: 'friends', properties }]);
 });
+
+test('a field of a definition forgets the relationship that goes with an entity', () => {
+  const path = ['model', 'definitions', 'address', 'city'];
+  const [ends, linked] = [
+    { parentField: [['cities', 'id']], childField: [path] },
+    { id: 'city', name: 'city', type: 'string' },
+  ];
+  const address = { id: 'address', type: 'document', properties: [{ ...linked, parentRelationship: 'lies' }] };
+  const shop = {
+    id: 'model',
+    collections: [{ id: 'cities', properties: [{ id: 'id', type: 'string' }] }],
+    definitions: { id: 'definitions', type: 'definitions', properties: [address] },
+    relationships: [{ id: 'lies', parentCollection: 'cities', childCollection: 'model', ...ends }],
+  } as unknown as Model;
+  const { definitions } = withoutObjects(graphTarget, shop, new Set(['cities']));
+  expect(definitions?.properties?.[0]?.properties).toEqual([linked]);
+});

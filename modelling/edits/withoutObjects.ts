@@ -72,9 +72,9 @@ export const withoutObjects = (target: TargetConfigs, model: Model, ids: Ids): M
         filterIds(view, ['entities', 'buckets'], gone),
       ),
     }),
-    ...(model.definitions && { definitions: forgetReferences(model.definitions, gone) }),
-    ...(model.externalDefinitions && { externalDefinitions: forgetReferences(model.externalDefinitions, gone) }),
-    ...(model.vodaravoDefinitions && { vodaravoDefinitions: forgetReferences(model.vodaravoDefinitions, gone) }),
+    ...(unlinked.definitions && { definitions: forgetReferences(unlinked.definitions, gone) }),
+    ...(unlinked.externalDefinitions && { externalDefinitions: forgetReferences(unlinked.externalDefinitions, gone) }),
+    ...(unlinked.vodaravoDefinitions && { vodaravoDefinitions: forgetReferences(unlinked.vodaravoDefinitions, gone) }),
   };
 };
 
