@@ -1,13 +1,14 @@
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
-import type { Id } from '../../model/ids.ts';
+import type { Definition } from '../../model/field.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { changeById } from '../../model/lists.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
-import { convertReferenceToCollection } from '../convert/references.ts';
+import { convertReferenceToAttributeByDefinition, convertReferenceToCollection } from '../convert/references.ts';
 import { keyListKinds } from '../keys/keyLinks.ts';
 import { getDefinitionByReference, isReference } from '../navigation.ts';
 import { asOwnField } from '../polyglot/breakLink.ts';
@@ -36,13 +37,33 @@ export const putContentInEntity = ({ target, model }: ModelOfTarget, id: Id): Re
   const definition = entity && isReference(entity) ? getDefinitionByReference(entity, model) : undefined;
   if (!entity || !definition) return undefined;
 
-  const { collection, idMap } = convertReferenceToCollection(entity, definition);
+  const { content: shown, path } = openChain({ target, model }, definition);
+  const { collection, idMap } = convertReferenceToCollection(entity, shown);
   const content = mapFieldsBelow(withoutKeyMarks(target, collection), asOwnField);
   return {
     model: { ...model, collections: changeById(model.collections ?? [], id, () => content) },
     content,
-    replacement: { oldPath: [id, definition.id], newPath: [id], idMap },
+    replacement: { oldPath: [id, ...path], newPath: [id], idMap },
   };
+};
+
+/** A definition may refer to another one itself, and has its fields from there. */
+const openChain = (
+  { target, model }: ModelOfTarget,
+  definition: Definition,
+  above: IdPath = [],
+): { readonly content: Definition; readonly path: IdPath } => {
+  const path = [...above, definition.id];
+  const next = isReference(definition) ? getDefinitionByReference(definition, model) : undefined;
+  if (!next || path.includes(next.id)) return { content: definition, path };
+
+  const opened = openChain({ target, model }, next, path);
+  const content = convertReferenceToAttributeByDefinition({
+    target,
+    reference: definition,
+    definition: opened.content,
+  });
+  return { content, path: opened.path };
 };
 
 /** Under the keyword where an entity lists the parts of a key, a field says whether it is one. The definition was a field. */
