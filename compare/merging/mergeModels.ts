@@ -2,6 +2,7 @@ import type { Sliced } from '../../common/breathe.ts';
 import type { Document } from '../../model/document.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { keepPublished } from '../../modelling/items/publishedItems.ts';
+import { isReference } from '../../modelling/navigation.ts';
 import type { ComparedRow, Comparison, Decisions } from '../visual/comparison.ts';
 import { assembleModel } from './assembleModel.ts';
 import { getDifferenceResolution, getPropertyResolution } from '../visual/decisions.ts';
@@ -57,7 +58,9 @@ const findStandIns = (root: ComparedRow, decisions: Decisions): ReadonlySet<stri
     if (row.movedTo !== undefined) return;
     if (row.category === 'collection') {
       const side = row.right && getPropertyResolution(decisions, row, 'refPath') !== 'left' ? 'right' : 'left';
-      const { refIdPath } = row.stored?.[side] ?? row[side] ?? row.item;
+      const entity = row.stored?.[side] ?? row[side] ?? row.item;
+      // One that has become an object of its own may still name the definition that it stood for.
+      const refIdPath = isReference(entity) ? entity.refIdPath : undefined;
       if (refIdPath && ((row.left && row.right) || getDifferenceResolution(decisions, row)))
         found.add(nameDefinition(refIdPath));
     } else getOwnRows(row).forEach(visit);
