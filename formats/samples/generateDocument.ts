@@ -1,4 +1,5 @@
 import { parseMarkedJson } from '../../common/bson/longNumbers.ts';
+import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { isBlank, isRecord, listOrEmpty, omit, pick, recordOrEmpty, textOf } from '../../model/objects.ts';
 import { groupChildren } from '../jsonSchema/children.ts';
@@ -36,7 +37,7 @@ const generate = (item: TreeItem, walk: Walk): unknown => {
   const { field: effective, entered, isCut } = getEffectiveField(item, walk.entered, sampling);
   // A link that is left leads to a file that the model doesn't have, and only that knows what is valid.
   if (isCut || (effective.$ref && !effective['required'] && item !== sampling.root)) return undefined;
-  const single = effective.type === 'multiple' ? pickType(effective) : effective;
+  const single = effective.type === 'multiple' ? pickType(effective, sampling) : effective;
   const field = single.type === 'any' ? guessType(single) : single;
 
   const { type } = getStandardType(sampling.target, field);
@@ -52,7 +53,7 @@ const generate = (item: TreeItem, walk: Walk): unknown => {
 };
 
 /** The first of a field's types. When that is null, a later one that a person has given a value. */
-const pickType = (field: TreeItem): TreeItem => {
+const pickType = (field: TreeItem, { target }: Sampling): TreeItem => {
   const alternatives = ((field as Field).multipleTypes ?? []).map((alternative): TreeItem => ({
     ...omit(field, ['multipleTypes']),
     ...Object.fromEntries(Object.entries(alternative).filter(([, value]) => !isBlank(value))),
@@ -64,10 +65,17 @@ const pickType = (field: TreeItem): TreeItem => {
     ? alternatives.filter((each) => isListed(each) || each.type === 'null')
     : alternatives;
   const [first = { id: field.id, type: 'null' }, ...others] = usable;
-  if (first.type !== 'null') return first;
+  if (first.type !== 'null') return withOwnChildren(first, target);
 
   const isGiven = (each: TreeItem) => ['fakerFunction', 'sample', 'examples'].some((key) => !isBlank(each[key]));
-  return others.find(isGiven) ?? omit(first, ['default']);
+  return withOwnChildren(others.find(isGiven) ?? omit(first, ['default']), target);
+};
+
+/** A field that may be a document or a list has the children of both. */
+const withOwnChildren = (field: TreeItem, target: TargetConfigs): TreeItem => {
+  const isList = getStandardType(target, field).type === 'array';
+  const isOwn = ({ arrayItem = false }: Field): boolean => arrayItem === isList;
+  return field.properties ? { ...field, properties: field.properties.filter(isOwn) } : field;
 };
 
 /** Of an object or an array without children. */

@@ -210,6 +210,15 @@ test.each<[Partial<Field>, unknown, TargetConfigs?]>([
     },
     's',
   ],
+  [
+    {
+      type: 'multiple',
+      multipleTypes: ['array', 'document'].map((type) => ({ id: type, type })),
+      properties: [{ id: 'size', name: 'size', type: 'string', sample: 'L' }],
+    },
+    [],
+    mongoDbTarget,
+  ],
   [{ type: 'numeric', mode: 'integer64', sample: 5 }, '$__int64_5', mongoDbTarget],
   [
     {
