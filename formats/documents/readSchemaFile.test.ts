@@ -81,6 +81,11 @@ test.each([
     { a: { type: 'object', allOf: [{ properties: { b: text } }], unevaluatedProperties: false } },
     [{ a: { b: '' } }, { a: { c: 1 } }],
   ],
+  [
+    'a name that only alternatives describe',
+    { a: { required: ['b'], anyOf: [{ properties: { b: text } }, {}] } },
+    [{ a: { b: '' } }, { a: {} }],
+  ],
   ['first items', { a: { prefixItems: [text, text] } }, [{ a: ['', '', 1] }, { a: [1] }]],
 ])('%s means the same once it is written again', async (_, properties, [right, wrong]) => {
   const currency = { enum: ['EUR'] };

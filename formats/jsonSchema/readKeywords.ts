@@ -43,6 +43,8 @@ export const readKeywords = (
     else if (!isOfLaterDraft(keyword, modelDraft)) values[keyword] = readValue(keyword, value, reading);
   }
 
+  // A model's objects are open unless told otherwise, which is no leave for what this forbids. An outspoken one is.
+  if (schema['additionalProperties'] && !reading.isComplete) delete values['unevaluatedProperties'];
   const schemaId = textOf(schema['$id']) ?? textOf(schema['id']);
   return { ...values, ...(schemaId && { schemaId }), ...readDependentSchemas(schema) };
 };

@@ -3,7 +3,7 @@ import { checkFeature } from '../../config/features/features.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { ChoiceKind, Field } from '../../model/field.ts';
 import { getNewGuid, type IdPath } from '../../model/ids.ts';
-import { isBlank, isRecord, omit, ownValue, pick, textOf } from '../../model/objects.ts';
+import { isBlank, isRecord, listOrEmpty, omit, ownValue, pick, textOf } from '../../model/objects.ts';
 import { getMultipleShredProperties } from '../../modelling/convert/multipleTypes.ts';
 import { isExistingType } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { isStructuralJson } from '../../modelling/fieldTypes/jsonTypes.ts';
@@ -222,13 +222,28 @@ const readProperties = (schema: JsonSchema, place: Place): readonly Field[] => {
   return [...withDependencies(fields, schema), ...patterns];
 };
 
-/** Those of the names that neither the schema nor one of its branches describes. */
-export const findUndeclared = (schema: JsonSchema, names: Iterable<string>): readonly string[] => {
-  const branches = [...choiceKeywords, ...conditionalKeywords].flatMap((keyword) => listSchemas(schema[keyword]));
-  const declares = (name: string) => (each: JsonSchema) =>
-    isRecord(each['properties']) && Object.hasOwn(each['properties'], name);
+/** Those of the names that neither the schema nor one of its alternatives describes. */
+export const findUndeclared = (schema: JsonSchema, names: Iterable<string>): readonly string[] =>
+  [...names].filter((name) => !declares(schema, name) && !findDescribingChoice(schema, name));
 
-  return [...names].filter((name) => ![schema, ...branches].some(declares(name)));
+const declares = ({ properties }: JsonSchema, name: string): boolean =>
+  isRecord(properties) && Object.hasOwn(properties, name);
+
+const findDescribingChoice = (schema: JsonSchema, name: string): ChoiceKind | undefined =>
+  (['allOf', 'anyOf', 'oneOf'] as const).find((keyword) =>
+    listSchemas(schema[keyword]).some((alternative) => declares(alternative, name)),
+  );
+
+/** A field that only alternatives describe is in the model there, so it is required there. */
+export const listAlternatives = (schema: JsonSchema, keyword: ChoiceKind): readonly JsonSchema[] => {
+  const names = listOrEmpty(schema['required']).flatMap((name) => textOf(name) ?? []);
+  const moved = names.filter((name) => !declares(schema, name) && findDescribingChoice(schema, name) === keyword);
+
+  return listSchemas(schema[keyword]).map((alternative) => {
+    const own = moved.filter((name) => keyword !== 'allOf' || declares(alternative, name));
+    const required = [...new Set([...listOrEmpty(alternative['required']), ...own])];
+    return own.length > 0 ? { ...alternative, required } : alternative;
+  });
 };
 
 /**
@@ -275,7 +290,7 @@ const readChoice = (schema: JsonSchema, keyword: ChoiceKind, place: Place) => {
   const id = takeId(schema[`${keyword}GUID`], reading);
   const inside = { ...place, path: [...place.path, id], owners: [schema, ...(place.owners ?? [])] };
   const hasPlaceholders = listSchemas(schema['prefixItems'] ?? schema['items']).some(isBlank);
-  const properties = withNoneOfOthers(listSchemas(schema[keyword])).map((alternative) =>
+  const properties = withNoneOfOthers(listAlternatives(schema, keyword)).map((alternative) =>
     readNode(hasPlaceholders ? withoutPlaceholders(alternative) : alternative, inside, {
       subschema: true,
       ...readCaption(alternative),

@@ -139,6 +139,7 @@ const addChildren = (node: Node, item: TreeItem, writing: Writing): void => {
 const addProperties = (node: Node, fields: readonly Field[], writing: Writing): void => {
   const [properties, patterns]: [[string, JsonSchema][], [string, JsonSchema][]] = [[], []];
   const required = new Set<string>();
+  const isClosed = [node['additionalProperties'], node['unevaluatedProperties']].includes(false);
   for (const field of fields) {
     const name = getSchemaName(field);
     const definition = isReference(field) ? findDefinition(field, writing) : undefined;
@@ -146,7 +147,7 @@ const addProperties = (node: Node, fields: readonly Field[], writing: Writing): 
     const isRequired = !isPattern && (field.required ?? definition?.['required']) === true;
     if (isRequired) required.add(name);
     // The list of required names says all that there is to say, unless undeclared names are forbidden.
-    const anyValue = isRequired && node['additionalProperties'] !== false && asAnyValue(writing.target, field);
+    const anyValue = isRequired && !isClosed && asAnyValue(writing.target, field);
     if (anyValue && saysNothing(writeNode(anyValue, writing))) continue;
     (isPattern ? patterns : properties).push([name, writeNode(field, writing)]);
   }

@@ -12,7 +12,7 @@ import { type EntityDraft, type FieldDraft, type Values, withValues } from '../d
 import { isNumberKind, type ValueKind } from '../drafts/valueKinds.ts';
 import type { ReadRequest, ReadResult, ReadWarning } from '../reading/reader.ts';
 import { getNameWithoutExtension } from '../reading/sourceFile.ts';
-import { findUndeclared } from '../jsonSchema/readNode.ts';
+import { findUndeclared, listAlternatives } from '../jsonSchema/readNode.ts';
 import { getKindOfValue } from '../jsonSchema/readType.ts';
 import { readCollation } from './collation.ts';
 import { type IndexRecord, withIndexes } from './indexes.ts';
@@ -97,7 +97,7 @@ const draftMembers = (schema: Values): readonly FieldDraft[] => {
     .map((choice): FieldDraft => ({
       kind: 'choice',
       choice,
-      children: withNoneOfOthers(listRows(schema[choice])).map((subschema) =>
+      children: withNoneOfOthers(listAlternatives(schema, choice)).map((subschema) =>
         draftSchema(withRequiredOf(schema, subschema)),
       ),
     }));
