@@ -12,6 +12,7 @@ import { createShopStore } from '../../testing/exampleShop.ts';
 import type { SelectedItem } from '../../model/selectedItem.ts';
 import { selectionChanged } from '../store/selection.ts';
 import { readOnlyModeChanged } from '../frame/readOnlyMode.ts';
+import { getItemByPath } from '../../modelling/navigation.ts';
 import { modelReplaced } from '../store/mainModel.ts';
 import { targetsChanged } from '../store/targets.ts';
 import type { WindowStore } from '../store/store.ts';
@@ -225,4 +226,15 @@ test('a new row of a group inside a block waits to be filled in', () => {
   act(() => document.querySelector<HTMLElement>('[aria-label="Add enumeration"]')?.click());
 
   expect(document.activeElement?.tagName).toBe('INPUT');
+});
+
+test('lines that are pasted into a list are an entry each', () => {
+  select('field', 'customers', 'address', 'city');
+  const clipboardData = { getData: () => 'Berlin\r\nParis\r\n' };
+  const paste = Object.assign(new Event('paste', { bubbles: true, cancelable: true }), { clipboardData });
+  act(() => void inputOf('Enum').dispatchEvent(paste));
+  expect(getItemByPath(store.getState().mainModel, ['customers', 'address', 'city'])?.['enum']).toEqual([
+    'Berlin',
+    'Paris',
+  ]);
 });

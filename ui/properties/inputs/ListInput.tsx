@@ -1,13 +1,14 @@
-import { useState, type KeyboardEvent } from 'react';
+import { useState, type ClipboardEvent, type KeyboardEvent } from 'react';
 import { getText } from '../../../config/texts/getText.ts';
 import { move } from '../../../model/lists.ts';
 import { usePane, type InputProps } from '../paneContext.tsx';
 import { ToolButton } from '../../look/ToolButton.tsx';
+import { fromText } from '../typedValues.ts';
 import { TextInput } from './TextInput.tsx';
 
 /** A list of texts or numbers, such as an enumeration: one input for each, and an empty one for the next. */
 export const ListInput = (props: InputProps) => {
-  const { descriptor, value, inputId, isDisabled, problem, onChange } = props;
+  const { owner, descriptor, value, inputId, isDisabled, problem, onChange } = props;
   const { target } = usePane().selection;
   const entries: readonly unknown[] = Array.isArray(value) ? value : value === undefined || value === '' ? [] : [value];
   const [typedIndex, setTypedIndex] = useState<number>();
@@ -20,10 +21,25 @@ export const ListInput = (props: InputProps) => {
   // An empty entry says nothing, and there is always one to fill in.
   const change = (index: number, entry: unknown) =>
     onChange(entry === '' ? entries.toSpliced(index, 1) : entries.toSpliced(index, 1, entry));
+  // A column of a spreadsheet, for example. An input would join the lines.
+  const paste = (event: ClipboardEvent<HTMLElement>) => {
+    const lines = event.clipboardData
+      .getData('text')
+      .split(/\r?\n/)
+      .filter((line) => line.trim() !== '');
+    const { target: input, currentTarget } = event;
+    if (isDisabled || lines.length < 2 || !(input instanceof HTMLInputElement)) return;
+
+    event.preventDefault();
+    const index = listInputs(currentTarget).indexOf(input);
+    const isReplaced = input.selectionStart === 0 && input.selectionEnd === input.value.length;
+    const pasted = lines.map((line) => fromText(line, descriptor, owner.values));
+    onChange(entries.toSpliced(isReplaced ? index : index + 1, isReplaced ? 1 : 0, ...pasted));
+  };
 
   const rows = isDisabled ? entries : [...entries, ''];
   return (
-    <div className="value-list" onKeyDown={goToNext}>
+    <div className="value-list" onKeyDown={goToNext} onPaste={paste}>
       {rows.map((entry, index) => (
         <span className="values" key={index}>
           <TextInput
@@ -59,6 +75,8 @@ export const ListInput = (props: InputProps) => {
 /** Enter ends one entry and begins the next. */
 const goToNext = ({ key, target, currentTarget }: KeyboardEvent<HTMLElement>) => {
   if (key !== 'Enter' || !(target instanceof HTMLInputElement)) return;
-  const index = [...currentTarget.querySelectorAll('input')].indexOf(target);
-  requestAnimationFrame(() => currentTarget.querySelectorAll('input')[index + 1]?.focus());
+  const index = listInputs(currentTarget).indexOf(target);
+  requestAnimationFrame(() => listInputs(currentTarget)[index + 1]?.focus());
 };
+
+const listInputs = (list: HTMLElement): readonly HTMLInputElement[] => [...list.querySelectorAll('input')];
