@@ -8,6 +8,7 @@ import { ModalButtons } from '../frame/dialogs/ModalButtons.tsx';
 import { UnsavedButtons } from '../frame/dialogs/UnsavedButtons.tsx';
 import { useLeaving } from '../frame/dialogs/useLeaving.tsx';
 import { HelpButton } from '../frame/help/HelpButton.tsx';
+import { Tabs } from '../frame/panes/Tabs.tsx';
 import type { SettingsRequest } from './chooseConnection.ts';
 import { Inputs } from './Inputs.tsx';
 import { TestButton } from './TestButton.tsx';
@@ -51,20 +52,11 @@ export const SettingsDialog = ({
       }
     >
       <div className="modal-body connection-settings">
-        <div className="tabs" role="tablist">
-          {template.map(({ tab, lowerTab }, index) => (
-            <button
-              key={index}
-              type="button"
-              className="tab"
-              role="tab"
-              aria-selected={index === shownTab}
-              onClick={() => showTab(index)}
-            >
-              {tab ?? lowerTab}
-            </button>
-          ))}
-        </div>
+        <Tabs
+          tabs={template.map(({ tab, lowerTab }, id) => ({ id, text: tab ?? lowerTab ?? '' }))}
+          shown={shownTab}
+          onShow={showTab}
+        />
         <div key={shownTab} className="connection-form" role="tabpanel">
           <Inputs inputs={template[shownTab]?.structure ?? []} {...form.forInputs} />
         </div>

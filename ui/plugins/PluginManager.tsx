@@ -4,6 +4,7 @@ import { getText } from '../../config/texts/getText.ts';
 import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
 import { Modal } from '../frame/dialogs/Modal.tsx';
 import { useWindowDispatch, useWording } from '../frame/hooks.tsx';
+import { Tabs } from '../frame/panes/Tabs.tsx';
 import type { Thunk } from '../store/store.ts';
 import { AvailablePlugins } from './AvailablePlugins.tsx';
 import { installPluginFromZip } from './changePlugins.ts';
@@ -59,7 +60,7 @@ export const PluginManager = ({ request, onAnswer }: DialogProps<{ readonly tab:
     >
       <div className="modal-body plugin-manager">
         <div className="modal-tools">
-          <Tabs shown={tab} onShow={setTab} />
+          <Tabs tabs={tabs.map(([id, text]) => ({ id, text: getText(wording, text) }))} shown={tab} onShow={setTab} />
           <SearchInput
             className="push"
             label={getText(wording, 'PLUGIN_MANAGER___FIND')}
@@ -75,42 +76,10 @@ export const PluginManager = ({ request, onAnswer }: DialogProps<{ readonly tab:
   );
 };
 
-const tabs = {
-  installed: 'MODAL_WINDOW___PLUGIN_MANAGER_TAB_INSTALLED',
-  available: 'MODAL_WINDOW___PLUGIN_MANAGER_TAB_AVAILABLE',
-} as const;
-
-const Tabs = ({
-  shown,
-  onShow,
-}: {
-  readonly shown: PluginManagerTab;
-  readonly onShow: (tab: PluginManagerTab) => void;
-}) => {
-  const wording = useWording();
-  const names = Object.keys(tabs) as readonly PluginManagerTab[];
-  const showOther = () => onShow(names.find((name) => name !== shown) ?? shown);
-  return (
-    <div
-      className="tabs"
-      role="tablist"
-      onKeyDown={({ key }) => (key === 'ArrowLeft' || key === 'ArrowRight') && showOther()}
-    >
-      {names.map((name) => (
-        <button
-          key={name}
-          type="button"
-          className="tab"
-          role="tab"
-          aria-selected={name === shown}
-          onClick={() => onShow(name)}
-        >
-          {getText(wording, tabs[name])}
-        </button>
-      ))}
-    </div>
-  );
-};
+const tabs = [
+  ['installed', 'MODAL_WINDOW___PLUGIN_MANAGER_TAB_INSTALLED'],
+  ['available', 'MODAL_WINDOW___PLUGIN_MANAGER_TAB_AVAILABLE'],
+] as const;
 
 /** The lists as they are on disk and in the registry. */
 const usePlugins = () => {

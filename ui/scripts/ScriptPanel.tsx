@@ -3,9 +3,9 @@ import { lazy, Suspense, useState } from 'react';
 import { shallowEqual } from 'react-redux';
 import { getText, type TextKey } from '../../config/texts/getText.ts';
 import { getKind } from '../../formats/scripts/kinds.ts';
-import type { ScriptPart } from '../../formats/writing/writer.ts';
 import { openDialog } from '../frame/dialogs/dialogs.ts';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
+import { Tabs } from '../frame/panes/Tabs.tsx';
 import { showToast } from '../frame/toast/toast.ts';
 import { ToolButton } from '../look/ToolButton.tsx';
 import { getTarget } from '../store/targets.ts';
@@ -53,7 +53,15 @@ const Script = ({ page, panel }: { readonly page: ScriptPage; readonly panel: Pa
           <ScriptButtons kindKey={panel.kindKey} text={isWriting ? undefined : part?.script} />
         </div>
       </div>
-      {parts.length > 1 && <PartTabs parts={parts} shown={part} onShow={setPartIndex} />}
+      {parts.length > 1 && (
+        <div className="band">
+          <Tabs
+            tabs={parts.map(({ title }, id) => ({ id, text: title || getText(undefined, 'SCRIPTS___STATEMENTS') }))}
+            shown={parts[partIndex] ? partIndex : 0}
+            onShow={setPartIndex}
+          />
+        </div>
+      )}
       {isValidating && canValidate && parts[0] && <ScriptMessages panel={panel} script={parts[0].script} />}
       <div className="script-views">
         <ScriptText panel={panel} script={script} part={part} />
@@ -122,28 +130,3 @@ const SecondScript = ({ panel }: { readonly panel: Panel }) => {
 
   return <ScriptText panel={panel} script={script} part={script.parts?.[0]} />;
 };
-
-interface PartTabsProps {
-  readonly parts: readonly ScriptPart[];
-  readonly shown: ScriptPart | undefined;
-  readonly onShow: (index: number) => void;
-}
-
-const PartTabs = ({ parts, shown, onShow }: PartTabsProps) => (
-  <div className="band">
-    <div className="tabs" role="tablist">
-      {parts.map((part, index) => (
-        <button
-          key={index}
-          type="button"
-          className="tab"
-          role="tab"
-          aria-selected={part === shown}
-          onClick={() => onShow(index)}
-        >
-          <span className="name">{part.title || getText(undefined, 'SCRIPTS___STATEMENTS')}</span>
-        </button>
-      ))}
-    </div>
-  </div>
-);

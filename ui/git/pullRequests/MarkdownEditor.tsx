@@ -1,6 +1,7 @@
 import { useId, useState } from 'react';
 import { markdownHelp } from '../../../config/texts/addresses.ts';
 import { getText } from '../../../config/texts/getText.ts';
+import { Tabs } from '../../frame/panes/Tabs.tsx';
 import { MarkdownText } from './MarkdownText.tsx';
 import './pullRequests.css';
 
@@ -25,25 +26,20 @@ export const MarkdownEditor = (props: MarkdownEditorProps) => {
   const { label, placeholder, value, isFirst = false, onChange, onSubmit } = props;
   const id = useId();
   const [isPreview, setPreview] = useState(false);
-  const tab = (text: string, isOfPreview: boolean) => (
-    <button
-      type="button"
-      className="tab"
-      role="tab"
-      aria-selected={isPreview === isOfPreview}
-      aria-controls={id}
-      onClick={() => setPreview(isOfPreview)}
-    >
-      {text}
-    </button>
-  );
+  const tabs = [
+    { id: 'text', text: getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_REVIEW_MARKDOWN_BUTTON') },
+    { id: 'preview', text: getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_REVIEW_PREVIEW_BUTTON') },
+  ];
   return (
     <div className="git-editor">
       <div className="git-editor-tabs">
-        <div className="tabs" role="tablist" aria-label={label}>
-          {tab(getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_REVIEW_MARKDOWN_BUTTON'), false)}
-          {tab(getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_REVIEW_PREVIEW_BUTTON'), true)}
-        </div>
+        <Tabs
+          label={label}
+          tabs={tabs}
+          shown={isPreview ? 'preview' : 'text'}
+          panelId={id}
+          onShow={(shown) => setPreview(shown === 'preview')}
+        />
         <a className="push secondary" href={markdownHelp} target="_blank" rel="noreferrer">
           {getText(undefined, 'GIT_CONTEXT_ACTIONS__MARKDOWN_HELP')}
         </a>

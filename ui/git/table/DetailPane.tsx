@@ -1,6 +1,6 @@
 import { useEffect, useState, type ReactNode } from 'react';
 import { getText } from '../../../config/texts/getText.ts';
-import { walk } from '../../frame/walk.tsx';
+import { Tabs } from '../../frame/panes/Tabs.tsx';
 import { ResizeGrip } from '../../look/ResizeGrip.tsx';
 import { ToolButton } from '../../look/ToolButton.tsx';
 
@@ -37,27 +37,7 @@ export const DetailPane = <Id extends string>(props: DetailPaneProps<Id>) => {
         <h2 className="name" title={title}>
           {title}
         </h2>
-        {tabs.length > 1 && (
-          <div
-            className="tabs"
-            role="tablist"
-            onKeyDown={(event) => walk(event, [...event.currentTarget.querySelectorAll<HTMLElement>('.tab')])}
-          >
-            {tabs.map(({ id, text }) => (
-              <button
-                key={id}
-                type="button"
-                className="tab"
-                role="tab"
-                aria-selected={id === shown?.id}
-                tabIndex={id === shown?.id ? 0 : -1}
-                onClick={() => onTabChange(id)}
-              >
-                {text}
-              </button>
-            ))}
-          </div>
-        )}
+        {tabs.length > 1 && <Tabs tabs={tabs} shown={shown?.id} onShow={onTabChange} />}
         <ToolButton
           icon="x"
           className="toolbar-item push"
