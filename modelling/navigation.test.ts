@@ -1,22 +1,15 @@
 import { describe, expect, test } from 'vitest';
 import type { Field } from '../model/field.ts';
 import type { Model } from '../model/model.ts';
+import { field, referTo } from '../testing/documentModels.ts';
 import { getItemById, getItemPathById } from './fieldIndex.ts';
 import { getAllNamesOfFieldsFromPath } from './itemPaths.ts';
 import { getItemByPath, getItemByPathWithoutResolvedReferenceDiff } from './navigation.ts';
 
-const city: Field = { id: 'city', type: 'string', name: 'city', code: 'CITY' };
-const address: Field = { id: 'address', type: 'document', name: 'address', properties: [city] };
-const customer: Field = { id: 'customer', type: 'document', name: 'customer', properties: [address] };
-
-const home: Field = {
-  id: 'home',
-  type: 'reference',
-  name: 'home',
-  refType: 'model',
-  ref: 'address',
-  refIdPath: ['model', 'definitions', 'address'],
-};
+const city = field('city', 'string', { code: 'CITY' });
+const address = field('address', 'document', { properties: [city] });
+const customer = field('customer', 'document', { properties: [address] });
+const home = referTo('address', 'home');
 
 const model: Model = {
   id: 'model',

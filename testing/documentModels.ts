@@ -2,7 +2,7 @@ import type { Entity } from '../model/entity.ts';
 import type { Field } from '../model/field.ts';
 import type { Model } from '../model/model.ts';
 
-// Small models for the tests of writers. Ids are the names.
+// Short forms for the models of tests. Ids are the names.
 
 export const field = (id: string, type: string, others: Partial<Field> = {}): Field => ({
   id,
@@ -10,6 +10,15 @@ export const field = (id: string, type: string, others: Partial<Field> = {}): Fi
   type,
   ...others,
 });
+
+/** Refers to one of the model's own definitions. */
+export const referTo = (definitionId: string, id: string, others: Partial<Field> = {}): Field =>
+  field(id, 'reference', {
+    refType: 'model',
+    ref: definitionId,
+    refIdPath: ['model', 'definitions', definitionId],
+    ...others,
+  });
 
 export const itemOf = (id: string, type: string, others: Partial<Field> = {}): Field => ({
   id,

@@ -1,10 +1,10 @@
-import type { Field } from '../model/field.ts';
 import type { Model } from '../model/model.ts';
 import type { ErdLayout } from '../model/layout.ts';
 import type { WindowServices } from '../ui/store/services.ts';
 import { createWindowStore, type WindowStore } from '../ui/store/store.ts';
 import type { DiagramSource } from '../diagrams/scene/diagramContent.ts';
 import { getDiagramSource } from '../ui/editing/diagramViews/diagramSource.ts';
+import { field } from './documentModels.ts';
 
 /** A window with a small MongoDB model, for tests of editing. Ids are the names. */
 export const createShopStore = (): WindowStore =>
@@ -16,8 +16,6 @@ export const createShopStore = (): WindowStore =>
 
 /** The same as its diagrams are made from it, under the options that a person begins with. */
 export const createShopSource = (): DiagramSource => getDiagramSource(createShopStore().getState());
-
-const field = (id: string, type: string, others: Partial<Field> = {}): Field => ({ id, name: id, type, ...others });
 
 export const shopModel: Model = {
   id: 'shop',

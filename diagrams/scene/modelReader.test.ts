@@ -4,6 +4,7 @@ import { erdConfig } from '../../config/defaults/diagramConstants.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Model } from '../../model/model.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
+import { field, referTo } from '../../testing/documentModels.ts';
 import { createFieldReader, createModelReader, type FieldDisplay } from './modelReader.ts';
 import { createScene } from './scene.ts';
 
@@ -13,16 +14,9 @@ const orders: Entity = {
   code: 'ORD',
   indexes: [{ id: 'byKey', name: 'byKey', key: [{ keyId: 'note' }, { keyId: 'key' }] }],
   properties: [
-    { id: 'note', name: 'note', type: 'string' },
-    { id: 'key', name: '_id', type: 'objectId', primaryKey: true, required: true },
-    {
-      id: 'to',
-      name: 'address',
-      type: 'reference',
-      ref: 'address',
-      refType: 'model',
-      refIdPath: ['model', 'definitions', 'address'],
-    },
+    field('note', 'string'),
+    field('key', 'objectId', { name: '_id', primaryKey: true, required: true }),
+    referTo('address', 'to', { name: 'address' }),
   ],
 };
 const model: Model = {
@@ -32,9 +26,7 @@ const model: Model = {
   collections: [orders],
   definitions: {
     id: 'definitions',
-    properties: [
-      { id: 'address', name: 'address', type: 'document', properties: [{ id: 'city', name: 'city', type: 'string' }] },
-    ],
+    properties: [field('address', 'document', { properties: [field('city', 'string')] })],
   },
 };
 const mongoDb = getConfigsByTarget(builtInRegistry, 'MONGODB')!;

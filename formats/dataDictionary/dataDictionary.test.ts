@@ -19,8 +19,7 @@ import type { FoundDomain, Publication } from './assets.ts';
 import { assetTypes, type RelationKind, relationTypes } from './operatingModel.ts';
 import { readDomain } from './readDomain.ts';
 import { writeModel } from './writeModel.ts';
-
-const field = (id: string, type: string, more: object = {}): Field => ({ id, name: id, type, ...more });
+import { field } from '../../testing/documentModels.ts';
 
 const shop: Model = {
   id: 'shop',
@@ -480,10 +479,11 @@ test('what somebody has joined in the dictionary in another way leads nowhere wr
 test('a key finds the way through a reference again, and a model its definitions from other files', async () => {
   const path = ['customers', 'home', 'place', 'street'];
   const [places] = shop.relationships ?? [];
-  const site = { refType: 'external', refIdPath: ['shop', 'others', 'site'], $ref: '/other.json#/definitions/site' };
+  const refIdPath = ['shop', 'others', 'site'];
+  const site = field('buyer', 'reference', { refType: 'external', refIdPath, $ref: '/other.json#/definitions/site' });
   const model = {
     ...shop,
-    collections: [shop.collections![0]!, { ...shop.collections![1]!, properties: [field('buyer', 'reference', site)] }],
+    collections: [shop.collections![0]!, { ...shop.collections![1]!, properties: [site] }],
     relationships: [{ ...places!, parentField: [path] }],
     externalDefinitions: { id: 'others', type: 'definitions', properties: [field('site', 'string')] },
   } as Model;

@@ -17,8 +17,7 @@ import { describeCell, describeCells } from './describeCells.ts';
 import { readInformation } from './information.ts';
 import type { Cell } from './sheet.ts';
 import { informationSheet } from './sheetNames.ts';
-
-const field = (id: string, type: string, more: object = {}): Field => ({ id, name: id, type, ...more });
+import { field } from '../../testing/documentModels.ts';
 
 const shop: Model = {
   id: 'shop',

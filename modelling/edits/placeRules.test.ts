@@ -3,8 +3,8 @@ import { dynamoDbTarget, jsonTarget } from '../../config/builtInTargets.ts';
 import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { canMoveInto, canPasteInto } from './placeRules.ts';
+import { field } from '../../testing/documentModels.ts';
 
-const field = (id: string, type: string, more: Partial<Field> = {}): Field => ({ id, name: id, type, ...more });
 const modelOf = (...properties: readonly Field[]): Model => ({
   id: 'model',
   appTarget: 'JSON',

@@ -6,6 +6,7 @@ import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
+import { field, referTo } from '../../testing/documentModels.ts';
 import { removeFromCompositeKeys, reorganizeCompositeKeys, sortCompositeKeys } from './compositeKeys.ts';
 import { getFieldNameHelper } from './keyFieldNames.ts';
 import { getFieldKey } from './keyMarks.ts';
@@ -99,21 +100,15 @@ test('keys follow fields that were spread over several entities', () => {
 });
 
 test('a key is shown with the names around its field, also inside of a definition', () => {
-  const home: Field = {
-    id: 'home',
-    type: 'reference',
-    name: 'home',
-    refType: 'model',
-    refIdPath: ['model', 'block', 'address'],
-  };
+  const home = referTo('address', 'home');
   const model: Model = {
     id: 'model',
     appTarget: 'JSON',
     modelName: '',
     idToNameHashTable: { gone: 'old name' },
     definitions: {
-      id: 'block',
-      properties: [{ id: 'address', type: 'document', name: 'Address', properties: [c, home] }],
+      id: 'definitions',
+      properties: [field('address', 'document', { name: 'Address', properties: [c, home] })],
     },
   };
   const name = (keyId: string) => getFieldNameHelper({ fields: [a, home], keyId, model });
@@ -122,18 +117,17 @@ test('a key is shown with the names around its field, also inside of a definitio
 });
 
 test('a key is found behind definitions that multiply without end', () => {
-  const referTo = (at: number, id: string): Field => ({
-    id,
-    type: 'reference',
-    refType: 'model',
-    refIdPath: ['model', 'block', `d${at}`],
-  });
-  const properties = Array.from({ length: 40 }, (_, at) => ({
-    id: `d${at}`,
-    type: 'document',
-    properties: [referTo(at + 1, `left${at}`), referTo(at + 1, `right${at}`)],
-  }));
-  const model: Model = { id: 'model', appTarget: 'JSON', modelName: '', definitions: { id: 'block', properties } };
+  const properties = Array.from({ length: 40 }, (_, at) =>
+    field(`d${at}`, 'document', {
+      properties: [referTo(`d${at + 1}`, `left${at}`), referTo(`d${at + 1}`, `right${at}`)],
+    }),
+  );
+  const model: Model = {
+    id: 'model',
+    appTarget: 'JSON',
+    modelName: '',
+    definitions: { id: 'definitions', properties },
+  };
 
-  expect(getFieldNameHelper({ fields: [referTo(0, 'first'), a], keyId: 'a', model })).toBe('a');
+  expect(getFieldNameHelper({ fields: [referTo('d0', 'first'), a], keyId: 'a', model })).toBe('a');
 });

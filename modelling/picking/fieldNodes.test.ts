@@ -1,25 +1,10 @@
 import { expect, test } from 'vitest';
-import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
+import { field, referTo } from '../../testing/documentModels.ts';
 import { getForeign, setParents, type FieldNode } from './fieldNodes.ts';
 
-const reference: Field = {
-  id: 'ref',
-  type: 'reference',
-  refType: 'model',
-  ref: 'node',
-  refIdPath: ['model', 'definitions', 'node'],
-};
-const node: Field = {
-  id: 'node',
-  name: 'Node',
-  type: 'document',
-  properties: [
-    { id: 'a/b', name: 'a/b', type: 'string' },
-    { ...reference, id: 'next' },
-  ],
-};
-const list: Field = { id: 'list', name: 'list', type: 'array', properties: [{ ...reference, arrayItem: true }] };
+const node = field('node', 'document', { name: 'Node', properties: [field('a/b', 'string'), referTo('node', 'next')] });
+const list = field('list', 'array', { properties: [referTo('node', 'ref', { name: '', arrayItem: true })] });
 const model: Model = {
   id: 'model',
   appTarget: 'JSON',

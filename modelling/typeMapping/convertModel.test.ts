@@ -15,6 +15,7 @@ import { mapProperties } from '../../model/treeWalks.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { typeOf } from '../fieldTypes/fieldTypes.ts';
 import { getFieldByType } from '../items/newFields.ts';
+import { field, itemOf, referTo } from '../../testing/documentModels.ts';
 import { convertTypesToTarget } from './convertModel.ts';
 import { convertFieldType, convertFieldTypes } from './convertTypes.ts';
 
@@ -89,21 +90,11 @@ test('types that are one in the other target leave an ordinary field', () => {
 });
 
 describe('a whole model', () => {
-  const address: Field = {
-    id: 'address',
-    type: 'document',
-    name: 'address',
+  const address = field('address', 'document', {
     definitionRefs: [['person', 'home']],
-    properties: [{ id: 'zip', type: 'string', name: 'zip', required: true }],
-  };
-  const home: Field = {
-    id: 'home',
-    type: 'reference',
-    name: 'home',
-    ref: 'address',
-    refType: 'model',
-    refIdPath: ['model', 'block', 'address'],
-  };
+    properties: [field('zip', 'string', { required: true })],
+  });
+  const home = referTo('address', 'home');
   const model: Model = {
     id: 'model',
     appTarget: 'MONGODB',
@@ -115,15 +106,15 @@ describe('a whole model', () => {
         id: 'person',
         collectionName: 'person',
         properties: [
-          { id: '_id', type: 'objectId', name: '_id', primaryKey: true },
-          { id: 'born', type: 'date', name: 'born' },
-          { id: 'tags', type: 'array', name: 'tags', properties: [{ id: 'tag', type: 'string', arrayItem: true }] },
+          field('_id', 'objectId', { primaryKey: true }),
+          field('born', 'date'),
+          field('tags', 'array', { properties: [itemOf('tag', 'string')] }),
           home,
         ],
-        definitions: { id: 'own', type: 'definitions', properties: [{ id: 'size', type: 'numeric', name: 'size' }] },
+        definitions: { id: 'own', type: 'definitions', properties: [field('size', 'numeric')] },
       },
     ],
-    definitions: { id: 'block', type: 'definitions', properties: [address] },
+    definitions: { id: 'definitions', type: 'definitions', properties: [address] },
   };
 
   test.each(builtInTargets.map((to) => [to.target.name, to] as const))('has only types of %s', (_name, to) => {

@@ -31,7 +31,7 @@ const address = ['customers', 'address'];
 const buyer = ['orders', 'buyer'];
 const money = { refIdPath: [shopModel.id, 'definitions', 'money'], refType: 'model' } as const;
 
-/** One edit of fields of every kind, for the table in `editing/exampleEdits.ts`. */
+/** One edit of fields of every kind, for the table in `exampleEdits.ts`. */
 export const fieldEdits: Readonly<Record<string, Thunk<unknown>>> = {
   'add a field': addField({ path: address }),
   'insert an array': insertField({ path: customerId, fieldType: 'array' }),

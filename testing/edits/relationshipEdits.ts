@@ -17,7 +17,7 @@ import { removeRelationship } from '../../ui/editing/relationships/removeRelatio
 const relationshipId = 'places';
 const city = ['customers', 'address', 'city'];
 
-/** One edit of relationships of every kind, for the table in `editing/exampleEdits.ts`. */
+/** One edit of relationships of every kind, for the table in `exampleEdits.ts`. */
 export const relationshipEdits: Readonly<Record<string, Thunk<unknown>>> = {
   'add a relationship': addRelationship(),
   'draw a relationship': addRelationshipViaDragAndDrop({
