@@ -1,5 +1,7 @@
+import type { Entity } from './entity.ts';
 import type { TreeItem } from './field.ts';
 import type { Model } from './model.ts';
+import type { View } from './view.ts';
 
 /** The lists that a model keeps its items in. Files name the items in this order. */
 export const itemLists = [
@@ -25,6 +27,11 @@ export const getTopItems = (model: Model): readonly TreeItem[] => [
   ...itemLists.flatMap((name): readonly TreeItem[] => model[name] ?? []),
   ...definitionBlocks.flatMap((name): readonly TreeItem[] => model[name]?.properties ?? []),
 ];
+
+export const listEntitiesAndViews = ({
+  collections = [],
+  views = [],
+}: Pick<Model, 'collections' | 'views'>): readonly (Entity | View)[] => [...collections, ...views];
 
 /** The lists whose items have fields. */
 export const treeLists = ['collections', 'views', 'graphConnections'] as const;

@@ -80,6 +80,10 @@ export const recordOrEmpty = (value: unknown): Readonly<Record<string, unknown>>
 /** The value if it is a list, and an empty one otherwise. */
 export const listOrEmpty = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
 
+/** Whether it is a list of nothing but texts. */
+export const isTextList = (value: unknown): value is readonly string[] =>
+  Array.isArray(value) && value.every((element) => typeof element === 'string');
+
 /** Whether it is a record, and neither a list nor a scalar. */
 export const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
   typeof value === 'object' && value !== null && !Array.isArray(value);

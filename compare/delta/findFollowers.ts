@@ -7,6 +7,7 @@ import type { TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { findInLists, indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
+import { listEntitiesAndViews } from '../../model/modelParts.ts';
 import { pick } from '../../model/objects.ts';
 import { getFieldPaths } from '../../model/relationship.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
@@ -105,10 +106,9 @@ const listHomes = (model: Model): ReadonlyMap<Id, readonly string[]> => {
 const findSwitched = ({ old, new: present }: Versions<Model>): ReadonlySet<Id> => {
   const isHomeOn = ({ buckets }: Model, { bucketId }: TreeItem): boolean =>
     indexById(buckets).get(String(bucketId))?.isActivated !== false;
-  const listItems = ({ collections = [], views = [] }: Model): readonly TreeItem[] => [...collections, ...views];
-  const before = indexById(listItems(old));
+  const before = indexById(listEntitiesAndViews(old));
   return new Set(
-    listItems(present).flatMap((item) => {
+    listEntitiesAndViews(present).flatMap((item) => {
       const known = before.get(item.id);
       return known && isHomeOn(old, known) !== isHomeOn(present, item) ? item.id : [];
     }),

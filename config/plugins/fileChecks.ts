@@ -1,4 +1,4 @@
-import { getFirstRow, isRecord, pick } from '../../model/objects.ts';
+import { getFirstRow, isRecord, isTextList, pick } from '../../model/objects.ts';
 import { deserializeValidation } from '../registry/serializeTarget.ts';
 import { checkConnectionForm, checkReading } from './connectionChecks.ts';
 import { type Fault, findFaults, kinds, listParts, type Shape } from './findFaults.ts';
@@ -7,7 +7,7 @@ import { type Fault, findFaults, kinds, listParts, type Shape } from './findFaul
 export const fileChecks: Readonly<Record<string, (content: unknown) => readonly Fault[]>> = {
   package: (content) => checkPackage(content),
   'validation/reservedWords': (words) =>
-    (isRecord(words) ? Object.values(words) : [words]).every(isListOfTexts)
+    (isRecord(words) ? Object.values(words) : [words]).every(isTextList)
       ? []
       : [aboutFile('Reserved words must be a list of texts, or one for "container", "entity" and "attribute" each.')],
   'validation/samplesConfig': (rules) =>
@@ -45,7 +45,7 @@ export const fileChecks: Readonly<Record<string, (content: unknown) => readonly 
     );
   },
   'jsonSchemaProperties/fieldsTypes': (types) =>
-    isListOfTexts(types) ? [] : [aboutFile('The types of fields in schemas must be a list of texts.')],
+    isTextList(types) ? [] : [aboutFile('The types of fields in schemas must be a list of texts.')],
   'reverse_engineering/config': (configs) => checkReading(configs),
   'reverse_engineering/connectionConfig': (tabs) => checkConnectionForm(tabs),
   'reverse_engineering/connectionSettingsModalConfig': (tabs) => checkConnectionForm(tabs),
@@ -61,9 +61,6 @@ const checkPackage = (packageFile: unknown): readonly Fault[] => {
   const place = { name: '"contributes"', at: ['contributes'] };
   return findFaults(packageFile['contributes'] ?? {}, { 'an object': ['target', 'features'] }, place);
 };
-
-const isListOfTexts = (value: unknown): boolean =>
-  Array.isArray(value) && value.every((each) => typeof each === 'string');
 
 const isReadable = (pattern: unknown): boolean => {
   try {

@@ -2,6 +2,7 @@ import type { Breathe } from '../../common/breathe.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
+import { listEntitiesAndViews } from '../../model/modelParts.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { asOwnItem, findOwnReference } from '../../modelling/polyglot/asOwnItem.ts';
@@ -53,7 +54,7 @@ interface Place {
 /** Level by level: where definitions use each other so often that there are too many, the deepest are left out. */
 export const findShownColumns = async (model: Model, breathe: Breathe): Promise<ShownColumns> => {
   const references: Reference[] = [];
-  const owners = [...(model.collections ?? []), ...(model.views ?? [])];
+  const owners = listEntitiesAndViews(model);
   const most = Math.max(mostOfSmallModel, mostOfEntity * owners.length);
   for (const given of owners) {
     await breathe();

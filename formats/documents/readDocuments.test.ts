@@ -140,7 +140,7 @@ test('keys that are data become a pattern field, if the person agrees', async ()
   expect((await outline(text))[0]).toContain('stop1! object');
 
   await read('{"<i>": {"1": 1, "2": 2}}', {}, asking);
-  expect(questions.at(-1)!.markup).toContain('<b>orders.&lt;i&gt;</b>');
+  expect(questions.at(-1)!.markup).toContain('<b>orders.&#60;i&#62;</b>');
 });
 
 test('normalization makes entities of documents and arrays', async () => {

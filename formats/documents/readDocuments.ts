@@ -1,4 +1,4 @@
-import escape from 'lodash/escape.js';
+import { escapeHtml } from '../../common/escape.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
@@ -58,9 +58,9 @@ export const getPatternQuestion = (target: TargetConfigs, { path, keys, pattern 
     collectionsLabel: getText(target, 'OBJECT___BROWSER_COLLECTION').toLowerCase(),
     fieldLabel: getText(target, 'OBJECT___BROWSER_FIELDS').replace(/(?<!s)$/, 's'),
     fieldsLabel: getText(target, 'CONTEXT_MENU___FIELD').toLowerCase(),
-    path: escape(path),
-    examples: escape(keys.join('\n')),
-    patternExample: escape(pattern),
+    path: escapeHtml(path),
+    examples: escapeHtml(keys.join('\n')),
+    patternExample: escapeHtml(pattern),
   }),
   yes: getText(target, 'MODAL_WINDOW___YES'),
   no: getText(target, 'MODAL_WINDOW___NO'),

@@ -6,7 +6,7 @@ import {
 } from '../../diagrams/layout/containers.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { isRecord, omit, recordOrEmpty } from '../../model/objects.ts';
+import { isRecord, isTextList, omit, recordOrEmpty } from '../../model/objects.ts';
 import { readBoxes } from '../../diagrams/layout/readBoxes.ts';
 import type {
   DiagramViewLayout,
@@ -69,9 +69,8 @@ const placeBrokenBoxes = (layout: ErdLayout, stored: unknown, model: Model): Erd
 const readTrees = (stored: unknown): Pick<ErdLayout, 'dtDiagram'> => {
   if (!isRecord(stored)) return {};
   const { collapsedNodes } = stored;
-  const isPath = (path: unknown): boolean => Array.isArray(path) && path.every(isText);
   return {
-    dtDiagram: { ...stored, collapsedNodes: Array.isArray(collapsedNodes) ? collapsedNodes.filter(isPath) : [] },
+    dtDiagram: { ...stored, collapsedNodes: Array.isArray(collapsedNodes) ? collapsedNodes.filter(isTextList) : [] },
   };
 };
 

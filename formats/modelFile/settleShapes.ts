@@ -1,5 +1,5 @@
 import { assertNever } from '../../common/assertNever.ts';
-import { isBlank, isRecord, textOf } from '../../model/objects.ts';
+import { isBlank, isRecord, isTextList, textOf } from '../../model/objects.ts';
 import { nameInFile } from './idKeys.ts';
 import { derivedKeys, itemShapes, modelShapes, namedLists, shapesByList, type Shape, type Shapes } from './shapes.ts';
 
@@ -95,9 +95,9 @@ const hasShape = (value: unknown, shape: Shape): boolean => {
     case 'text':
       return isText(value);
     case 'texts':
-      return isTexts(value);
+      return isTextList(value);
     case 'paths':
-      return Array.isArray(value) && (value.every(isTexts) || isTexts(value));
+      return Array.isArray(value) && (value.every(isTextList) || isTextList(value));
     case 'record':
     case 'item':
       return isRecord(value);
@@ -123,7 +123,6 @@ const mend = (value: unknown, shape: Shape): unknown => {
 const numberToText = (value: unknown): unknown => (typeof value === 'number' ? String(value) : value);
 
 const isText = (value: unknown): value is string => typeof value === 'string';
-const isTexts = (value: unknown): boolean => Array.isArray(value) && value.every(isText);
 
 const isTooDeep = (value: unknown, level: number): boolean => {
   if (typeof value !== 'object' || value === null) return false;

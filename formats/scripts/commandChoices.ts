@@ -1,8 +1,7 @@
 import type { TargetConfigs } from '../../config/target.ts';
-import type { Entity } from '../../model/entity.ts';
 import type { Id } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
-import type { View } from '../../model/view.ts';
+import { listEntitiesAndViews } from '../../model/modelParts.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { getKind, listKinds, listTargetKinds, type KindChoice } from './kinds.ts';
 
@@ -97,7 +96,7 @@ export const selectByNames = (
   selectedObjects: Readonly<Record<string, readonly string[]>>,
   { includeChildren = false } = {},
 ): NamedSelection => {
-  const items: readonly (Entity | View)[] = [...(model.collections ?? []), ...(model.views ?? [])];
+  const items = listEntitiesAndViews(model);
   const byContainer = Map.groupBy(items, ({ bucketId }) => bucketId);
   const containers = Map.groupBy(model.buckets ?? [], ({ name }) => name);
   const byName = Map.groupBy([...items, ...(model.relationships ?? [])], (item) => getName(item).toLowerCase());

@@ -1,6 +1,7 @@
 import { memoize } from '../../common/memoize.ts';
 import type { AnyItem, Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
+import { listEntitiesAndViews } from '../../model/modelParts.ts';
 import { isBlank, isRecord } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { duplicateMark } from '../../modelling/checks/checkNames.ts';
@@ -76,7 +77,7 @@ const followsCodes = byGlossary((parts, { item }) => {
 });
 
 const getUsedContainers = memoize(
-  (model: Model) => new Set([...(model.collections ?? []), ...(model.views ?? [])].map(({ bucketId }) => bucketId)),
+  (model: Model) => new Set(listEntitiesAndViews(model).map(({ bucketId }) => bucketId)),
 );
 
 const getRelated = memoize(

@@ -8,7 +8,7 @@ import type { Id, IdMap, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { itemLists } from '../../model/modelParts.ts';
+import { listEntitiesAndViews, itemLists } from '../../model/modelParts.ts';
 import { pick, textOrEmpty, withChanges } from '../../model/objects.ts';
 import { mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
 import { getContainerLevelKeyConfig } from '../../modelling/convert/containerKeys.ts';
@@ -56,7 +56,7 @@ export function* settleModel(model: Model, settling: Settling): Sliced<Model> {
       contained.graphConnections && mapList(contained.graphConnections, (edge) => nameEdge(contained, edge)),
   });
   yield;
-  const owners = [...(keyed.collections ?? []), ...(keyed.views ?? [])].map(({ id }) => id);
+  const owners = listEntitiesAndViews(keyed).map(({ id }) => id);
   const linked = isNew ? keyed : yield* settleManyOwners({ target, model: keyed }, owners);
   return keepUnchanged(isRenamed ? updateReferenceNames(linked) : linked, before);
 }

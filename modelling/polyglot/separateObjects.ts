@@ -4,6 +4,7 @@ import type { TreeItem } from '../../model/field.ts';
 import { getAssociatedId, type Id } from '../../model/ids.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
+import { listEntitiesAndViews } from '../../model/modelParts.ts';
 import { withChanges } from '../../model/objects.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { renewIds } from '../items/duplicate.ts';
@@ -19,7 +20,7 @@ export function* separateObjects(model: Model, known: readonly TreeItem[]): Slic
   const inDefinitions = collectItemIds(model.definitions, new Set());
   const owners = new Map([...inDefinitions].map((id) => [id, model.id]));
   let hasRepeated = false;
-  for (const item of listObjects(model)) {
+  for (const item of listEntitiesAndViews(model)) {
     const ids = collectItemIds(item, new Set());
     idsOf.set(item.id, ids);
     for (const id of ids) {
@@ -72,8 +73,6 @@ export const separateKept = (
   );
   return renewed.length > 0 ? replaceIdsByMap(Object.fromEntries(renewed), model) : model;
 };
-
-export const listObjects = ({ collections = [], views = [] }: Model): readonly TreeItem[] => [...collections, ...views];
 
 /** Edits derive ids from the id of an item and that of its holder, too: these must be others. */
 export const getCopyId = (id: Id, holderId = ''): Id => getAssociatedId(`copy ${holderId}`, id);

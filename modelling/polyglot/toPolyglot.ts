@@ -9,6 +9,7 @@ import { omit, pick } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { mapFields } from '../../model/mapFields.ts';
+import { listEntitiesAndViews } from '../../model/modelParts.ts';
 import { convertFieldToCollection } from '../convert/references.ts';
 import { replaceCollectionByAttributes } from '../edits/polyglotItems.ts';
 import { replaceReferenceByAttributes } from '../edits/referenceUse.ts';
@@ -27,7 +28,7 @@ import { changeObjects, getDefinitionsOf, getObjects, listObjectIds, objectKinds
 import { listMembers } from './listMembers.ts';
 import { describeLosses, type Loss } from './losses.ts';
 import { mergeThreeWay } from './mergeThreeWay.ts';
-import { listObjects, separateObjects } from './separateObjects.ts';
+import { separateObjects } from './separateObjects.ts';
 
 export interface PolyglotRequest {
   readonly target: TargetConfigs;
@@ -58,7 +59,7 @@ export function* convertToPolyglot(request: PolyglotRequest): Sliced<MadePolyglo
   const offered = withViews ? given : { ...given, views: [] };
   const converted = yield* separateObjects(
     yield* convertModelToTarget({ from: target, to: polyglotTarget, model: offered }),
-    listObjects(given),
+    listEntitiesAndViews(given),
   );
   const losses = yield* describeLosses({ from: target, to: polyglotTarget, model: given, converted });
   const frame = existing ?? {

@@ -2,6 +2,7 @@ import { vodaravoTarget } from '../../config/builtInTargets.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Model } from '../../model/model.ts';
+import { listEntitiesAndViews } from '../../model/modelParts.ts';
 import { createApiModel } from '../../modelling/api/apiModel.ts';
 import { mergeApiModelIntoModel } from '../../modelling/api/mergeTemplate.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
@@ -25,7 +26,7 @@ export const deriveSchemas = ({ target, model }: ModelOfTarget, wish: Wish): Fol
       ?.filter((each) => each.link === link)
       .map((each) => locateInFile(file, each)?.item.id),
   );
-  const entities = [...(jsonData.collections ?? []), ...(jsonData.views ?? [])].filter(
+  const entities = listEntitiesAndViews(jsonData).filter(
     ({ id }) => (chosen?.has(source.idMap[id] ?? id) ?? true) && !followed.has(id),
   );
   if (entities.length === 0) return { model, addedIds: [], changedIds: [], removedIds: [] };

@@ -8,6 +8,7 @@ import type { Id } from '../../model/ids.ts';
 import { findInLists } from '../../model/indexById.ts';
 import type { ErdLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
+import { listEntitiesAndViews } from '../../model/modelParts.ts';
 import type { View } from '../../model/view.ts';
 import { getItem } from '../../modelling/edits/itemAccess.ts';
 import { withoutBoxes } from '../../modelling/edits/withoutObjects.ts';
@@ -194,7 +195,7 @@ const followAndArrange = (
           followed,
         );
     const model = wish.isIndependent ? breakLink({ target, model: followed }, wish.source.link) : followed;
-    const entityIds = new Set([...(model.collections ?? []), ...(model.views ?? [])].map(({ id }) => id));
+    const entityIds = new Set(listEntitiesAndViews(model).map(({ id }) => id));
     const drawn = new Set(layout.erd.map(({ id }) => id));
     const changedIds = (isFirst ? changes.addedIds : changes.changedIds).filter(
       (id) => entityIds.has(id) && drawn.has(id),

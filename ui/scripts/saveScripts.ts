@@ -1,4 +1,5 @@
 import type { FilePortion } from '../../common/channels/fileTrees.ts';
+import { listEntitiesAndViews } from '../../model/modelParts.ts';
 import type { Peer } from '../../common/messages/peer.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { getKind } from '../../formats/scripts/kinds.ts';
@@ -82,7 +83,7 @@ const followRun = (request: ScriptRequest, { signal, report }: LongRun) => {
 
 const countSteps = (request: ScriptRequest): number => {
   const { ids, model, options } = request;
-  const items = [...(model.collections ?? []), ...(model.views ?? [])].filter(({ id }) => ids?.has(id) ?? true);
+  const items = listEntitiesAndViews(model).filter(({ id }) => ids?.has(id) ?? true);
 
   return items.length * (getKind(request).generateSamplesInBulk ? 1 : (options?.numberOfDocuments ?? 1));
 };

@@ -1,5 +1,5 @@
 import { checkFeature } from '../../../config/features/features.ts';
-import { isRecord, recordOrEmpty } from '../../../model/objects.ts';
+import { isRecord, isTextList, recordOrEmpty } from '../../../model/objects.ts';
 import { viewRested, type SightState } from '../../editing/diagramViews/sight.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
 import { listEntries } from '../../frame/hook.ts';
@@ -59,13 +59,10 @@ const getFirstPage = (state: Pick<WindowState, 'targets' | 'mainModel'>): string
   return checkFeature(target, 'graphDB') ? 'graphdiagram' : 'diagram';
 };
 
-const isTexts = (value: unknown): value is readonly string[] =>
-  Array.isArray(value) && value.every((element) => typeof element === 'string');
-
 const isTabs = (value: unknown): value is CentralPaneState => {
   const { topTabs, bottomTabs } = recordOrEmpty(value);
   const { model, objects } = recordOrEmpty(bottomTabs);
-  return isTexts(topTabs) && typeof model === 'string' && isRecord(objects);
+  return isTextList(topTabs) && typeof model === 'string' && isRecord(objects);
 };
 
 const isView = (value: unknown): value is SightState[string] => {
@@ -75,5 +72,5 @@ const isView = (value: unknown): value is SightState[string] => {
 
 const isSelectedItem = (value: unknown): value is SelectedItem => {
   const { category, path } = recordOrEmpty(value);
-  return typeof category === 'string' && isTexts(path);
+  return typeof category === 'string' && isTextList(path);
 };
