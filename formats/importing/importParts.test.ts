@@ -128,7 +128,9 @@ test('a merge of documents keeps a reference to a definition that says the same,
     const { buckets, collections = [] } = sales(prefix, { customers: [] });
     return { buckets, collections: collections.map((each) => ({ ...each, properties: [address(prefix, type)] })) };
   };
-  const before = { ...empty, definitions: { id: 'block', properties: [address('known.', 'string')] } };
+  const city = { id: 'city', name: 'city', type: 'multiple', multipleTypes: [{ id: 's', type: 'string' }] };
+  const definition = { ...address('known.', 'multiple'), properties: [city] };
+  const before = { ...empty, definitions: { id: 'block', properties: [definition] } };
   const reference = { type: 'reference', refType: 'model', ref: 'known.address', $ref: '#model/definitions/address' };
   const { buckets, collections = [] } = withAddress('', 'string');
   const first = await run(before, {

@@ -53,10 +53,24 @@ const groupByName = (fields: readonly Field[] = [], { displayName }: Pairing): R
 /** Whether the file tells nothing of the field that isn't known. */
 const says = (scope: Scope, known: TreeItem, found: TreeItem): boolean => {
   const own = isReference(known) ? getDefinitionByReference(known, scope.model) : known;
-  if (!own || typeOf(own) !== typeOf(found)) return false;
+  if (!own) return false;
+  // A few documents may show only one of the types that a field can have.
+  const isOneOfSeveral = own.type === 'multiple' && found.type !== 'multiple';
+  return isOneOfSeveral
+    ? listByType(own).some((each) => saysOfType(scope, each, found))
+    : saysOfType(scope, own, found);
+};
+
+const listByType = (field: TreeItem): readonly TreeItem[] =>
+  (getAlternatives(field) ?? []).map((each) => {
+    const holder = field.properties?.find((child) => child['multipleParentType'] === each.type);
+    return { ...each, properties: holder?.properties ?? [] };
+  });
+
+const saysOfType = (scope: Scope, own: TreeItem, found: TreeItem): boolean => {
   const isSaid = ([keyword, value]: [string, unknown]): boolean =>
     ofThePlace.has(keyword) || isBlank(value) || isEqual(own[keyword], value);
-  if (!Object.entries(found).every(isSaid)) return false;
+  if (typeOf(own) !== typeOf(found) || !Object.entries(found).every(isSaid)) return false;
 
   const fields = groupByName(own.properties, scope.pairing);
   const hasField = (field: Field): boolean => {
@@ -64,7 +78,7 @@ const says = (scope: Scope, known: TreeItem, found: TreeItem): boolean => {
     return partner !== undefined && says(scope, partner, field);
   };
   const hasAlternative = (each: Field): boolean =>
-    getAlternatives(own)?.some((other) => says(scope, other, each)) ?? false;
+    getAlternatives(own)?.some((other) => saysOfType(scope, other, each)) ?? false;
   return (found.properties ?? []).every(hasField) && (getAlternatives(found) ?? []).every(hasAlternative);
 };
 
