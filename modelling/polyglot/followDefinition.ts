@@ -5,10 +5,12 @@ import type { Field, ReferenceDiff, ReferenceDiffEntry, TreeItem } from '../../m
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { without } from '../../model/lists.ts';
-import { listRows, omit } from '../../model/objects.ts';
+import { listRows, omit, textOf } from '../../model/objects.ts';
 import { isAddedInReference, isGroup, resolveDiff } from '../../model/referenceDiff.ts';
 import { typeKeys } from '../convert/fieldType.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
+import { getDefaultType } from '../fieldTypes/fieldTypes.ts';
+import { getField } from '../items/newFields.ts';
 import { getDefinitionByReference, isReference } from '../navigation.ts';
 import { mergeOrder } from './mergeThreeWay.ts';
 
@@ -89,8 +91,9 @@ const followValues = (change: Change<ReferenceDiffEntry, Field>): ReferenceDiffE
   const ownType = typeKeys.some((key) => key in difference)
     ? typeKeys.filter((key) => (shown[key] ?? '') !== (after[key] ?? '')).map((key) => [key, shown[key] ?? ''] as const)
     : [];
-  const typed = { ...difference, ...Object.fromEntries(ownType) };
-  const present = listKeywords(change, resolveDiff(after, typed));
+  const now = resolveDiff(after, { ...difference, ...Object.fromEntries(ownType) });
+  const typed = { ...followDescription(difference, { shown, now }), ...Object.fromEntries(ownType) };
+  const present = listKeywords(change, now);
   const lost = [...listKeywords(change, shown)].filter(
     (keyword) => !present.has(keyword) && !typeKeys.includes(keyword),
   );
@@ -98,9 +101,25 @@ const followValues = (change: Change<ReferenceDiffEntry, Field>): ReferenceDiffE
   return { ...omit(typed, lost), id: difference.id };
 };
 
+/** What a person has written about a field is said of the reference in its place, and the other way round. */
+const followDescription = (
+  difference: ReferenceDiffEntry,
+  { shown, now }: Readonly<Record<'shown' | 'now', Field>>,
+): ReferenceDiffEntry => {
+  if (isReference(shown) === isReference(now)) return difference;
+
+  const [formerKeys, key] = isReference(now)
+    ? [['description', 'comments'], 'refDescription']
+    : [['refDescription'], 'description'];
+  const text = formerKeys.flatMap((former) => textOf(difference[former]) || []).join('\n');
+  return text ? { ...omit(difference, formerKeys), [key]: text } : difference;
+};
+
 /** Of the properties that a field has with these values. A reference has few of its own beside its definition's. */
 const listKeywords = ({ target, model }: ModelOfTarget, item: Field): ReadonlySet<string> => {
-  const typed = isReference(item) ? (getDefinitionByReference(item, model) ?? { type: 'string' }) : item;
+  const typed = isReference(item)
+    ? (getDefinitionByReference(item, model) ?? getField({ target, type: getDefaultType(target) }))
+    : item;
   const descriptors = getConfigStructureByItemAndCategory({ target, item: typed, category: 'field' }).filter(
     ({ dependency: condition, preserveOnCleanDependencies, enableForReference }) =>
       isReference(item)

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { exampleTarget as target } from '../../testing/examplePlugin.ts';
 import { nestedTarget } from '../../testing/nestingPlugins.ts';
 import { polyglotShop, table, takeFrom } from '../../testing/polyglotShop.ts';
+import { changeChildren, getChildren } from '../edits/fieldTree.ts';
 import { getEmptyModel } from '../items/newEntities.ts';
 
 test('an update from the source leaves the keys of what follows it in their order, so that files stay alike', () => {
@@ -29,4 +30,23 @@ test('an entity that was nested here has those beside it that the source nests t
   }).model;
 
   expect(updated.collections?.map(({ childCollection }) => childCollection?.length)).toEqual([2, undefined, undefined]);
+});
+
+test('a field that the source replaces by a reference keeps the name and the words that it has here', () => {
+  const { model } = takeFrom({ target, model: getEmptyModel(target) });
+  const [customers, orders] = polyglotShop.collections!;
+  const at = [model.collections![0]!.id, 'customers'];
+  const own = { name: 'called', description: 'as they say it', comments: 'check this' };
+  const edited = changeChildren(model, at, (fields) =>
+    fields.map((field) => (field.id === 'fullName' ? { ...field, ...own } : field)),
+  );
+  const reference = { ...customers!.properties![2]!, id: 'fullName', name: 'fullName' };
+  const collections = [{ ...customers!, properties: customers!.properties!.with(1, reference) }, orders!];
+  const updated = takeFrom({ target, model: edited, polyglotModel: { ...polyglotShop, collections } }).model;
+
+  expect(getChildren(updated, at)[1]).toMatchObject({
+    type: 'reference',
+    name: 'called',
+    refDescription: 'as they say it\ncheck this',
+  });
 });
