@@ -52,6 +52,10 @@ describe('a field of another type', () => {
       changeFieldType({ target, field: { id: 'a', type: 'string', size }, type: 'boolean' });
 
     expect(['S', 'XL'].map((size) => change(size)['size'])).toEqual(['S', undefined]);
+
+    const changeDefault = (value: string) =>
+      changeFieldType({ target: jsonTarget, field: { id: 'a', type: 'string', default: value }, type: 'boolean' });
+    expect(['true', 'yes'].map((value) => changeDefault(value).default)).toEqual(['true', undefined]);
   });
 
   test('keeps its children where the new type has the same kind of them', () => {

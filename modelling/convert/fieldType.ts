@@ -4,8 +4,8 @@ import { getOptionValue } from '../../config/descriptors/search.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field } from '../../model/field.ts';
-import { isBlank, pick } from '../../model/objects.ts';
-import { isArray, isDocument, typeOf } from '../fieldTypes/fieldTypes.ts';
+import { isBlank, ownValue, pick } from '../../model/objects.ts';
+import { getEditorType, isArray, isDocument, typeOf } from '../fieldTypes/fieldTypes.ts';
 import { getArrayItem, getFieldByType, getSubschema } from '../items/newFields.ts';
 import { relationshipLinkKeys } from '../items/relationshipLinks.ts';
 import { getCompositeKeywords } from '../keys/fieldKeys.ts';
@@ -24,7 +24,7 @@ export interface TypeChange {
 export const changeFieldType = (change: TypeChange): Field => {
   const { target, field, type } = change;
   const created = createInRole(change);
-  const ofNewType = getDescriptors(target, type);
+  const ofNewType = getDescriptors(target, type).map((descriptor) => withValuesOfType(target, type, descriptor));
   const lasting = getLastingKeywords(target, typeOf(field), type).filter((keyword) =>
     ofNewType.some((descriptor) => descriptor.fieldKeyword === keyword && takesValue(descriptor, field[keyword])),
   );
@@ -42,13 +42,21 @@ export const changeFieldType = (change: TypeChange): Field => {
   };
 };
 
+/** A default or a constant of some types is chosen, too: only true and false are values of a boolean field. */
+const withValuesOfType = (target: TargetConfigs, type: string, descriptor: PropertyDescriptor): PropertyDescriptor => {
+  const editor = ownValue(target.fieldConfiguration.defaults, getEditorType(target, type));
+  return descriptor.fieldType === 'dynamicField' && editor?.item === 'select'
+    ? { ...descriptor, fieldType: 'select', options: editor.options ?? [] }
+    : descriptor;
+};
+
 /** The precision of a decimal is none of a time, and types may offer other options under the same name. */
 const takesValue = (descriptor: PropertyDescriptor, value: unknown): boolean => {
   const { fieldType, typeable, options = [], minValue = -Infinity, maxValue = Infinity } = descriptor;
   if (typeof value === 'number' && (value < minValue || value > maxValue)) return false;
   if (fieldType !== 'select' || typeable || options.length === 0 || isBlank(value)) return true;
 
-  return options.some((option) => getOptionValue(option) === value);
+  return options.some((option) => String(getOptionValue(option)) === String(value));
 };
 
 /**

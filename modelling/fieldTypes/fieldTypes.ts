@@ -25,6 +25,10 @@ export const getChildType = ({ fieldConfiguration }: FieldTypes, type: string): 
 export const getParentType = ({ fieldConfiguration }: FieldTypes, type: string): string =>
   ownValue(fieldConfiguration.parentChildMap.childOf, type) ?? type;
 
+/** Whose editor enters the values of a type: its own, or that of the family which it belongs to. */
+export const getEditorType = (target: FieldTypes, type: string): string =>
+  Object.hasOwn(target.fieldConfiguration.defaults, type) ? type : getParentType(target, type);
+
 /** The type of a field that nothing else is known of. */
 export const getDefaultType = (target: FieldTypes): string => {
   // Plugins put headings among their types.

@@ -5,13 +5,14 @@ import { breaksExpression } from '../../config/values/checks/expressions.ts';
 import type { Mark, Marks } from '../../config/values/checks/propertyCheck.ts';
 import { validate } from '../../config/values/checks/validate.ts';
 import { getErrorMessage } from '../../config/values/errorMessage.ts';
+import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { isBlank, isRecord, ownValue } from '../../model/objects.ts';
+import { getEditorType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getParentField } from '../../modelling/navigation.ts';
 import { duplicateMark } from '../../modelling/checks/checkNames.ts';
 import { getKindName } from './itemNames.ts';
 import { getPropertyPath, type Owner, type Values } from './owner.ts';
-import { getEditorType } from './typedValues.ts';
 
 export interface PropertyQuestion {
   readonly target: TargetConfigs;
@@ -119,7 +120,7 @@ const getMessageKeyword = (question: PropertyQuestion, mark: unknown): string =>
 
   // A value that doesn't even look like the field's type is told what that type looks like.
   const { defaults } = target.fieldConfiguration;
-  const type = getEditorType(target, owner.values);
+  const type = getEditorType(target, typeOf(owner.values as unknown as Field));
   const { regexp = '', errMessage } = ownValue(defaults, type) ?? {};
   const expression = target.validationConfigJSON.validationRegularExpressions?.[regexp];
   const isOfOtherType = mark === true && errMessage !== undefined && breaksExpression(expression, value);

@@ -2,22 +2,14 @@ import { toExactNumber } from '../../common/bson/longNumbers.ts';
 import type { DescriptorOption, PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import { jsonTextTypeNames } from '../../config/types/jsonText/jsonTextTypes.ts';
 import { hasNull } from '../../config/values/checks/typedValues.ts';
-import type { TargetConfigs } from '../../config/target.ts';
 import type { Field } from '../../model/field.ts';
 import { isRecord } from '../../model/objects.ts';
-import { getParentType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getMultipleDefaultValue } from '../../modelling/fieldTypes/multipleTypes.ts';
 
 /** A stored value as a text input shows it. Values of any shape come from files and plugins. */
 export const toText = (value: unknown): string => {
   if (value === undefined || value === '') return '';
   return typeof value === 'string' ? value : (JSON.stringify(value) ?? '');
-};
-
-/** Whose editor enters a value of the field: its type's, or that of the family which the type belongs to. */
-export const getEditorType = (target: TargetConfigs, values: Readonly<Record<string, unknown>>): string => {
-  const type = typeOf(values as unknown as Field);
-  return Object.hasOwn(target.fieldConfiguration.defaults, type) ? type : getParentType(target, type);
 };
 
 type NumberRule = Pick<

@@ -1,6 +1,8 @@
+import type { Field } from '../../../model/field.ts';
 import { ownValue } from '../../../model/objects.ts';
+import { getEditorType, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { usePane, type InputProps } from '../paneContext.tsx';
-import { getEditorType, toText } from '../typedValues.ts';
+import { toText } from '../typedValues.ts';
 import { SelectInput } from './SelectInput.tsx';
 import { TextInput } from './TextInput.tsx';
 
@@ -8,7 +10,8 @@ import { TextInput } from './TextInput.tsx';
 export const ValueInput = (props: InputProps) => {
   const { target } = usePane().selection;
   const { owner, descriptor, value } = props;
-  const editor = ownValue(target.fieldConfiguration.defaults, getEditorType(target, owner.values));
+  const type = getEditorType(target, typeOf(owner.values as unknown as Field));
+  const editor = ownValue(target.fieldConfiguration.defaults, type);
 
   return editor?.item === 'select' ? (
     <SelectInput {...props} value={toText(value)} descriptor={{ ...descriptor, options: editor.options ?? [] }} />
