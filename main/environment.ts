@@ -9,3 +9,11 @@ export const setUpWarnings = (): void => {
   if (isInDevelopment()) process.traceDeprecation = true;
   else process.noDeprecation = true;
 };
+
+/** Typed paths begin where they were typed, though `npm run cli` goes to the application's folder first. */
+export const setUpFolders = (): void => {
+  const { npm_lifecycle_event: script, INIT_CWD: folder } = process.env;
+  if (script === 'cli' && folder) process.chdir(folder);
+  // An empty one would bring logs and settings into the present folder.
+  if (process.env['HOME'] === '') delete process.env['HOME'];
+};

@@ -1,7 +1,8 @@
 import { findCommand, runCommand } from './cli/runCommand.ts';
-import { setUpWarnings } from './environment.ts';
+import { setUpFolders, setUpWarnings } from './environment.ts';
 
 setUpWarnings();
+setUpFolders();
 const typed = process.argv.slice(2);
 const found = findCommand(typed);
 if (found) {

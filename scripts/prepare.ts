@@ -11,17 +11,23 @@ import { installBrowser } from './installBrowser.ts';
 const buildFolder = join(projectRoot, 'build');
 mkdirSync(buildFolder, { recursive: true });
 // Two builds at once would take each other's files away; the second one finds the work done.
-const release = await lock(buildFolder, { retries: { retries: 600, minTimeout: 200, maxTimeout: 500 } });
+const release = await lock(buildFolder, { retries: { retries: 600, minTimeout: 200, maxTimeout: 500 } }).catch(
+  (error: NodeJS.ErrnoException) => {
+    // Somebody else has installed the application, and has probably built all of it.
+    if (!['EACCES', 'EPERM', 'EROFS'].includes(error.code ?? '')) throw error;
+  },
+);
 
 try {
   const isMeasuring = process.argv.includes('--measuring');
   const building = buildLetterWidths().then(() =>
     Promise.all([buildParsers(), buildPage(), ...(isMeasuring ? [buildPage('measuring')] : [])]),
   );
-  await Promise.all([installBrowser(), building]);
+  // Whoever runs commands somewhere may have no use for one.
+  await Promise.all([process.argv.includes('--commands') || installBrowser(), building]);
 } catch (error) {
   console.error(error instanceof Error ? error.message : error);
   process.exitCode = 1;
 } finally {
-  await release();
+  await release?.();
 }

@@ -1,4 +1,4 @@
-// Runs before `npm start` and `npm test`, on whatever Node.js the machine has, before anything is installed.
+// Runs before `npm start`, `npm run cli` and `npm test`, on whatever Node.js the machine has, before anything is installed.
 // Installs the packages, then hands over to prepare.ts on the Node.js that came with them.
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
@@ -8,6 +8,9 @@ import { fileURLToPath } from 'node:url';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 const isForTests = process.argv.includes('--measuring');
+const isForCommands = process.argv.includes('--commands');
+/** Progress, which doesn't belong into what a command prints: that goes into files and other programs. */
+const besideOutput = ['inherit', 2, 2];
 
 const wanted = createHash('sha256')
   .update(readFileSync(join(root, 'package-lock.json')))
@@ -25,7 +28,7 @@ if (!isInstalled()) {
 prepare();
 
 function installPackages() {
-  console.log('Installing packages. This takes some minutes, once…');
+  console.error('Installing packages. This takes some minutes, once…');
   const isOffline = !isRegistryThere();
   if (isOffline) console.error("npm's registry can't be reached. Trying with the packages that npm has kept here…");
   // npm begins by removing all that is there: without a network, an older version could no longer be started either.
@@ -60,21 +63,29 @@ function isRegistryThere() {
 }
 
 /** On Windows npm is a script, which only a shell can run. */
-function run(command, options = { stdio: 'inherit' }) {
+function run(command, options = { stdio: besideOutput }) {
   return spawnSync(command, { cwd: root, shell: true, ...options });
 }
 
 /** Builds what is made from the sources. Most starts find all of it as it was, and needn't even ask. */
 function prepare() {
   const state = describeSources();
-  const stateFile = join(root, isForTests ? 'build/.preparedForTests' : 'build/.prepared');
-  if (readIfThere(stateFile) === state) return;
+  const getStateFile = (purpose) => join(root, `build/.prepared${purpose}`);
+  const purpose = isForTests ? 'ForTests' : isForCommands ? 'ForCommands' : '';
+  // The others build all that commands need, too.
+  const fitting = isForCommands ? ['ForCommands', '', 'ForTests'] : [purpose];
+  if (fitting.some((each) => readIfThere(getStateFile(each)) === state)) return;
 
   const program = process.platform === 'win32' ? 'node.exe' : 'node';
   const words = [join(root, 'scripts/prepare.ts'), ...process.argv.slice(2)];
-  const { status } = spawnSync(join(root, 'node_modules/node/bin', program), words, { cwd: root, stdio: 'inherit' });
+  const { status } = spawnSync(join(root, 'node_modules/node/bin', program), words, { cwd: root, stdio: besideOutput });
   if (status !== 0) process.exit(status ?? 1);
-  if (!existsSync(join(root, 'build/.browserNotInstalled'))) writeFileSync(stateFile, state);
+  if (!isForCommands && existsSync(join(root, 'build/.browserNotInstalled'))) return;
+  try {
+    writeFileSync(getStateFile(purpose), state);
+  } catch {
+    // Where somebody else has installed the application, each start asks anew.
+  }
 }
 
 /** Names, sizes and times tell faster than texts whether anything has changed. */
@@ -114,7 +125,7 @@ function takeTurn() {
     // A full disk takes the file, but no number. Nor has it one in the moment when another start makes it.
     const isLeft = owner === '' ? isTold : owner && !isRunning(Number(owner));
     if (isLeft) rmSync(file, { force: true });
-    else if (!isTold) console.log('Another start is installing the packages. Waiting for it…');
+    else if (!isTold) console.error('Another start is installing the packages. Waiting for it…');
     Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 300);
   }
 }
