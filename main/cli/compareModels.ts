@@ -31,13 +31,16 @@ export const compareModels = async ({ options, output, openWindow }: CommandRun<
   const { deltaModel, targetModel, ignoreGUIDs, ignoreExtraProperties, ignoreOrder } = options;
   if (!deltaModel && !targetModel) throw new Error(errors.NOTHING_TO_WRITE);
   const sources = [findSource(options.model1), findSource(options.model2)] as const;
-  const paths = sources.map(({ modelPath }) => modelPath);
   const window = await openWindow();
+  const [{ document: left, path: leftPath }, { document: right, path: rightPath }] = [
+    await readModel(window, sources[0]),
+    await readModel(window, sources[1]),
+  ];
+  const paths = [leftPath, rightPath];
   const mergedPath = targetModel && addModelExtension(targetModel, window.getState().options);
   if (deltaModel) await refuseToReplace(window, deltaModel, [...paths, mergedPath]);
   if (targetModel) await refuseToReplace(window, targetModel, paths);
 
-  const [left, right] = [await readModel(window, sources[0]), await readModel(window, sources[1])];
   const target = getConfigsByTarget(window.getState().targets, right.model.appTarget);
   if (!target || left.model.appTarget !== right.model.appTarget) throw new Error(errors.DIFFERENT_TARGETS);
   if (isOneDelta(left.model, right.model)) throw new Error(getText(undefined, 'COMPARING___IS_DELTA'));
@@ -87,8 +90,11 @@ interface Source {
 const findSource = (typed: string): Source =>
   isModelFromCommit(typed) ? parseModelFromCliArg(typed) : { modelPath: resolveCliPath(typed) };
 
-const readModel = async (window: CommandWindow, { modelPath, commitRef }: Source): Promise<Document> => {
-  if (commitRef === undefined) return (await window.perform(readFileOfModel(modelPath))).document;
+const readModel = async (
+  window: CommandWindow,
+  { modelPath, commitRef }: Source,
+): Promise<{ readonly document: Document; readonly path: string }> => {
+  if (commitRef === undefined) return window.perform(readFileOfModel(modelPath));
 
   const place = `${commitRef}:${modelPath}`;
   const text = await readText(openRepository(dirname(modelPath)), {
@@ -101,7 +107,7 @@ const readModel = async (window: CommandWindow, { modelPath, commitRef }: Source
   const reading = readModelFile(text, window.getState().targets);
   if (reading.kind !== 'document') throw new Error(`${reading.message}\n${place}`);
   await window.perform(tellLostItems({ lost: reading.lost, file: place }));
-  return reading.document;
+  return { document: reading.document, path: modelPath };
 };
 
 interface Result {

@@ -49,7 +49,7 @@ test('compmod compares files and commits, and writes over none of them', async (
   expect(read('since.json')).toContain('"new": "renamed"');
   expect(await compmod('--model1=v1:models/shop.json', '--deltamodel=never')).toMatch(/no such commit.*v1:/);
 
-  expect(await compmod('--model1=old.json', '--deltamodel=old')).toContain('Choose another file');
+  expect(await compmod('--model1=old', '--deltamodel=old')).toContain('Choose another file');
   expect(await compmod('--model1=old.json', '--deltamodel=same', '--targetmodel=same.json')).toContain(
     'Choose another file',
   );

@@ -44,8 +44,10 @@ interface ValueKinds {
   readonly text: string;
   /** Arrives in lower case. */
   readonly word: string;
-  /** Arrives as an absolute path. */
+  /** A file. Arrives as an absolute path. */
   readonly path: string;
+  /** Arrives as an absolute path. */
+  readonly folder: string;
   readonly flag: boolean;
   readonly number: number;
   /** May be given several times. */

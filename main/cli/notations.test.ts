@@ -15,6 +15,7 @@ test.each([
   ['[a, b]', { a: 'all', b: 'all' }],
   ['db:coll', { db: [''] }],
   ['[]', { '[]': 'all' }],
+  [String.raw`a\;b:[c\, d\]][e\[1\]]`, { 'a;b': ['c, d]', 'e[1] (v)'] }],
 ])('on a server, %s is selected', (typed, selected) => {
   expect(parseCollections(typed, { withViews: true })).toEqual(selected);
 });
@@ -24,6 +25,7 @@ test.each([
   ['"[a, b]"', { a: [], b: [] }],
   ['sales:orders;sales:[items]', { sales: ['orders', 'items'] }],
   [' ', undefined],
+  [String.raw`a\:b:[c\, d, \[e\], f\g];[h\:i]`, { 'a:b': ['c, d', '[e]', 'f\\g'], 'h:i': [] }],
 ])('in a model, %s is selected', (typed, selected) => {
   expect(parseSelectedObjects(typed)).toEqual(selected);
 });

@@ -8,11 +8,23 @@ import { errors } from './errors.ts';
 export const resolveCliPath = (typed: string): string =>
   resolve(withoutQuotes(typed).replace(/^~(?=$|[\\/])/, () => homedir()));
 
+/** Characters that no script uses. */
+const standIns = 0xf0000;
+
+/** Behind a backslash, a sign of a list belongs to a name. Until the list is split, another one stands for it. */
+const hideEscaped = (typed: string): string =>
+  typed.replace(/\\([[\],;: "'\\])/g, (_, sign: string) => String.fromCodePoint(standIns + sign.charCodeAt(0)));
+
+const showEscaped = (name: string): string =>
+  name.replace(/[\u{f0000}-\u{f007f}]/gu, (standIn) => String.fromCodePoint((standIn.codePointAt(0) ?? 0) - standIns));
+
 const withoutQuotes = (text: string): string => (/^["'].*["']$/s.test(text) ? text.slice(1, -1) : text);
 
 /** "[a, b]" or "a, b". */
 export const parseArray = (typed: string | undefined): readonly string[] | undefined =>
-  typed === undefined ? undefined : splitNames(typed.trim().replace(/^\[(.*)\]$/s, '$1'), ',');
+  typed === undefined ? undefined : readArray(hideEscaped(typed.trim())).map(showEscaped);
+
+const readArray = (text: string): readonly string[] => splitNames(text.replace(/^\[(.*)\]$/s, '$1'), ',');
 
 const splitNames = (text: string, separator: string | RegExp): readonly string[] =>
   text
@@ -36,14 +48,18 @@ export const parseFileList = (typed: string | readonly string[] | undefined): re
 export const parseSelectedObjects = (
   typed: string | undefined,
 ): Readonly<Record<string, readonly string[]>> | undefined => {
-  const text = withoutQuotes(typed?.trim() ?? '');
+  const text = withoutQuotes(hideEscaped(typed?.trim() ?? ''));
   if (text === '') return undefined;
 
   const selected = new Map<string, readonly string[]>();
   for (const part of splitNames(text, ';')) {
-    const [, container, names] = /^([^:]*):(.*)$/s.exec(part) ?? [];
-    if (container === undefined) for (const name of parseArray(part) ?? []) selected.set(name, []);
-    else selected.set(container.trim(), [...(selected.get(container.trim()) ?? []), ...(parseArray(names) ?? [])]);
+    const [, typedContainer, names = ''] = /^([^:]*):(.*)$/s.exec(part) ?? [];
+    const listed = readArray(typedContainer === undefined ? part : names.trim()).map(showEscaped);
+    if (typedContainer === undefined) for (const name of listed) selected.set(name, []);
+    else {
+      const container = showEscaped(typedContainer.trim());
+      selected.set(container, [...(selected.get(container) ?? []), ...listed]);
+    }
   }
   return Object.fromEntries(selected);
 };
@@ -54,32 +70,34 @@ export const parseCollections = (
   { withViews = false } = {},
 ): Readonly<Record<string, 'all' | readonly string[]>> | undefined => {
   if (typed === undefined) return undefined;
-  if (/^\[.+\]$/s.test(typed)) return Object.fromEntries(namesInBrackets(typed).map((name) => [name, 'all']));
+  const text = hideEscaped(typed);
+  if (/^\[.+\]$/s.test(text)) return Object.fromEntries(namesInBrackets(text).map((name) => [name, 'all']));
 
   const readPart = (part: string) => {
     const [container = '', lists] = part.split(':');
-    if (lists === undefined) return [container.trim(), 'all'] as const;
+    const name = showEscaped(container.trim());
+    if (lists === undefined) return [name, 'all'] as const;
     const end = lists.indexOf(']') + 1;
     const viewsStart = withViews ? lists.indexOf('[', end) : -1;
     const views = viewsStart < 0 ? [] : namesInBrackets(lists.slice(viewsStart)).map((name) => `${name} (v)`);
-    return [container.trim(), [...namesInBrackets(lists.slice(0, end)), ...views]] as const;
+    return [name, [...namesInBrackets(lists.slice(0, end)), ...views]] as const;
   };
   return Object.fromEntries(
-    typed.split(';').filter(Boolean).map<readonly [string, 'all' | readonly string[]]>(readPart),
+    text.split(';').filter(Boolean).map<readonly [string, 'all' | readonly string[]]>(readPart),
   );
 };
 
 /** "shop:type;crm:kind": by container, the field that tells its kinds of documents apart. */
 export const parseDocumentKinds = (typed = ''): Readonly<Record<string, { readonly documentKindName: string }>> =>
   Object.fromEntries(
-    splitNames(withoutQuotes(typed), /[,;]/).map((part) => {
+    splitNames(withoutQuotes(hideEscaped(typed)), /[,;]/).map((part) => {
       const [container = '', field = ''] = namesInBrackets(part.replace(':', ','));
       return [container, { documentKindName: field }];
     }),
   );
 
 const namesInBrackets = (text: string): readonly string[] =>
-  text.split(',').map((name) => name.replace(/[[\]]/g, '').trim());
+  text.split(',').map((name) => showEscaped(name.replace(/[[\]]/g, '').trim()));
 
 /** "main:models/shop.json" names the file as that commit has it, unless there is a file of this very name. */
 export const isModelFromCommit = (typed: string): boolean =>

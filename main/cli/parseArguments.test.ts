@@ -8,6 +8,7 @@ const descriptions = {
   normalize: { kind: 'flag', description: '' },
   format: { kind: 'text', description: '', choices: ['html', 'PDF'] },
   fieldOrder: { kind: 'word', description: '' },
+  doc: { kind: 'path', description: '' },
 } as const;
 
 const parse = (typed: string) => parseArguments(typed.split(' '), descriptions);
@@ -32,6 +33,9 @@ test.each([
   ['--targetModel a --normalize=maybe', '--normalize is either true or false, not "maybe"'],
   ['--targetModel a --no-files', 'There is no option --no-files. "help" shows those that there are.'],
   ['--targetModel a --format doc', '--format is one of html, PDF, not "doc"'],
+  ['--targetModel a --files=', '--files needs a value: --files=…'],
+  ['--targetModel a --doc ..', '--doc names a file, and ".." is a folder'],
+  ['--targetModel a --doc=pages/', '--doc names a file, and "pages/" is a folder'],
   ['--model a', 'There is no option --model. "help" shows those that there are.'],
 ])('the mistake in %s is named', (typed, message) => {
   expect(() => parse(typed)).toThrow(message);

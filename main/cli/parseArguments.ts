@@ -22,7 +22,8 @@ export const parseArguments = <const Options extends OptionDescriptions>(
     }
     const { name, description, isNegated } = findOption(typedName, descriptions);
     const text = inlineValue ?? takeValue(waiting, description);
-    if (text === undefined) throw new Error(`--${name} needs a value: --${name}=…`);
+    if (text === undefined || (text === '' && /path|folder|list/.test(description.kind)))
+      throw new Error(`--${name} needs a value: --${name}=…`);
     const before = values.get(name);
     if (before !== undefined && description.kind !== 'list') {
       throw new Error(`${errors.MULTIPLE_VALUES}${name}`);
@@ -80,7 +81,12 @@ const readValue = (option: {
     case 'word':
       return text.toLowerCase();
     case 'path':
-      if (text === '') throw new Error(`--${name} needs a value: --${name}=…`);
+      // Its ending would be added to the name of the folder: the file would lie beside it.
+      if (/(^|[\\/])\.{0,2}$/.test(text.replace(/["']/g, ''))) {
+        throw new Error(`--${name} names a file, and "${text}" is a folder`);
+      }
+      return resolveCliPath(text);
+    case 'folder':
       return resolveCliPath(text);
     case 'list':
       return [...((before as string[] | undefined) ?? []), text];

@@ -7,5 +7,6 @@ test.each([
     /^This folder can't be made.*: \/srv\/docs\nModel/,
   ],
   ["EROFS: read-only file system, open '/mnt/a, b.html'", /^Nothing can be written to this disk: \/mnt\/a, b.html$/],
-  ["ENOENT: no such file or directory, open 'a.json'", /^ENOENT: no such file or directory, open 'a.json'$/],
+  ["ENOENT: no such file or directory, open 'a.json'", /^There is no such file or folder: a.json$/],
+  ["EMFILE: too many open files, open 'a.json'", /^EMFILE: too many open files, open 'a.json'$/],
 ])('%s is told in words', (message, told) => expect(explainSystemErrors(message)).toMatch(told));

@@ -16,6 +16,7 @@ const refuse: Explain = (path, call) =>
 const explanations: Readonly<Record<string, Explain>> = {
   EACCES: refuse,
   EPERM: refuse,
+  ENOENT: (path) => `There is no such file or folder: ${path}`,
   EROFS: (path) => `Nothing can be written to this disk: ${path}`,
   ENOSPC: (path) => `The disk is full: ${path}`,
   ENOTDIR: (path) => `A file is in the place of a folder: ${path}`,

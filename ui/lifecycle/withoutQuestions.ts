@@ -14,19 +14,31 @@ import { explainSavingFailure, writeModel } from './saving/saveModel.ts';
 
 // A model's life in a command. Where a person would be told or asked, these throw the sentence.
 
-export const openModelFile = (path: string): Thunk<Promise<void>> =>
+/** The suffix may be left out. */
+export const openModelFile = (typed: string): Thunk<Promise<void>> =>
   async function openModelFileAction(dispatch) {
-    const { document, changedAt } = await dispatch(readFileOfModel(path));
+    const { document, changedAt, path } = await dispatch(readFileOfModel(typed));
     dispatch(showDocument({ document, file: { path, changedAt } }));
   };
 
-/** What a file holds. The open model stays. */
-export const readFileOfModel = (path: string): Thunk<Promise<ReadModel>> =>
+/** What a file holds, and where it is. The open model stays. */
+export const readFileOfModel = (typed: string): Thunk<Promise<ReadModel & { readonly path: string }>> =>
   async function readFileOfModelAction(dispatch) {
+    const path = (await dispatch(findModelFile(typed))) ?? typed;
     const reading = await dispatch(tryToRead(path));
     if (reading.kind !== 'document') throw new Error(`${reading.message}\n${path}`, { cause: reading });
     await dispatch(tellLostItems({ lost: reading.lost, file: path }));
-    return reading;
+    return { ...reading, path };
+  };
+
+/** "shop" also means "shop.json", beside a folder of that name too. */
+const findModelFile = (typed: string): Thunk<Promise<string | undefined>> =>
+  async function findModelFileAction(_dispatch, getState, { host }) {
+    for (const path of new Set([typed, addModelExtension(typed, getState().options)])) {
+      const found = await host.main.request('files:describe', { path });
+      if (found && (!found.isFolder || /\.json$/i.test(path))) return path;
+    }
+    return undefined;
   };
 
 export interface WantedModel {
@@ -43,18 +55,17 @@ export const openModelIfExistsElseCreate = ({
   target,
   targetVersion,
 }: WantedModel): Thunk<Promise<boolean>> =>
-  async function openModelIfExistsElseCreateAction(dispatch, getState, { host }) {
+  async function openModelIfExistsElseCreateAction(dispatch, getState) {
     const path = addModelExtension(typed, getState().options);
-    for (const candidate of new Set([typed, path])) {
-      const found = await host.main.request('files:describe', { path: candidate });
-      // "shop" may mean "shop.json" beside a folder of that name.
-      if (!found || (found.isFolder && candidate !== path)) continue;
-      await dispatch(openModelFile(candidate));
-      if (getState().mainModel.compMode)
-        throw new Error(`${getText(undefined, 'TERMINAL__ERROR_IS_DELTA')}\n${candidate}`);
+    const existing = await dispatch(findModelFile(typed));
+    if (existing !== undefined) {
+      await dispatch(openModelFile(existing));
+      const { compMode, appTarget } = getState().mainModel;
+      if (compMode) throw new Error(`${getText(undefined, 'TERMINAL__ERROR_IS_DELTA')}\n${existing}`);
+      if (appTarget === target.target.link) return false;
+
       const names = { found: getTarget(getState()).target.name, wanted: target.target.name };
-      if (getState().mainModel.appTarget === target.target.link) return false;
-      throw new Error(`${getText(undefined, 'TERMINAL__ERROR_MODEL_OF_OTHER_TARGET', names)}\n${candidate}`);
+      throw new Error(`${getText(undefined, 'TERMINAL__ERROR_MODEL_OF_OTHER_TARGET', names)}\n${existing}`);
     }
     // It brings much of the editing with it, which a command that only reads a model shouldn't wait for.
     const { createNewProjectHandle } = await import('./newModel/newModel.ts');

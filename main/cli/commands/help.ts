@@ -10,6 +10,7 @@ export const command = defineCommand({
     output.answer(`Usage: node main/start.js [command] [--option=value …]
 Without a command, the application's window opens. Letter case doesn't matter.
 What has no value is switched off by --no-option.
+In lists, a backslash stands before signs that belong to a name: "sales:[orders\\, old]".
 
 ${commands.join('\n\n')}
 
@@ -28,7 +29,15 @@ const describeOptions = (options: OptionDescriptions): string =>
     .map(([name, option]) => line(`  --${name}${valueHint[option.kind]}`, describeOption(option)))
     .join('\n');
 
-const valueHint = { text: '=text', word: '=text', path: '=path', number: '=number', list: '=text', flag: '' } as const;
+const valueHint = {
+  text: '=text',
+  word: '=text',
+  path: '=path',
+  folder: '=path',
+  number: '=number',
+  list: '=text',
+  flag: '',
+} as const;
 
 const describeOption = ({ description, kind, choices, default: usual, isRequired }: OptionDescription): string =>
   [
@@ -45,10 +54,12 @@ const indent = 33;
 
 /** A terminal gets lines that fit, a pipe one line for each thing. */
 const line = (name: string, description: string): string => {
-  const room = (process.stdout.columns ?? 0) - indent;
-  const text =
-    room < 30
-      ? description
-      : description.replaceAll(new RegExp(`(.{1,${room}})(?: |$)`, 'g'), `$1\n${' '.repeat(indent)}`);
-  return `${name.padEnd(indent - 1)} ${text.trimEnd()}`;
+  const { columns = Infinity } = process.stdout;
+  const isNarrow = columns < 2 * indent;
+  const margin = isNarrow ? 6 : indent;
+  const text = columns === Infinity ? description : wrap(description, { margin, room: Math.max(columns - margin, 20) });
+  return isNarrow ? `${name}\n${' '.repeat(margin)}${text}` : `${name.padEnd(indent - 1)} ${text}`;
 };
+
+const wrap = (text: string, { margin, room }: { readonly margin: number; readonly room: number }): string =>
+  text.replaceAll(new RegExp(`(.{1,${room}})(?: |$)`, 'g'), `$1\n${' '.repeat(margin)}`).trimEnd();

@@ -10,7 +10,7 @@ const columnWidth = 50;
 export const command = defineCommand({
   description: 'Writes a table for each target: which of its types each type of polyglot models becomes.',
   options: {
-    path: { kind: 'path', isRequired: true, description: 'The folder that gets the tables.' },
+    path: { kind: 'folder', isRequired: true, description: 'The folder that gets the tables.' },
     saveAsSingleMap: { kind: 'flag', description: 'Also writes all of them side by side, as VodaravoToTarget.csv.' },
   },
   run: async ({ options: { path, saveAsSingleMap }, output, openWindow }) => {

@@ -11,7 +11,7 @@ export const command = defineCommand({
   },
   run: async (run) => {
     const source = sources.find((name) => name.toLowerCase() === run.options.source);
-    if (!source) throw new Error('Source is undefined.');
+    if (!source) throw new Error(`Source is undefined. Possible values: ${sources.join(', ')}`);
 
     await importByCommand(run, { kind: source, format: source, options: {} });
     run.output.report('Reverse engineering of diagram has been successfully finished.');
