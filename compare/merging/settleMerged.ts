@@ -9,6 +9,7 @@ import type { Model } from '../../model/model.ts';
 import { listEntitiesAndViews } from '../../model/modelParts.ts';
 import { pick, withChanges } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
+import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { changeField } from '../../modelling/edits/fieldTree.ts';
 import { settleManyOwners } from '../../modelling/edits/settleLinks.ts';
 import { withoutObjects } from '../../modelling/edits/withoutObjects.ts';
@@ -18,7 +19,7 @@ import { listMarkedKeyFields } from '../../modelling/keys/keyOrder.ts';
 import { markKeyFieldsInModel } from '../../modelling/keys/markKeyFields.ts';
 import { listMembers } from '../../modelling/polyglot/listMembers.ts';
 import { mapIdPaths } from '../../modelling/polyglot/mapIdPaths.ts';
-import { separateObjects } from '../../modelling/polyglot/separateObjects.ts';
+import { getCopyId, separateObjects } from '../../modelling/polyglot/separateObjects.ts';
 import { isThere } from '../../modelling/navigation.ts';
 import { getParentIds } from '../../modelling/entities/nesting.ts';
 import { createPathFollower, followPaths } from './followPaths.ts';
@@ -87,13 +88,22 @@ function* settleKeyMarks(
     const after = getShownItem(model, item);
     for (const former of findFormer(list, item.id)) {
       const shown = getShownItem(former.side, former.item);
-      const before = category === 'bucket' ? mapIdPaths(shown, follow) : shown;
+      const before = category === 'bucket' ? mapIdPaths(shown, follow) : withIdsOfCopies(shown, after);
       marked = markKeyFieldsInModel(marked, { target, category, before, after });
     }
     if (category === 'collection') marked = keepKeyWithoutConstraint(marked, item.id, { assembled, sides });
   }
   return marked;
 }
+
+/** A field that the other side has put elsewhere may be here as a copy, with the marks of the key that it was in. */
+const withIdsOfCopies = (former: TreeItem, merged: TreeItem): TreeItem => {
+  const fields = indexById(merged.properties);
+  const copied = (former.properties ?? []).filter(({ id }) => !fields.has(id) && fields.has(getCopyId(id)));
+  return copied.length > 0
+    ? replaceIdsByMap(Object.fromEntries(copied.map(({ id }) => [id, getCopyId(id)])), former)
+    : former;
+};
 
 /** Where one side marks its key on the fields, and the other side's constraint wasn't taken, they are the key as before. */
 const keepKeyWithoutConstraint = (
