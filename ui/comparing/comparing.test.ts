@@ -193,6 +193,15 @@ test('a delta model is no version of a model: neither takes the place of the oth
   await answerInFront('messageBox');
   expect(await saved).toBe(false);
   expect(readFileSync(right, 'utf8')).toBe(toText(renamed));
+
+  const apart = store.dispatch(saveDeltaModel);
+  await answerInFront('fileDialog', [pathOf('changes.json')]);
+  await answerInFront('messageBox');
+  expect(await apart).toBe(true);
+  const reading = readModelFile(readFileSync(pathOf('changes.json'), 'utf8'), store.getState().targets);
+  const { layout } = (reading as Extract<typeof reading, { kind: 'document' }>).document;
+  // Its box shows more than the first rows.
+  expect(layout.erd[0]?.height).toBeGreaterThan(300);
   closeWindow();
 
   const delta = write('delta.json', { ...shop, model: { ...shop.model, compMode: true } });

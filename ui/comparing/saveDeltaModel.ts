@@ -1,5 +1,7 @@
 import { findChanges } from '../../compare/delta/findChanges.ts';
 import { writeDelta } from '../../formats/delta/writeDelta.ts';
+import { emptyLayout } from '../../model/layout.ts';
+import { arrangeNewObjects } from '../editing/diagramViews/arrangeNewObjects.ts';
 import type { Thunk } from '../store/store.ts';
 import { getShownFile } from './comparing.ts';
 import { saveModelToFile } from './saveMergedModel.ts';
@@ -9,5 +11,8 @@ export const saveDeltaModel: Thunk<Promise<boolean>> = async function saveDeltaM
   const { comparison } = getShownFile(getState()) ?? {};
   if (!comparison) return false;
 
-  return dispatch(saveModelToFile(writeDelta(findChanges(comparison, { ignoreOrder: true })), 'delta'));
+  const { model } = writeDelta(findChanges(comparison, { ignoreOrder: true }));
+  // In the size of what it shows.
+  const document = await dispatch(arrangeNewObjects({ model, layout: emptyLayout }));
+  return dispatch(saveModelToFile(document, 'delta'));
 };
