@@ -86,6 +86,11 @@ test('a template gives each entity its paths and schemas', { timeout: 120_000 },
   });
 });
 
+test('whoever names a target without APIs hears which have them', async () => {
+  const { stderr } = await run('forwengapi|--sourcemodel=shop.json|--targetmodelformat=MONGODB|--targetmodel=api');
+  expect(stderr).toContain('Possible values: Tiny API');
+});
+
 test.each([
   ['--targetmodel=shop', 'needs another file'],
   ['--targetmodel=here/template.json', 'needs another file'],

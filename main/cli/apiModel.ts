@@ -1,7 +1,8 @@
 import { getText } from '../../config/texts/getText.ts';
 import { checkDocumentPath, openTemplate, saveApiDocument, saveApiModel } from '../../ui/api/generateApi.ts';
 import { getTargetVersions } from '../../ui/lifecycle/newModel/newModelDialog.ts';
-import { validateTargetVersion } from './checks.ts';
+import { loadPackages } from '../../ui/plugins/loadPackages.ts';
+import { findTarget, validateTargetVersion } from './checks.ts';
 import type { ForwengApiOptions } from './commands/forwengapi.ts';
 import type { CommandRun } from './defineCommand.ts';
 import { selectObjects } from './forwardEngineering.ts';
@@ -11,13 +12,14 @@ export const forwardEngineeringApiSchema = async (run: CommandRun<ForwengApiOpti
   const { options, output } = run;
   const { apiTemplate: template, apiTargetVersion: version } = options;
   const window = await run.openWindow(options.targetModelFormat);
-  const apiTargets = [...window.getState().targets.values()].filter(({ isApiSchemaEnabled }) => isApiSchemaEnabled);
-  const apiTarget = apiTargets.find(
-    ({ target }) => target.name.toLowerCase() === options.targetModelFormat.toLowerCase(),
-  );
+  const listApiTargets = () => new Map([...window.getState().targets].filter(([, each]) => each.isApiSchemaEnabled));
+  const apiTarget = findTarget(listApiTargets(), options.targetModelFormat);
   if (!apiTarget) {
+    // Whoever has named another target hears of these, too.
+    await window.perform(loadPackages());
     const names =
-      apiTargets.map(({ target }) => target.name).join(', ') || 'none, until a plugin for APIs is installed';
+      [...listApiTargets().values()].map(({ target }) => target.name).join(', ') ||
+      'none, until a plugin for APIs is installed';
     throw new Error(`${getText(undefined, 'API_MODEL___WRONG_FORMAT')} Possible values: ${names}`);
   }
   if (template && version)
