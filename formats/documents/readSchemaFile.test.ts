@@ -133,6 +133,14 @@ test.each([
   expect(outlineParts((await read(schema, { target })).parts)).toEqual([expected]);
 });
 
+test('a whole number or any number is any number', async () => {
+  const schema = { type: 'object', properties: { a: { type: ['integer', 'number'] } } };
+  const [field] = (await read(schema, { target: mongoDbTarget })).parts.collections![0]!.properties!;
+
+  expect(field).toMatchObject({ type: 'numeric' });
+  expect(field).not.toHaveProperty('mode');
+});
+
 test('a list becomes the one field of its entity, in a JSON text where the target has no arrays', async () => {
   const { parts } = await read({ type: 'array', items: { properties: { a: text } } }, { target: exampleTarget });
 

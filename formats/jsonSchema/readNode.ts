@@ -122,8 +122,9 @@ const readOwn = (schema: JsonSchema, types: readonly string[], place: Place): Fi
   // A target without a type for null would allow texts in its place.
   const isKnown = ({ type }: (typeof found)[number], index: number) =>
     types[index] !== 'null' || types.length === 1 || getStandardType(target, { id: '', type }).type === 'null';
-  const distinct = [...Map.groupBy(found.filter(isKnown), ({ type }) => type).values()].flatMap((same) =>
-    same.slice(0, 1),
+  // Without a mode, a type takes all that it takes with one.
+  const distinct = [...Map.groupBy(found.filter(isKnown), ({ type }) => type).values()].flatMap(
+    (same) => same.find(({ mode }) => !mode) ?? same.slice(0, 1),
   );
   const isOneOnly = distinct.length > 1 && checkFeature(target, 'disableMultipleTypes');
   // Of plain values, a text has room for all others.
