@@ -7,7 +7,7 @@ import { readText } from '../../testing/readText.ts';
 import { findViolations } from '../../workers/sampleWorker/findViolations.ts';
 import { draftWords } from '../jsonSchema/keywords.ts';
 import { convertCollectionToJsonSchema } from '../jsonSchema/writeSchema.ts';
-import { getSchema } from '../mongoDb/writeValidator.ts';
+import { getSchema, writeJsonSchemaValidator } from '../mongoDb/writeValidator.ts';
 import type { Reader } from '../reading/reader.ts';
 import { isJsonSchema } from './isJsonSchema.ts';
 import { readJson } from './readFile.ts';
@@ -246,6 +246,35 @@ test.each([
     expect([outlineParts(parts), reducedChoices]).toEqual([outline, undefined]);
   },
 );
+
+test('a validator keeps what it says of single values, and of fields that need others', async () => {
+  const $jsonSchema = {
+    bsonType: 'object',
+    properties: {
+      a: {
+        bsonType: 'int',
+        anyOf: [
+          { bsonType: 'int', minimum: 5 },
+          { bsonType: 'int', maximum: 2 },
+        ],
+      },
+      b: { bsonType: 'string' },
+    },
+    dependencies: { b: ['a'], c: ['b'] },
+  };
+  const { parts } = await read({ $jsonSchema }, { target: mongoDbTarget });
+  const schema = getSchema(mongoDbTarget, getEmptyModel(mongoDbTarget), parts.collections![0]!);
+
+  expect(writeJsonSchemaValidator(schema, false)).toMatchObject({
+    $jsonSchema: {
+      dependencies: new Map<string, unknown>([
+        ['b', ['a']],
+        ['c', { required: ['b'] }],
+      ]),
+    },
+  });
+  expect(schema['properties']).toMatchObject({ a: { anyOf: [{ minimum: 5 }, { maximum: 2 }] } });
+});
 
 test('a validator and indexes as a server tells them', async () => {
   const properties = { name: { oneOf: [{ bsonType: 'string' }, { bsonType: 'int' }] }, size: { enum: ['S', null] } };

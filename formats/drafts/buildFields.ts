@@ -59,7 +59,15 @@ const withoutForbiddenChoice = (building: Building, draft: FieldDraft): readonly
   return (draft.children?.[0]?.children ?? []).flatMap((child) => withoutForbiddenChoice(building, child));
 };
 
-const buildField = (above: Building, draft: FieldDraft): Field => {
+const buildField = (above: Building, { choices = [], ...draft }: FieldDraft): Field => {
+  const field = buildPlainField(above, draft);
+  if (choices.length === 0) return field;
+
+  const path = draft.name === undefined ? above.path : [...above.path, draft.name];
+  return { ...field, properties: [...(field.properties ?? []), ...buildFields({ ...above, path }, choices)] };
+};
+
+const buildPlainField = (above: Building, draft: FieldDraft): Field => {
   const building = draft.name === undefined ? above : { ...above, path: [...above.path, draft.name] };
   const { kind } = draft;
   if (kind === 'choice') return buildChoice(building, draft);

@@ -44,6 +44,8 @@ export interface FieldDraft {
    */
   readonly children?: readonly FieldDraft[];
   readonly choice?: ChoiceKind;
+  /** What else holds for a value. Those of a document are among its fields. */
+  readonly choices?: readonly FieldDraft[];
   /** The model definition that a reference points to. */
   readonly definition?: { readonly id: Id; readonly name: string };
 }

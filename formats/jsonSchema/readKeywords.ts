@@ -106,7 +106,7 @@ const readPropertyNames = (rules: unknown, { findSubschema }: Reading): Values =
 };
 
 /** Older drafts have them among the dependent names. Only fields can know each other, so names of none stand here too. */
-const readDependentSchemas = ({ properties, required, ...schema }: JsonSchema): Values => {
+export const readDependentSchemas = ({ properties, required, ...schema }: JsonSchema): Values => {
   const fields = new Set([...Object.keys(recordOrEmpty(properties)), ...listOrEmpty(required)]);
   const schemas: Record<string, unknown> = {};
   for (const keyword of ['dependencies', 'dependentSchemas', 'dependentRequired']) {

@@ -3,7 +3,7 @@ import { markLongNumber, unmarkLongNumbers } from '../../common/bson/longNumbers
 import { capitalize } from '../../common/capitalize.ts';
 import { mapValues } from '../../common/records.ts';
 import { getNewGuid } from '../../model/ids.ts';
-import { isRecord, listOrEmpty, listRows, omit, ownValue, pick, textOf } from '../../model/objects.ts';
+import { isRecord, listOrEmpty, listRows, omit, ownValue, pick, recordOrEmpty, textOf } from '../../model/objects.ts';
 import { readExtendedJson } from '../drafts/typedValues.ts';
 import { listOwnNamed, listPatterns } from '../jsonSchema/branchNames.ts';
 import { withNoneOfOthers } from '../jsonSchema/noneOfOthers.ts';
@@ -13,6 +13,7 @@ import { isNumberKind, type ValueKind } from '../drafts/valueKinds.ts';
 import type { ReadRequest, ReadResult, ReadWarning } from '../reading/reader.ts';
 import { getNameWithoutExtension } from '../reading/sourceFile.ts';
 import { findUndeclared, listAlternatives } from '../jsonSchema/readNode.ts';
+import { readDependentSchemas } from '../jsonSchema/readKeywords.ts';
 import { getKindOfValue } from '../jsonSchema/readType.ts';
 import { readCollation } from './collation.ts';
 import { type IndexRecord, withIndexes } from './indexes.ts';
@@ -52,7 +53,8 @@ export const draftValidator = (given: Values, options: Values): Pick<EntityDraft
       .map((field) => (field.name === '_id' ? withValues(field, { primaryKey: true }) : field))
       .map((field) => unmarkLongNumbers(field) as FieldDraft),
     values: {
-      ...pick(schema, ['description']),
+      ...pick(schema, ['description', 'minProperties', 'maxProperties']),
+      ...readDependentSchemas(schema),
       ...(typeof schema['additionalProperties'] === 'boolean' && pick(schema, ['additionalProperties'])),
       ...readEncryption(schema['encryptMetadata'], 'encryptMetadata', 'encryptMetadataOptions'),
       ...readCollation(options['collation']),
@@ -92,22 +94,35 @@ const draftMembers = (schema: Values): readonly FieldDraft[] => {
     valuesOf: (name: string) => Values,
   ): readonly FieldDraft[] =>
     members.map(([name, member]) => withValues({ ...draftSchema(member), name }, valuesOf(name)));
-  const choices = (['allOf', 'anyOf', 'oneOf', 'not'] as const)
-    .filter((choice) => choice in schema)
-    .map((choice): FieldDraft => ({
-      kind: 'choice',
-      choice,
-      children: withNoneOfOthers(listAlternatives(schema, choice)).map((subschema) =>
-        draftSchema(withRequiredOf(schema, subschema)),
-      ),
-    }));
 
-  return [
+  return withDependencies(schema, [
     ...draftAll(listOwnNamed(schema, 'properties'), (name) => ({ required: required.includes(name) })),
     ...findUndeclared(schema, required.map(String)).map(draftOnlyRequired),
     ...draftAll(listPatterns(schema), () => ({ isPatternField: true })),
-    ...choices,
-  ];
+    ...draftChoices(schema, (subschema) => withRequiredOf(schema, subschema)),
+  ]);
+};
+
+const draftChoices = (schema: Values, complete: (subschema: Values) => Values): readonly FieldDraft[] =>
+  (['allOf', 'anyOf', 'oneOf', 'not'] as const)
+    .filter((choice) => choice in schema)
+    .map((choice) => ({
+      kind: 'choice',
+      choice,
+      children: withNoneOfOthers(listAlternatives(schema, choice)).map((subschema) => draftSchema(complete(subschema))),
+    }));
+
+/** A field knows by their ids which others must be there with it. */
+const withDependencies = (schema: Values, fields: readonly FieldDraft[]): readonly FieldDraft[] => {
+  const lists = recordOrEmpty(schema['dependencies']);
+  const names = new Set(Object.entries(lists).flatMap(([name, others]) => [name, ...listOrEmpty(others)]));
+  const ids = new Map([...names].map((name) => [name, getNewGuid()]));
+
+  return fields.map((field) => {
+    const others = listOrEmpty(ownValue(lists, field.name ?? '')).flatMap((name) => ids.get(name) ?? []);
+    const known = { ...field, id: ids.get(field.name) };
+    return others.length > 0 ? withValues(known, { dependencies: others }) : known;
+  });
 };
 
 const draftOnlyRequired = (name: string): FieldDraft => {
@@ -138,14 +153,26 @@ const draftSchema = (schema: Values): FieldDraft => {
 
   const named = getTypeNames(described).flatMap((type) => ownValue(kinds, type) ?? []);
   const drafts = (named.length > 0 ? named : (['any'] as const)).map((kind): FieldDraft => {
-    if (kind === 'document') return { kind, values, children: draftMembers(described) };
+    if (kind === 'document')
+      return { kind, values: { ...values, ...readDependentSchemas(described) }, children: draftMembers(described) };
     if (kind === 'array')
       return { kind, values, children: listRows([schema['items'], schema['additionalItems']].flat()).map(draftSchema) };
     return named.length > 1 ? { kind, values: withOwnEntries(values, kind) } : { kind, values };
   });
   const [only] = drafts;
-  return only && drafts.length === 1 ? only : { kind: 'multiple', values, children: drafts };
+  const draft: FieldDraft = only && drafts.length === 1 ? only : { kind: 'multiple', values, children: drafts };
+  if (drafts.some(({ kind }) => kind === 'document')) return draft;
+
+  // An alternative that names no type is of those around it.
+  const bsonType = getTypeNames(described);
+  const ofSameType = (subschema: Values) =>
+    getTypeNames(subschema).length > 0 ? subschema : { ...subschema, bsonType };
+  const saidByTypes = ['anyOf', 'oneOf'].filter((choice) => listRows(described[choice]).every(isOnlyType));
+  return { ...draft, choices: draftChoices(omit(described, saidByTypes), ofSameType) };
 };
+
+const isOnlyType = (schema: Values): boolean =>
+  Object.keys(schema).every((key) => key === 'bsonType' || key === 'type');
 
 /** Of the values that a field of several types may have, each type gets its own. */
 const withOwnEntries = (values: Values, kind: ValueKind): Values => {
@@ -156,7 +183,7 @@ const withOwnEntries = (values: Values, kind: ValueKind): Values => {
     : values;
 };
 
-const structural = ['type', 'bsonType', 'properties', 'required', 'name', 'code', 'id', 'encrypt'];
+const structural = ['type', 'bsonType', 'properties', 'required', 'name', 'code', 'id', 'encrypt', 'dependencies'];
 
 /** Where a schema names no type, its members, its values or its alternatives tell. */
 const getTypeNames = (schema: unknown): readonly string[] => {

@@ -65,7 +65,7 @@ const writeNode = (schema: JsonSchema, canEncrypt: boolean): Values => {
     properties: writeNamed(properties),
     patternProperties: writeNamed(patternProperties),
     additionalProperties: writeAdditional(schema['additionalProperties']),
-    ...writeNameRules(schema),
+    ...writeNameRules(schema, write),
     items: Array.isArray(items) ? unlessEmpty(listSchemas(items).map(write)) : listSchemas(items).map(write)[0],
     additionalItems: writeAdditional(schema['additionalItems']),
     ...Object.fromEntries(
@@ -82,17 +82,20 @@ const plainKeywords = `title description minimum exclusiveMinimum maximum exclus
   maxLength minItems maxItems uniqueItems minProperties maxProperties`.split(/\s+/);
 
 /** Which fields must be there: always, and with others. */
-const writeNameRules = ({ properties, required, dependencies }: JsonSchema): Values => {
+const writeNameRules = (
+  { properties, required, dependencies }: JsonSchema,
+  write: (schema: JsonSchema) => unknown,
+): Values => {
   const isFieldOff = (name: unknown): boolean => isRecord(properties) && isOff(ownValue(properties, String(name)));
   const writeNames = (names: unknown): unknown =>
     Array.isArray(names) ? unlessEmpty(names.map((name) => offWhen(isFieldOff(name), name))) : undefined;
-  const lists = Object.entries(recordOrEmpty(dependencies)).filter(([, names]) => Array.isArray(names));
+  const rules = Object.entries(recordOrEmpty(dependencies)).map(
+    ([name, rule]) => [name, offWhen(isFieldOff(name), isRecord(rule) ? write(rule) : writeNames(rule))] as const,
+  );
 
   return {
     required: writeNames(required),
-    dependencies: unlessEmpty(
-      new Map(lists.map(([name, names]) => [name, offWhen(isFieldOff(name), writeNames(names))])),
-    ),
+    dependencies: unlessEmpty(new Map(rules)),
   };
 };
 
