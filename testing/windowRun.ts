@@ -6,10 +6,13 @@ import type {} from '../common/channels/instances.ts';
 import type {} from '../common/channels/links.ts';
 import { createLocalPorts } from '../common/messages/localPorts.ts';
 import { createPeer, type Handlers, type Peer } from '../common/messages/peer.ts';
+import { mongoDbTarget } from '../config/builtInTargets.ts';
+import { prepareModelContentForSave } from '../formats/modelFile/writeModelFile.ts';
 import { createMainProcess } from '../main/mainProcess.ts';
 import { openSettings, type Settings } from '../main/settings/settings.ts';
 import '../ui/app/features.ts';
 import { shopLayout, shopModel } from './exampleShop.ts';
+import type { Model } from '../model/model.ts';
 import type { Host } from '../ui/host/host.ts';
 import { modelPropertiesChanged } from '../ui/store/mainModel.ts';
 import { createWindowStore, type WindowStore } from '../ui/store/store.ts';
@@ -60,6 +63,13 @@ export const startWindow = async (handlers: Partial<Handlers> = {}): Promise<voi
 
 export const id = '11111111-2222-4333-8444-555555555555';
 export const shop = { model: { ...shopModel, id, dbVendor: 'MongoDB' }, layout: shopLayout };
+/** Its file, with other values. */
+export const printShop = (modelName: string, others: Partial<Model> = {}): string =>
+  prepareModelContentForSave({
+    document: { ...shop, model: { ...shop.model, modelName, ...others } },
+    target: mongoDbTarget,
+    applicationVersion: '1.0.0',
+  });
 export const pathOf = (name: string): string => join(folder, name);
 export const rename = (modelName: string) => store.dispatch(modelPropertiesChanged({ modelName }));
 export const nameIn = (path: string): string => JSON.parse(readFileSync(path, 'utf8')).modelName;

@@ -1,10 +1,8 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { mongoDbTarget } from '../../config/builtInTargets.ts';
-import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFile.ts';
 import { createTestRepository } from '../../testing/gitRepository.ts';
-import { answer, rename, shop, store } from '../../testing/windowRun.ts';
+import { answer, rename, printShop, store } from '../../testing/windowRun.ts';
 import { closeProject } from '../lifecycle/closeModel.ts';
 import { openProject } from '../lifecycle/opening/openModel.ts';
 import { isModelChanged } from '../store/openFile.ts';
@@ -14,18 +12,11 @@ import { checkBeforeCheckoutBranch, createBranch } from './branches.ts';
 import { findPathInRepository } from './openModel.ts';
 import { openLocalRepository, refreshLocalRepositoryData, refreshRepositoryFiles } from './repository.ts';
 
-const toText = (modelName: string): string =>
-  prepareModelContentForSave({
-    document: { ...shop, model: { ...shop.model, modelName } },
-    target: mongoDbTarget,
-    applicationVersion: '1.0.0',
-  });
-
 /** On main the model is called "Shop", on "other" it has another name, and "empty" has no model. */
 const openShop = async () => {
-  const repository = createTestRepository({ files: { 'shop.json': toText('Shop') } });
+  const repository = createTestRepository({ files: { 'shop.json': printShop('Shop') } });
   repository.git('checkout', '--quiet', '-b', 'other');
-  repository.commit('Other', { 'shop.json': toText('Other shop') });
+  repository.commit('Other', { 'shop.json': printShop('Other shop') });
   repository.git('checkout', '--quiet', '-b', 'empty');
   repository.git('rm', '--quiet', 'shop.json');
   repository.commit('Empty');
@@ -78,7 +69,7 @@ test('who closes the window while the branch changes can still save what they ha
 
 test('undoing a merge that has stopped at the open model keeps its unsaved changes', async () => {
   using repository = await openShop();
-  repository.commit('Mine', { 'shop.json': toText('My shop') });
+  repository.commit('Mine', { 'shop.json': printShop('My shop') });
   expect(() => repository.git('merge', 'other')).toThrow();
   await store.dispatch(refreshLocalRepositoryData);
   const undone = store.dispatch(resolveConflicts('undoOperation'));

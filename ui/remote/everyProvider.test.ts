@@ -2,12 +2,10 @@ import { expect, test, vi } from 'vitest';
 import type {} from '../../common/channels/proxy.ts';
 import { buildModelLink } from '../../common/git/modelLinks.ts';
 import { cloudDomains } from '../../common/git/providerAddress.ts';
-import { mongoDbTarget } from '../../config/builtInTargets.ts';
-import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFile.ts';
 import { createLivingFiles } from '../../testing/providers/livingFiles.ts';
 import { livingProviders, routeToProvider, type LivingProviderId } from '../../testing/providers/livingProviders.ts';
 import type { LivingServer } from '../../testing/providers/livingServer.ts';
-import { answer, host, shop, store } from '../../testing/windowRun.ts';
+import { answer, host, printShop, shop, store } from '../../testing/windowRun.ts';
 import { showDocument } from '../lifecycle/opening/showDocument.ts';
 import { saveProject } from '../lifecycle/saving/saveModel.ts';
 import { createConnection } from '../providers/connectionForm.ts';
@@ -16,13 +14,6 @@ import { modelPropertiesChanged } from '../store/mainModel.ts';
 import { listPlace, type PlaceEntry, type RemotePlace } from './manager/remotePlace.ts';
 import { openLink } from './openLink.ts';
 import { saveToRepository } from './saving/saveToRepository.ts';
-
-const toText = (modelName: string, description = ''): string =>
-  prepareModelContentForSave({
-    document: { ...shop, model: { ...shop.model, modelName, description } },
-    target: mongoDbTarget,
-    applicationVersion: '1.0.0',
-  });
 
 const path = 'crm/größe #1 100%.json';
 
@@ -59,7 +50,7 @@ test.each(providers)(
   'a model is found in a repository of %s, and two people who change it have both changes',
   { timeout: 60_000 },
   async (provider) => {
-    await using server = await livingProviders[provider].start({ [path]: toText('Shop') });
+    await using server = await livingProviders[provider].start({ [path]: printShop('Shop') });
     const source = await connect(provider, server);
 
     // The way that a person clicks: from the workspaces, where there are any, to the folder.
@@ -76,7 +67,7 @@ test.each(providers)(
     expect(await opened).toBe(true);
 
     const files = createLivingFiles(server.repository);
-    files.commit({ branch: 'main', path, text: toText('Shop', 'Theirs'), message: 'Theirs' });
+    files.commit({ branch: 'main', path, text: printShop('Shop', { description: 'Theirs' }), message: 'Theirs' });
     store.dispatch(modelPropertiesChanged({ modelName: 'Shop of Ann' }));
     const saved = store.dispatch(saveProject());
     await commit();

@@ -1,10 +1,8 @@
 import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { mongoDbTarget } from '../../../config/builtInTargets.ts';
-import { prepareModelContentForSave } from '../../../formats/modelFile/writeModelFile.ts';
 import { createTestRepository } from '../../../testing/gitRepository.ts';
-import { nameIn, rename, shop, store } from '../../../testing/windowRun.ts';
+import { nameIn, rename, printShop, store } from '../../../testing/windowRun.ts';
 import { comparedFileChanged, getComparedRows, getShownFile } from '../../comparing/comparing.ts';
 import { pressSideBox, takeSide } from '../../comparing/decide.ts';
 import { mayClose, saveDecisions } from '../../comparing/saveDecisions.ts';
@@ -13,22 +11,15 @@ import { openLocalRepository } from '../repository.ts';
 import { mergeBranch } from './merging.ts';
 import { resolveConflicts } from './resolveConflicts.ts';
 
-const toText = (modelName: string): string =>
-  prepareModelContentForSave({
-    document: { ...shop, model: { ...shop.model, modelName } },
-    target: mongoDbTarget,
-    applicationVersion: '1.0.0',
-  });
-
 test(
   'what was decided is written only once the person has given up the unsaved changes it replaces',
   { timeout: 300_000 },
   async () => {
-    using repository = createTestRepository({ files: { 'shop.json': toText('Shop') } });
+    using repository = createTestRepository({ files: { 'shop.json': printShop('Shop') } });
     repository.git('checkout', '--quiet', '-b', 'other');
-    repository.commit('Other', { 'shop.json': toText('Other shop') });
+    repository.commit('Other', { 'shop.json': printShop('Other shop') });
     repository.git('checkout', '--quiet', 'main');
-    repository.commit('Mine', { 'shop.json': toText('My shop') });
+    repository.commit('Mine', { 'shop.json': printShop('My shop') });
     const path = join(repository.folder, 'shop.json');
     await store.dispatch(openLocalRepository(repository.folder));
     await store.dispatch(openProject({ path }));
@@ -58,11 +49,11 @@ test(
 );
 
 test('a decision that changed after the commit was refused is the one that is committed', async () => {
-  using repository = createTestRepository({ files: { 'shop.json': toText('Shop') } });
+  using repository = createTestRepository({ files: { 'shop.json': printShop('Shop') } });
   repository.git('checkout', '--quiet', '-b', 'other');
-  repository.commit('Other', { 'shop.json': toText('Other shop') });
+  repository.commit('Other', { 'shop.json': printShop('Other shop') });
   repository.git('checkout', '--quiet', 'main');
-  repository.commit('Mine', { 'shop.json': toText('My shop') });
+  repository.commit('Mine', { 'shop.json': printShop('My shop') });
   await store.dispatch(openLocalRepository(repository.folder));
   expect(await store.dispatch(mergeBranch('other'))).toBe(false);
   const hook = join(repository.folder, '.git/hooks/pre-merge-commit');

@@ -1,6 +1,4 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { mongoDbTarget } from '../../../config/builtInTargets.ts';
-import { prepareModelContentForSave } from '../../../formats/modelFile/writeModelFile.ts';
 import { createTestRepository } from '../../../testing/gitRepository.ts';
 import {
   joinProvider,
@@ -9,7 +7,7 @@ import {
   type LivingProviderId,
 } from '../../../testing/providers/livingProviders.ts';
 import type { LivingServer } from '../../../testing/providers/livingServer.ts';
-import { answer, host, shop, store } from '../../../testing/windowRun.ts';
+import { answer, host, printShop, store } from '../../../testing/windowRun.ts';
 import { getShownFile } from '../../comparing/comparing.ts';
 import { createConnection } from '../../providers/connectionForm.ts';
 import { keepConnection, tryConnection } from '../../providers/connectionsDialog.ts';
@@ -29,13 +27,6 @@ import { getList, reviewChanged } from './pullRequests.ts';
 import { openReviewScreen } from './review.ts';
 import { reviewPullRequest } from './reviewModels.ts';
 import { reviewTraits } from './traits.ts';
-
-const toText = (modelName: string): string =>
-  prepareModelContentForSave({
-    document: { ...shop, model: { ...shop.model, modelName } },
-    target: mongoDbTarget,
-    applicationVersion: '1.0.0',
-  });
 
 const getKnown = () => store.getState().pullRequests;
 /** Addresses and queries have other meanings for some of these. */
@@ -67,10 +58,10 @@ const connect = async (provider: LivingProviderId, server: LivingServer, usernam
 
 test.each(providers)('a model goes through a pull request of %s', { timeout: 120_000 }, async (provider) => {
   const living = livingProviders[provider];
-  await using server = await living.start({ 'shop.json': toText('Shop') });
+  await using server = await living.start({ 'shop.json': printShop('Shop') });
   using clone = createTestRepository({ cloneOf: server.repository.folder });
   clone.git('checkout', '--quiet', '-b', branch);
-  clone.commit('Orders', { 'shop.json': toText('Shop with orders') });
+  clone.commit('Orders', { 'shop.json': printShop('Shop with orders') });
   clone.git('push', '--quiet', '--set-upstream', 'origin', branch);
   vi.stubEnv('TEST_ENV', '1');
   joinProvider(living, server, clone);
@@ -129,10 +120,10 @@ test.each(providers)(
   { timeout: 120_000 },
   async (provider) => {
     const living = livingProviders[provider];
-    await using server = await living.start({ 'shop.json': toText('Shop') });
+    await using server = await living.start({ 'shop.json': printShop('Shop') });
     using clone = createTestRepository({ cloneOf: server.repository.folder });
     clone.git('checkout', '--quiet', '-b', 'orders');
-    clone.commit('Orders', { 'shop.json': toText('Shop with orders') });
+    clone.commit('Orders', { 'shop.json': printShop('Shop with orders') });
     clone.git('push', '--quiet', '--set-upstream', 'origin', 'orders');
     vi.stubEnv('TEST_ENV', '1');
     joinProvider(living, server, clone);

@@ -1,9 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
-import { mongoDbTarget } from '../../../config/builtInTargets.ts';
-import { prepareModelContentForSave } from '../../../formats/modelFile/writeModelFile.ts';
 import { createTestRepository } from '../../../testing/gitRepository.ts';
 import { startLivingGitlab } from '../../../testing/providers/livingGitlab.ts';
-import { answer, shop, store } from '../../../testing/windowRun.ts';
+import { answer, printShop, store } from '../../../testing/windowRun.ts';
 import { getShownFile } from '../../comparing/comparing.ts';
 import { takeWholeSide } from '../../comparing/decide.ts';
 import { saveDecisions } from '../../comparing/saveDecisions.ts';
@@ -20,13 +18,6 @@ import { getList, reviewChanged } from './pullRequests.ts';
 import { eventsTopic, loadMoreEvents, openReviewScreen } from './review.ts';
 import { reviewPullRequest } from './reviewModels.ts';
 
-const toText = (modelName: string): string =>
-  prepareModelContentForSave({
-    document: { ...shop, model: { ...shop.model, modelName } },
-    target: mongoDbTarget,
-    applicationVersion: '1.0.0',
-  });
-
 /** As somebody else from now on, where there is a connection already. */
 const connect = async (domain: string, username: 'ann' | 'bob') => {
   const { id } = store.getState().providerAccounts[0] ?? {};
@@ -37,10 +28,10 @@ const connect = async (domain: string, username: 'ann' | 'bob') => {
 
 /** A clone with a branch "orders" that was pushed, open in the window of Ann. */
 const openOrders = async () => {
-  const gitlab = await startLivingGitlab({ 'shop.json': toText('Shop') });
+  const gitlab = await startLivingGitlab({ 'shop.json': printShop('Shop') });
   const clone = createTestRepository({ cloneOf: gitlab.repository.folder });
   clone.git('checkout', '--quiet', '-b', 'orders');
-  clone.commit('Orders', { 'shop.json': toText('Shop with orders') });
+  clone.commit('Orders', { 'shop.json': printShop('Shop with orders') });
   clone.git('push', '--quiet', '--set-upstream', 'origin', 'orders');
   clone.git('remote', 'set-url', 'origin', gitlab.getAddress('ann'));
   await connect(gitlab.origin, 'ann');
@@ -149,7 +140,7 @@ test(
     await using gitlab = await openOrders();
     const { repository, clone } = gitlab;
     using other = createTestRepository({ cloneOf: repository.folder, author: 'Bob' });
-    other.commit('Sales', { 'shop.json': toText('Shop and sales') });
+    other.commit('Sales', { 'shop.json': printShop('Shop and sales') });
     other.git('push', '--quiet');
     await propose();
     await store.dispatch(openReviewScreen(1));
@@ -207,7 +198,7 @@ test(
 
 test('what comes from a fork is compared, too', { timeout: 60_000 }, async () => {
   await using gitlab = await openOrders();
-  await using fork = await startLivingGitlab({ 'shop.json': toText('Shop of Bob') });
+  await using fork = await startLivingGitlab({ 'shop.json': printShop('Shop of Bob') });
   const opened = await propose();
   const pullRequest = {
     ...opened!,
