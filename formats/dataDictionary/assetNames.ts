@@ -6,7 +6,7 @@ import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { asOwnItem } from '../../modelling/polyglot/asOwnItem.ts';
 import { getNamePath, getShownName } from './describeItem.ts';
-import type { ShownColumns } from './shownColumns.ts';
+import { getColumnKey, type ShownColumns } from './shownColumns.ts';
 
 export interface AssetNames {
   /** One that no other asset of the model has: the same each time, as long as the object has its id. */
@@ -46,22 +46,19 @@ export const createAssetNames = (
     reserve,
     ofObject: (id) => ofObjects.get(id) ?? id,
     note: (owner, columnId, name) => {
-      published.set(toKey(owner, columnId), name);
+      published.set(getColumnKey(owner, columnId), name);
       if (owner === model.definitions?.id) inDefinitions.set(columnId, name);
       return name;
     },
     find: (path) => {
       const [owner = '', last = ''] = [path[0], path.at(-1)];
-      const name = published.get(toKey(owner, getColumnId(path)));
-      if (name || !published.has(toKey(owner, owner))) return name;
+      const name = published.get(getColumnKey(owner, getColumnId(path)));
+      if (name || !published.has(getColumnKey(owner, owner))) return name;
       // A reference without columns of its own: those of its definition are there.
-      return published.get(toKey(owner, last)) ?? inDefinitions.get(last);
+      return published.get(getColumnKey(owner, last)) ?? inDefinitions.get(last);
     },
   };
 };
 
 /** That of a column below several references is as long as all theirs. */
 const shorten = (id: Id): Id => (id.includes('/') ? getAssociatedId(id, 'column') : id);
-
-/** Entities that derive from the same one share the ids of their fields. */
-const toKey = (owner: Id, columnId: Id): string => `${owner} ${columnId}`;

@@ -80,7 +80,7 @@ export const findShownColumns = async (model: Model, breathe: Breathe): Promise<
       continue;
     }
     count += size;
-    shown.set(toKey(owner.id, columnId), definitions);
+    shown.set(getColumnKey(owner.id, columnId), definitions);
     const ofOwner = byOwner.get(owner.id) ?? [];
     byOwner.set(owner.id, ofOwner);
     ofOwner.push([columnId, definition]);
@@ -89,7 +89,7 @@ export const findShownColumns = async (model: Model, breathe: Breathe): Promise<
   }
 
   return {
-    listFields: (owner, columnId) => shown.get(toKey(owner, columnId))?.at(-1)?.properties,
+    listFields: (owner, columnId) => shown.get(getColumnKey(owner, columnId))?.at(-1)?.properties,
     listIds: (owner) =>
       (byOwner.get(owner) ?? []).flatMap(([columnId, { properties }]) => listIdsBelow(columnId, properties)),
     getColumnId: ([owner = '', ...path]) => {
@@ -98,7 +98,7 @@ export const findShownColumns = async (model: Model, breathe: Breathe): Promise<
       for (const id of path) {
         if (passed?.some((definition) => definition.id === id)) continue;
         columnId = getShownId(above, id);
-        passed = shown.get(toKey(owner, columnId));
+        passed = shown.get(getColumnKey(owner, columnId));
         if (above || passed) above = columnId;
       }
       return columnId;
@@ -107,7 +107,8 @@ export const findShownColumns = async (model: Model, breathe: Breathe): Promise<
   };
 };
 
-const toKey = (owner: Id, columnId: Id): string => `${owner} ${columnId}`;
+/** Entities that derive from the same one share the ids of their fields. */
+export const getColumnKey = (owner: Id, columnId: Id): string => `${owner} ${columnId}`;
 
 const listIdsBelow = (above: Id, fields: readonly Field[] = []): readonly Id[] =>
   fields.flatMap((field) => {

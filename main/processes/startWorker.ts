@@ -10,7 +10,7 @@ import { debuggerArguments } from './debuggerArguments.ts';
 import { endTree, hasGroups } from './endTree.ts';
 
 export interface WorkerOptions {
-  /** `ddlWorker` is the file `workers/ddlWorker.ts`. */
+  /** `databaseWorker` is the file `workers/databaseWorker.ts`. */
   readonly name: string;
   readonly folder?: string;
   /** What the worker may ask of this process. */
