@@ -37,7 +37,7 @@ export const spreadLines = (lines: Lines, { findBoxes, before }: SpreadRequest):
   const alignment = alignLines(lines, usualBefore);
   const { getFormerPlace, gone } = alignment;
   const { index, ranks } = takeLanes(before.lines, lines, alignment);
-  const changes = noteChanges(index);
+  const changes = noteChanges(index, lines.length);
   const replace = (former: SceneLine | undefined, now: SceneLine | undefined, rank: number): void => {
     if (former === now) return;
     for (const line of [former, now]) if (line) changes.add(line.path);
@@ -77,11 +77,10 @@ interface Changes {
   readonly isNear: (rank: number) => boolean;
 }
 
-/** When more lines are near changes, it takes less time to lead all of them anew. */
-const mostNear = 1000;
-
-const noteChanges = (index: LaneIndex): Changes => {
+const noteChanges = (index: LaneIndex, lineCount: number): Changes => {
   const near = new Set<number>();
+  // Where thousands of lines meet, each of which has changed, it takes less time to lead all lines anew.
+  const mostNear = lineCount / 5;
   return {
     add: (path) => {
       if (near.size <= mostNear) index.visitAround(path, ({ rank }) => near.add(rank));
