@@ -109,12 +109,16 @@ export const noteLineHeight = 16;
 /** The size in which an annotation shows its text without becoming wider than is good to read. */
 export const calculateAnnotationSize = (text: string, ruler: TextRuler, fixedWidth?: number): Size => {
   const width = fixedWidth ?? fit(Math.ceil(measureText(text, ruler)), annotationWidth);
-  const wrapped = wrapText({ text, room: width - 2 * annotationPadding, ruler });
+  const textHeight = wrapText({ text, room: width - 2 * annotationPadding, ruler }).length * noteLineHeight;
+  // Three lines are just below the least height, and with their edges above it.
+  const leastWithEdges = Math.min(annotationHeight.most, textHeight + annotationEdges);
 
-  return { width, height: fit(wrapped.length * noteLineHeight, annotationHeight) };
+  return { width, height: Math.max(fit(textHeight, annotationHeight), leastWithEdges) };
 };
 
 export const annotationPadding = 10;
+/** Above the first line and below the last. */
+const annotationEdges = 12;
 
 const fit = (length: number, { least, most, room }: typeof annotationWidth): number =>
   length < least ? least : Math.min(most, length + room);

@@ -237,6 +237,7 @@ test('a box is as high as its rows and as wide as its longest one', () => {
 
 test('an annotation grows with its text, up to a width that reads well', () => {
   expect(calculateAnnotationSize('short', ruler)).toEqual({ width: 150, height: 50 });
+  expect(calculateAnnotationSize('three\nshort\nlines', ruler)).toEqual({ width: 150, height: 60 });
   expect(calculateAnnotationSize('twenty letters here. '.repeat(9), ruler)).toEqual({ width: 400, height: 146 });
 });
 
