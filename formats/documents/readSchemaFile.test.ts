@@ -133,6 +133,14 @@ test.each([
   expect(outlineParts((await read(schema, { target })).parts)).toEqual([expected]);
 });
 
+test('a map stays one column of a table, and its type is named as left out', async () => {
+  const schema = { type: 'object', properties: { labels: { type: 'object', additionalProperties: text } } };
+  const { parts, warnings } = await read(schema, { target: exampleTarget, options: { normalization: true } });
+
+  expect(outlineParts(parts)).toEqual(['order { labels json }']);
+  expect(warnings).toMatchObject([{ message: expect.stringContaining('additionalProperties') }]);
+});
+
 test('a whole number or any number is any number', async () => {
   const schema = { type: 'object', properties: { a: { type: ['integer', 'number'] } } };
   const [field] = (await read(schema, { target: mongoDbTarget })).parts.collections![0]!.properties!;

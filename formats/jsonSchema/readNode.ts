@@ -11,6 +11,7 @@ import { getPropertiesOfMultipleTypes } from '../../modelling/fieldTypes/multipl
 import { getEntityModelConfig } from '../../modelling/items/defaults.ts';
 import { getChoice, getConditionalItem, getFieldByType } from '../../modelling/items/newFields.ts';
 import { getHeldType } from '../../modelling/typeMapping/findType.ts';
+import { findTypeOfKind } from '../drafts/typeOfKind.ts';
 import { listAllTypes } from './anyValue.ts';
 import { listOwnNamed, listPatterns } from './branchNames.ts';
 import { type JsonSchema, listSchemas } from './jsonSchema.ts';
@@ -216,11 +217,23 @@ const readProperties = (schema: JsonSchema, place: Place): readonly Field[] => {
   const fields = readNamed([...declared, ...undeclared], place, (name) =>
     required.has(name) || isRequired.has(name) ? { required: true } : {},
   );
-  const patterns = readNamed(listPatterns(schema, findSubschema), place, () => ({
+  const patterns = readNamed(listPatterns(withKnownPatterns(schema, place), findSubschema), place, () => ({
     isPatternField: true,
   }));
 
   return [...withDependencies(fields, schema), ...patterns];
+};
+
+/** Tables have only columns that are named, and normalization would make a table of each map. */
+const withKnownPatterns = (schema: JsonSchema, { reading, isInJsonText }: Place): JsonSchema => {
+  const { target, keepsNesting, warn } = reading;
+  const holder = findTypeOfKind(target, 'document');
+  const isNamedOnly = keepsNesting || !(isInJsonText || (holder && !holder.holdsJson));
+  if (!isRecord(schema['additionalProperties']) || !(isNamedOnly || checkFeature(target, 'disablePatternField')))
+    return schema;
+
+  warn('The schema of "additionalProperties" was left out: there is no place for fields without a name.');
+  return omit(schema, ['additionalProperties']);
 };
 
 /** Those of the names that neither the schema nor one of its alternatives describes. */
