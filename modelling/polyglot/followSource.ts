@@ -2,10 +2,11 @@ import { mapSliced, type Sliced } from '../../common/breathe.ts';
 import { isEqual } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
-import type { Definition, TreeItem } from '../../model/field.ts';
+import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
+import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { isBlank, omit, withChanges } from '../../model/objects.ts';
 import { checkAllNames } from '../checks/checkAllNames.ts';
@@ -211,7 +212,14 @@ const withBlocks = (model: Model) => {
 };
 
 const isSame = (before: Definition | undefined, after: Definition): boolean =>
-  before !== undefined && isEqual(omit(before, ['definitionRefs']), after);
+  before !== undefined &&
+  (isEqual(omit(before, ['definitionRefs']), after) || isEqual(withoutUsers(before), withoutUsers(after)));
+
+/** References may also lead to a field in a definition, which then knows of them. */
+const withoutUsers = (definition: Definition): Definition =>
+  mapFieldsBelow(omit(definition, ['definitionRefs']), (field) =>
+    'definitionRefs' in field ? (omit(field, ['definitionRefs']) as Field) : field,
+  );
 
 interface Plan {
   readonly old: readonly ObjectDefinition[];

@@ -50,3 +50,14 @@ test('a field that the source replaces by a reference keeps the name and the wor
     refDescription: 'as they say it\ncheck this',
   });
 });
+
+test('a reference to a field inside of a definition is no news at the next update', () => {
+  const [customers, orders] = polyglotShop.collections!;
+  const refIdPath = ['polyglot', 'block', 'address', 'street'];
+  const reference = { ...customers!.properties![2]!, id: 'road', name: 'road', ref: 'street', refIdPath };
+  const collections = [{ ...customers!, properties: [...customers!.properties!, reference] }, orders!];
+  const polyglotModel = { ...polyglotShop, collections };
+  const { model } = takeFrom({ target, model: getEmptyModel(target), polyglotModel });
+
+  expect(takeFrom({ target, model, polyglotModel }).model).toBe(model);
+});
