@@ -57,3 +57,13 @@ test.each<[string, Model, number, IdPath]>([
     expect(after.warnings).toEqual([]);
   },
 );
+
+test('a field that was deleted here with what held it stays deleted when the source moves it out of that', () => {
+  const { model } = takeFrom({ target, model: getEmptyModel(target), polyglotModel: place([phone]) });
+  const at = [model.collections![0]!.id, 'customers'];
+  const edited = changeChildren(model, at, (fields) => fields.filter(({ id }) => id !== 'phone'));
+  const moved = place([{ ...phone, properties: [] }, ...phone.properties!]);
+  const after = takeFrom({ target, model: edited, polyglotModel: moved }).model;
+
+  expect(getChildren(after, at).map(({ id }) => id)).toEqual(['customerId']);
+});

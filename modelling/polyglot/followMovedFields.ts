@@ -82,11 +82,12 @@ const listPlaces = (definition: ObjectDefinition): readonly (readonly [Id, Place
 const isWithinReach = (was: ObjectDefinition, now: ObjectDefinition): boolean =>
   was.id === now.id || [was, now].every(({ definitionEntityType }) => definitionEntityType === 'collection');
 
+/** What was deleted here with its parent stays deleted. */
 const findEntry = (difference: ReferenceDiff | undefined, path: IdPath) =>
-  path.reduce<ReferenceDiff | undefined>(
-    (entry, id) => (entry?.definitions?.id === id ? entry.definitions : indexById(entry?.properties).get(id)),
-    difference,
-  );
+  path.reduce<ReferenceDiff | undefined>((entry, id) => {
+    if (entry?.referenceDiffDeleted) return { referenceDiffDeleted: true };
+    return entry?.definitions?.id === id ? entry.definitions : indexById(entry?.properties).get(id);
+  }, difference);
 
 const leadToMoved = (model: Model, moves: readonly Move[]): Model => {
   const byPlace = new Map(moves.map((move) => [move.was.path.join(), move]));

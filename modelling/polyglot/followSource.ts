@@ -237,7 +237,8 @@ const makePlan = (following: Following): Plan => {
   const old = getDefinitionsOf(model, source.link);
   const followers = findFollowers(model);
   const { available, taken } = sortOut(following, old);
-  const own = objectKinds.flatMap((kind) => getObjects(model, kind).map((object) => omit(object, ['refIdPath'])));
+  const objects = [...objectKinds.flatMap((kind) => getObjects(model, kind)), ...(model.graphConnections ?? [])];
+  const own = objects.map((object) => omit(object, ['refIdPath']));
   const needed = findReferredIds([...taken, ...own], available);
   const lacking = available.filter(
     ({ id }) => !followers.has(id) && (indexById(taken).has(id) || (needed.has(id) && !indexById(old).has(id))),
