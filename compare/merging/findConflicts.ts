@@ -5,10 +5,11 @@ import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import type { Model } from '../../model/model.ts';
-import { listRows } from '../../model/objects.ts';
+import { listRows, textOrEmpty } from '../../model/objects.ts';
 import { collectIds } from '../../model/replaceIds.ts';
 import { getParentIds } from '../../modelling/entities/nesting.ts';
 import { listMarkedKeyFields } from '../../modelling/keys/keyOrder.ts';
+import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { compareProperties } from '../visual/compareProperties.ts';
 import type { ComparedRow, PropertyDifference } from '../visual/comparison.ts';
 import { isAlike } from '../visual/isAlike.ts';
@@ -29,7 +30,30 @@ export const findConflicts = (
     return [...(clash(target, own, other) ? [own.item.id] : []), ...listKeyClashes(own, other)];
   }),
   ...findCircles(changes, left, right),
+  ...findNamesakes(changes),
 ];
+
+/** What one side has added or renamed may have the name by now that the other side has given to something else. */
+const findNamesakes = ({ left, right }: BothChanges): readonly Id[] => {
+  const named = new Map([...left.rows.values()].flatMap((row) => nameAnew(row).map((name) => [name, row.item.id])));
+  return [...right.rows.values()].flatMap((row) =>
+    nameAnew(row).flatMap((name) => {
+      const id = named.get(name);
+      return id && id !== row.item.id ? [id, row.item.id] : [];
+    }),
+  );
+};
+
+/** With the place in which no other one may have that name. */
+const nameAnew = ({ category, types, properties, path, right }: ComparedRow): readonly string[] => {
+  const isNew = types.includes('added') || properties.some(({ key }) => nameKeys.has(key));
+  const name = right && isNew && haveNames.has(category) ? getObjectName(right) : '';
+  const place = path.length > 1 ? path.slice(0, -1).join('/') : textOrEmpty(right?.['bucketId']);
+  return name ? [`${category} ${place} ${name}`] : [];
+};
+
+const nameKeys: ReadonlySet<string> = new Set(['name', 'collectionName']);
+const haveNames: ReadonlySet<ComparedRow['category']> = new Set(['bucket', 'collection', 'view', 'field']);
 
 const isAdded = ({ types }: ComparedRow): boolean => types.includes('added');
 

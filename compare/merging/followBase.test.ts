@@ -99,6 +99,26 @@ test('two people are asked about the keys that they have chosen, and not about w
   ).toEqual([]);
 });
 
+test('a person is asked where one side has renamed something to what the other side calls a new one', () => {
+  const [base, left, right] = [
+    shopOf([entity('a')]),
+    shopOf([entity('a', { collectionName: 'b', properties: [{ id: 'aId', name: 'key', type: 'string' }] })]),
+    shopOf([
+      entity('a', {
+        properties: ['id', 'key'].map((name) => ({ id: name === 'id' ? 'aId' : name, name, type: 'string' })),
+      }),
+      entity('b'),
+    ]),
+  ];
+  const { comparison } = atOnce(followBase({ target: mongoDbTarget, left, right }, base));
+  expect(comparison.differences.map(({ isConflict, item }) => [item.id, isConflict])).toEqual([
+    ['a', true],
+    ['aId', true],
+    ['key', true],
+    ['b', true],
+  ]);
+});
+
 test('each side’s changes are taken from it, and only what both have changed is in conflict', () => {
   const base = shopOf(['a', 'b', 'c', 'd', 'e'].map((id) => entity(id)));
   // Renames a, deletes b, adds own, describes d, deletes e.
