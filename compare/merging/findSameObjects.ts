@@ -1,6 +1,7 @@
 import type { Sliced } from '../../common/breathe.ts';
 import { getFieldKey, pairIds, pairRowIds } from '../../formats/importing/pairIds.ts';
 import type { Document } from '../../model/document.ts';
+import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
@@ -24,7 +25,12 @@ export function* findSameObjects(
   const areApart = determineMatching(left.model, right.model) !== 'id';
   if (areApart && matching !== 'id') return yield* alignIds({ left, right, matching });
 
-  const [known, ofLeft, ofRight] = [collectIds(base.model), collectIds(left.model), collectIds(right.model)];
+  // Versions share most entities of a large model. What is the same in all of them needn't be looked into.
+  const isShared = (entity: Entity): boolean =>
+    [base, left, right].every(({ model }) => indexById(model.collections).get(entity.id) === entity);
+  const listIds = ({ model }: Document): IdSet =>
+    collectIds({ ...model, collections: model.collections?.filter((entity) => !isShared(entity)) });
+  const [known, ofLeft, ofRight] = [listIds(base), listIds(left), listIds(right)];
   yield;
   const search = { known, ofLeft, ofRight, idMap: {} as Record<Id, Id> };
   for (const block of definitionBlocks) {
