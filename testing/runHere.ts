@@ -1,8 +1,9 @@
+import { EventEmitter } from 'node:events';
 import { vi } from 'vitest';
 import { findCommand, runCommand } from '../main/cli/runCommand.ts';
 
 // A command leaves what it listens for to the end of its process.
-for (const emitter of [process, process.stdout, process.stderr]) emitter.setMaxListeners(0);
+EventEmitter.defaultMaxListeners = 0;
 
 /** Runs a command as it is typed in this folder, which is its person's home too. A process of its own would cost seconds. */
 export const runHere = async (home: string, words: readonly string[]) => {
