@@ -2,7 +2,17 @@
 // Installs the packages, then hands over to prepare.ts on the Node.js that came with them.
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  lstatSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
@@ -18,7 +28,9 @@ const wanted = createHash('sha256')
 // The tests bring whole servers along. Whoever only starts the application doesn't wait for those.
 const stamp = isForTests ? wanted : `${wanted} without what tests need`;
 const stampFile = join(root, 'node_modules/.installed');
-const isInstalled = () => [wanted, stamp].includes(readIfThere(stampFile));
+// Packages that are linked here belong to other work trees, too: an installation would take them away from those.
+const isLinked = lstatSync(join(root, 'node_modules'), { throwIfNoEntry: false })?.isSymbolicLink();
+const isInstalled = () => isLinked || [wanted, stamp].includes(readIfThere(stampFile));
 
 if (!isInstalled()) {
   // Two installations at once would take each other's files away; the second start finds the work done.
