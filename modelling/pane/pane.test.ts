@@ -89,6 +89,12 @@ describe('the pane', () => {
     expect(settingsOf(['customers'], 'collection').map(({ tabName }) => tabName)).not.toContain('Custom');
   });
 
+  test('shows no tab for how thick a line of a graph is drawn', () => {
+    const knows = { id: 'knows', name: 'KNOWS', level: 'entity', lineSize: 4 };
+    const tabs = getSettings({ target: mongoDbTarget, model, category: 'relationship', path: ['knows'] }, knows);
+    expect(tabs.map(({ tabName }) => tabName)).not.toContain('Custom');
+  });
+
   test('shows values of any shape as what they look like, without their ids', () => {
     const item = { id: 'sales', limits: { id: 'limits', rows: 5 }, owners: [{ id: 'a', mail: 'a@b.c' }] };
     const [limits, owners] =

@@ -109,6 +109,7 @@ const relationshipKeys = [
   'childField',
   'childCardinality',
   'biDirectional',
+  'lineSize',
   'quorvelanStyles',
   'customProperties',
 ];
