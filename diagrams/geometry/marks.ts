@@ -52,15 +52,22 @@ export const getCardinalitiesData = ({ path, start, end }: UIRelationship): read
   if (!first || !second || !last || !beforeLast) return [];
 
   return [
-    ...(start.cardinality ? [placeMark(start.cardinality, first, second)] : []),
-    ...(end.cardinality ? [placeMark(end.cardinality, last, beforeLast)] : []),
+    ...(start.cardinality ? [placeMark(start.cardinality, { at: first, towards: second })] : []),
+    ...(end.cardinality ? [placeMark(end.cardinality, { at: last, towards: beforeLast })] : []),
   ];
 };
 
-export const placeMark = (cardinality: Cardinality | 'arrow', at: Point, towards: Point): EndMark => {
+interface MarkPlace {
+  readonly at: Point;
+  /** Where the line comes from. */
+  readonly towards: Point;
+  readonly scale?: number;
+}
+
+export const placeMark = (cardinality: Cardinality | 'arrow', { at, towards, scale = 1 }: MarkPlace): EndMark => {
   const { strokes, circle } = shapes[cardinality] ?? { strokes: [] };
   const length = Math.hypot(towards.x - at.x, towards.y - at.y) || 1;
-  const along = { x: (towards.x - at.x) / length, y: (towards.y - at.y) / length };
+  const along = { x: (scale * (towards.x - at.x)) / length, y: (scale * (towards.y - at.y)) / length };
   const place = ({ x, y }: Point): Point => ({
     x: at.x + x * along.x - y * along.y,
     y: at.y + x * along.y + y * along.x,
@@ -68,6 +75,6 @@ export const placeMark = (cardinality: Cardinality | 'arrow', at: Point, towards
 
   return {
     strokes: strokes.map((stroke) => stroke.map(place)),
-    ...(circle === undefined ? {} : { circle: { ...place({ x: circle, y: 0 }), radius: circleRadius } }),
+    ...(circle === undefined ? {} : { circle: { ...place({ x: circle, y: 0 }), radius: scale * circleRadius } }),
   };
 };

@@ -6,12 +6,13 @@ import { createGraphScene } from './graphScene.ts';
 import { searchAmong } from './hitGraph.ts';
 import { paintGraph } from './paintGraph.ts';
 
-/** At its stored places: no force moves a node on paper. */
+/** At its stored places: no force moves a node on paper, and no pin has to hold it there. */
 export const drawGraph: Drawer = (request) => {
   const content = getDiagramContent(request, request.diagramId);
   const hiddenContainers = [...(content.hiddenContainers ?? []), ...(request.hiddenContainers ?? [])];
   const graph = describeGraph(request, { ...content, hiddenContainers }, request.diagramId);
-  const { items, boundaries } = createGraphScene(graph);
+  const nodes = graph.nodes.map((node) => ({ ...node, isPinned: false }));
+  const { items, boundaries } = createGraphScene({ ...graph, nodes });
   const { find } = searchAmong(items);
 
   return { area: boundaries, paint: (sheet) => paintGraph(sheet, find(getSight(sheet.view, sheet.size)), graph) };

@@ -143,3 +143,14 @@ test('a graph is drawn without a page, with its curves and the boxes that are as
   expect(XMLValidator.validate(svg)).toBe(true);
   for (const part of ['>Person<', '>KNOWS<', '>since<', 'Q']) expect(svg).toContain(part);
 });
+
+test('pins hold nodes on the screen, and leave no mark on paper', () => {
+  const draw = (isPined: boolean) =>
+    drawSvg({
+      ...withNodes(films, [{ id: 'Film', x: 0, y: 0, isPined }]),
+      target: networkTarget,
+      kind: 'graph',
+      options,
+    });
+  expect(draw(true)).toBe(draw(false));
+});

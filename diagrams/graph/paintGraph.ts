@@ -131,11 +131,17 @@ const getMarks = ({
   curve,
   edge: {
     marks: [start, end],
+    width,
   },
 }: SceneEdge): readonly EndMark[] => {
   const [first, second] = curve as [Point, Point];
   const [beforeLast, last] = curve.slice(-2) as [Point, Point];
-  return [...(start ? [placeMark(start, first, second)] : []), ...(end ? [placeMark(end, last, beforeLast)] : [])];
+  // A thick line would swallow the head of its arrow.
+  const scale = Math.max(1, (width + 1) / 3);
+  return [
+    ...(start ? [placeMark(start, { at: first, towards: second, scale })] : []),
+    ...(end ? [placeMark(end, { at: last, towards: beforeLast, scale })] : []),
+  ];
 };
 
 const longestName = 180;
