@@ -39,7 +39,12 @@ const keyOfTable = (fieldKeyword: 'partitionKey' | 'sortKey', action: string): P
   fieldType: 'detailshashed',
   template: 'topLevelProperties',
   changeAction: action,
-  disabledItemStrategy: [{ type: 'nested' }, { type: 'allowTypes', parameters: ['string', 'numeric', 'binary'] }],
+  disabledItemStrategy: [
+    { type: 'nested' },
+    { type: 'allowTypes', parameters: ['string', 'numeric', 'binary'] },
+    // A table can't be without one. Its sort key may become the partition key, since a table can do without that.
+    ...(fieldKeyword === 'sortKey' ? [{ type: 'partitionKey' }] : []),
+  ],
 });
 
 const capacityMode: PropertyDescriptor = {

@@ -122,6 +122,8 @@ const canBeTableKey =
     isSamePath(getReferenceRootPath(model, path).slice(0, -1), getParentPath(model, path.slice(0, 1))) &&
     item !== undefined &&
     !item[key] &&
+    // No table is left without its partition key.
+    !item['partitionKey'] &&
     getEntityLevel(target)[0]?.structure.some(({ fieldKeyword }) => fieldKeyword === key) === true &&
     getPropertiesOfType(target, typeOf(item)).some(({ fieldKeyword }) => fieldKeyword === key);
 

@@ -33,3 +33,11 @@ test('drawn from an entity, a relationship joins the entities and leaves their f
   });
   expect(getState().mainModel.collections).toEqual(collections);
 });
+
+test('a field that is joined with its own entity does not refer to itself', () => {
+  const { dispatch, getState } = createShopStore();
+  const before = getState().mainModel;
+  dispatch(connectFields({ fromPath: orderId, toPath: ['orders'], isAlternative: false }));
+
+  expect(getState().mainModel).toEqual(before);
+});

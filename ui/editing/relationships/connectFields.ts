@@ -4,6 +4,7 @@ import type { Model } from '../../../model/model.ts';
 import { omit } from '../../../model/objects.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
 import { getChildren, getParentPath } from '../../../modelling/edits/fieldTree.ts';
+import { isSamePath } from '../../../modelling/itemPaths.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
 import type { NewConnection } from '../../../diagrams/actions.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -36,6 +37,7 @@ export const connectFields = ({ insertIndex, isAlternative, ...ends }: NewConnec
     }
 
     let endPath = isField ? toPath : findNamesake(model, toPath, drawn);
+    if (endPath && isSamePath(endPath, fromPath)) return;
     if (!endPath) {
       // Nobody wants to be left with the copy alone.
       const [entityId = ''] = isFromParent ? fromPath : toPath;

@@ -95,7 +95,8 @@ export const isRowDisabled = ({ node: { item, source }, level }: PickerRow, rule
     if (type === 'allowTypes')
       return !fields.some((field) => parameters.includes(typeOf(field)) || parameters.includes(field.type ?? ''));
     if (type === 'nested') return level > 1;
-    return type === 'primaryKey' && Boolean(source['primaryKey']);
+    if (type === 'fields') return parameters.includes(source.id);
+    return (type === 'primaryKey' || type === 'partitionKey') && Boolean(source[type]);
   });
 
 /** From top to bottom. A reference is picked as the field that it is, not as its definition. */

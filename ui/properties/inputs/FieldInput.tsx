@@ -1,6 +1,7 @@
 import type { Id, IdPath } from '../../../model/ids.ts';
 import { textOrEmpty } from '../../../model/objects.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
+import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import { openDialog } from '../../frame/dialogs/dialogs.ts';
 import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
 import { fieldPicker } from '../../frame/fieldPicker/fieldPicker.ts';
@@ -15,7 +16,7 @@ export const FieldInput = (props: InputProps) => {
   const { model } = usePane().selection;
   const displayName = useWindowState(({ options }) => options.namingConvention.displayName);
   const dispatch = useWindowDispatch();
-  const { fieldName = '', fieldKeyword = '', disabledItemStrategy: disabledItems } = descriptor;
+  const { fieldName = '', fieldKeyword = '', disabledItemStrategy = [] } = descriptor;
   const path: IdPath = Array.isArray(value) ? value.map(String) : [textOrEmpty(value)].filter(Boolean);
   const entityId: Id = getEntityOfKeys(owner, fieldKeyword);
   const field = path.length > 1 ? getItemByPath(model, path) : undefined;
@@ -23,6 +24,9 @@ export const FieldInput = (props: InputProps) => {
 
   const choose = async () => {
     const chosenIds = path.slice(-1);
+    // A field can't refer to itself.
+    const ownId = getReferenceRootPath(model, owner.selected.path).at(-1) ?? '';
+    const disabledItems = [...disabledItemStrategy, { type: 'fields', parameters: [ownId] }];
     const request = { title: fieldName, entityIds: [entityId], chosenIds, isMultiple: false, disabledItems };
     const paths = await dispatch(openDialog(fieldPicker, request));
     if (paths?.[0]) onChange(paths[0]);
