@@ -7,6 +7,7 @@ import type { ItemCategory } from '../../model/itemKinds.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
+import type { View } from '../../model/view.ts';
 import { checkChangedNames } from '../checks/checkChangedNames.ts';
 import { renewIds } from '../items/duplicate.ts';
 import { getNamePropertyConfig } from '../items/newEntities.ts';
@@ -20,9 +21,10 @@ import { withContainerKeys } from './containerKeyFields.ts';
 import { noteUsers } from './noteUsers.ts';
 import { replaceCollectionByAttributes } from './polyglotItems.ts';
 import { changeShownContent } from './shownContent.ts';
-import { withNested } from '../entities/membership.ts';
+import { withContainer, withNested } from '../entities/membership.ts';
 import { getParentIds } from '../entities/nesting.ts';
 import type { NamingConvention } from '../names/conventions/namingOptions.ts';
+import { findTyingSource } from '../views/tiedViews.ts';
 import { copyRelationships } from './copyRelationships.ts';
 import { addContainerLinks, fitEntity, fitKeys, fitReferences, fitView } from './fitCopies.ts';
 
@@ -125,6 +127,10 @@ const renewObjects = (
     const container = idMap[item.bucketId ?? ''] ?? bucketId;
     return container ? { ...item, bucketId: container } : omit(item, ['bucketId']);
   };
+  const placeView = (view: View): View => {
+    const source = idMap[view.viewOn ?? ''] ? undefined : findTyingSource({ target, model }, view);
+    return source ? withContainer(view, source.bucketId) : place(view);
+  };
   const follow =
     (category: ItemCategory) =>
     <Item extends TreeItem>(item: Item): Item =>
@@ -138,7 +144,7 @@ const renewObjects = (
       .map(place)
       .map(follow('collection'))
       .map((entity) => changeShownContent(model, entity, nameConstraints)),
-    views: renewAll(originals.views, model.views).map(place).map(follow('view')),
+    views: renewAll(originals.views, model.views).map(placeView).map(follow('view')),
     decorativeSymbols: renewAll(originals.decorativeSymbols, model.decorativeSymbols).map(place),
   };
 };

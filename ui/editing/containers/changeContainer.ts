@@ -4,6 +4,7 @@ import { indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
 import { checkChangedNames } from '../../../modelling/checks/checkChangedNames.ts';
+import type { ModelOfTarget } from '../../../modelling/edits/modelOfTarget.ts';
 import { settleInContainer } from '../../../modelling/edits/settleInContainer.ts';
 import { fitContainers } from '../diagramViews/fitContainers.ts';
 import { addToDiagramView, updateGraphConnectionsInDiagramViews } from '../diagramViews/members.ts';
@@ -13,6 +14,7 @@ import { modelReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { placeInContainer, withContainer, withNested } from '../../../modelling/entities/membership.ts';
+import { findTyingSource } from '../../../modelling/views/tiedViews.ts';
 import { settleBoxes } from '../diagramViews/settleBoxes.ts';
 import { getBoundaries } from '../../../diagrams/geometry/rectangles.ts';
 import { getAllBoxesFromDbLevel } from '../../../diagrams/layout/containers.ts';
@@ -29,16 +31,17 @@ interface ContainerMove {
 /** Moves objects into another container, with their boxes. */
 export const changeContainer = ({ ids: given, bucketId, placedOn }: ContainerMove): Thunk =>
   function changeContainerAction(dispatch, getState) {
-    const ids = given.filter((id) => mayLieIn(getState().mainModel, { id, bucketId }));
-    const moved = withNested(getState().mainModel, ids);
+    const target = getTarget(getState());
+    const before = { target, model: getState().mainModel };
+    const ids = given.filter((id) => mayLieIn(before, { id, bucketId }));
+    const moved = withTiedViews(before, withNested(before.model, ids));
     dispatch(fitContainers());
 
-    if (checkFeature(getTarget(getState()), 'relationships.connectOnEntityLevel')) {
+    if (checkFeature(target, 'relationships.connectOnEntityLevel')) {
       dispatch(unsetCollectionFromRelationships({ entityIds: [...moved] }));
     }
     const edges = findEdges(getState().mainModel, moved);
     const model = placeInContainer(getState().mainModel, ids, bucketId);
-    const target = getTarget(getState());
     const placed = checkChangedNames({ target, model: settleInContainer({ target, model }, moved) }, model);
     const { views, decorativeSymbols, relationships, graphConnections } = placed;
     dispatch(
@@ -55,26 +58,48 @@ export const changeContainer = ({ ids: given, bucketId, placedOn }: ContainerMov
     dispatch(checkNamesOf('collection'));
     dispatch(checkNamesOf('view'));
     dispatch(updateGraphConnectionsInDiagramViews);
-    dispatch(bringBoxes([...new Set([...moved, ...edges])], placedOn));
+    // A view that was dragged away from what it shows returns, and one that was left behind comes along.
+    const chosen = new Set(given);
+    const unplaced = new Set((views ?? []).map(({ id }) => id).filter((id) => moved.has(id) !== chosen.has(id)));
+    dispatch(bringBoxes([...new Set([...moved, ...edges, ...(placedOn ? unplaced : [])])], placedOn, unplaced));
   };
 
-/** A nested entity lies where its parent does, and leaves only with that. */
-const mayLieIn = ({ collections }: Model, { id, bucketId = '' }: { id: Id; bucketId: Id | undefined }): boolean => {
-  const parent = indexById(collections).get(indexById(collections).get(id)?.parentCollection ?? '');
-  return !parent || (parent.bucketId ?? '') === bucketId;
+/** A nested entity lies where its parent does, and leaves only with that; so do some views and what they show. */
+const mayLieIn = (
+  { target, model }: ModelOfTarget,
+  { id, bucketId = '' }: { id: Id; bucketId: Id | undefined },
+): boolean => {
+  const entities = indexById(model.collections);
+  const view = indexById(model.views).get(id);
+  const holder = view
+    ? findTyingSource({ target, model }, view)
+    : entities.get(entities.get(id)?.parentCollection ?? '');
+  return !holder || (holder.bucketId ?? '') === bucketId;
+};
+
+const withTiedViews = (before: ModelOfTarget, moved: ReadonlySet<Id>): ReadonlySet<Id> => {
+  const views = (before.model.views ?? []).filter(
+    (view) => moved.has(view.viewOn ?? '') && findTyingSource(before, view) !== undefined,
+  );
+  return new Set([...moved, ...views.map(({ id }) => id)]);
 };
 
 /** On every diagram that shows what has moved, it stands in its new container. */
-export const bringBoxes = (ids: readonly Id[], placedOn: ContainerMove['placedOn']): Thunk =>
+export const bringBoxes = (
+  ids: readonly Id[],
+  placedOn: ContainerMove['placedOn'],
+  unplaced: ReadonlySet<Id> = new Set(),
+): Thunk =>
   function bringBoxesAction(dispatch, getState) {
     const moved = new Set(ids);
     const views = getState().mainModel.diagramViews?.filter(({ entities }) => entities?.some((id) => moved.has(id)));
     for (const diagramId of [undefined, ...(views ?? []).map(({ id }) => id)]) {
-      const near = getBoundaries(
-        getAllBoxesFromDbLevel(getState().layout, diagramId).filter(({ id }) => moved.has(id)),
-      );
       const isPlaced = placedOn !== undefined && placedOn.diagramId === diagramId;
-      dispatch(isPlaced ? fitContainers(diagramId) : settleBoxes({ ids, diagramId, near }));
+      const boxes = getAllBoxesFromDbLevel(getState().layout, diagramId).filter(({ id }) => moved.has(id));
+      const placed = boxes.filter(({ id }) => isPlaced && !unplaced.has(id));
+      const near = getBoundaries(placed.length > 0 ? placed : boxes);
+      const unsettled = isPlaced ? [...unplaced] : ids;
+      dispatch(unsettled.length > 0 ? settleBoxes({ ids: unsettled, diagramId, near }) : fitContainers(diagramId));
       if (diagramId) dispatch(addToDiagramView(diagramId, { entities: [], buckets: [] }));
     }
   };

@@ -31,13 +31,13 @@ import { addToDiagramView } from './members.ts';
 
 test('what joins another container stands there', () => {
   const { dispatch, getState } = createShopStore();
-  dispatch(changeContainer({ ids: ['customers', 'openOrders'], bucketId: 'archive' }));
+  dispatch(changeContainer({ ids: ['orders', 'openOrders'], bucketId: 'archive' }));
   const { erd, buckets } = getState().layout;
 
   expect(erd).toMatchObject([
+    { id: 'customers', x: 100, y: 100 },
     { x: 964, y: 100 },
-    { id: 'orders', x: 500, y: 100 },
-    { x: 1364, y: 400 },
+    { x: 964, y: 400 },
   ]);
   expect(buckets[1]).toMatchObject({ id: 'archive', x: 900, y: 36 });
 });

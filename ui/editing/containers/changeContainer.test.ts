@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest';
+import { createShopStore } from '../../../testing/exampleShop.ts';
+import type { Thunk } from '../../store/store.ts';
+import { copyToClipboard, pasteFromClipboard } from '../items/pasteItems.ts';
+import { setSelectedObject } from '../selection/selectObjects.ts';
+import { changeContainer } from './changeContainer.ts';
+
+const run = (...thunks: readonly Thunk[]) => {
+  const { dispatch, getState } = createShopStore();
+  thunks.forEach((thunk) => dispatch(thunk));
+  const { mainModel, layout } = getState();
+  return { layout, containers: mainModel.views?.map(({ bucketId }) => bucketId) };
+};
+
+test('a view of MongoDB stays in the database of the collection that it shows, wherever it is put', () => {
+  expect(run(changeContainer({ ids: ['orders'], bucketId: 'archive' })).containers).toEqual(['archive']);
+  expect(run(changeContainer({ ids: ['openOrders'], bucketId: 'archive' })).containers).toEqual(['sales']);
+  expect(
+    run(
+      setSelectedObject({ category: 'view', path: ['openOrders'] }),
+      copyToClipboard,
+      setSelectedObject({ category: 'bucket', path: ['archive'] }),
+      pasteFromClipboard(),
+    ).containers,
+  ).toEqual(['sales', 'sales']);
+});
+
+test('a collection that is dragged into another database brings its view beside it', () => {
+  const placedOn = { diagramId: undefined };
+  const { layout } = run(changeContainer({ ids: ['orders'], bucketId: 'archive', placedOn }));
+  const [orders, view] = ['orders', 'openOrders'].map((id) => layout.erd.find((box) => box.id === id)!);
+
+  expect(orders).toMatchObject({ x: 500, y: 100 });
+  expect(Math.hypot(view!.x - orders!.x, view!.y - orders!.y)).toBeLessThan(300);
+});
