@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { createShopStore } from '../../../testing/exampleShop.ts';
 import type { Thunk } from '../../store/store.ts';
+import { moveBoxes } from '../diagramViews/moveBoxes.ts';
 import { copyToClipboard, pasteFromClipboard } from '../items/pasteItems.ts';
 import { setSelectedObject } from '../selection/selectObjects.ts';
 import { changeContainer } from './changeContainer.ts';
@@ -32,4 +33,13 @@ test('a collection that is dragged into another database brings its view beside 
 
   expect(orders).toMatchObject({ x: 500, y: 100 });
   expect(Math.hypot(view!.x - orders!.x, view!.y - orders!.y)).toBeLessThan(300);
+});
+
+test('a view that is dragged into another database is back where it was', () => {
+  const { dispatch, getState } = createShopStore();
+  const { layout } = getState();
+  const boxes = [{ id: 'openOrders', x: 950, y: 60 }];
+  dispatch(moveBoxes({ boxes, containers: [], targetContainerId: 'archive', lines: [] }));
+
+  expect(getState().layout.erd).toEqual(layout.erd);
 });

@@ -58,10 +58,10 @@ export const changeContainer = ({ ids: given, bucketId, placedOn }: ContainerMov
     dispatch(checkNamesOf('collection'));
     dispatch(checkNamesOf('view'));
     dispatch(updateGraphConnectionsInDiagramViews);
-    // A view that was dragged away from what it shows returns, and one that was left behind comes along.
+    // Nobody has dragged a view that comes along.
     const chosen = new Set(given);
-    const unplaced = new Set((views ?? []).map(({ id }) => id).filter((id) => moved.has(id) !== chosen.has(id)));
-    dispatch(bringBoxes([...new Set([...moved, ...edges, ...(placedOn ? unplaced : [])])], placedOn, unplaced));
+    const unplaced = new Set((views ?? []).map(({ id }) => id).filter((id) => moved.has(id) && !chosen.has(id)));
+    dispatch(bringBoxes([...new Set([...moved, ...edges])], placedOn, unplaced));
   };
 
 /** A nested entity lies where its parent does, and leaves only with that; so do some views and what they show. */

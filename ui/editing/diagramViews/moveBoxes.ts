@@ -4,17 +4,23 @@ import { changeBoxes, moveBoxesOn, moveContainersOn } from '../../../diagrams/la
 import { setBoxOptions } from '../../../diagrams/layout/boxOptions.ts';
 import { createContainerFinder } from '../../../diagrams/layout/containers.ts';
 import { isGround } from '../../../diagrams/layout/units.ts';
+import { indexById } from '../../../model/indexById.ts';
 import type { Rectangle } from '../../../model/layout.ts';
+import type { ModelOfTarget } from '../../../modelling/edits/modelOfTarget.ts';
+import { findTyingSource } from '../../../modelling/views/tiedViews.ts';
 import { changeLayout } from '../../store/layout.ts';
 import type { Thunk } from '../../store/store.ts';
+import { getTarget } from '../../store/targets.ts';
 import { changeContainer } from '../containers/changeContainer.ts';
 import { arrangeNested } from './arrangeNested.ts';
 import { fitContainers } from './fitContainers.ts';
 import { reshapeLines } from './followLines.ts';
 
 /** Puts boxes where a person dragged them, into another container if they were dropped there. */
-export const moveBoxes = ({ boxes, containers, targetContainerId, lines }: BoxMove, diagramId?: Id): Thunk =>
+export const moveBoxes = (move: BoxMove, diagramId?: Id): Thunk =>
   function moveBoxesAction(dispatch, getState) {
+    const { containers, targetContainerId, lines } = move;
+    const boxes = withoutTiedViews({ target: getTarget(getState()), model: getState().mainModel }, move);
     dispatch(changeLayout((layout) => moveContainersOn(moveBoxesOn(layout, boxes, diagramId), containers, diagramId)));
     if (targetContainerId) {
       const findContainer = createContainerFinder(getState().mainModel);
@@ -27,6 +33,17 @@ export const moveBoxes = ({ boxes, containers, targetContainerId, lines }: BoxMo
     dispatch(reshapeLines(lines, diagramId));
     dispatch(fitContainers(diagramId));
   };
+
+/** A view that can't go into the other container without what it shows is back where it was. */
+const withoutTiedViews = (where: ModelOfTarget, { boxes, targetContainerId }: BoxMove): BoxMove['boxes'] => {
+  if (!targetContainerId) return boxes;
+  const dragged = new Set(boxes.map(({ id }) => id));
+  return boxes.filter(({ id }) => {
+    const view = indexById(where.model.views).get(id);
+    const source = view && findTyingSource(where, view);
+    return !source || source.bucketId === targetContainerId || dragged.has(source.id);
+  });
+};
 
 interface ResizedBox extends Rectangle {
   readonly id: Id;
