@@ -69,6 +69,7 @@ export const dynamoDbViewLevel: LevelConfig = [
       fieldType: 'detailshashed',
       template: 'topLevelViewProperties',
       changeAction: 'changePartitionKey',
+      disabledItemStrategy: [{ type: 'chosenAs', parameters: ['sortKey'] }],
     },
     {
       fieldName: 'Sort key (range)',
@@ -78,6 +79,7 @@ export const dynamoDbViewLevel: LevelConfig = [
       template: 'topLevelViewProperties',
       changeAction: 'changeSortKey',
       removeAction: 'removeSortKey',
+      disabledItemStrategy: [{ type: 'chosenAs', parameters: ['partitionKey'] }],
     },
     // Nothing here makes one, but models that were converted from another target may hold it.
     { ...viewProperties.pipeline, fieldName: 'Pipeline', fieldTooltip: 'Edit pipeline', hidden: true },

@@ -43,7 +43,7 @@ const keyOfTable = (fieldKeyword: 'partitionKey' | 'sortKey', action: string): P
     { type: 'nested' },
     { type: 'allowTypes', parameters: ['string', 'numeric', 'binary'] },
     // A table can't be without one. Its sort key may become the partition key, since a table can do without that.
-    ...(fieldKeyword === 'sortKey' ? [{ type: 'partitionKey' }] : []),
+    ...(fieldKeyword === 'sortKey' ? [{ type: 'chosenAs', parameters: ['partitionKey'] }] : []),
   ],
 });
 

@@ -51,13 +51,15 @@ test('the fields of one entity have the names of the tree, and some keys refuse 
   ]);
 });
 
-test('a field can be kept out by its id, and a partition key is no sort key', () => {
-  const [id, lines] = listPickerRows(ofOrders, new Set());
-  const rules = [{ type: 'fields', parameters: ['id'] }];
-  const partition = { ...lines!, node: { ...lines!.node, source: { ...lines!.node.source, partitionKey: true } } };
+test('a field can be kept out by its id', () => {
+  const rules = [{ type: 'fields', parameters: ['lines'] }];
 
-  expect([id, lines].map((row) => isRowDisabled(row!, rules))).toEqual([true, false]);
-  expect(isRowDisabled(partition, [{ type: 'partitionKey' }])).toBe(true);
+  expect(listPickerRows(ofOrders, new Set()).map((row) => isRowDisabled(row, rules))).toEqual([
+    false,
+    true,
+    false,
+    false,
+  ]);
 });
 
 test('a reference opens one level at a time, and what is picked comes from top to bottom', () => {

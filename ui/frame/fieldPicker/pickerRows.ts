@@ -96,7 +96,7 @@ export const isRowDisabled = ({ node: { item, source }, level }: PickerRow, rule
       return !fields.some((field) => parameters.includes(typeOf(field)) || parameters.includes(field.type ?? ''));
     if (type === 'nested') return level > 1;
     if (type === 'fields') return parameters.includes(source.id);
-    return (type === 'primaryKey' || type === 'partitionKey') && Boolean(source[type]);
+    return type === 'primaryKey' && Boolean(source['primaryKey']);
   });
 
 /** From top to bottom. A reference is picked as the field that it is, not as its definition. */

@@ -17,16 +17,19 @@ export const FieldInput = (props: InputProps) => {
   const displayName = useWindowState(({ options }) => options.namingConvention.displayName);
   const dispatch = useWindowDispatch();
   const { fieldName = '', fieldKeyword = '', disabledItemStrategy = [] } = descriptor;
-  const path: IdPath = Array.isArray(value) ? value.map(String) : [textOrEmpty(value)].filter(Boolean);
+  const path = toPath(value);
   const entityId: Id = getEntityOfKeys(owner, fieldKeyword);
   const field = path.length > 1 ? getItemByPath(model, path) : undefined;
   const name = field ? getShownName(field, displayName) : getItemName(model, path.at(-1) ?? '', displayName);
 
   const choose = async () => {
     const chosenIds = path.slice(-1);
-    // A field can't refer to itself.
-    const ownId = getReferenceRootPath(model, owner.selected.path).at(-1) ?? '';
-    const disabledItems = [...disabledItemStrategy, { type: 'fields', parameters: [ownId] }];
+    // A field can't refer to itself, and some properties can't have the field that another one has.
+    const taken = disabledItemStrategy
+      .filter(({ type }) => type === 'chosenAs')
+      .flatMap(({ parameters = [] }) => parameters.flatMap((keyword) => toPath(owner.values[keyword]).slice(-1)));
+    const ownIds = getReferenceRootPath(model, owner.selected.path).slice(-1);
+    const disabledItems = [...disabledItemStrategy, { type: 'fields', parameters: [...ownIds, ...taken] }];
     const request = { title: fieldName, entityIds: [entityId], chosenIds, isMultiple: false, disabledItems };
     const paths = await dispatch(openDialog(fieldPicker, request));
     if (paths?.[0]) onChange(paths[0]);
@@ -42,3 +45,6 @@ export const FieldInput = (props: InputProps) => {
     />
   );
 };
+
+const toPath = (value: unknown): IdPath =>
+  Array.isArray(value) ? value.map(String) : [textOrEmpty(value)].filter(Boolean);
