@@ -92,12 +92,14 @@ export const takeAlong = (stage: GestureStage, item: MovedItem): Company => {
   const carried = new Set([...ids, ...containers.flatMap(({ id }) => members.get(id)?.map((each) => each.id) ?? [])]);
   const affected = findAffectedItems(scene, carried);
   const carriedItems = affected.filter((each) => each.kind !== 'line');
-  const lowest = 0.8 * erdConfig.padding;
+  const margin = 0.8 * erdConfig.padding;
+  const getRoom = (axis: 'x' | 'y'): number =>
+    Math.min(...carriedItems.map((each) => each[axis] - (each.kind === 'container' ? 0 : margin)));
 
-  /** Nothing is moved beyond the canvas's left and upper edge. */
+  /** Nothing is moved beyond the canvas's left and upper edge. There is room for a container around each box. */
   const limitOffset = ({ x, y }: Point): Point => ({
-    x: Math.max(x, Math.min(0, lowest - Math.min(...carriedItems.map((each) => each.x)))),
-    y: Math.max(y, Math.min(0, lowest - Math.min(...carriedItems.map((each) => each.y)))),
+    x: Math.max(x, Math.min(0, -getRoom('x'))),
+    y: Math.max(y, Math.min(0, -getRoom('y'))),
   });
   const getMoved = (offset: Point): MovedItems => {
     const limited = limitOffset(offset);
