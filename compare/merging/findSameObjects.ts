@@ -1,94 +1,140 @@
 import type { Sliced } from '../../common/breathe.ts';
-import { getFieldKey, pairIds, pairRowIds } from '../../formats/importing/pairIds.ts';
+import {
+  getAlternatives,
+  getFieldKey,
+  pairAddedInReference,
+  pairIds,
+  pairRowIds,
+} from '../../formats/importing/pairIds.ts';
 import type { Document } from '../../model/document.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
-import type { Id } from '../../model/ids.ts';
+import type { Id, IdMap } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
 import { definitionBlocks } from '../../model/modelParts.ts';
 import { ownValue, textOrEmpty } from '../../model/objects.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import { collectIds, replaceIdsByMap } from '../../model/replaceIds.ts';
+import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { alignIds, describeEnds, determineMatching, type KeyOf } from '../visual/alignIds.ts';
 import type { ComparisonRequest } from '../visual/comparison.ts';
 
 /**
- * The right version under the ids of the left one, where both mean the same object. Two people may have read one
- * database, or added the same table or column, each under ids of its own: the merged model would have all that twice,
- * and nobody would be asked about what differs in it.
+ * The right version, and the one that both come from, under the ids of the left one where they mean the same object. Two
+ * people may have read one database, or added the same table or column, each under ids of its own: the merged model
+ * would have all that twice, and nobody would be asked about what differs in it.
  */
 export function* findSameObjects(
   { left, right, options: { matching = 'id' } = {} }: ComparisonRequest,
   base: Document,
-): Sliced<Document> {
-  const areApart = determineMatching(left.model, right.model) !== 'id';
-  if (areApart && matching !== 'id') return yield* alignIds({ left, right, matching });
-
+): Sliced<{ readonly right: Document; readonly base: Document }> {
   // Versions share most entities of a large model. What is the same in all of them needn't be looked into.
   const isShared = (entity: Entity): boolean =>
     [base, left, right].every(({ model }) => indexById(model.collections).get(entity.id) === entity);
-  const listIds = ({ model }: Document): IdSet =>
-    collectIds({ ...model, collections: model.collections?.filter((entity) => !isShared(entity)) });
-  const [known, ofLeft, ofRight] = [listIds(base), listIds(left), listIds(right)];
+  const listIds = ({ model }: Document): IdSet => {
+    const { collections = [] } = model;
+    const changed = collections.filter((entity) => !isShared(entity));
+    return collectIds({ ...model, collections: changed }, new Set(collections.map(({ id }) => id)));
+  };
+  const [ofLeft, ofRight, ofBase] = [listIds(left), listIds(right), listIds(base)];
   yield;
-  const search = { known, ofLeft, ofRight, idMap: {} as Record<Id, Id> };
-  for (const block of definitionBlocks) {
-    yield* pairAdded(search, left.model[block]?.properties, right.model[block]?.properties, nameDefinition);
-  }
-  for (const [list, keyOf] of lists) yield* pairAdded(search, left.model[list], right.model[list], keyOf);
-
-  // What has a place of its own keeps it, also where a row of the same name was deleted and added again.
-  const found = Object.entries(search.idMap).filter(
-    ([id, own]) => !known.has(id) && !ofLeft.has(id) && !ofRight.has(own),
+  // After such a merge, one of them has the object under the other one's id, in place of the one that was there before.
+  const replacedByLeft = yield* pairModels(
+    { model: left.model, taken: [ofBase, ofRight] },
+    { model: base.model, taken: [ofLeft] },
   );
-  return found.length > 0 ? replaceIdsByMap(Object.fromEntries(found), right) : right;
+  const [known, other] = [replaceIds(replacedByLeft, base), replaceIds(replacedByLeft, right)];
+  const ofKnown = listIds(known);
+  const replacedByRight = yield* pairModels(
+    { model: known.model, taken: [listIds(other)] },
+    { model: other.model, taken: [ofKnown, ofLeft] },
+  );
+  const followed = replaceIds(replacedByRight, other);
+
+  const areApart = determineMatching(left.model, followed.model) !== 'id';
+  if (areApart && matching !== 'id') {
+    return { base: known, right: yield* alignIds({ left, right: followed, matching }) };
+  }
+  const addedByBoth = yield* pairModels(
+    { model: left.model, taken: [ofKnown, listIds(followed)] },
+    { model: followed.model, taken: [ofKnown, ofLeft] },
+  );
+  return { base: known, right: replaceIds(addedByBoth, followed) };
+}
+
+const replaceIds = (idMap: IdMap, document: Document): Document =>
+  Object.keys(idMap).length > 0 ? replaceIdsByMap(idMap, document) : document;
+
+interface Version {
+  readonly model: Model;
+  /** The ids of objects that have their places in other versions, too. They keep them. */
+  readonly taken: readonly IdSet[];
 }
 
 type IdSet = ReadonlySet<Id>;
 
+const isFree = ({ taken }: Version, id: Id): boolean => !taken.some((ids) => ids.has(id));
+
+/** A definition of another file may have got the block that an entity had before. */
+const isNew = (version: Version, { id, definitions }: TreeItem): boolean =>
+  isFree(version, id) && (!definitions || isFree(version, definitions.id));
+
+/** From ids of the other version to those of the own one. */
+function* pairModels(own: Version, other: Version): Sliced<IdMap> {
+  const search = { own, other, idMap: {} as Record<Id, Id> };
+  for (const block of definitionBlocks) {
+    yield* pairAdded(search, own.model[block]?.properties, other.model[block]?.properties, nameDefinition);
+  }
+  for (const [list, keyOf] of lists) yield* pairAdded(search, own.model[list], other.model[list], keyOf);
+
+  return Object.fromEntries(
+    Object.entries(search.idMap).filter(([id, ownId]) => isFree(other, id) && isFree(own, ownId)),
+  );
+}
+
 interface Search {
-  /** The ids of the version that both come from. */
-  readonly known: IdSet;
-  readonly ofLeft: IdSet;
-  readonly ofRight: IdSet;
-  /** From those of the right side to those of the left one. */
+  readonly own: Version;
+  readonly other: Version;
+  /** From those of the other version to those of the own one. */
   readonly idMap: Record<Id, Id>;
 }
 
 /** Among siblings, and in what is in them on both sides. */
 function* pairAdded(
   search: Search,
-  left: readonly TreeItem[] = [],
-  right: readonly TreeItem[] = [],
+  owns: readonly TreeItem[] = [],
+  others: readonly TreeItem[] = [],
   keyOf: KeyOf = nameField,
 ): Sliced<void> {
-  const { known, ofLeft, ofRight, idMap } = search;
+  const { idMap } = search;
   const idOf = (id: unknown): string => ownValue(idMap, textOrEmpty(id)) ?? textOrEmpty(id);
   const free = Map.groupBy(
-    left.filter(({ id }) => !known.has(id) && !ofRight.has(id)),
+    owns.filter((item) => isNew(search.own, item)),
     (item) => keyOf(item, textOrEmpty),
   );
-  for (const item of right) {
-    const own = indexById(left).get(item.id);
-    const key = !known.has(item.id) && !ofLeft.has(item.id) && keyOf(item, idOf);
+  for (const item of others) {
+    const own = indexById(owns).get(item.id);
+    const key = isNew(search.other, item) && keyOf(item, idOf);
     const twin = key ? free.get(key)?.shift() : undefined;
     if (twin) pairIds(twin, item, { idMap, displayName: 'business' });
     if (!own || own === item) continue;
 
     yield* pairAdded(search, own.properties, item.properties);
     yield* pairAdded(search, own.definitions?.properties, item.definitions?.properties);
+    yield* pairAdded(search, getAlternatives(own), getAlternatives(item));
+    pairAddedInReference(own.referenceDiff, item.referenceDiff, { idMap, displayName: 'business' });
     pairRowIds(own, item, { idMap });
     yield;
   }
 }
 
-/** What has no name, such as the items of an array, may well be there twice. */
+/** An item of an array has no name, but two people who give it the same type mean the same. */
 const nameField: KeyOf = (item) => {
-  const { choice, conditional, arrayItem, subschema } = item as Field;
-  return getObjectName(item) && !choice && !conditional && !arrayItem && !subschema
-    ? getFieldKey(item as Field, 'business')
-    : '';
+  const field = item as Field;
+  if (field.arrayItem || field.subschema) return `item ${typeOf(field)}`;
+  return field.choice || field.conditional || getObjectName(item) ? getFieldKey(field, 'business') : '';
 };
 
 const nameDefinition: KeyOf = (item, idOf) =>
@@ -108,4 +154,6 @@ const lists = [
   ['collections', nameInContainer],
   ['views', nameInContainer],
   ['relationships', nameRelationship],
+  // Each has the id of its relationship.
+  ['graphConnections', ({ id }: TreeItem, idOf: (id: unknown) => string) => idOf(id)],
 ] as const;

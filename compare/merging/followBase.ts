@@ -33,9 +33,9 @@ export interface FollowedComparison {
 }
 
 /** Compares two versions that come from a third one, which tells who has changed what. */
-export function* followBase(request: ComparisonRequest, base: Document): Sliced<FollowedComparison> {
+export function* followBase(request: ComparisonRequest, ancestor: Document): Sliced<FollowedComparison> {
   const { target, left, options } = request;
-  const right = yield* findSameObjects(request, base);
+  const { right, base } = yield* findSameObjects(request, ancestor);
   const own = listChanges(withoutFollowedPipelines(yield* compareModelObjects({ target, left: base, right: left })));
   const other = listChanges(withoutFollowedPipelines(yield* compareModelObjects({ target, left: base, right })));
   const losses = { left: listLosses(own, other), right: listLosses(other, own) };

@@ -8,7 +8,7 @@ import { readModelFile } from '../../formats/modelFile/readModelFile.ts';
 import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFile.ts';
 import { updateViews } from '../../formats/mongoDb/pipeline/updateView.ts';
 import type { Document } from '../../model/document.ts';
-import { getAssociatedId } from '../../model/ids.ts';
+import { getAssociatedId, type Id } from '../../model/ids.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import { collectIds, replaceIdsByMap } from '../../model/replaceIds.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
@@ -33,6 +33,7 @@ import type {
 } from '../visual/comparison.ts';
 import { compareModelObjects } from '../visual/compareModels.ts';
 import { takeSide } from '../visual/decisions.ts';
+import { findSameObjects } from './findSameObjects.ts';
 import { followBase } from './followBase.ts';
 import { mergeModels } from './mergeModels.ts';
 import { listEnds } from '../visual/propertyEnds.ts';
@@ -108,7 +109,9 @@ test.each(everyTarget)(
       { left: base, right: changed },
     ]) {
       const { comparison, decisions } = atOnce(followBase({ target, ...sides }, base));
-      expectSame('the only change', merge('one has changed', comparison, decisions), changed);
+      // What was deleted and added again under its name is the same object by now.
+      const expected = sides.left === changed ? changed : comparison.right;
+      expectSame('the only change', merge('one has changed', comparison, decisions), expected);
     }
   },
 );
@@ -125,16 +128,47 @@ test.each(everyTarget)(
     if (comparison.differences.some(({ isConflict }) => isConflict)) return;
 
     const merged = merge('both have changed', comparison, decisions);
-    // What both have added under one name is one object by now.
-    for (const side of [left, comparison.right]) {
-      expect(listDifferences({ differences: findUndone(compare(base, side), compare(side, merged)) })).toEqual([]);
+    const same = atOnce(findSameObjects({ target, left, right }, base));
+    for (const side of [left, same.right]) {
+      expect(listDifferences({ differences: findUndone(compare(same.base, side), compare(side, merged)) })).toEqual([]);
     }
   },
 );
 
+test.each(everyTarget)(
+  'what two people did alike to a $link model is there once, and they can go on with it (seed $seed)',
+  ({ target, seed }) => {
+    const pick = createPicker(seed);
+    // Each note and diagram view is somebody's own.
+    const names = Object.keys(randomEdits).filter(
+      (name) => !Object.hasOwn(polyglotEdits, name) && !/note|diagram view/.test(name),
+    );
+    const { merge, expectSame } = createTrial(target);
+    const follow = (name: string, sides: Readonly<Record<'left' | 'right', Document>>, from: Document): Document => {
+      const { comparison, decisions } = atOnce(followBase({ target, ...sides }, from));
+      expect(listDifferences({ differences: comparison.differences.filter((row) => row.isConflict) }), name).toEqual(
+        [],
+      );
+      return merge(name, comparison, decisions);
+    };
+    const empty = { model: getEmptyModel(target), layout: emptyLayout };
+    const base = edit(target, empty, { pick, steps: 30, beginning, names });
+    const left = edit(target, base, { pick, steps: 12, beginning: beginning.slice(2, 5), names });
+    const right = withOtherIds(left, collectIds(base.model));
+    const merged = follow('the same work', { left, right }, base);
+    expectSame('the same work', merged, left);
+
+    const later = edit(target, right, { pick, steps: 4, names });
+    const there = follow('merged again', { left: merged, right: later }, right);
+    const back = follow('merged back', { left: later, right: merged }, right);
+    expectSame('merged back', back, later);
+    expect(there.model.collections).toHaveLength(back.model.collections?.length ?? 0);
+  },
+);
+
 /** But for those of the shop that models derive from: they are words, which also stand for themselves. */
-const withOtherIds = (document: Document): Document => {
-  const ids = [...collectIds(document.model)].filter((id) => id.includes('-'));
+const withOtherIds = (document: Document, kept: ReadonlySet<Id> = new Set()): Document => {
+  const ids = [...collectIds(document.model)].filter((id) => id.includes('-') && !kept.has(id));
   return replaceIdsByMap(Object.fromEntries(ids.map((id) => [id, getAssociatedId('other', id)])), document);
 };
 

@@ -34,14 +34,14 @@ export const pairIds = (existing: TreeItem, incoming: TreeItem, pairing: Pairing
   ];
   for (const [own, field] of below) pairIds(own, field, pairing);
   if (existing.definitions && incoming.definitions) pairIds(existing.definitions, incoming.definitions, pairing);
-  pairAdded(existing.referenceDiff, incoming.referenceDiff, pairing);
+  pairAddedInReference(existing.referenceDiff, incoming.referenceDiff, pairing);
   if (existing.referenceDiff ?? incoming.referenceDiff) pairing.references?.push([existing, incoming]);
   // After the fields: the parts of a key are known by theirs.
   pairRowIds(existing, incoming, pairing);
 };
 
 /** The fields that only a reference has, beside those of its definition, stand in its differences. */
-const pairAdded = (
+export const pairAddedInReference = (
   existing: ReferenceDiff | undefined,
   incoming: ReferenceDiff | undefined,
   pairing: Pairing,
@@ -55,9 +55,13 @@ const pairAdded = (
   // The others have the ids of the definition's fields, which are paired there.
   for (const entry of incoming.properties ?? []) {
     if (isAddedInReference(entry)) continue;
-    pairAdded(indexById(existing.properties).get(ownValue(pairing.idMap, entry.id) ?? entry.id), entry, pairing);
+    pairAddedInReference(
+      indexById(existing.properties).get(ownValue(pairing.idMap, entry.id) ?? entry.id),
+      entry,
+      pairing,
+    );
   }
-  pairAdded(existing.definitions, incoming.definitions, pairing);
+  pairAddedInReference(existing.definitions, incoming.definitions, pairing);
 };
 
 /** The same for its blocks and the rows of its lists alone, at any depth. */

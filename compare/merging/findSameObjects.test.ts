@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest';
+import { atOnce } from '../../common/breathe.ts';
+import { mongoDbTarget } from '../../config/builtInTargets.ts';
+import type { Document } from '../../model/document.ts';
+import type { Entity } from '../../model/entity.ts';
+import { emptyLayout } from '../../model/layout.ts';
+import { followBase } from './followBase.ts';
+import { mergeModels } from './mergeModels.ts';
+
+const shopOf = (...collections: readonly Entity[]): Document => ({
+  model: { id: 'shop', modelName: 'Shop', appTarget: 'MONGODB', collections },
+  layout: emptyLayout,
+});
+const orders = (owner: string, ...fields: readonly string[]): Entity => ({
+  id: owner,
+  type: 'object',
+  collectionName: 'orders',
+  properties: fields.map((name) => ({ id: `${owner} ${name}`, name, type: 'string' })),
+});
+const customers: Entity = { id: 'customers', type: 'object', collectionName: 'customers' };
+
+// Both have added a table under one name, and the merged model has it under the id that it has on our side.
+const [ours, theirs] = [shopOf(customers, orders('ours', 'id')), shopOf(customers, orders('theirs', 'id'))];
+
+test.each([
+  ['adds a column', shopOf(customers, orders('theirs', 'id', 'total')), [[], ['id', 'total']]],
+  ['deletes the table', shopOf(customers), [[]]],
+])('nobody is asked when somebody %s that was merged with another one before', (_, theirsNow, expected) => {
+  for (const sides of [
+    { left: ours, right: theirsNow },
+    { left: theirsNow, right: ours },
+  ]) {
+    const { comparison, decisions } = atOnce(followBase({ target: mongoDbTarget, ...sides }, theirs));
+    const { collections = [] } = atOnce(mergeModels(comparison, decisions)).model;
+
+    expect(comparison.differences.filter(({ isConflict }) => isConflict)).toEqual([]);
+    expect(collections.map(({ properties = [] }) => properties.map(({ name }) => name))).toEqual(expected);
+  }
+});
