@@ -58,7 +58,7 @@ export const FieldPicker = ({ request, onAnswer }: DialogProps<FieldPickerReques
       title={title}
       width={480}
       onCancel={onAnswer}
-      onSubmit={() => chosen.size > 0 && onAnswer(getPickedPaths(tree, [...chosen.values()]))}
+      onSubmit={() => chosen.size > 0 && onAnswer(getPickedPaths(tree, [...chosen.values()], request.isOrdered))}
       footer={
         <ModalButtons action={getText(target, 'MODAL_WINDOW___CHOOSE')} isReady={chosen.size > 0} onCancel={onAnswer} />
       }

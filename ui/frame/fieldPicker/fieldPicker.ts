@@ -22,6 +22,8 @@ export interface FieldPickerRequest {
   /** Are part of the key already. */
   readonly chosenIds: readonly Id[];
   readonly isMultiple: boolean;
+  /** They come in the order in which they are chosen, not in that in which they stand there. */
+  readonly isOrdered?: boolean;
   readonly disabledItems?: DisabledItems | undefined;
 }
 
@@ -34,5 +36,5 @@ export const getDisabledItems = ({
   return disabledItemStrategy ?? (types && [{ type: 'allowTypes', parameters: types }]);
 };
 
-/** Asks for fields of entities; for the paths to them, in the order in which they stand there. */
+/** Asks for fields of entities; for the paths to them. */
 export const fieldPicker = defineDialog<FieldPickerRequest, readonly IdPath[]>('fieldPicker');

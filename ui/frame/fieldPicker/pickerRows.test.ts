@@ -71,6 +71,7 @@ test('a reference opens one level at a time, and what is picked comes from top t
     ['orders', 'total:d0', 'd0', 'left:d1'],
     ['orders', 'total:d0', 'd0', 'right:d1'],
   ]);
+  expect(getPickedPaths(ofOrders, rows.toReversed(), true)).toEqual(getPickedPaths(ofOrders, rows).toReversed());
 });
 
 test('a whole model offers containers, what lies in none, and definitions; a search in it has an end', () => {

@@ -99,9 +99,15 @@ export const isRowDisabled = ({ node: { item, source }, level }: PickerRow, rule
     return type === 'primaryKey' && Boolean(source['primaryKey']);
   });
 
-/** From top to bottom. A reference is picked as the field that it is, not as its definition. */
-export const getPickedPaths = ({ request: { model } }: PickerTree, rows: readonly PickerRow[]): readonly IdPath[] =>
-  rows.toSorted(byPlace).map(({ node }) => getForeign({ model, item: node }).slice(0, node.isRef ? -1 : undefined));
+/** From top to bottom, unless their order has a meaning. A reference is picked as the field, not as its definition. */
+export const getPickedPaths = (
+  { request: { model } }: PickerTree,
+  rows: readonly PickerRow[],
+  isOrdered = false,
+): readonly IdPath[] =>
+  (isOrdered ? rows : rows.toSorted(byPlace)).map(({ node }) =>
+    getForeign({ model, item: node }).slice(0, node.isRef ? -1 : undefined),
+  );
 
 const byPlace = ({ places: left }: PickerRow, { places: right }: PickerRow): number =>
   left.map((place, level) => place - (right[level] ?? -1)).find(Boolean) ?? left.length - right.length;

@@ -36,7 +36,7 @@ export const KeyListInput = ({ owner, descriptor, value, isDisabled, tooltip, pr
   const choose = async () => {
     const chosenIds = list.parts.map(({ id }) => id);
     const disabledItems = getDisabledItems(descriptor);
-    const request = { title: addText, entityIds, chosenIds, isMultiple: most > 1, disabledItems };
+    const request = { title: addText, entityIds, chosenIds, isMultiple: most > 1, isOrdered: true, disabledItems };
     const paths = await dispatch(openDialog(fieldPicker, request));
     if (paths) dispatch(list.add(paths.slice(0, most - list.parts.length)));
   };
