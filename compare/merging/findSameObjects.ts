@@ -77,9 +77,10 @@ type IdSet = ReadonlySet<Id>;
 
 const isFree = ({ taken }: Version, id: Id): boolean => !taken.some((ids) => ids.has(id));
 
-/** A definition of another file may have got the block that an entity had before. */
-const isNew = (version: Version, { id, definitions }: TreeItem): boolean =>
-  isFree(version, id) && (!definitions || isFree(version, definitions.id));
+/** What another model defines may have fields and blocks in it that something else had before it was derived anew. */
+const isNew = (version: Version, { id, definitionEntityType, properties, definitions }: TreeItem): boolean =>
+  isFree(version, id) &&
+  (!definitionEntityType || [...collectIds([properties, definitions])].every((below) => isFree(version, below)));
 
 /** From ids of the other version to those of the own one. */
 function* pairModels(own: Version, other: Version): Sliced<IdMap> {
