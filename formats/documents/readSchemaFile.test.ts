@@ -82,6 +82,11 @@ test.each([
     [{ a: { b: '' } }, { a: { c: 1 } }],
   ],
   [
+    'no others but those of a definition',
+    { a: { type: 'object', allOf: [{ $ref: '#/$defs/node' }], unevaluatedProperties: false } },
+    [{ a: { v: 1 } }, { a: { c: 1 } }],
+  ],
+  [
     'a name that only alternatives describe',
     { a: { required: ['b'], anyOf: [{ properties: { b: text } }, {}] } },
     [{ a: { b: '' } }, { a: {} }],
@@ -107,10 +112,15 @@ test.each([
 });
 
 test('a default that is none of its field is left out, and named', async () => {
-  const properties = { a: { type: 'boolean', default: 'no' }, b: { type: 'string', default: null } };
+  const properties = {
+    a: { type: 'boolean', default: 'no' },
+    b: { type: 'string', default: null },
+    c: { type: 'integer', default: '5' },
+    d: { type: 'string', default: 8080 },
+  };
   const { parts, warnings } = await read({ type: 'object', properties });
 
-  expect(parts.collections?.[0]?.properties?.map((field) => field['default'])).toEqual([undefined, null]);
+  expect(parts.collections?.[0]?.properties?.map((field) => field['default'])).toEqual([undefined, null, 5, '8080']);
   expect(warnings).toMatchObject([{ message: expect.stringContaining('"no"') }]);
 });
 
@@ -131,6 +141,18 @@ test.each([
   const schema = { type: 'object', properties: { a: { type: ['string', 'null'] } }, required: ['a'] };
 
   expect(outlineParts((await read(schema, { target })).parts)).toEqual([expected]);
+});
+
+test('what a place requires of a definition makes no second table of it', async () => {
+  const person = { type: 'object', properties: { phone: text } };
+  const schema = {
+    type: 'object',
+    properties: { owner: { $ref: '#/definitions/person', required: ['phone'] } },
+    definitions: { person },
+  };
+  const { parts } = await read(schema, { target: exampleTarget, options: { normalization: true } });
+
+  expect(parts.collections?.map(({ collectionName }) => collectionName).toSorted()).toEqual(['order', 'person']);
 });
 
 test('a map stays one column of a table, and its type is named as left out', async () => {

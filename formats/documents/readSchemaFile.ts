@@ -12,7 +12,7 @@ import { finishParts, isNormalizing } from '../drafts/finishParts.ts';
 import type { ReadRequest, ReadResult, ReadWarning } from '../reading/reader.ts';
 import { createReadFailure } from '../reading/readFailure.ts';
 import { getNameWithoutExtension } from '../reading/sourceFile.ts';
-import { findStructureFaults, hasForeignDefault } from '../jsonSchema/checkStructure.ts';
+import { findStructureFaults, getOwnDefault } from '../jsonSchema/checkStructure.ts';
 import { documentKeywords, type JsonSchema, mapJsonSchema } from '../jsonSchema/jsonSchema.ts';
 import { convertJsonSchemaToCollection } from '../jsonSchema/readSchema.ts';
 import { toJsonText } from '../jsonSchema/texts.ts';
@@ -32,7 +32,9 @@ export const readSchemaFile = async (request: ReadRequest, content: JsonSchema):
   const { name, schema: adapted } = (await request.adaptSchema?.(given)) ?? given;
   // The ids in a schema that this application wrote may be in the model already.
   const fresh = mapJsonSchema(adapted, (node) => {
-    if (!hasForeignDefault(node)) return omit(node, ['GUID']);
+    const value = getOwnDefault(node);
+    if (value !== undefined || node['default'] === undefined)
+      return { ...omit(node, ['GUID']), ...(value !== undefined && { default: value }) };
     const values = { value: toJsonText(node['default']), type: String(node['type']) };
     warnings.push({ message: getText(target, 'READING___DEFAULT_LEFT_OUT', values), skipped: 'default' });
     return omit(node, ['GUID', 'default']);

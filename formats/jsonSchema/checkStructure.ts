@@ -1,3 +1,4 @@
+import { tryParseJson } from '../../common/parseJson.ts';
 import { encode } from '../../common/bson/encode.ts';
 import { checkDependency } from '../../config/descriptors/checkDependency.ts';
 import { checkFeature } from '../../config/features/features.ts';
@@ -146,12 +147,18 @@ const jsonTypes = ['string', 'number', 'integer', 'boolean', 'null', 'object', '
 const getKindOfDefault = ({ type, mode }: JsonSchema) =>
   mode === 'decimal128' ? undefined : ownValue(valueKinds, textOf(type) ?? '');
 
-/** JSON Schema allows any default. A field of a model only has one of its type. */
-export const hasForeignDefault = (schema: JsonSchema): boolean => {
-  const value = schema['default'] ?? undefined;
+/**
+ * JSON Schema allows any default. A field of a model only has one of its type, which is often there with quotes too many
+ * or too few. Nothing for one that can't be meant so.
+ */
+export const getOwnDefault = (schema: JsonSchema): unknown => {
+  const value = schema['default'];
   const kind = getKindOfDefault(schema);
+  if (value === undefined || value === null || kind === undefined || getKindOfValue(value) === kind) return value;
+  if (kind === 'string') return ['number', 'boolean'].includes(typeof value) ? String(value) : undefined;
 
-  return value !== undefined && kind !== undefined && getKindOfValue(value) !== kind;
+  const meant = typeof value === 'string' ? tryParseJson(value) : undefined;
+  return getKindOfValue(meant) === kind && String(meant) === value ? meant : undefined;
 };
 
 const valueKinds: KeywordKinds = { string: 'string', number: 'number', integer: 'number', boolean: 'boolean' };

@@ -71,7 +71,7 @@ const readNode = (schema: JsonSchema, place: Place, role: Values): Field => {
   const id = takeId(schema['GUID'], reading);
   const path = [...place.path, id];
   if (!reading.paths.has(schema)) reading.paths.set(schema, path);
-  if (typeof schema['$ref'] === 'string' && !hasChildren(schema))
+  if (typeof schema['$ref'] === 'string' && !hasChildren(schema, reading))
     return { id, ...readReference(schema, reading), ...role };
 
   const content = withReferenceAsChoice(schema);
@@ -93,8 +93,9 @@ const readNode = (schema: JsonSchema, place: Place, role: Values): Field => {
   return { ...own, id, ...omit(role, mayBeNull ? ['required'] : []), ...holdChildren(own, children, reading) };
 };
 
-const hasChildren = (schema: JsonSchema): boolean =>
-  Array.isArray(schema['required']) ||
+/** What one place requires of a definition is no reason for a table of its own beside that of the definition. */
+const hasChildren = (schema: JsonSchema, { keepsNesting }: Reading): boolean =>
+  (!keepsNesting && listOrEmpty(schema['required']).length > 0) ||
   [...schemaListKeywords, 'properties', 'patternProperties'].some((keyword) => !isBlank(schema[keyword]));
 
 /** A reference of the model has no children of its own. One of several schemas that must all hold says the same. */

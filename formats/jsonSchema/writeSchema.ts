@@ -2,12 +2,19 @@ import { getJsonSchemaDraft } from '../../config/descriptors/jsonSchemaDrafts.ts
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Definitions, ReferenceType, TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
-import { omit } from '../../model/objects.ts';
+import { omit, textOf } from '../../model/objects.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { getOwnPointer, handleJsonReferenceInJsonSubSchemas } from './definitionPointers.ts';
 import { resolveEntity } from './findDefinition.ts';
-import { type JsonSchema, listNamedSchemas, mapSubschemas } from './jsonSchema.ts';
-import { draftWords } from './keywords.ts';
+import {
+  followPointer,
+  getPointerSteps,
+  type JsonSchema,
+  listNamedSchemas,
+  listSchemas,
+  mapSubschemas,
+} from './jsonSchema.ts';
+import { choiceKeywords, conditionalKeywords, draftWords } from './keywords.ts';
 import { writeDefinition, writeNode } from './writeNode.ts';
 import { getSchemaName, type SchemaOptions, type Writing } from './writing.ts';
 
@@ -115,12 +122,31 @@ const finish = (content: JsonSchema, writing: Writing): JsonSchema => {
   return handleJsonReferenceInJsonSubSchemas(schemaType === 'extended' ? schema : withoutVainLeave(schema), draft);
 };
 
-/** Where a schema says that others are allowed, none is left for `unevaluatedProperties` above it to refuse. */
-const withoutVainLeave = (schema: JsonSchema, isClosedAbove = false): JsonSchema => {
-  const isClosed = isClosedAbove || schema['unevaluatedProperties'] === false;
-  const changed = mapSubschemas(schema, (node) => withoutVainLeave(node, isClosed));
+/** Where a part of a schema says that others are allowed, none is left for its `unevaluatedProperties` to refuse. */
+const withoutVainLeave = (schema: JsonSchema): JsonSchema => {
+  const closed = new Set<JsonSchema>();
+  const close = (node: JsonSchema): void => {
+    if (closed.has(node)) return;
+    closed.add(node);
+    const $ref = textOf(node['$ref']);
+    const referred = $ref?.startsWith('#/') ? followPointer(schema, getPointerSteps($ref)) : undefined;
+    const parts = [...choiceKeywords, ...conditionalKeywords].flatMap((keyword) => listSchemas(node[keyword]));
+    const dependent = listNamedSchemas(node['dependentSchemas']).map(([, each]) => each);
+    [...listSchemas(referred), ...parts, ...dependent].forEach(close);
+  };
+  const survey = (node: JsonSchema): JsonSchema => {
+    if (node['unevaluatedProperties'] === false) close(node);
+    return mapSubschemas(node, survey);
+  };
+  survey(schema);
 
-  return isClosed && changed['additionalProperties'] === true ? omit(changed, ['additionalProperties']) : changed;
+  const clean = (node: JsonSchema): JsonSchema => {
+    const cleaned = mapSubschemas(node, clean);
+    return closed.has(node) && node['additionalProperties'] === true
+      ? omit(cleaned, ['additionalProperties'])
+      : cleaned;
+  };
+  return closed.size > 0 ? clean(schema) : schema;
 };
 
 const describeOrigin = ({ schemaType, target }: Writing): JsonSchema => ({
