@@ -66,12 +66,12 @@ function installPackages() {
   writeFileSync(stampFile, stamp);
 }
 
-/** Left to itself, npm would try for minutes before it says a word. Whoever answers is there, if only with an error. */
+/** Left to itself, npm would try for minutes before it says a word. Of all but a missing network, it tells best itself. */
 function isRegistryThere() {
-  const question = 'npm ping --json --loglevel=silent --fetch-retries=0 --fetch-timeout=10000';
+  const patience = '--fetch-retries=1 --fetch-retry-mintimeout=2000 --fetch-timeout=10000';
+  const question = `npm ping --json --loglevel=silent ${patience}`;
   const { stdout } = run(question, { stdio: ['ignore', 'pipe', 'ignore'], encoding: 'utf8' });
-  const [, fault] = /"code": "(.*)"/.exec(stdout) ?? [];
-  return fault === undefined || /^E\d+$/.test(fault);
+  return !/"code": "(?:EAI_AGAIN|ENOTFOUND|ECONNREFUSED|ENETUNREACH|EHOSTUNREACH)"/.test(stdout);
 }
 
 /** On Windows npm is a script, which only a shell can run. */
