@@ -39,14 +39,28 @@ export const Modal = ({ title, width = 440, isResizable, onCancel, onSubmit, chi
 
   useLayoutEffect(() => {
     const dialog = element.current;
-    if (dialog) show(dialog);
+    if (!dialog) return undefined;
+    show(dialog);
     return () => {
-      dialog?.close();
+      openDialogs.delete(dialog);
+      dialog.close();
       // A button that rests until this dialog is answered couldn't take the focus back.
       const { activeElement } = document;
-      if (activeElement === document.body || dialog?.contains(activeElement)) focusTopDialog();
+      if (activeElement === document.body || dialog.contains(activeElement)) focusTopDialog();
     };
   }, []);
+
+  // After some Escapes in a row, the browser would close the element whatever anybody says, and often those behind it.
+  useLayoutEffect(() => {
+    const pressKey = (event: globalThis.KeyboardEvent) => {
+      const isTaken = event.defaultPrevented || document.querySelector('[popover="auto"]:popover-open');
+      if (event.key !== 'Escape' || isTaken || findTopDialog() !== element.current) return;
+      event.preventDefault();
+      onCancel?.();
+    };
+    addEventListener('keydown', pressKey);
+    return () => removeEventListener('keydown', pressKey);
+  }, [onCancel]);
 
   const submit = (event: FormEvent) => {
     event.preventDefault();
@@ -68,7 +82,7 @@ export const Modal = ({ title, width = 440, isResizable, onCancel, onSubmit, chi
         event.preventDefault();
         onCancel?.();
       }}
-      // After some Escapes in a row, the next one closes the element whatever anybody says. The person may want to stay.
+      // Where the browser has closed it after all, the person may still want to stay.
       onClose={({ currentTarget }) => {
         if (!currentTarget.isConnected || currentTarget.open) return;
         show(currentTarget);
@@ -90,12 +104,19 @@ export const Modal = ({ title, width = 440, isResizable, onCancel, onSubmit, chi
 };
 
 const show = (dialog: HTMLDialogElement) => {
+  openDialogs.delete(dialog);
+  openDialogs.add(dialog);
   dialog.showModal();
   findFirst(dialog)?.focus();
 };
 
+/** The last one lies in front. */
+const openDialogs = new Set<HTMLDialogElement>();
+
+const findTopDialog = (): HTMLDialogElement | undefined => [...openDialogs].at(-1);
+
 const focusTopDialog = () => {
-  const below = [...document.querySelectorAll<HTMLDialogElement>('dialog.modal[open]')].at(-1);
+  const below = findTopDialog();
   if (below) findFirst(below)?.focus();
 };
 

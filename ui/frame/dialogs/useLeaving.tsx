@@ -10,21 +10,8 @@ export const useLeaving = (isChanged: boolean, onAnswer: () => void) => {
   const dispatch = useWindowDispatch();
   const [wasTried, setTried] = useState(false);
   useEffect(() => void dispatch(dialogChanged({ answer: onAnswer, isChanged })), [dispatch, onAnswer, isChanged]);
-  // One that lies in front, such as that for files, has Escape for itself.
+  // Whoever has looked into a dialog in front, such as that for files, is asked anew.
   const isInFront = useWindowState(({ dialogs }) => dialogs.at(-1)?.answer === onAnswer);
-  useEffect(() => {
-    if (!isChanged || !isInFront) return undefined;
-    // The browser closes a dialog at the second Escape that reaches it, whatever the dialog says.
-    const pressKey = (event: KeyboardEvent) => {
-      if (event.key !== 'Escape' || event.defaultPrevented) return;
-      event.preventDefault();
-      setTried(true);
-    };
-    addEventListener('keydown', pressKey);
-    return () => {
-      removeEventListener('keydown', pressKey);
-      setTried(false);
-    };
-  }, [isChanged, isInFront]);
+  useEffect(() => () => setTried(false), [isChanged, isInFront]);
   return { isAsking: isChanged && wasTried, leave: () => (isChanged ? setTried(true) : onAnswer()) };
 };
