@@ -11,6 +11,10 @@ test.each([
     'ann@example.com: Permission denied (publickey).\nfatal: Could not read from remote repository.',
     'couldNotReadFromRemoteRepository',
   ],
+  [
+    "fatal: unable to access 'https://example.com/': server verification failed: certificate signer not trusted.",
+    'sslCertificateValidationFailed',
+  ],
   ["error: cannot open '.git/FETCH_HEAD': Permission denied", undefined],
 ])('of a fetch that says "%s", the code is %s', (errors, code) => {
   const failure = createGitFailure(['fetch', 'origin'], { status: 128, output: '', errors });

@@ -46,7 +46,10 @@ export const talksToRemote = ([command = '']: readonly string[]): boolean =>
 const codesByWords: readonly (readonly [RegExp, GitErrorCode | undefined])[] = [
   [/Write access to repository not granted|permission.*denied/i, 'writeAccessToRepositoryNotGranted'],
   [/Repository not found/, 'repositoryNotFound'],
-  [/certificate verification failed|SSL certificate problem/, 'sslCertificateValidationFailed'],
+  [
+    /certificate verification failed|server verification failed|SSL certificate problem/,
+    'sslCertificateValidationFailed',
+  ],
   [/fatal: Could not read from remote repository/, 'couldNotReadFromRemoteRepository'],
   [/does not appear to be a git repository|repository '.*' not found/, 'repositoryNotFound'],
   // Over SSH, the words above follow this.
