@@ -6,7 +6,7 @@ import { buildLetterWidths } from './buildLetterWidths.ts';
 import { buildPage } from './buildPage.ts';
 import { buildParsers } from './buildParsers.ts';
 import { projectRoot } from './freshness.ts';
-import { installBrowser } from './installBrowser.ts';
+import { installPrograms } from './installPrograms.ts';
 
 const buildFolder = join(projectRoot, 'build');
 mkdirSync(buildFolder, { recursive: true });
@@ -24,7 +24,7 @@ try {
     Promise.all([buildParsers(), buildPage(), ...(isMeasuring ? [buildPage('measuring')] : [])]),
   );
   // Whoever runs commands somewhere may have no use for one.
-  await Promise.all([process.argv.includes('--commands') || installBrowser(), building]);
+  await Promise.all([process.argv.includes('--commands') || installPrograms({ isForTests: isMeasuring }), building]);
 } catch (error) {
   console.error(error instanceof Error ? error.message : error);
   process.exitCode = 1;

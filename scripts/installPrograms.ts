@@ -7,18 +7,24 @@ import { projectRoot } from './freshness.ts';
 /** Where it lies, the next start tries again. scripts/setup.js looks for it. */
 const failure = join(projectRoot, 'build/.browserNotInstalled');
 
-/**
- * An installation that was interrupted, by Ctrl+C perhaps, would block all others. The second package lets ordinary
- * users start the browser where the system allows them no namespaces of their own.
- */
-const installation = `dpkg --configure -a; apt-get update;
-  exec apt-get install --yes --no-install-recommends chromium chromium-sandbox`;
+/** The second package lets ordinary users start the browser where the system allows them no namespaces of their own. */
+const browserPackages = ['chromium', 'chromium-sandbox'];
 
-/** Installs a browser where the system's package manager does it without a question; says what to do elsewhere. */
-export const installBrowser = async (): Promise<void> => {
-  if (!findBrowser() && process.platform === 'linux' && mayInstall()) {
-    console.log('Installing the browser that shows the window…');
-    writeFileSync(failure, '');
+/**
+ * Installs a browser, and what the tests call, where the system's package manager does it without a question. Says what
+ * to do elsewhere.
+ */
+export const installPrograms = async ({ isForTests }: { readonly isForTests: boolean }): Promise<void> => {
+  const packages = [
+    ...(findBrowser() ? [] : browserPackages),
+    ...(isForTests && spawnSync('ssh', ['-V']).error ? ['openssh-client'] : []),
+  ];
+  if (packages.length > 0 && process.platform === 'linux' && mayInstall()) {
+    console.log(`Installing ${packages.join(', ')}…`);
+    if (!findBrowser()) writeFileSync(failure, '');
+    // An installation that was interrupted, by Ctrl+C perhaps, would block all others.
+    const installation = `dpkg --configure -a; apt-get update;
+      exec apt-get install --yes --no-install-recommends ${packages.join(' ')}`;
     // One process for all of it: the parsers and the page are built meanwhile, and leave this one no time.
     const [command, ...words] = asRoot('sh', '-c', installation);
     const child = spawn(command, words, { stdio: ['ignore', 'ignore', 'inherit'], env });
