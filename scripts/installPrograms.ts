@@ -15,13 +15,14 @@ const browserPackages = ['chromium', 'chromium-sandbox'];
  * to do elsewhere.
  */
 export const installPrograms = async ({ isForTests }: { readonly isForTests: boolean }): Promise<void> => {
+  const hadBrowser = findBrowser() !== undefined;
   const packages = [
-    ...(findBrowser() ? [] : browserPackages),
+    ...(hadBrowser ? [] : browserPackages),
     ...(isForTests && spawnSync('ssh', ['-V']).error ? ['openssh-client'] : []),
   ];
   if (packages.length > 0 && process.platform === 'linux' && mayInstall()) {
     console.log(`Installing ${packages.join(', ')}…`);
-    if (!findBrowser()) writeFileSync(failure, '');
+    if (!hadBrowser) writeFileSync(failure, '');
     // An installation that was interrupted, by Ctrl+C perhaps, would block all others.
     const installation = `dpkg --configure -a; apt-get update;
       exec apt-get install --yes --no-install-recommends ${packages.join(' ')}`;

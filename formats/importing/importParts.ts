@@ -5,6 +5,7 @@ import type { TreeItem } from '../../model/field.ts';
 import type { Id, IdMap } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
+import { listEntitiesAndViews } from '../../model/modelParts.ts';
 import { checkNamesBelow, checkNamesOfObjects } from '../../modelling/checks/checkAllNames.ts';
 import { getObjectName, type NameKind } from '../../modelling/labels/objectName.ts';
 import type { SourceKind } from '../../modelling/lineage/sourceKinds.ts';
@@ -111,7 +112,7 @@ const completeModel = async (
   { target, before, breathe }: Pick<Joining, 'target' | 'breathe'> & { readonly before: Model },
 ): Promise<Model> => {
   const model = repairContainers(joined);
-  const untouched = new Set<TreeItem>([...(before.collections ?? []), ...(before.views ?? [])]);
+  const untouched = new Set<TreeItem>(listEntitiesAndViews(before));
   const checkFields = <Owner extends TreeItem>(owner: Owner): Owner =>
     untouched.has(owner) ? owner : checkNamesBelow(target, model, owner);
   const complete = (entity: Entity): Entity => repairLinksOfEntity(model, checkFields(entity));

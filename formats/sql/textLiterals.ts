@@ -9,7 +9,8 @@ export const readTextLiteral = (code: string): string | undefined => {
 const unescape = (text: string): string =>
   text.replaceAll(/\\(.)|''/gs, (_, sign = "'") => controlCharacters.get(sign) ?? sign);
 
-const controlCharacters = new Map(Object.entries({ n: '\n', r: '\r', t: '\t' }));
+/** What stands behind the backslash. */
+export const controlCharacters = new Map(Object.entries({ n: '\n', r: '\r', t: '\t' }));
 
 const readOracleText = (code: string): string | undefined => {
   const [start, opening = ''] = /^N?Q'(\S)/i.exec(code) ?? [];

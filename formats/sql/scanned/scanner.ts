@@ -1,5 +1,6 @@
 import { createScanningError } from '../ddlParsingError.ts';
 import { endOfComment, endOfFlatComment, endOfMatch, endOfQuoted, isFirstOnLine } from '../lexemes.ts';
+import { controlCharacters } from '../textLiterals.ts';
 import type { TextRules } from './dialect.ts';
 import { type Statement, StatementBuilder, type Token } from './statement.ts';
 
@@ -159,11 +160,9 @@ const unquote = (text: string, quote: string, backslashEscapes: boolean): string
   return text.replaceAll(/\\[\\'"nrt]|\\u[\da-fA-F]{4}|''|""/g, (found) => {
     if (found[0] !== '\\') return found[0] === quote ? quote : found;
     if (found[1] === 'u') return String.fromCharCode(Number.parseInt(found.slice(2), 16));
-    return controlCharacters.get(found) ?? found.slice(1);
+    return controlCharacters.get(found.slice(1)) ?? found.slice(1);
   });
 };
-
-const controlCharacters = new Map(Object.entries({ '\\n': '\n', '\\r': '\r', '\\t': '\t' }));
 
 const doubleMinus = /^[\w)]--[\d(.]/;
 const restOfLine = /[^\n]*/y;
