@@ -59,6 +59,7 @@ export const compareModels = async ({ options, output, openWindow }: CommandRun<
   const isOther = ({ types }: ComparedRow): boolean => !ignoreOrder || types.some((type) => type !== 'moved');
   if (!comparison.differences.some(isOther)) output.report('The models have the same content.');
   if (deltaModel) {
+    // Deltas all have one name. By that of its file, the script of one doesn't replace another's.
     const delta = writeDelta(findChanges(comparison, { ignoreOrder }));
     await save(window, { document: delta, path: deltaModel, failure: 'Error writing diff model to file' });
     output.reportStep('Diff model has been successfully generated.');
@@ -70,7 +71,12 @@ export const compareModels = async ({ options, output, openWindow }: CommandRun<
         ? mergeModels(comparison, changeAllDifferences(comparison, new Map(), forceResolution === 'merge', 'all'))
         : createMergedModel(comparison, { keepsDeleted }),
     );
-    await save(window, { document: merged, path: targetModel, failure: 'Error writing merged model to file' });
+    await save(window, {
+      document: merged,
+      path: targetModel,
+      name: merged.model.modelName,
+      failure: 'Error writing merged model to file',
+    });
     output.reportStep('Merged model has been successfully generated.');
   }
 };
@@ -113,14 +119,16 @@ const readModel = async (
 interface Result {
   readonly document: Document;
   readonly path: string;
+  /** That of the file, when left out. */
+  readonly name?: string;
   /** What the sentence begins with when it can't be written. */
   readonly failure: string;
 }
 
-const save = async (window: CommandWindow, { document, path, failure }: Result): Promise<void> => {
+const save = async (window: CommandWindow, { failure, ...given }: Result): Promise<void> => {
   try {
-    await window.dispatch(saveProjectFromModel({ document, path, name: document.model.modelName }));
+    await window.dispatch(saveProjectFromModel(given));
   } catch (error) {
-    throw new Error(`${failure}: ${explainSavingFailure(error, path)}\n${path}`, { cause: error });
+    throw new Error(`${failure}: ${explainSavingFailure(error, given.path)}\n${given.path}`, { cause: error });
   }
 };

@@ -31,6 +31,8 @@ test('compmod compares files and commits, and writes over none of them', async (
 
   expect(await compmod('--model1=old.json', '--deltamodel=delta', '--targetmodel=merged')).toBe('done');
   expect(read('delta.json')).toContain('"new": "renamed"');
+  // Their scripts are named after them.
+  expect(JSON.parse(read('delta.json')).modelName).toBe('delta');
   expect(read('merged.json')).toContain('"collectionName": "renamed"');
 
   const alike = await runHere(home, ['compmod', '--model1=old.json', '--model2=old.json', '--deltamodel=none']);

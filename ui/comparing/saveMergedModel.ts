@@ -41,7 +41,8 @@ export const saveModelToFile = (document: Document | undefined, kind: keyof type
     try {
       const isCopy = !(await dispatch(wouldModelReplace(path, [left?.path, right?.path])));
       if (kind === 'delta' && !isCopy) return await refuse(getText(undefined, 'COMPARING___WOULD_REPLACE_MODEL'));
-      const name = document.model.modelName;
+      // That of its file tells a delta from others, and so does the name of its script.
+      const name = kind === 'delta' ? undefined : document.model.modelName;
       const saved = await dispatch(saveProjectFromModel({ document, path, name, isCopy }));
       const isOpen = await dispatch(wouldModelReplace(saved, [getState().openFile.path]));
       void dispatch(offerToOpen({ path: saved, title, success: getText(undefined, texts[kind].success), isOpen }));

@@ -58,10 +58,14 @@ const describeMark = (question: PropertyQuestion, mark: unknown, isList: boolean
   if (isBeyondOtherLimit(owner.values, keyword, question.value))
     return getText(target, 'PROPERTIES_PANE___LIMITS_ERROR');
 
+  // The words for "max" are those of an index's bounds.
+  const hasWords = keyword !== 'max' || owner.values['capped'] !== true;
   const isContainerName = mark === true && owner.selected.category === 'bucket' && ['name', 'code'].includes(keyword);
   return (
     (isContainerName ? findText(target, 'PROPERTIES_PANE___CONTAINER_NAME_ERROR') : undefined) ??
-    getErrorMessage({ target, keyword: getMessageKeyword(question, mark), mark: mark as Mark, itemName }) ??
+    (hasWords
+      ? getErrorMessage({ target, keyword: getMessageKeyword(question, mark), mark: mark as Mark, itemName })
+      : undefined) ??
     getText(
       target,
       isList ? 'ERROR___WRONG_ENUMERATION_FORMAT' : (messages[keyword] ?? 'PROPERTIES_PANE___VALUE_ERROR'),

@@ -70,7 +70,7 @@ export const scriptsTexts = {
   SCRIPTS___GUESSED_COLUMNS: 'Columns that come from no table are NULL.',
   SCRIPTS___FAKER_PROBLEMS: 'The files are saved, but some faker functions gave no value. Their fields have the usual sample.',
   SCRIPTS___DELETES_DATA: 'This script deletes data. Look for DROP, and for types that hold less, before you run it.',
-  SCRIPTS___DELETES_IN_COMMENTS: 'Statements that would delete data are comments here. The option "Delete tables, columns and schemas" writes them out.',
+  SCRIPTS___DELETES_IN_COMMENTS: 'Statements that would delete data are comments here. ${option} writes them out.',
   SCRIPTS___FILES: 'Files',
   SCRIPTS___GENERATING: 'Generating: ${name}',
   SCRIPTS___KIND: 'Kind of script',

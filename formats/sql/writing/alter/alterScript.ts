@@ -1,5 +1,4 @@
 import { commentLines } from '../../../writing/comments.ts';
-import { getText } from '../../../../config/texts/getText.ts';
 import type { Entity } from '../../../../model/entity.ts';
 import type { Id } from '../../../../model/ids.ts';
 import { indexById } from '../../../../model/indexById.ts';
@@ -18,7 +17,7 @@ import { refuseMisfits } from './misfits.ts';
 import { deleteReplaced } from './replaced.ts';
 import { changeSchemas } from './schemaChanges.ts';
 import { keepTablesInPlace } from './stayingTables.ts';
-import { appliesDrops, asComments, at, type Step, withDrops, writeSteps } from './steps.ts';
+import { appliesDrops, asComments, at, type Step, tellDrops, withDrops, writeSteps } from './steps.ts';
 import { changeTypes } from './typeChanges.ts';
 import { changeViews } from './viewChanges.ts';
 
@@ -32,9 +31,7 @@ export const generateAlterScript = (given: ScriptJob, delta: Delta): string => {
     change.losesData && !applies ? { schema, change: { ...change, isActivated: false } } : { schema, change },
   );
   const losing = steps.flatMap(({ change }) => (change.losesData ? change : []));
-  const note = job.provider.isDropInStatements(losing)
-    ? getText(undefined, applies ? 'SCRIPTS___DELETES_DATA' : 'SCRIPTS___DELETES_IN_COMMENTS')
-    : '';
+  const note = job.provider.isDropInStatements(losing) ? tellDrops(job) : '';
   if (note) job.warn?.(note);
   const notes = [note, standing.note].map((each) => commentLines(each, '-- '));
   const statements = writeSteps(job, written);
