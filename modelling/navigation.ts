@@ -1,4 +1,5 @@
 import { memoize } from '../common/memoize.ts';
+import type { Entity } from '../model/entity.ts';
 import type { Definition, Definitions, ReferenceDiff, TreeItem } from '../model/field.ts';
 import type { Id, IdPath } from '../model/ids.ts';
 import { findInLists, indexById } from '../model/indexById.ts';
@@ -46,9 +47,13 @@ export const getDefinitionByReference = (reference: TreeItem, model: Model): Def
   return definition && resolveDiffOfTree(definition, getModelDefinitionReferenceDiff(model, definition));
 };
 
-/** A polyglot definition can be a model definition here, through a reference. Its differences then hold everywhere. */
+/**
+ * A polyglot definition can be a model definition here, through a reference. Its differences then hold everywhere. Those
+ * of an entity's own definitions stand in that entity.
+ */
 export const getModelDefinitionReferenceDiff = (model: Model, definition: TreeItem): ReferenceDiff | undefined =>
-  model.definitions && differencesByDefinition(model.definitions).get(definition.id);
+  (model.definitions && differencesByDefinition(model.definitions).get(definition.id)) ??
+  (model.collections && differencesOfOwnDefinitions(model.collections).get(definition.id));
 
 interface Descent {
   readonly model: Model;
@@ -68,9 +73,7 @@ const descend = ({ model, item, difference, below }: Descent): TreeItem | undefi
     const definition = getDefinitionByReferenceWithoutReferenceDiffResolving(resolved, model);
     if (!definition) return undefined;
 
-    // A field that the differences have made a reference has nothing in them about its new definition.
-    const handedDown = isReference(item) ? difference : undefined;
-    const ofReference = resolved.referenceDiff ?? handedDown ?? getModelDefinitionReferenceDiff(model, definition);
+    const ofReference = resolved.referenceDiff ?? getModelDefinitionReferenceDiff(model, definition);
     return descend({ model, item: definition, difference: ofReference, below: rest });
   }
 
@@ -176,4 +179,18 @@ const differencesByDefinition = memoize((definitions: Definitions): ReadonlyMap<
   }
 
   return byDefinition;
+});
+
+const differencesOfOwnDefinitions = memoize((entities: readonly Entity[]): ReadonlyMap<Id, ReferenceDiff> => {
+  // Copies of a derived entity share its definitions, and differ in them each for itself.
+  const isOnlyOne = ({ id, ref }: Entity): boolean => entities.every((other) => other.id === id || other.ref !== ref);
+
+  return new Map(
+    entities
+      .filter(({ referenceDiff }) => referenceDiff?.definitions?.properties)
+      .filter(isOnlyOne)
+      .flatMap(({ referenceDiff }) => referenceDiff?.definitions?.properties ?? [])
+      .filter((entry) => !isAddedInReference(entry) && !entry.referenceDiffDeleted)
+      .map((entry) => [entry.id, entry]),
+  );
 });

@@ -3,7 +3,7 @@ import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
 import type { Field } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
-import { polyglotShop, takeFrom } from '../../testing/polyglotShop.ts';
+import { polyglotShop, takeFrom, text } from '../../testing/polyglotShop.ts';
 import { getEmptyModel } from '../items/newEntities.ts';
 import { findDefinitionPlace } from './derivedDefinitions.ts';
 import { changeChildren, getChildren } from './fieldTree.ts';
@@ -34,4 +34,25 @@ test('a field renamed in one reference keeps what the model has changed in its d
   const renamed = change(described, home, { name: 'road' });
   expect(getChildren(renamed, home)).toMatchObject([{ name: 'road', description: 'Where' }]);
   expect(change(renamed, home, { name: 'street' }).collections).toEqual(model.collections);
+  // What is said of the reference itself hides nothing of what it shows.
+  expect(getChildren(change(described, [entityId, ref], { name: 'other' }), home)).toMatchObject([
+    { name: 'street', description: 'Where' },
+  ]);
+});
+
+test('a field added to a definition of a derived entity shows wherever that entity refers to it, and in no copy', () => {
+  const [customers, orders] = polyglotShop.collections!;
+  const refIdPath = ['customers', 'own', 'contact'];
+  const reference: Field = { id: 'home', type: 'reference', refType: 'internal', ref: 'contact', refIdPath };
+  const contact: Field = { id: 'contact', name: 'contact', type: 'document', properties: [] };
+  const definitions = { id: 'own', type: 'definitions', properties: [contact] } as const;
+  const collections = [{ ...customers!, properties: [reference], definitions }, orders!];
+  const polyglotModel = { ...polyglotShop, views: [], relationships: [], collections };
+  const { model } = takeFrom({ target, model: getEmptyModel(target), polyglotModel });
+  const [entity] = model.collections!;
+
+  const extended = changeChildren(model, [entity!.id, ...refIdPath], () => [text('phone')]);
+  expect(getChildren(extended, [entity!.id, 'customers', 'home'])).toMatchObject([{ name: 'phone' }]);
+  const copied = { ...extended, collections: [...extended.collections!, { ...entity!, id: 'copy' }] };
+  expect(getChildren(copied, ['copy', 'customers', 'home'])).toEqual([]);
 });
