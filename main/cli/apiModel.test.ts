@@ -162,7 +162,7 @@ test("a file in the target's own format is read by its plugin", { timeout: 120_0
 test('derived from a polyglot model, its schemas are the entities of that', { timeout: 120_000 }, async () => {
   const properties = [{ GUID: 'no', name: 'no', type: 'string', childType: 'varchar' }];
   write('polyglot.json', 'Vodaravo', { collections: [{ GUID: 'orders', collectionName: 'order', properties }] });
-  const derive = 'polyglotderive|--target=tiny api|--polyglotmodels=polyglot.json|--targetmodel=derived.json';
+  const derive = 'polyglotderive|--target=tiny api|--polyglotmodels=polyglot|--targetmodel=derived.json';
   expect((await run(`${derive}|--apitemplate=derived.json`)).stderr).toContain('needs another file');
 
   expect(await run(`${derive}|--pathtype=relative|--apitemplate=template.json`)).toMatchObject({

@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs';
+import { existsSync, statSync } from 'node:fs';
 import { getConfigByKeyword, listOptionValues } from '../../config/descriptors/search.ts';
 import type { TargetRegistry } from '../../config/registry/targetRegistry.ts';
 import type { TargetConfigs } from '../../config/target.ts';
@@ -23,6 +23,11 @@ export const validateFile = (file: string): string => {
   if (!existsSync(file)) throw new Error(`File "${file}" doesn't exist`);
   return file;
 };
+
+/** "shop" also means "shop.json", beside a folder of that name too. */
+export const validateModelFile = (typed: string): string =>
+  [typed, `${typed}.json`, `${typed}.qzv.json`].find((path) => statSync(path, { throwIfNoEntry: false })?.isFile()) ??
+  validateFile(typed);
 
 interface EntityHandlingChoice<Destination> {
   readonly target: TargetConfigs;

@@ -83,6 +83,10 @@ test('a mistake gives a sentence and a failure; a silent run still leaves it in 
   });
   expect(run(['revengdl', '--target=JSON']).stderr).toMatch(/^There is no command "revengdl"/);
   expect(run(['package.json']).stderr).toMatch('open --model="package.json"');
+  expect(run(['open', '--model=nowhere'])).toMatchObject({
+    status: 1,
+    stderr: expect.stringContaining(`nowhere" doesn't exist`),
+  });
   expect(run(['help', 'nothing', '--loglevel=1'])).toEqual({ status: 1, stdout: '', stderr: '' });
   expect(run(['open', '--loglevel', '1', '--model', 'a', '--model', 'b'])).toEqual({
     status: 1,

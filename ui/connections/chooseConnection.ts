@@ -101,7 +101,7 @@ export const testConnection = ({ test, sourceType }: ListRole, given: Connection
     try {
       const request = { title, message: getText(target, 'MODAL_WINDOW___CONNECTING') };
       const works = await dispatch(runLong(request, (run) => dispatch(test(connection, run)).then(() => true)));
-      if (works) await dispatch(tell({ type: 'success', title, message: success }));
+      if (works) await dispatch(showMessageBox({ type: 'success', title, ...(success && { message: success }) }));
     } catch (error) {
       await dispatch(showSessionFailure(error, connection, { isConnecting: true }));
     }

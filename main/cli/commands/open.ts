@@ -1,4 +1,5 @@
 import { openMainWindow } from '../../startWindow.ts';
+import { validateModelFile } from '../checks.ts';
 import { defineCommand } from '../defineCommand.ts';
 
 export const command = defineCommand({
@@ -19,8 +20,9 @@ export const command = defineCommand({
     },
   },
   run: async ({ options }) => {
-    const { model, compareWith, ignoreGUIDs, readOnly, action, updateReferences } = options;
+    const { ignoreGUIDs, readOnly, action, updateReferences } = options;
     const { customProtocolModelUrl: linkToOpen } = options;
+    const [model, compareWith] = [options.model, options.compareWith].map((path) => path && validateModelFile(path));
     if (linkToOpen !== undefined) {
       // Any page can hold such a link. What it says beside its address is never taken for options of its person.
       if (model ?? compareWith ?? action) throw new Error('Name either a link or a model, not both');

@@ -1,4 +1,4 @@
-import { validateFile, validateTarget, validateTargetVersion } from '../checks.ts';
+import { validateModelFile, validateTarget, validateTargetVersion } from '../checks.ts';
 import { defineCommand } from '../defineCommand.ts';
 import { parseSelectedObjects, resolveCliPath } from '../notations.ts';
 
@@ -32,7 +32,7 @@ export const command = defineCommand({
   run: async ({ options, output, openWindow }) => {
     const polyglotPaths = options.polyglotModels
       .split(';')
-      .flatMap((path) => (path.trim() ? validateFile(resolveCliPath(path.trim())) : []));
+      .flatMap((path) => (path.trim() ? validateModelFile(resolveCliPath(path.trim())) : []));
     if (polyglotPaths.length === 0) throw new Error('No polyglot model is named');
 
     const window = await openWindow(options.target);

@@ -1,5 +1,6 @@
 import type { CommandId } from './commandId.ts';
 import type { ShownMenu } from './commands.ts';
+import { readPastedNumber } from './pastedNumber.ts';
 
 /** Commands that belong to the text a person is typing, while they type. The browser knows how. */
 const commandsOfText: Readonly<Partial<Record<CommandId, string>>> = {
@@ -24,8 +25,15 @@ export const isTextInput = (element: Element | null): boolean =>
 /** Works on the input that has the focus. What it pastes comes from the clipboard, as if it were typed. */
 export const runTextCommand = async (id: CommandId): Promise<void> => {
   if (id !== 'paste') return void document.execCommand(commandsOfText[id] ?? '');
-  const text = await navigator.clipboard.readText();
-  if (text !== '') document.execCommand('insertText', false, text);
+  insertText(await navigator.clipboard.readText());
+};
+
+/** Of what isn't a number, the browser would leave out letters and commas without a word: "12,5" became 125. */
+export const insertText = (text: string): void => {
+  const { activeElement } = document;
+  const isNumber = activeElement instanceof HTMLInputElement && activeElement.type === 'number';
+  const inserted = isNumber ? readPastedNumber(text) : text;
+  if (inserted) document.execCommand('insertText', false, inserted);
 };
 
 /** A menu opened while the person types: what works on text can always run. */
