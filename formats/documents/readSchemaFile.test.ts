@@ -92,12 +92,16 @@ test.each([
     [{ a: { b: '' } }, { a: {} }],
   ],
   ['first items', { a: { prefixItems: [text, text] } }, [{ a: ['', '', 1] }, { a: [1] }]],
+  ['one first item', { a: { prefixItems: [text] } }, [{ a: ['', 1] }, { a: [1] }]],
+  ['a list that stays empty', { a: { items: false } }, [{ a: [] }, { a: [1] }]],
+  ['an empty constant', { a: { const: '' } }, [{ a: '' }, { a: ' ' }]],
+  ['a part named as in older drafts', { a: { $ref: '#short' } }, [{ a: 'ab' }, { a: 'abc' }]],
 ])('%s means the same once it is written again', async (_, properties, [right, wrong]) => {
   const currency = { enum: ['EUR'] };
   const price = { $id: '/price', $defs: { currency }, type: 'object', properties: { c: { $ref: '#/$defs/currency' } } };
   const node = { $dynamicAnchor: 'node', type: 'object', properties: { v: { type: 'number' } } };
   const { uri: $schema } = draftWords['2020-12'];
-  const $defs = { price, node, short: { maxLength: 2 } };
+  const $defs = { price, node, short: { $id: '#short', maxLength: 2 } };
   const model = { ...getEmptyModel(jsonTarget), dbVersion: '2020-12' };
   const { parts } = await read(
     { $schema, $id: 'https://example.com/order', $defs, type: 'object', properties },

@@ -6,6 +6,7 @@ import type { Field, TreeItem } from '../../model/field.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import { omit, pick, textOf } from '../../model/objects.ts';
 import { isChoice } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { isExistingType } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { handleSelectHashedPropertyOnField } from '../../modelling/names/namesToIds.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { finishParts, isNormalizing } from '../drafts/finishParts.ts';
@@ -19,6 +20,7 @@ import { toJsonText } from '../jsonSchema/texts.ts';
 import { getSchemaName } from '../jsonSchema/writing.ts';
 import { bundleSchema } from './bundleSchema.ts';
 import { withPlainChoices } from './plainChoices.ts';
+import { withPlainLimits } from './plainLimits.ts';
 
 /** The entity that a JSON Schema describes, called after its file. */
 export const readSchemaFile = async (request: ReadRequest, content: JsonSchema): Promise<ReadResult> => {
@@ -31,7 +33,9 @@ export const readSchemaFile = async (request: ReadRequest, content: JsonSchema):
   const given = { name: textOf(content['collectionName']) ?? getNameWithoutExtension(file.name), schema: whole };
   const { name, schema: adapted } = (await request.adaptSchema?.(given)) ?? given;
   // The ids in a schema that this application wrote may be in the model already.
-  const fresh = mapJsonSchema(adapted, (node) => {
+  const hasAny = isExistingType(target, 'any');
+  const fresh = mapJsonSchema(adapted, (given) => {
+    const node = withPlainLimits(given, { hasAny });
     const value = getOwnDefault(node);
     if (value !== undefined || node['default'] === undefined)
       return { ...omit(node, ['GUID']), ...(value !== undefined && { default: value }) };

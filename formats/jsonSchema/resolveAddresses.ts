@@ -10,8 +10,7 @@ export const resolveAddresses = (document: JsonSchema): JsonSchema => {
   const survey = (node: JsonSchema, above: string, pointer: string): JsonSchema => {
     const base = getBase(node, above);
     if (base !== above || !pointer) pointers.set(base, pointer);
-    for (const anchor of [node['$anchor'], node['$dynamicAnchor']].flatMap((name) => textOf(name) ?? []))
-      pointers.set(`${base}#${anchor}`, pointer);
+    for (const anchor of listAnchors(node)) pointers.set(`${base}#${anchor}`, pointer);
     return mapSubschemas(node, (child, steps) => survey(child, base, [pointer, ...steps.map(toPointerStep)].join('/')));
   };
   survey(document, unnamed, '');
@@ -35,6 +34,13 @@ export const resolveAddresses = (document: JsonSchema): JsonSchema => {
 };
 
 const unnamed = 'schema://root/';
+
+/** Older drafts have them among the ids. */
+const listAnchors = (node: JsonSchema): readonly string[] => {
+  const [, ofId] = /^#(.+)/.exec(textOf(node['$id'] ?? node['id']) ?? '') ?? [];
+
+  return [ofId, node['$anchor'], node['$dynamicAnchor']].flatMap((name) => textOf(name) ?? []);
+};
 
 const getBase = (node: JsonSchema, above: string): string => {
   const id = textOf(node['$id'] ?? node['id'])?.replace(/#$/, '');

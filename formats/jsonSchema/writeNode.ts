@@ -1,4 +1,5 @@
 import { memoize } from '../../common/memoize.ts';
+import type { JsonSchemaDraft } from '../../config/descriptors/jsonSchemaDrafts.ts';
 import { checkFeature, checkStrictlyFeatureByPath } from '../../config/features/features.ts';
 import type { Field, Role, TreeItem } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
@@ -84,12 +85,16 @@ const addOwnValues = (node: Node, item: TreeItem, writing: Writing): void => {
   const isNameless = item['arrayItem'] || item['subschema'];
   const title = isNameless ? item['displayName'] : item.code && item.name;
   if (title) node['title'] = title;
-  if (item.schemaId) node[draftWords[writing.schemaDraftVersion].id] = item.schemaId;
+  if (item.schemaId) Object.assign(node, writeId(item.schemaId, writing.schemaDraftVersion));
   addKeywords(node, item, writing);
   if (!writing.removeIds) node['GUID'] = item.id;
   if (writing.forScripts && item['arrayItem']) addForScripts(node, item, writing);
   if (writing.forScripts && item.role?.roleType) node['role'] = writeRole(item.role, writing);
 };
+
+/** Newer drafts have a keyword of its own for the name of a part. */
+const writeId = (id: string, draft: JsonSchemaDraft): Node =>
+  id.startsWith('#') && !isOfLaterDraft('$anchor', draft) ? { $anchor: id.slice(1) } : { [draftWords[draft].id]: id };
 
 /** What a node of a delta model stands for. With fields, it is the object as it was before. */
 const writeRole = (role: Role, writing: Writing): Node => {

@@ -1,0 +1,30 @@
+import { isBlank, omit } from '../../model/objects.ts';
+import type { JsonSchema } from '../jsonSchema/jsonSchema.ts';
+import { choiceKeywords } from '../jsonSchema/keywords.ts';
+
+/** What a model can't hold as a schema says it, in other keywords that mean the same. */
+export const withPlainLimits = (node: JsonSchema, { hasAny }: { readonly hasAny: boolean }): JsonSchema => {
+  const { const: constant } = node;
+  // An empty text in the pane means that there is no constant.
+  const settled = isBlank(constant) && constant !== undefined ? { ...omit(node, ['const']), enum: [constant] } : node;
+
+  return withPlainItems(settled, hasAny);
+};
+
+/** A model takes the only item of an array for all of its entries. */
+const withPlainItems = (node: JsonSchema, hasAny: boolean): JsonSchema => {
+  const { prefixItems, items, additionalItems, unevaluatedItems, maxItems } = node;
+  const keyword = Array.isArray(prefixItems) ? 'prefixItems' : 'items';
+  const listed = node[keyword];
+  if (listed === false) return { ...node, maxItems: 0 };
+  if (!Array.isArray(listed) || listed.length !== 1) return node;
+
+  const others = (keyword === 'items' ? additionalItems : items) ?? unevaluatedItems;
+  if (others === false) return { ...node, maxItems: maxItems === 0 ? 0 : 1 };
+  // Before there was a keyword of their own for first items, a list of one mostly meant all.
+  const isMeant = keyword === 'prefixItems' || others !== undefined;
+  // Where there is a choice, an empty schema only keeps its places.
+  return isMeant && hasAny && !choiceKeywords.some((choice) => choice in node)
+    ? { ...node, [keyword]: [...listed, {}] }
+    : node;
+};
