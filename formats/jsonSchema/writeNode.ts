@@ -3,7 +3,7 @@ import type { JsonSchemaDraft } from '../../config/descriptors/jsonSchemaDrafts.
 import { checkFeature, checkStrictlyFeatureByPath } from '../../config/features/features.ts';
 import type { Field, Role, TreeItem } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
-import { isBlank, isRecord, omit, textOf } from '../../model/objects.ts';
+import { isBlank, isRecord, omit, ownValue, textOf } from '../../model/objects.ts';
 import { isChoice, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { definitionOnlyKeys } from '../../modelling/references/referenceKeys.ts';
@@ -118,14 +118,23 @@ const addNarrowing = (node: Node, item: TreeItem, { target, schemaDraftVersion }
 
 /** An enumeration holds for all types of a schema, so it is one of the values of them all. */
 const addAlternatives = (node: Node, alternatives: readonly TreeItem[], writing: Writing): void => {
-  const values = alternatives.flatMap((alternative): readonly unknown[] => {
+  const lists = alternatives.map((alternative) => {
     const own: Node = {};
     addKeywords(own, omit(alternative, ['sample']), writing);
     for (const [keyword, value] of Object.entries(own)) node[keyword] ??= value;
-    return Array.isArray(own['enum']) ? own['enum'] : alternative.type === 'null' ? [null] : [];
+    return Array.isArray(own['enum']) ? own['enum'] : undefined;
   });
-  if (values.some((value) => value !== null)) node['enum'] = [...new Set(values)];
+  if (lists.every((list) => list === undefined)) return;
+
+  const values = alternatives.flatMap((alternative, index): readonly unknown[] => {
+    const { type = '' } = getStandardType(writing.target, alternative);
+    return lists[index] ?? ownValue(allValues, type) ?? [];
+  });
+  node['enum'] = [...new Set(values)];
 };
+
+/** Of types that have only a few. */
+const allValues: Readonly<Record<string, readonly unknown[]>> = { null: [null], boolean: [true, false] };
 
 const addChildren = (node: Node, item: TreeItem, writing: Writing): void => {
   const children = groupChildren(writing.target, item);

@@ -103,6 +103,17 @@ test.each<[string, Partial<Field>, unknown, SchemaOptions?]>([
     { oneOf: [{}], allOf: [{ oneOf: [{}] }] },
   ],
   [
+    'values of one type, and all of another',
+    {
+      type: 'multiple',
+      multipleTypes: [
+        { id: 's', type: 'string', enum: ['auto'] },
+        { id: 'b', type: 'boolean' },
+      ],
+    },
+    { type: ['string', 'boolean'], enum: ['auto', true, false] },
+  ],
+  [
     'allowed properties',
     { unit: 'kg', sample: 'x' },
     { type: 'string', unit: 'kg' },
