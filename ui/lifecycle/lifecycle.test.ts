@@ -240,12 +240,14 @@ test('what needs the folder of a model asks to save one that has none', async ()
   expect(await store.dispatch(ensureModelSaved())).toBe(true);
 });
 
-test('what a model has in a form that its target doesn’t know is named, and the model opens', async () => {
+test('what a model has in a form that its target doesn’t know is named; the model opens, under its file’s name if it has none', async () => {
   const file = prepareModelContentForSave({ document: shop, target: mongoDbTarget, applicationVersion: '1.0.0' });
   const path = pathOf('models/shop.json');
-  writeFileSync(path, file.replace('"name": "street"', '"name": "street", "minLength": "short"'));
+  const unnamed = file.replace('"modelName": "Shop"', '"modelName": ""');
+  writeFileSync(path, unnamed.replace('"name": "street"', '"name": "street", "minLength": "short"'));
   expect(await store.dispatch(openProject({ path }))).toBe(true);
   expect(await answer()).toMatch('collections/customers/properties/address/properties/street/minLength must');
+  expect(store.getState().mainModel.modelName).toBe('shop');
 });
 
 test('what an entity took with it is named before a save drops it from the file', async () => {

@@ -1,6 +1,7 @@
 import type {} from '../../../common/channels/files.ts';
 import { getFileName } from '../../../common/fileName.ts';
 import { getText } from '../../../config/texts/getText.ts';
+import type { Document } from '../../../model/document.ts';
 import type { Model } from '../../../model/model.ts';
 import { chooseFileToOpen } from '../../frame/dialogs/files/chooseFiles.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -8,6 +9,7 @@ import type { FollowedFiles } from '../hooks.ts';
 import { askToUpdateDefinitions } from '../linked/askToUpdate.ts';
 import { addModelToRecentFiles } from '../recent/recentFiles.ts';
 import { replaceModel } from '../replaceModel.ts';
+import { getModelNameOfFile } from '../saving/modelExtension.ts';
 import { readUiSettings } from '../uiSettings/uiSettingsFile.ts';
 import { nameOrigin, readModel, type ModelOrigin } from './readModel.ts';
 import { reportSchemaViolation } from './reportSchemaViolation.ts';
@@ -67,7 +69,8 @@ export const prepareToShow = (
   isReadOnly = false,
 ): Thunk<Promise<{ readonly model: Model; readonly show: Thunk } | undefined>> =>
   async function prepareToShowAction(dispatch) {
-    const { document, changedAt, lost } = (await dispatch(readModel(origin))) ?? {};
+    const { document: found, changedAt, lost } = (await dispatch(readModel(origin))) ?? {};
+    const document = found && nameAfterFile(found, nameOrigin(origin));
     const uiSettings = document && (await dispatch(readUiSettings(document.model.id)));
 
     return (
@@ -85,3 +88,9 @@ export const prepareToShow = (
       }
     );
   };
+
+/** A file from a script or another tool may leave the name empty. */
+const nameAfterFile = (document: Document, file: string): Document =>
+  document.model.modelName
+    ? document
+    : { ...document, model: { ...document.model, modelName: getModelNameOfFile(file) } };
