@@ -126,7 +126,8 @@ export const followToEntity = (model: Model, newPath: IdPath): Model => {
   return withRelationships(model, followed);
 };
 
-const findEntity = (paths: readonly IdPath[], present: Id = ''): Id => {
+/** The one that these fields are in: the present one as long as any of them is. */
+export const findEntity = (paths: readonly IdPath[], present: Id = ''): Id => {
   const owners = paths.map(([id = '']) => id);
   return owners.includes(present) ? present : (owners[0] ?? present);
 };

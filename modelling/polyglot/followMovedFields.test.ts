@@ -6,6 +6,7 @@ import type { Model } from '../../model/model.ts';
 import { polyglotShop, takeFrom, text } from '../../testing/polyglotShop.ts';
 import { changeChildren, getChildren } from '../edits/fieldTree.ts';
 import { getEmptyModel } from '../items/newEntities.ts';
+import { getItemByPath } from '../navigation.ts';
 import { linkFields } from '../relationships/fieldLinks.ts';
 import { joinFields } from '../relationships/joinFields.ts';
 
@@ -66,4 +67,47 @@ test('a field that was deleted here with what held it stays deleted when the sou
   const after = takeFrom({ target, model: edited, polyglotModel: moved }).model;
 
   expect(getChildren(after, at).map(({ id }) => id)).toEqual(['customerId']);
+});
+
+test('an entity that the source nests keeps all that was said of it here, as a field and when it is one of its own again', () => {
+  const { model } = takeFrom({ target, model: getEmptyModel(target), polyglotModel: place([]) });
+  const [people, sales] = model.collections!.map(({ id }) => id) as [string, string];
+  const at = [sales, 'orders'];
+  const extended = changeChildren(model, at, ([first, ...fields]) => [
+    { ...first!, description: 'ours' },
+    ...fields,
+    { ...text('own'), quorvelanMeta: { referenceDiffField: true } },
+  ]);
+  const column = { ...text('shown'), type: 'reference', refType: 'collectionReference', ref: 'buyer' } as const;
+  const edited: Model = {
+    ...extended,
+    collections: extended.collections!.map((each) => (each.id === sales ? { ...each, collectionName: 'sold' } : each)),
+    views: [{ id: 'view', name: 'view', viewOn: sales, properties: [{ ...column, refIdPath: [...at, 'buyer'] }] }],
+  };
+  const nested: Model = {
+    ...place([]),
+    collections: [
+      { ...customers!, childCollection: ['orders'] },
+      { ...orders!, parentCollection: 'customers' },
+    ],
+  };
+
+  const folded = takeFrom({ target, model: edited, polyglotModel: nested });
+  const { refIdPath = [] } = folded.model.views![0]!.properties![0]!;
+  expect(folded.warnings).toEqual([]);
+  expect(folded.model.collections).toHaveLength(1);
+  expect(folded.model.views![0]!.viewOn).toBe(people);
+  expect(getItemByPath(folded.model, refIdPath.slice(0, -1))).toMatchObject({
+    name: 'sold',
+    properties: [{ description: 'ours' }, { id: 'buyer' }, { id: 'tags' }, { name: 'own' }],
+  });
+
+  const apart = takeFrom({ target, model: folded.model, polyglotModel: place([]) }).model;
+  const again = apart.collections![1]!;
+  expect(again).toEqual({ ...edited.collections![1]!, id: again.id, definitions: again.definitions });
+  expect(apart.views![0]).toEqual({
+    ...edited.views![0]!,
+    viewOn: again.id,
+    properties: [{ ...column, refIdPath: [again.id, 'orders', 'buyer'] }],
+  });
 });

@@ -3,11 +3,12 @@ import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { omit } from '../../model/objects.ts';
+import { omit, pick } from '../../model/objects.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
-import { followToEntity } from '../edits/moveField.ts';
+import { findEntity, followToEntity } from '../edits/moveField.ts';
 import { indexFields } from '../fieldIndex.ts';
 import { filterRedundantReferenceDiff, updateReferenceDiffByPath } from '../references/editDiff.ts';
+import { getNotDuplicatedValues } from '../references/differentValues.ts';
 import { getUpdatedFieldDiff } from './followDefinition.ts';
 import { changeObjects, findFollowers, type ObjectDefinition } from './links.ts';
 import { mapIdPaths } from './mapIdPaths.ts';
@@ -17,6 +18,7 @@ type Changed = Readonly<Record<'old' | 'definitions', readonly ObjectDefinition[
 
 /**
  * A field that stands elsewhere in the source now takes along what this model has otherwise in it, and what leads to it.
+ * So does an entity that has become a field, and a field that has become an entity.
  * @param before the model before it followed the source
  */
 export const followMovedFields = ({ target, model }: ModelOfTarget, before: Model, changed: Changed): Model => {
@@ -28,22 +30,17 @@ export const followMovedFields = ({ target, model }: ModelOfTarget, before: Mode
   for (const { was, now } of moves) {
     const followers = present.get(now.definition.id) ?? [];
     for (const object of former.get(was.definition.id) ?? []) {
-      const entry = findEntry(object.referenceDiff, was.path.slice(1));
+      const entry = findDifference(object, was);
       // Of an entity and its duplicates, the first one gives its differences to where the field has gone.
       const isFirst = former.get(was.definition.id)?.[0] === object;
       const follower = indexById(followers).get(object.id) ?? (isFirst ? followers[0] : undefined);
       if (!entry || !follower) continue;
 
       const difference = { ...entry, id: was.field.id };
-      const own = getUpdatedFieldDiff({ target, model, difference, before: was.field, after: now.field });
-      const holder = carrying.get(follower.id) ?? follower;
-      const referenceDiff = updateReferenceDiffByPath({
-        difference: holder.referenceDiff ?? {},
-        path: now.path.slice(1),
-        definition: now.definition,
-        update: (given) => ({ ...given, ...omit(own, ['id']) }),
-      });
-      carrying.set(follower.id, filterRedundantReferenceDiff({ ...holder, referenceDiff }));
+      // Entities and fields have other values, so only their children are compared.
+      const old = isEntity(was) === isEntity(now) ? was.field : { ...now.field, properties: was.field.properties };
+      const own = getUpdatedFieldDiff({ target, model, difference, before: old, after: now.field });
+      carrying.set(follower.id, withDifference(carrying.get(follower.id) ?? follower, now, omit(own, ['id'])));
     }
   }
   const carried = changeObjects(model, (objects) => mapList(objects, (object) => carrying.get(object.id) ?? object));
@@ -53,6 +50,7 @@ export const followMovedFields = ({ target, model }: ModelOfTarget, before: Mode
 
 interface Place {
   readonly definition: ObjectDefinition;
+  /** Or the entity itself. */
   readonly field: Field;
   /** From the definition down. */
   readonly path: IdPath;
@@ -73,14 +71,49 @@ const listMoves = ({ old, definitions }: Changed): readonly Move[] => {
   return moves.toSorted((one, other) => one.now.path.length - other.now.path.length);
 };
 
-const listPlaces = (definition: ObjectDefinition): readonly (readonly [Id, Place])[] =>
-  definition.definitionEntityType === 'collection' || definition.definitionEntityType === 'modelDefinition'
-    ? [...indexFields(definition)].map(([id, { field, path }]) => [id, { definition, field, path }])
-    : [];
+const listPlaces = (definition: ObjectDefinition): readonly (readonly [Id, Place])[] => {
+  const { id, definitionEntityType: kind } = definition;
+  if (kind !== 'collection' && kind !== 'modelDefinition') return [];
+
+  const fields = [...indexFields(definition)].map(([fieldId, place]) => [fieldId, { definition, ...place }] as const);
+  return kind === 'collection' ? [[id, { definition, field: definition, path: [id] }], ...fields] : fields;
+};
+
+const isEntity = ({ path }: Place): boolean => path.length === 1;
 
 /** A model definition is shown in many places: what one entity has otherwise isn't meant for all of them. */
 const isWithinReach = (was: ObjectDefinition, now: ObjectDefinition): boolean =>
   was.id === now.id || [was, now].every(({ definitionEntityType }) => definitionEntityType === 'collection');
+
+/** What a model says of an entity stands on the entity itself, and what it says of a field in the differences. */
+const findDifference = (object: TreeItem, place: Place): ReferenceDiff | undefined => {
+  const { referenceDiff, collectionName } = object;
+  if (!isEntity(place)) return findEntry(referenceDiff, place.path.slice(1));
+
+  const own = pick({ ...object, name: collectionName }, wordKeys);
+  const ofDefinition = pick({ ...place.definition, name: place.definition['collectionName'] }, Object.keys(own));
+  return { ...getNotDuplicatedValues(own, ofDefinition), ...pick(referenceDiff ?? {}, ['properties']) };
+};
+
+const withDifference = (follower: TreeItem, place: Place, difference: ReferenceDiff): TreeItem => {
+  const ofEntity = isEntity(place) ? pick(difference, wordKeys) : {};
+  const inside = isEntity(place) ? pick(difference, ['properties']) : difference;
+  const referenceDiff = updateReferenceDiffByPath({
+    difference: follower.referenceDiff ?? {},
+    path: place.path.slice(1),
+    definition: place.definition,
+    update: (given) => ({ ...given, ...inside }),
+  });
+  const { name, ...words } = ofEntity;
+  return filterRedundantReferenceDiff({
+    ...follower,
+    ...words,
+    ...(name ? { collectionName: name } : {}),
+    referenceDiff,
+  });
+};
+
+const wordKeys = ['name', 'code', 'description', 'comments'];
 
 /** What was deleted here with its parent stays deleted. */
 const findEntry = (difference: ReferenceDiff | undefined, path: IdPath) =>
@@ -96,9 +129,11 @@ const leadToMoved = (model: Model, moves: readonly Move[]): Model => {
   const lead = (path: IdPath): IdPath => {
     const at = path.findIndex((id) => holders.has(id));
     if (at < 0) return path;
-    for (let end = path.length; end > at + 1; end -= 1) {
+    for (let end = path.length; end > at; end -= 1) {
       const move = byPlace.get(path.slice(at, end).join());
-      if (!move) continue;
+      // An entity takes its fields along. What leads to it as a whole, or to its definitions, would lead nowhere.
+      const isWhole = end === path.length || path[0] === model.id;
+      if (!move || (isWhole && [move.was, move.now].some(isEntity))) continue;
       const { was, now } = move;
       const follower = followers.get(now.definition.id)?.[0]?.id;
       const above = was.definition.id === now.definition.id || !follower ? path.slice(0, at) : [follower];
@@ -106,7 +141,23 @@ const leadToMoved = (model: Model, moves: readonly Move[]): Model => {
     }
     return path;
   };
-  const led = changeObjects(model, (objects) => mapList(objects, (object) => mapIdPaths(object, lead)));
+  const nowIn = new Map(
+    moves
+      .filter(({ was }) => isEntity(was))
+      .flatMap(({ was, now }) => {
+        const follower = followers.get(now.definition.id)?.[0];
+        return (followers.get(was.definition.id) ?? []).map(({ id }) => [id, follower?.id ?? id]);
+      }),
+  );
+  const follow = (object: TreeItem): TreeItem => {
+    const { viewOn } = object;
+    const led = mapIdPaths(object, lead);
+    if (typeof viewOn !== 'string' || (led === object && !nowIn.has(viewOn))) return led;
+
+    const columns = (led.properties ?? []).flatMap(({ refIdPath }) => (refIdPath ? [refIdPath] : []));
+    return { ...led, viewOn: findEntity(columns, nowIn.get(viewOn) ?? viewOn) };
+  };
+  const led = changeObjects(model, (objects) => mapList(objects, follow));
   const leftEntities = moves.filter(({ was, now }) => was.definition.id !== now.definition.id);
 
   return leftEntities.reduce((followed, { now }) => {

@@ -8,7 +8,8 @@ import { isRemoved, listAdded, listDifferingRows } from '../../model/referenceDi
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { replaceCollectionByAttributes } from '../edits/polyglotItems.ts';
 import { getName } from '../items/idToNames.ts';
-import { getDefinitionsOf, getObjects, getOriginId, listObjectIds } from './links.ts';
+import { findFieldById } from '../fieldIndex.ts';
+import { findFollowers, getDefinitionsOf, getObjects, getOriginId, listObjectIds } from './links.ts';
 import type { Source } from './source.ts';
 
 // The fields that were added in a derived model stand in its references, and would go with what the source deletes.
@@ -18,14 +19,21 @@ interface Keeping extends ModelOfTarget {
   readonly skipped?: ReadonlySet<Id> | undefined;
 }
 
-/** Entities that the source has lost become the model's own where fields were added to them. */
+/**
+ * Entities that the source has lost become the model's own where fields were added to them. One that is a field of another
+ * entity now takes them there.
+ */
 export function* keepExtendedEntities(keeping: Keeping): Sliced<Model> {
   const { target, source, skipped } = keeping;
   const offered = new Set(listObjectIds(source.model));
   const lost = getDefinitionsOf(keeping.model, source.link).filter(({ id }) => !offered.has(id) && !skipped?.has(id));
+  const followers = findFollowers(keeping.model);
+  const isField = (id: Id): boolean =>
+    (source.model.collections ?? []).some((other) => followers.has(other.id) && findFieldById(other, id));
   let { model } = keeping;
   for (const entity of keeping.model.collections ?? []) {
-    if (!indexById(lost).has(getOriginId(entity) ?? '') || listAdded(entity.referenceDiff).length === 0) continue;
+    const id = getOriginId(entity) ?? '';
+    if (!indexById(lost).has(id) || listAdded(entity.referenceDiff).length === 0 || isField(id)) continue;
     model = replaceCollectionByAttributes(target, model, entity.id);
     yield;
   }
