@@ -124,6 +124,19 @@ test('a target that can nest entities has its layers too, as long as none is nes
   expect(await arrange({ model, boxes, target: vodaravoTarget })).toEqual(await arrange({ model, boxes }));
 });
 
+test('the forty children of one parent stand around it, not in one long layer', async () => {
+  const children = Array.from({ length: 40 }, (_, number) => `child ${number}`);
+  const relationships = children.map((id) => ({
+    id: `key of ${id}`,
+    name: '',
+    parentCollection: 'parent',
+    childCollection: id,
+  }));
+  const { boxes } = await arrange({ model: { relationships }, boxes: ['parent', ...children].map((id) => box(id)) });
+
+  expect(judgePicture(boxes, []).shape).toBeCloseTo(1.5, 0);
+});
+
 const engines: readonly [number, number, boolean][] = [
   [51, 20, true],
   [50, 20, false],

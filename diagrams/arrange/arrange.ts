@@ -16,7 +16,7 @@ import { bundleBoxes, createBundle, unbundle, type Bundle } from './bundles.ts';
 import { findEmptyEntities, lineUp, type Alignment } from './emptyEntities.ts';
 import { arrangeInGrid, guessArea, type GridRequest, type Link } from './grid.ts';
 import { arrangeInLayers } from './layers.ts';
-import { getScreenWidth, pack } from '../geometry/pack.ts';
+import { getScreenWidth, pack, widthToHeight } from '../geometry/pack.ts';
 import { createFloorPlan, followFloorPlan, getRooms, type FloorPlan } from './floorPlan.ts';
 import { getTriesPerBox } from './shortenLines.ts';
 
@@ -154,7 +154,8 @@ const arrangeByLines = async (request: ArrangeRequest, group: GridRequest<ErdBox
       boxes: boxes.filter(({ id }) => !indexById(model.decorativeSymbols).has(id)).length,
       relationships: links.length,
     });
-  if (!isInGrid && links.length > 0) return arrangeInLayers(boxes, links);
+  const layers = !isInGrid && links.length > 0 ? await arrangeInLayers(boxes, links) : [];
+  if (layers.length > 0 && !isStrip(layers)) return layers;
 
   const { collections: entities = [], relationships = [] } = model;
   const bundles = bundleBoxes({ boxes, entities, relationships, ...getTreeLook(target, layout) });
@@ -182,6 +183,13 @@ const fewestRelationships = 1 / 4;
 /** Layers show how a few connected boxes hang together. Many boxes, or hardly connected ones, make them too long. */
 export const needsGrid = ({ graphDB, hasTrees, boxes, relationships }: EngineQuestion): boolean =>
   graphDB || hasTrees || boxes > mostInLayers || relationships < boxes * fewestRelationships;
+
+/** The many children of one parent all stand in one layer: to show that whole, a screen would show no name. */
+const isStrip = (boxes: readonly ErdBox[]): boolean =>
+  getScreenWidth(boxes) > longestStrip * Math.sqrt(guessArea(boxes) * widthToHeight);
+
+/** In widths that the boxes would take in columns. Usual layers take up to 2.3. */
+const longestStrip = 3;
 
 const addMargin = (bundle: Bundle, margin: number): Bundle => ({
   ...bundle,
