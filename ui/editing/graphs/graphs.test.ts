@@ -123,6 +123,18 @@ test('a relationship takes its graph connection into another container', () => {
   ]);
 });
 
+test('what a moved entity leaves behind is told, and joined again by undo', () => {
+  const { dispatch, getState } = open();
+  const bucketId = dispatch(addBucket());
+  const { relationships } = getState().mainModel;
+  dispatch(changeContainer({ ids: ['Studio'], bucketId }));
+
+  expect(indexById(getState().mainModel.relationships).get('PRODUCED')?.parentCollection).toBe('');
+  expect(getState().toast.text).toMatch(/: PRODUCED$/);
+  dispatch(undo);
+  expect(getState().mainModel.relationships).toEqual(relationships);
+});
+
 test('a file without graphs, or without the boxes of connections, gets them at opening', () => {
   const model = { ...films.model, diagramViews: [{ id: 'view', name: 'view', entities: ['Film', 'Studio', 'KNOWS'] }] };
   const opened = atOnce(
