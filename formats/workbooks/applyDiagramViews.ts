@@ -7,7 +7,7 @@ import { indexById } from '../../model/indexById.ts';
 import { applyCells, noName } from './applying.ts';
 import type { SheetStep } from './applySheet.ts';
 import type { BoxChange } from './boxLooks.ts';
-import type { ReadRow } from './readRows.ts';
+import { isAsWritten, type ReadRow } from './readRows.ts';
 
 /** Each row names one of the objects that a diagram view shows. What else it shows, annotations above all, stays. */
 export const applyDiagramViews = (step: SheetStep): readonly DiagramView[] | undefined => {
@@ -22,7 +22,7 @@ export const applyDiagramViews = (step: SheetStep): readonly DiagramView[] | und
     const own = groups.get(view.id) ?? [];
     if (own.length === 0) return view;
     note(own, view.id);
-    const row = own.map(withoutLook).find(({ changes }) => changes.length > 0);
+    const row = findMeant(own.map(withoutLook));
     const renamed = row ? (applyCells(step, view as TreeItem, row) as DiagramView) : view;
     const members = listMembers(step, own);
     const present = view.entities ?? [];
@@ -47,6 +47,12 @@ export const applyDiagramViews = (step: SheetStep): readonly DiagramView[] | und
   return added.length === 0 && changed.every((view, index) => view === diagramViews[index])
     ? model.diagramViews
     : [...changed, ...added];
+};
+
+/** All its rows repeat the name, and a person changes it in one. An earlier import may have brought that already. */
+const findMeant = (rows: readonly ReadRow[]): ReadRow | undefined => {
+  const changed = rows.filter(({ changes }) => changes.length > 0);
+  return changed.find((row) => !isAsWritten(row)) ?? (rows.some(({ isUnclear }) => isUnclear) ? undefined : changed[0]);
 };
 
 const listMembers = ({ applying, reader }: SheetStep, rows: readonly ReadRow[]): ReadonlySet<Id> => {

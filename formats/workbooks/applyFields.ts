@@ -3,6 +3,7 @@ import { getSnippetByType } from '../../config/registry/snippets.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { ChoiceKind, Field, TreeItem } from '../../model/field.ts';
+import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { isBlank, pick, textOf, textOrEmpty, withChanges } from '../../model/objects.ts';
@@ -73,7 +74,7 @@ export const applyFieldRows = <Owner extends TreeItem>(given: FieldRows, owner: 
   const build = (parent: TreeItem, source: ReadRow | Owner | undefined): readonly Field[] => {
     const kept = mapList(parent.properties ?? [], (field) => {
       const ownRow = known.get(field.id);
-      return fill(ownRow && ownRow.changes.length > 0 ? changeField(given, field, ownRow) : field, ownRow);
+      return fill(ownRow && ownRow.changes.length > 0 ? changeOwnField(given, field, ownRow) : field, ownRow);
     });
     const brought = new Map(findNew(source).map((each) => [each, fill(createField(given, parent, each), each)]));
     return brought.size > 0 && source ? insertFields(kept, brought, siblings.get(source) ?? []) : kept;
@@ -181,6 +182,22 @@ const findWritten = ({ rows, applying: { writtenRows } }: FieldRows, steps: read
   steps.length > 0 && writtenRows.size > 0
     ? rows.find(({ existing }) => existing && writtenRows.has(markPath(existing.item.id, steps)))
     : undefined;
+
+/** The key of a container gets its name and its type there. What nobody has typed here may be the old ones. */
+const changeOwnField = (given: FieldRows, field: Field, row: ReadRow): Field => {
+  if (!field.containerLevelKey) return changeField(given, field, row);
+  const { target, warnings } = given.applying;
+  const changes = row.changes.filter((change) => {
+    const isOutdated = row.outdated.includes(change);
+    if (change.column.keyword !== 'name') return change.column.keyword !== 'type' || !isOutdated;
+    const message = getText(target, 'WORKBOOKS___KEY_OF_CONTAINER', {
+      container: getText(target, 'DOCUMENTATION___BUCKET').toLowerCase(),
+    });
+    if (!isOutdated) warnings.push({ place: given.reader.locate(row, change), message });
+    return false;
+  });
+  return changeField(given, field, { ...row, changes });
+};
 
 const changeField = (given: FieldRows, field: Field, row: ReadRow): Field => {
   const { target } = given.applying;
@@ -342,15 +359,22 @@ const keepKeys = <Owner extends TreeItem>(
   const rekeyed = rows.filter(
     ({ existing, changes }) => existing && changes.some(({ column }) => column.keyword === 'primaryKey'),
   );
-  const [first] = rekeyed;
   const fields = owner.properties ?? [];
   const isOneKey = fields.filter(({ primaryKey }) => primaryKey).length < 2 && !fields.some(hasCompositeKey);
-  if (!first || isOneKey) return owner;
+  if (rekeyed.length === 0 || isOneKey) return owner;
 
+  const isOutdated = ({ outdated }: ReadRow, keyword: string): boolean =>
+    outdated.some(({ column }) => column.keyword === keyword);
+  const typed = rekeyed.find((row) => !isOutdated(row, 'primaryKey'));
   const message = getText(applying.target, 'EXCEL_EXPORT___PRIMARY_KEY_CELL_TOOLTIP');
-  applying.warnings.push({ place: reader.locate(first, reader.findColumn('primaryKey')), message });
-  const keys = new Map(before.properties?.map((field) => [field.id, field.primaryKey]));
-  const restore = (field: Field): Field =>
-    keys.has(field.id) ? withChanges<Field>(field, { primaryKey: keys.get(field.id) } as Partial<Field>) : field;
+  if (typed) applying.warnings.push({ place: reader.locate(typed, reader.findColumn('primaryKey')), message });
+  const keys = indexById(before.properties);
+  // Keys make their fields required. What their rows say of that is from before the key, unless somebody has typed it.
+  const required = new Set(rekeyed.flatMap((row) => (isOutdated(row, 'required') && row.existing?.item.id) || []));
+  const restore = (field: Field): Field => {
+    const old = keys.get(field.id);
+    const keywords = required.has(field.id) ? ['primaryKey', 'required'] : ['primaryKey'];
+    return old ? withChanges<Field>(field, pick({ primaryKey: undefined, ...old }, keywords)) : field;
+  };
   return withChanges<TreeItem>(owner, { properties: mapList(fields, restore) }) as Owner;
 };

@@ -33,12 +33,14 @@ export function* placeEntities(step: SheetStep, given: readonly Entity[]): Slice
     nested.add(childId);
   };
 
+  // An earlier import of the same workbook has brought what somebody typed there. The rows at the other side don't know.
+  const settled = new Set(step.rows.flatMap(({ isUnclear, existing }) => (isUnclear && existing?.item.id) || []));
   for (const { row, now, old } of placed) {
     const [wanted = [], present = []] = [now.childCollection, old.childCollection];
-    for (const id of wanted.filter((each) => !present.includes(each)))
+    const isOutdated = row.outdated.some(({ column }) => column.keyword === 'childCollection');
+    for (const id of wanted.filter((each) => !present.includes(each) && !(isOutdated && settled.has(each))))
       nest(id, hasSeveralParents(target) ? [...getParentIds(find(id)), now.id] : [now.id]);
     // A workbook doesn't know the children that came after it was written.
-    const isOutdated = row.outdated.some(({ column }) => column.keyword === 'childCollection');
     for (const id of present.filter((each) => !isOutdated && !wanted.includes(each)))
       nest(
         id,
@@ -46,9 +48,13 @@ export function* placeEntities(step: SheetStep, given: readonly Entity[]): Slice
       );
     yield;
   }
-  for (const { now, old } of placed) {
-    const parentIds = listParents(now, old);
-    if (String(parentIds) !== String(getParentIds(old))) nest(now.id, parentIds);
+  for (const { row, now, old } of placed) {
+    const present = getParentIds(old);
+    const isOutdated = row.outdated.some(({ column }) => /^parentCollections?$/.test(column.keyword));
+    const isSettled = (id: Id): boolean => isOutdated && settled.has(id);
+    const wanted = listParents(now, old).filter((id) => present.includes(id) || !isSettled(id));
+    const parentIds = [...wanted, ...present.filter((id) => isSettled(id) && !wanted.includes(id))];
+    if (String(parentIds) !== String(present)) nest(now.id, parentIds);
     yield;
   }
   const rehoused = placed.filter(({ now, old }) => (now.bucketId ?? '') !== (old.bucketId ?? ''));

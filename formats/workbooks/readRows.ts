@@ -261,7 +261,8 @@ const findObjectByName = (
   return object && getName(getShownItem(model, object)) === name ? id : undefined;
 };
 
-const createFinder = (
+/** The row that an object, or a field of its owner, has in a sheet. */
+export const createFinder = (
   source: WorkbookSource,
   sheet: ModelSheet,
 ): ((id: Id, ownerId: Id | undefined) => ItemRow | undefined) => {

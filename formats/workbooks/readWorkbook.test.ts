@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { atOnce } from '../../common/breathe.ts';
 import { couchbaseTarget, jsonTarget, mongoDbTarget as target } from '../../config/builtInTargets.ts';
 import { buildTarget } from '../../config/plugins/buildTarget.ts';
+import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import { emptyLayout } from '../../model/layout.ts';
@@ -286,10 +287,14 @@ test('the key of a bucket gets its new name in all of its entities', () => {
   const buckets = [{ ...shop.buckets![0]!, keyName: 'KEY', keyType: 'string', collectionIds: ['orders'] }];
   const model: Model = { ...shop, appTarget: 'COUCHBASE', collections, buckets };
   const book = edit(writeBook(couchbaseTarget, model), { 'Buckets/name/2': 'docId' });
-  expect(readBook(couchbaseTarget, model, book).model).toMatchObject({
+  const { model: renamed } = readBook(couchbaseTarget, model, book);
+  expect(renamed).toMatchObject({
     buckets: [{ keyName: 'docId' }],
     collections: [{ properties: [{ id: 'key', name: 'docId' }] }],
   });
+  const again = readBook(couchbaseTarget, renamed, book);
+  expect(again.model).toBe(renamed);
+  expect(again.warnings.map(describeCell)).toEqual([expect.stringMatching(/fields, row 2, .*the key of a bucket/)]);
 });
 
 test('names keep the blanks at their ends, and what is below them is found', () => {
@@ -446,6 +451,45 @@ test('a field that got another type keeps what that brings when the same workboo
 test('what a type has no place for is ignored, and the log says so', () => {
   const { model, warnings } = read({ [`${attributes}/Max length/2`]: 5 });
   expect([model, warnings]).toEqual([shop, [expect.stringMatching(/row 2, .*"Max length".*"objectId" has no such/)]]);
+});
+
+test('rows that nobody has touched don’t take back what the others have brought when the same workbook comes again', async () => {
+  const tables = await modelOfDdl('CREATE TABLE a (x int, y int, PRIMARY KEY (x, y)); CREATE TABLE b (x int, y int);');
+  const [{ properties: [x, y] = [] } = {}, { properties = [] } = {}] = tables.collections as readonly Entity[];
+  const key = JSON.stringify({ compositePrimaryKey: properties.map(({ id }) => ({ keyId: id })) });
+  const entities = ['a', 'b'];
+  const nested = {
+    ...shop,
+    collections: [
+      { id: 'a', type: 'object', collectionName: 'a', childCollection: ['b'] },
+      { id: 'b', type: 'object', collectionName: 'b', parentCollection: 'a' },
+    ],
+    diagramViews: [{ id: 'view', name: 'view', entities }],
+  } as Model;
+  const cases: readonly (readonly [TargetConfigs, Model, Edits, object])[] = [
+    [
+      exampleTarget,
+      tables,
+      { 'Tables/Primary key/2': null, 'Tables/Primary key/3': key },
+      {
+        collections: [
+          { properties: [x, y].map((field) => ({ id: field?.id, primaryKey: false, required: false })) },
+          { properties: properties.map(({ id }) => ({ id, primaryKey: true, required: true })) },
+        ],
+      },
+    ],
+    [nestedTarget, nested, { 'Entities/Parent entity/3': null }, { collections: [{ id: 'a' }, { id: 'b' }] }],
+    [nestedTarget, nested, { 'ER Diagram Views/Name/2': 'all' }, { diagramViews: [{ name: 'all', entities }] }],
+  ];
+  for (const [own, before, edits, wanted] of cases) {
+    const book = edit(writeBook(own, before), edits);
+    const { writtenRows } = readInformation(book.get(informationSheet)!);
+    const { model } = readBook(own, before, book, { writtenRows });
+    expect(model).toMatchObject(wanted);
+    const again = readBook(own, model, book, { writtenRows });
+    expect([again.faults, again.warnings]).toEqual([[], []]);
+    expect(again.model).toBe(model);
+  }
 });
 
 test('whoever takes a change back in the same workbook gets what there was', () => {

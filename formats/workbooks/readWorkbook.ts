@@ -11,14 +11,17 @@ import type { BoxChange } from './boxLooks.ts';
 import { objectLists } from './objectNames.ts';
 import { createOwnerFinder } from './owners.ts';
 import {
+  createFinder,
   createSheetReader,
   isAsWritten,
+  isSameCell,
   type CellPlace,
   type ReadCell,
   type ReadingSource,
   type ReadRow,
   type SheetReader,
 } from './readRows.ts';
+import { writeRow } from './rows.ts';
 import { settleModel } from './settleModel.ts';
 import type { CellRow, SheetRow } from './sheet.ts';
 import type { ModelSheet } from './sheetNames.ts';
@@ -74,9 +77,6 @@ export const createWorkbookReading = (source: ReadingSource): WorkbookReading =>
 
   const register = ({ reader }: ReadSheet, row: ReadRow): ReadRow => {
     owners.warnIfIgnored(reader, row);
-    const outdated = isAsWritten(row) ? [reader.locate(row)] : row.outdated.map((cell) => reader.locate(row, cell));
-    const message = getText(target, 'WORKBOOKS___OUTDATED');
-    if (!isNew) applying.warnings.push(...outdated.map((place) => ({ place, message })));
     const list = objectLists[reader.sheet];
     const known = row.existing?.item.id;
     const newId = list && !known ? applying.takeId(row.id) : undefined;
@@ -162,24 +162,37 @@ export const createWorkbookReading = (source: ReadingSource): WorkbookReading =>
         if (place) warnings.push({ place, message });
       };
       const redirectedIds = new Set([...references].flatMap(([id, { isRedirected }]) => (isRedirected ? [id] : [])));
-      return {
-        model: yield* settleModel(model, {
-          target,
-          before,
-          isNew,
-          isRenamed,
-          renewedIds,
-          typedIds,
-          redirectedIds,
-          onBroken,
-        }),
-        boxChanges,
-        faults,
-        warnings,
-        found,
-      };
+      const settled = yield* settleModel(model, {
+        target,
+        before,
+        isNew,
+        isRenamed,
+        renewedIds,
+        typedIds,
+        redirectedIds,
+        onBroken,
+      });
+      const outdated = isNew ? [] : [...sheets.values()].flatMap((sheet) => listTakenBack(source, settled, sheet));
+      return { model: settled, boxChanges, faults, warnings: [...outdated, ...warnings], found };
     },
   };
+};
+
+/** Cells that nobody has touched, and that the model has come to say again. */
+const listTakenBack = (source: ReadingSource, model: Model, { reader, rows }: ReadSheet): readonly CellMessage[] => {
+  const suspects = rows.filter(({ outdated }) => outdated.length > 0);
+  if (suspects.length === 0) return [];
+  const message = getText(source.target, 'WORKBOOKS___OUTDATED');
+  const findNow = createFinder({ ...source, model }, reader.sheet);
+  return suspects.flatMap((row) => {
+    const now = findNow(row.existing?.item.id ?? row.newId ?? row.id ?? '', row.ownerId);
+    const columns = row.outdated.map(({ column }) => column);
+    const cells = now ? writeRow({ ...source, model }, columns, now) : [];
+    const taken = row.outdated.filter(({ cell }, place) => isSameCell(cells[place] ?? null, cell));
+    if (!now || taken.length === 0) return [];
+    const places = isAsWritten(row) ? [reader.locate(row)] : taken.map((cell) => reader.locate(row, cell));
+    return places.map((place) => ({ place, message }));
+  });
 };
 
 /** A diagram view has a row for each object that it shows. */

@@ -7,6 +7,7 @@ export const workbooksTexts = {
   WORKBOOKS___COMMON_COLUMNS: 'Several types',
   WORKBOOKS___IN_DEFINITION: '"${name}" shows what a definition holds. Change it there.',
   WORKBOOKS___INDEPENDENT: 'The model of this workbook was derived from ${names}. The new one has the same content, but doesn\'t follow ${names}.',
+  WORKBOOKS___KEY_OF_CONTAINER: 'the key of a ${container} gets its name there, so this is ignored',
   WORKBOOKS___LEFT_OUT: 'left out, since the workbook has nothing at one of its ends',
   WORKBOOKS___MISSING_SHEET: 'There is no sheet "${name}", so nothing was read from it. Sheets are known by their names.',
   WORKBOOKS___MORE_FAULTS: '${count} more cells are wrong.',
