@@ -1,4 +1,5 @@
 import type { Sliced } from '../../common/breathe.ts';
+import { getRelationshipKey } from '../../formats/importing/joinRelationships.ts';
 import {
   getAlternatives,
   getFieldKey,
@@ -14,11 +15,10 @@ import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { definitionBlocks } from '../../model/modelParts.ts';
 import { ownValue, textOrEmpty } from '../../model/objects.ts';
-import type { RelationshipRecord } from '../../model/relationship.ts';
 import { collectIds, replaceIdsByMap } from '../../model/replaceIds.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
-import { alignIds, describeEnds, determineMatching, type KeyOf } from '../visual/alignIds.ts';
+import { alignIds, determineMatching, type KeyOf } from '../visual/alignIds.ts';
 import type { ComparisonRequest } from '../visual/comparison.ts';
 
 /**
@@ -143,18 +143,11 @@ const nameDefinition: KeyOf = (item, idOf) =>
 
 const nameInContainer: KeyOf = (item, idOf) => `${idOf(item['bucketId'])} ${getObjectName(item)}`;
 
-/** Between the same fields, it is the same one. Entities may have many to each other. */
-const nameRelationship: KeyOf = (item, idOf) => {
-  const { parentField, childField } = item as Partial<RelationshipRecord>;
-  const hasFields = parentField?.length && childField?.length;
-  return `${describeEnds(item, idOf)} ${hasFields ? '' : getObjectName(item)}`;
-};
-
 const lists = [
   ['buckets', (item: TreeItem) => getObjectName(item)],
   ['collections', nameInContainer],
   ['views', nameInContainer],
-  ['relationships', nameRelationship],
+  ['relationships', getRelationshipKey],
   // Each has the id of its relationship.
   ['graphConnections', ({ id }: TreeItem, idOf: (id: unknown) => string) => idOf(id)],
 ] as const;

@@ -147,7 +147,7 @@ function* pairList(
   }
 }
 
-export const describeEnds: KeyOf = (item, idOf) => {
+const describeEnds: KeyOf = (item, idOf) => {
   const { parentCollection, childCollection, parentField, childField } = item as Partial<RelationshipRecord>;
   return [parentCollection, childCollection, ...[parentField, childField].flatMap(getFieldPaths).flat()]
     .map(idOf)

@@ -29,13 +29,13 @@ export const joinRelationships = (
       return read ? mergeItem(own, read, { target, category: 'graphConnection', mergeSourceId }) : own;
     }),
   };
-  const known = new Set(model.relationships?.map(describeEnds));
+  const known = new Set(model.relationships?.map((each) => getRelationshipKey(each)));
   const entities = indexById(model.collections);
   const isThere = (id: Id | undefined): boolean => !id || entities.has(id);
   const added = relationships.filter(
     (each) =>
       !indexById(model.relationships).has(each.id) &&
-      !known.has(describeEnds(each)) &&
+      !known.has(getRelationshipKey(each)) &&
       isThere(each.parentCollection) &&
       isThere(each.childCollection),
   );
@@ -58,14 +58,13 @@ export const joinRelationships = (
 const joinsFields = ({ parentField, childField }: RelationshipRecord): boolean =>
   [parentField, childField].some((end) => getFieldPaths(end).length > 0);
 
-const describeEnds = ({
-  name,
-  parentCollection,
-  childCollection,
-  parentField,
-  childField,
-}: RelationshipRecord): string => {
-  const fields = [...getFieldPaths(parentField), ...getFieldPaths(childField)];
+/** What a relationship joins, in ids as others may know them. */
+export const getRelationshipKey = (
+  { name, parentCollection, childCollection, parentField, childField }: Partial<RelationshipRecord>,
+  idOf: (id: unknown) => string = String,
+): string => {
+  const fields = [parentField, childField].flatMap(getFieldPaths).flat();
+  const ends = [parentCollection, childCollection, ...fields].map(idOf);
   // Entities as a whole may be joined many times, with other meanings.
-  return `${parentCollection} ${childCollection} ${fields.length > 0 ? fields.join(' ') : name}`;
+  return [...ends, ...(fields.length > 0 ? [] : [name])].join(' ');
 };
