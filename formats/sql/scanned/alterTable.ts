@@ -18,7 +18,7 @@ export const readAlterTable: StatementReader = (cursor, reading) => {
   // Where databases hold schemas, one phrase may serve a whole list: ADD a int, b int.
   let earlier = '';
   const commands = cursor.members().flatMap((member) => {
-    const phrase = member.takesOne(phrases) ?? readSecondDrop(member, earlier) ?? earlier;
+    const phrase = member.takesOne(phrases) ?? readSecondPhrase(member, earlier) ?? earlier;
     if (reading.dialect.hasDatabases) earlier = phrase;
     return (actions[phrase] ?? setOptions)(member, within);
   });
@@ -27,10 +27,11 @@ export const readAlterTable: StatementReader = (cursor, reading) => {
   return commands.toSorted((one, other) => isRename(one) - isRename(other));
 };
 
-/** `DROP CONSTRAINT a, COLUMN b`. */
-const readSecondDrop = (member: Cursor, earlier: string): string | undefined => {
-  const kind = earlier.startsWith('DROP') ? member.takesOne(['COLUMN', 'CONSTRAINT']) : undefined;
-  return kind && `DROP ${kind}`;
+/** `DROP CONSTRAINT a, COLUMN b`, `ALTER COLUMN a …, COLUMN b …`. */
+const readSecondPhrase = (member: Cursor, earlier: string): string | undefined => {
+  const [verb = ''] = earlier.split(' ');
+  const kind = verb && member.takesOne(verb === 'DROP' ? ['COLUMN', 'CONSTRAINT'] : ['COLUMN']);
+  return kind && `${verb} ${kind}`;
 };
 
 const add: Action = (cursor, within) => {

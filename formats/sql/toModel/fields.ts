@@ -212,12 +212,12 @@ const getDefault = (target: TargetConfigs, row: ParsedRow, { type, childType = t
   const quoted = text.length < 4000 ? readTextLiteral(text) : undefined;
   const value = quoted ?? text;
   const family = getParentType(target, childType);
-  // `(0)::numeric` is the number.
-  if (family === 'numeric') return readNumber(value.replace(/^\(([-\d.]+)\)::[\w ]+$/, '$1')) ?? value;
+  // `(0)::numeric` and `0::numeric` are the number.
+  if (family === 'numeric') return readNumber(value.replace(/^\(?([-\d.]+)\)?::[\w ]+$/, '$1')) ?? value;
   if (family === 'boolean') return truthValues.get(value.toLowerCase()) ?? value;
   return quoted !== undefined && checkFeature(target, 'enableForwardEngineering.ddl') ? asDefault(value) : value;
 };
 
 const truthValues: ReadonlyMap<string, boolean> = new Map(
-  Object.entries({ true: true, 1: true, "b'1'": true, false: false, 0: false, "b'0'": false }),
+  Object.entries({ true: true, t: true, 1: true, "b'1'": true, false: false, f: false, 0: false, "b'0'": false }),
 );

@@ -24,6 +24,13 @@ test.each([
   ['CURRENT_TIMESTAMP', 'string', 'CURRENT_TIMESTAMP'],
   ["CONCAT('a;', [dbo].[f]())", 'string', "CONCAT('a;', [dbo].[f]())"],
   ['NEXT VALUE FOR [s].[next]', 'numeric', 'NEXT VALUE FOR [s].[next]'],
+  ["(now() AT TIME ZONE 'utc')", 'string', "(now() AT TIME ZONE 'utc')"],
+  ['getdate()-(30)', 'string', '(getdate()-(30))'],
+  ["upper('a b') + ' z'", 'string', "(upper('a b') + ' z')"],
+  ["CASE WHEN f(1) = 2 THEN 'a' ELSE 'b' END", 'string', "(CASE WHEN f(1) = 2 THEN 'a' ELSE 'b' END)"],
+  ['555-123 (45)', 'string', '<555-123 (45)>'],
+  ['(none) - (all)', 'string', '<(none) - (all)>'],
+  ['f() + 1) DROP TABLE t SELECT (f() + 1', 'string', '<f() + 1) DROP TABLE t SELECT (f() + 1>'],
   ['f()) DROP TABLE t --()', 'string', '<f()) DROP TABLE t --()>'],
   ['f() DROP TABLE t PRINT(1)', 'numeric', '<f() DROP TABLE t PRINT(1)>'],
 ])('the default %s of a %s is %s', (value, family, written) => {

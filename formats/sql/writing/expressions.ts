@@ -44,14 +44,15 @@ export const writeDefault = (value: unknown, family: string, { quoteText, truthV
   if (isTruth && /^(?:true|false|0|1)$/i.test(text)) return truthValues[/^[t1]/i.test(text) ? 1 : 0];
   if (typeof value === 'number' || (family === 'numeric' && readNumber(text) !== undefined)) return text;
   if (quotedText.test(text)) return quoteText(text.slice(text.indexOf("'") + 1, -1).replaceAll("''", "'"));
-  return isExpression(text.trim(), family) ? text.trim() : quoteText(text);
+  if (isExpression(text.trim(), family)) return text.trim();
+  return isCompound(text) ? inBrackets(text) : quoteText(text);
 };
 
 const quotedText = /^N?'[^'\\]*(?:''[^'\\]*)*'$/;
 
 /** A text as it must stand in that property to come out as itself: in quotes, where it would pass for something else. */
 export const asDefault = (text: string): string =>
-  text === '' || quotedText.test(text) || isExpression(text.trim(), 'string')
+  text === '' || quotedText.test(text) || isExpression(text.trim(), 'string') || isCompound(text)
     ? `'${text.replaceAll("'", "''")}'`
     : text;
 
@@ -66,8 +67,32 @@ const isExpression = (text: string, family: string): boolean => {
   return isCall || withoutArguments.test(code) || (family === 'binary' && /^0x[\da-f]*$/i.test(code));
 };
 
-const withoutArguments =
-  /^(?:NULL|CURRENT_(?:DATE|TIME|TIMESTAMP|USER)|(?:SESSION|SYSTEM)_USER|SYSDATE|NEXT VALUE FOR [\w.]+|[\w.]+\.NEXTVAL)$/i;
+const constants =
+  'CURRENT_(?:DATE|TIME|TIMESTAMP|USER)|LOCALTIME(?:STAMP)?|(?:SESSION|SYSTEM)_USER|SYSDATE|SYSTIMESTAMP';
+const withoutArguments = new RegExp(String.raw`^(?:NULL|${constants}|NEXT VALUE FOR [\w.]+|[\w.]+\.NEXTVAL)$`, 'i');
+
+/** `GETDATE() + 1`, `now() AT TIME ZONE 'utc'`, `CASE WHEN … END`. In brackets, nothing in it can end the statement. */
+const isCompound = (text: string): boolean => {
+  // Nobody writes such a long one, and the search below would take its time.
+  if (text.length > 4000) return false;
+  const code = withoutEnclosingBrackets(text).replace(opaque, (found) =>
+    found.startsWith("'") ? '¤' : /^[-/]/.test(found) ? ';' : 'x',
+  );
+  if (/[;'"[\\]/.test(code) || !isBalanced(code)) return false;
+
+  let flat = code;
+  let nested = '';
+  while (nested !== flat) {
+    nested = flat;
+    flat = flat.replaceAll(/([\w.]*)\([^()]*\)/g, (_, name: string) => (name ? '¤' : '0'));
+  }
+  return /^CASE\s.*\bWHEN\s.*\sTHEN\s.*\sEND$/is.test(flat) || (joinedValues.test(flat) && hasValue.test(flat));
+};
+
+const value = String.raw`(?:INTERVAL\s+)?(?:¤+|-?\d+(?:\.\d+)?|${constants})(?:\s+(?:YEAR|MONTH|DAY|HOUR|MINUTE|SECOND))?(?:::\w+)*`;
+const joinedValues = new RegExp(String.raw`^${value}(?:\s*(?:\|\||[-+*/%]|AT\s+TIME\s+ZONE)\s*${value})+$`, 'i');
+/** Numbers alone could be a telephone's. */
+const hasValue = new RegExp(`¤|${constants}`, 'i');
 
 /** In small letters, all that could be a name. */
 export const findNames = (sql: string): ReadonlySet<string> => new Set(splitIntoTokens(sql).map(toName));

@@ -47,6 +47,7 @@ index_attributes
   | COMPUTE STATISTICS
   | ONLINE
   | INDEXING id_expression
+  | annotations_clause
   ;
 index_compression: NOCOMPRESS | COMPRESS (UNSIGNED_INTEGER | ADVANCED (LOW | HIGH)?)?;
 

@@ -21,6 +21,7 @@ relational_table_options
   | enable_disable_clause
   | default_collation_clause
   | logical_replication_clause
+  | annotations_clause
   ;
 
 on_commit_clause: ON COMMIT (DELETE | DROP | PRESERVE) (DEFINITION | ROWS);

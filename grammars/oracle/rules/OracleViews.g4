@@ -4,11 +4,11 @@ create_view
   : CREATE (OR REPLACE)? (NO? FORCE)? (EDITIONABLE EDITIONING? | EDITIONING | NONEDITIONABLE)? VIEW if_not_exists?
       tableview_name sharing_clause? view_options? view_properties AS select_only_statement_end
   ;
-view_properties: default_collation_clause? (BEQUEATH (CURRENT_USER | DEFINER))?;
+view_properties: default_collation_clause? (BEQUEATH (CURRENT_USER | DEFINER))? annotations_clause?;
 
 view_options: view_alias_constraints | object_view_clause | xmltype_view_clause;
 view_alias_constraints: LEFT_PAREN view_alias_constraint (COMMA view_alias_constraint)* RIGHT_PAREN;
-view_alias_constraint: out_of_line_constraint | table_alias (VISIBLE | INVISIBLE)? inline_constraint*;
+view_alias_constraint: out_of_line_constraint | table_alias (VISIBLE | INVISIBLE)? inline_constraint* annotations_clause?;
 object_view_clause
   : OF type_name (WITH OBJECT (IDENTIFIER | ID | OID) (DEFAULT | paren_column_list) | UNDER tableview_name)
       view_alias_constraints?
