@@ -55,6 +55,18 @@ test.each([
     ['.t(x)', '.a(x>2)', '.b(x>0)', '.c(x)'],
   ],
   [
+    'a table gets other columns, but keeps those of its partitions',
+    'hive',
+    'CREATE TABLE t (a int, b int) PARTITIONED BY (d date); ALTER TABLE t REPLACE COLUMNS (b string, c int)',
+    ['.t(b c d)'],
+  ],
+  [
+    'one phrase serves a whole list',
+    'snowflake',
+    'CREATE TABLE t (a int, b int); ALTER TABLE t DROP COLUMN a, COLUMN b; ALTER TABLE t ADD COLUMN c int, d int',
+    ['PUBLIC.t(c d)'],
+  ],
+  [
     'columns say where they go',
     'mysql',
     'CREATE TABLE t (a int, b int); ALTER TABLE t ADD c int FIRST, ADD d int AFTER c, MODIFY a int AFTER b',

@@ -1,8 +1,10 @@
 import type { ParsedRow } from '../parsedDdl.ts';
-import { omit } from '../../../model/objects.ts';
+import { isRecord, omit } from '../../../model/objects.ts';
+import { replaceNames } from '../writing/expressions.ts';
 import type { InTable } from './commands.ts';
+import { isSameName } from './namedObjects.ts';
 import { findColumn } from './relationships.ts';
-import { findTableToChange, type Handlers, nameOf, type Script } from './script.ts';
+import { type CommandOf, findTableToChange, type Handlers, nameOf, type Script } from './script.ts';
 
 export const columnHandlers = {
   // With IF NOT EXISTS the column stays as it is, and without it the database refuses.
@@ -26,10 +28,40 @@ export const columnHandlers = {
         rows.map((row) => (row === found ? { ...command.data, formerNames: getAllNames(row) } : row)),
       );
     }),
-  renameColumn: (script, command) =>
-    changeRow(script, command, (row) => ({ ...row, name: command.newName, formerNames: getAllNames(row) })),
+  replaceColumns: (script, command) => {
+    const { compositePartitionKey = [] } = findTableToChange(script, command)?.current.data ?? {};
+    const isKept = ({ name }: ParsedRow) => [compositePartitionKey].flat().includes(name);
+    changeRows(script, command, (rows) => [...command.data, ...rows.filter(isKept)]);
+  },
+  renameColumn: (script, command) => {
+    changeRow(script, command, (row) => ({ ...row, name: command.newName, formerNames: getAllNames(row) }));
+    followRename(script, command);
+  },
   removeColumn: (script, command) => changeRow(script, command, () => undefined),
 } satisfies Partial<Handlers>;
+
+/** What is checked or computed by a column has its new name from now on, as in the database. */
+const followRename = (script: Script, { columnName, newName, ...place }: CommandOf<'renameColumn'>): void => {
+  const table = script.tablesByName.find(nameOf(place));
+  if (!table) return;
+
+  const rename = (name: string) => (isSameName(name, columnName) ? newName : undefined);
+  const followIn = (keyword: string, value: unknown): unknown => {
+    if (isRecord(value)) return follow(value);
+    return expressions.has(keyword) && typeof value === 'string' ? replaceNames(value, rename) : value;
+  };
+  const follow = <Item extends object>(item: Item): Item =>
+    Object.fromEntries(Object.entries(item).map(([keyword, value]) => [keyword, followIn(keyword, value)])) as Item;
+  const { data, tableContent } = table.current;
+  table.current = {
+    ...table.current,
+    data: { ...data, ...(data.chkConstr && { chkConstr: data.chkConstr.map(follow) }) },
+    tableContent: { rows: tableContent.rows.map(follow) },
+  };
+  for (const indexed of table.indexes) indexed.index = follow(indexed.index);
+};
+
+const expressions: ReadonlySet<string> = new Set(['constrExpression', 'expression', 'where', 'indxFilterExpression']);
 
 /** What is written together with a type, and so ends with it. */
 export const typeKeywords = [

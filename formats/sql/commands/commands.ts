@@ -34,6 +34,8 @@ export type DdlCommand =
   | ({ readonly type: 'describeConstraint'; readonly name: string; readonly description: string } & InTable)
   | ({ readonly type: 'removePrimaryKey' } & InTable)
   | ({ readonly type: 'replaceColumn'; readonly columnName: string; readonly data: ParsedRow } & InTable)
+  /** All at once, but for those that tell the table's partitions apart. */
+  | ({ readonly type: 'replaceColumns'; readonly data: readonly ParsedRow[] } & InTable)
   | ({ readonly type: 'renameColumn'; readonly columnName: string; readonly newName: string } & InTable)
   | ({ readonly type: 'addColumn'; readonly data: ParsedRow } & InTable)
   | ({ readonly type: 'modifyColumn'; readonly columnName: string; readonly data: DdlProperties } & InTable)

@@ -113,3 +113,15 @@ test('a sequence belongs to the column that a later statement names', () => {
 test('a script that creates no table still has a list of them', () => {
   expect(parse('SELECT 1;').tableList).toEqual([]);
 });
+
+test('checks, filters and computed columns follow a column to its new name', () => {
+  const { tableList, indexes } = parse(`
+    CREATE TABLE t (a int CHECK (a > 0 AND 'a' <> a(a)), b int GENERATED ALWAYS AS (a * 2) STORED, old int);
+    CREATE INDEX i ON t (b) WHERE t.a > 1;
+    ALTER TABLE t RENAME COLUMN a TO size;
+    ALTER TABLE t RENAME COLUMN old TO a;`);
+
+  const text = JSON.stringify([tableList, indexes]);
+  for (const expression of ["size > 0 AND 'a' <> a(size)", 'size * 2', 't.size > 1'])
+    expect(text).toContain(expression);
+});

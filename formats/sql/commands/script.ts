@@ -50,7 +50,7 @@ export interface Related {
 }
 
 export interface Indexed {
-  readonly index: ParsedIndex;
+  index: ParsedIndex;
   readonly table: Table | undefined;
 }
 

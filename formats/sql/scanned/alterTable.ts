@@ -62,6 +62,12 @@ const addOrChange = (row: ParsedRow, { table, reading }: InTableReading): readon
   ];
 };
 
+const replaceColumns: Action = (cursor, within) => {
+  const columns = cursor.list().map((member) => readColumn(member, within));
+  const data = columns.flatMap(({ row }) => row ?? []);
+  return [{ type: 'replaceColumns', ...within.table, data }, ...columns.flatMap(({ commands }) => commands)];
+};
+
 const dropColumn: Action = (cursor, { table }) => {
   cursor.takes('IF EXISTS');
   const columnName = cursor.name();
@@ -145,6 +151,7 @@ const actions: Readonly<Record<string, Action>> = {
   'ADD COLUMNS': add,
   'ADD COLUMN': add,
   ADD: add,
+  'REPLACE COLUMNS': replaceColumns,
   'DROP PRIMARY KEY': (_, { table }) => [{ type: 'removePrimaryKey', ...table }],
   'DROP FOREIGN KEY': dropConstraint('foreign key'),
   'DROP CONSTRAINT': dropConstraint(),
