@@ -35,7 +35,7 @@ export const listPlacedFields = memoize((owner: TreeItem): readonly PlacedField[
 
 /** What has no name is known by its kind, or by its place. */
 const getStep = (field: Field, place: number): string => {
-  if (field.arrayItem || field.subschema) return `[${place}] ${field.name ?? ''}`.trim();
+  if (isItem(field)) return `[${place}] ${field.name ?? ''}`.trim();
   return field.name || field.choice || field.conditional || '';
 };
 
@@ -61,6 +61,30 @@ export const indexPaths = memoize((owner: TreeItem): ReadonlyMap<string, Field> 
     ...fields.map(({ path, field }) => [path, field] as const),
   ]);
 });
+
+/** All that a path may mean: several where names repeat, and an item of a list also without its place. */
+export const groupByPaths = memoize((owner: TreeItem): ReadonlyMap<string, readonly PlacedField[]> => {
+  const groups = new Map<string, PlacedField[]>();
+  const add = (path: string, placed: PlacedField): void => void groups.set(path, [...(groups.get(path) ?? []), placed]);
+  for (const placed of listPlacedFields(owner)) {
+    const { field, path, parentId = '' } = placed;
+    add(path, placed);
+    const parent = indexPlacedFields(owner).get(parentId);
+    if (parent && isItem(field) && field.name) add(`${parent.path}.${quoteName(field.name)}`, placed);
+  }
+  return groups;
+});
+
+/** It is known by its place. */
+const isItem = ({ arrayItem, subschema }: Field): boolean => Boolean(arrayItem || subschema);
+
+/** A copied item comes behind those that were there. */
+export const listItemsBeside = (owner: TreeItem, { field, parentId }: PlacedField): readonly PlacedField[] =>
+  isItem(field)
+    ? listPlacedFields(owner).filter(
+        (each) => each.parentId === parentId && isItem(each.field) && each.field.name === field.name,
+      )
+    : [];
 
 export const indexPlacedFields = memoize(
   (owner: TreeItem): ReadonlyMap<Id, PlacedField> =>

@@ -16,6 +16,8 @@ export interface ObjectNames {
   readonly byId: ReadonlyMap<Id, string>;
   /** By all that tells one of them: its name, that behind its container's, its technical name, its id. */
   readonly ids: ReadonlyMap<string, Id>;
+  /** All of a name, also behind that of their container. */
+  readonly byName: ReadonlyMap<string, readonly Id[]>;
   /** Names that several of them have. */
   readonly shared: ReadonlySet<string>;
 }
@@ -59,9 +61,13 @@ const nameObjects = (items: readonly NamedObject[], containers: readonly Contain
     return (item: NamedObject) => ids.get(nameOf(item)) === item.id;
   });
 
+  const names = items.flatMap((item) => [getName(item), fullNameOf(item)].map((name) => [name, item.id] as const));
+  const byName = new Map(
+    [...Map.groupBy(names, ([name]) => name)].map(([name, same]) => [name, same.map(([, id]) => id)]),
+  );
   const choose = (item: NamedObject): string => {
     if (isOnlyName?.(item)) return getName(item);
     return isOnlyFullName?.(item) ? fullNameOf(item) : item.id;
   };
-  return { byId: new Map(items.map((item) => [item.id, choose(item)])), ids, shared };
+  return { byId: new Map(items.map((item) => [item.id, choose(item)])), ids, byName, shared };
 };

@@ -10,7 +10,7 @@ import { getObjectNames, objectLists } from './objectNames.ts';
 import { splitPath } from './fieldPaths.ts';
 import { markName, markPath, markRow } from './rowMarks.ts';
 import {
-  findFieldByPath,
+  findFieldsByPath,
   findFieldRow,
   getNamed,
   isNaming,
@@ -74,8 +74,8 @@ export interface SheetReader {
   readonly sheet: ModelSheet;
   /** @param knownId for a row that brings no id */
   readonly takeRow: (row: SheetRow, knownId?: Id) => ReadRow;
-  /** What the model has under the names of a row: for those who threw the ids away. */
-  readonly findNamesake: (row: SheetRow) => Id | undefined;
+  /** What the model has under the names of a row: for those who threw the ids away. Several where names repeat. */
+  readonly findNamesakes: (row: SheetRow) => readonly Id[];
   readonly locate: (row: Pick<ReadRow, 'number'>, cell?: Pick<ReadCell, 'column' | 'index'>) => CellPlace;
   readonly findColumn: (...keywords: readonly string[]) => Pick<ReadCell, 'column' | 'index'> | undefined;
   readonly unknownTitles: readonly string[];
@@ -136,12 +136,12 @@ export const createSheetReader = (
       row: number,
       ...(cell && { column: cell.column.title, cell: `${nameColumn(cell.index)}${number}` }),
     }),
-    findNamesake: ({ cells }) => {
+    findNamesakes: ({ cells }) => {
       const [name, container] = [nameColumnOfSheet, findColumn('bucketId')].map((column) => textAt(cells, column));
-      if (!name || textAt(cells, idColumn)) return undefined;
-      if (!attributeSheets.has(sheet)) return findObjectByName(source.model, sheet, { name, container });
+      if (!name || textAt(cells, idColumn)) return [];
+      if (!attributeSheets.has(sheet)) return findObjectsByName(source.model, sheet, { name, container });
       const { ownerName, ownerId } = readOwner(cells);
-      return ownerName && !ownerId ? undefined : findFieldByPath(source, sheet, { path: name, ownerId }, wasCalled);
+      return ownerName && !ownerId ? [] : findFieldsByPath(source, sheet, { path: name, ownerId }, wasCalled);
     },
     takeRow: ({ number, cells }, knownId) => {
       const name = textAt(cells, nameColumnOfSheet);
@@ -248,17 +248,23 @@ const toComparable = (cell: Cell): string => {
   return typeof cell === 'string' ? cell.replaceAll('\r\n', '\n').replaceAll('\r', '\n') : String(cell);
 };
 
-const findObjectByName = (
+const findObjectsByName = (
   model: Model,
   sheet: ModelSheet,
   { name, container }: { readonly name: string; readonly container: string | undefined },
-): Id | undefined => {
+): readonly Id[] => {
   const list = objectLists[sheet];
-  if (!list) return undefined;
-  const { ids } = getObjectNames(model, list);
-  const id = ids.get(`${container}/${name}`) ?? ids.get(name) ?? '';
-  const object = indexById<TreeItem>(model[list]).get(id);
-  return object && getName(getShownItem(model, object)) === name ? id : undefined;
+  if (!list) return [];
+  const { byName } = getObjectNames(model, list);
+  const called = byName.get(name) ?? [];
+  const own = byName.get(`${container}/${name}`) ?? [];
+  const objects = indexById<TreeItem>(model[list]);
+  const isCalled = (id: Id): boolean => {
+    const object = objects.get(id);
+    return object !== undefined && getName(getShownItem(model, object)) === name;
+  };
+  // In another container, only one that has the name alone can have come from elsewhere.
+  return (own.length > 0 ? own : container && called.length > 1 ? [] : called).filter(isCalled);
 };
 
 /** The row that an object, or a field of its owner, has in a sheet. */

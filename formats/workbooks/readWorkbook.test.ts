@@ -339,6 +339,31 @@ test('a new row comes once, whatever rows are missing', () => {
   expect(listFields(model.collections?.[0]?.properties)).toEqual(['key', ['address', 'street', 'city'], 'new']);
 });
 
+test('copied rows without a GUID come once, though they are called like the first', () => {
+  const tags = field('tags', 'array', { properties: [{ id: 'tag', type: 'string', arrayItem: true }] });
+  const model: Model = {
+    ...shop,
+    collections: [{ ...shop.collections![1]!, properties: [field('buyer', 'string'), tags] }],
+  };
+  const book = writeBook(target, model);
+  for (const rows of [book.get('Collections')!, book.get(attributes)!])
+    rows.push(...rows.slice(1).map((row) => row.with(0, null)));
+  edit(book, {
+    [`${attributes}/Name/8`]: 'tags.item',
+    [`${attributes}/Entity name/8`]: 'orders',
+    [`${attributes}/Type/8`]: 'numeric',
+  });
+
+  const { model: after } = readBook(target, model, book);
+  expect(after.collections?.map(({ properties }) => listFields(properties))).toEqual([
+    ['buyer', ['tags', undefined], 'buyer', ['tags', undefined, 'item']],
+    [],
+  ]);
+  const again = readBook(target, after, book);
+  expect([again.faults, again.warnings]).toEqual([[], []]);
+  expect(again.model).toBe(after);
+});
+
 test('a new row gives its field the place where it was inserted, unless the sheet was sorted', () => {
   const insert = (rows: Cell[][], place: number, name: string) =>
     rows.splice(

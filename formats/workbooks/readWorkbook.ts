@@ -50,7 +50,7 @@ interface ReadSheet {
   readonly reader: SheetReader;
   readonly rows: ReadRow[];
   /** Rows without an id that are called like something in the model. Another row may still have its id. */
-  readonly namesakes: Map<ReadRow, { readonly given: SheetRow; readonly id: Id }>;
+  readonly namesakes: Map<ReadRow, { readonly given: SheetRow; readonly ids: readonly Id[] }>;
 }
 
 /** Takes the rows of a workbook as they come, and then makes the model of them. */
@@ -95,9 +95,10 @@ export const createWorkbookReading = (source: ReadingSource): WorkbookReading =>
     const { reader, rows, namesakes } = sheet;
     const taken = new Set(rows.map(({ id }) => id));
     for (const [index, row] of rows.entries()) {
-      const { given, id } = namesakes.get(row) ?? {};
+      const { given, ids } = namesakes.get(row) ?? {};
       if (!given) continue;
-      rows[index] = register(sheet, taken.has(id) ? row : reader.takeRow(given, id));
+      const id = ids?.find((each) => !taken.has(each));
+      rows[index] = register(sheet, id ? reader.takeRow(given, id) : row);
       taken.add(id);
     }
     namesakes.clear();
@@ -129,9 +130,9 @@ export const createWorkbookReading = (source: ReadingSource): WorkbookReading =>
       if (!sheet) throw new Error('No sheet has been started');
       if (!hasTitles(sheet.reader)) return;
       const row = sheet.reader.takeRow(given);
-      const id = sheet.reader.findNamesake(given);
-      if (id) sheet.namesakes.set(row, { given, id });
-      sheet.rows.push(id ? row : register(sheet, row));
+      const ids = sheet.reader.findNamesakes(given);
+      if (ids.length > 0) sheet.namesakes.set(row, { given, ids });
+      sheet.rows.push(ids.length > 0 ? row : register(sheet, row));
     },
     finish: function* finish() {
       endSheet();

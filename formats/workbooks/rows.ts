@@ -16,7 +16,15 @@ import { getShownContent } from '../importing/derivedEntities.ts';
 import { getBoxLook, type BoxLook } from './boxLooks.ts';
 import { writeValue } from './cellText.ts';
 import type { Column } from './columns.ts';
-import { indexPaths, indexPlacedFields, listPlacedFields, splitPath, type PlacedField } from './fieldPaths.ts';
+import {
+  groupByPaths,
+  indexPaths,
+  indexPlacedFields,
+  listItemsBeside,
+  listPlacedFields,
+  splitPath,
+  type PlacedField,
+} from './fieldPaths.ts';
 import { getObjectNames, type ReferredList } from './objectNames.ts';
 import { withResolvedDefinitions } from './resolveDefinitions.ts';
 import type { Cell, CellRow } from './sheet.ts';
@@ -134,23 +142,25 @@ export const findFieldRow = (
   return placed && { item: placed.field, placed, owner };
 };
 
-/** The field that a row means which only names it, perhaps below a field that has got another name since. */
-export const findFieldByPath = (
+/** The fields that a row may mean which only names one, perhaps below a field that has got another name since. */
+export const findFieldsByPath = (
   source: WorkbookSource,
   sheet: ModelSheet,
   { path, ownerId }: { readonly path: string; readonly ownerId: Id | undefined },
   wasCalled: (id: Id, steps: readonly string[]) => boolean,
-): Id | undefined => {
+): readonly Id[] => {
   const item = indexById(getFieldOwners(source.model, sheet)).get(ownerId ?? '');
   const owner = sheet === 'definitions' ? findDefinitions(source, ownerId).block : item && showFields(source, item);
-  const field = owner && indexPaths(owner).get(path);
-  if (field && indexPlacedFields(owner).get(field.id)?.path === path) return field.id;
+  if (!owner) return [];
+  const called = groupByPaths(owner).get(path) ?? [];
+  if (called[0]) return [...called, ...listItemsBeside(owner, called[0])].map(({ field }) => field.id);
 
   const steps = splitPath(path);
   const [name = '', around] = [steps.at(-1), steps.slice(0, -1)];
   const isMeant = ({ path: own, parentId }: PlacedField): boolean =>
     parentId !== undefined && own.endsWith(name) && splitPath(own).at(-1) === name && wasCalled(parentId, around);
-  return around.length > 0 && owner ? listPlacedFields(owner).find(isMeant)?.field.id : undefined;
+  const found = around.length > 0 ? listPlacedFields(owner).find(isMeant) : undefined;
+  return found ? [found.field.id] : [];
 };
 
 /** The objects that the fields of a sheet belong to. */
