@@ -30,15 +30,16 @@ export const ScriptMessages = ({ panel, script }: { readonly panel: Panel; reado
 
   const sound = { type: 'success', title: getText(undefined, 'SCRIPTS___NO_PROBLEMS') };
   const waiting = { type: 'info', title: getText(undefined, 'SCRIPTS___VALIDATING') };
-  const shown = messages?.length === 0 ? [sound] : (messages ?? [waiting]);
-  return (
-    <div className="script-messages" role="status">
-      {shown.map((message, index) => (
-        <Message key={index} {...message} />
-      ))}
-    </div>
-  );
+  return <MessageList messages={messages?.length === 0 ? [sound] : (messages ?? [waiting])} />;
 };
+
+export const MessageList = ({ messages }: { readonly messages: readonly ScriptMessage[] }) => (
+  <div className="script-messages" role="status">
+    {messages.map((message, index) => (
+      <Message key={index} {...message} />
+    ))}
+  </div>
+);
 
 const describeFailure = (error: unknown): ScriptMessage => ({
   type: 'error',

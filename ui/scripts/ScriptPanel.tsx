@@ -12,7 +12,7 @@ import { getTarget } from '../store/targets.ts';
 import { ApplyButton } from './ApplyButton.tsx';
 import { generationOptionsDialog } from './generationOptionsDialog.ts';
 import { PanelChoices } from './PanelChoices.tsx';
-import { ScriptMessages } from './ScriptMessages.tsx';
+import { MessageList, ScriptMessages } from './ScriptMessages.tsx';
 import { getPanel, isPanelSplit, scriptPanelChanged, type Panel, type ScriptPage } from './panels.ts';
 import { Notice, ScriptText } from './ScriptText.tsx';
 import './scripts.css';
@@ -33,7 +33,7 @@ const Script = ({ page, panel }: { readonly page: ScriptPage; readonly panel: Pa
   const [partIndex, setPartIndex] = useState(0);
   const [isValidating, setValidating] = useState(false);
   const script = usePanelScript(panel);
-  const { parts = [], canValidate, isWriting } = script;
+  const { parts = [], canValidate, warnings = [], isWriting } = script;
   const part = parts[partIndex] ?? parts[0];
 
   return (
@@ -62,6 +62,7 @@ const Script = ({ page, panel }: { readonly page: ScriptPage; readonly panel: Pa
           />
         </div>
       )}
+      {warnings.length > 0 && <MessageList messages={warnings.map((title) => ({ type: 'warning', title }))} />}
       {isValidating && canValidate && parts[0] && <ScriptMessages panel={panel} script={parts[0].script} />}
       <div className="script-views">
         <ScriptText panel={panel} script={script} part={part} />

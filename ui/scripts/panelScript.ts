@@ -1,3 +1,4 @@
+import { getWriterKey } from '../../formats/scripts/kinds.ts';
 import type { ScriptMessage, ScriptPart } from '../../formats/writing/writer.ts';
 import {
   startWriting,
@@ -13,15 +14,20 @@ import { runScripts, type ScriptChoice } from './scriptRun.ts';
 export interface PanelScript {
   readonly parts: readonly ScriptPart[];
   readonly canValidate: boolean;
+  readonly warnings: readonly string[];
 }
 
 export const writePanelScript = (panel: Panel, signal: AbortSignal): Thunk<Promise<PanelScript>> =>
   runScripts(getPanelChoice(panel), { signal }, async (request) => {
-    const writing = await startWriting(request);
+    const warnings: string[] = [];
+    // All others say it in a comment, too.
+    const warn = getWriterKey(request) === 'TargetScript' ? (text: string) => void warnings.push(text) : undefined;
+    const writing = await startWriting({ ...request, warn });
 
     return {
       parts: await writeSubject(writing, getPanelSubject(panel)),
       canValidate: writing.writer.validate !== undefined,
+      warnings,
     };
   });
 

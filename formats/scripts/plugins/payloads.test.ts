@@ -80,19 +80,22 @@ test('a delta model comes as a schema of its changes, each with the object as it
     .map((field) => ({ ...field, name: `old_${field.name}`, code: '' }));
   const model = compareModels({ ...present, collections: [{ ...entity!, properties }] }, present, 'id');
   let asked = '';
+  const warnings: string[] = [];
   await writeScript(
     {
       target: exampleTarget,
       model,
       kindKey: 'TargetScript',
       format: 'queries',
-      callPlugin: async (_method, data) => {
+      callPlugin: async (method, data) => {
         asked = (data as { readonly jsonSchema: string }).jsonSchema;
-        return '';
+        return method === 'isDropInStatements' || '';
       },
+      warn: (warning) => warnings.push(warning),
     },
     { level: 'entity', id: model.collections![0]!.id },
   );
+  expect(warnings).toEqual([expect.stringMatching(/^Statements that would delete data are comments here/)]);
 
   const { added, modified } = JSON.parse(asked).properties.entities.properties;
   expect(added.properties.orders).toMatchObject({

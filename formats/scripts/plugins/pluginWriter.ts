@@ -1,12 +1,18 @@
+import { toPlainError } from '../../../common/messages/plainError.ts';
 import type { ScriptKind } from '../../../config/registry/scriptKind.ts';
 import { isRecord, textOf } from '../../../model/objects.ts';
+import { getDropOptions, tellDrops } from '../../writing/drops.ts';
 import type { NamedScript, ScriptJob, ScriptMessage, ScriptPart, ScriptWriter } from '../../writing/writer.ts';
 import { collectBucketData, collectEntityData, collectModelData, collectViewData, getSharedData } from './payloads.ts';
 
 /** Scripts that a plugin's code writes. Nothing that it answers is taken on trust. */
 export const createPluginWriter = ({ separateBucket, validation }: ScriptKind): ScriptWriter => ({
-  entity: async (job, entity) =>
-    readItemScript(job, await job.callPlugin('generateScript', await collectEntityData(job, entity))),
+  entity: async (job, entity) => {
+    const data = await collectEntityData(job, entity);
+    const script = readItemScript(job, await job.callPlugin('generateScript', data));
+    await tellPluginDrops(job, data);
+    return script;
+  },
   view: async (job, view) =>
     readItemScript(job, await job.callPlugin('generateViewScript', collectViewData(job, view))),
   container: async (job, chosen) =>
@@ -16,6 +22,15 @@ export const createPluginWriter = ({ separateBucket, validation }: ScriptKind): 
   ...(separateBucket && { separated }),
   ...(validation && { validate }),
 });
+
+/** Of an alter script, whoever runs it hears whether it deletes something, if the plugin can tell. */
+const tellPluginDrops = async (job: ScriptJob, data: object): Promise<void> => {
+  if (!job.model.compMode || getDropOptions(job.kind).length === 0) return;
+  const isDrop = await job.callPlugin('isDropInStatements', data).catch((error: unknown) => {
+    if (toPlainError(error)['code'] !== 'HANDLER_IS_NOT_DEFINED') throw error;
+  });
+  if (isDrop === true) job.warn?.(tellDrops(job));
+};
 
 const separated: ScriptWriter['separated'] = async (job, chosen) => {
   const data = await collectBucketData(job, chosen);

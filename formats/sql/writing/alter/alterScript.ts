@@ -4,6 +4,7 @@ import type { Id } from '../../../../model/ids.ts';
 import { indexById } from '../../../../model/indexById.ts';
 import type { Delta } from '../../../delta/delta.ts';
 import type { ScriptJob } from '../../../writing/writer.ts';
+import { appliesDrops, tellDrops } from '../../../writing/drops.ts';
 import { describeTable } from '../describeTable.ts';
 import type { Change, DdlJob } from '../provider.ts';
 import { withProvider } from '../providers/providers.ts';
@@ -17,7 +18,7 @@ import { refuseMisfits } from './misfits.ts';
 import { deleteReplaced } from './replaced.ts';
 import { changeSchemas } from './schemaChanges.ts';
 import { keepTablesInPlace } from './stayingTables.ts';
-import { appliesDrops, asComments, at, type Step, tellDrops, withDrops, writeSteps } from './steps.ts';
+import { asComments, at, type Step, withDrops, writeSteps } from './steps.ts';
 import { changeTypes } from './typeChanges.ts';
 import { changeViews } from './viewChanges.ts';
 

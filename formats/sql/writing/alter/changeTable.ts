@@ -1,6 +1,7 @@
 import { memoize } from '../../../../common/memoize.ts';
 import { getText } from '../../../../config/texts/getText.ts';
 import type { Id } from '../../../../model/ids.ts';
+import { appliesDrops } from '../../../writing/drops.ts';
 import { findNames } from '../expressions.ts';
 import type { Change, Column, DdlJob, Table } from '../provider.ts';
 import { changeColumn } from './changeColumn.ts';
@@ -8,7 +9,7 @@ import { findObstacle } from './columnObstacles.ts';
 import { getExpression, isNarrowed, needsValues } from './columnPairs.ts';
 import { changeHeld, type HeldChanges } from './heldChanges.ts';
 import { type ColumnPlan, planColumns, withObstacles } from './planColumns.ts';
-import { appliesDrops, asComments, note, withDrops } from './steps.ts';
+import { asComments, note, withDrops } from './steps.ts';
 import type { Obstacle } from './viewChanges.ts';
 
 /** A table that both models have. */

@@ -3,13 +3,14 @@ import type { Entity } from '../../../../model/entity.ts';
 import type { Id } from '../../../../model/ids.ts';
 import { indexById } from '../../../../model/indexById.ts';
 import { type Delta, sortChanges } from '../../../delta/delta.ts';
+import { appliesDrops } from '../../../writing/drops.ts';
 import { describeObject } from '../describeTable.ts';
 import { sortByNames, toNameKey } from '../order.ts';
 import type { DdlJob, SchemaObject, SqlView } from '../provider.ts';
 import { type ChangedTable, changeTable } from './changeTable.ts';
 import { listConstraintNames } from './constraintNames.ts';
 import { describeOne, findEntity, type Jobs } from './jobs.ts';
-import { appliesDrops, at, type Step, withDrops } from './steps.ts';
+import { at, type Step, withDrops } from './steps.ts';
 import { joinObstacles, nameFully, type Obstacle } from './viewChanges.ts';
 
 interface SortedTables {

@@ -3,12 +3,13 @@ import { getDefinitionByReference, isReference } from '../../../../modelling/nav
 import type { RelationshipRecord } from '../../../../model/relationship.ts';
 import { indexById } from '../../../../model/indexById.ts';
 import type { Delta } from '../../../delta/delta.ts';
+import { appliesDrops } from '../../../writing/drops.ts';
 import { describeTable } from '../describeTable.ts';
 import { isActive } from '../lists.ts';
 import type { Change, Column, DdlJob, ForeignKey, KeyPart, Table } from '../provider.ts';
 import { findKey, judgeForeignKeys, type Surroundings } from './foreignKeyStates.ts';
 import type { Jobs } from './jobs.ts';
-import { appliesDrops, at, type Step, withDrops } from './steps.ts';
+import { at, type Step, withDrops } from './steps.ts';
 import { nameFully } from './viewChanges.ts';
 
 export interface ForeignKeyChanges {

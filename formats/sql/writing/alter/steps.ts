@@ -10,25 +10,6 @@ export interface Step {
 export const at = (schema: Schema, changes: readonly Change[]): readonly Step[] =>
   changes.map((change) => ({ schema, change }));
 
-/** Where a person can choose, statements that lose data are comments until they do. */
-export const appliesDrops = ({ kind, options }: DdlJob): boolean => {
-  const choices = getDropOptions(kind);
-  return choices.length === 0 || choices.some(({ id }) => options.additionalOptions?.[id] === true);
-};
-
-const getDropOptions = ({ additionalOptions = [] }: DdlJob['kind']) =>
-  additionalOptions.filter((option) => option.isDropInStatements);
-
-/** For whoever runs the script, and whoever wonders where the statements are. */
-export const tellDrops = (job: DdlJob): string => {
-  if (appliesDrops(job)) return getText(undefined, 'SCRIPTS___DELETES_DATA');
-
-  const options = getDropOptions(job.kind).map(({ id, name }) =>
-    job.options.origin === 'terminal' ? `--option=${id}` : `The option "${name}"`,
-  );
-  return getText(undefined, 'SCRIPTS___DELETES_IN_COMMENTS', { option: options[0] ?? '' });
-};
-
 /** They go wrong, or hit something else, as long as something isn't deleted: so they are left out with that. */
 export const withDrops = (changes: readonly Change[], needsDrop = true): readonly Change[] =>
   needsDrop ? changes.map((change) => ({ ...change, losesData: true })) : changes;
