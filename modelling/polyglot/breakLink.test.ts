@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest';
 import type { Field } from '../../model/field.ts';
 import { exampleTarget as target } from '../../testing/examplePlugin.ts';
-import { polyglotShop, takeFrom } from '../../testing/polyglotShop.ts';
+import { polyglotShop, table, takeFrom } from '../../testing/polyglotShop.ts';
+import { changeChildren, getChildren } from '../edits/fieldTree.ts';
 import { getEmptyModel } from '../items/newEntities.ts';
 import { findAllReferences } from '../references/allReferences.ts';
-import { breakAllLinks } from './breakLink.ts';
+import { breakAllLinks, breakLink } from './breakLink.ts';
+import { getLinks } from './links.ts';
 
 test('a definition that uses itself with a difference still does when it is the model’s own, and has an end', () => {
   const parent = { id: 'parent', name: 'parent', type: 'reference', refType: 'model', ref: 'person' } as const;
@@ -34,4 +36,17 @@ test('what a person has said of a derived entity is said of the one in its place
   const described = { ...model, collections: [{ ...model.collections![0]!, refDescription: 'Only ours' }] };
 
   expect(breakAllLinks({ target, model: described }).collections).toMatchObject([{ description: 'Only ours\nPeople' }]);
+});
+
+test('an entity of another source goes on using a definition that is the model’s own now', () => {
+  const other = { ...getEmptyModel(target), id: 'other', collections: [table('stock', [])] };
+  const shop = takeFrom({ target, model: getEmptyModel(target) }).model;
+  const { model } = takeFrom({ target, model: shop, polyglotModel: other, path: 'other.json' });
+  const home = getChildren(model, [model.collections![0]!.id]).find(({ id }) => id === 'home')!;
+  const at = [model.collections!.at(-1)!.id, 'stock'];
+  const using = changeChildren(model, at, () => [{ ...home, id: 'depot' }]);
+
+  const own = breakLink({ target, model: using }, getLinks(using)[0]!);
+  const address = own.definitions!.properties![0]!;
+  expect(getChildren(own, at)).toMatchObject([{ refType: 'model', ref: address.id, refIdPath: { 2: address.id } }]);
 });

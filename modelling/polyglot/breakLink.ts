@@ -161,20 +161,23 @@ const createPathToCopy =
     return isInModel ? [model.id, model.definitions?.id ?? '', ...led] : led;
   };
 
-/** References say again what their paths say. */
-const followInReferences = (model: Model): Model =>
-  mapFields(
-    model,
-    alsoInDifferences((field) => {
-      const { refIdPath = [], refType } = field;
-      const ref = refIdPath.at(-1);
-      if (!isReference(field) || !ref) return field;
-      if (refType !== 'vodaravo' || refIdPath[1] !== model.definitions?.id) return withChanges(field, { ref });
+/** References say again what their paths say, also where an entity differs from a definition of another source. */
+const followInReferences = (model: Model): Model => {
+  const follow = alsoInDifferences((field) => {
+    const { refIdPath = [], refType } = field;
+    const ref = refIdPath.at(-1);
+    if (!isReference(field) || !ref) return field;
+    if (refType !== 'vodaravo' || refIdPath[1] !== model.definitions?.id) return withChanges(field, { ref });
 
-      const name = getName(indexById(model.definitions?.properties).get(ref) ?? {});
-      return { ...field, refType: 'model', ref, ...(name && { $ref: createRefText('model', [name]) }) };
-    }),
-  );
+    const name = getName(indexById(model.definitions?.properties).get(ref) ?? {});
+    return { ...field, refType: 'model', ref, ...(name && { $ref: createRefText('model', [name]) }) };
+  });
+  const collections = mapList(model.collections ?? [], (entity) => {
+    const difference = entity.referenceDiff as TreeItem | undefined;
+    return difference ? withChanges(entity, { referenceDiff: mapFieldsBelow(difference, follow) }) : entity;
+  });
+  return mapFields(withChanges(model, { collections }), follow);
+};
 
 /**
  * Only a polyglot definition can be used with differences. Such a use keeps them by getting content of its own. Where a
@@ -183,9 +186,7 @@ const followInReferences = (model: Model): Model =>
 const replaceDiffering = ({ target, model }: ModelOfTarget): Model => {
   const { collections = [], views = [], definitions } = model;
   const differing = [
-    ...[...collections, ...views]
-      .filter((object) => !isReference(object))
-      .flatMap((object) => findAllReferences(object)),
+    ...[...collections, ...views].flatMap((object) => findAllReferences(object)),
     ...(definitions ? findAllReferences(definitions, [model.id]) : []),
   ].filter(({ reference }) => hasLostDifferences(reference));
   if (differing.length === 0) return model;
