@@ -19,7 +19,11 @@ LINE_COMMENT: '--' ~[\r\n]* -> skip;
 
 // Names and texts in quotes
 
-SINGLE_QUOTED_TEXT: '\'' (~['\\] | '\\' . | '\'\'')* '\'';
+SINGLE_QUOTED_TEXT: '\'' (~['\\] | '\\' . | '\'\'')* '\'' | SPECIALLY_QUOTED_TEXT;
+/** Oracle's q'[it's]'. */
+fragment SPECIALLY_QUOTED_TEXT
+  : 'q\'' ('[' .*? ']' | '{' .*? '}' | '(' .*? ')' | '<' .*? '>' | '!' .*? '!' | '|' .*? '|' | '~' .*? '~') '\''
+  ;
 DOUBLE_QUOTED_TEXT: '"' (~["\\] | '\\' . | '""')* '"';
 BACK_TICK_QUOTED_ID: '`' (~'`' | '``')+ '`';
 SUBSCRIPT: '[' (~[[\]] | '[' ~']'* ']')* ']' {this.followsValue()}?;

@@ -46,6 +46,7 @@ test.each([
   'SELECT TOP (10) PERCENT a FROM t',
 
   // Clauses
+  "SELECT q'[it's]' AS a, Q'{}}' b",
   'SELECT a LIMIT 10, 20',
   'SELECT a LIMIT 20 OFFSET 10',
   'SELECT a LIMIT n',

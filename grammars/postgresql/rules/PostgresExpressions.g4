@@ -304,6 +304,6 @@ opt_target_list: target_list?;
 target_list: target_el (COMMA target_el)*;
 
 target_el
-  : a_expr (AS collabel | identifier)?
+  : a_expr (AS collabel | identifier | unreserved_keyword)?
   | STAR
   ;

@@ -509,6 +509,7 @@ SELECT SUBSTRING(s FOR 3 FROM 2);
 SELECT SUBSTRING(s, 2, 3);
 SELECT a NOT ILIKE ANY (ARRAY['x']);
 SELECT a OPERATOR(pg_catalog.+) b;
+SELECT a name, count(*) FILTER (WHERE b) value, now() AT TIME ZONE 'utc' type, b::text key FROM t level;
 SELECT trim('x' FROM a), trim(FROM a), trim(a, 'x');
 
 -- IN, CASE, select lists
