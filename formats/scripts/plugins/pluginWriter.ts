@@ -1,5 +1,6 @@
 import { toPlainError } from '../../../common/messages/plainError.ts';
 import type { ScriptKind } from '../../../config/registry/scriptKind.ts';
+import type { Entity } from '../../../model/entity.ts';
 import { isRecord, textOf } from '../../../model/objects.ts';
 import { getDropOptions, tellDrops } from '../../writing/drops.ts';
 import type { NamedScript, ScriptJob, ScriptMessage, ScriptPart, ScriptWriter } from '../../writing/writer.ts';
@@ -8,24 +9,30 @@ import { collectBucketData, collectEntityData, collectModelData, collectViewData
 /** Scripts that a plugin's code writes. Nothing that it answers is taken on trust. */
 export const createPluginWriter = ({ separateBucket, validation }: ScriptKind): ScriptWriter => ({
   entity: async (job, entity) => {
-    const data = await collectEntityData(job, entity);
-    const script = readItemScript(job, await job.callPlugin('generateScript', data));
-    await tellPluginDrops(job, data);
+    const script = readItemScript(job, await job.callPlugin('generateScript', await collectEntityData(job, entity)));
+    await tellPluginDrops(job, entity);
     return script;
   },
   view: async (job, view) =>
     readItemScript(job, await job.callPlugin('generateViewScript', collectViewData(job, view))),
   container: async (job, chosen) =>
     readWholeScript(job, await job.callPlugin('generateContainerScript', await collectBucketData(job, chosen))),
-  model: async (job, containers) =>
-    readWholeScript(job, await job.callPlugin('generateModelScript', await collectModelData(job, containers))),
+  model: async (job, containers) => {
+    const answer = await job.callPlugin('generateModelScript', await collectModelData(job, containers));
+    await tellPluginDrops(job, containers[0]?.entities[0]);
+    return readWholeScript(job, answer);
+  },
   ...(separateBucket && { separated }),
   ...(validation && { validate }),
 });
 
-/** Of an alter script, whoever runs it hears whether it deletes something, if the plugin can tell. */
-const tellPluginDrops = async (job: ScriptJob, data: object): Promise<void> => {
-  if (!job.model.compMode || getDropOptions(job.kind).length === 0) return;
+/**
+ * Of an alter script, whoever runs it hears whether it deletes something, if the plugin can tell.
+ * @param changes the only entity of a delta model
+ */
+const tellPluginDrops = async (job: ScriptJob, changes: Entity | undefined): Promise<void> => {
+  if (!job.model.compMode || !changes || getDropOptions(job.kind).length === 0) return;
+  const data = await collectEntityData(job, changes);
   const isDrop = await job.callPlugin('isDropInStatements', data).catch((error: unknown) => {
     if (toPlainError(error)['code'] !== 'HANDLER_IS_NOT_DEFINED') throw error;
   });
