@@ -1,4 +1,4 @@
-import { getText } from '../../config/texts/getText.ts';
+import { getText, type TextKey } from '../../config/texts/getText.ts';
 import type { ScriptJob } from './writer.ts';
 
 type Choices = Pick<ScriptJob, 'kind' | 'options'>;
@@ -12,12 +12,15 @@ export const appliesDrops = ({ kind, options }: Choices): boolean => {
 export const getDropOptions = ({ additionalOptions = [] }: ScriptJob['kind']) =>
   additionalOptions.filter((option) => option.isDropInStatements);
 
-/** For whoever runs the script, and whoever wonders where the statements are. */
-export const tellDrops = (job: Choices): string => {
+/**
+ * For whoever runs the script, and whoever wonders where the statements are.
+ * @param withoutThem what becomes of them until somebody wants them
+ */
+export const tellDrops = (job: Choices, withoutThem: TextKey = 'SCRIPTS___DELETES_IN_COMMENTS'): string => {
   if (appliesDrops(job)) return getText(undefined, 'SCRIPTS___DELETES_DATA');
 
   const options = getDropOptions(job.kind).map(({ id, name }) =>
     job.options.origin === 'terminal' ? `--option=${id}` : `The option "${name}"`,
   );
-  return getText(undefined, 'SCRIPTS___DELETES_IN_COMMENTS', { option: options[0] ?? '' });
+  return getText(undefined, withoutThem, { option: options[0] ?? '' });
 };

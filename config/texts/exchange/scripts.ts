@@ -103,6 +103,7 @@ export const scriptsTexts = {
   SCRIPTS___STAY_IN_SCHEMA: 'This database can\'t move tables to another schema. These stay in theirs: ${tables}',
   SCRIPTS___TRY_AGAIN: 'Try again',
   SCRIPTS___VALIDATING: 'Validating...',
+  SCRIPTS___WOULD_DELETE: '${option} lets this script delete data.',
 
   FE__BUCKETS_COMP_MODE: '${bucket} CompMode',
   FE__UNDEFINED_BUCKET: 'Undefined ${bucket}',

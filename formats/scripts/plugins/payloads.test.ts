@@ -95,7 +95,7 @@ test('a delta model comes as a schema of its changes, each with the object as it
     },
     { level: 'entity', id: model.collections![0]!.id },
   );
-  expect(warnings).toEqual([expect.stringMatching(/^Statements that would delete data are comments here/)]);
+  expect(warnings).toEqual([expect.stringMatching(/^The option .* lets this script delete data/)]);
 
   const { added, modified } = JSON.parse(asked).properties.entities.properties;
   expect(added.properties.orders).toMatchObject({

@@ -36,7 +36,7 @@ const tellPluginDrops = async (job: ScriptJob, changes: Entity | undefined): Pro
   const isDrop = await job.callPlugin('isDropInStatements', data).catch((error: unknown) => {
     if (toPlainError(error)['code'] !== 'HANDLER_IS_NOT_DEFINED') throw error;
   });
-  if (isDrop === true) job.warn?.(tellDrops(job));
+  if (isDrop === true) job.warn?.(tellDrops(job, 'SCRIPTS___WOULD_DELETE'));
 };
 
 const separated: ScriptWriter['separated'] = async (job, chosen) => {
