@@ -488,6 +488,24 @@ test('a field that one person changes is in conflict when the other one moves it
     expect(new Set(conflicts)).toEqual(new Set(['city']));
 });
 
+test('a field that both have moved alike isn’t asked about, and keeps what one of them has changed in it', () => {
+  const [id, city] = [text('id'), text('city')];
+  const described = { ...city, description: 'In full' };
+  const entities = (own: readonly Field[], other: readonly Field[]) =>
+    shopOf([entity('a', { properties: own }), entity('b', { properties: other })]);
+  const base = entities([city, id], []);
+
+  for (const [moved, changed] of [
+    [entities([id, city], []), entities([id, described], [])],
+    [entities([id], [city]), entities([id], [described])],
+  ] as const) {
+    for (const { conflicts, model } of mergeBothWays(base, moved, changed)) {
+      expect(conflicts).toEqual([]);
+      expect(model.collections).toEqual(changed.model.collections);
+    }
+  }
+});
+
 test('a view’s pipeline is in conflict with another collection for the view, since it names the fields of the old one', () => {
   const shopWith = (view: { readonly viewOn: string; readonly pipeline: string }): Document => {
     const { model, layout } = shopOf([entity('a'), entity('b')]);

@@ -3,7 +3,8 @@ import type { Id } from '../../model/ids.ts';
 import { isRecord } from '../../model/objects.ts';
 import { collectIds } from '../../model/replaceIds.ts';
 import type { ComparedRow, Comparison } from '../visual/comparison.ts';
-import { getOwnRows } from '../visual/rows.ts';
+import { compareItem } from '../visual/compareItems.ts';
+import { getOwnRows, getRowsBelow } from '../visual/rows.ts';
 import { canShareChildren } from '../visual/typeChanges.ts';
 
 /** What one side has made of the version that both come from. */
@@ -15,8 +16,8 @@ export interface SideChanges {
   readonly movedIds: ReadonlySet<Id>;
   /** Siblings that it has put into another order. */
   readonly reordered: ReadonlySet<string>;
-  /** Those of them that it has moved. The others only made room. */
-  readonly shifted: ReadonlySet<string>;
+  /** Those of them that it has moved, with the siblings before and after each now. The others only made room. */
+  readonly shifted: ReadonlyMap<string, readonly (Id | undefined)[]>;
   /** What it has taken away, with the object that it has deleted for that or given another type. */
   readonly removed: ReadonlyMap<Id, Id>;
   /** What must be there for its changes: what it has changed, with all around it, and what it refers to now. */
@@ -33,14 +34,15 @@ export interface BothChanges {
 export const hasChanged = (row: ComparedRow | undefined, key: string): boolean =>
   row?.properties.some((each) => each.key === key) ?? false;
 
-export const listChanges = ({ root, target }: Comparison): SideChanges => {
+export const listChanges = (comparison: Comparison): SideChanges => {
+  const { root, target } = comparison;
   const modelId = root.item.id;
   const changes = {
     modelId,
     rows: new Map<string, ComparedRow>(),
     movedIds: new Set<Id>(),
     reordered: new Set<string>(),
-    shifted: new Set<string>(),
+    shifted: new Map<string, readonly (Id | undefined)[]>(),
     removed: new Map<Id, Id>(),
     needed: new Set<Id>(),
   };
@@ -55,13 +57,47 @@ export const listChanges = ({ root, target }: Comparison): SideChanges => {
     }
     const isReordered = children.some((child) => child.types.includes('moved') && !isInOtherContainer(child));
     for (const child of isReordered ? children : []) changes.reordered.add(identify(child, modelId));
-    for (const child of isReordered ? listShifted(children) : []) changes.shifted.add(identify(child, modelId));
+    const siblings = isReordered ? children.filter(({ right, movedTo }) => right && movedTo === undefined) : [];
+    for (const child of isReordered ? listShifted(children) : []) {
+      const place = siblings.indexOf(child);
+      const around = [siblings[place - 1], siblings[place + 1]].map((each) => each?.item.id);
+      changes.shifted.set(identify(child, modelId), around);
+    }
     children.forEach(visit);
   };
   visit(root);
+  for (const row of compareMoved(comparison)) {
+    changes.rows.set(row.key, { ...(changes.rows.get(row.key) ?? row), properties: row.properties });
+    row.children?.forEach(visit);
+  }
   noteRemoved(target, root, changes.removed);
   noteNeeded(root, changes.needed);
   return changes;
+};
+
+/** What has another parent now, in its new place beside what it was before: both sides may have put it there. */
+const compareMoved = ({ root, target, left, right }: Comparison): readonly ComparedRow[] => {
+  const former = new Map<Id, ComparedRow>();
+  const added: ComparedRow[] = [];
+  const collect = (row: ComparedRow): void => {
+    if (row.types.includes('deleted') && row.elsewhere !== undefined) former.set(row.item.id, row);
+    if (row.types.includes('added')) added.push(row);
+    for (const child of getOwnRows(row)) collect(child);
+  };
+  collect(root);
+  if (former.size === 0) return [];
+
+  const models = { left: left.model, right: right.model };
+  const comparing = { target, ...models, ignoreExtraProperties: false, conflicts: new Set<Id>() };
+  const find = (row: ComparedRow): readonly ComparedRow[] => {
+    const { item, category, path, stored } = row;
+    const before = former.get(item.id);
+    if (!before || category === 'heading') return getRowsBelow(row).flatMap(find);
+
+    const sides = { left: before.stored?.left ?? before.item, right: stored?.right ?? item };
+    return [compareItem(comparing, { item, ...sides }, { category, above: path.slice(0, -1) })];
+  };
+  return added.flatMap(find);
 };
 
 const listShifted = (siblings: readonly ComparedRow[]): readonly ComparedRow[] =>
