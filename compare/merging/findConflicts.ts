@@ -13,7 +13,8 @@ import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { compareProperties } from '../visual/compareProperties.ts';
 import type { ComparedRow, PropertyDifference } from '../visual/comparison.ts';
 import { isAlike } from '../visual/isAlike.ts';
-import { hasChanged, type BothChanges } from './sideChanges.ts';
+import { areNamesWithoutCase } from './findSameObjects.ts';
+import { hasChanged, hasOtherHolder, identify, type BothChanges } from './sideChanges.ts';
 
 /** The ids of what a person must decide: there, changes of both sides meet. */
 export const findConflicts = (
@@ -27,17 +28,21 @@ export const findConflicts = (
     const other = changes.right.rows.get(key);
     if (!other || own.category === 'heading') return [];
     if (isAdded(own) && isAdded(other)) return listShared(own, other);
-    return [...(clash(target, own, other) ? [own.item.id] : []), ...listKeyClashes(own, other)];
+    const isClash = areMovedApart(changes, own, other) || clash(target, own, other);
+    return [...(isClash ? [own.item.id] : []), ...listKeyClashes(own, other)];
   }),
   ...findCircles(changes, left, right),
-  ...findNamesakes(changes),
+  ...findNamesakes(target, changes),
 ];
 
 /** What one side has added or renamed may have the name by now that the other side has given to something else. */
-const findNamesakes = ({ left, right }: BothChanges): readonly Id[] => {
-  const named = new Map([...left.rows.values()].flatMap((row) => nameAnew(row).map((name) => [name, row.item.id])));
+const findNamesakes = (target: TargetConfigs, { left, right }: BothChanges): readonly Id[] => {
+  const ignoresCase = areNamesWithoutCase(target);
+  const listNames = (row: ComparedRow): readonly string[] =>
+    nameAnew(row).map((name) => (ignoresCase ? name.toLowerCase() : name));
+  const named = new Map([...left.rows.values()].flatMap((row) => listNames(row).map((name) => [name, row.item.id])));
   return [...right.rows.values()].flatMap((row) =>
-    nameAnew(row).flatMap((name) => {
+    listNames(row).flatMap((name) => {
       const id = named.get(name);
       return id && id !== row.item.id ? [id, row.item.id] : [];
     }),
@@ -88,8 +93,16 @@ const listKeyClashes = (own: ComparedRow, other: ComparedRow): readonly Id[] => 
   return areApart ? [...ours, ...theirs].filter((id) => !(ours.includes(id) && theirs.includes(id))) : [];
 };
 
+/** What both have put into one container, or beside the same sibling, is no question. */
+const areMovedApart = ({ left, right }: BothChanges, own: ComparedRow, other: ComparedRow): boolean => {
+  if (![own, other].every(({ types }) => types.includes('moved'))) return false;
+  if (hasOtherHolder(own) || hasOtherHolder(other)) return own.right?.['bucketId'] !== other.right?.['bucketId'];
+
+  const [ours, theirs] = [left, right].map(({ shifted }) => shifted.get(identify(own, left.modelId)) ?? []);
+  return !ours?.some((id, side) => id === theirs?.[side]);
+};
+
 const clash = (target: TargetConfigs, own: ComparedRow, other: ComparedRow): boolean => {
-  if (own.types.includes('moved') && other.types.includes('moved')) return true;
   if (isPutElsewhere(own) !== isPutElsewhere(other))
     return ![own, other].every(({ types }) => types.includes('deleted'));
   // What both have changed alike is no question.

@@ -4,6 +4,7 @@ import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { Document } from '../../model/document.ts';
 import type { Entity } from '../../model/entity.ts';
 import { emptyLayout } from '../../model/layout.ts';
+import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { followBase } from './followBase.ts';
 import { mergeModels } from './mergeModels.ts';
 
@@ -36,4 +37,28 @@ test.each([
     expect(comparison.differences.filter(({ isConflict }) => isConflict)).toEqual([]);
     expect(collections.map(({ properties = [] }) => properties.map(({ name }) => name))).toEqual(expected);
   }
+});
+
+test.each([
+  [exampleTarget, [['orders', 'id', 'total']], ['collectionName']],
+  [
+    mongoDbTarget,
+    [
+      ['Orders', 'id'],
+      ['orders', 'id', 'total'],
+    ],
+    [],
+  ],
+])('where tables are called Orders and orders, $target.link says whether that is one', (target, expected, asked) => {
+  const left = shopOf(customers, { ...orders('ours', 'id'), collectionName: 'Orders' });
+  const right = shopOf(customers, orders('theirs', 'id', 'total'));
+  const { comparison, decisions } = atOnce(followBase({ target, left, right }, shopOf(customers)));
+  const { collections = [] } = atOnce(mergeModels(comparison, decisions)).model;
+
+  expect(
+    collections.slice(1).map((each) => [each.collectionName, ...each.properties!.map(({ name }) => name)]),
+  ).toEqual(expected);
+  expect(comparison.differences.flatMap((row) => (row.isConflict ? row.properties.map(({ key }) => key) : []))).toEqual(
+    asked,
+  );
 });

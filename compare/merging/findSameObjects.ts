@@ -1,21 +1,25 @@
 import type { Sliced } from '../../common/breathe.ts';
 import { getRelationshipKey } from '../../formats/importing/joinRelationships.ts';
+import type { TargetConfigs } from '../../config/target.ts';
 import {
   getAlternatives,
   getFieldKey,
   pairAddedInReference,
   pairIds,
   pairRowIds,
+  type Pairing,
 } from '../../formats/importing/pairIds.ts';
+import { findDialectOf } from '../../formats/sql/dialectNames.ts';
 import type { Document } from '../../model/document.ts';
 import type { Entity } from '../../model/entity.ts';
-import type { Field, TreeItem } from '../../model/field.ts';
+import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import type { Id, IdMap } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { definitionBlocks } from '../../model/modelParts.ts';
 import { ownValue, textOrEmpty } from '../../model/objects.ts';
 import { collectIds, replaceIdsByMap } from '../../model/replaceIds.ts';
+import { isUsed } from '../../modelling/external/unusedDefinitions.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { alignIds, determineMatching, type KeyOf } from '../visual/alignIds.ts';
@@ -27,7 +31,7 @@ import type { ComparisonRequest } from '../visual/comparison.ts';
  * would have all that twice, and nobody would be asked about what differs in it.
  */
 export function* findSameObjects(
-  { left, right, options: { matching = 'id' } = {} }: ComparisonRequest,
+  { target, left, right, options: { matching = 'id' } = {} }: ComparisonRequest,
   base: Document,
 ): Sliced<{ readonly right: Document; readonly base: Document }> {
   // Versions share most entities of a large model. What is the same in all of them needn't be looked into.
@@ -41,28 +45,35 @@ export function* findSameObjects(
   const [ofLeft, ofRight, ofBase] = [listIds(left), listIds(right), listIds(base)];
   yield;
   // After such a merge, one of them has the object under the other one's id, in place of the one that was there before.
-  const replacedByLeft = yield* pairModels(
-    { model: left.model, taken: [ofBase, ofRight] },
-    { model: base.model, taken: [ofLeft] },
-  );
+  const ignoresCase = areNamesWithoutCase(target);
+  const replacedByLeft = yield* pairModels({
+    ignoresCase,
+    own: { model: left.model, taken: [ofBase, ofRight] },
+    other: { model: base.model, taken: [ofLeft] },
+  });
   const [known, other] = [replaceIds(replacedByLeft, base), replaceIds(replacedByLeft, right)];
   const ofKnown = listIds(known);
-  const replacedByRight = yield* pairModels(
-    { model: known.model, taken: [listIds(other)] },
-    { model: other.model, taken: [ofKnown, ofLeft] },
-  );
+  const replacedByRight = yield* pairModels({
+    ignoresCase,
+    own: { model: known.model, taken: [listIds(other)] },
+    other: { model: other.model, taken: [ofKnown, ofLeft] },
+  });
   const followed = replaceIds(replacedByRight, other);
 
   const areApart = determineMatching(left.model, followed.model) !== 'id';
   if (areApart && matching !== 'id') {
     return { base: known, right: yield* alignIds({ left, right: followed, matching }) };
   }
-  const addedByBoth = yield* pairModels(
-    { model: left.model, taken: [ofKnown, listIds(followed)] },
-    { model: followed.model, taken: [ofKnown, ofLeft] },
-  );
+  const addedByBoth = yield* pairModels({
+    ignoresCase,
+    own: { model: left.model, taken: [ofKnown, listIds(followed)] },
+    other: { model: followed.model, taken: [ofKnown, ofLeft] },
+  });
   return { base: known, right: replaceIds(addedByBoth, followed) };
 }
+
+/** Databases of tables take `Orders` and `orders` for the same, unless somebody insists. */
+export const areNamesWithoutCase = (target: TargetConfigs): boolean => findDialectOf(target) !== undefined;
 
 const replaceIds = (idMap: IdMap, document: Document): Document =>
   Object.keys(idMap).length > 0 ? replaceIdsByMap(idMap, document) : document;
@@ -71,6 +82,12 @@ interface Version {
   readonly model: Model;
   /** The ids of objects that have their places in other versions, too. They keep them. */
   readonly taken: readonly IdSet[];
+}
+
+interface Versions {
+  readonly own: Version;
+  readonly other: Version;
+  readonly ignoresCase: boolean;
 }
 
 type IdSet = ReadonlySet<Id>;
@@ -83,23 +100,31 @@ const isNew = (version: Version, { id, definitionEntityType, properties, definit
   (!definitionEntityType || [...collectIds([properties, definitions])].every((below) => isFree(version, below)));
 
 /** From ids of the other version to those of the own one. */
-function* pairModels(own: Version, other: Version): Sliced<IdMap> {
-  const search = { own, other, idMap: {} as Record<Id, Id> };
+function* pairModels({ own, other, ignoresCase }: Versions): Sliced<IdMap> {
+  const pairing: Pairing = { idMap: {}, displayName: 'business', ignoresCase };
+  const search = { own, other, pairing };
   for (const block of definitionBlocks) {
-    yield* pairAdded(search, own.model[block]?.properties, other.model[block]?.properties, nameDefinition);
+    const [owns, others] = [own, other].map(({ model }) => usedFirst(model[block]?.properties));
+    yield* pairAdded(search, owns, others, nameDefinition);
   }
   for (const [list, keyOf] of lists) yield* pairAdded(search, own.model[list], other.model[list], keyOf);
 
   return Object.fromEntries(
-    Object.entries(search.idMap).filter(([id, ownId]) => isFree(other, id) && isFree(own, ownId)),
+    Object.entries(pairing.idMap).filter(([id, ownId]) => isFree(other, id) && isFree(own, ownId)),
   );
 }
+
+/** Definitions may share a name. One that was left behind isn't taken for one that an entity stands for. */
+const usedFirst = (definitions: readonly Definition[] = []): readonly Definition[] => [
+  ...definitions.filter(isUsed),
+  ...definitions.filter((definition) => !isUsed(definition)),
+];
 
 interface Search {
   readonly own: Version;
   readonly other: Version;
-  /** From those of the other version to those of the own one. */
-  readonly idMap: Record<Id, Id>;
+  /** From ids of the other version to those of the own one. */
+  readonly pairing: Pairing;
 }
 
 /** Among siblings, and in what is in them on both sides. */
@@ -107,9 +132,11 @@ function* pairAdded(
   search: Search,
   owns: readonly TreeItem[] = [],
   others: readonly TreeItem[] = [],
-  keyOf: KeyOf = nameField,
+  nameOf: KeyOf = nameField,
 ): Sliced<void> {
-  const { idMap } = search;
+  const { pairing } = search;
+  const { idMap, ignoresCase } = pairing;
+  const keyOf: KeyOf = (item, idOf) => (ignoresCase ? nameOf(item, idOf).toLowerCase() : nameOf(item, idOf));
   const idOf = (id: unknown): string => ownValue(idMap, textOrEmpty(id)) ?? textOrEmpty(id);
   const free = Map.groupBy(
     owns.filter((item) => isNew(search.own, item)),
@@ -119,14 +146,14 @@ function* pairAdded(
     const own = indexById(owns).get(item.id);
     const key = isNew(search.other, item) && keyOf(item, idOf);
     const twin = key ? free.get(key)?.shift() : undefined;
-    if (twin) pairIds(twin, item, { idMap, displayName: 'business' });
+    if (twin) pairIds(twin, item, pairing);
     if (!own || own === item) continue;
 
     yield* pairAdded(search, own.properties, item.properties);
     yield* pairAdded(search, own.definitions?.properties, item.definitions?.properties);
     yield* pairAdded(search, getAlternatives(own), getAlternatives(item));
-    pairAddedInReference(own.referenceDiff, item.referenceDiff, { idMap, displayName: 'business' });
-    pairRowIds(own, item, { idMap });
+    pairAddedInReference(own.referenceDiff, item.referenceDiff, pairing);
+    pairRowIds(own, item, pairing);
     yield;
   }
 }

@@ -38,8 +38,9 @@ import { followBase } from './followBase.ts';
 import { mergeModels } from './mergeModels.ts';
 import { listEnds } from '../visual/propertyEnds.ts';
 
-// Whoever looks for faults asks for more: SEEDS=500 vitest run compare/merging/randomMerges
-const seeds = Array.from({ length: Number(process.env['SEEDS'] ?? 3) }, (_, index) => index + 1);
+// Whoever looks for faults asks for others: FROM=500 SEEDS=100 vitest run compare/merging/randomMerges
+const first = Number(process.env['FROM'] ?? 1);
+const seeds = Array.from({ length: Number(process.env['SEEDS'] ?? 3) }, (_, index) => first + index);
 const beginning = ['add a container', 'add an entity', 'add an entity', ...Array<string>(8).fill('add from the menu')];
 
 const targets = [exampleTarget, shardedTarget, graphTarget, classesTarget, resourcesTarget].reduce(
@@ -139,9 +140,9 @@ test.each(everyTarget)(
   'what two people did alike to a $link model is there once, and they can go on with it (seed $seed)',
   ({ target, seed }) => {
     const pick = createPicker(seed);
-    // Each note and diagram view is somebody's own.
+    // Each note, diagram view and rectangle is somebody's own.
     const names = Object.keys(randomEdits).filter(
-      (name) => !Object.hasOwn(polyglotEdits, name) && !/note|diagram view/.test(name),
+      (name) => !Object.hasOwn(polyglotEdits, name) && !/note|diagram view|run a command$/.test(name),
     );
     const { merge, expectSame } = createTrial(target);
     const follow = (name: string, sides: Readonly<Record<'left' | 'right', Document>>, from: Document): Document => {

@@ -30,7 +30,7 @@ export function* alignIds({ left, right, matching = 'id' }: Sides): Sliced<Docum
   const idMap: Record<Id, Id> = {};
   const displayName = matching === 'technicalName' ? 'technical' : 'business';
   if (matching === 'id') pairBlocks(left.model, right.model, idMap);
-  else yield* pairByNames(left.model, right.model, { idMap, displayName, references: [] });
+  else yield* pairByNames(left.model, right.model, { idMap, displayName, ignoresCase: false, references: [] });
   yield;
   if (matching !== 'id') leaveTakenIds(left.model, right.model, idMap);
   yield;

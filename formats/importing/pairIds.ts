@@ -14,6 +14,8 @@ export interface Pairing {
   /** From imported ids to those of the model. It is written to. */
   readonly idMap: Record<Id, Id>;
   readonly displayName: NameKind;
+  /** `Orders` and `orders` name the same. */
+  readonly ignoresCase?: boolean;
   /** Takes the references of which either one differs from its definition. */
   readonly references?: (readonly [existing: TreeItem, incoming: TreeItem])[];
 }
@@ -27,7 +29,7 @@ export const pairIds = (existing: TreeItem, incoming: TreeItem, pairing: Pairing
   // Normalization has made both of a field that is new each time the file is read.
   const [own, brought] = [existing, incoming].map((item) => textOf(item['normalizationSourceFieldId']));
   if (own && brought) pairing.idMap[brought] = own;
-  const keyOf = (field: Field): string => getFieldKey(field, pairing.displayName);
+  const keyOf = createFieldKey(pairing);
   const below = [
     ...pair(existing.properties, incoming.properties, keyOf),
     ...pair(getAlternatives(existing), getAlternatives(incoming), typeOf),
@@ -50,7 +52,7 @@ export const pairAddedInReference = (
 
   const listOwn = ({ properties = [] }: ReferenceDiff): readonly TreeItem[] =>
     properties.flatMap((entry) => (isAddedInReference(entry) ? [entry as TreeItem] : []));
-  const keyOf = (item: TreeItem): string => getFieldKey(item as Field, pairing.displayName);
+  const keyOf = createFieldKey(pairing);
   for (const [own, field] of pair(listOwn(existing), listOwn(incoming), keyOf)) pairIds(own, field, pairing);
   // The others have the ids of the definition's fields, which are paired there.
   for (const entry of incoming.properties ?? []) {
@@ -124,6 +126,13 @@ export const createMatcher = <Item extends { readonly id: Id }>(
 
   return (item) => known.get(item.id) ?? free.get(keyOf(item))?.shift();
 };
+
+const createFieldKey =
+  ({ displayName, ignoresCase }: Pairing) =>
+  (item: TreeItem): string => {
+    const key = getFieldKey(item as Field, displayName);
+    return ignoresCase ? key.toLowerCase() : key;
+  };
 
 export const getFieldKey = (field: Field, displayName: NameKind): string => {
   if (field.choice) return `choice ${field.choice}`;
