@@ -61,10 +61,12 @@ export const resolveDiffOfTree = <Item extends TreeItem>(item: Item, difference:
 export const isAddedInReference = (entry: TreeItem | ReferenceDiff | undefined): boolean =>
   entry?.quorvelanMeta?.referenceDiffField === true;
 
-/** The items that only the reference has, without what stands below them. */
+/** The items that only the reference has, or one below it, without what stands below them. */
 export const listAdded = (difference: ReferenceDiff | undefined): readonly TreeItem[] =>
   [...(difference?.properties ?? []), ...(difference?.definitions?.properties ?? [])].flatMap((entry) =>
-    isAddedInReference(entry) ? [entry as TreeItem] : listAdded(entry),
+    isAddedInReference(entry)
+      ? [entry as TreeItem]
+      : [...listAdded(entry), ...listAdded((entry as TreeItem).referenceDiff)],
   );
 
 /** The rows of keys, indexes and other groups that the reference has added, changed or removed. */

@@ -5,13 +5,19 @@ import type { Field, ReferenceDiff, ReferenceDiffEntry, TreeItem } from '../../m
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { without } from '../../model/lists.ts';
-import { listRows, omit, textOf } from '../../model/objects.ts';
+import { listRows, omit, pick, textOf } from '../../model/objects.ts';
 import { isAddedInReference, isGroup, resolveDiff } from '../../model/referenceDiff.ts';
 import { typeKeys } from '../convert/fieldType.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { getDefaultType } from '../fieldTypes/fieldTypes.ts';
+import { holdsFields } from '../fieldTypes/nesting.ts';
 import { getField } from '../items/newFields.ts';
-import { getDefinitionByReference, isReference } from '../navigation.ts';
+import {
+  getDefinitionByReference,
+  getDefinitionByReferenceWithoutReferenceDiffResolving,
+  isReference,
+} from '../navigation.ts';
+import { filterRedundantReferenceDiff } from '../references/editDiff.ts';
 import { mergeOrder } from './mergeThreeWay.ts';
 
 interface Change<Difference, Item> extends ModelOfTarget {
@@ -29,8 +35,7 @@ export const getUpdatedReferenceDiff = <Difference extends ReferenceDiff>(
 ): Difference => {
   const { difference, before, after } = change;
   const { properties: entries, definitions } = difference;
-  // Below a reference they are about its definition, which is another one.
-  if (isReference(after)) return difference;
+  if (isReference(after)) return isReference(before) ? difference : putBelowReference(change, after);
 
   const [old, present] = [indexById(before?.properties), indexById(after.properties)];
   const follow = (id: Id): readonly ReferenceDiffEntry[] => {
@@ -63,6 +68,19 @@ export const getUpdatedReferenceDiff = <Difference extends ReferenceDiff>(
   };
 };
 
+/** The source has made a definition of what held these fields: it has them now, and the reference says where it differs. */
+const putBelowReference = <Difference extends ReferenceDiff>(
+  change: Change<Difference, TreeItem>,
+  reference: TreeItem,
+): Difference => {
+  const { difference, model } = change;
+  const after = getDefinitionByReferenceWithoutReferenceDiffResolving(reference, model);
+  if (!difference.properties || !after) return difference;
+
+  const referenceDiff = getUpdatedReferenceDiff({ ...change, difference: pick(difference, ['properties']), after });
+  return filterRedundantReferenceDiff({ ...omit(difference, ['properties']), referenceDiff } as TreeItem) as Difference;
+};
+
 /** What differs in a key or an index goes with that. Left alone, it would show as a row of its own. */
 const withoutLostRows = <Difference extends ReferenceDiff>(
   difference: Difference,
@@ -77,9 +95,14 @@ const withoutLostRows = <Difference extends ReferenceDiff>(
     return kept.length > 0 ? { ...changed, [key]: kept } : (omit(changed, [key]) as Difference);
   }, difference);
 
-/** The same for a field, whose own values have to fit its type. */
-export const getUpdatedFieldDiff = (change: Change<ReferenceDiffEntry, Field>): ReferenceDiffEntry =>
-  getUpdatedReferenceDiff({ ...change, difference: followValues(change) });
+/** The same for a field, whose own values have to fit its type, as does what it holds. */
+export const getUpdatedFieldDiff = (change: Change<ReferenceDiffEntry, Field>): ReferenceDiffEntry => {
+  const difference = followValues(change);
+  const shown = resolveDiff(change.after, difference);
+  const holdsNone = difference.properties && !isReference(shown) && !holdsFields(change.target, shown);
+
+  return getUpdatedReferenceDiff({ ...change, difference: holdsNone ? omit(difference, ['properties']) : difference });
+};
 
 /** A field keeps a type of its own whole, and loses the values of properties that it has no more. */
 const followValues = (change: Change<ReferenceDiffEntry, Field>): ReferenceDiffEntry => {

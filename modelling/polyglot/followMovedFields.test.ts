@@ -28,9 +28,17 @@ const place = (ofCustomers: readonly Field[], ofOrders: readonly Field[] = []): 
   ],
 });
 
+const { definitions } = polyglotShop;
+const refIdPath = ['polyglot', 'block', 'phones'];
+const defined: Model = {
+  ...place([{ id: 'phone', name: 'phone', type: 'reference', refType: 'model', ref: 'phones', refIdPath }]),
+  definitions: { ...definitions!, properties: [...definitions!.properties!, { ...phone, id: 'phones' }] },
+};
+
 test.each<[string, Model, number, IdPath]>([
   ['into a document', place([document('contact', [phone])]), 0, ['customers', 'contact', 'phone']],
   ['to another entity', place([], [phone]), 1, ['orders', 'phone']],
+  ['into a definition', defined, 0, ['customers', 'phone', 'phones']],
 ])(
   'a field that the source has moved %s keeps what was said of it here, and its relationships',
   (_, moved, at, path) => {
@@ -110,4 +118,15 @@ test('an entity that the source nests keeps all that was said of it here, as a f
     viewOn: again.id,
     properties: [{ ...column, refIdPath: [again.id, 'orders', 'buyer'] }],
   });
+});
+
+test('a document that becomes a text in the source holds no fields here either, and the person is told which are gone', () => {
+  const { model } = takeFrom({ target, model: getEmptyModel(target), polyglotModel: place([phone]) });
+  const at = [model.collections![0]!.id, 'customers', 'phone'];
+  const own = { ...text('extension'), quorvelanMeta: { referenceDiffField: true } };
+  const edited = changeChildren(model, at, (fields) => [...fields, own]);
+  const after = takeFrom({ target, model: edited, polyglotModel: place([text('phone')]) });
+
+  expect(after.warnings).toEqual([expect.stringContaining('customers.extension')]);
+  expect(after.model.collections![0]!.referenceDiff).toBeUndefined();
 });

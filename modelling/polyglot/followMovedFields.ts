@@ -8,13 +8,16 @@ import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { findEntity, followToEntity } from '../edits/moveField.ts';
 import { indexFields } from '../fieldIndex.ts';
 import { filterRedundantReferenceDiff, updateReferenceDiffByPath } from '../references/editDiff.ts';
+import { isReference } from '../navigation.ts';
 import { getNotDuplicatedValues } from '../references/differentValues.ts';
 import { getUpdatedFieldDiff } from './followDefinition.ts';
 import { changeObjects, findFollowers, type ObjectDefinition } from './links.ts';
 import { mapIdPaths } from './mapIdPaths.ts';
 
 /** Definitions as they were and as they are now. */
-type Changed = Readonly<Record<'old' | 'definitions', readonly ObjectDefinition[]>>;
+interface Changed extends Readonly<Record<'old' | 'definitions', readonly ObjectDefinition[]>> {
+  readonly changedIds: ReadonlySet<Id>;
+}
 
 /**
  * A field that stands elsewhere in the source now takes along what this model has otherwise in it, and what leads to it.
@@ -59,16 +62,25 @@ interface Place {
 type Move = Readonly<Record<'was' | 'now', Place>>;
 
 /** Those that have another parent. What moved with its parent follows that, so the outer ones come first. */
-const listMoves = ({ old, definitions }: Changed): readonly Move[] => {
-  const places = new Map(definitions.flatMap(listPlaces));
-  const moves = old.flatMap((definition) =>
+const listMoves = ({ old, definitions, changedIds }: Changed): readonly Move[] => {
+  const isChanged = ({ id }: ObjectDefinition): boolean => changedIds.has(id) || !indexById(definitions).has(id);
+  const places = new Map(definitions.filter(isChanged).flatMap(listPlaces));
+  const moves = old.filter(isChanged).flatMap((definition) =>
     listPlaces(definition).flatMap(([id, was]): readonly Move[] => {
-      const now = places.get(id);
+      const now = findPlace(places, id, was);
       const isMoved = now !== undefined && now.path.at(-2) !== was.path.at(-2);
       return isMoved && isWithinReach(was.definition, now.definition) ? [{ was, now }] : [];
     }),
   );
   return moves.toSorted((one, other) => one.now.path.length - other.now.path.length);
+};
+
+/** Of a field whose parent is a reference to its definition now, that is below the reference. */
+const findPlace = (places: ReadonlyMap<Id, Place>, id: Id, was: Place): Place | undefined => {
+  const [now, parent] = [places.get(id), places.get(was.path.at(-2) ?? '')];
+  return now && parent && isReference(parent.field) && parent.field.ref === now.path.at(-2)
+    ? { ...parent, field: now.field, path: [...parent.path, ...now.path] }
+    : now;
 };
 
 const listPlaces = (definition: ObjectDefinition): readonly (readonly [Id, Place])[] => {

@@ -77,30 +77,68 @@ export interface Followed {
  */
 export function* followSource(following: Following): Sliced<Followed> {
   const { target, keepsShown } = following;
-  const { model: parting, link: row } = leaveJoinedContainers({
+  const { model, plan, hasMovedContent } = yield* prepare(following);
+  yield;
+  if (plan.changedIds.size + plan.added.length === 0 && !hasMovedContent && isNoted(model, plan)) {
+    return { model: following.model, addedIds: [], changedIds: [], removedIds: [] };
+  }
+
+  const followed = yield* followDefinitions(following, model, plan);
+  const moved = keepsShown ? followed.model : followMovedFields({ target, model: followed.model }, model, plan);
+  const settled = yield* settle(following, plan, { ...followed, model: moved });
+  const checked = checkAllNames(target, settled);
+  const remaining = new Set(listObjectIds(settled));
+  const former = new Set(listObjectIds(following.model));
+
+  return {
+    model: checked,
+    addedIds: [...remaining].filter((id) => !former.has(id)),
+    changedIds: [...new Set([...followed.changedIds, ...listMoved(following.model, settled)])].filter(
+      (id) => former.has(id) && remaining.has(id),
+    ),
+    removedIds: listObjectIds(model).filter((id) => !remaining.has(id)),
+    warnings: [...describeOwnFields(following.model, settled), ...describeNamesakes(following.model, checked)],
+  };
+}
+
+/** The model with all for its own that it keeps of what the source has lost, and apart from what the source has now. */
+function* prepare(following: Following) {
+  const { model: parting, link } = leaveJoinedContainers({
     ...following,
     model: withBlocks(yield* keepExtendedEntities(following)),
     link: following.source.link,
     containers: following.source.model.buckets,
   });
-  const source = { ...following.source, link: row };
-  const first = makePlan({ ...following, model: parting, source });
-  const model = separateKept(parting, splitKept(following, first));
-  const plan = model === parting ? first : makePlan({ ...following, model, source });
-  const { old, definitions, around, added, link } = plan;
-  yield;
-  const isChanged = (after: ObjectDefinition): boolean => !isSame(indexById(old).get(after.id), after);
-  const changed = new Set(definitions.filter(isChanged).map(({ id }) => id));
-  if (changed.size + added.length === 0 && row === following.source.link && isNoted(model, plan)) {
-    return { model: following.model, addedIds: [], changedIds: [], removedIds: [] };
-  }
+  const source = { ...following.source, link };
+  const plan = makePlan({ ...following, model: parting, source });
+  const model = separateKept(parting, splitKept(following, plan));
 
+  return {
+    model,
+    plan: model === parting ? plan : makePlan({ ...following, model, source }),
+    hasMovedContent: link !== following.source.link,
+  };
+}
+
+interface FollowedDefinitions {
+  readonly model: Model;
+  readonly changedIds: ReadonlySet<Id>;
+  /** Of those whose definition is gone. */
+  readonly lostIds: ReadonlySet<Id>;
+}
+
+/** Every object follows its definition by itself, and new ones are made. */
+function* followDefinitions({ keepsShown }: Following, model: Model, plan: Plan): Sliced<FollowedDefinitions> {
+  const { old, definitions, added } = plan;
+  // References may lead to definitions that are new.
+  const linked = withLink(model, plan.link, definitions);
+  const around = { ...plan.around, model: linked };
   const [changedIds, lostIds] = [new Set<Id>(), new Set<Id>()];
   const follow = (object: TreeItem): TreeItem => {
     const id = getOriginId(object) ?? '';
     const [before, after] = [indexById(old).get(id), indexById(definitions).get(id)];
     if (before && !after) lostIds.add(object.id);
-    if (!before || !after || !changed.has(id)) return object;
+    if (!before || !after || !plan.changedIds.has(id)) return object;
 
     changedIds.add(object.id);
     return keepsShown ? keepShown(object, { before, after }) : updateFollower(object, { before, after }, around);
@@ -114,37 +152,24 @@ export function* followSource(following: Following): Sliced<Followed> {
     );
     objects.set(kind, [...known.filter(({ id }) => kind !== 'modelDefinition' || !lostIds.has(id)), ...created]);
   }
-  const followed = changeObjects(model, (_, kind) => objects.get(kind) ?? []);
-  const defined = withLink(followed, link, definitions);
-  const isChangedHere = ({ id }: ObjectDefinition): boolean => changed.has(id) || !indexById(definitions).has(id);
-  const moved = keepsShown
-    ? defined
-    : followMovedFields({ target, model: defined }, model, {
-        old: old.filter(isChangedHere),
-        definitions: definitions.filter(isChangedHere),
-      });
-  const { model: linked, goneIds } = keepInhabitedContainers(moved, lostIds);
-  const read = new Set([link, ...(following.laterLinks ?? [])].map(({ vodaravoModelPath }) => vodaravoModelPath));
-  const unread = getLinks(linked).filter(({ vodaravoModelPath }) => !read.has(vodaravoModelPath));
-  const parted = leaveRenamedContainers({ target, model: withoutObjects(target, linked, goneIds) }, unread);
+  return { model: changeObjects(linked, (_, kind) => objects.get(kind) ?? []), changedIds, lostIds };
+}
+
+/** Objects whose definitions are gone go, and containers, nesting, keys and links fit what there is now. */
+function* settle(following: Following, { link, around }: Plan, { model, lostIds }: FollowedDefinitions): Sliced<Model> {
+  const { target, laterLinks = [] } = following;
+  const { model: inhabited, goneIds } = keepInhabitedContainers(model, lostIds);
+  const read = new Set([link, ...laterLinks].map(({ vodaravoModelPath }) => vodaravoModelPath));
+  const unread = getLinks(inhabited).filter(({ vodaravoModelPath }) => !read.has(vodaravoModelPath));
+  const parted = leaveRenamedContainers({ target, model: withoutObjects(target, inhabited, goneIds) }, unread);
   // A person may have nested an entity elsewhere than the source has it now.
   const nested = listMembers(joinParents(repairNesting(parted), following.model));
-  const kept = followOwnKeys({ target, model: nested }, following.model);
-  const owners = [...around.entityIds, ...(kept.collections ?? []).map(({ id }) => id)];
-  const settled = yield* settleManyOwners({ target, model: kept }, owners);
-  const checked = checkAllNames(target, settled);
-  const remaining = new Set(listObjectIds(settled));
-  const former = new Set(listObjectIds(following.model));
+  const keyed = followOwnKeys({ target, model: nested }, following.model);
 
-  return {
-    model: checked,
-    addedIds: [...remaining].filter((id) => !former.has(id)),
-    changedIds: [...new Set([...changedIds, ...listMoved(following.model, settled)])].filter(
-      (id) => former.has(id) && remaining.has(id),
-    ),
-    removedIds: listObjectIds(model).filter((id) => !remaining.has(id)),
-    warnings: [...describeOwnFields(following.model, settled), ...describeNamesakes(following.model, checked)],
-  };
+  return yield* settleManyOwners({ target, model: keyed }, [
+    ...around.entityIds,
+    ...(keyed.collections ?? []).map(({ id }) => id),
+  ]);
 }
 
 /** What the model keeps as it was, and what it has as the source says. */
@@ -225,6 +250,8 @@ interface Plan {
   readonly old: readonly ObjectDefinition[];
   /** Those that the model keeps from now on. */
   readonly definitions: readonly ObjectDefinition[];
+  /** Of those that are new or say something else than the old ones. */
+  readonly changedIds: ReadonlySet<Id>;
   /** Those of them that get an object. */
   readonly added: readonly ObjectDefinition[];
   /** With what is left out and joined from now on. */
@@ -255,10 +282,13 @@ const makePlan = (following: Following): Plan => {
   const isLeftOut = (id: Id): boolean =>
     !objectIds.has(id) && (!skipped?.has(id) || wasLeftOut.has(id) || indexById(old).has(id));
   const entities = available.filter(({ definitionEntityType }) => definitionEntityType === 'collection');
+  const definitions = available.filter(({ id }) => indexById(taken).has(id) || needed.has(id));
+  const changed = definitions.filter((after) => !isSame(indexById(old).get(after.id), after));
 
   return {
     old,
-    definitions: available.filter(({ id }) => indexById(taken).has(id) || needed.has(id)),
+    definitions,
+    changedIds: new Set(changed.map(({ id }) => id)),
     added,
     link: {
       ...omit(source.link, ['joinedContainers']),
