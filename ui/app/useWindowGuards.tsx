@@ -9,6 +9,8 @@ export const useWindowGuards = (): void =>
   useEffect(() => {
     const stop = new AbortController();
     const { signal } = stop;
+    // While an input method offers words, Enter and Escape are its own.
+    addEventListener('keydown', (event) => event.isComposing && event.stopPropagation(), { signal, capture: true });
     const prevent = (event: Event) => event.preventDefault();
     addEventListener('wheel', (event) => event.ctrlKey && event.preventDefault(), { signal, passive: false });
     addEventListener('wheel', leaveNumber, { signal });

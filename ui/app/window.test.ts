@@ -156,6 +156,21 @@ test('a description is typed in place, goes on in the editor, and Escape there d
     .toBe('Who buys\nand pays');
 });
 
+test('Enter and Escape are the input method’s while it offers words', async () => {
+  await openDialog({ name: 'propertyText', request: { title: 'Description', text: '' } });
+  await page.waitForSelector('dialog textarea:focus');
+  const devTools = await page.createCDPSession();
+  await devTools.send('Input.imeSetComposition', { text: 'にほん', selectionStart: 3, selectionEnd: 3 });
+  // This is how a key arrives that the method has taken.
+  const escape = { key: 'Escape', code: 'Escape', windowsVirtualKeyCode: 229 };
+  await devTools.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...escape });
+  await devTools.send('Input.insertText', { text: '日本' });
+  // Else the dialog would ask what becomes of the text.
+  expect(await page.$('dialog [role="alert"]')).toBeNull();
+  await createPerson(page).click('Apply');
+  await page.waitForFunction(() => !document.querySelector('dialog'));
+});
+
 test('Enter goes from match to match', async () => {
   await page.type('search input', 'order\n\n\n');
   await expect.poll(() => texts('.match-band output')).toEqual(['3 of 3']);
