@@ -128,5 +128,5 @@ test('a document that becomes a text in the source holds no fields here either, 
   const after = takeFrom({ target, model: edited, polyglotModel: place([text('phone')]) });
 
   expect(after.warnings).toEqual([expect.stringContaining('customers.extension')]);
-  expect(after.model.collections![0]!.referenceDiff).toBeUndefined();
+  expect(after.model.collections![0]!.referenceDiff?.properties?.map(({ id }) => id)).toEqual(['customerId']);
 });
