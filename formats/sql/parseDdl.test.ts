@@ -29,6 +29,8 @@ test.each([
   ['oracle', 'CREATE TABLE t (a INT)', ['t(a)']],
   ['oracle', 'CREATE TABLE t (a INT);\n/', ['t(a)']],
   ['db2', 'CREATE TABLE t (a INT);\n/* the\nend */', ['t(a)']],
+  ['db2', 'CREATE TABLE t (a INT)@\nCREATE TABLE u (b INT)@\n', ['t(a)', 'u(b)']],
+  ['db2', '--#SET TERMINATOR !\nCREATE TABLE t (a INT)!', ['t(a)']],
 ])('%s: %s', async (dialect, ddl, tables) => {
   expect(await outline(dialect, ddl)).toEqual(tables);
 });

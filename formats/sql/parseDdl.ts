@@ -16,11 +16,16 @@ export const parseDdl = async (request: DdlRequest): Promise<ParsedDdl> => {
   return { ...parsed, warnings: [...describeSkipped(ddl, skipped), ...parsed.warnings] };
 };
 
-/** People and servers leave out the last semicolon, and no grammar does. Nor does each take one too many. */
+/**
+ * People and servers leave out the last semicolon, and no grammar does. Nor does each take one too many: Db2's scripts
+ * may end with another sign, which is `@` unless they say otherwise.
+ */
 const endLastStatement = (script: string): string => {
   const code = script
     .replace(/'[^']*'|"[^"]*"|(--.*|\/\*[^]*?\*\/)/g, (text, comment?: string) => (comment ? '' : text))
     .trimEnd();
   const lastLine = code.slice(code.lastIndexOf('\n') + 1).trim();
-  return lastLine === '' || lastLine === '/' || lastLine.endsWith(';') ? script : `${script}\n;`;
+  const terminator = [...script.matchAll(/--#set\s+terminator\s+(\S)/gi)].at(-1)?.[1] ?? '@';
+  const isEnded = ['', '/'].includes(lastLine) || lastLine.endsWith(';') || lastLine.endsWith(terminator);
+  return isEnded ? script : `${script}\n;`;
 };

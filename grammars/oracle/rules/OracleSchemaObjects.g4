@@ -89,10 +89,12 @@ unread_kind
   | RESTORE POINT
   | CLUSTER
   | DIMENSION
+  | DOMAIN
   | EDITION
   | INDEXTYPE
   | OPERATOR
   | OUTLINE
   | PROFILE
   | ROLE
+  | (SEARCH | VECTOR) INDEX
   ;

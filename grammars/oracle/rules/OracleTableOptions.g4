@@ -38,7 +38,7 @@ blockchain_table_clause
   ;
 blockchain_drop_table_clause: NO DROP (UNTIL UNSIGNED_INTEGER DAYS IDLE)?;
 blockchain_row_retention_clause: NO DELETE (UNTIL UNSIGNED_INTEGER DAYS AFTER INSERT)? LOCKED?;
-blockchain_hash_and_data_format_clause: HASHING USING? quoted_string VERSION quoted_string;
+blockchain_hash_and_data_format_clause: HASHING USING? (quoted_string | DELIMITED_ID) VERSION (quoted_string | DELIMITED_ID);
 
 // Where and how the rows are stored
 

@@ -17,7 +17,10 @@ relational_property
   | out_of_line_ref_constraint
   | column_definition
   | supplemental_logging_props
+  | valid_time_period
   ;
+/** PERIOD is no word of the language elsewhere. */
+valid_time_period: REGULAR_ID FOR id_expression (LEFT_PAREN id_expression COMMA id_expression RIGHT_PAREN)?;
 
 object_table
   : OF type_name object_table_substitution? (LEFT_PAREN object_properties (COMMA object_properties)* RIGHT_PAREN)?
