@@ -356,8 +356,10 @@ const keepKeys = <Owner extends TreeItem>(
   owner: Owner,
   before: Owner,
 ): Owner => {
+  // A new entity may have any key. One that stands gets none from a row that was copied from that of its key.
+  const hadKey = before.properties?.some(({ primaryKey }) => primaryKey) === true;
   const rekeyed = rows.filter(
-    ({ existing, changes }) => existing && changes.some(({ column }) => column.keyword === 'primaryKey'),
+    ({ existing, changes }) => (existing ?? hadKey) && changes.some(({ column }) => column.keyword === 'primaryKey'),
   );
   const fields = owner.properties ?? [];
   const isOneKey = fields.filter(({ primaryKey }) => primaryKey).length < 2 && !fields.some(hasCompositeKey);
@@ -374,7 +376,7 @@ const keepKeys = <Owner extends TreeItem>(
   const restore = (field: Field): Field => {
     const old = keys.get(field.id);
     const keywords = required.has(field.id) ? ['primaryKey', 'required'] : ['primaryKey'];
-    return old ? withChanges<Field>(field, pick({ primaryKey: undefined, ...old }, keywords)) : field;
+    return (old ?? hadKey) ? withChanges<Field>(field, pick({ primaryKey: undefined, ...old }, keywords)) : field;
   };
   return withChanges<TreeItem>(owner, { properties: mapList(fields, restore) }) as Owner;
 };

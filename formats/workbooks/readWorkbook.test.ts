@@ -567,6 +567,17 @@ test('a second primary key changes none', () => {
   expect(model.collections?.[0]?.properties).toMatchObject([{ primaryKey: true }, { comments: 'new' }]);
   expect(model.collections?.[0]?.properties?.[1]?.primaryKey).toBeUndefined();
   expect(warnings).toHaveLength(1);
+
+  const copied = read({ [`${attributes}/Name/7`]: 'copy' }, (book) => {
+    const rows = book.get(attributes)!;
+    rows[6] = rows[1]!.with(0, null).with(1, 'copy');
+  });
+  expect(copied.model.collections?.[0]?.properties?.map((each) => each.primaryKey)).toEqual([
+    true,
+    undefined,
+    undefined,
+  ]);
+  expect(copied.warnings).toHaveLength(1);
 });
 
 test('a new model gets all that another one wrote, also what nobody could enter', () => {
