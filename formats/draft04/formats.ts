@@ -19,7 +19,10 @@ const isDate = (text: string): boolean => {
 };
 
 const isLabel = whole('(?!-)[A-Za-z0-9-]+(?<!-)');
-const isHost = (text: string): boolean => text.split('.').every(isLabel);
+const isHost = (text: string): boolean => {
+  const labels = text.split('.');
+  return labels.every(isLabel) && !/^\d/.test(labels.at(-1) ?? '');
+};
 const isLocalWord = whole("[A-Za-z0-9!#$%&'*+=/?^_`{|}~-]+");
 
 const isEmail = (text: string): boolean => {
@@ -27,10 +30,7 @@ const isEmail = (text: string): boolean => {
   return rest.length === 0 && local.split('.').every(isLocalWord) && isHost(host);
 };
 
-const isHostname = (text: string): boolean => {
-  const labels = text.split('.');
-  return isHost(text) && labels.every(({ length }) => length <= 63) && !/^\d/.test(labels.at(-1) ?? '');
-};
+const isHostname = (text: string): boolean => isHost(text) && text.split('.').every(({ length }) => length <= 63);
 
 const octet = String.raw`(?:25[0-5]|2[0-4]\d|1\d\d|\d\d?)`;
 const quad = String.raw`(?:${octet}\.){3}${octet}`;
