@@ -310,6 +310,28 @@ test('a validator keeps what it says of single values, and of fields that need o
   expect(schema['properties']).toMatchObject({ a: { anyOf: [{ minimum: 5 }, { maximum: 2 }] } });
 });
 
+test('a validator refuses no more than it did once it is written again', async () => {
+  const closed = { bsonType: 'object', properties: { e: { bsonType: 'int' } }, additionalProperties: false };
+  const properties = {
+    _id: {},
+    a: { bsonType: 'number' },
+    b: { description: 'Anything' },
+    c: { bsonType: 'array', items: [{ bsonType: 'string' }, {}], anyOf: [{ items: [{}, { bsonType: 'int' }] }] },
+    d: { oneOf: [closed, { bsonType: 'string' }] },
+  };
+  const { parts } = await read({ $jsonSchema: { properties } }, { target: mongoDbTarget });
+  const schema = getSchema(mongoDbTarget, getEmptyModel(mongoDbTarget), parts.collections![0]!);
+
+  expect(schema['properties']).toMatchObject({
+    _id: { type: 'objectId' },
+    a: { type: 'number' },
+    b: { type: expect.arrayContaining(['integer', 'date', 'object']) },
+    c: { items: [{ type: 'string' }, {}], anyOf: [{ items: [{}, { type: 'integer' }] }] },
+    d: { oneOf: [{ additionalProperties: false }, {}] },
+  });
+  expect(schema).not.toHaveProperty('properties.a.mode');
+});
+
 test('a validator and indexes as a server tells them', async () => {
   const properties = { name: { oneOf: [{ bsonType: 'string' }, { bsonType: 'int' }] }, size: { enum: ['S', null] } };
   const $jsonSchema = { properties, anyOf: [{ required: ['size'] }] };

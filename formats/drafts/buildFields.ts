@@ -115,21 +115,17 @@ const findType = (
 };
 
 const buildChoice = (building: Building, { id, choice = 'oneOf', children = [] }: FieldDraft): Field => {
-  const { target, isInJson } = building;
+  const { target, schemaDraft, isInJson } = building;
   const type = isInJson ? findJsonTypeOfKind(target, 'document')?.type : undefined;
-  const buildSubschema = (draft: FieldDraft): Field =>
-    draft.kind === 'document'
-      ? {
-          // The fields beside the choice are other names to it.
-          ...getSubschema({
-            target,
-            type,
-            id: draft.id,
-            data: { additionalProperties: true, ...pick(draft.values ?? {}, ['displayName']) },
-          }),
-          properties: buildFields(building, draft.children ?? []),
-        }
-      : { ...omit(buildField(building, draft), ['arrayItem']), subschema: true };
+  const buildSubschema = (draft: FieldDraft): Field => {
+    if (draft.kind !== 'document') return { ...omit(buildField(building, draft), ['arrayItem']), subschema: true };
+
+    const { values = {}, children = [] } = draft;
+    // The fields beside the choice are other names to it.
+    const data = { additionalProperties: true, ...pick(values, ['displayName']) };
+    const field = getSubschema({ target, type, id: draft.id, data });
+    return { ...fillField({ target, schemaDraft, field, values }), properties: buildFields(building, children) };
+  };
 
   return { ...getChoice(target, choice, id), properties: children.map(buildSubschema) };
 };

@@ -52,6 +52,10 @@ const getKnownTypes = memoize((_target: TargetConfigs) => new Map<string, KindTy
 
 const search = (target: TargetConfigs, kind: ValueKind, notation?: string): KindType | undefined => {
   if (kind === 'document' || kind === 'array') return findNestingType(target, kind) ?? findJsonHolder(target, kind);
+  if (kind === 'number') {
+    const found = search(target, 'double');
+    return found?.values ? { ...found, values: omit(found.values, ['mode']) } : found;
+  }
 
   const { holds, names = [], otherwise } = valueKinds[kind];
   return (

@@ -24,6 +24,8 @@ const table = {
   float: { holds: { capacity: 4, mode: 'floating' }, names: ['real', 'float'], otherwise: 'double' },
   double: { holds: { capacity: 8, mode: 'floating' }, names: ['double', 'double precision'], otherwise: 'decimal' },
   decimal: { holds: { mode: 'decimal' }, names: ['decimal', 'numeric', 'number'], otherwise: 'string' },
+  /** Of any of these kinds. */
+  number: { otherwise: 'double' },
 
   date: { holds: { format: 'YYYY-MM-DD' }, names: ['date'], otherwise: 'string' },
   time: { holds: { format: 'hh:mm:ss' }, names: ['time'], otherwise: 'string' },
@@ -47,7 +49,7 @@ export const valueKinds: Readonly<Record<ValueKind, KindSearch>> = table;
 /** From the narrowest to the widest: each holds the values of those before it. */
 export const numberKinds: readonly ValueKind[] = ['int16', 'int32', 'int64', 'float', 'double', 'decimal'];
 
-export const isNumberKind = (kind: string): boolean => (numberKinds as readonly string[]).includes(kind);
+export const isNumberKind = (kind: string): boolean => [...numberKinds, 'number'].includes(kind);
 
 /** What a type of this name holds, in any target. */
 export const findKindByName = (name: string): ValueKind | undefined =>

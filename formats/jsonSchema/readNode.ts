@@ -320,7 +320,8 @@ const readChoice = (schema: JsonSchema, keyword: ChoiceKind, place: Place) => {
   };
 };
 
-const withoutPlaceholders = (alternative: JsonSchema): JsonSchema => {
+/** An alternative of a choice, without the empty schemas for the items that stand before the choice. */
+export const withoutPlaceholders = (alternative: JsonSchema): JsonSchema => {
   const keyword = 'prefixItems' in alternative ? 'prefixItems' : 'items';
   const items = alternative[keyword];
 

@@ -3,16 +3,27 @@ import { markLongNumber, unmarkLongNumbers } from '../../common/bson/longNumbers
 import { capitalize } from '../../common/capitalize.ts';
 import { mapValues } from '../../common/records.ts';
 import { getNewGuid } from '../../model/ids.ts';
-import { isRecord, listOrEmpty, listRows, omit, ownValue, pick, recordOrEmpty, textOf } from '../../model/objects.ts';
+import {
+  isBlank,
+  isRecord,
+  listOrEmpty,
+  listRows,
+  omit,
+  ownValue,
+  pick,
+  recordOrEmpty,
+  textOf,
+} from '../../model/objects.ts';
 import { readExtendedJson } from '../drafts/typedValues.ts';
 import { listOwnNamed, listPatterns } from '../jsonSchema/branchNames.ts';
+import { choiceKeywords } from '../jsonSchema/keywords.ts';
 import { withNoneOfOthers } from '../jsonSchema/noneOfOthers.ts';
 import { buildParts } from '../drafts/buildParts.ts';
 import { type EntityDraft, type FieldDraft, type Values, withValues } from '../drafts/draft.ts';
 import { isNumberKind, type ValueKind } from '../drafts/valueKinds.ts';
 import type { ReadRequest, ReadResult, ReadWarning } from '../reading/reader.ts';
 import { getNameWithoutExtension } from '../reading/sourceFile.ts';
-import { findUndeclared, listAlternatives } from '../jsonSchema/readNode.ts';
+import { findUndeclared, listAlternatives, withoutPlaceholders } from '../jsonSchema/readNode.ts';
 import { readDependentSchemas } from '../jsonSchema/readKeywords.ts';
 import { getKindOfValue } from '../jsonSchema/readType.ts';
 import { readCollation } from './collation.ts';
@@ -50,7 +61,7 @@ export const draftValidator = (given: Values, options: Values): Pick<EntityDraft
 
   return {
     fields: draftMembers(schema)
-      .map((field) => (field.name === '_id' ? withValues(field, { primaryKey: true }) : field))
+      .map((field) => (field.name === '_id' ? asKey(field) : field))
       .map((field) => unmarkLongNumbers(field) as FieldDraft),
     values: {
       ...pick(schema, ['description', 'minProperties', 'maxProperties']),
@@ -63,6 +74,10 @@ export const draftValidator = (given: Values, options: Values): Pick<EntityDraft
     },
   };
 };
+
+/** A closed schema has to name the key, and mostly says no more of it. */
+const asKey = (field: FieldDraft): FieldDraft =>
+  withValues(field.kind === 'any' ? { ...field, children: [{ kind: 'objectId' }] } : field, { primaryKey: true });
 
 const findSchema = (content: Values): Values | undefined => {
   const isBare = content['bsonType'] === 'object' && isRecord(content['properties']) && !('$schema' in content);
@@ -93,7 +108,7 @@ const draftMembers = (schema: Values): readonly FieldDraft[] => {
     members: readonly (readonly [string, Values])[],
     valuesOf: (name: string) => Values,
   ): readonly FieldDraft[] =>
-    members.map(([name, member]) => withValues({ ...draftSchema(member), name }, valuesOf(name)));
+    members.map(([name, member]) => withValues({ ...draftValue(member), name }, valuesOf(name)));
 
   return withDependencies(schema, [
     ...draftAll(listOwnNamed(schema, 'properties'), (name) => ({ required: required.includes(name) })),
@@ -104,7 +119,7 @@ const draftMembers = (schema: Values): readonly FieldDraft[] => {
 };
 
 const draftChoices = (schema: Values, complete: (subschema: Values) => Values): readonly FieldDraft[] =>
-  (['allOf', 'anyOf', 'oneOf', 'not'] as const)
+  choiceKeywords
     .filter((choice) => choice in schema)
     .map((choice) => ({
       kind: 'choice',
@@ -125,10 +140,25 @@ const withDependencies = (schema: Values, fields: readonly FieldDraft[]): readon
   });
 };
 
-const draftOnlyRequired = (name: string): FieldDraft => {
-  const { children } = draftSchema({ bsonType: ['string', ...Object.keys(kinds)], additionalProperties: true });
+const draftOnlyRequired = (name: string): FieldDraft => withValues({ ...draftValue({}), name }, { required: true });
 
-  return { name, kind: 'any', values: { required: true }, children };
+/** What names no type may have any, and not only the one that a target takes where it isn't told. */
+const draftValue = (schema: Values): FieldDraft => {
+  const draft = draftSchema(schema);
+  if (draft.kind !== 'any') return draft;
+
+  const { children } = draftSchema({ bsonType: ['string', ...Object.keys(kinds)], additionalProperties: true });
+  return { ...draft, children };
+};
+
+/** Empty schemas only keep the places of a choice's alternatives, and one for all items says nothing. */
+const draftItems = (schema: Values): readonly FieldDraft[] => {
+  const { items } = schema;
+  const keepsPlaces = !Array.isArray(items) || choiceKeywords.some((choice) => choice in schema);
+
+  return listRows([items, schema['additionalItems']].flat())
+    .filter((item) => !keepsPlaces || !isBlank(item))
+    .map(draftValue);
 };
 
 /** A subschema may only require what its parent describes. In a model it is a field that says so. */
@@ -155,8 +185,7 @@ const draftSchema = (schema: Values): FieldDraft => {
   const drafts = (named.length > 0 ? named : (['any'] as const)).map((kind): FieldDraft => {
     if (kind === 'document')
       return { kind, values: { ...values, ...readDependentSchemas(described) }, children: draftMembers(described) };
-    if (kind === 'array')
-      return { kind, values, children: listRows([schema['items'], schema['additionalItems']].flat()).map(draftSchema) };
+    if (kind === 'array') return { kind, values, children: draftItems(schema) };
     return named.length > 1 ? { kind, values: withOwnEntries(values, kind) } : { kind, values };
   });
   const [only] = drafts;
@@ -165,8 +194,11 @@ const draftSchema = (schema: Values): FieldDraft => {
 
   // An alternative that names no type is of those around it.
   const bsonType = getTypeNames(described);
-  const ofSameType = (subschema: Values) =>
-    getTypeNames(subschema).length > 0 ? subschema : { ...subschema, bsonType };
+  const hasPlaceholders = listRows(described['items']).some(isBlank);
+  const ofSameType = (subschema: Values) => {
+    const own = hasPlaceholders ? withoutPlaceholders(subschema) : subschema;
+    return getTypeNames(own).length > 0 ? own : { ...own, bsonType };
+  };
   const saidByTypes = ['anyOf', 'oneOf'].filter((choice) => listRows(described[choice]).every(isOnlyType));
   return { ...draft, choices: draftChoices(omit(described, saidByTypes), ofSameType) };
 };
@@ -228,7 +260,7 @@ const kinds: Readonly<Record<string, ValueKind>> = {
   int: 'int32',
   long: 'int64',
   double: 'double',
-  number: 'double',
+  number: 'number',
   decimal: 'decimal',
   date: 'dateTime',
   timestamp: 'timestamp',
