@@ -17,7 +17,7 @@ import { getCentre } from './rectangles.ts';
  */
 export const adjustRelationshipPath = <Line extends UIRelationship>(line: Line): Line => {
   const fit = line.lineType === 'Oblique' ? fitObliqueEnd : fitEnd;
-  const path = line.lineType === 'Oblique' ? line.path : removeSegmentsWithSameDirection(filterSamePoints(line.path));
+  const path = line.lineType === 'Oblique' ? line.path : straighten(line.path);
   const started = fit(path.toReversed(), line.start);
   const ended = fit(started.path.toReversed(), line.end);
   const [first = { x: line.start.x, y: line.start.y }] = ended.path;
@@ -31,6 +31,9 @@ export const adjustRelationshipPath = <Line extends UIRelationship>(line: Line):
 };
 
 const withSide = (end: RelationshipEnd, side: Side): RelationshipEnd => (end.side === side ? end : { ...end, side });
+
+/** Without points at which the line doesn't turn. */
+export const straighten = (path: Path): Path => removeSegmentsWithSameDirection(filterSamePoints(path));
 
 const filterSamePoints = (path: Path): Path =>
   path.filter((point, index) => index === 0 || !isSamePoint(point, path[index - 1]));

@@ -32,7 +32,7 @@ const cases: Readonly<Record<string, Case>> = {
     ends: [left, 'right', square(800, 0), 'left'],
     path: '100,50 800,50',
     between: [...wall(300, -150), ...wall(500, 150)],
-    expected: '100,50 127,50 127,-64 414,-64 414,164 773,164 773,50 800,50',
+    expected: '100,50 286,50 286,-64 486,-64 486,164 780,164 780,50 800,50',
   },
   'leaves a box that has another close below': {
     ends: [left, 'bottom', square(0, 270), 'top'],

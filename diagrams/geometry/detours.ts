@@ -1,4 +1,5 @@
 import type { Point, Rectangle, Side } from '../../model/layout.ts';
+import { straighten } from './cleanPath.ts';
 import { getSections, isHorizontalSide, minSectionLength, type Path, type UIRelationship } from './line.ts';
 import { enlarge, getBoundaries, getPointBoundaries, intersects } from './rectangles.ts';
 import { getLane } from './routes.ts';
@@ -12,7 +13,7 @@ export type FindBoxes = (area: Rectangle) => readonly Rectangle[];
 
 const reach = 400;
 const longestSide = 4000;
-/** Among more of them, the search takes long and seldom finds a way. */
+/** Among more of them, the search for the shortest way takes long and seldom finds one. */
 const mostBoxes = 80;
 
 /** Where boxes have a say in a line's route. There is no such area for a line that leads far away. */
@@ -29,8 +30,6 @@ export const leadAroundBoxes = ({ path, start, end }: Line, findBoxes: FindBoxes
   if (!area || !from || !to || isHorizontalSide(end.side) !== isUpright || !isBlocked(path, findBoxes)) return path;
 
   const boxes = findBoxes(area).filter((box) => intersects(box, area));
-  if (boxes.length > mostBoxes) return path;
-
   const others = { out: getDirection(start.side), back: getDirection(end.side), room: getLane(start) - 10 };
   // Ways are looked for between left and right: one that leads up or down is tilted for that, and tilted back.
   const way = isUpright
@@ -81,9 +80,10 @@ const findWay = (request: WayRequest): Path | undefined => {
     return !request.boxes.some((box) => isNearer(box, section, distance));
   };
   const canLeave = (point: Point, x: number): boolean => isFree(point, { x, y: point.y }, touching);
-  const streets = findStreets(request, canLeave);
+  const shortest =
+    request.boxes.length <= mostBoxes && findShortestWay(request, findStreets(request, canLeave), isFree);
 
-  return findShortestWay(request, streets, isFree) ?? findWayInSteps(request, streets, isFree);
+  return shortest || findWayInSteps(request, isFree);
 };
 
 /** Up or down in a first lane, across at one level, and up or down again in a last lane: often both are one. */
@@ -123,31 +123,89 @@ const findShortestWay = ({ from, to }: WayRequest, streets: Streets, isFree: IsF
   return best;
 };
 
-/** Among many columns of boxes the gaps stand at different levels: the line changes its own between two columns. */
-const findWayInSteps = ({ from, to }: WayRequest, streets: Streets, isFree: IsFree): Path | undefined => {
-  const { lanes, firsts, lasts, levels } = streets;
-  const [first, last] = [firsts[0], lasts[0]];
-  if (first === undefined || last === undefined) return undefined;
-  const findLevel = (point: Point, start: number, middle: number): number | undefined =>
-    levels
-      .toSorted((one, other) => Math.abs(one - point.y) - Math.abs(other - point.y))
-      .find((y) => isFree({ x: start, y: point.y }, { x: start, y }) && isFree({ x: start, y }, { x: middle, y }));
+/**
+ * Among many columns of boxes the gaps stand at different levels. The line goes on until a box stands in its way, takes
+ * the nearest gap above or below that, and goes on from there.
+ */
+const findWayInSteps = (request: WayRequest, isFree: IsFree): Path | undefined => {
+  const { from, to, out, back } = request;
+  const [first, last] = [from.x + out * minSectionLength, to.x + back * minSectionLength];
+  if (!isFree(from, { x: first, y: from.y }, touching) || !isFree(to, { x: last, y: to.y }, touching)) return undefined;
 
-  let [best, least]: [Path | undefined, number] = [undefined, Infinity];
-  for (const middle of lanes.filter((x) => x > Math.min(first, last) && x < Math.max(first, last))) {
-    const [y, lastY] = [findLevel(from, first, middle), findLevel(to, last, middle)];
-    if (y === undefined || lastY === undefined || !isFree({ x: middle, y }, { x: middle, y: lastY })) continue;
-    const climb = Math.abs(y - from.y) + Math.abs(lastY - y) + Math.abs(to.y - lastY);
-    if (climb >= least) continue;
-    const [up, down] = [[first, from.y, y] as const, [last, lastY, to.y] as const];
-    const steps = [up, [middle, y, lastY] as const, down].flatMap(([x, start, end]) => [
-      { x, y: start },
-      { x, y: end },
-    ]);
-    [best, least] = [[from, ...steps, to], climb];
+  const way = [from];
+  let place: Point = { x: first, y: from.y };
+  for (let count = 0; count < mostSteps; count += 1) {
+    const blocking = findBlocking(request, place, last);
+    if (!blocking) {
+      const [turn, end] = [
+        { x: last, y: place.y },
+        { x: last, y: to.y },
+      ];
+      return isFree(turn, end) ? straighten([...way, turn, end, to]) : undefined;
+    }
+    const next = findGap(request, { place, blocking, last }, isFree);
+    if (!next) return undefined;
+    way.push({ x: next.x, y: place.y }, next);
+    place = next;
   }
-  return best;
+  return undefined;
 };
+
+const mostSteps = 12;
+
+/** The first box between a place and where the line leads on its level. */
+const findBlocking = ({ boxes }: Pick<WayRequest, 'boxes'>, { x, y }: Point, end: number): Rectangle | undefined => {
+  const section = { x: Math.min(x, end), y, width: Math.abs(end - x), height: 0 };
+  const getDistance = (box: Rectangle): number => (x < end ? box.x - x : x - box.x - box.width);
+  return boxes
+    .filter((box) => isNearer(box, section, leastDistance))
+    .toSorted((one, other) => getDistance(one) - getDistance(other) || one.y - other.y)[0];
+};
+
+interface Obstacle {
+  readonly place: Point;
+  readonly blocking: Rectangle;
+  /** Where the line leads, on the level of the place. */
+  readonly last: number;
+}
+
+/** Where a line turns off before a box, and the level on which it passes that and others close above or below it. */
+const findGap = ({ boxes, room, from, to }: WayRequest, obstacle: Obstacle, isFree: IsFree): Point | undefined => {
+  const { place, blocking, last } = obstacle;
+  const [left, right] = [blocking.x - room, blocking.x + blocking.width + room];
+  const [x, end] =
+    place.x < last
+      ? [Math.max(place.x, left), Math.min(right, last)]
+      : [Math.min(place.x, right), Math.max(left, last)];
+  const findLevel = (side: 1 | -1): number | undefined => {
+    let box = blocking;
+    for (let count = 0; count < mostBoxesInRow; count += 1) {
+      const edge = side > 0 ? box.y + box.height : box.y;
+      for (const distance of [room, narrowRoom]) {
+        const y = edge + side * distance;
+        const other = findBlocking({ boxes }, { x, y }, end);
+        if (!other) return y;
+        box = other;
+      }
+    }
+    return undefined;
+  };
+  const getClimb = (y: number): number => Math.abs(y - place.y) + Math.abs(y - to.y);
+  const [y] = ([-1, 1] as const)
+    .flatMap((side) => findLevel(side) ?? [])
+    .filter((level) => isNear(level, from.y, to.y) && isFree({ x, y: place.y }, { x, y: level }))
+    .toSorted((one, other) => getClimb(one) - getClimb(other));
+
+  return y === undefined ? undefined : { x, y };
+};
+
+const mostBoxesInRow = 8;
+/** In the gaps of a column that was arranged, there is no more. */
+const narrowRoom = 14;
+
+/** Further away stand boxes that nobody has looked at. */
+const isNear = (value: number, one: number, other: number): boolean =>
+  value > Math.min(one, other) - reach && value < Math.max(one, other) + reach;
 
 /** How much longer a way may be that has a turn less. */
 const costOfTurn = 120;
@@ -156,7 +214,6 @@ const levelsToTry = 60;
 
 /** Where a line can go up or down, also right after its beginning and before its end, and where it can cross. */
 interface Streets {
-  readonly lanes: readonly number[];
   readonly firsts: readonly number[];
   readonly lasts: readonly number[];
   readonly levels: readonly number[];
@@ -176,19 +233,18 @@ const findStreets = (
     findFirstLane(to, back),
     ...boxes.flatMap(({ x, width }) => [x - room, x + width + room]),
   ]);
-  // Further away stand boxes that nobody has looked at.
-  const isNear = (axis: 'x' | 'y', value: number): boolean =>
-    value > Math.min(from[axis], to[axis]) - reach && value < Math.max(from[axis], to[axis]) + reach;
   const findLanes = (point: Point, direction: 1 | -1): readonly number[] =>
     [...lanes]
-      .filter((x) => isNear('x', x) && direction * (x - point.x) >= minSectionLength && canLeave(point, x))
+      .filter((x) => isNear(x, from.x, to.x) && direction * (x - point.x) >= minSectionLength && canLeave(point, x))
       .toSorted((one, other) => direction * (one - other));
   const getClimb = (y: number): number => Math.abs(y - from.y) + Math.abs(y - to.y);
   const getStep = (y: number): number => Math.abs(y - from.y);
   const levels = [...new Set(boxes.flatMap(({ y, height }) => [y - room, y + height + room]))]
-    .filter((y) => isNear('y', y) && Math.min(Math.abs(y - from.y), Math.abs(y - to.y)) >= minSectionLength / 2)
+    .filter(
+      (y) => isNear(y, from.y, to.y) && Math.min(Math.abs(y - from.y), Math.abs(y - to.y)) >= minSectionLength / 2,
+    )
     // Those of one climb, too, in an order that doesn't depend on that of the boxes: it changes while one is dragged.
     .toSorted((one, other) => getClimb(one) - getClimb(other) || getStep(one) - getStep(other) || one - other)
     .slice(0, levelsToTry);
-  return { lanes: [...lanes], firsts: findLanes(from, out), lasts: findLanes(to, back), levels };
+  return { firsts: findLanes(from, out), lasts: findLanes(to, back), levels };
 };
