@@ -14,7 +14,7 @@ export type FindBoxes = (area: Rectangle) => readonly Rectangle[];
 const reach = 400;
 const longestSide = 4000;
 /** Among more of them, the search for the shortest way takes long and seldom finds one. */
-const mostBoxes = 80;
+const mostBoxes = 40;
 
 /** Where boxes have a say in a line's route. There is no such area for a line that leads far away. */
 export const getSurroundings = ({ start, end }: Pick<Line, 'start' | 'end'>): Rectangle | undefined => {
