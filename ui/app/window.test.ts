@@ -148,8 +148,9 @@ test('a description is typed in place, goes on in the editor, and Escape there d
   await person.type('Who buys\n\n');
   await page.waitForSelector('dialog textarea:focus');
   await person.type('\nand pays');
-  await press('Escape', 'Escape', 'Escape');
-  await person.click('Apply');
+  // Once the dialog asks, its usual buttons are gone. The one that keeps the text has the focus then.
+  await page.focus('dialog footer button');
+  await press('Escape', 'Escape', 'Escape', 'Enter');
 
   await expect
     .poll(async () => (await person.getDocument()).model.collections?.[0]?.['description'])

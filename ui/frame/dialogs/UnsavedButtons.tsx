@@ -1,3 +1,4 @@
+import { useLayoutEffect, useRef } from 'react';
 import { getText } from '../../../config/texts/getText.ts';
 import { useWording } from '../hooks.tsx';
 
@@ -11,13 +12,18 @@ interface UnsavedButtonsProps {
 /** In place of a dialog's usual buttons, once somebody has tried to leave it with changes. */
 export const UnsavedButtons = ({ action, isReady, onDiscard }: UnsavedButtonsProps) => {
   const wording = useWording();
+  const submit = useRef<HTMLButtonElement>(null);
+  // One of the usual buttons may have had the focus, and took it along.
+  useLayoutEffect(() => {
+    if (document.activeElement === document.body) submit.current?.focus();
+  }, []);
   return (
     <>
       <p role="alert">{getText(wording, 'PROPERTIES_PANE___TEXT_NOT_APPLIED')}</p>
       <button type="button" className="button push" onClick={() => onDiscard()}>
         {getText(wording, 'MODAL_WINDOW___DISCARD_CHANGES')}
       </button>
-      <button type="submit" className="button primary" disabled={!isReady}>
+      <button ref={submit} type="submit" className="button primary" disabled={!isReady}>
         {action}
       </button>
     </>
