@@ -9,7 +9,7 @@ interface SearchInputProps {
   readonly onKeyDown?: (event: KeyboardEvent<HTMLElement>) => void;
 }
 
-/** Narrows what a dialog lists. Whoever opens that can type at once. */
+/** Narrows what a dialog lists. Whoever opens that can type at once; Escape shows the whole list before it leaves. */
 export const SearchInput = ({ label, value, className = '', onChange, onKeyDown }: SearchInputProps) => (
   <label className={`input ${className}`}>
     <Icon name="search" />
@@ -19,7 +19,11 @@ export const SearchInput = ({ label, value, className = '', onChange, onKeyDown 
       aria-label={label}
       value={value}
       onChange={({ target }) => onChange(target.value)}
-      onKeyDown={onKeyDown}
+      onKeyDown={(event) => {
+        if (event.key !== 'Escape' || value === '') return onKeyDown?.(event);
+        event.preventDefault();
+        onChange('');
+      }}
     />
   </label>
 );
