@@ -218,6 +218,8 @@ export interface FileVersions {
   readonly incoming: string;
   /** Of conflicts: the version that both sides come from. */
   readonly base?: string;
+  /** Branches that were merged both ways come from several. */
+  readonly otherBases?: readonly string[];
   /** The commits that the versions are from, where they are from one. */
   readonly currentCommitHash?: string;
   readonly incomingCommitHash?: string;

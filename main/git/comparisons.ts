@@ -71,20 +71,30 @@ export const getFileVersions = async (
   const findHash = async ([source]: readonly Source[]) =>
     isConflict ? undefined : findObject(repository, `${source}^{commit}`);
   // Side by side: git takes a while to unpack a large model.
-  const [currentText, incomingText, base, currentCommitHash, incomingCommitHash] = await Promise.all([
+  const [currentText, incomingText, bases, currentCommitHash, incomingCommitHash] = await Promise.all([
     read(current),
     read(incoming),
-    isConflict ? read([':1']) : undefined,
+    isConflict ? readBases(repository, filePath) : undefined,
     findHash(current),
     findHash(incoming),
   ]);
   return {
     current: currentText,
     incoming: incomingText,
-    ...(base !== undefined && { base }),
+    ...(bases && { base: bases[0] ?? '' }),
+    ...(bases && bases.length > 1 && { otherBases: bases.slice(1) }),
     ...(currentCommitHash && { currentCommitHash }),
     ...(incomingCommitHash && { incomingCommitHash }),
   };
+};
+
+/** Of several commits that both sides come from, git makes one text, with the marks of conflicts in it. */
+const readBases = async (repository: Repository, filePath: string): Promise<readonly string[]> => {
+  const origins = await orNothing(repository.git(['merge-base', '--all', 'HEAD', 'MERGE_HEAD']));
+  const commits = origins?.trim().split('\n') ?? [];
+  const sources = commits.length > 1 ? commits : [':1'];
+  const texts = await Promise.all(sources.map((source) => readText(repository, { sources: [source], filePath })));
+  return texts.filter((text) => text !== undefined);
 };
 
 /** The files that differ, with what the incoming version does to them, and whether they are models by what they say. */

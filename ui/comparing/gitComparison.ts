@@ -1,4 +1,4 @@
-import { createBreather, inSlices, type Breathe } from '../../common/breathe.ts';
+import { createBreather, inSlices, type Breathe, type Sliced } from '../../common/breathe.ts';
 import { hasBinaryBeginning } from '../../common/git/binaryText.ts';
 import { isEqual } from '../../common/records.ts';
 import type {
@@ -8,6 +8,8 @@ import type {
   FileVersions,
   RepositoryFile,
 } from '../../common/git/records.ts';
+import { followBase } from '../../compare/merging/followBase.ts';
+import { mergeModels } from '../../compare/merging/mergeModels.ts';
 import { getConfigsByTarget, type TargetRegistry } from '../../config/registry/targetRegistry.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { readModelInSlices } from '../../formats/modelFile/readModelFile.ts';
@@ -127,12 +129,14 @@ interface Documents {
 /** Nothing where a version is no model: such files are compared line by line. */
 const readVersions = async (versions: FileVersions, { targets, breathe }: Reading): Promise<Documents | undefined> => {
   const lost = { current: [] as readonly LostItem[], incoming: [] as readonly LostItem[] };
-  const read = async (version: keyof typeof lost | 'base'): Promise<Document | undefined> => {
-    const text = versions[version];
+  const readText = async (text: string) => {
     const reading = text ? await inSlices(readModelInSlices(text, targets), breathe) : undefined;
-    if (reading?.kind !== 'document') return undefined;
-    if (version !== 'base' && reading.lost) lost[version] = reading.lost;
-    return reading.document;
+    return reading?.kind === 'document' ? reading : undefined;
+  };
+  const read = async (version: keyof typeof lost): Promise<Document | undefined> => {
+    const reading = await readText(versions[version]);
+    if (reading?.lost) lost[version] = reading.lost;
+    return reading?.document;
   };
   const current = await read('current');
   const incoming = shareEntities(current, await read('incoming'));
@@ -140,15 +144,30 @@ const readVersions = async (versions: FileVersions, { targets, breathe }: Readin
 
   const present = current ?? incoming;
   const absent = present && createAbsent(present, targets);
+  let base = (await readText(versions.base ?? ''))?.document;
+  for (const text of versions.otherBases ?? []) {
+    const other = (await readText(text))?.document;
+    base = base && other ? await inSlices(joinVersions(base, other, targets), breathe) : (base ?? other);
+  }
   return (
     absent && {
       current: current ?? absent,
       incoming: incoming ?? absent,
-      base: shareEntities(current, await read('base')),
+      base: shareEntities(current, base),
       lost,
     }
   );
 };
+
+/** With all that either has. What both sides have deleted since is gone in both, so nobody misses it. */
+function* joinVersions(left: Document, right: Document, targets: TargetRegistry): Sliced<Document> {
+  const target = getConfigsByTarget(targets, left.model.appTarget);
+  const empty = createEmpty(left, targets);
+  if (!target || !empty || right.model.appTarget !== left.model.appTarget) return left;
+  // What was added to both under one name is there once.
+  const { comparison } = yield* followBase({ target, left, right }, empty);
+  return yield* mergeModels(comparison, new Map());
+}
 
 /**
  * Most of a large model is the same in all versions. What is one object isn't looked into when they are compared, so

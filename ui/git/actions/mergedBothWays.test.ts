@@ -1,0 +1,63 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { mongoDbTarget } from '../../../config/builtInTargets.ts';
+import { readModelFile } from '../../../formats/modelFile/readModelFile.ts';
+import { prepareModelContentForSave } from '../../../formats/modelFile/writeModelFile.ts';
+import type { Entity } from '../../../model/entity.ts';
+import { emptyLayout } from '../../../model/layout.ts';
+import { createTestRepository } from '../../../testing/gitRepository.ts';
+import { store } from '../../../testing/windowRun.ts';
+import { openLocalRepository } from '../repository.ts';
+import { mergeBranch } from './merging.ts';
+
+const print = (...collections: readonly (readonly [id: string, name: string, ...fields: string[]])[]): string =>
+  prepareModelContentForSave({
+    document: {
+      model: {
+        id: '11111111-2222-4333-8444-555555555555',
+        modelName: 'Shop',
+        appTarget: 'MONGODB',
+        dbVendor: 'MongoDB',
+        collections: collections.map(([id, collectionName, ...fields]): Entity => {
+          const properties = fields.map((name) => ({ id: `${id} ${name}`, name, type: 'string' }));
+          return { id, type: 'object', collectionName, properties };
+        }),
+      },
+      layout: emptyLayout,
+    },
+    target: mongoDbTarget,
+    applicationVersion: '1.0.0',
+  });
+
+test('after two branches were merged both ways, the next merge knows what each has done since', async () => {
+  using repository = createTestRepository({ files: { 'shop.json': print(['a', 'a', 'id']) } });
+  const { git, commit } = repository;
+  const mergeInto = (branch: string, other: string, text: string): void => {
+    git('checkout', '--quiet', branch);
+    git('merge', '--quiet', '--no-commit', '--strategy', 'ours', other);
+    commit('Merge', { 'shop.json': text });
+  };
+  git('branch', 'other');
+  const mine = commit('Mine', { 'shop.json': print(['a', 'a', 'id', 'mine'], ['b1', 'b', 'id']) });
+  git('checkout', '--quiet', 'other');
+  const theirs = commit('Theirs', { 'shop.json': print(['a', 'a', 'id', 'theirs'], ['b2', 'b', 'id']) });
+  mergeInto('main', theirs, print(['a', 'a', 'id', 'mine', 'theirs'], ['b1', 'b', 'id']));
+  mergeInto('other', mine, print(['a', 'a', 'id', 'mine', 'theirs'], ['b2', 'b', 'id']));
+
+  // One deletes what came from the other branch, and the other one adds something.
+  commit('Add', { 'shop.json': print(['a', 'a', 'id', 'mine', 'theirs', 'new'], ['b2', 'b', 'id']) });
+  git('checkout', '--quiet', 'main');
+  commit('Delete', { 'shop.json': print(['a', 'a', 'id', 'mine'], ['b1', 'b', 'id']) });
+  await store.dispatch(openLocalRepository(repository.folder));
+  expect(await store.dispatch(mergeBranch('other'))).toBe(true);
+
+  const reading = readModelFile(readFileSync(join(repository.folder, 'shop.json'), 'utf8'), store.getState().targets);
+  const { collections = [] } = reading.kind === 'document' ? reading.document.model : {};
+  expect(
+    collections.map(({ collectionName, properties = [] }) => [collectionName, ...properties.map(({ name }) => name)]),
+  ).toEqual([
+    ['a', 'id', 'mine', 'new'],
+    ['b', 'id'],
+  ]);
+});
