@@ -15,11 +15,26 @@ const defaults: Readonly<Record<string, unknown>> = {
 
 /** Makes boxes out of what a file says they are. Members that a box lacks stay missing. */
 export const readBoxes = (boxes: unknown): readonly ErdBox[] =>
-  (Array.isArray(boxes) ? boxes : []).filter(isRecord).map(
-    (box) =>
-      // Every member now has the type that an `ErdBox` gives it.
-      Object.fromEntries(Object.entries(box).map(([key, value]) => [key, readMember(key, value)])) as unknown as ErdBox,
-  );
+  (Array.isArray(boxes) ? boxes : [])
+    .filter(isRecord)
+    .filter(createRepetitionCheck())
+    .map(
+      (box) =>
+        // Every member now has the type that an `ErdBox` gives it.
+        Object.fromEntries(
+          Object.entries(box).map(([key, value]) => [key, readMember(key, value)]),
+        ) as unknown as ErdBox,
+    );
+
+/** Nobody could move or delete the second box of an object, which two files leave that were joined by hand. */
+const createRepetitionCheck = () => {
+  const known = new Set<unknown>();
+  return ({ id }: Readonly<Record<string, unknown>>): boolean => {
+    const isFirst = !known.has(id);
+    known.add(id);
+    return isFirst;
+  };
+};
 
 const readMember = (key: string, given: unknown): unknown => {
   if (!Object.hasOwn(defaults, key)) return given;
