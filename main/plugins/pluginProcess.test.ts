@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { isCancellation } from '../../common/cancellation.ts';
 import { packTexts } from '../../common/messages/packedTexts.ts';
+import { isRunning } from '../../testing/isRunning.ts';
 import { startPluginProcess } from './pluginProcess.ts';
 import { createPluginRuns } from './pluginRuns.ts';
 
@@ -32,7 +33,7 @@ const run = (code: string, { method = 'generateScript', patience = 20_000 } = {}
 };
 
 const expectGone = (processId: unknown) =>
-  vi.waitFor(() => expect(() => process.kill(Number(processId), 0)).toThrow('ESRCH'), { timeout: 5000 });
+  vi.waitFor(() => expect(isRunning(Number(processId))).toBe(false), { timeout: 5000 });
 
 test('a plugin answers with what it was handed and lent, whatever it prints', async () => {
   const { answer } = run(`

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { isCancellation } from '../../common/cancellation.ts';
 import type { Peer } from '../../common/messages/peer.ts';
 import type {} from '../../testing/exampleWorker.ts';
+import { isRunning } from '../../testing/isRunning.ts';
 import { startWorker, withWorker } from './startWorker.ts';
 
 const example = { name: 'exampleWorker', folder: join(import.meta.dirname, '../../testing') };
@@ -63,11 +64,3 @@ test('100 MiB cross to a worker and back', async () => {
   const answer = await withWorker(example, (worker) => worker.request('example:reverse', items));
   expect(answer).toEqual(items.toReversed());
 }, 60_000);
-
-const isRunning = (processId: number): boolean => {
-  try {
-    return process.kill(processId, 0);
-  } catch {
-    return false;
-  }
-};

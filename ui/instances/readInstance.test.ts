@@ -8,6 +8,7 @@ import { startSession } from '../../main/databases/session.ts';
 import { createMainProcess } from '../../main/mainProcess.ts';
 import { openSettings } from '../../main/settings/settings.ts';
 import { openNodeWindow } from '../../main/window/nodeWindow.ts';
+import { isRunning } from '../../testing/isRunning.ts';
 import { installServerPlugin } from '../../testing/serverPlugin/install.ts';
 import { parseConnectionString } from '../connections/chooseConnection.ts';
 import { exportConnection, readConnectionFile } from '../connections/connectionFiles.ts';
@@ -49,14 +50,6 @@ const openWindow = async () => {
   };
   const getNames = () => store.getState().mainModel.collections?.map(({ collectionName }) => collectionName) ?? [];
   return { ...store, home, takeCalls, answer, start, seen, getNames };
-};
-
-const isRunning = (pid: number): boolean => {
-  try {
-    return process.kill(pid, 0);
-  } catch {
-    return false;
-  }
 };
 
 test('a database, its document kinds and its entities are chosen, and come in as one step', async () => {

@@ -8,6 +8,7 @@ import { openSettings } from '../../main/settings/settings.ts';
 import { mainWindowId, openApplication, type Application } from '../../main/window/openApplication.ts';
 import { examplePluginFolder, exampleTarget as target } from '../../testing/examplePlugin.ts';
 import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
+import { isRunning } from '../../testing/isRunning.ts';
 import { createPerson, type Person } from '../../testing/person.ts';
 
 const home = mkdtempSync(join(tmpdir(), 'scripts-'));
@@ -80,7 +81,7 @@ const expectHangingToEndWith = async (move: () => Promise<unknown>) => {
   const processId = Number(readFileSync(hangingFile, 'utf8'));
   rmSync(hangingFile);
   await move();
-  await vi.waitFor(() => expect(() => process.kill(processId, 0)).toThrow('ESRCH'), { timeout: 15_000 });
+  await vi.waitFor(() => expect(isRunning(processId)).toBe(false), { timeout: 15_000 });
 };
 
 test('the dialog writes the chosen entities into a folder', async () => {
