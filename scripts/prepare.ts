@@ -23,8 +23,11 @@ try {
   const building = buildLetterWidths().then(() =>
     Promise.all([buildParsers(), buildPage(), ...(isMeasuring ? [buildPage('measuring')] : [])]),
   );
-  // Whoever runs commands somewhere may have no use for one.
-  await Promise.all([process.argv.includes('--commands') || installPrograms({ isForTests: isMeasuring }), building]);
+  // Whoever runs commands somewhere may have no use for a browser.
+  const installing = process.argv.includes('--commands') || installPrograms({ isForTests: isMeasuring });
+  const [isSettled] = await Promise.all([installing, building]);
+  // scripts/setup.js knows this number.
+  if (!isSettled) process.exitCode = 3;
 } catch (error) {
   console.error(error instanceof Error ? error.message : error);
   process.exitCode = 1;

@@ -91,8 +91,9 @@ function prepare() {
   const program = process.platform === 'win32' ? 'node.exe' : 'node';
   const words = [join(root, 'scripts/prepare.ts'), ...process.argv.slice(2)];
   const { status } = spawnSync(join(root, 'node_modules/node/bin', program), words, { cwd: root, stdio: besideOutput });
+  // All is built, but a program couldn't be installed for want of a network: the next start tries again.
+  if (status === 3) return;
   if (status !== 0) process.exit(status ?? 1);
-  if (!isForCommands && existsSync(join(root, 'build/.browserNotInstalled'))) return;
   try {
     writeFileSync(getStateFile(purpose), state);
   } catch {

@@ -2,6 +2,9 @@ import { accessSync, constants } from 'node:fs';
 import { homedir } from 'node:os';
 import { delimiter, join } from 'node:path';
 
+/** Programs that were unpacked here because the person may not install any for all. */
+export const ownPrograms = join(import.meta.dirname, '../../build/programs');
+
 /** The path of an installed browser of the Chromium family; the setting of the environment goes first. */
 export const findBrowser = (environment: NodeJS.ProcessEnv = process.env): string | undefined => {
   const chosen = environment['QUORVELAN_BROWSER'];
@@ -26,7 +29,8 @@ const usualPlaces = (environment: NodeJS.ProcessEnv): readonly string[] => {
     return folders.flatMap((folder) => programs.map((program) => join(folder, program)));
   }
   const names = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'microsoft-edge'];
-  return (environment['PATH'] ?? '').split(delimiter).flatMap((folder) => names.map((name) => join(folder, name)));
+  const folders = [...(environment['PATH'] ?? '').split(delimiter), ownPrograms];
+  return folders.flatMap((folder) => names.map((name) => join(folder, name)));
 };
 
 const isExecutable = (path: string): boolean => {
