@@ -5,6 +5,7 @@ import { getNewGuid, type Id, type IdMap, type IdPath } from '../../model/ids.ts
 import type { Model } from '../../model/model.ts';
 import { isBlank, omit, pick, textOf } from '../../model/objects.ts';
 import { resolveDiffOfTree } from '../../model/referenceDiff.ts';
+import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { mapProperties, mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
 import { getChildType } from '../fieldTypes/fieldTypes.ts';
 import { renewIds } from '../items/duplicate.ts';
@@ -107,6 +108,8 @@ const bindInternalReferences = (entity: Entity, idMap: IdMap): Entity => {
       ...omit(item, ['definitionRefs']),
       ...(definitionRefs && { definitionRefs }),
       ...(refIdPath && { ref: refIdPath.at(-1), refIdPath, refType: 'internal' }),
+      // Its differences go by the ids of the definition.
+      ...(refIdPath && item.referenceDiff && { referenceDiff: replaceIdsByMap(idMap, item.referenceDiff) }),
     };
   });
 };

@@ -1,6 +1,10 @@
 import { expect, test } from 'vitest';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
+import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
+import { polyglotShop, takeFrom, text } from '../../testing/polyglotShop.ts';
+import { getEmptyModel } from '../items/newEntities.ts';
+import { changeChildren, getChildren } from './fieldTree.ts';
 import { replaceCollectionByAttributes } from './polyglotItems.ts';
 
 test('an entity gets its fields from where its definition has them', () => {
@@ -38,4 +42,24 @@ test('an entity gets its fields from where its definition has them', () => {
   expect(homes).toMatchObject({ type: 'object', collectionName: 'homes', properties: [{ name: 'city' }] });
   expect(homes).not.toHaveProperty('refIdPath');
   expect(view?.properties?.[0]?.refIdPath).toEqual(['homes', homes?.properties?.[0]?.id]);
+});
+
+test('an entity with content of its own keeps where one use of its definitions differs from them', () => {
+  const refIdPath = ['customers', 'own', 'contact'];
+  const properties: readonly Field[] = [
+    { id: 'home', name: 'home', type: 'reference', refType: 'internal', ref: 'contact', refIdPath },
+  ];
+  const contact: Field = { id: 'contact', name: 'contact', type: 'document', properties: [text('phone')] };
+  const definitions = { id: 'own', type: 'definitions', properties: [contact] } as const;
+  const collections = [{ ...polyglotShop.collections![0]!, properties, definitions }];
+  const polyglotModel = { ...polyglotShop, collections, relationships: [], views: [] };
+  const { model } = takeFrom({ target: mongoDbTarget, model: getEmptyModel(mongoDbTarget), polyglotModel });
+  const { id } = model.collections![0]!;
+  const described = changeChildren(model, [id, 'customers', 'home'], ([phone]) => [
+    { ...phone!, comments: 'At night' },
+  ]);
+
+  const own = replaceCollectionByAttributes(mongoDbTarget, described, id);
+  const [home] = getChildren(own, [id]);
+  expect(getChildren(own, [id, home!.id])).toMatchObject([{ name: 'phone', comments: 'At night' }]);
 });

@@ -9,6 +9,7 @@ import { mapList } from '../../model/lists.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { isBlank, omit, withChanges } from '../../model/objects.ts';
+import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { checkAllNames } from '../checks/checkAllNames.ts';
 import { settleManyOwners } from '../edits/settleLinks.ts';
 import { withoutObjects } from '../edits/withoutObjects.ts';
@@ -42,7 +43,7 @@ import {
   leaveJoinedContainers,
   leaveRenamedContainers,
 } from './sharedContainers.ts';
-import { separateKept } from './separateObjects.ts';
+import { findIdsOfKept } from './separateObjects.ts';
 import { findMissing, findReferredIds, getLineageSourceId, listOffered, type Source } from './source.ts';
 
 export interface Following {
@@ -111,13 +112,13 @@ function* prepare(following: Following) {
   });
   const source = { ...following.source, link };
   const plan = makePlan({ ...following, model: parting, source });
-  const model = separateKept(parting, splitKept(following, plan));
+  const hasMovedContent = link !== following.source.link;
+  const idMap = findIdsOfKept(splitKept(following, plan));
+  if (isBlank(idMap)) return { model: parting, plan, hasMovedContent };
 
-  return {
-    model,
-    plan: model === parting ? plan : makePlan({ ...following, model, source }),
-    hasMovedContent: link !== following.source.link,
-  };
+  const model = replaceIdsByMap(idMap, parting);
+  const skipped = new Set([...(following.skipped ?? [])].flatMap((id) => [id, idMap[id] ?? id]));
+  return { model, plan: makePlan({ ...following, model, source, skipped }), hasMovedContent };
 }
 
 interface FollowedDefinitions {

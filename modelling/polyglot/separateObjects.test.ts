@@ -57,3 +57,17 @@ test('an entity that is left as it is keeps a field that the source has moved to
   expect(shown.map((fields) => fields?.filter(({ name }) => name === 'fullName').length)).toEqual([1, 1]);
   expect(findRepeatedIds(model)).toEqual([]);
 });
+
+test('an entity that the source nests stays one of its own where the person leaves it as it is', () => {
+  const derived = takeFrom({ target, model: getEmptyModel(target) }).model;
+  const [customers, orders] = polyglotShop.collections!;
+  const collections = [
+    { ...customers!, childCollection: ['orders'] },
+    { ...orders!, parentCollection: 'customers' },
+  ];
+  const skipped = new Set(['orders']);
+  const { model } = takeFrom({ target, model: derived, polyglotModel: { ...polyglotShop, collections }, skipped });
+
+  expect(model.collections?.map(({ collectionName }) => collectionName)).toEqual(['customers', 'orders']);
+  expect(findRepeatedIds(model)).toEqual([]);
+});

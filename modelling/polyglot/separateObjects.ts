@@ -1,12 +1,11 @@
 import type { Sliced } from '../../common/breathe.ts';
 import { isRecordOrList } from '../../common/records.ts';
 import type { TreeItem } from '../../model/field.ts';
-import { getAssociatedId, type Id } from '../../model/ids.ts';
+import { getAssociatedId, type Id, type IdMap } from '../../model/ids.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { listEntitiesAndViews } from '../../model/modelParts.ts';
 import { withChanges } from '../../model/objects.ts';
-import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { renewIds } from '../items/duplicate.ts';
 import { mapIdPaths } from './mapIdPaths.ts';
 
@@ -61,17 +60,14 @@ export function* separateObjects(model: Model, known: readonly TreeItem[]): Slic
 
 /**
  * The model may keep what the source has lost, or what the person leaves as it is. Where the source has fields of that
- * in another object now, those that are kept get other ids.
+ * in another object now, those that are kept get these ids.
  */
-export const separateKept = (
-  model: Model,
-  { kept, taken }: Readonly<Record<'kept' | 'taken', readonly TreeItem[]>>,
-): Model => {
+export const findIdsOfKept = ({ kept, taken }: Readonly<Record<'kept' | 'taken', readonly TreeItem[]>>): IdMap => {
   const ids = kept.length > 0 ? collectItemIds(taken, new Set()) : new Set();
   const renewed = kept.flatMap((item) =>
     [...collectItemIds(item, new Set())].flatMap((id) => (ids.has(id) ? [[id, getCopyId(id, item.id)]] : [])),
   );
-  return renewed.length > 0 ? replaceIdsByMap(Object.fromEntries(renewed), model) : model;
+  return Object.fromEntries(renewed);
 };
 
 /** Edits derive ids from the id of an item and that of its holder, too: these must be others. */
