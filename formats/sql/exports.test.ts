@@ -61,6 +61,18 @@ test.each([
     ['.t(b c d)'],
   ],
   [
+    'labels have a word of their own',
+    'teradata',
+    "CREATE TABLE t (a int, b int); REPLACE VIEW v AS SEL a (FORMAT 'zz9') (NAMED c), b (TITLE 'B') FROM t;",
+    ['.t(a b)', '.v(c>0 b>0)'],
+  ],
+  [
+    'labels are written like texts',
+    'mssql',
+    "CREATE TABLE t (a int)\nGO\nCREATE VIEW v AS SELECT a AS N'the a', 'x' AS 'b' FROM t",
+    ['dbo.t(a)', 'dbo.v(the a>0 b)'],
+  ],
+  [
     'one phrase serves a whole list',
     'snowflake',
     'CREATE TABLE t (a int, b int); ALTER TABLE t DROP COLUMN a, COLUMN b; ALTER TABLE t ADD COLUMN c int, d int',

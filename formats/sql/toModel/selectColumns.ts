@@ -48,8 +48,7 @@ export const loadQueries = async (conversion: Conversion): Promise<Queries> => {
   const parsed = new Map<string, SelectStatementAst>();
   const parse = (query: string): SelectStatementAst => {
     // What the parser doesn't understand is mostly a clause of a dialect, and costs no column.
-    const statement =
-      parsed.get(query) ?? parseSelectStatement(query.replaceAll(/(?<=^|\()SEL(?=\s+[\w*"])/gi, 'SELECT'), () => {});
+    const statement = parsed.get(query) ?? parseSelectStatement(inCommonWords(query), () => {});
     parsed.set(query, statement);
     return statement;
   };
@@ -77,6 +76,14 @@ export const loadQueries = async (conversion: Conversion): Promise<Queries> => {
     },
   };
 };
+
+/** Teradata has words of its own for a query and its labels, and SQL Server writes labels like texts. */
+const inCommonWords = (query: string): string =>
+  query
+    .replaceAll(/(?<=^|\()SEL(?=\s+[\w*"])/gi, 'SELECT')
+    .replaceAll(/\((?:FORMAT|TITLE)\s'[^']*'\)/gi, '')
+    .replaceAll(/\(NAMED\s("[^"]*"|\w+)\)/gi, 'AS $1')
+    .replaceAll(/(?<=\sAS\s)N(?=')/gi, '');
 
 export const isEntity = (owner: Entity | View | undefined): owner is Entity => owner?.['collectionName'] !== undefined;
 
