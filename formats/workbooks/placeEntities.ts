@@ -21,9 +21,11 @@ export function* placeEntities(step: SheetStep, given: readonly Entity[]): Slice
   const placed = findPlaced(step, given);
   if (placed.length === 0) return withChanges<Model>(step.model, { collections: given });
 
-  const nestings = new Map(placed.map(({ old }) => [old.id, pick(old, nestingKeywords)]));
-  const asBefore = (entity: Entity): Entity =>
-    nestings.has(entity.id) ? { ...omit(entity, nestingKeywords), ...nestings.get(entity.id) } : entity;
+  const before = new Map(placed.map(({ old }) => [old.id, old]));
+  const asBefore = (entity: Entity): Entity => {
+    const old = before.get(entity.id);
+    return old ? withNesting(entity, old) : entity;
+  };
   let model: Model = { ...step.model, collections: mapList(given, asBefore) };
   const find = (id: Id): Entity => indexById(model.collections).get(id) ?? { id, collectionName: '' };
   const nested = new Set<Id>();
@@ -33,14 +35,13 @@ export function* placeEntities(step: SheetStep, given: readonly Entity[]): Slice
     nested.add(childId);
   };
 
-  // An earlier import of the same workbook has brought what somebody typed there. The rows at the other side don't know.
-  const settled = new Set(step.rows.flatMap(({ isUnclear, existing }) => (isUnclear && existing?.item.id) || []));
   for (const { row, now, old } of placed) {
     const [wanted = [], present = []] = [now.childCollection, old.childCollection];
-    const isOutdated = row.outdated.some(({ column }) => column.keyword === 'childCollection');
-    for (const id of wanted.filter((each) => !present.includes(each) && !(isOutdated && settled.has(each))))
+    const isHeld = (id: Id): boolean => isCopy(row) && !hasSeveralParents(target) && isStillChild(given, find(id));
+    for (const id of wanted.filter((each) => !present.includes(each) && !isHeld(each)))
       nest(id, hasSeveralParents(target) ? [...getParentIds(find(id)), now.id] : [now.id]);
     // A workbook doesn't know the children that came after it was written.
+    const isOutdated = row.outdated.some(({ column }) => column.keyword === 'childCollection');
     for (const id of present.filter((each) => !isOutdated && !wanted.includes(each)))
       nest(
         id,
@@ -48,13 +49,9 @@ export function* placeEntities(step: SheetStep, given: readonly Entity[]): Slice
       );
     yield;
   }
-  for (const { row, now, old } of placed) {
-    const present = getParentIds(old);
-    const isOutdated = row.outdated.some(({ column }) => /^parentCollections?$/.test(column.keyword));
-    const isSettled = (id: Id): boolean => isOutdated && settled.has(id);
-    const wanted = listParents(now, old).filter((id) => present.includes(id) || !isSettled(id));
-    const parentIds = [...wanted, ...present.filter((id) => isSettled(id) && !wanted.includes(id))];
-    if (String(parentIds) !== String(present)) nest(now.id, parentIds);
+  for (const { now, old } of placed) {
+    const parentIds = listParents(now, old);
+    if (String(parentIds) !== String(getParentIds(old))) nest(now.id, parentIds);
     yield;
   }
   const rehoused = placed.filter(({ now, old }) => (now.bucketId ?? '') !== (old.bucketId ?? ''));
@@ -84,16 +81,47 @@ const nestingKeywords = ['parentCollection', 'parentCollections', 'childCollecti
 const placeKeywords = [...nestingKeywords, 'bucketId'] as const;
 
 /** What comes out of another model has both sides already. */
-const findPlaced = ({ model, rows }: SheetStep, given: readonly Entity[]): readonly Placed[] =>
-  rows.flatMap((row): readonly Placed[] => {
+const findPlaced = ({ model, rows }: SheetStep, given: readonly Entity[]): readonly Placed[] => {
+  const entities = indexById(model.collections);
+  // An earlier import has brought what somebody typed there. The untouched rows at the other end don't take it back.
+  const typed = new Set(rows.flatMap(({ isUnclear, existing }) => (isUnclear && existing?.item.id) || []));
+  const isTypedElsewhere = ({ row, now, old }: Placed): boolean => {
+    if (!row.outdated.some(({ column }) => nestingKeywords.some((keyword) => keyword === column.keyword))) return false;
+    const moved = nestingKeywords.flatMap((keyword) => {
+      const [before = [], after = []] = [old[keyword], now[keyword]].map(listIds);
+      return [...before.filter((id) => !after.includes(id)), ...after.filter((id) => !before.includes(id))];
+    });
+    const parents = moved.flatMap((id) => entities.get(id) ?? []).flatMap(getParentIds);
+    return [...moved, ...parents].some((id) => typed.has(id));
+  };
+
+  return rows.flatMap((row): readonly Placed[] => {
     if (!row.existing && row.id !== undefined) return [];
     const now = indexById(given).get(row.existing?.item.id ?? row.newId ?? '');
     if (!now) return [];
-    const old = indexById(model.collections).get(now.id) ?? { id: now.id, collectionName: '' };
-    return placeKeywords.some((keyword) => listIds(old[keyword]) !== listIds(now[keyword])) ? [{ row, now, old }] : [];
+    const old = entities.get(now.id) ?? { id: now.id, collectionName: '' };
+    const placed = { row, now, old };
+    if (placeKeywords.every((keyword) => isSameList(old[keyword], now[keyword]))) return [];
+    return [isTypedElsewhere(placed) ? { ...placed, now: withNesting(now, old) } : placed];
   });
+};
 
-const listIds = (value: Id | readonly Id[] = []): string => [value].flat().filter(Boolean).toSorted().join(' ');
+/** Whoever copies the row of an entity doesn't mean to take its children away. */
+const isCopy = ({ existing, isUnclear }: ReadRow): boolean => !existing || isUnclear;
+
+const isStillChild = (given: readonly Entity[], { id, parentCollection = '' }: Entity): boolean =>
+  indexById(given).get(parentCollection)?.childCollection?.includes(id) === true;
+
+const withNesting = (entity: Entity, other: Entity): Entity =>
+  ({
+    ...omit(entity, nestingKeywords),
+    ...pick(other, nestingKeywords),
+  }) as Entity;
+
+const listIds = (value: Id | readonly Id[] = []): readonly Id[] => [value].flat().filter(Boolean);
+
+const isSameList = (...lists: readonly (Id | readonly Id[] | undefined)[]): boolean =>
+  new Set(lists.map((list) => listIds(list).toSorted().join(' '))).size === 1;
 
 /** Where an entity has several, its row doesn't say which is the main one. */
 const listParents = (now: Entity, old: Entity): readonly Id[] =>
@@ -102,7 +130,7 @@ const listParents = (now: Entity, old: Entity): readonly Id[] =>
 const warnOfPlaces = ({ applying, reader }: SheetStep, { row, now }: Placed, after: Entity): void => {
   for (const keyword of placeKeywords) {
     const change = row.changes.find(({ column }) => column.keyword === keyword);
-    if (change && !row.outdated.includes(change) && listIds(now[keyword]) !== listIds(after[keyword]))
+    if (change && !row.outdated.includes(change) && !isSameList(now[keyword], after[keyword]))
       applying.warnings.push({
         place: reader.locate(row, change),
         message: getText(applying.target, 'WORKBOOKS___NOT_PLACED'),

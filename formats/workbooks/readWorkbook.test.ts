@@ -488,6 +488,7 @@ test('rows that nobody has touched don’t take back what the others have brough
     collections: [
       { id: 'a', type: 'object', collectionName: 'a', childCollection: ['b'] },
       { id: 'b', type: 'object', collectionName: 'b', parentCollection: 'a' },
+      { id: 'c', type: 'object', collectionName: 'c' },
     ],
     diagramViews: [{ id: 'view', name: 'view', entities }],
   } as Model;
@@ -503,7 +504,8 @@ test('rows that nobody has touched don’t take back what the others have brough
         ],
       },
     ],
-    [nestedTarget, nested, { 'Entities/Parent entity/3': null }, { collections: [{ id: 'a' }, { id: 'b' }] }],
+    [nestedTarget, nested, { 'Entities/Parent entity/3': null }, { collections: [{ id: 'a' }, { id: 'b' }, {}] }],
+    [nestedTarget, nested, { 'Entities/Child entity/4': 'b' }, { collections: [{}, { parentCollection: 'c' }, {}] }],
     [nestedTarget, nested, { 'ER Diagram Views/Name/2': 'all' }, { diagramViews: [{ name: 'all', entities }] }],
   ];
   for (const [own, before, edits, wanted] of cases) {
