@@ -115,6 +115,19 @@ test.each([
   }
 });
 
+test('a part with an id of its own refers to the definitions beside it', async () => {
+  const address = {
+    $id: 'https://example.com/address',
+    properties: { zip: { $ref: '#/$defs/zip' } },
+    $defs: { zip: text },
+  };
+  const { parts } = await read({ $defs: { address }, properties: { home: { $ref: 'https://example.com/address' } } });
+  const request = { target: jsonTarget, model: getEmptyModel(jsonTarget), collection: parts.collections![0]! };
+  const schema = convertCollectionToJsonSchema({ ...request, schemaType: 'standard' });
+
+  expect(['', 1].map((zip) => findViolations({ schema, data: { home: { zip } } }).length)).toEqual([0, 1]);
+});
+
 test('a default that is none of its field is left out, and named', async () => {
   const properties = {
     a: { type: 'boolean', default: 'no' },

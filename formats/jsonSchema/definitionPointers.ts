@@ -3,7 +3,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
-import { isRecord, textOf } from '../../model/objects.ts';
+import { isRecord, omit, textOf } from '../../model/objects.ts';
 import { isMultipleStructureField } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getDefinitionPrefixByReferenceType } from '../../modelling/references/definitions.ts';
 import { getDefinitionsBlock } from '../../modelling/structure.ts';
@@ -109,7 +109,8 @@ const getSteps = (child: Field, { target, item, draft }: Omit<PathInItem, 'path'
 export const handleJsonReferenceInJsonSubSchemas = (schema: JsonSchema, draft: JsonSchemaDraft): JsonSchema => {
   const words = draftWords[draft];
   const rootId = textOf(schema[words.id])?.replace(/#$/, '');
-  if (!rootId || !isRecord(schema[words.definitions])) return schema;
+  if (!isRecord(schema[words.definitions])) return schema;
+  if (!rootId) return mapSubschemas(schema, (child) => withoutBarriers(child, words.id));
 
   const fix = (node: JsonSchema, rootAddress: string | undefined): JsonSchema => {
     const id = textOf(node[words.id]);
@@ -119,6 +120,14 @@ export const handleJsonReferenceInJsonSubSchemas = (schema: JsonSchema, draft: J
     return inside && $ref?.startsWith('#/') ? { ...fixed, $ref: inside + $ref } : fixed;
   };
   return mapSubschemas(schema, (child) => fix(child, undefined));
+};
+
+/** A root without an id can't be named, so the ids that stand between it and its references have to go. */
+const withoutBarriers = (node: JsonSchema, idKeyword: string): JsonSchema => {
+  const id = textOf(node[idKeyword]);
+  const isBarrier = id && !id.startsWith('#') && JSON.stringify(node).includes('"$ref":"#/');
+
+  return mapSubschemas(isBarrier ? omit(node, [idKeyword]) : node, (child) => withoutBarriers(child, idKeyword));
 };
 
 const seenFrom = (id: string, rootAddress: string): string => {

@@ -119,7 +119,9 @@ const finish = (content: JsonSchema, writing: Writing): JsonSchema => {
     ...(entries.length > 0 && { [draftWords[draft].definitions]: Object.fromEntries(entries) }),
     ...(schemaType === 'extended' && !forScripts && describeOrigin(writing)),
   };
-  return handleJsonReferenceInJsonSubSchemas(schemaType === 'extended' ? schema : withoutVainLeave(schema), draft);
+  if (schemaType !== 'extended') return handleJsonReferenceInJsonSubSchemas(withoutVainLeave(schema), draft);
+  // Whoever reads an extended schema back finds its references all the same, and wants all ids.
+  return schema[draftWords[draft].id] ? handleJsonReferenceInJsonSubSchemas(schema, draft) : schema;
 };
 
 /** Where a part of a schema says that others are allowed, none is left for its `unevaluatedProperties` to refuse. */
