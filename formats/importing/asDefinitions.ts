@@ -4,6 +4,7 @@ import type { Field } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
+import { pick } from '../../model/objects.ts';
 import { convertCollectionToField } from '../../modelling/convert/references.ts';
 import { getChildType } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { deleteRelationshipLinks } from '../../modelling/items/relationshipLinks.ts';
@@ -35,11 +36,14 @@ export const asDefinitions = (target: TargetConfigs, model: Model, parts: ModelP
   const converted = collections.flatMap((entity) => {
     const type = getChildType(target, entity.type === 'array' ? 'array' : 'document');
     const definition = resetCompositeKey(convertCollectionToField({ target, entity, id: entity.id, type }));
-    return [definition, ...(entity.definitions?.properties ?? [])];
+    return [{ ...pick(entity, limits), ...definition }, ...(entity.definitions?.properties ?? [])];
   });
 
   return { definitions: [...definitions, ...converted].map((each) => mapFieldsBelow(follow(each), follow)) };
 };
+
+/** What a schema says of a document as a whole. */
+const limits = ['minProperties', 'maxProperties', 'propertyNames', 'dependentSchemas', 'unevaluatedProperties'];
 
 /** The file with a warning for each view and relationship that it loses by that. */
 export const listLeftBehind = (file: ReadFile): ReadFile => {

@@ -233,6 +233,7 @@ test('as definitions, an entity brings its own along, and its references follow 
   const person: Entity = {
     id: 'person',
     collectionName: 'person',
+    minProperties: 1,
     properties: [{ ...home, $ref: '#/definitions/address', refIdPath: ['person', 'own', 'address'] }],
     definitions: { id: 'own', properties: [address] },
   };
@@ -244,6 +245,7 @@ test('as definitions, an entity brings its own along, and its references follow 
     { name: 'address' },
     {
       name: 'person',
+      minProperties: 1,
       properties: [{ $ref: '#model/definitions/address_1', refIdPath: ['model', 'block', 'address'] }],
     },
     { name: 'address_1', definitionRefs: [['model', 'block', 'person', 'home']] },
