@@ -61,6 +61,13 @@ test.each([
     ['.t(b c d)'],
   ],
   [
+    'a migration may run twice',
+    'mariadb',
+    `CREATE TABLE t (a int, b int, c int); ALTER TABLE t ADD KEY IF NOT EXISTS k (a), CHANGE COLUMN IF EXISTS a d int,
+     RENAME COLUMN IF EXISTS b TO e, DROP COLUMN IF EXISTS c, ADD COLUMN IF NOT EXISTS f int`,
+    ['.t(d e f)'],
+  ],
+  [
     'labels have a word of their own',
     'teradata',
     "CREATE TABLE t (a int, b int); REPLACE VIEW v AS SEL a (FORMAT 'zz9') (NAMED c), b (TITLE 'B') FROM t;",

@@ -88,6 +88,7 @@ const dropConstraint =
 const changeColumn =
   (hasOldName: boolean): Action =>
   (cursor, within) => {
+    cursor.takes('IF EXISTS');
     const oldName = hasOldName ? cursor.name() : undefined;
     const { row, commands } = readColumn(cursor, within);
     return row
@@ -98,6 +99,7 @@ const changeColumn =
 /** Only what is written changes. */
 const alterColumn: Action = (cursor, within) => {
   const { table, reading } = within;
+  cursor.takes('IF EXISTS');
   const columnName = cursor.name() ?? '';
   const data = readClause(cursor, columnChanges) ?? readNewType(cursor, within);
   if (!data) return [];
@@ -124,6 +126,7 @@ const modifyColumn: Action = (cursor, within) =>
   (within.reading.dialect.hasDatabases ? alterColumn : changeColumn(false))(cursor, within);
 
 const renameColumn: Action = (cursor, { table }) => {
+  cursor.takes('IF EXISTS');
   const columnName = cursor.name() ?? '';
   const newName = cursor.takesOne(['TO', 'AS']) && cursor.name();
   return newName ? [{ type: 'renameColumn', ...table, columnName, newName }] : [];

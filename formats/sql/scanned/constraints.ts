@@ -20,6 +20,7 @@ interface NamedConstraint extends Constrained {
 export const readConstraint = (cursor: Cursor, within: Constrained): readonly DdlCommand[] | undefined => {
   const isNamed = cursor.takes('CONSTRAINT');
   if (!isNamed && !readers.has(cursor.word)) return undefined;
+  cursor.takes('IF NOT EXISTS');
   const name = isNamed && !readers.has(cursor.word) ? cursor.name() : undefined;
   // Elsewhere it goes on with another clause: PARTITION KEY.
   if (cursor.word === 'KEY' && !within.reading.dialect.indexWords?.includes('KEY')) return undefined;
@@ -37,6 +38,7 @@ const readKey: ReadConstraint = (cursor, { reading, table, column, name }) => {
   const isPrimary = cursor.takes('PRIMARY') || cursor.word === 'KEY';
   cursor.takes('UNIQUE');
   cursor.takesOne(['KEY', 'INDEX']);
+  cursor.takes('IF NOT EXISTS');
   const read =
     column === undefined ? readKeyList(cursor, reading) : readKeyOfColumn(cursor, reading.dialect.index, column);
   const { parts, options } = read;
@@ -83,6 +85,7 @@ const readCheck: ReadConstraint = (cursor, { table, name }) => {
 
 const readForeignKey: ReadConstraint = (cursor, { reading, table, column, name }) => {
   cursor.takes('FOREIGN KEY');
+  cursor.takes('IF NOT EXISTS');
   const indexName = cursor.word === 'REFERENCES' ? undefined : cursor.name();
   const listed = readNames(cursor);
   if (!cursor.takes('REFERENCES')) return [];
