@@ -45,6 +45,12 @@ test('a schema of Db2 is one, however it is padded and spelt', async () => {
   expect(relationships).toMatchObject([{ dbName: 'S', childDbName: 'S' }]);
 });
 
+test('a schema lies in the database that its objects name, and not in one that is only tidied up', async () => {
+  const script = 'DROP TABLE IF EXISTS tempdb.dbo.x; CREATE TABLE dbo.t (a int); CREATE TABLE shop.s.u (a int);';
+  const { schemas } = await parse('mssql', script);
+  expect(schemas).toEqual([{ name: 's', data: { databaseName: 'shop' } }]);
+});
+
 test("a view's real query replaces its placeholder, and the comments on its columns stay", async () => {
   const { views } = await parse(
     'postgres',

@@ -53,6 +53,16 @@ export const nameSchema = (path: readonly (string | undefined)[], reading: Readi
   return isSameName(first, database) ? name : `${database}.${name}`;
 };
 
+/** Whether an object that is named next lies in a database that the script names. */
+export const isInDatabase = (cursor: Cursor, { currentDatabase }: Reading): boolean =>
+  currentDatabase !== undefined || (cursor.peek(1)?.word === '.' && cursor.peek(3)?.word === '.');
+
+/** Exports may say only with an object's name in which database its schema is. */
+export const placeSchema = (name: string | undefined, { databases, dialect }: Reading): readonly DdlCommand[] => {
+  const databaseName = dialect.hasDatabases && name ? databases.get(name.toLowerCase()) : undefined;
+  return name && databaseName ? [{ type: 'addSchema', data: { name, data: { databaseName } } }] : [];
+};
+
 /** Of the name that was read last. */
 export const getCaseSensitivity = (cursor: Cursor, { dialect }: Reading): DdlProperties | undefined =>
   dialect.quotesKeepCase && cursor.peek(-1)?.kind === 'name' ? { isCaseSensitive: true } : undefined;

@@ -5,7 +5,14 @@ import { readClause } from './clauses.ts';
 import type { Cursor } from './cursor.ts';
 import { type Element, type InTableReading, readColumn, readElement } from './elements.ts';
 import { readTrailingIndex } from './indexes.ts';
-import { getCaseSensitivity, readExistence, readTableName, type StatementReader } from './reading.ts';
+import {
+  getCaseSensitivity,
+  isInDatabase,
+  placeSchema,
+  readExistence,
+  readTableName,
+  type StatementReader,
+} from './reading.ts';
 
 interface TableParts {
   readonly data: Record<string, unknown>;
@@ -17,6 +24,7 @@ interface TableParts {
 /** The table first, then all that its elements add to it. Its options may stand before its columns and behind them. */
 export const readCreateTable: StatementReader = (cursor, reading, modifiers) => {
   const existence = readExistence(cursor);
+  const hasDatabase = isInDatabase(cursor, reading);
   const table = readTableName(cursor, reading);
   const { sessionTableMark } = reading.dialect;
   if (!table.tableName || (sessionTableMark && table.tableName.startsWith(sessionTableMark))) return [];
@@ -35,7 +43,11 @@ export const readCreateTable: StatementReader = (cursor, reading, modifiers) => 
     data: { ...data, ...describeQuery(asSelect), ...describePeriod(elements) },
     tableContent: { rows },
   };
-  return [{ type: 'addTable', data: created }, ...elements.flatMap(({ commands }): readonly DdlCommand[] => commands)];
+  return [
+    ...(hasDatabase ? placeSchema(table.schemaName, reading) : []),
+    { type: 'addTable', data: created },
+    ...elements.flatMap(({ commands }): readonly DdlCommand[] => commands),
+  ];
 };
 
 const describeQuery = (asSelect: string | undefined): DdlProperties =>

@@ -1,12 +1,20 @@
 import type { DdlCommand } from '../commands/commands.ts';
 import { readAllClauses, readClause } from './clauses.ts';
 import type { Cursor } from './cursor.ts';
-import { getCaseSensitivity, readExistence, readObjectName, type StatementReader } from './reading.ts';
+import {
+  getCaseSensitivity,
+  isInDatabase,
+  placeSchema,
+  readExistence,
+  readObjectName,
+  type StatementReader,
+} from './reading.ts';
 import { beginsQuery } from './tables.ts';
 
 export const readCreateView: StatementReader = (cursor, reading, modifiers) => {
   const { dialect } = reading;
   const existence = readExistence(cursor);
+  const hasDatabase = isInDatabase(cursor, reading);
   const name = readObjectName(cursor, reading);
   const data = { ...modifiers, ...existence, ...getCaseSensitivity(cursor, reading) };
   let columns: readonly Cursor[] = [];
@@ -31,6 +39,7 @@ export const readCreateView: StatementReader = (cursor, reading, modifiers) => {
   );
   const columnDescriptions = Object.fromEntries(described.map(([alias, text]) => [alias.toLowerCase(), text]));
   return [
+    ...(hasDatabase ? placeSchema(name.schemaName, reading) : []),
     {
       type: 'addView',
       data: { ...name, asSelect, aliases: described.map(([alias]) => alias), columnDescriptions, data },
