@@ -182,13 +182,14 @@ const differencesByDefinition = memoize((definitions: Definitions): ReadonlyMap<
 });
 
 const differencesOfOwnDefinitions = memoize((entities: readonly Entity[]): ReadonlyMap<Id, ReferenceDiff> => {
-  // Copies of a derived entity share its definitions, and differ in them each for itself.
-  const isOnlyOne = ({ id, ref }: Entity): boolean => entities.every((other) => other.id === id || other.ref !== ref);
+  const differing = entities.filter(({ referenceDiff }) => referenceDiff?.definitions?.properties);
+  if (differing.length === 0) return new Map();
 
+  // Copies of a derived entity share its definitions, and differ in them each for itself.
+  const copies = Map.groupBy(entities, ({ ref }) => ref);
   return new Map(
-    entities
-      .filter(({ referenceDiff }) => referenceDiff?.definitions?.properties)
-      .filter(isOnlyOne)
+    differing
+      .filter(({ ref }) => copies.get(ref)?.length === 1)
       .flatMap(({ referenceDiff }) => referenceDiff?.definitions?.properties ?? [])
       .filter((entry) => !isAddedInReference(entry) && !entry.referenceDiffDeleted)
       .map((entry) => [entry.id, entry]),
