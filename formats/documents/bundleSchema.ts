@@ -12,7 +12,7 @@ import {
   mapJsonSchema,
   documentKeywords,
 } from '../jsonSchema/jsonSchema.ts';
-import { resolveAddresses } from '../jsonSchema/resolveAddresses.ts';
+import { findAnchor, resolveAddresses } from '../jsonSchema/resolveAddresses.ts';
 import { getNotation, loadContent } from './loadContent.ts';
 
 export interface Bundle {
@@ -34,17 +34,20 @@ export const bundleSchema = async (target: TargetConfigs, root: SourceFile, give
   const copies = new Map<string, { readonly name: string; readonly file: SourceFile; readonly schema: JsonSchema }>();
 
   const relocate = async ($ref: string, from: SourceFile): Promise<string> => {
-    const [address = '', pointer = ''] = $ref.split('#');
+    const [address = '', fragment = ''] = $ref.split('#');
     const file = address ? await openNamed(from, address, contents.get(from.path)) : from;
-    if (file.path === root.path) return `#${pointer}`;
+    if (file.path === root.path) return `#${fragment}`;
 
     if (!contents.has(file.path)) {
       const content = await loadContent(target, file, getNotation(file, 'json'));
       contents.set(file.path, isRecord(content) ? resolveAddresses(content) : content);
     }
-    const steps = pointer ? getPointerSteps($ref) : [];
-    const found = followPointer(contents.get(file.path), steps);
-    if (!isRecord(found) || (pointer && !pointer.startsWith('/'))) return $ref;
+    const content = contents.get(file.path);
+    const isName = fragment !== '' && !fragment.startsWith('/');
+    const pointer = isName && isRecord(content) ? findAnchor(content, fragment) : fragment;
+    const steps = pointer ? getPointerSteps(`#${pointer}`) : [];
+    const found = followPointer(content, steps);
+    if (!isRecord(found) || pointer === undefined) return $ref;
 
     const key = `${file.path}#${pointer}`;
     const wanted = (steps.at(-1) ?? getNameWithoutExtension(file.name)).replace(/[/~%#]/g, '_');

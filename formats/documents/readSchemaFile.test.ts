@@ -31,14 +31,20 @@ test.each([
 
 test('what a schema refers to in other files comes with it, also in a circle', async () => {
   const others = {
-    'parts/common.yaml': 'definitions:\n  node: { properties: { next: { $ref: "#/definitions/node" } } }',
+    'parts/common.yaml':
+      'definitions:\n  node: { properties: { next: { $ref: "#/definitions/node" } } }\n  code: { $id: "#key" }',
   };
-  const properties = { first: { $ref: 'parts/common.yaml#/definitions/node' }, lost: { $ref: 'gone.json' } };
+  const properties = {
+    first: { $ref: 'parts/common.yaml#/definitions/node' },
+    second: { $ref: 'parts/common.yaml#key' },
+    lost: { $ref: 'gone.json' },
+  };
   const { parts, warnings } = await read({ type: ['object', 'boolean'], properties }, { others });
 
   expect(outlineParts({ ...parts, definitions: parts.collections![0]!.definitions!.properties })).toEqual([
-    'order { first #node, lost any }',
+    'order { first #node, second #code, lost any }',
     '#node object { next #node }',
+    '#code any',
   ]);
   expect(warnings).toMatchObject([{ message: expect.stringContaining('gone.json') }]);
 });

@@ -6,14 +6,7 @@ import { followPointer, getPointerSteps, type JsonSchema, mapSubschemas, toPoint
  * pointers from the root, so that they still hold when the parts go different ways.
  */
 export const resolveAddresses = (document: JsonSchema): JsonSchema => {
-  const pointers = new Map<string, string>();
-  const survey = (node: JsonSchema, above: string, pointer: string): JsonSchema => {
-    const base = getBase(node, above);
-    if (base !== above || !pointer) pointers.set(base, pointer);
-    for (const anchor of listAnchors(node)) pointers.set(`${base}#${anchor}`, pointer);
-    return mapSubschemas(node, (child, steps) => survey(child, base, [pointer, ...steps.map(toPointerStep)].join('/')));
-  };
-  survey(document, unnamed, '');
+  const pointers = indexAddresses(document);
 
   const rewrite = (node: JsonSchema, above: string): JsonSchema => {
     const base = getBase(node, above);
@@ -31,6 +24,23 @@ export const resolveAddresses = (document: JsonSchema): JsonSchema => {
     return { ...rest, $ref: isFound ? resolved : $ref };
   };
   return rewrite(document, unnamed);
+};
+
+/** The pointer to a part that others know by its name alone. */
+export const findAnchor = (document: JsonSchema, name: string): string | undefined =>
+  indexAddresses(document).get(`${getBase(document, unnamed)}#${name}`);
+
+/** By their addresses, the pointers to all parts of a schema that have one. */
+const indexAddresses = (document: JsonSchema): ReadonlyMap<string, string> => {
+  const pointers = new Map<string, string>();
+  const survey = (node: JsonSchema, above: string, pointer: string): JsonSchema => {
+    const base = getBase(node, above);
+    if (base !== above || !pointer) pointers.set(base, pointer);
+    for (const anchor of listAnchors(node)) pointers.set(`${base}#${anchor}`, pointer);
+    return mapSubschemas(node, (child, steps) => survey(child, base, [pointer, ...steps.map(toPointerStep)].join('/')));
+  };
+  survey(document, unnamed, '');
+  return pointers;
 };
 
 const unnamed = 'schema://root/';
