@@ -62,3 +62,26 @@ test.each([
     asked,
   );
 });
+
+test('of two definitions of one name, an entity keeps the one that it stands for', () => {
+  const deriving = (owner: string, ...names: readonly string[]): Document => {
+    const definitions = names.map((name) => ({
+      id: `${owner} ${name}`,
+      type: 'object',
+      collectionName: 'product',
+      definitionEntityType: 'collection',
+      link: 'source.json',
+      ...(name === 'used' && { definitionRefs: [['product']] }),
+      properties: [{ id: `${owner} ${name} sku`, name: 'sku', type: 'string' }],
+    }));
+    const refIdPath = ['shop', 'polyglot', `${owner} used`];
+    const product = { id: 'product', collectionName: 'product', type: 'reference', refType: 'vodaravo' } as const;
+    const { model, layout } = shopOf(customers, { ...product, ref: `${owner} used`, refIdPath, properties: [] });
+    const vodaravoDefinitions = { id: 'polyglot', type: 'definitions', properties: definitions } as const;
+    return { model: { ...model, vodaravoDefinitions } as Document['model'], layout };
+  };
+  const before = deriving('theirs', 'left behind', 'used');
+  const request = { target: mongoDbTarget, left: deriving('ours', 'used'), right: before };
+
+  expect(atOnce(followBase(request, before)).comparison.differences).toEqual([]);
+});
