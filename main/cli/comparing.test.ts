@@ -17,12 +17,16 @@ const apart = print({
   ...shopModel,
   collections: shopModel.collections!.map((each) => ({ ...each, id: `my ${each.id}` })),
 });
+const created = print({
+  ...shopModel,
+  collections: [orders!, ...others.map((each) => ({ ...each, id: `my ${each.id}` }))],
+});
 const renamed = print({ ...shopModel, collections: [{ ...orders!, collectionName: 'renamed' }, ...others] });
 
 test('compmod compares files and commits, and writes over none of them', async () => {
   using repository = createTestRepository({ files: { 'models/shop.json': old } });
   const home = repository.folder;
-  repository.write({ 'models/shop.json': renamed, 'old.json': old, 'apart.json': apart });
+  repository.write({ 'models/shop.json': renamed, 'old.json': old, 'apart.json': apart, 'created.json': created });
   const compmod = async (...words: readonly string[]) => {
     const { status, stderr } = await runHere(home, ['compmod', '--model2=models/shop.json', ...words]);
     return status === 0 ? 'done' : stderr.trim();
@@ -46,6 +50,10 @@ test('compmod compares files and commits, and writes over none of them', async (
   // Read twice from one database, models share no id.
   expect(await compmod('--model1=apart.json', '--targetmodel=joined', '--forceresolution=merge')).toBe('done');
   expect(JSON.parse(read('joined.json')).collections).toHaveLength(1 + shopModel.collections!.length);
+
+  // What was deleted and created anew is there once.
+  expect(await compmod('--model1=created.json', '--targetmodel=once', '--forceresolution=merge')).toBe('done');
+  expect(JSON.parse(read('once.json')).collections).toHaveLength(shopModel.collections!.length);
 
   expect(await compmod('--model1=main:models/shop.json', '--deltamodel=since')).toBe('done');
   expect(read('since.json')).toContain('"new": "renamed"');

@@ -17,7 +17,7 @@ const options = {
     kind: 'text',
     choices: ['id', 'businessName', 'technicalName'],
     description:
-      'What objects of both models are matched by. Goes before --ignoreGUIDs. Without either, ids, or names where the models share no id.',
+      'What objects of both models are matched by. Goes before --ignoreGUIDs. Without either, ids, and names for what shares no id.',
   },
   ignoreExtraProperties: { kind: 'flag', description: 'What says nothing about the data counts as no difference.' },
   ignoreOrder: { kind: 'flag', description: 'Another order counts as no difference.' },
