@@ -1,5 +1,5 @@
 import { isEqual } from '../../common/records.ts';
-import { deepPickBy, isRecord, omit, ownValue } from '../../model/objects.ts';
+import { deepPickBy, isRecord, omit, ownValue, pick } from '../../model/objects.ts';
 import { type JsonSchema, listNamedSchemas, listSchemas, mapJsonSchema } from './jsonSchema.ts';
 import { choiceKeywords, jsonTypes, schemaListKeywords, schemaMapKeywords } from './keywords.ts';
 
@@ -72,7 +72,10 @@ const withOnlyRequired = (before: JsonSchema, edited: JsonSchema): JsonSchema =>
       $ref === undefined && (type === undefined || (Array.isArray(type) && type.length >= jsonTypes.length));
     if (isOpen && names.has(name) && !Object.hasOwn(properties, name)) entries.splice(place, 0, [name, old]);
   }
-  return entries.length > count ? { ...edited, properties: Object.fromEntries(entries) } : edited;
+  if (entries.length === count) return edited;
+  // With fields in it, a schema of any type says so.
+  const type = 'type' in edited ? {} : pick(before, ['childType']);
+  return { ...type, ...edited, properties: Object.fromEntries(entries) };
 };
 
 /** A new name that stands behind the same neighbour as one that is gone is that one, renamed. */

@@ -128,6 +128,14 @@ test.each([jsonTarget, mongoDbTarget, dynamoDbTarget, couchbaseTarget, vodaravoT
   },
 );
 
+test('alternatives that only require names stay as they are where nobody edits them', () => {
+  const request = modelOfSchema({ properties: { a: {}, b: {} }, anyOf: [{ required: ['a'] }, { required: ['b'] }] });
+  const before = convertCollectionToJsonSchema(request);
+  const edited = convertCollectionToJsonSchema({ ...request, removeIds: true });
+
+  expect(applySchemaEdit({ ...request, collectionId: request.collection.id, before, edited })).toBe(request.model);
+});
+
 test("the target's own schema brings back no default that its entity lacked", () => {
   const collection = { id: 'e', type: 'object', properties: [{ id: 'a', name: 'a', type: 'varchar' }] };
   const request = { target: exampleTarget, model: getEmptyModel(exampleTarget) };
