@@ -2,11 +2,13 @@ import { isEqual } from '../../common/records.ts';
 import { checkDependency } from '../../config/descriptors/checkDependency.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { Field, ReferenceDiff, ReferenceDiffEntry, TreeItem } from '../../model/field.ts';
-import type { Id } from '../../model/ids.ts';
+import type { Id, IdMap } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { without } from '../../model/lists.ts';
+import type { Model } from '../../model/model.ts';
 import { listRows, omit, pick, textOf } from '../../model/objects.ts';
 import { isAddedInReference, isGroup, resolveDiff } from '../../model/referenceDiff.ts';
+import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { typeKeys } from '../convert/fieldType.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { getDefaultType } from '../fieldTypes/fieldTypes.ts';
@@ -21,6 +23,8 @@ import { filterRedundantReferenceDiff } from '../references/editDiff.ts';
 import { mergeOrder } from './mergeThreeWay.ts';
 
 interface Change<Difference, Item> extends ModelOfTarget {
+  /** The model as it was, with definitions that may be gone now. */
+  readonly former: Model;
   readonly difference: Difference;
   readonly before: Item | undefined;
   readonly after: Item;
@@ -36,6 +40,7 @@ export const getUpdatedReferenceDiff = <Difference extends ReferenceDiff>(
   const { difference, before, after } = change;
   const { properties: entries, definitions } = difference;
   if (isReference(after)) return isReference(before) ? difference : putBelowReference(change, after);
+  if (before && isReference(before) && difference['referenceDiff']) return takeFromReference(change, before);
 
   const [old, present] = [indexById(before?.properties), indexById(after.properties)];
   const follow = (id: Id): readonly ReferenceDiffEntry[] => {
@@ -80,6 +85,30 @@ const putBelowReference = <Difference extends ReferenceDiff>(
   const referenceDiff = getUpdatedReferenceDiff({ ...change, difference: pick(difference, ['properties']), after });
   return filterRedundantReferenceDiff({ ...omit(difference, ['properties']), referenceDiff } as TreeItem) as Difference;
 };
+
+/** The source has content of its own in the place of a reference: its fields are told by their names. */
+const takeFromReference = <Difference extends ReferenceDiff>(
+  change: Change<Difference, TreeItem>,
+  reference: TreeItem,
+): Difference => {
+  const { difference, former, after } = change;
+  const definition = getDefinitionByReferenceWithoutReferenceDiffResolving(reference, former);
+  const { properties } = replaceIdsByMap(
+    pairByNames(definition?.properties, after.properties),
+    difference['referenceDiff'] as ReferenceDiff,
+  );
+  const inside = { ...omit(difference, ['referenceDiff']), properties } as Difference;
+  return getUpdatedReferenceDiff({ ...change, difference: inside, before: after });
+};
+
+const pairByNames = (fields: readonly Field[] = [], others: readonly Field[] = []): IdMap =>
+  Object.assign(
+    {},
+    ...fields.map((field) => {
+      const partner = others.find(({ name }) => name === field.name);
+      return partner && { ...pairByNames(field.properties, partner.properties), [field.id]: partner.id };
+    }),
+  ) as IdMap;
 
 /** What differs in a key or an index goes with that. Left alone, it would show as a row of its own. */
 const withoutLostRows = <Difference extends ReferenceDiff>(

@@ -42,7 +42,7 @@ export const followMovedFields = ({ target, model }: ModelOfTarget, before: Mode
       const difference = { ...entry, id: was.field.id };
       // Entities and fields have other values, so only their children are compared.
       const old = isEntity(was) === isEntity(now) ? was.field : { ...now.field, properties: was.field.properties };
-      const own = getUpdatedFieldDiff({ target, model, difference, before: old, after: now.field });
+      const own = getUpdatedFieldDiff({ target, model, former: before, difference, before: old, after: now.field });
       carrying.set(follower.id, withDifference(carrying.get(follower.id) ?? follower, now, omit(own, ['id'])));
     }
   }

@@ -296,7 +296,7 @@ const makePlan = (following: Following): Plan => {
       leftOutIds: listObjectIds(source.model).filter(isLeftOut),
       ...(joinedContainers.length > 0 && { joinedContainers }),
     },
-    around: { target, model, objectIds, entityIds: new Set(entities.map(({ id }) => id)) },
+    around: { target, model, former: model, objectIds, entityIds: new Set(entities.map(({ id }) => id)) },
   };
 };
 

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
+import type { Field } from '../../model/field.ts';
 import { exampleTarget as target } from '../../testing/examplePlugin.ts';
 import { nestedTarget } from '../../testing/nestingPlugins.ts';
-import { polyglotShop, table, takeFrom } from '../../testing/polyglotShop.ts';
+import { polyglotShop, table, takeFrom, text } from '../../testing/polyglotShop.ts';
 import { changeChildren, getChildren } from '../edits/fieldTree.ts';
 import { getEmptyModel } from '../items/newEntities.ts';
 
@@ -60,4 +61,25 @@ test('a reference to a field inside of a definition is no news at the next updat
   const { model } = takeFrom({ target, model: getEmptyModel(target), polyglotModel });
 
   expect(takeFrom({ target, model, polyglotModel }).model).toBe(model);
+});
+
+test('what was said below a reference stays when the source has content of its own in its place', () => {
+  const { model } = takeFrom({ target, model: getEmptyModel(target) });
+  const [customers, orders] = polyglotShop.collections!;
+  const at = [model.collections![0]!.id, 'customers', 'home'];
+  const edited = changeChildren(model, at, ([street]) => [
+    { ...street!, description: 'ours' },
+    { ...street!, id: 'zip', name: 'zip', quorvelanMeta: { referenceDiffField: true } },
+  ]);
+  const street = { ...text('road'), name: 'street' };
+  const home: Field = { id: 'home', name: 'home', type: 'document', childType: 'object', properties: [street] };
+  const collections = [{ ...customers!, properties: customers!.properties!.with(2, home) }, orders!];
+  const definitions = { ...polyglotShop.definitions!, properties: [] };
+  const updated = takeFrom({
+    target,
+    model: edited,
+    polyglotModel: { ...polyglotShop, collections, definitions },
+  }).model;
+
+  expect(getChildren(updated, at)).toMatchObject([{ name: 'street', description: 'ours' }, { name: 'zip' }]);
 });

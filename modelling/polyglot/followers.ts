@@ -2,6 +2,7 @@ import { isEqual } from '../../common/records.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { getAssociatedId, type Id, type IdPath } from '../../model/ids.ts';
 import { inOrderOf, omit, pick } from '../../model/objects.ts';
+import type { Model } from '../../model/model.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { renewIds } from '../items/duplicate.ts';
 import { getName } from '../items/idToNames.ts';
@@ -23,6 +24,8 @@ import { mergeThreeWay } from './mergeThreeWay.ts';
 
 /** The derived model, as far as a definition has to be put into its words. */
 export interface Surroundings extends ModelOfTarget {
+  /** As it was before the definitions changed. */
+  readonly former: Model;
   /** By the id of a definition: that of the object which stands for it. */
   readonly objectIds: ReadonlyMap<Id, Id>;
   /** The ids of the entities among the definitions. Their fields are found through them. */

@@ -73,7 +73,7 @@ export const leaveJoinedContainers = ({
     const hasOwnName = !origin || getNames(origin) !== getNames(joined);
     if (getNames(joined) === getNames(after) || (hasOwnName && getNames(before) === getNames(after))) return [];
 
-    const around = { target, model, objectIds: new Map(), entityIds: new Set<Id>() };
+    const around = { target, model, former: model, objectIds: new Map(), entityIds: new Set<Id>() };
     const [namesake] = namesakes.get(getNames(after)) ?? [];
     return {
       id,
