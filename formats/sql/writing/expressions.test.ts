@@ -31,6 +31,8 @@ test.each([
   ['555-123 (45)', 'string', '<555-123 (45)>'],
   ['(none) - (all)', 'string', '<(none) - (all)>'],
   ['f() + 1) DROP TABLE t SELECT (f() + 1', 'string', '<f() + 1) DROP TABLE t SELECT (f() + 1>'],
+  ['f([a); DROP TABLE t; f(b]) + 1', 'string', '<f([a); DROP TABLE t; f(b]) + 1>'],
+  ["'a\\\\' || f('); DROP TABLE t; --')", 'string', "<'a\\\\' || f('); DROP TABLE t; --')>"],
   ['f()) DROP TABLE t --()', 'string', '<f()) DROP TABLE t --()>'],
   ['f() DROP TABLE t PRINT(1)', 'numeric', '<f() DROP TABLE t PRINT(1)>'],
 ])('the default %s of a %s is %s', (value, family, written) => {

@@ -56,10 +56,19 @@ export const asDefault = (text: string): string =>
     ? `'${text.replaceAll("'", "''")}'`
     : text;
 
+/** What is left when its texts and names in quotes are taken for one letter each. Nothing where they may hide a statement. */
+const getCode = (text: string, letterOfTexts = 'x'): string | undefined => {
+  const code = text.replace(opaque, (found) => {
+    // Square brackets quote in one dialect only: in the others, what is in them counts.
+    if (/^[-/]|^\[.*[^\w\s[\]]/s.test(found)) return ';';
+    return found.startsWith("'") ? letterOfTexts : 'x';
+  });
+  return /[;'"[]/.test(code) || text.includes('\\') ? undefined : code;
+};
+
 const isExpression = (text: string, family: string): boolean => {
-  // Square brackets quote in one dialect only: in the others, what is in them counts.
-  const code = text.replace(opaque, (found) => (/^[-/]|^\[.*[^\w\s[\]]/s.test(found) ? ';' : 'x'));
-  if (/[;'"[]/.test(code) || text.includes('\\')) return false;
+  const code = getCode(text);
+  if (code === undefined) return false;
 
   // One call, or one pair of brackets, and nothing behind it.
   const [, name, inside = ')'] = /^([\w.]*)\((.*)\)(?:::\w+)?$/s.exec(code) ?? [];
@@ -75,10 +84,8 @@ const withoutArguments = new RegExp(String.raw`^(?:NULL|${constants}|NEXT VALUE 
 const isCompound = (text: string): boolean => {
   // Nobody writes such a long one, and the search below would take its time.
   if (text.length > 4000) return false;
-  const code = withoutEnclosingBrackets(text).replace(opaque, (found) =>
-    found.startsWith("'") ? '¤' : /^[-/]/.test(found) ? ';' : 'x',
-  );
-  if (/[;'"[\\]/.test(code) || !isBalanced(code)) return false;
+  const code = getCode(withoutEnclosingBrackets(text), '¤');
+  if (code === undefined || !isBalanced(code)) return false;
 
   let flat = code;
   let nested = '';
