@@ -111,6 +111,13 @@ test('a menu adds what fits beside a field: types, alternatives, definitions', (
     { type: 'reference', refIdPath: ['model', 'definitions', 'size'] },
     { type: 'choice', choice: 'anyOf' },
   ]);
+
+  const withoutChoices = { ...jsonTarget, featuresConfigJSON: { disableChoices: true } };
+  store.dispatch(targetsChanged(setConfigsByTarget(builtInRegistry, withoutChoices)));
+  expect(getNewFieldMenu(store.getState(), 'append')[1]?.map(({ text }) => text)).toEqual([
+    'Pattern Field',
+    'Pick from field list...',
+  ]);
 });
 
 test('an entity’s own definitions aren’t offered inside of what it shows of the model', () => {

@@ -104,7 +104,8 @@ const getOtherKinds = (place: NewPlace): readonly ShownItem[] => {
       ? [offer('patternField', getText(target, 'CONTEXT_MENU___PATTERN_FIELD'), add.patternField({ path }))]
       : []),
     ...getChoices(place),
-    ...(isNamed
+    // Where no schema chooses between fields, none depends on a condition either.
+    ...(isNamed && !checkFeature(target, 'disableChoices')
       ? [offer('conditional', getText(target, 'CONTEXT_MENU___CONDITIONAL'), add.conditional({ path }))]
       : []),
     ...(dbRef?.fieldName ? [offer('dbRef', dbRef.fieldName, add.dbRef({ path }))] : []),
