@@ -1,5 +1,5 @@
 import type { Field, TreeItem } from '../../model/field.ts';
-import { isBlank, omit, pick, recordOrEmpty } from '../../model/objects.ts';
+import { isBlank, listOrEmpty, omit, pick, recordOrEmpty } from '../../model/objects.ts';
 import { parseMarkedJson } from '../../common/bson/longNumbers.ts';
 import { isChoice } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { isReference } from '../../modelling/navigation.ts';
@@ -161,8 +161,9 @@ export const guessType = (field: TreeItem): TreeItem => {
   const byLimits = has('minimum', 'maximum', 'multipleOf') ? 'number' : has('minItems') ? 'array' : 'string';
   const byChildren = child && (child.arrayItem ? 'array' : 'object');
 
-  return {
-    ...omit(field, ['childType']),
-    type: byChildren ?? (value === undefined ? byLimits : getKindOfValue(value)),
-  };
+  const type = byChildren ?? (value === undefined ? byLimits : getKindOfValue(value));
+
+  // An entry of another type would be made one of this type.
+  const entries = listOrEmpty(field['enum']).filter((entry) => getKindOfValue(entry) === type);
+  return { ...omit(field, ['childType']), type, ...(entries.length > 0 && { enum: entries }) };
 };

@@ -238,6 +238,11 @@ test.each<[Partial<Field>, unknown, TargetConfigs?]>([
   expect(await valuesOf(withFields([field], target))).toEqual([value]);
 });
 
+test('a field that lists values of several types has those values in all documents', async () => {
+  const request = withFields([{ type: 'any', enum: ['a', 1, true] }]);
+  for (let place = 0; place < 5; place += 1) expect(await judge({ ...request, place })).toEqual([]);
+});
+
 test('of many documents, no two have the same key, and all have what a person gave to other fields', async () => {
   const request = withFields([
     { type: 'integer', primaryKey: true, sample: 7 },
