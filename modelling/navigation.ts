@@ -14,7 +14,8 @@ export const getItemByPath = (model: Model, path: IdPath, among?: readonly TreeI
   const root = findRoot(model, path, among);
   if (!root || root.below.length === 0) return root?.item;
 
-  return descend({ model, item: root.item, difference: root.item.referenceDiff, below: root.below });
+  const { referenceDiff: difference } = root.item;
+  return descend({ model, item: root.item, difference, below: root.below, ofOwnDefinitions: difference?.definitions });
 };
 
 /** The item at an id path as it is stored: inside of a reference, that is the definition's own, unless it was added there. */
@@ -61,10 +62,13 @@ interface Descent {
   readonly difference: ReferenceDiff | undefined;
   /** The ids from below the item on. */
   readonly below: IdPath;
+  /** Those that the entity at the beginning has in its own definitions. */
+  readonly ofOwnDefinitions: ReferenceDiff | undefined;
 }
 
 /** Carries the difference down level by level: only the items on the way are resolved. */
-const descend = ({ model, item, difference, below }: Descent): TreeItem | undefined => {
+const descend = (descent: Descent): TreeItem | undefined => {
+  const { model, item, difference, below, ofOwnDefinitions } = descent;
   const [next, ...rest] = below;
   if (next === undefined) return resolveDiffOfTree(item, difference);
 
@@ -73,13 +77,19 @@ const descend = ({ model, item, difference, below }: Descent): TreeItem | undefi
     const definition = getDefinitionByReferenceWithoutReferenceDiffResolving(resolved, model);
     if (!definition) return undefined;
 
-    const ofReference = resolved.referenceDiff ?? getModelDefinitionReferenceDiff(model, definition);
-    return descend({ model, item: definition, difference: ofReference, below: rest });
+    const ofDefinition =
+      indexById(ofOwnDefinitions?.properties).get(definition.id) ?? getModelDefinitionReferenceDiff(model, definition);
+    return descend({
+      ...descent,
+      item: definition,
+      difference: resolved.referenceDiff ?? ofDefinition,
+      below: rest,
+    });
   }
 
   const { definitions } = resolved;
   if (definitions?.id === next) {
-    return descend({ model, item: definitions, difference: difference?.definitions, below: rest });
+    return descend({ ...descent, item: definitions, difference: difference?.definitions, below: rest });
   }
 
   // A path that goes on below a field without children leads to that field.
@@ -91,8 +101,8 @@ const descend = ({ model, item, difference, below }: Descent): TreeItem | undefi
   // A reference that has differences of its own may differ here, too.
   const shown = child.referenceDiff && resolveDiff(child, entry);
   return shown && isReference(shown)
-    ? descend({ model, item: shown, difference: shown.referenceDiff, below: rest })
-    : descend({ model, item: child, difference: entry ?? child.referenceDiff, below: rest });
+    ? descend({ ...descent, item: shown, difference: shown.referenceDiff, below: rest })
+    : descend({ ...descent, item: child, difference: entry ?? child.referenceDiff, below: rest });
 };
 
 interface Root {

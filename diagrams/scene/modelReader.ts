@@ -9,7 +9,7 @@ import { hasCompositeKey } from '../../modelling/keys/fieldKeys.ts';
 import { getFieldKey, isPrimaryKeySortable } from '../../modelling/keys/keyMarks.ts';
 import { getDependencyContext } from '../../modelling/dependencyContext.ts';
 import { getDefinitionByReference, isReference } from '../../modelling/navigation.ts';
-import { resolveEntityReferenceDiff } from '../../modelling/references/polyglot.ts';
+import { resolveEntityReferenceDiff, withOwnDefinitionsOf } from '../../modelling/references/polyglot.ts';
 import { isCrossTargetReference, isExternalReference } from '../../modelling/references/referenceKinds.ts';
 import { measureItem } from '../../modelling/labels/measureItem.ts';
 import { getNameOfShownField, getObjectName, type NameKind } from '../../modelling/labels/objectName.ts';
@@ -91,7 +91,7 @@ export const createFieldReader = ({ target, model, display }: ReaderRequest): Fi
   const namesDefinitions = checkStrictlyFeatureByPath(target, 'showReferenceDefinitionNameInsteadOfType') === true;
   // The definitions of an entity itself change with it, while the reader stays.
   const getModelFor = (reference: TreeItem, entity: Holder): Model =>
-    reference.refType === 'internal' ? { ...model, collections: [entity as Entity] } : model;
+    withOwnDefinitionsOf(model, reference, entity as Entity);
   const getDefinitionName = ({ field, entity }: RowQuestion): string => {
     const definition =
       namesDefinitions && isReference(field) ? getDefinitionByReference(field, getModelFor(field, entity)) : undefined;

@@ -54,5 +54,6 @@ test('a field added to a definition of a derived entity shows wherever that enti
   const extended = changeChildren(model, [entity!.id, ...refIdPath], () => [text('phone')]);
   expect(getChildren(extended, [entity!.id, 'customers', 'home'])).toMatchObject([{ name: 'phone' }]);
   const copied = { ...extended, collections: [...extended.collections!, { ...entity!, id: 'copy' }] };
+  expect(getChildren(copied, [entity!.id, 'customers', 'home'])).toMatchObject([{ name: 'phone' }]);
   expect(getChildren(copied, ['copy', 'customers', 'home'])).toEqual([]);
 });

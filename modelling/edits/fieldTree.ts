@@ -6,6 +6,7 @@ import type { Model } from '../../model/model.ts';
 import { getItemByPath, isReference } from '../navigation.ts';
 import { getReferenceRootPath } from '../owners.ts';
 import { type ChangeAt, changeItemAt, changeItemsAt, getStoredPath } from './changeItemAt.ts';
+import { withOwnDefinitionsOf } from '../references/polyglot.ts';
 import { changeInReference, findChangedReference } from './referenceDifferences.ts';
 
 /** Where a new or moved field goes: below an item, before the child at the index. Last without one. */
@@ -79,8 +80,9 @@ export const changeChildren = (
   if (!changedReference) return changeItemAt(model, holderPath, changeParent);
 
   const { rootPath, fieldPath } = changedReference;
+  const entity = indexById(model.collections).get(rootPath[0] ?? '');
   const changeReference = <Item extends TreeItem>(reference: Item): Item =>
-    changeInReference(model, { reference, fieldPath }, changeParent);
+    changeInReference(withOwnDefinitionsOf(model, reference, entity), { reference, fieldPath }, changeParent);
   return (rootPath.length === 1 ? changeItemAt : changeField)(model, rootPath, changeReference);
 };
 

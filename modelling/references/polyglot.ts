@@ -1,3 +1,4 @@
+import type { Entity } from '../../model/entity.ts';
 import type { Definition, TreeItem } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
@@ -28,6 +29,10 @@ export const resolveEntityReferenceDiff = ({
 
   return resolveDiffOfTree(definition, reference.referenceDiff ?? getModelDefinitionReferenceDiff(model, definition));
 };
+
+/** The model in which an entity's references to its own definitions are read: copies of a derived entity share them. */
+export const withOwnDefinitionsOf = (model: Model, reference: TreeItem, entity: Entity | undefined): Model =>
+  reference.refType === 'internal' && entity ? { ...model, collections: [entity] } : model;
 
 /** An entity, view, container or relationship whose content comes from a polyglot model, as one item. */
 export const resolveVodaravoReferenceByDefinition = (reference: TreeItem, definition: Definition): TreeItem => {

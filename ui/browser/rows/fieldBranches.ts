@@ -1,11 +1,12 @@
 import type { Field, TreeItem } from '../../../model/field.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
 import { hasCompositeKey } from '../../../modelling/keys/fieldKeys.ts';
 import { isPrimaryKeySortable } from '../../../modelling/keys/keyMarks.ts';
 import { getFieldHolder } from '../../../modelling/references/chains.ts';
 import { isReference } from '../../../modelling/navigation.ts';
-import { resolveEntityReferenceDiff } from '../../../modelling/references/polyglot.ts';
+import { resolveEntityReferenceDiff, withOwnDefinitionsOf } from '../../../modelling/references/polyglot.ts';
 import { getUnfoldingDepth } from '../../../modelling/references/unfoldingDepth.ts';
 import type { Branch } from './growRows.ts';
 
@@ -47,7 +48,10 @@ const getFieldBranch = (place: FieldPlace, field: Field, index: number): Branch 
   const path = [...place.path, field.id];
   const row = { item: field, path, holderId: holder.id, place: index };
 
-  const definition = isReference(field) ? resolveEntityReferenceDiff({ model, reference: field }) : undefined;
+  const entity = indexById(model.collections).get(path[0] ?? '');
+  const definition = isReference(field)
+    ? resolveEntityReferenceDiff({ model: withOwnDefinitionsOf(model, field, entity), reference: field })
+    : undefined;
   if (definition) {
     const { holder: content, ids } = getFieldHolder(model, definition);
     const { depth = getUnfoldingDepth(model, definition) } = place;
