@@ -181,6 +181,11 @@ const placeKeys = (job: DdlJob, entity: TreeItem, given: readonly Column[]): Pic
     const flagged = given.filter(
       ({ properties }) => properties[kind.flag] === true && (kind === unique || !members.has(properties.id)),
     );
+    // Beside a listed key, what another column says of itself still holds for its values, and foreign keys may need it.
+    if (kind === primary && keys.some(({ isActivated }) => isActivated)) {
+      for (const column of flagged) inline.unique.add(column);
+      continue;
+    }
     // A table has one primary key, however many columns say that they are it.
     for (const parts of kind === primary ? [flagged] : flagged.map((column) => [column])) {
       const options = parts

@@ -196,6 +196,13 @@ describe('SQL Server', () => {
     expect(await write('mssql', { properties })).toContain('PRIMARY KEY NONCLUSTERED ([a])');
   });
 
+  test('has one primary key: beside it, another column that says it is one is unique', async () => {
+    const properties = [column('a', 'int', { primaryKey: true }), column('b', 'int'), column('c', 'int')];
+    const script = await write('mssql', { properties, primaryKey: [{ compositePrimaryKey: keys('b', 'c') }] });
+    expect(script).toContain('[a] INT UNIQUE,');
+    expect(script.match(/PRIMARY KEY.*/g)).toEqual(['PRIMARY KEY ([b], [c])']);
+  });
+
   test('indexes', async () => {
     const Indxs = [
       {
