@@ -218,8 +218,8 @@ export interface FileVersions {
   readonly incoming: string;
   /** Of conflicts: the version that both sides come from. */
   readonly base?: string;
-  /** Branches that were merged both ways come from several. */
-  readonly otherBases?: readonly string[];
+  /** In its place, where branches were merged both ways: the versions that both come from, and that before these. */
+  readonly origins?: { readonly versions: readonly string[]; readonly before: string };
   /** The commits that the versions are from, where they are from one. */
   readonly currentCommitHash?: string;
   readonly incomingCommitHash?: string;

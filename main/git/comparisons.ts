@@ -71,30 +71,36 @@ export const getFileVersions = async (
   const findHash = async ([source]: readonly Source[]) =>
     isConflict ? undefined : findObject(repository, `${source}^{commit}`);
   // Side by side: git takes a while to unpack a large model.
-  const [currentText, incomingText, bases, currentCommitHash, incomingCommitHash] = await Promise.all([
+  const [currentText, incomingText, base, currentCommitHash, incomingCommitHash] = await Promise.all([
     read(current),
     read(incoming),
-    isConflict ? readBases(repository, filePath) : undefined,
+    isConflict ? readBase(repository, filePath) : undefined,
     findHash(current),
     findHash(incoming),
   ]);
   return {
     current: currentText,
     incoming: incomingText,
-    ...(bases && { base: bases[0] ?? '' }),
-    ...(bases && bases.length > 1 && { otherBases: bases.slice(1) }),
+    ...base,
     ...(currentCommitHash && { currentCommitHash }),
     ...(incomingCommitHash && { incomingCommitHash }),
   };
 };
 
 /** Of several commits that both sides come from, git makes one text, with the marks of conflicts in it. */
-const readBases = async (repository: Repository, filePath: string): Promise<readonly string[]> => {
-  const origins = await orNothing(repository.git(['merge-base', '--all', 'HEAD', 'MERGE_HEAD']));
-  const commits = origins?.trim().split('\n') ?? [];
-  const sources = commits.length > 1 ? commits : [':1'];
-  const texts = await Promise.all(sources.map((source) => readText(repository, { sources: [source], filePath })));
-  return texts.filter((text) => text !== undefined);
+const readBase = async (repository: Repository, filePath: string): Promise<Pick<FileVersions, 'base' | 'origins'>> => {
+  const find = async (...args: readonly string[]) =>
+    (await orNothing(repository.git(['merge-base', ...args])))?.split('\n') ?? [];
+  const read = (source: Source) => readText(repository, { sources: [source], filePath });
+  const commits = await find('--all', 'HEAD', 'MERGE_HEAD');
+  if (commits.length > 1) {
+    const [before] = await find('--octopus', ...commits);
+    const versions = (await Promise.all(commits.map(read))).filter((text) => text !== undefined);
+    // One that lacks the file may have it under another name, which git finds out.
+    if (versions.length === commits.length)
+      return { origins: { versions, before: (before && (await read(before))) ?? '' } };
+  }
+  return { base: (await read(':1')) ?? '' };
 };
 
 /** The files that differ, with what the incoming version does to them, and whether they are models by what they say. */

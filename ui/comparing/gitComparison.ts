@@ -1,4 +1,4 @@
-import { createBreather, inSlices, type Breathe, type Sliced } from '../../common/breathe.ts';
+import { createBreather, inSlices, type Breathe } from '../../common/breathe.ts';
 import { hasBinaryBeginning } from '../../common/git/binaryText.ts';
 import { isEqual } from '../../common/records.ts';
 import type {
@@ -8,8 +8,7 @@ import type {
   FileVersions,
   RepositoryFile,
 } from '../../common/git/records.ts';
-import { followBase } from '../../compare/merging/followBase.ts';
-import { mergeModels } from '../../compare/merging/mergeModels.ts';
+import { joinOrigins } from '../../compare/merging/joinOrigins.ts';
 import { getConfigsByTarget, type TargetRegistry } from '../../config/registry/targetRegistry.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { readModelInSlices } from '../../formats/modelFile/readModelFile.ts';
@@ -129,12 +128,8 @@ interface Documents {
 /** Nothing where a version is no model: such files are compared line by line. */
 const readVersions = async (versions: FileVersions, { targets, breathe }: Reading): Promise<Documents | undefined> => {
   const lost = { current: [] as readonly LostItem[], incoming: [] as readonly LostItem[] };
-  const readText = async (text: string) => {
-    const reading = text ? await inSlices(readModelInSlices(text, targets), breathe) : undefined;
-    return reading?.kind === 'document' ? reading : undefined;
-  };
   const read = async (version: keyof typeof lost): Promise<Document | undefined> => {
-    const reading = await readText(versions[version]);
+    const reading = await readModel(versions[version], { targets, breathe });
     if (reading?.lost) lost[version] = reading.lost;
     return reading?.document;
   };
@@ -144,11 +139,9 @@ const readVersions = async (versions: FileVersions, { targets, breathe }: Readin
 
   const present = current ?? incoming;
   const absent = present && createAbsent(present, targets);
-  let base = (await readText(versions.base ?? ''))?.document;
-  for (const text of versions.otherBases ?? []) {
-    const other = (await readText(text))?.document;
-    base = base && other ? await inSlices(joinVersions(base, other, targets), breathe) : (base ?? other);
-  }
+  const base = versions.origins
+    ? await readOrigins(versions.origins, { targets, breathe })
+    : (await readModel(versions.base ?? '', { targets, breathe }))?.document;
   return (
     absent && {
       current: current ?? absent,
@@ -159,15 +152,29 @@ const readVersions = async (versions: FileVersions, { targets, breathe }: Readin
   );
 };
 
-/** With all that either has. What both sides have deleted since is gone in both, so nobody misses it. */
-function* joinVersions(left: Document, right: Document, targets: TargetRegistry): Sliced<Document> {
-  const target = getConfigsByTarget(targets, left.model.appTarget);
-  const empty = createEmpty(left, targets);
-  if (!target || !empty || right.model.appTarget !== left.model.appTarget) return left;
-  // What was added to both under one name is there once.
-  const { comparison } = yield* followBase({ target, left, right }, empty);
-  return yield* mergeModels(comparison, new Map());
-}
+const readModel = async (text: string, { targets, breathe }: Reading) => {
+  const reading = text ? await inSlices(readModelInSlices(text, targets), breathe) : undefined;
+  return reading?.kind === 'document' ? reading : undefined;
+};
+
+/** Nothing where they are no models of one target. Then both sides are asked about all in which they differ. */
+const readOrigins = async (
+  { versions, before }: NonNullable<FileVersions['origins']>,
+  reading: Reading,
+): Promise<Document | undefined> => {
+  const [first, ...others] = await Promise.all(versions.map((text) => readModel(text, reading)));
+  const target = first && getConfigsByTarget(reading.targets, first.document.model.appTarget);
+  const earliest =
+    (await readModel(before, reading))?.document ?? (first && createEmpty(first.document, reading.targets));
+  if (!target || !earliest) return undefined;
+  let joined = first.document;
+  for (const other of others) {
+    if (other?.document.model.appTarget !== joined.model.appTarget) return undefined;
+    const request = { target, left: joined, right: other.document };
+    joined = await inSlices(joinOrigins(request, earliest), reading.breathe);
+  }
+  return joined;
+};
 
 /**
  * Most of a large model is the same in all versions. What is one object isn't looked into when they are compared, so
