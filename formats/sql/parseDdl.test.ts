@@ -104,6 +104,14 @@ test('Oracle: falling sequences, and indexes on columns and expressions together
   ]);
 });
 
+test('keys that only another dialect can read are missed', async () => {
+  const key = 'ALTER TABLE ONLY t\n  ADD CONSTRAINT t_pkey PRIMARY KEY (a);';
+  const { warnings } = await parse('mssql', `CREATE TABLE t (a INT);\n${key}`);
+  expect(warnings.map(({ message }) => message)).toEqual([
+    'ALTER TABLE … ADD is left out. Keys are missing now: check the dialect.',
+  ]);
+});
+
 test.each(['postgres', 'oracle', 'mysql'])('%s: what is left out is named once, and counted', async (dialect) => {
   const { warnings } = await parse(
     dialect,

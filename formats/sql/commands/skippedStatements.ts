@@ -5,17 +5,27 @@ import { createLineCounter } from '../lexemes.ts';
 export type Skip = (offset: number) => void;
 
 /** One warning for each kind of statement, at the first of them: a dump has INSERTs by the thousand. */
-export const describeSkipped = (script: string, offsets: readonly number[]): readonly DdlWarning[] => {
+export const describeSkipped = (script: string, allOffsets: readonly number[]): readonly DdlWarning[] => {
   const getLine = createLineCounter(script);
-  const kinds = Map.groupBy(offsets, (offset) => nameStatement(script.slice(offset, offset + headLength)));
+  const kinds = Map.groupBy(allOffsets, (offset) => nameStatement(script.slice(offset, offset + headLength)));
 
-  return [...kinds].map(([kind, { 0: first = 0, length: count }]) => {
+  return [...kinds].map(([kind, offsets]) => {
+    const { 0: first = 0, length: count } = offsets;
     const message = count === 1 ? `${kind} is left out.` : `${kind} is left out, ${count} times.`;
-    return { message, place: { line: getLine(first) }, skipped: 'statement', count };
+    const isKeyLost = offsets.some((offset) => addedKey.test(script.slice(offset, offset + headLength)));
+    return {
+      message: isKeyLost ? `${message} Keys are missing now: check the dialect.` : message,
+      place: { line: getLine(first) },
+      skipped: 'statement',
+      count,
+    };
   });
 };
 
 const headLength = 200;
+
+/** Every dialect has these, so one that is left out was written in another one. */
+const addedKey = /^alter\s+table\s[^;]*?\sadd\s[^;]*?\b(?:primary|foreign)\s+key\b/i;
 
 /** "INSERT", "CREATE TRIGGER". Never more of the text: it may hold a password. */
 const nameStatement = (text: string): string => {
