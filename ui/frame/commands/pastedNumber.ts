@@ -9,6 +9,6 @@ export const readPastedNumber = (text: string): string | undefined => {
   return /^[-+.\de]+$/i.test(plain) && !Number.isNaN(Number(plain)) ? plain : undefined;
 };
 
-/** "1,000" is a thousand, as the rest of the window speaks English. */
-const grouped = /^[-+]?\d{1,3}([,\s]\d{3})+(\.\d+)?$/;
+/** "1,000" is a thousand, as the rest of the window speaks English; "0,125" can't be one. */
+const grouped = /^[-+]?[1-9]\d{0,2}([,\s]\d{3})+(\.\d+)?$/;
 const withDecimalComma = /^[-+]?(\d+|\d{1,3}([.\s]\d{3})+),\d+$/;
