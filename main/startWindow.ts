@@ -36,6 +36,8 @@ export const startWindow = async (typed: readonly string[]): Promise<void> => {
 export const openMainWindow = async (startOptions: StartOptions = {}): Promise<void> => {
   logOpened({ appVersion: readApplicationVersion().text, policy: describePolicy(getDeploymentPolicy()) });
   process.once('exit', logClosed);
+  // The terminal may close, or whoever reads along may stop. Told of as a fault, that would be a fault in itself, without end.
+  for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});
   // A fault in one corner, such as a connection that breaks, must not take the person's open work with it.
   process.on('uncaughtException', (error) => {
     console.error(error);

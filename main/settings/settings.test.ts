@@ -43,6 +43,13 @@ test('a half-written file costs the last change, not all settings', async () => 
   expect(openSettings(folder).getAll()).toEqual({ theme: 'dark', language: 'de' });
 });
 
+test('a damaged key costs what it opened, and no later setting', async () => {
+  await openSettings(folder).set('theme', 'dark');
+  truncateSync(join(folder, 'settings.key'));
+  await openSettings(folder).set('language', 'en');
+  expect(openSettings(folder).getAll()).toEqual({ language: 'en' });
+});
+
 test('a change by another instance is heard', async () => {
   const heard: unknown[] = [];
   const stop = openSettings(folder).onChange((key, value) => heard.push([key, value]));

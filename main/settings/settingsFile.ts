@@ -52,16 +52,20 @@ const keepPrevious = async (folder: string): Promise<void> => {
   else await rename(file, `${file}.damaged`);
 };
 
-const readKey = (folder: string): Buffer | undefined =>
-  existsSync(keyFileIn(folder)) ? readFileSync(keyFileIn(folder)) : undefined;
+/** One of another length is damaged: it opens nothing, and no setting could ever be written with it. */
+const readKey = (folder: string): Buffer | undefined => {
+  const key = existsSync(keyFileIn(folder)) ? readFileSync(keyFileIn(folder)) : undefined;
+  return key?.length === keyLength ? key : undefined;
+};
 
 const createKey = async (folder: string): Promise<Buffer> => {
-  const key = randomBytes(32);
+  const key = randomBytes(keyLength);
   await writeWholeFile(keyFileIn(folder), key, { isPrivate: true });
   return key;
 };
 
 const algorithm = 'aes-256-gcm';
+const keyLength = 32;
 const vectorLength = 12;
 const tagLength = 16;
 
