@@ -30,6 +30,7 @@ test.each([
   ['oracle', 'CREATE TABLE t (a INT);\n/', ['t(a)']],
   ['db2', 'CREATE TABLE t (a INT);\n/* the\nend */', ['t(a)']],
   ['db2', 'CREATE TABLE t (a INT)@\nCREATE TABLE u (b INT)@\n', ['t(a)', 'u(b)']],
+  ['db2', 'CREATE TABLE lib/t (a INT); CREATE VIEW lib/v AS SELECT a/b AS c FROM lib/t;', ['lib.t(a)']],
   ['db2', '--#SET TERMINATOR !\nCREATE TABLE t (a INT)!', ['t(a)']],
 ])('%s: %s', async (dialect, ddl, tables) => {
   expect(await outline(dialect, ddl)).toEqual(tables);
@@ -121,4 +122,17 @@ test.each(['postgres', 'oracle', 'mysql'])('%s: what is left out is named once, 
     { message: 'INSERT is left out, 2 times.', place: { line: 2 }, skipped: 'statement', count: 2 },
     { message: 'A change of "u" is left out: the script doesn\'t create that table.', skipped: 'change' },
   ]);
+});
+
+test.each([
+  ['oracle', 'CREATE TRIGGER x BEFORE UPDATE ON t SOMETIMES BEGIN a := 1; b := 2; END;\n/\n'],
+  ['db2', 'GRANT EVERYTHING;'],
+  ['postgres', 'CREATE VIEW v AS SELECT a FROM t SOMEHOW ORDERED;'],
+])('%s: a statement that can not be read costs no table beside it', async (dialect, unread) => {
+  const { tableList, warnings } = await parse(dialect, `${unread} CREATE TABLE t (a int); ${unread}`);
+  expect(tableList).toHaveLength(1);
+  expect(warnings).toEqual([expect.objectContaining({ skipped: 'statement', count: 2 })]);
+
+  await expect(parse(dialect, unread)).rejects.toThrow('Line 1');
+  await expect(parse(dialect, `CREATE TABLE t (a int); ${unread} CREATE TABEL u (a int);`)).rejects.toThrow('TABEL');
 });

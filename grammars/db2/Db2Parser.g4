@@ -18,14 +18,9 @@ import
 sql_script: ((sql_plus_command | unit_statement) SEMICOLON?)* EOF;
 
 sql_plus_command
-  : SOLIDUS | LONE_SOLIDUS | EXIT | PROMPT_MESSAGE | SPOOL | START_CMD | show_errors_command | whenever_command
-  | set_command | client_command
+  : SOLIDUS | LONE_SOLIDUS | EXIT | PROMPT_MESSAGE | SPOOL | START_CMD | show_errors_command | set_command | client_command
   ;
 show_errors_command: SHOW (ERR | ERRORS);
-whenever_command
-  : WHENEVER (OSERROR | SQLERROR)
-      (EXIT (id_expression | bind_variable) (COMMIT | ROLLBACK) | CONTINUE (COMMIT | NONE | ROLLBACK))
-  ;
 
 set_command
   : set_current_schema

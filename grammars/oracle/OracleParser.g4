@@ -16,19 +16,8 @@ import
 sql_script: SEMICOLON* ((sql_plus_command | unit_statement) SEMICOLON* (SOLIDUS | LONE_SOLIDUS)?)* EOF;
 
 sql_plus_command
-  : SOLIDUS | LONE_SOLIDUS | EXIT | PROMPT_MESSAGE | SPOOL | START_CMD | SQL_PLUS_LINE | show_errors_command
-  | whenever_command | set_command
+  : SOLIDUS | LONE_SOLIDUS | PROMPT_MESSAGE | SPOOL | START_CMD | SQL_PLUS_LINE
   ;
-
-show_errors_command: SHOW (ERR | ERRORS) (unit_kind BODY? unit_name)?;
-
-whenever_command
-  : WHENEVER (OSERROR | SQLERROR) EXIT ((SQL PERIOD SQLCODE | UNSIGNED_INTEGER | bind_variable) (COMMIT | ROLLBACK)?)?
-  | WHENEVER (OSERROR | SQLERROR) EXIT id_expression (COMMIT | ROLLBACK)
-  | WHENEVER (OSERROR | SQLERROR) CONTINUE (COMMIT | NONE | ROLLBACK)
-  ;
-
-set_command: SET (regular_id (CHAR_STRING | DELIMITED_ID | ON | OFF | numeric | regular_id))+;
 
 unit_statement
   : create_table | alter_table | drop_table | truncate_table | comment_on_column | comment_on_table_or_view

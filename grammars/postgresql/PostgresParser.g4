@@ -35,7 +35,7 @@ stmt
   | createtrigstmt | createeventtrigstmt | altereventtrigstmt | rulestmt
   | dropstmt | truncatestmt | commentstmt | seclabelstmt | rename_stmt | alterobjectdependsstmt
   | alterobjectschemastmt | alterownerstmt
-  | select_stmt | insertstmt | updatestmt | deletestmt | copystmt | lockstmt | declarecursorstmt | fetchstmt
+  | select_stmt | insertstmt | updatestmt | deletestmt | mergestmt | copystmt | lockstmt | declarecursorstmt | fetchstmt
   | closeportalstmt
   | createrolestmt | createuserstmt | creategroupstmt | alterrolestmt | alterrolesetstmt | altergroupstmt
   | droprolestmt | dropownedstmt | reassignownedstmt
@@ -45,7 +45,7 @@ stmt
   | notifystmt | listenstmt | unlistenstmt | checkpointstmt
   | clusterstmt | vacuumstmt | analyzestmt | reindexstmt | explainstmt | preparestmt | executestmt | deallocatestmt
   | createdbstmt | alterdatabasestmt | alterdatabasesetstmt | dropdbstmt | altersystemstmt | loadstmt
-  | createplangstmt | createtablespacestmt | altertblspcstmt | droptablespacestmt | createextensionstmt
+  | createplangstmt | createtablespacestmt | tablegroupstmt | altertblspcstmt | droptablespacestmt | createextensionstmt
   | alterextensionstmt | alterextensioncontentsstmt
   | createfdwstmt | alterfdwstmt | createforeignserverstmt | alterforeignserverstmt | importforeignschemastmt
   | createusermappingstmt | alterusermappingstmt | dropusermappingstmt

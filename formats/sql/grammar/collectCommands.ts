@@ -1,6 +1,7 @@
 import type { ParserRuleContext } from 'antlr4ng';
 import type { DdlRequest } from '../parsedDdl.ts';
 import type { DdlCommand } from '../commands/commands.ts';
+import type { DdlParsingError } from '../ddlParsingError.ts';
 import type { Skip } from '../commands/skippedStatements.ts';
 import { readCurrentSchema, readDrop, readRename } from './plainStatements.ts';
 import type { ScriptSettings } from './readNode.ts';
@@ -32,5 +33,16 @@ export const collectCommands = <Statement extends ParserRuleContext>({
     else if (start && stop && start.tokenIndex <= stop.tokenIndex) skip?.(start.start);
     return found;
   };
-  return { commands, settings, onStatement };
+
+  const unread: DdlParsingError[] = [];
+  const onUnread = (error: DdlParsingError, offset: number): void => {
+    unread.push(error);
+    skip?.(offset);
+  };
+  /** Beside tables, a statement that can't be read is only left out. Where nothing is found, it may be the reason. */
+  const finish = (): readonly DdlCommand[] => {
+    if (commands.length === 0 && unread[0]) throw unread[0];
+    return commands;
+  };
+  return { settings, onStatement, onUnread, finish };
 };

@@ -1,16 +1,23 @@
 import {
   BailErrorStrategy,
   ParseCancellationException,
+  ParserRuleContext,
   PredictionMode,
   type Parser,
-  type ParserRuleContext,
 } from 'antlr4ng';
-import { createScanningError } from '../ddlParsingError.ts';
+import { createScanningError, DdlParsingError } from '../ddlParsingError.ts';
 import { ExprErrorListener } from './parsingError.ts';
+import { canPassOver } from './passedOver.ts';
 import { QuickPrediction } from './prediction.ts';
 import { moveStatement, type ScriptTokens, type Statement } from './tokens.ts';
 
-interface StatementReaderOptions<Tree> {
+export interface StatementHandlers<Tree> {
+  readonly onStatement: (tree: Tree) => void;
+  /** Is told of a statement that can't be read, and is passed over. */
+  readonly onUnread: (error: DdlParsingError, offset: number) => void;
+}
+
+interface StatementReaderOptions<Tree> extends StatementHandlers<Tree> {
   readonly parser: Parser;
   readonly tokens: ScriptTokens;
   /** The types of the tokens that end a statement, at least outside of blocks. */
@@ -18,7 +25,6 @@ interface StatementReaderOptions<Tree> {
   /** The types of the tokens with which a statement begins that anybody looks into. */
   readonly beginnings: ReadonlySet<number>;
   readonly brackets: { readonly open: number; readonly close: number };
-  readonly onStatement: (tree: Tree) => void;
 }
 
 interface KnownStatement<Tree> {
@@ -71,6 +77,10 @@ export class StatementReader<Tree extends ParserRuleContext> {
     parser.buildParseTrees = beginnings.has(tokens.LA(1));
     const tree = this.#parse(parse, start);
     parser.buildParseTrees = false;
+    if (!tree) {
+      tokens.beginStatement();
+      return new ParserRuleContext(parser.context) as Tree;
+    }
     const length = tokens.index - start;
     // What stands between statements must not move with this one when it stands for another.
     tokens.beginStatement();
@@ -95,26 +105,48 @@ export class StatementReader<Tree extends ParserRuleContext> {
     return String.fromCharCode(...types);
   }
 
-  #parse(parse: () => Tree, start: number): Tree {
+  /** Nothing where the statement had to be passed over. */
+  #parse(parse: () => Tree, start: number): Tree | undefined {
+    const { parser, tokens } = this.#options;
+    const script = parser.context;
     try {
       return this.#parseQuickly(parse, start) ?? this.#parseCarefully(parse, start);
     } catch (error) {
       // The parser calls itself for each parenthesis.
-      if (!(error instanceof RangeError)) throw error;
-      const { tokens } = this.#options;
-      throw createScanningError(tokens.script, tokens.startAt(start), 'this statement is nested too deeply');
+      const failure =
+        error instanceof RangeError
+          ? createScanningError(tokens.script, tokens.startAt(start), 'this statement is nested too deeply')
+          : error;
+      if (!(failure instanceof DdlParsingError) || !this.#canPassOver(start)) throw failure;
+      parser.context = script;
+      script?.children.splice(0);
+      parser.errorHandler.reset(parser);
+      tokens.seek(this.#endOfStatement(start));
+      this.#options.onUnread(failure, tokens.startAt(start));
+      return undefined;
     }
   }
 
+  #canPassOver(start: number): boolean {
+    const { tokens } = this.#options;
+    return canPassOver(tokens.script.slice(tokens.startAt(start), tokens.stopAt(this.#endOfStatement(start)) + 1));
+  }
+
+  /** Before its semicolon: the script's rule takes that. */
+  #endOfStatement(start: number): number {
+    const { tokens, ends } = this.#options;
+    const end = tokens.endOfStatement(start);
+    return ends.has(tokens.typeAt(end - 1)) ? end - 1 : end;
+  }
+
   #parseQuickly(parse: () => Tree, start: number): Tree | undefined {
-    const { parser, tokens, ends } = this.#options;
+    const { parser } = this.#options;
     const script = parser.context;
     parser.errorHandler = this.#quickErrorHandler;
     parser.interpreter.predictionMode = PredictionMode.SLL;
     try {
       const tree = parse();
-      const endsItself = tokens.index > start && ends.has(tokens.LA(-1));
-      if (endsItself || ends.has(tokens.LA(1))) return tree;
+      if (this.#isEnded(start)) return tree;
     } catch (error) {
       if (!(error instanceof ParseCancellationException)) throw error;
     } finally {
@@ -127,10 +159,21 @@ export class StatementReader<Tree extends ParserRuleContext> {
   }
 
   #parseCarefully(parse: () => Tree, start: number): Tree {
-    const { parser, tokens } = this.#options;
+    const { parser, tokens, beginnings } = this.#options;
     tokens.seek(start);
     parser.interpreter.predictionMode = PredictionMode.LL;
-    return parse();
+    const tree = parse();
+    const next = parser.getCurrentToken();
+    if (!this.#isEnded(start) && !beginnings.has(next.type) && this.#canPassOver(start)) {
+      parser.notifyErrorListeners(`extraneous input '${next.text}'`, next, null);
+    }
+    return tree;
+  }
+
+  #isEnded(start: number): boolean {
+    const { tokens, ends } = this.#options;
+    const endsItself = tokens.index > start && ends.has(tokens.LA(-1));
+    return endsItself || ends.has(tokens.LA(1));
   }
 }
 

@@ -12,6 +12,7 @@ export class TokenList {
   #types: Uint16Array;
   #starts: Uint32Array;
   #ends: Uint32Array;
+  readonly #statements: number[] = [0];
   size = 0;
 
   /** A server sends thousands of short scripts, one for each table. */
@@ -27,6 +28,27 @@ export class TokenList {
     this.#starts[this.size] = start;
     this.#ends[this.size] = end;
     this.size += 1;
+  }
+
+  /** The next token is the first one of a statement. */
+  beginStatement(): void {
+    if (this.firstOfStatement < this.size) this.#statements.push(this.size);
+  }
+
+  /** Of the statement that is being read. */
+  get firstOfStatement(): number {
+    return this.#statements.at(-1) ?? 0;
+  }
+
+  /** Where the statement ends that holds this token. */
+  endOfStatement(index: number): number {
+    let [from, to] = [0, this.#statements.length];
+    while (from < to) {
+      const middle = (from + to) >> 1;
+      if ((this.#statements[middle] ?? 0) <= index) from = middle + 1;
+      else to = middle;
+    }
+    return this.#statements[from] ?? this.size;
   }
 
   typeAt(index: number): number | undefined {
@@ -89,6 +111,10 @@ export class ScriptTokens implements TokenStream {
   /** As the runtime counts: the last character itself. */
   stopAt(index: number): number {
     return (this.#list.endAt(index) ?? this.script.length) - 1;
+  }
+
+  endOfStatement(index: number): number {
+    return this.#list.endOfStatement(index);
   }
 
   get size(): number {

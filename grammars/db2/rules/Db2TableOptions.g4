@@ -37,7 +37,7 @@ data_capture_clause: DATA CAPTURE (NONE | CHANGES (INCLUDE id_expression COLUMNS
 
 organize_clause
   : ORGANIZE BY (COLUMN | ROW USING?) (INSERT TIME | dimensions_clause | sequence_key_clause)?
-  | ORGANIZE BY (LEFT_PAREN dimension (COMMA dimension)* RIGHT_PAREN | sequence_key_clause)
+  | ORGANIZE BY (dimensions_clause | sequence_key_clause)
   ;
 dimensions_clause: DIMENSIONS? LEFT_PAREN dimension (COMMA dimension)* RIGHT_PAREN;
 dimension: column_name | paren_column_list;
@@ -64,6 +64,7 @@ db2_table_option
   | (EDITPROC | VALIDPROC) id_expression
   | (OBID | DSSIZE) numeric REGULAR_ID?
   | (BUFFERPOOL | LOCKSIZE | PAGENUM | RCDFMT | TRACKMOD) id_expression
+  | PARTITION BY SIZE (EVERY size_clause)?
   | OPTIONS LEFT_PAREN opaque_option+ RIGHT_PAREN
   ;
 opaque_option: ~(LEFT_PAREN | RIGHT_PAREN) | LEFT_PAREN opaque_option* RIGHT_PAREN;
@@ -92,9 +93,9 @@ bounded_partitions
   : PARTITION BY RANGE? LEFT_PAREN partition_column (COMMA partition_column)* RIGHT_PAREN
       LEFT_PAREN bounded_partition (COMMA bounded_partition)* RIGHT_PAREN
   ;
-partition_column: column_name (NULLS (FIRST | LAST))?;
+partition_column: column_name (ASC | DESC)? (NULLS (FIRST | LAST))?;
 bounded_partition
-  : ((PART | PARTITION) partition_name?)? (starting_clause ending_clause? | ending_clause) (EVERY every_value)?
+  : ((PART | PARTITION) (partition_name | UNSIGNED_INTEGER)?)? (starting_clause ending_clause? | ending_clause) (EVERY every_value)?
       ((INDEX | LONG)? IN tablespace)*
   ;
 starting_clause: STARTING FROM? bound (INCLUSIVE | EXCLUSIVE)?;

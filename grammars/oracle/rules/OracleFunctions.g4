@@ -42,7 +42,6 @@ over_clause: OVER LEFT_PAREN query_partition_clause? (order_by_clause windowing_
 windowing_clause: (ROWS | RANGE) (BETWEEN windowing_elements AND windowing_elements | windowing_elements);
 windowing_elements: UNBOUNDED PRECEDING | CURRENT ROW | concatenation (PRECEDING | FOLLOWING);
 
-/** A bound of a partition: no sign, and no date but by a call. */
 literal: CHAR_STRING | string_function | numeric | MAXVALUE;
 string_function: (CHR | DECODE | NVL | SUBSTR | TO_CHAR | TRIM | TO_DATE) function_argument;
 

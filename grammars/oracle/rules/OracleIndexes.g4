@@ -133,7 +133,7 @@ modify_index_partitions_ops
 rename_index_partition: RENAME (PARTITION partition_name | SUBPARTITION subpartition_name) TO id_expression;
 drop_index_partition: DROP PARTITION partition_name;
 split_index_partition
-  : SPLIT PARTITION partition_name AT LEFT_PAREN literal (COMMA literal)* RIGHT_PAREN
+  : SPLIT PARTITION partition_name AT LEFT_PAREN partition_value (COMMA partition_value)* RIGHT_PAREN
       (INTO LEFT_PAREN index_partition_description COMMA index_partition_description RIGHT_PAREN)? parallel_clause?
   ;
 index_partition_description: PARTITION (partition_name segment_attributes_clause* UNUSABLE?)?;

@@ -16,7 +16,7 @@ range_partitions
 interval_value: LEFT_PAREN expression RIGHT_PAREN;
 range_partition_clause: PARTITION partition_name? range_values_clause table_partition_description* subpartitions?;
 range_values_clause: VALUES LESS THAN (MAXVALUE | LEFT_PAREN range_values_list RIGHT_PAREN);
-range_values_list: literal (COMMA literal)* | TIMESTAMP literal (COMMA TIMESTAMP literal)*;
+range_values_list: partition_value (COMMA partition_value)*;
 
 list_partitions
   : PARTITION BY LIST paren_column_list
@@ -25,12 +25,21 @@ list_partitions
   ;
 list_partition_clause: PARTITION partition_name? list_values_clause table_partition_description* subpartitions?;
 list_values_clause: VALUES LEFT_PAREN list_partition_value RIGHT_PAREN;
-list_partition_value: list_partition_value_tuple | list_partition_values_tuples | NULL_ | DEFAULT;
-list_partition_value_tuple: literal (COMMA literal)*;
+list_partition_value: list_partition_value_tuple | list_partition_values_tuples | DEFAULT;
+list_partition_value_tuple: partition_value (COMMA partition_value)*;
 list_partition_values_tuples
   : list_partition_value_tuple_in_parenthesis (COMMA list_partition_value_tuple_in_parenthesis)*
   ;
 list_partition_value_tuple_in_parenthesis: LEFT_PAREN list_partition_value_tuple RIGHT_PAREN;
+
+partition_value
+  : literal
+  | numeric_negative
+  | NULL_
+  | (DATE | TIMESTAMP) quoted_string
+  | INTERVAL quoted_string interval_field (TO interval_field)?
+  | regular_id function_argument
+  ;
 
 hash_partitions
   : PARTITION BY HASH paren_column_list subpartition_by?
@@ -47,7 +56,11 @@ store_in_clause: STORE IN LEFT_PAREN tablespace (COMMA tablespace)* RIGHT_PAREN;
 overflow_config: OVERFLOW store_in_clause;
 
 system_partitioning
-  : PARTITION BY SYSTEM (PARTITIONS UNSIGNED_INTEGER | reference_partition_desc (COMMA reference_partition_desc)*)?
+  : PARTITION BY SYSTEM (
+      PARTITIONS UNSIGNED_INTEGER
+      | reference_partition_desc (COMMA reference_partition_desc)*
+      | LEFT_PAREN reference_partition_desc (COMMA reference_partition_desc)* RIGHT_PAREN
+    )?
   ;
 reference_partitioning
   : PARTITION BY REFERENCE LEFT_PAREN text_constraint RIGHT_PAREN

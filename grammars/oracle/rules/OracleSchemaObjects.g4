@@ -27,7 +27,7 @@ sequence_spec
   ;
 sequence_start_clause: START WITH MINUS_SIGN? UNSIGNED_INTEGER;
 sequence_start_limit_value_clause: START WITH LIMIT VALUE;
-alter_sequence: ALTER SEQUENCE sequence_name sequence_spec+ statement_end;
+alter_sequence: ALTER SEQUENCE sequence_name (sequence_spec | RESTART sequence_start_clause?)+ statement_end;
 drop_sequence: DROP SEQUENCE if_exists? sequence_name statement_end;
 
 create_synonym

@@ -26,7 +26,7 @@ relational_table_options
 
 on_commit_clause: ON COMMIT (DELETE | DROP | PRESERVE) (DEFINITION | ROWS);
 row_movement_clause: (ENABLE | DISABLE)? ROW MOVEMENT;
-flashback_archive_clause: FLASHBACK ARCHIVE REGULAR_ID | NO FLASHBACK ARCHIVE;
+flashback_archive_clause: FLASHBACK ARCHIVE id_expression? | NO FLASHBACK ARCHIVE;
 logical_replication_clause: (ENABLE | DISABLE) LOGICAL REPLICATION ((ALL | ALLOW NOVALIDATE) KEYS)? (NO? PARTIAL JSON)?;
 enable_disable_clause
   : (ENABLE | DISABLE) (VALIDATE | NOVALIDATE)? (UNIQUE paren_column_list | PRIMARY KEY | CONSTRAINT constraint_name)

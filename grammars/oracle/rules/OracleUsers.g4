@@ -29,7 +29,7 @@ identified_other_clause: IDENTIFIED (EXTERNALLY | GLOBALLY) (AS quoted_string)?;
 no_authentication: NO AUTHENTICATION;
 user_tablespace_clause: (DEFAULT | TEMPORARY) TABLESPACE id_expression;
 quota_clause: QUOTA (size_clause | UNLIMITED) ON id_expression;
-profile_clause: PROFILE (DEFAULT | CHAR_STRING);
+profile_clause: PROFILE (DEFAULT | id_expression | CHAR_STRING);
 password_expire_clause: PASSWORD EXPIRE;
 user_lock_clause: ACCOUNT (LOCK | UNLOCK);
 user_editions_clause: ENABLE EDITIONS;

@@ -31,6 +31,9 @@ opt_conf_expr
 
 returning_clause: (RETURNING target_list)?;
 
+/** Changes rows, and nothing else. */
+mergestmt: MERGE ~SEMI+;
+
 deletestmt
   : opt_with_clause DELETE_P FROM relation_expr_opt_alias using_clause where_or_current_clause returning_clause
   ;

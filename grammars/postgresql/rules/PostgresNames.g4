@@ -180,7 +180,7 @@ added_keyword: CATALOG_P | FOREACH | HALFVEC | INVISIBLE | LOOP | SPARSEVEC | VE
 /** These mean something in one place each, and are ordinary names elsewhere. */
 plain_word
   : BREADTH | COMPRESSION | DEPTH | ENFORCED | JSON | KEYS | NONCONCURRENTLY | PARAMETER | PERIOD | RESTRICTED
-  | SAFE | SCALAR | SPLIT | STORING | TABLETS | UNSAFE | VIRTUAL | json_function
+  | MERGE | SAFE | SCALAR | SPLIT | STORING | TABLEGROUP | TABLETS | UNSAFE | VIRTUAL | json_function
   ;
 
 /** The arguments of these have a language of their own. */

@@ -18,7 +18,7 @@ schema_stmt: create_table_stmt | create_index_stmt | createseqstmt | createtrigs
 create_index_stmt
   : CREATE opt_unique INDEX opt_concurrently opt_if_not_exists opt_index_name ON relation_expr access_method_clause
       OPEN_PAREN index_params CLOSE_PAREN opt_hash_sharded? opt_c_include nulls_distinct opt_reloptions opt_tablespace
-      split_clause? where_clause split_clause? opt_index_visible?
+      table_group_clause? split_clause? where_clause split_clause? opt_index_visible?
   ;
 
 opt_unique: UNIQUE?;

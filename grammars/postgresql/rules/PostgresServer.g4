@@ -67,6 +67,8 @@ opt_validator: validator_clause?;
 
 opt_procedural: PROCEDURAL?;
 
+tablegroupstmt: (ALTER | CREATE | DROP) TABLEGROUP ~SEMI+;
+
 createtablespacestmt: CREATE TABLESPACE name opttablespaceowner LOCATION string_const opt_reloptions;
 
 opttablespaceowner: (OWNER rolespec)?;

@@ -7,10 +7,11 @@ create_table_stmt: create_regular_table_stmt | create_table_of_type_stmt | creat
 create_regular_table_stmt
   : CREATE opt_temp TABLE (IF_P NOT EXISTS)? table_name OPEN_PAREN table_element_list? CLOSE_PAREN opt_inherit
       opt_partition_spec table_access_method_clause opt_table_storage_parameters on_commit_option opt_tablespace
-      split_clause?
+      table_group_clause? split_clause?
   ;
 
 /** YugabyteDB's, as every dump of it has them. */
+table_group_clause: NO? TABLEGROUP name?;
 split_clause: SPLIT (INTO Integral TABLETS | AT VALUES OPEN_PAREN expr_list CLOSE_PAREN);
 
 table_name: qualified_name;

@@ -6,7 +6,7 @@ import { Db2StatementParser } from './statements.ts';
 import { readDb2Tokens } from './tokens.ts';
 
 export const parseDb2Ddl: GetCommands = (request, skip) => {
-  const { commands, settings, onStatement } = collectCommands({ request, read: getCommandsOfStatement, skip });
+  const { settings, onStatement, onUnread, finish } = collectCommands({ request, read: getCommandsOfStatement, skip });
   const onCurrentSchema = (name: string) => {
     settings.currentSchema = name;
   };
@@ -16,8 +16,9 @@ export const parseDb2Ddl: GetCommands = (request, skip) => {
       for (const command of onStatement(statement))
         if (command.type === 'addSchema') onCurrentSchema(command.data.name);
     },
+    onUnread,
     onCurrentSchema,
   });
   parser.sql_script();
-  return withOneSpellingOfSchemas(commands);
+  return withOneSpellingOfSchemas(finish());
 };

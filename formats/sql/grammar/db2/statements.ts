@@ -5,23 +5,22 @@ import {
   type Unit_statementContext,
 } from '../../../../build/parsers/db2/Db2Parser.js';
 import { removeQuotes } from '../names.ts';
-import { StatementReader } from '../statementReader.ts';
+import { type StatementHandlers, StatementReader } from '../statementReader.ts';
 import { getTokenTexts, type ScriptTokens } from '../tokens.ts';
 import { vocabulary } from './vocabulary.ts';
 
-interface StatementHandlers {
-  readonly onStatement: (statement: Unit_statementContext) => void;
+interface Db2Handlers extends StatementHandlers<Unit_statementContext> {
   readonly onCurrentSchema: (name: string) => void;
 }
 
 export class Db2StatementParser extends P {
   readonly #reader: StatementReader<Unit_statementContext>;
-  readonly #onCurrentSchema: StatementHandlers['onCurrentSchema'];
+  readonly #onCurrentSchema: Db2Handlers['onCurrentSchema'];
 
-  constructor(tokens: ScriptTokens, { onStatement, onCurrentSchema }: StatementHandlers) {
+  constructor(tokens: ScriptTokens, { onCurrentSchema, ...handlers }: Db2Handlers) {
     super(tokens);
     this.#onCurrentSchema = onCurrentSchema;
-    this.#reader = new StatementReader({ parser: this, tokens, ends, beginnings, brackets, onStatement });
+    this.#reader = new StatementReader({ parser: this, tokens, ends, beginnings, brackets, ...handlers });
   }
 
   override get vocabulary(): Vocabulary {

@@ -19,6 +19,7 @@ export const readDb2Tokens = (script: string): ScriptTokens => {
     getTypeOfWord,
     readOwnToken: (at, place) => {
       if (script[at] === '?') return { type: P.BINDVAR, end: at + 1 };
+      if (script[at] === '/' && joinsName(at, place)) return { type: P.PERIOD, end: at + 1 };
       const endOfSetting = place.first === 0 ? endOfMatch(serverSetting, script, at) : 0;
       if (endOfSetting) return { type: P.START_CMD, end: endOfSetting };
       const isTerminator = script[at] === terminator && endOfMatch(blankRestOfLine, script, at + 1) > 0;
@@ -33,6 +34,24 @@ export const readDb2Tokens = (script: string): ScriptTokens => {
     followStatement: () => new Bodies(),
   });
 };
+
+/** On IBM i, `LIBRARY/TABLE` may stand for `LIBRARY.TABLE`. */
+const joinsName = (at: number, place: Place): boolean =>
+  beforeObjects.has(place.before(2)) && /^[\w"$#@]\/[\w"$#@]$/.test(place.script.slice(at - 1, at + 2));
+
+const beforeObjects = new Set<number>([
+  P.COLUMN,
+  P.FOR,
+  P.FROM,
+  P.INDEX,
+  P.INTO,
+  P.JOIN,
+  P.LIKE,
+  P.ON,
+  P.REFERENCES,
+  P.TABLE,
+  P.VIEW,
+]);
 
 /** CONNECT takes whatever follows. Without a semicolon, that would be the next statement too. */
 const endsConnect = (at: number, place: Place): boolean =>
@@ -65,6 +84,7 @@ const clientCommands: ReadonlyMap<string, number> = new Map([
   ['@', P.START_CMD],
   ['@@', P.START_CMD],
   ['!', P.START_CMD],
+  ['whenever', P.START_CMD],
 ]);
 
 /** Of types whose names have several words, only one way of writing has a token. */

@@ -5,7 +5,7 @@ import { OracleStatementParser } from './statements.ts';
 import { readOracleTokens } from './tokens.ts';
 
 export const parseOracleDdl: GetCommands = (request, skip) => {
-  const { commands, onStatement } = collectCommands({ request, read: getCommandsOfStatement, skip });
-  new OracleStatementParser(readOracleTokens(request.ddl), onStatement).sql_script();
-  return commands;
+  const { finish, ...handlers } = collectCommands({ request, read: getCommandsOfStatement, skip });
+  new OracleStatementParser(readOracleTokens(request.ddl), handlers).sql_script();
+  return finish();
 };

@@ -6,16 +6,16 @@ import {
   type Storage_clauseContext,
   type Unit_statementContext,
 } from '../../../../build/parsers/oracle/OracleParser.js';
-import { StatementReader } from '../statementReader.ts';
+import { type StatementHandlers, StatementReader } from '../statementReader.ts';
 import type { ScriptTokens } from '../tokens.ts';
 import { vocabulary } from './vocabulary.ts';
 
 export class OracleStatementParser extends P {
   readonly #reader: StatementReader<Unit_statementContext>;
 
-  constructor(tokens: ScriptTokens, onStatement: (statement: Unit_statementContext) => void) {
+  constructor(tokens: ScriptTokens, handlers: StatementHandlers<Unit_statementContext>) {
     super(tokens);
-    this.#reader = new StatementReader({ parser: this, tokens, ends, beginnings, brackets, onStatement });
+    this.#reader = new StatementReader({ parser: this, tokens, ends, beginnings, brackets, ...handlers });
   }
 
   override get vocabulary(): Vocabulary {

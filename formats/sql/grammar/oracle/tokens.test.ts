@@ -35,7 +35,7 @@ BEGIN
   rem := 2;
 END;`;
   expect(readTexts(script).join('|')).toBe(
-    "Prompt Creating; it's...|SET|ECHO|OFF|@create.sql|CREATE|SEQUENCE|s|START|WITH|207|;|" +
+    "Prompt Creating; it's...|SET ECHO OFF|@create.sql|CREATE|SEQUENCE|s|START|WITH|207|;|" +
       'CREATE|TABLE|t|(|rem|NUMBER|,|prompt|NUMBER|)|/|BEGIN|prompt|:=|1|;|rem|:=|2|;|END|;',
   );
 });

@@ -6,8 +6,9 @@ import type { ScriptTokens } from '../tokens.ts';
 import { Blocks } from './blocks.ts';
 import { keywords, sqlPlusCommands, symbols } from './vocabulary.ts';
 
-export const readOracleTokens = (script: string): ScriptTokens =>
-  readTokens(script, {
+export const readOracleTokens = (script: string): ScriptTokens => {
+  const readSchema = followSchemas();
+  return readTokens(script, {
     P,
     symbols,
     clientCommands: sqlPlusCommands,
@@ -17,9 +18,33 @@ export const readOracleTokens = (script: string): ScriptTokens =>
     endOfComment: endOfFlatComment,
     endOfPrefixedText,
     getTypeOfWord,
-    readOwnToken: readJavaSource,
+    readOwnToken: (at, place) => readSetting(at, place) ?? readSchema(at, place) ?? readJavaSource(at, place),
     followStatement: () => new Blocks(),
   });
+};
+
+/** `SET ROLE` and its like are statements. All other settings are the client's, and take their line. */
+const readSetting = (at: number, { script, first }: Place) => {
+  const end = first === 0 ? endOfMatch(setting, script, at) : 0;
+  return end ? { type: P.SQL_PLUS_LINE, end } : undefined;
+};
+
+const setting = /set[ \t]{1,99}(?!(?:role|transaction|constraints?)\s)\w+[ \t]+(?=[^\s;])(?:'[^'\r\n]*'|[^;\r\n])*/iy;
+
+/** `CREATE SCHEMA AUTHORIZATION hr CREATE TABLE … GRANT …;` has several statements, and only the last one an end. */
+const followSchemas = () => {
+  let isInSchema = false;
+  return (at: number, { script, first }: Place) => {
+    const endOfHead = first === 0 ? endOfMatch(headOfSchema, script, at) : 0;
+    if (endOfHead) isInSchema = true;
+    else if (script[at] === ';') isInSchema = false;
+    const isNext = isInSchema && first !== 0 && endOfMatch(nextInSchema, script, at) > 0;
+    return endOfHead || isNext ? { type: P.SEMICOLON, end: endOfHead || at } : undefined;
+  };
+};
+
+const headOfSchema = /create\s{1,99}schema\s{1,99}authorization\s{1,99}(?:"[^"]+"|[\w$#]+)/iy;
+const nextInSchema = /(?:create|grant)\s/iy;
 
 /** Its text is no SQL. Like a command of the client it is passed over, up to the slash that ends it. */
 const readJavaSource = (at: number, { script, first }: Place) => {

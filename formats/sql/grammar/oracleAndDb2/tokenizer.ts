@@ -58,7 +58,6 @@ class Tokenizer implements Place {
   follower: Follower;
   readonly #language: Language;
   readonly #tokens: TokenList;
-  #firstOfStatement = 0;
 
   constructor(script: string, language: Language) {
     this.#tokens = new TokenList(script);
@@ -75,7 +74,7 @@ class Tokenizer implements Place {
   }
 
   get first(): number {
-    return this.#tokens.typeAt(this.#firstOfStatement) ?? 0;
+    return this.#tokens.typeAt(this.#tokens.firstOfStatement) ?? 0;
   }
 
   before(count: number): number {
@@ -130,7 +129,7 @@ class Tokenizer implements Place {
   /** Makes one token of a routine's body: the grammar doesn't look inside. */
   #joinBody(tokensBefore: number | undefined): void {
     if (tokensBefore === undefined) return;
-    const first = this.#firstOfStatement + tokensBefore;
+    const first = this.#tokens.firstOfStatement + tokensBefore;
     const start = this.#tokens.startAt(first);
     const end = this.#tokens.endAt(this.#tokens.size - 1);
     if (start === undefined || end === undefined) return;
@@ -139,15 +138,15 @@ class Tokenizer implements Place {
   }
 
   #beginStatement(): void {
-    this.#firstOfStatement = this.#tokens.size;
+    this.#tokens.beginStatement();
     this.follower = this.#language.followStatement();
   }
 
   /** SET and its like may end with their line, without a semicolon. */
   #endLine(): void {
     const { P } = this.#language;
-    const { first } = this;
-    if (first === P.SET || first === P.SHOW || first === P.WHENEVER || first === P.EXIT) this.#beginStatement();
+    const endedByLine: readonly number[] = [P.SET, P.SHOW, P.EXIT, P.SQL_PLUS_LINE];
+    if (endedByLine.includes(this.first)) this.#beginStatement();
   }
 
   #readClientLine(at: number): number {

@@ -509,6 +509,8 @@ SELECT SUBSTRING(s FOR 3 FROM 2);
 SELECT SUBSTRING(s, 2, 3);
 SELECT a NOT ILIKE ANY (ARRAY['x']);
 SELECT a OPERATOR(pg_catalog.+) b;
+MERGE INTO t USING s ON t.a = s.a WHEN MATCHED THEN DELETE;
+CREATE TABLEGROUP g; CREATE TABLE t (merge int, tablegroup int, PRIMARY KEY (merge HASH)) TABLEGROUP g SPLIT INTO 3 TABLETS;
 SELECT a name, count(*) FILTER (WHERE b) value, now() AT TIME ZONE 'utc' type, b::text key FROM t level;
 SELECT trim('x' FROM a), trim(FROM a), trim(a, 'x');
 

@@ -6,15 +6,15 @@ import { PostgresStatementParser } from './statements.ts';
 import { readPostgresTokens } from './tokens.ts';
 
 export const parsePostgresDdl: GetCommands = (request, skip) => {
-  const { commands, onStatement } = collectCommands({ request, read: getCommandsOfStatement, skip });
+  const { finish, ...handlers } = collectCommands({ request, read: getCommandsOfStatement, skip });
   const tokens = readPostgresTokens(request.ddl);
   // Nothing but comments.
   if (tokens.size === 0) return [];
-  const parser = new PostgresStatementParser(tokens, onStatement);
+  const parser = new PostgresStatementParser(tokens, handlers);
 
   parser.stmtmulti();
   // The parser stops without a word before what can begin no statement: a misspelt CREATE, for example.
   const next = parser.getCurrentToken();
   if (next.type !== Token.EOF) parser.notifyErrorListeners(`no statement begins with '${next.text}'`, next, null);
-  return commands;
+  return finish();
 };

@@ -1,15 +1,15 @@
 import { Token, type Vocabulary } from 'antlr4ng';
 import { PostgresParser as P, type StmtContext } from '../../../../build/parsers/postgresql/PostgresParser.js';
-import { StatementReader } from '../statementReader.ts';
+import { type StatementHandlers, StatementReader } from '../statementReader.ts';
 import type { ScriptTokens } from '../tokens.ts';
 import { vocabulary } from './vocabulary.ts';
 
 export class PostgresStatementParser extends P {
   readonly #reader: StatementReader<StmtContext>;
 
-  constructor(tokens: ScriptTokens, onStatement: (statement: StmtContext) => void) {
+  constructor(tokens: ScriptTokens, handlers: StatementHandlers<StmtContext>) {
     super(tokens);
-    this.#reader = new StatementReader({ parser: this, tokens, ends, beginnings, brackets, onStatement });
+    this.#reader = new StatementReader({ parser: this, tokens, ends, beginnings, brackets, ...handlers });
   }
 
   override get vocabulary(): Vocabulary {

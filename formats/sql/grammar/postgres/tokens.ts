@@ -13,7 +13,6 @@ export const readPostgresTokens = (script: string): ScriptTokens => new Tokenize
 class Tokenizer {
   readonly #script: string;
   readonly #tokens: TokenList;
-  #firstOfStatement = 0;
   #openBrackets = 0;
 
   constructor(script: string) {
@@ -113,7 +112,7 @@ class Tokenizer {
     const end = endOfMatch(commandToPsql, this.#script, at);
     if (!end) return skipCharacter(this.#script, at);
     this.#add(P.MetaCommand, at, end);
-    this.#firstOfStatement = this.#tokens.size;
+    this.#tokens.beginStatement();
     return this.#script.startsWith('\\\\', end) ? this.#add(P.EndMetaCommand, end, end + 2) : end;
   }
 
@@ -138,8 +137,9 @@ class Tokenizer {
 
   /** The rows behind `COPY … FROM STDIN;` are data: up to the line that holds only `\.`. */
   #endStatement(at: number): number {
-    const readsRows = this.#tokens.typeAt(this.#firstOfStatement) === P.COPY && this.#statementHolds(P.FROM, P.STDIN);
-    this.#firstOfStatement = this.#tokens.size;
+    const readsRows =
+      this.#tokens.typeAt(this.#tokens.firstOfStatement) === P.COPY && this.#statementHolds(P.FROM, P.STDIN);
+    this.#tokens.beginStatement();
     this.#openBrackets = 0;
     if (!readsRows) return at;
 
@@ -148,7 +148,7 @@ class Tokenizer {
   }
 
   #statementHolds(first: number, second: number): boolean {
-    for (let index = this.#firstOfStatement; index < this.#tokens.size; index += 1) {
+    for (let index = this.#tokens.firstOfStatement; index < this.#tokens.size; index += 1) {
       if (this.#tokens.typeAt(index) === first && this.#tokens.typeAt(index + 1) === second) return true;
     }
     return false;

@@ -1,0 +1,20 @@
+/**
+ * Whether a script can do without this statement where it can't be read. Databases have more clauses than a grammar,
+ * and none but those of a table is worth refusing the tables beside it. A word that begins no statement may be a table's.
+ */
+export const canPassOver = (statement: string): boolean => dispensable.test(statement) && !tableInside.test(statement);
+
+const kinds = [
+  'audit|cast|cluster|context|database|directory|event|extension|foreign data wrapper|function|index|indextype|java',
+  'library|mask|module|operator|outline|package|permission|policy|procedure|profile|publication|role|rule|security',
+  'sequence|server|statistics|subscription|synonym|tablespace|text search|trigger|type|user|variable|view',
+].join('|');
+const dispensable = new RegExp(
+  String.raw`^(?:begin|declare|do|call|grant|revoke|insert|update|delete|merge|select|with|values|lock|(?:no)?audit|` +
+    String.raw`analyze|explain|comment\s+on|alter\s+(?:${kinds}|session|system|table)|` +
+    String.raw`(?:create|drop)\s+(?:[a-z]+\s+){0,5}?(?:${kinds}))\b`,
+  'i',
+);
+
+/** It was meant to be a statement of its own: the one before it has no end. */
+const tableInside = /\n\s*create\s(?:[\w\s]{0,40}\s)?table\s/i;
