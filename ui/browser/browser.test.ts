@@ -284,4 +284,5 @@ test('replaces in properties and leaves names alone', () => {
     ['customers', 'All customers'],
     ['orders', 'All sales'],
   ]);
+  expect(getState().toast.text).toBe('Replaced: 1');
 });

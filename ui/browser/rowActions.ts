@@ -93,8 +93,8 @@ export interface RowName {
   readonly value: string;
 }
 
-/** All of a kind get their names at once: each edit costs a look at the whole model. */
-export const renameRows = (names: readonly RowName[]): Thunk =>
+/** All of a kind get their names at once: each edit costs a look at the whole model. Says how many could be renamed. */
+export const renameRows = (names: readonly RowName[]): Thunk<number> =>
   function renameRowsAction(dispatch, getState) {
     const state = getState();
     const isTechnical = state.options.namingConvention.displayName === 'technical';
@@ -107,6 +107,7 @@ export const renameRows = (names: readonly RowName[]): Thunk =>
     for (const [category, alike] of Map.groupBy(allowed, ({ selected }) => selected.category)) {
       dispatch(renameAlike(category, alike, isTechnical));
     }
+    return allowed.length;
   };
 
 const renameAlike = (category: SelectedItem['category'], alike: readonly RowName[], isTechnical: boolean): Thunk => {

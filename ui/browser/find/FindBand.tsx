@@ -49,8 +49,12 @@ export const FindBand = () => {
     if (isLarge) waiting.current = window.setTimeout(() => find(text), pause);
     else find(text);
   };
+  const leave = (): void => {
+    dispatch(clearSearch);
+    input.current?.focus();
+  };
   const pressKey = (event: KeyboardEvent): void => {
-    if (event.key === 'Escape') dispatch(clearSearch);
+    if (event.key === 'Escape') leave();
     else if (event.key !== 'Enter') return;
     else {
       find(typed);
@@ -79,7 +83,7 @@ export const FindBand = () => {
           <FindOptions />
         </label>
       </div>
-      {mode === 'replace' && <ReplaceBand />}
+      {mode === 'replace' && <ReplaceBand onLeave={leave} />}
       {mode === 'files' ? <FilesBand onFind={() => find(typed)} /> : search.text.trim() !== '' && <MatchBand />}
     </search>
   );

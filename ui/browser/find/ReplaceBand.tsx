@@ -6,8 +6,8 @@ import { ToolButton } from '../../look/ToolButton.tsx';
 import { getFindings } from '../shownRows.ts';
 import { multipleReplaceItemValues, replaceItemValue } from './replace.ts';
 
-/** What the matches become. */
-export const ReplaceBand = () => {
+/** What the matches become. Escape leaves the search, as it does beside it. */
+export const ReplaceBand = ({ onLeave }: { readonly onLeave: () => void }) => {
   const dispatch = useWindowDispatch();
   const wording = useWording();
   const isFound = useWindowState((state) => (getFindings(state)?.exactMatchedItems.length ?? 0) > 0);
@@ -28,6 +28,7 @@ export const ReplaceBand = () => {
     const { key, ctrlKey, metaKey, altKey, shiftKey } = event;
     const letter = (ctrlKey || metaKey) && !altKey ? key.toLowerCase() : '';
     if (key === 'Enter') replace();
+    else if (key === 'Escape') onLeave();
     // The last thing that was done here is a replacement. The input would take back what was typed before it.
     else if (isReplaced && (letter === 'z' || letter === 'y')) dispatch(letter === 'y' || shiftKey ? redo : undo);
     else return;

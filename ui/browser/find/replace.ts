@@ -1,7 +1,9 @@
+import { getText } from '../../../config/texts/getText.ts';
 import { findMarks } from '../../../modelling/checks/markItem.ts';
 import { getDependencyContext } from '../../../modelling/dependencyContext.ts';
 import { prepareProperties } from '../../../modelling/pane/settings.ts';
 import { changeDescribedProperties } from '../../editing/changeActions.ts';
+import { showToast } from '../../frame/toast/toast.ts';
 import { isOnlyShown } from '../../frame/readOnlyMode.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -43,9 +45,13 @@ export const multipleReplaceItemValues = (replacement: string): Thunk =>
     const replacements = (getFindings(state)?.exactMatchedItems ?? []).map((row) =>
       getReplacements(state, row, { replacement }),
     );
-    dispatch(renameRows(replacements.flatMap(({ names }) => names)));
-    dispatch(changeDescribedProperties(replacements.flatMap(({ properties }) => properties)));
+    const renamed = dispatch(renameRows(replacements.flatMap(({ names }) => names)));
+    const properties = replacements.flatMap((each) => each.properties);
+    dispatch(changeDescribedProperties(properties));
     dispatch(replacementUsed(replacement));
+    // The list of matches is empty now, as if there had never been any.
+    const count = String(renamed + properties.length);
+    dispatch(showToast(getText(getTarget(state), 'FIND_AND_REPLACE___REPLACED', { count })));
   };
 
 interface Replacements {
