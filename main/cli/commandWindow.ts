@@ -50,9 +50,20 @@ export const openCommandWindow = async ({
     handlers: withoutKeepingSettings(main.handlers),
     unattended: { report: output.report, warn: output.warn, progress: output.showProgress },
   });
-  const perform = async <Result>(operation: Thunk<Result>): Promise<Awaited<Result>> => {
+  /** A plugin that wasn't read isn't to be called missing: what opens a model of it begins anew with it. */
+  const withItsPlugin = async <Result>(operation: Thunk<Result>): Promise<Awaited<Result>> => {
     try {
       return await dispatch(operation);
+    } catch (error) {
+      const reading = (error as Error).cause as ModelReading | undefined;
+      if (!target || reading?.kind !== 'missingPlugin') throw error;
+      await dispatch(reloadPlugin(reading.target));
+      return await dispatch(operation);
+    }
+  };
+  const perform = async <Result>(operation: Thunk<Result>): Promise<Awaited<Result>> => {
+    try {
+      return await withItsPlugin(operation);
     } catch (error) {
       throw errorFromPlain({ ...toPlainError(error), title: 'An error has occurred: ' });
     }
@@ -61,32 +72,18 @@ export const openCommandWindow = async ({
   await perform(loadPackages(target ? { target } : {}));
   // Whoever has mistyped it is told what there is.
   if (target && !findTarget(getState().targets, target)) await perform(loadPackages());
-  const open = <Result>(opening: Thunk<Promise<Result>>) => perform(target ? withItsPlugin(opening) : opening);
 
   return {
     dispatch,
     getState,
     perform,
-    openModel: (path) => open(openModelFile(path)),
-    openOrCreateModel: (wanted) => open(openModelIfExistsElseCreate(wanted)),
+    openModel: (path) => perform(openModelFile(path)),
+    openOrCreateModel: (wanted) => perform(openModelIfExistsElseCreate(wanted)),
     saveModel: () => perform(saveModelFile),
     hiddenWindows: main.hiddenWindows,
     close: main.close,
   };
 };
-
-/** A plugin that wasn't read isn't to be called missing. */
-const withItsPlugin = <Result>(opening: Thunk<Promise<Result>>): Thunk<Promise<Result>> =>
-  async function withItsPluginAction(dispatch) {
-    try {
-      return await dispatch(opening);
-    } catch (error) {
-      const reading = (error as Error).cause as ModelReading | undefined;
-      if (reading?.kind !== 'missingPlugin') throw error;
-      await dispatch(reloadPlugin(reading.target));
-      return dispatch(opening);
-    }
-  };
 
 /** Recent files, last folders and the choices of dialogs are the person's: a command leaves no trace in them. */
 const withoutKeepingSettings =

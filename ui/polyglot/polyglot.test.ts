@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readFileSync, renameSync, rmSync, statSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -199,6 +199,9 @@ test('by command, what is new comes, what was left out or deleted stays out, and
     /Names "b" .* "shop"/,
   );
   await expect(derive({ entities: { sales: ['odrers'] } })).rejects.toThrow('sales.odrers');
+  await expect(derive({ polyglotPaths: [at('gone.json')] })).rejects.toThrow(`There is no file in\n${at('gone.json')}`);
+  writeFileSync(at('other.json'), readFileSync(at('shop.json'), 'utf8').replace('"Vodaravo"', '"ELSEWHERE"'));
+  await expect(derive({ polyglotPaths: [at('other.json')] })).rejects.toThrow('must be a Vodaravo data model');
   expect(readFileSync(at('derived.json'), 'utf8')).toBe(saved);
 });
 

@@ -1,7 +1,8 @@
 import { createBreather, inSlices } from '../../common/breathe.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import { getText } from '../../config/texts/getText.ts';
-import { createReadFailure } from '../../formats/reading/readFailure.ts';
+import { readModelFile } from '../../formats/modelFile/readModelFile.ts';
+import { createReadFailure, isReadFailure } from '../../formats/reading/readFailure.ts';
 import type { Document } from '../../model/document.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Id } from '../../model/ids.ts';
@@ -32,7 +33,7 @@ import { getWholeConvention } from '../editing/names/namingConvention.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { runLong } from '../frame/longRun/longRun.ts';
 import { showToast } from '../frame/toast/toast.ts';
-import { getModelFolders, readLinkedModel } from '../lifecycle/linked/linkedFiles.ts';
+import { getModelFolders, readLinkedText } from '../lifecycle/linked/linkedFiles.ts';
 import { getDocument } from '../store/document.ts';
 import { layoutChanged } from '../store/layout.ts';
 import { modelReplaced } from '../store/mainModel.ts';
@@ -44,12 +45,20 @@ import type { Wish } from './wish.ts';
 
 // What deriving and updating share, in the window and by command: read, settle what is wanted, take it in one step.
 
-/** Fails with a read failure that says why. */
+/** With only the boxes that its file has. Fails with a read failure that says why, and names the file. */
 export const readPolyglotModel = (filePath: string): Thunk<Promise<Document>> =>
-  async function readPolyglotModelAction(dispatch) {
-    const document = await dispatch(readLinkedModel(filePath));
-    if (document.model.appTarget === polyglotTargetKey) return document;
-    throw createReadFailure(`${getText(undefined, 'MODAL_WINDOW___VODARAVO_DEFINITIONS_TARGET_ERROR')}\n${filePath}`);
+  async function readPolyglotModelAction(dispatch, getState) {
+    const fail = (reason: string) => createReadFailure(`${reason}\n${filePath}`);
+    const text = await dispatch(readLinkedText(filePath)).catch((error: unknown) => {
+      throw isReadFailure(error) ? fail(error.message) : error;
+    });
+    const reading = readModelFile(text, getState().targets);
+    if (reading.kind === 'document' && reading.document.model.appTarget === polyglotTargetKey) {
+      return { ...reading.document, ...(reading.toArrange && { layout: reading.toArrange }) };
+    }
+    // That of polyglot models is built in: a model that lacks its plugin is none of them.
+    const isOther = reading.kind === 'document' || reading.kind === 'missingPlugin';
+    throw fail(isOther ? getText(undefined, 'MODAL_WINDOW___VODARAVO_DEFINITIONS_TARGET_ERROR') : reading.message);
   };
 
 export const getPathOfLink = ({ vodaravoModelPath: link }: PolyglotLink): Thunk<string> =>

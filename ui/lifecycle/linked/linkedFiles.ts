@@ -1,9 +1,7 @@
 import { isAddress } from '../../../common/address.ts';
 import type {} from '../../../common/channels/links.ts';
 import { getText } from '../../../config/texts/getText.ts';
-import { readModelFile } from '../../../formats/modelFile/readModelFile.ts';
 import { createReadFailure } from '../../../formats/reading/readFailure.ts';
-import type { Document } from '../../../model/document.ts';
 import { findHost, type ModelFolders } from '../../../modelling/external/links.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import { createSlice } from '../../store/slice.ts';
@@ -69,12 +67,4 @@ const ensureMayCall = (path: string, declined: Set<string>): Thunk<Promise<void>
     if (!declined.has(computer) && (await dispatch(question)) === 'yes') return dispatch(agreeToRead([path]));
     declined.add(computer);
     throw createReadFailure(getText(undefined, 'LINKED_FILE___NOT_CALLED', { computer }));
-  };
-
-/** Another model, with only the boxes that its file has. Fails with a read failure that says why. */
-export const readLinkedModel = (filePath: string): Thunk<Promise<Document>> =>
-  async function readLinkedModelAction(dispatch, getState) {
-    const reading = readModelFile(await dispatch(readLinkedText(filePath)), getState().targets);
-    if (reading.kind !== 'document') throw createReadFailure(`${reading.message}\n${filePath}`);
-    return { ...reading.document, ...(reading.toArrange && { layout: reading.toArrange }) };
   };
