@@ -1,3 +1,4 @@
+import { constants } from 'node:buffer';
 import { lstat, readFile, readlink } from 'node:fs/promises';
 import { join } from 'node:path';
 import { mapAtOnce } from '../../common/mapAtOnce.ts';
@@ -62,7 +63,7 @@ const readWorkTreeFile = async ({ folder }: Repository, path: string): Promise<s
   const place = join(folder, path);
   try {
     // Decoded in one piece: asked for a text, Node.js makes many, which are copied again when they are first read.
-    return (await lstat(place)).isSymbolicLink() ? await readlink(place) : (await readFile(place)).toString();
+    return (await lstat(place)).isSymbolicLink() ? await readlink(place) : toText(await readFile(place));
   } catch {
     return undefined;
   }
@@ -77,6 +78,9 @@ const readObjects = async ({ gitBytes }: Repository, names: readonly string[]): 
     const [, kind, size] = / (\w+) (\d+)$/.exec(output.toString('utf8', position, lineEnd)) ?? [];
     const start = lineEnd + 1;
     position = size === undefined ? start : start + Number(size) + 1;
-    return kind === 'blob' ? output.toString('utf8', start, position - 1) : undefined;
+    return kind === 'blob' ? toText(output.subarray(start, position - 1)) : undefined;
   });
 };
+
+/** Some files are longer than any text can be. Such a one counts as binary, and the others beside it can still be read. */
+const toText = (content: Buffer): string => (content.length > constants.MAX_STRING_LENGTH ? '\0' : content.toString());
