@@ -1,5 +1,7 @@
-import { mkdir, readdir, readFile } from 'node:fs/promises';
+import { createReadStream } from 'node:fs';
+import { mkdir, readdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
+import { buffer } from 'node:stream/consumers';
 import type { LogChannels } from '../../common/channels/log.ts';
 import type { Handlers } from '../../common/messages/peer.ts';
 import { writeWholeFile } from '../files/writeWholeFile.ts';
@@ -28,6 +30,12 @@ const prepareFolder = async (): Promise<string> => {
 const packLogs = async (folder: string): Promise<Buffer> => {
   const { zipSync } = await import('fflate');
   const names = (await readdir(folder)).filter((name) => name.endsWith('.log'));
-  const files = await Promise.all(names.map(async (name) => [name, await readFile(join(folder, name))] as const));
+  const files = await Promise.all(names.map(async (name) => [name, await readEnd(join(folder, name))] as const));
   return Buffer.from(zipSync(Object.fromEntries(files)));
 };
+
+/** In bytes. The general log grows for years; to pack all of it, the application would stand still for long. */
+const longestEnd = 32 << 20;
+
+const readEnd = async (path: string): Promise<Buffer> =>
+  buffer(createReadStream(path, { start: Math.max(0, (await stat(path)).size - longestEnd) }));
