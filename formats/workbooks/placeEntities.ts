@@ -10,6 +10,7 @@ import { placeInContainer } from '../../modelling/entities/membership.ts';
 import { getParentIds, hasSeveralParents, needsParent, withParents } from '../../modelling/entities/nesting.ts';
 import type { SheetStep } from './applySheet.ts';
 import type { ReadRow } from './readRows.ts';
+import { nestingKeywords } from './rowMarks.ts';
 
 /**
  * Containers, parents and children name each other. Whoever changes one side in a workbook means both: the other one
@@ -77,14 +78,13 @@ interface Placed {
   readonly old: Entity;
 }
 
-const nestingKeywords = ['parentCollection', 'parentCollections', 'childCollection'] as const;
 const placeKeywords = [...nestingKeywords, 'bucketId'] as const;
 
 /** What comes out of another model has both sides already. */
 const findPlaced = ({ model, rows }: SheetStep, given: readonly Entity[]): readonly Placed[] => {
   const entities = indexById(model.collections);
   // An earlier import has brought what somebody typed there. The untouched rows at the other end don't take it back.
-  const typed = new Set(rows.flatMap(({ isUnclear, existing }) => (isUnclear && existing?.item.id) || []));
+  const typed = new Set(rows.flatMap(({ isNestingTyped, existing }) => (isNestingTyped && existing?.item.id) || []));
   const isTypedElsewhere = ({ row, now, old }: Placed): boolean => {
     if (!row.outdated.some(({ column }) => nestingKeywords.some((keyword) => keyword === column.keyword))) return false;
     const moved = nestingKeywords.flatMap((keyword) => {

@@ -8,7 +8,7 @@ import { readList } from './cellText.ts';
 import { attributeSheets, getAllColumns, type Column } from './columns.ts';
 import { getObjectNames, objectLists } from './objectNames.ts';
 import { splitPath } from './fieldPaths.ts';
-import { markName, markPath, markRow } from './rowMarks.ts';
+import { isNesting, markName, markNesting, markPath, markRow } from './rowMarks.ts';
 import {
   findFieldsByPath,
   findFieldRow,
@@ -53,6 +53,8 @@ export interface ReadRow {
    * brought some, such as what belongs to a type that was typed in.
    */
   readonly isUnclear: boolean;
+  /** Somebody has typed in this row what the entity is nested in, or what is nested in it. */
+  readonly isNestingTyped: boolean;
 }
 
 /** Nobody has touched it, though the model says something else now. */
@@ -105,6 +107,7 @@ export const createSheetReader = (
   const compared = columns.filter(({ column }) => !column.isIgnored && !rowKeywords.has(column.keyword));
   const writtenColumns = compared.map(({ column }) => column);
   const naming = new Set(writtenColumns.filter(isNaming));
+  const nesting = compared.filter(({ column }) => isNesting(sheet, column.keyword));
   const findExisting = createFinder(source, sheet);
   // One has several rows, and its name tells it as well.
   const diagramViews = sheet === 'diagramViews' ? (source.model.diagramViews ?? []) : [];
@@ -164,8 +167,10 @@ export const createSheetReader = (
         return isSameCell(own, read) ? [] : [{ column, index, cell: read }];
       });
       const present = changes.map(({ column }) => written?.[writtenColumns.indexOf(column)] ?? null);
-      const outdated = findOutdated({ writtenRows, titles, cells, changes, present });
-      const isUnclear = existing !== undefined && outdated === undefined && writtenRows.size > 0;
+      const explained = findOutdated({ writtenRows, titles, cells, changes, present });
+      const isUnclear = existing !== undefined && explained === undefined && writtenRows.size > 0;
+      const isNestingAsWritten = ({ column: { keyword }, index }: Placed): boolean =>
+        existing !== undefined && writtenRows.has(markNesting(existing.item.id, keyword, cells[index] ?? null));
       const path = existing?.placed?.path;
       const isFormer = path !== undefined && !changes.some(({ column }) => column.keyword === 'name');
       return {
@@ -176,8 +181,12 @@ export const createSheetReader = (
         name: isFormer ? path : name,
         existing,
         changes,
-        outdated: outdated ?? [],
+        outdated: changes.filter(
+          (change) =>
+            explained?.includes(change) || (isNesting(sheet, change.column.keyword) && isNestingAsWritten(change)),
+        ),
         isUnclear,
+        isNestingTyped: !nesting.every(isNestingAsWritten),
       };
     },
   };

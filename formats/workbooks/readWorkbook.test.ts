@@ -10,7 +10,7 @@ import type { Model } from '../../model/model.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { modelOfDdl } from '../../testing/exampleDdl.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
-import { nestedTarget } from '../../testing/nestingPlugins.ts';
+import { classesTarget, nestedTarget } from '../../testing/nestingPlugins.ts';
 import { graphTarget } from '../../testing/unusualTargets.ts';
 import { readBook, writeBook, type Book } from '../../testing/workbookInMemory.ts';
 import { repairInSlices } from '../modelFile/repairs/repairDocument.ts';
@@ -506,6 +506,18 @@ test('rows that nobody has touched don’t take back what the others have brough
     ],
     [nestedTarget, nested, { 'Entities/Parent entity/3': null }, { collections: [{ id: 'a' }, { id: 'b' }, {}] }],
     [nestedTarget, nested, { 'Entities/Child entity/4': 'b' }, { collections: [{}, { parentCollection: 'c' }, {}] }],
+    [
+      nestedTarget,
+      nested,
+      { 'Entities/Entity name/2': 'A', 'Entities/Parent entity/3': null },
+      { collections: [{ collectionName: 'A' }, { id: 'b' }, {}] },
+    ],
+    [
+      classesTarget,
+      nested,
+      { 'Entities/Entity name/3': 'B', 'Entities/Entity name/5': 'copy of a', 'Entities/Child entity/5': 'b' },
+      { collections: [{}, { collectionName: 'B' }, {}, { childCollection: ['b'] }] },
+    ],
     [nestedTarget, nested, { 'ER Diagram Views/Name/2': 'all' }, { diagramViews: [{ name: 'all', entities }] }],
   ];
   for (const [own, before, edits, wanted] of cases) {

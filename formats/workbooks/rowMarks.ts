@@ -1,5 +1,6 @@
 import type { Id } from '../../model/ids.ts';
 import { longestCell, type Cell, type CellRow } from './sheet.ts';
+import type { ModelSheet } from './sheetNames.ts';
 
 const markLength = 11;
 
@@ -25,6 +26,16 @@ export const markRow = (titles: CellRow, cells: CellRow): string => {
  * imports it once more still means the same by the old one.
  */
 export const markName = (id: Id, keyword: string, cell: Cell): string => markRow(['', keyword], [id, cell]);
+
+/** The parents and the children of an entity name each other, each in a row of its own. So it shows which one was typed. */
+export const nestingKeywords = ['parentCollection', 'parentCollections', 'childCollection'] as const;
+
+/** Relationships have such keywords, too. */
+export const isNesting = (sheet: ModelSheet, keyword: string): boolean =>
+  sheet === 'entities' && nestingKeywords.some((each) => each === keyword);
+
+/** Of a cell with such a keyword, also an empty one. */
+export const markNesting = (id: Id, keyword: string, cell: Cell): string => markRow([keyword, keyword], [id, cell]);
 
 /** Of a field with others in it, whose names begin with its own. */
 export const markPath = (id: Id, steps: readonly string[]): string => markName(id, 'name', steps.join('\0'));

@@ -7,7 +7,7 @@ import { getName } from '../../modelling/items/idToNames.ts';
 import { getChoiceValue, type Column } from './columns.ts';
 import { splitPath } from './fieldPaths.ts';
 import { writeInformation } from './information.ts';
-import { markName, markPath, markRow } from './rowMarks.ts';
+import { isNesting, markName, markNesting, markPath, markRow } from './rowMarks.ts';
 import { getNamed, isNaming, listItemRows, writeRow, type WorkbookSource } from './rows.ts';
 import { longestCell, nameColumn, type CellRow, type SheetColumn, type SheetHead } from './sheet.ts';
 import { getSheetNames, guidelineSheet, listSheet, type ModelSheet } from './sheetNames.ts';
@@ -69,6 +69,7 @@ export function* writeWorkbook(request: WorkbookRequest, writer: WorkbookWriter)
       for (const [index, column] of columns.entries()) {
         const cell = row[index] ?? null;
         const { keyword } = column;
+        if (isNesting(sheet, keyword)) marks.add(markNesting(item.item.id, keyword, cell));
         if (cell === null) continue;
         if (keyword === 'entityName' && item.owner) marks.add(markName(item.owner.id, keyword, cell));
         else if (naming.has(column)) marks.add(markName(getNamed(item.item, column), keyword, cell));
