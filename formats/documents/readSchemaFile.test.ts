@@ -134,6 +134,15 @@ test('a part with an id of its own refers to the definitions beside it', async (
   expect(['', 1].map((zip) => findViolations({ schema, data: { home: { zip } } }).length)).toEqual([0, 1]);
 });
 
+test.each([
+  ['additionalItems', { items: [text, text], additionalItems: text }],
+  ['items', { prefixItems: [text], items: text }],
+  [undefined, { items: [text, text], additionalItems: {} }],
+])('what a schema says of further items is named: %s', async (keyword, list) => {
+  const { warnings = [] } = await read({ properties: { list } });
+  expect(warnings.map(({ message }) => /"(.*)" was left out/.exec(message)?.[1])).toEqual(keyword ? [keyword] : []);
+});
+
 test('a default that is none of its field is left out, and named', async () => {
   const properties = {
     a: { type: 'boolean', default: 'no' },
@@ -329,7 +338,7 @@ test('a validator keeps what it says of single values, and of fields that need o
   expect(schema['properties']).toMatchObject({ a: { anyOf: [{ minimum: 5 }, { maximum: 2 }] } });
 });
 
-test('a validator refuses no more than it did once it is written again', async () => {
+test('a validator that is written again refuses what it did, and no more', async () => {
   const closed = { bsonType: 'object', properties: { e: { bsonType: 'int' } }, additionalProperties: false };
   const properties = {
     _id: {},
@@ -337,6 +346,8 @@ test('a validator refuses no more than it did once it is written again', async (
     b: { description: 'Anything' },
     c: { bsonType: 'array', items: [{ bsonType: 'string' }, {}], anyOf: [{ items: [{}, { bsonType: 'int' }] }] },
     d: { oneOf: [closed, { bsonType: 'string' }] },
+    e: { bsonType: 'bool', enum: [true] },
+    f: { enum: ['a', { b: 1 }] },
   };
   const { parts } = await read({ $jsonSchema: { properties } }, { target: mongoDbTarget });
   const schema = getSchema(mongoDbTarget, getEmptyModel(mongoDbTarget), parts.collections![0]!);
@@ -347,6 +358,8 @@ test('a validator refuses no more than it did once it is written again', async (
     b: { type: expect.arrayContaining(['integer', 'date', 'object']) },
     c: { items: [{ type: 'string' }, {}], anyOf: [{ items: [{}, { type: 'integer' }] }] },
     d: { oneOf: [{ additionalProperties: false }, {}] },
+    e: { enum: [true] },
+    f: { enum: ['a', { b: 1 }] },
   });
   expect(schema).not.toHaveProperty('properties.a.mode');
 });

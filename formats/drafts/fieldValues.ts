@@ -5,7 +5,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import { breaksFormat } from '../../config/values/checks/formats.ts';
 import { validateSample } from '../../config/values/checks/samples.ts';
 import type { Field } from '../../model/field.ts';
-import { omit, pick } from '../../model/objects.ts';
+import { listOrEmpty, omit, pick } from '../../model/objects.ts';
 import type { Values } from './draft.ts';
 
 interface Filling {
@@ -23,7 +23,10 @@ export const fillField = ({ target, schemaDraft, field, values }: Filling): Fiel
   const offered = Object.entries({ length: values['maxLength'], ...others }).filter(
     ([key, value]) => value !== undefined && !(key.startsWith('exclusive') && value === false),
   );
-  const whole = { ...field, ...pick(Object.fromEntries(offered), [...declared, ...ofEveryType]) };
+  const whole = {
+    ...field,
+    ...pick(Object.fromEntries(offered), [...declared, ...ofEveryType, ...listUnshown(values)]),
+  };
   const { default: preset } = values;
   const filled = preset === undefined ? whole : withDefault(target, whole, preset);
   if (sample === undefined) return filled;
@@ -36,6 +39,10 @@ export const fillField = ({ target, schemaDraft, field, values }: Filling): Fiel
   const item = getSampleItem(stored, declared.includes('examples') ? schemaDraft : 'draft-04');
   return { ...described, ...pick(item, declared) };
 };
+
+/** A choice of truth values, objects or lists has no place in the pane, but schemas say it all the same. */
+const listUnshown = ({ enum: choice }: Values): readonly string[] =>
+  listOrEmpty(choice).some((value) => typeof value === 'boolean' || typeof value === 'object') ? ['enum'] : [];
 
 const getSampleItem = (value: unknown, schemaDraft: JsonSchemaDraft): Values =>
   schemaDraft === 'draft-04' ? { sample: value } : { examples: [value] };

@@ -160,8 +160,14 @@ const readOwn = (schema: JsonSchema, types: readonly string[], place: Place): Fi
 };
 
 /** With a list of first items, the newest draft says by `items` whether others may follow. */
-export const readMoreItems = (schema: JsonSchema, { draft, modelDraft, isComplete }: Reading): Values => {
+export const readMoreItems = (schema: JsonSchema, { draft, modelDraft, isComplete, warn }: Reading): Values => {
   const { prefixItems, items, additionalItems, unevaluatedItems } = schema;
+  const keyword = Array.isArray(prefixItems) ? 'items' : Array.isArray(items) ? 'additionalItems' : undefined;
+  if (keyword && isRecord(schema[keyword]) && !isBlank(schema[keyword]))
+    warn(
+      `The schema of "${keyword}" was left out: of the items behind a list, a model only tells whether there may be any.`,
+    );
+
   // One item that others may follow stands for all items of a model's array.
   if (Array.isArray(prefixItems))
     return { additionalItems: prefixItems.length > 1 ? (items ?? unevaluatedItems) !== false : Boolean(items) };

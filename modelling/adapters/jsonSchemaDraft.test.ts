@@ -29,6 +29,6 @@ test.each<[JsonSchemaDraft, Values, Values]>([
 });
 
 test('a model that fits the draft stays the same', () => {
-  const model = modelOf({ type: 'string', format: 'our own', enum: ['a'] });
+  const model = modelOf({ type: 'string', format: 'our own', enum: ['a'], dependentSchemas: '{}' });
   expect(migrateJsonSchemaSpec({ target: jsonTarget, model, draft: 'draft-04' })).toBe(model);
 });

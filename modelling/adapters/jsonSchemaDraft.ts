@@ -24,7 +24,9 @@ interface Migration {
 export const migrateJsonSchemaSpec = ({ target, model, draft }: Migration): Model => {
   const dropUnknown = <Item extends TreeItem>(item: Item, category: 'collection' | 'field'): Item => {
     const descriptors = getDraftsByKeyword(getConfigStructureByItemAndCategory({ target, item, category }));
-    const isLost = (key: string) => isUnknown(descriptors.get(key), Reflect.get(item, key), draft);
+    // Older drafts have these among their dependencies: only the pane lacks a place for them.
+    const isLost = (key: string) =>
+      key !== 'dependentSchemas' && isUnknown(descriptors.get(key), Reflect.get(item, key), draft);
     return omit(item, Object.keys(item).filter(isLost));
   };
   const { collections } = model;
