@@ -33,6 +33,9 @@ test.each([
   ['f() + 1) DROP TABLE t SELECT (f() + 1', 'string', '<f() + 1) DROP TABLE t SELECT (f() + 1>'],
   ['f([a); DROP TABLE t; f(b]) + 1', 'string', '<f([a); DROP TABLE t; f(b]) + 1>'],
   ["'a\\\\' || f('); DROP TABLE t; --')", 'string', "<'a\\\\' || f('); DROP TABLE t; --')>"],
+  ["f($$'$$); DROP TABLE t; --')", 'string', "<f($$'$$); DROP TABLE t; --')>"],
+  ["f(//'\n); DROP TABLE t; --')", 'string', "<f(//'\n); DROP TABLE t; --')>"],
+  ["f(\n!!format c:\n, '\n')", 'string', "f( !!format c: , '\n')"],
   ['f()) DROP TABLE t --()', 'string', '<f()) DROP TABLE t --()>'],
   ['f() DROP TABLE t PRINT(1)', 'numeric', '<f() DROP TABLE t PRINT(1)>'],
 ])('the default %s of a %s is %s', (value, family, written) => {

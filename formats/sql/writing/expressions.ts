@@ -44,9 +44,13 @@ export const writeDefault = (value: unknown, family: string, { quoteText, truthV
   if (isTruth && /^(?:true|false|0|1)$/i.test(text)) return truthValues[/^[t1]/i.test(text) ? 1 : 0];
   if (typeof value === 'number' || (family === 'numeric' && readNumber(text) !== undefined)) return text;
   if (quotedText.test(text)) return quoteText(text.slice(text.indexOf("'") + 1, -1).replaceAll("''", "'"));
-  if (isExpression(text.trim(), family)) return text.trim();
-  return isCompound(text) ? inBrackets(text) : quoteText(text);
+  if (isExpression(text.trim(), family)) return onOneLine(text.trim());
+  return isCompound(text) ? inBrackets(onOneLine(text)) : quoteText(text);
 };
+
+/** At the beginning of a line, clients have commands of their own. */
+const onOneLine = (sql: string): string =>
+  sql.replace(new RegExp(String.raw`(${opaque.source})|[\r\n]\s*`, 'g'), (_, quoted?: string) => quoted ?? ' ');
 
 const quotedText = /^N?'[^'\\]*(?:''[^'\\]*)*'$/;
 
@@ -58,13 +62,18 @@ export const asDefault = (text: string): string =>
 
 /** What is left when its texts and names in quotes are taken for one letter each. Nothing where they may hide a statement. */
 const getCode = (text: string, letterOfTexts = 'x'): string | undefined => {
+  // Looking for the end of each bracket takes the square of its length.
+  if (text.length > 20_000) return undefined;
   const code = text.replace(opaque, (found) => {
     // Square brackets quote in one dialect only: in the others, what is in them counts.
     if (/^[-/]|^\[.*[^\w\s[\]]/s.test(found)) return ';';
     return found.startsWith("'") ? letterOfTexts : 'x';
   });
-  return /[;'"[]/.test(code) || text.includes('\\') ? undefined : code;
+  return hiding.test(code) || text.includes('\\') ? undefined : code;
 };
+
+/** Half a pair of quotes, or what begins a text or a comment in one dialect only: `$$`, `//`. */
+const hiding = /[;'"[]|\$[^\s$]*\$|\/\//;
 
 const isExpression = (text: string, family: string): boolean => {
   const code = getCode(text);
