@@ -1,6 +1,7 @@
 import type { ParsedRow } from '../parsedDdl.ts';
 import { isRecord, omit } from '../../../model/objects.ts';
 import { replaceNames } from '../writing/expressions.ts';
+import { commonWords } from '../writing/providers/reservedWords.ts';
 import type { InTable } from './commands.ts';
 import { isSameName } from './namedObjects.ts';
 import { findColumn } from './relationships.ts';
@@ -45,10 +46,10 @@ const followRename = (script: Script, { columnName, newName, ...place }: Command
   const table = script.tablesByName.find(nameOf(place));
   if (!table) return;
 
-  const rename = (name: string) => (isSameName(name, columnName) ? newName : undefined);
   const followIn = (keyword: string, value: unknown): unknown => {
     if (isRecord(value)) return follow(value);
-    return expressions.has(keyword) && typeof value === 'string' ? replaceNames(value, rename) : value;
+    if (!expressions.has(keyword) || typeof value !== 'string') return value;
+    return replaceNames(value, (name) => (isSameName(name, columnName) ? quoteLike(value, newName) : undefined));
   };
   const follow = <Item extends object>(item: Item): Item =>
     Object.fromEntries(Object.entries(item).map(([keyword, value]) => [keyword, followIn(keyword, value)])) as Item;
@@ -59,6 +60,13 @@ const followRename = (script: Script, { columnName, newName, ...place }: Command
     tableContent: { rows: tableContent.rows.map(follow) },
   };
   for (const indexed of table.indexes) indexed.index = follow(indexed.index);
+};
+
+/** With the quotes of the dialect that the expression is written in. */
+const quoteLike = (expression: string, name: string): string => {
+  if (/^\w+$/.test(name) && !commonWords.has(name.toUpperCase())) return name;
+  const quote = expression.includes('`') ? '`' : '"';
+  return quote + name.replaceAll(quote, quote + quote) + quote;
 };
 
 const expressions: ReadonlySet<string> = new Set(['constrExpression', 'expression', 'where', 'indxFilterExpression']);

@@ -119,9 +119,12 @@ test('checks, filters and computed columns follow a column to its new name', () 
     CREATE TABLE t (a int CHECK (a > 0 AND 'a' <> a(a)), b int GENERATED ALWAYS AS (a * 2) STORED, old int);
     CREATE INDEX i ON t (b) WHERE t.a > 1;
     ALTER TABLE t RENAME COLUMN a TO size;
-    ALTER TABLE t RENAME COLUMN old TO a;`);
+    ALTER TABLE t RENAME COLUMN old TO a;
+    CREATE TABLE u (a int CHECK (a < 9), b int CHECK (b < 7));
+    ALTER TABLE u RENAME a TO "my a";
+    ALTER TABLE u RENAME b TO "order";`);
 
   const text = JSON.stringify([tableList, indexes]);
-  for (const expression of ["size > 0 AND 'a' <> a(size)", 'size * 2', 't.size > 1'])
-    expect(text).toContain(expression);
+  for (const expression of ["size > 0 AND 'a' <> a(size)", 'size * 2', 't.size > 1', '"my a" < 9', '"order" < 7'])
+    expect(text).toContain(JSON.stringify(expression).slice(1, -1));
 });

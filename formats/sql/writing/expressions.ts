@@ -194,12 +194,12 @@ const findSourcePlaces = (tokens: readonly string[]): readonly number[] => {
 
 const clauseWords = new Set('select where group having qualify window order'.split(' '));
 
-const tokenPattern = new RegExp(String.raw`(?:"[^"]*")+|${opaque.source}|[\p{L}\p{N}_$#@]+|\S`, 'gu');
+const tokenPattern = new RegExp(String.raw`(?:"[^"]*")+|\x60[^\x60]*\x60|${opaque.source}|[\p{L}\p{N}_$#@]+|\S`, 'gu');
 
 const splitIntoTokens = (sql: string): readonly string[] =>
   (sql.match(tokenPattern) ?? []).filter((token) => !/^(?:'|--|\/\*)/.test(token));
 
 const toName = (token = ''): string => {
-  const closing = token[0] === '[' ? ']' : token[0] === '"' ? '"' : '';
+  const closing = token[0] === '[' ? ']' : /^["`]/.exec(token)?.[0];
   return (closing ? token.slice(1, -1).replaceAll(closing + closing, closing) : token).toLowerCase();
 };
