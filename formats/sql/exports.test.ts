@@ -57,8 +57,8 @@ test.each([
   [
     'a table gets other columns, but keeps those of its partitions',
     'hive',
-    'CREATE TABLE t (a int, b int) PARTITIONED BY (d date); ALTER TABLE t REPLACE COLUMNS (b string, c int)',
-    ['.t(b c d)'],
+    'CREATE TABLE t (a int, b int) PARTITIONED BY (d date); ALTER TABLE t REPLACE COLUMNS (b string, c int); ALTER TABLE t ADD COLUMNS (e int, f int)',
+    ['.t(b c e f d)'],
   ],
   [
     'a migration may run twice',

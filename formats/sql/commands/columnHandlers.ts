@@ -9,10 +9,14 @@ import { type CommandOf, findTableToChange, type Handlers, nameOf, type Script }
 
 export const columnHandlers = {
   // With IF NOT EXISTS the column stays as it is, and without it the database refuses.
-  addColumn: (script, command) =>
+  addColumn: (script, command) => {
+    const isBehind = command.isBeforePartitions ? isPartitionColumn(script, command) : () => false;
     changeRows(script, command, (rows) =>
-      rows.some(({ name }) => name === command.data.name) ? rows : moveToItsPlace([...rows, command.data]),
-    ),
+      rows.some(({ name }) => name === command.data.name)
+        ? rows
+        : moveToItsPlace([...rows.filter((row) => !isBehind(row)), command.data, ...rows.filter(isBehind)]),
+    );
+  },
   modifyColumn: (script, command) => {
     const { columnName, data } = command;
     changeRow(script, command, (row) => ({ ...('type' in data ? omit(row, typeKeywords) : row), ...data }));
@@ -30,8 +34,7 @@ export const columnHandlers = {
       );
     }),
   replaceColumns: (script, command) => {
-    const { compositePartitionKey = [] } = findTableToChange(script, command)?.current.data ?? {};
-    const isKept = ({ name }: ParsedRow) => [compositePartitionKey].flat().includes(name);
+    const isKept = isPartitionColumn(script, command);
     changeRows(script, command, (rows) => [...command.data, ...rows.filter(isKept)]);
   },
   renameColumn: (script, command) => {
@@ -40,6 +43,11 @@ export const columnHandlers = {
   },
   removeColumn: (script, command) => changeRow(script, command, () => undefined),
 } satisfies Partial<Handlers>;
+
+const isPartitionColumn = (script: Script, place: InTable): ((row: ParsedRow) => boolean) => {
+  const { compositePartitionKey = [] } = script.tablesByName.find(nameOf(place))?.current.data ?? {};
+  return ({ name }) => [compositePartitionKey].flat().includes(name);
+};
 
 /** What is checked or computed by a column has its new name from now on, as in the database. */
 const followRename = (script: Script, { columnName, newName, ...place }: CommandOf<'renameColumn'>): void => {

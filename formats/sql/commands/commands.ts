@@ -37,7 +37,7 @@ export type DdlCommand =
   /** All at once, but for those that tell the table's partitions apart. */
   | ({ readonly type: 'replaceColumns'; readonly data: readonly ParsedRow[] } & InTable)
   | ({ readonly type: 'renameColumn'; readonly columnName: string; readonly newName: string } & InTable)
-  | ({ readonly type: 'addColumn'; readonly data: ParsedRow } & InTable)
+  | ({ readonly type: 'addColumn'; readonly data: ParsedRow; readonly isBeforePartitions?: boolean } & InTable)
   | ({ readonly type: 'modifyColumn'; readonly columnName: string; readonly data: DdlProperties } & InTable)
   | ({ readonly type: 'removeColumn'; readonly columnName: string } & InTable)
   | { readonly type: 'addRelationship'; readonly data: DdlRelationship }

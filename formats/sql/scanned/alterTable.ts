@@ -151,7 +151,10 @@ const setOptions: Action = (cursor, { reading, table }) => {
 
 /** Longer phrases stand before those that they begin with. */
 const actions: Readonly<Record<string, Action>> = {
-  'ADD COLUMNS': add,
+  'ADD COLUMNS': (cursor, within) =>
+    add(cursor, within).map((command) =>
+      command.type === 'addColumn' ? { ...command, isBeforePartitions: true } : command,
+    ),
   'ADD COLUMN': add,
   ADD: add,
   'REPLACE COLUMNS': replaceColumns,

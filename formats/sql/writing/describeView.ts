@@ -4,7 +4,7 @@ import type { Field, TreeItem } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
 import { findInLists, indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
-import { textOf } from '../../../model/objects.ts';
+import { textOf, textOrEmpty } from '../../../model/objects.ts';
 import type { View } from '../../../model/view.ts';
 import { isItemActivated } from '../../writing/deactivated.ts';
 import {
@@ -105,6 +105,7 @@ const describeViewColumn = (job: DdlJob, field: Field): ViewColumn => {
   return {
     id: field.id,
     name: nameOf(field) || (source?.name ?? ''),
+    description: textOrEmpty(field.description),
     isActivated:
       isItemActivated(field) && (table?.isActivated ?? true) && (!shown || isColumnActivated(shown, table?.properties)),
     source,

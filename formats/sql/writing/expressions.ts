@@ -148,6 +148,23 @@ export const findAliases = (query: string): ReadonlySet<string> => {
   return new Set(tokens.filter((_, place) => isAlias(place)).map(toName));
 };
 
+/** Nothing for a query that shows all columns of a table. */
+export const countColumns = (query: string): number | undefined => {
+  let [depth, count] = [0, 0];
+  let previous = '';
+  for (const token of splitIntoTokens(query)) {
+    const word = token.toLowerCase();
+    if (word === '(') depth += 1;
+    else if (word === ')') depth -= 1;
+    else if (depth === 0 && count > 0 && word === 'from') break;
+    else if (depth === 0 && (word === 'select' || (count > 0 && word === ','))) count += 1;
+    else if (depth === 0 && count > 0 && word === '*' && /^(?:select|distinct|all|[.,])$/.test(previous))
+      return undefined;
+    previous = word;
+  }
+  return count;
+};
+
 /** In small letters, the columns that a query shows under other names only: `a` in `SELECT a AS b, c`. */
 export const findHiddenColumns = (query: string): ReadonlySet<string> => {
   const tokens = splitIntoTokens(query);

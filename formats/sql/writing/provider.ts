@@ -289,6 +289,7 @@ export interface SqlView extends SchemaObject {
 export interface ViewColumn extends Switched {
   readonly id: Id;
   readonly name: string;
+  readonly description: string;
   readonly source?: { readonly table: SchemaObject; readonly name: string } | undefined;
 }
 

@@ -58,6 +58,8 @@ test.each([
   ['snowflake', 'int', { default: 'f([1)); DROP TABLE t; --])' }, "INT DEFAULT 'f([1)); DROP TABLE t; --])'"],
   ['redshift', 'timestamp with time zone', { type: 'date' }, 'TIMESTAMPTZ'],
   ['snowflake', 'datetime2', { precision: 3 }, 'TIMESTAMP_NTZ(3)'],
+  ['snowflake', 'time', { precision: 3 }, 'TIME(3)'],
+  ['snowflake', 'binary', { length: 16 }, 'BINARY(16)'],
   ['snowflake', 'bit', { type: 'boolean', default: false }, 'BOOLEAN DEFAULT FALSE'],
   ['snowflake', 'nvarchar', { length: 9, default: "a\\' b" }, "VARCHAR(9) DEFAULT 'a\\\\'' b'"],
   ['redshift', 'varbinary', { length: 8, encoding: 'lzo' }, 'VARBYTE(8) ENCODE LZO'],
@@ -399,6 +401,16 @@ test('a view without a statement selects its columns, and joins by the foreign k
     AS SELECT * FROM t
     UNION ALL SELECT * FROM "user";"
   `);
+});
+
+test.each([
+  ["WITH q AS (SELECT 1, 2) SELECT f(a, b) AS a, 'x, y' b FROM t", "v (\n\ta COMMENT 'first',\n\tb\n)\nAS"],
+  ['SELECT * FROM t', 'v\nAS'],
+  ['SELECT a, b, 1 AS d FROM t', 'v\nAS'],
+])('snowflake: of the columns of %s is said what can be', async (selectStatement, written) => {
+  const properties = [column('a', 'int', { description: 'first' }), column('b', 'int')];
+  const script = await write('snowflake', {}, { views: [{ id: 'v', name: 'v', selectStatement, properties }] });
+  expect(script).toContain(written);
 });
 
 test.each([

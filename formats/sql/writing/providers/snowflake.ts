@@ -163,8 +163,11 @@ const createIndex = ({ name, keys, include }: Index, table: Table): string => {
 
 const createView = (view: SqlView): string => {
   const { secure, materialized, copyGrants } = view.properties;
+  const name = standard.writeViewName(view, ({ description }) =>
+    clause(' COMMENT ', description && quoteEscapedText(description)),
+  );
   return (
-    `${writeCreate(view, `${when(secure, ' SECURE')}${when(materialized, ' MATERIALIZED')} VIEW`)} ${standard.writeViewName(view)}` +
+    `${writeCreate(view, `${when(secure, ' SECURE')}${when(materialized, ' MATERIALIZED')} VIEW`)} ${name}` +
     `${when(copyGrants, '\nCOPY GRANTS')}${writeComment(view)}${when(materialized, writeClustering(view))}` +
     `\nAS ${standard.writeQuery(view)};`
   );

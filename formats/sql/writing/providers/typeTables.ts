@@ -27,13 +27,13 @@ export const mssqlTypes: TypeTable = {
 export const snowflakeTypes: TypeTable = {
   plain: setOf(
     `int, integer, bigint, smallint, tinyint, byteint, float, float4, float8, double, double precision, real, boolean,
-    date, time, binary, varbinary, variant, object, array, geography, geometry`,
+    date, variant, object, array, geography, geometry`,
   ),
-  withLength: setOf('varchar, string, text, char, character'),
+  withLength: setOf('varchar, string, text, char, character, binary, varbinary'),
   withMaximum: new Set(),
   withScale: setOf('number, decimal, numeric'),
   defaultPrecision: 38,
-  withPrecision: setOf('timestamp, timestamp_ntz, timestamp_ltz, timestamp_tz, datetime'),
+  withPrecision: setOf('time, timestamp, timestamp_ntz, timestamp_ltz, timestamp_tz, datetime'),
   substitutes: {
     ...all(`${documents}, xml, sql_variant`, 'variant'),
     ...all('nvarchar, nvarchar2, char varying, character varying, ntext, hierarchyid, sysname', 'varchar'),

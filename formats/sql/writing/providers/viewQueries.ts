@@ -1,14 +1,15 @@
-import { endComment } from '../expressions.ts';
+import { countColumns, endComment } from '../expressions.ts';
 import { commentIfDeactivated, isActive, viewColumnsToString, writeKeyList } from '../lists.ts';
-import type { Quote, Schema, SchemaObject, SqlView, ViewSource } from '../provider.ts';
+import type { Quote, Schema, SchemaObject, SqlView, ViewColumn, ViewSource } from '../provider.ts';
 import { when } from '../values.ts';
 
 /** What a view selects is the same in all dialects, but for the quotes. */
 export const createQueryWriter = (quote: Quote, getFullName: (table: SchemaObject, from: Schema) => string) => {
-  /** The view's name, with the names of its columns where its query has others. */
-  const writeViewName = (view: SqlView): string => {
-    const names = view.columns.map(({ name }) => quote(name, view));
-    return getFullName(view, view.schema) + when(view.renamesColumns, ` (\n\t${names.join(',\n\t')}\n)`);
+  /** The view's name, with the names of its columns where its query has others, or where something is said of them. */
+  const writeViewName = (view: SqlView, writeNote: (column: ViewColumn) => string = () => ''): string => {
+    const names = view.columns.map((column) => quote(column.name, view) + writeNote(column));
+    const hasNotes = view.columns.some(writeNote) && hasColumnsOfQuery(view);
+    return getFullName(view, view.schema) + when(view.renamesColumns || hasNotes, ` (\n\t${names.join(',\n\t')}\n)`);
   };
 
   const writeQuery = (view: SqlView): string => {
@@ -51,3 +52,7 @@ export const createQueryWriter = (quote: Quote, getFullName: (table: SchemaObjec
 
   return { writeViewName, writeQuery };
 };
+
+/** A list of any other length would fail the view. */
+const hasColumnsOfQuery = ({ selectStatement, columns }: SqlView): boolean =>
+  columns.every(isActive) && (!selectStatement || countColumns(selectStatement) === columns.length);
