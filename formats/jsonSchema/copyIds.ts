@@ -1,4 +1,4 @@
-import { isEqual } from '../../common/records.ts';
+import { isEqual, mapValues } from '../../common/records.ts';
 import { deepPickBy, isRecord, omit, ownValue, pick } from '../../model/objects.ts';
 import { type JsonSchema, listNamedSchemas, listSchemas, mapJsonSchema } from './jsonSchema.ts';
 import { choiceKeywords, jsonTypes, schemaListKeywords, schemaMapKeywords } from './keywords.ts';
@@ -44,10 +44,11 @@ const follow = (before: JsonSchema, typed: JsonSchema, claimed: ReadonlySet<unkn
   for (const keyword of schemaMapKeywords) {
     const [olds, nodes] = [before[keyword], edited[keyword]];
     if (!isRecord(olds) || !isRecord(nodes)) continue;
-    const findOld = matchNames(olds, nodes);
-    result[keyword] = Object.fromEntries(
-      Object.entries(nodes).map(([name, node]) => [name, followOne(findOld(name), node)]),
-    );
+    const findOldName = matchNames(olds, nodes);
+    const followNamed = (name: string) => followOne(ownValue(olds, findOldName(name) ?? ''), nodes[name]);
+    result[keyword] = Object.fromEntries(Object.keys(nodes).map((name) => [name, followNamed(name)]));
+    const renamed = new Map(Object.keys(nodes).map((name) => [findOldName(name), name]));
+    if (keyword === 'properties') Object.assign(result, renameInLists(edited, renamed));
   }
   for (const keyword of schemaListKeywords) {
     const [olds, value] = [listSchemas(before[keyword]), edited[keyword]];
@@ -89,10 +90,27 @@ const matchNames = (olds: JsonSchema, nodes: JsonSchema) => {
     });
     return new Map(gaps);
   };
-  const gone = new Map([...listGaps(olds, nodes)].map(([name, gap]) => [gap, olds[name]]));
+  const gone = new Map([...listGaps(olds, nodes)].map(([name, gap]) => [gap, name]));
   const added = listGaps(nodes, olds);
 
-  return (name: string): unknown => ownValue(olds, name) ?? gone.get(added.get(name) ?? '');
+  return (name: string): string | undefined => (Object.hasOwn(olds, name) ? name : gone.get(added.get(name) ?? ''));
+};
+
+/** Whoever renames a field under `properties` alone means that field wherever else the schema still has its old name. */
+const renameInLists = (edited: JsonSchema, renamed: ReadonlyMap<unknown, string>): JsonSchema => {
+  const rename = (names: unknown): unknown =>
+    Array.isArray(names)
+      ? names.map((name) => (names.includes(renamed.get(name)) ? name : (renamed.get(name) ?? name)))
+      : names;
+  const renameBoth = (needed: unknown): unknown =>
+    isRecord(needed)
+      ? Object.fromEntries(Object.entries(needed).map(([name, names]) => [renamed.get(name) ?? name, rename(names)]))
+      : needed;
+
+  return {
+    ...mapValues(pick(edited, ['required']), rename),
+    ...mapValues(pick(edited, ['dependencies', 'dependentRequired']), renameBoth),
+  };
 };
 
 /** Those that are as they were find each other wherever they stand now. The others are taken in their order. */

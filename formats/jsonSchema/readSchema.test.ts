@@ -136,6 +136,34 @@ test('alternatives that only require names stay as they are where nobody edits t
   expect(applySchemaEdit({ ...request, collectionId: request.collection.id, before, edited })).toBe(request.model);
 });
 
+test.each([
+  [
+    ['a', 'b'],
+    ['x', 'b'],
+  ],
+  [['x'], ['x']],
+  [
+    ['a', 'x'],
+    ['x', 'a'],
+  ],
+])('of a field a that is called x now, the required names %j are %j', (required, expected) => {
+  const schema = { properties: { a: { type: 'string' }, b: { type: 'null' } }, dependentRequired: { b: ['a'] } };
+  const request = modelOfSchema({ ...schema, required: ['a', 'b'] });
+  const before = convertCollectionToJsonSchema(request);
+  const { a, b } = schema.properties;
+  const edited = {
+    ...convertCollectionToJsonSchema({ ...request, removeIds: true }),
+    properties: { x: a, b },
+    required,
+  };
+  const model = applySchemaEdit({ ...request, collectionId: request.collection.id, before, edited });
+  const { properties = [] } = model.collections![0]!;
+
+  expect(properties[0]).toMatchObject({ id: request.collection.properties![0]!.id, name: 'x' });
+  expect(properties.flatMap(({ name, required }) => (required ? name : []))).toEqual(expected);
+  expect(properties.find(({ name }) => name === 'b')).toMatchObject({ dependencies: [properties[0]!.id] });
+});
+
 test("the target's own schema brings back no default that its entity lacked", () => {
   const collection = { id: 'e', type: 'object', properties: [{ id: 'a', name: 'a', type: 'varchar' }] };
   const request = { target: exampleTarget, model: getEmptyModel(exampleTarget) };
