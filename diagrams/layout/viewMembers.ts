@@ -1,5 +1,5 @@
 import type { Id } from '../../model/ids.ts';
-import { indexById } from '../../model/indexById.ts';
+import { findInLists, indexById } from '../../model/indexById.ts';
 import type { ErdBox, ErdLayout } from '../../model/layout.ts';
 import { changeDiagramView } from '../../model/layoutLists.ts';
 import type { Model } from '../../model/model.ts';
@@ -14,10 +14,17 @@ export interface Members {
   readonly buckets: readonly Id[];
 }
 
-/** With the edges between them, and the containers around them. */
+/**
+ * With the edges between them, and the containers around them. What has gone since they were chosen, while they were
+ * being arranged for example, is no member any more.
+ */
 export const completeMembers = (model: Model, members: Members): Members => {
-  const entities = withGraphConnections(model, [...new Set(members.entities)]);
-  return { entities, buckets: [...new Set([...members.buckets, ...getContainersOf(model, entities)])] };
+  const { collections, views, graphConnections, decorativeSymbols } = model;
+  const lists = [collections, views, graphConnections, decorativeSymbols];
+  const present = [...new Set(members.entities)].filter((id) => findInLists<Member>(lists, id));
+  const buckets = members.buckets.filter((id) => indexById(model.buckets).has(id));
+  const entities = withGraphConnections(model, present);
+  return { entities, buckets: [...new Set([...buckets, ...getContainersOf(model, entities)])] };
 };
 
 const getContainersOf = ({ collections, views, decorativeSymbols }: Model, ids: readonly Id[]): readonly Id[] => {

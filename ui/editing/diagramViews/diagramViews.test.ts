@@ -27,6 +27,7 @@ import { addCollection, addCollectionFromUi } from '../entities/addCollection.ts
 import { addViewFromUi } from '../entities/addView.ts';
 import { cutItem, deleteItem } from '../items/deleteItems.ts';
 import { duplicateSelected, pasteFromClipboard } from '../items/pasteItems.ts';
+import { createArrangedDiagramView } from './addDiagramView.ts';
 import { addToDiagramView } from './members.ts';
 
 test('what joins another container stands there', () => {
@@ -275,4 +276,16 @@ test('arranging puts nothing on a rectangle', async () => {
   expect(countOverlaps([...(buckets as readonly Rectangle[]), decorativeSymbols.find((box) => box.id === id)!])).toBe(
     0,
   );
+});
+
+test('what is deleted while its new diagram view is arranged is not in that', async () => {
+  const { dispatch, getState } = createShopStore();
+  dispatch(selectBoxes(['customers', 'orders', 'openOrders']));
+  const created = dispatch(createArrangedDiagramView);
+  dispatch(removeObjects(['customers']));
+  await created;
+
+  const { mainModel, layout } = getState();
+  expect(mainModel.diagramViews?.at(-1)?.entities).toEqual(['orders', 'openOrders']);
+  expect(findFaults(mainModel, layout)).toEqual([]);
 });
