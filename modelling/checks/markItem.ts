@@ -41,7 +41,15 @@ export const findMarks = (check: ItemCheck<AnyItem>): Readonly<Record<string, bo
   const descriptors = getConfigStructureByItemAndCategory({ target, item, category });
   for (const [keyword, mark] of listWrongValues(check, { values: item, descriptors }))
     if (!isLeftAlone(keyword)) marks[keyword] = mark;
+  if (isField(category) && isSecondPrimaryKey(check)) marks['primaryKey'] = true;
   return marks;
+};
+
+/** Beside a primary key that lists its fields, another field can't be it as well. */
+const isSecondPrimaryKey = ({ item, context }: ItemCheck<AnyItem>): boolean => {
+  const isListed = (field: AnyItem): boolean => field['compositePrimaryKey'] === true;
+  const parent = context.parent as AnyItem | undefined;
+  return item['primaryKey'] === true && !isListed(item) && parent?.properties?.some(isListed) === true;
 };
 
 const names: ReadonlySet<string> = new Set(['name', 'collectionName', 'code']);

@@ -47,6 +47,22 @@ test.each([
   expect((await check(model)).collections![0]!.quorvelanMeta?.validationErrors).toEqual(marks);
 });
 
+test('beside a composite primary key, a column that says it is the primary key is marked', async () => {
+  const listed = { type: 'int', primaryKey: true, compositePrimaryKey: true };
+  const properties = [
+    { id: 'a', name: 'a', ...listed },
+    { id: 'b', name: 'b', ...listed },
+    { id: 'c', name: 'c', type: 'int', primaryKey: true },
+  ];
+  const model = { ...withEntity({ properties }), appTarget: exampleTarget.target.link };
+  const marked = await validateModel({ target: exampleTarget, model, breathe: async () => {} });
+  expect(marked?.(model).collections![0]!.properties!.map(({ error }) => error)).toEqual([
+    undefined,
+    undefined,
+    { primaryKey: true },
+  ]);
+});
+
 test('the marks of a polyglot entity stand in its differences, beside what it has removed', async () => {
   const fields = [
     { id: 'a', name: 'a', type: 'string', maxLength: 2 },

@@ -83,6 +83,7 @@ const isBeyondOtherLimit = (values: Values, keyword: string, value: unknown): bo
 /** Where the target has no words for it. */
 const messages: Readonly<Partial<Record<string, TextKey>>> = {
   pattern: 'PROPERTIES_PANE___PATTERN_ERROR',
+  primaryKey: 'PROPERTIES_PANE___SECOND_PRIMARY_KEY_ERROR',
 };
 
 export const checkValue = ({ target, model, owner, descriptor, value }: PropertyQuestion): Marks => {

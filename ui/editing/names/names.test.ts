@@ -8,6 +8,7 @@ import { changeName, coupleNames } from '../../../modelling/names/coupledNames.t
 import { duplicateSelected } from '../items/pasteItems.ts';
 import { setSelectedObject } from '../selection/selectObjects.ts';
 import { coupleItemNames } from './renameItem.ts';
+import { renameModel } from './renameModel.ts';
 import { defaultNamingOptions as convention } from '../../../modelling/names/conventions/namingOptions.ts';
 
 const entity: Entity = { id: 'orders', collectionName: 'Orders', code: 'ORD' };
@@ -85,4 +86,10 @@ test('only the name that the database gets has to follow its rules', () => {
   expect(check({ code: 'shop' })).toBeUndefined();
   expect(check({ code: 'my shop' })).toEqual({ code: true });
   expect(check({ name: 'shop' })).toBeUndefined();
+});
+
+test('a model keeps its name when that is emptied', () => {
+  const { dispatch, getState } = createShopStore();
+  dispatch(renameModel({ fieldKeyword: 'modelName', value: ' ' }));
+  expect(getState().mainModel.modelName).toBe('Shop');
 });

@@ -2,7 +2,7 @@ import { changeName, coupleNames } from '../../../modelling/names/coupledNames.t
 import { modelReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 
-/** Names the model itself. */
+/** Names the model itself. Its tab and its row would be empty without a name, so it keeps the one that it has. */
 export const renameModel = ({
   fieldKeyword,
   value,
@@ -11,10 +11,10 @@ export const renameModel = ({
   readonly value: string;
 }): Thunk =>
   function renameModelAction(dispatch, getState) {
-    const convention = getState().options.namingConvention;
-    dispatch(
-      modelReplaced({ model: changeName(getState().mainModel, 'modelName', { fieldKeyword, value, convention }) }),
-    );
+    const { mainModel, options } = getState();
+    const change = { fieldKeyword, value, convention: options.namingConvention };
+    const model = changeName(mainModel, 'modelName', change);
+    if (model.modelName.trim() !== '' || mainModel.modelName === '') dispatch(modelReplaced({ model }));
   };
 
 export const coupleModelNames = (follower: string): Thunk =>
