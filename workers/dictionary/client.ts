@@ -22,17 +22,24 @@ const mostIdlePages = 100;
 export const openClient = async (context: ServiceContext, send: SendRequest) => {
   const { connection, log, settings } = context;
   const { path } = connection as DictionaryConnection;
-  const login = await signIn(context, send);
+  let login = await signIn(context, send);
   const request = createRegistryRequests({ path, send, getAuthorization: login.getAuthorization });
   const ask = async (below: string, { headers, ...more }: ServerRequest = {}): Promise<Row> => {
-    const answer = await request(below, { ...more, headers: { ...login.headers, ...headers } }).catch(
-      (error: unknown) => {
+    const used = login;
+    const attempt = () => request(below, { ...more, headers: { ...login.headers, ...headers } });
+    const answer = await attempt()
+      .catch(async (error: unknown) => {
+        // The person may have thought for longer than a session lasts. Tokens are renewed in time.
+        if (getStatus(error) !== 401 || used.getAuthorization) throw error;
+        login = await signIn(context, send);
+        return attempt();
+      })
+      .catch((error: unknown) => {
         if (getStatus(error) !== 403) throw error;
         throw new Error(getText(undefined, 'DATA_DICTIONARY___REFUSED', { reason: getMessage(error) }), {
           cause: error,
         });
-      },
-    );
+      });
     return recordOrEmpty(answer.json);
   };
   const base = toBaseAddress(path ?? '');

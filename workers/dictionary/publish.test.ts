@@ -168,12 +168,12 @@ test('objects that swap their names keep what people have added to their assets'
 test('a person whose sign-in can’t be renewed signs in again', async () => {
   await using server = await startDictionary({
     instead: {
-      'GET /provider': () => ({
+      'GET /provider': ({ query }) => ({
         authorization_endpoint: 'https://login.example.com',
-        token_endpoint: `${server.origin}/token`,
+        token_endpoint: `${server.origin}/token?flow=${query.get('flow')}`,
       }),
-      'POST /token': ({ body, response }) =>
-        body.includes('refresh_token=')
+      'POST /token': ({ body, query, response }) =>
+        query.get('flow') !== 'staff' || body.includes('refresh_token=')
           ? void response.writeHead(400).end('{"description": "Too old"}')
           : // It is over at once.
             { access_token: 'MARKED granted', refresh_token: 'old', expires_in: 60 },
@@ -185,7 +185,7 @@ test('a person whose sign-in can’t be renewed signs in again', async () => {
       path: server.origin,
       authenticationType: dictionaryLogins.oAuth,
       identityProvider: identityProviders.general,
-      metadataURL: `${server.origin}/provider`,
+      metadataURL: `${server.origin}/provider?flow=staff`,
     },
     settings: { queryRequestTimeout: 10_000 },
     log: () => {},
@@ -197,6 +197,21 @@ test('a person whose sign-in can’t be renewed signs in again', async () => {
 
   expect(await service.listDatabases?.()).toContain('Shops / Shop');
   expect(authorize.mock.calls.length).toBeGreaterThan(1);
+});
+
+test('a session that ran out while the person thought begins anew', async () => {
+  let hasRunOut = true;
+  await using server = await startDictionary({
+    instead: {
+      'GET communities': ({ response }) => {
+        if (!hasRunOut) return { results: [{ id: 'shops', name: 'Shops' }] };
+        hasRunOut = false;
+        return void response.writeHead(401).end();
+      },
+    },
+  });
+  const publish = await open(server);
+  expect(await publish(shopModel, {}, 'Shops / Shop')).toMatchObject({ published: { domainId: 'shop' } });
 });
 
 test('pages that never end, or that are empty, are no trouble', async () => {

@@ -119,8 +119,8 @@ const signInAtProvider = async (context: ServiceContext, send: SendRequest): Pro
 };
 
 const ask = (send: SendRequest, address: string, request = {}) => {
-  const { origin, pathname } = new URL(address);
-  return createRegistryRequests({ path: origin, send })(pathname.slice(1), request);
+  const { origin, pathname, search } = new URL(address);
+  return createRegistryRequests({ path: origin, send })(pathname.slice(1) + search, request);
 };
 
 /** Where the provider describes itself. */
@@ -136,7 +136,9 @@ const getMetadataUrl = (connection: DictionaryConnection): string => {
     const host = process.env['AZURE_AUTHORITY_HOST'] ?? 'https://login.microsoftonline.com';
     return `${host.replace(/\/$/, '')}/${encodeURIComponent(tenantId)}/v2.0/${document}`;
   }
-  return toBaseAddress(connection.metadataURL ?? '');
+  // Some providers choose the kind of sign-in by the query.
+  const [query = ''] = /\?[^#]*/.exec(connection.metadataURL ?? '') ?? [];
+  return toBaseAddress(connection.metadataURL ?? '') + query.trim();
 };
 
 const getScope = (supported: readonly string[], connection: DictionaryConnection): string => {
