@@ -388,3 +388,13 @@ test('a new model has the structures that its target sorts definitions into', ()
 
   expect(fieldsOf('table')[0]?.$ref).toMatch(/^#model\/definitions\/schemas\//);
 });
+
+test('that a column is unique is said of it, and not of all that are like it', () => {
+  const { dispatch, getState, add, set, fieldsOf } = open();
+  add('email', 'varchar');
+  set(['table', 'email'], 'unique', true);
+  dispatch(convertToDefinition({ path: ['table', 'email'] }));
+
+  expect(fieldsOf('table')[0]).toMatchObject({ type: 'reference', unique: true });
+  expect(getState().mainModel.definitions?.properties?.[0]).not.toHaveProperty('unique');
+});

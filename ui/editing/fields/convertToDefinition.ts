@@ -73,9 +73,12 @@ const moveIntoDefinition = ({ target, model, options }: FieldEditing, path: IdPa
   // Keys, relationships and the siblings that it depends on are those of this field, and not of all that will be like it.
   const { item, idMap } = takeFromDefinition(model, field, path);
   const unlinked = mapPropertiesWithDefinitions(resetPrimaryKey(resetCompositeKey(item)), deleteRelationshipLinks);
+  const kept = getReferenceProperties(target, typeOf(field), field);
   const content = omit(dropPartSortKeys(unlinked), [
     'definitionRefs',
     'dependencies',
+    // Where a target's references can't say it, it stays with the content.
+    ...('unique' in kept ? ['unique'] : []),
     ...getContainerKeyMarks(target, field),
   ]);
   const definition = fitIntoParent({ target, model, options }, { ...content, id }, holderPath);
