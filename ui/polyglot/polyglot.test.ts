@@ -37,6 +37,7 @@ import { removeObjects } from '../editing/items/removeObjects.ts';
 import { renameItem } from '../editing/names/renameItem.ts';
 import { createCheckTree, getChosenEntities } from '../frame/checkTree/checkTree.ts';
 import type { SelectionRequest } from '../frame/checkTree/selectionDialog.ts';
+import { setSelectedObject } from '../editing/selection/selectObjects.ts';
 import type { MessageBoxRequest } from '../frame/dialogs/messageBox.ts';
 import { createNewProjectHandle } from '../lifecycle/newModel/newModel.ts';
 import { saveProjectFromModel } from '../lifecycle/saving/saveGivenModel.ts';
@@ -584,8 +585,11 @@ test('a model converts to a polyglot one, and follows that with all that only it
   await run(askToBreakLink(getLinks(getModel())[0]?.id ?? ''), 'proceed');
   const selected = { category: 'field', path: [idOf('customers'), 'customerId'] } as const;
   window.dispatch(changeItemProperty({ selected, fieldKeyword: 'type', value: 'objectId' }));
+  window.dispatch(setSelectedObject(selected));
   const { layout } = window.getState();
   const asked = await run(convertToPolyglotModel, [at('new.json')], 'yes', 'relative', 'ok');
+  // The field has another path now.
+  expect(window.getState().selection.selectedObject.path).toEqual([]);
   expect(asked.at(-1)?.html).toContain('Type objectId (becomes varchar)</b>: customers.customerId');
 
   const { model: polyglot } = await window.dispatch(readPolyglotModel(at('new.json')));

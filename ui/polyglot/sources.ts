@@ -10,10 +10,12 @@ import { findInLists } from '../../model/indexById.ts';
 import type { ErdLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
 import { listEntitiesAndViews } from '../../model/modelParts.ts';
+import type { SelectedItem } from '../../model/selectedItem.ts';
 import type { View } from '../../model/view.ts';
 import { getItem } from '../../modelling/edits/itemAccess.ts';
 import { withoutBoxes } from '../../modelling/edits/withoutObjects.ts';
 import { getPathToFile } from '../../modelling/external/links.ts';
+import { isThere } from '../../modelling/navigation.ts';
 import { applyConventionToModel } from '../../modelling/names/conventions/applyToModel.ts';
 import { breakLink } from '../../modelling/polyglot/breakLink.ts';
 import { type Followed, followSource } from '../../modelling/polyglot/followSource.ts';
@@ -178,7 +180,10 @@ export const showChanged = ({ model, layout }: Document): Thunk =>
     const moved = listMoved(mainModel, model);
     if (moved.length > 0) dispatch(bringBoxes(moved, { diagramId: undefined }));
     const selected = [selection.selectedObject, ...selection.selectedObjects];
-    if (selected.some((each) => !getItem(model, each))) dispatch(selectionReset());
+    // What was a field of the entity may stand in its definition now, and have another path.
+    const isLeft = (each: SelectedItem) =>
+      each.path.length > 1 ? isThere(model, each.path) : getItem(model, each) !== undefined;
+    if (!selected.every(isLeft)) dispatch(selectionReset());
     dispatch(noteGivenPlaces({ before }));
   };
 
