@@ -37,10 +37,12 @@ interface Change<Difference, Item> extends ModelOfTarget {
 export const getUpdatedReferenceDiff = <Difference extends ReferenceDiff>(
   change: Change<Difference, TreeItem>,
 ): Difference => {
-  const { difference, before, after } = change;
+  const { before, after } = change;
+  if (before && isHeldOtherwise(before, after)) return followHeldFields(change, before);
+
+  const { difference } = change;
+  if (isReference(after)) return difference;
   const { properties: entries, definitions } = difference;
-  if (isReference(after)) return isReference(before) ? difference : putBelowReference(change, after);
-  if (before && isReference(before) && difference['referenceDiff']) return takeFromReference(change, before);
 
   const [old, present] = [indexById(before?.properties), indexById(after.properties)];
   const follow = (id: Id): readonly ReferenceDiffEntry[] => {
@@ -73,42 +75,53 @@ export const getUpdatedReferenceDiff = <Difference extends ReferenceDiff>(
   };
 };
 
-/** The source has made a definition of what held these fields: it has them now, and the reference says where it differs. */
-const putBelowReference = <Difference extends ReferenceDiff>(
+/** Says of the fields that the item holds now what was said of those that it held, wherever they were and are kept. */
+const followHeldFields = <Difference extends ReferenceDiff>(
   change: Change<Difference, TreeItem>,
-  reference: TreeItem,
+  before: TreeItem,
 ): Difference => {
-  const { difference, model } = change;
-  const after = getDefinitionByReferenceWithoutReferenceDiffResolving(reference, model);
-  if (!difference.properties || !after) return difference;
+  const { difference, former, model, after } = change;
+  const inside = isReference(before) ? (difference as TreeItem).referenceDiff : pick(difference, ['properties']);
+  if (!inside?.properties) return difference;
 
-  const referenceDiff = getUpdatedReferenceDiff({ ...change, difference: pick(difference, ['properties']), after });
-  return filterRedundantReferenceDiff({ ...omit(difference, ['properties']), referenceDiff } as TreeItem) as Difference;
+  const idMap = pairHeldFields(change, before, after);
+  const { id } = after;
+  const followed = getUpdatedReferenceDiff({
+    ...change,
+    difference: replaceIdsByMap(idMap, inside),
+    before: { id, properties: replaceIdsByMap(idMap, getHeldFields(former, before)) },
+    after: { id, properties: getHeldFields(model, after) },
+  });
+  const own = omit(difference, ['properties', 'referenceDiff']);
+  const referring = { ...own, ...(isReference(after) ? { referenceDiff: followed } : followed) } as TreeItem;
+  return filterRedundantReferenceDiff(referring) as Difference;
 };
 
-/** The source has content of its own in the place of a reference: its fields are told by their names. */
-const takeFromReference = <Difference extends ReferenceDiff>(
-  change: Change<Difference, TreeItem>,
-  reference: TreeItem,
-): Difference => {
-  const { difference, former, after } = change;
-  const definition = getDefinitionByReferenceWithoutReferenceDiffResolving(reference, former);
-  const { properties } = replaceIdsByMap(
-    pairByNames(definition?.properties, after.properties),
-    difference['referenceDiff'] as ReferenceDiff,
-  );
-  const inside = { ...omit(difference, ['referenceDiff']), properties } as Difference;
-  return getUpdatedReferenceDiff({ ...change, difference: inside, before: after });
-};
+/** From the ids of the fields that an item held to those that it holds now: they may be others, under the same names. */
+export const pairHeldFields = (
+  { former, model }: Pick<Change<unknown, unknown>, 'former' | 'model'>,
+  before: TreeItem,
+  after: TreeItem,
+): IdMap => pairFields(getHeldFields(former, before), getHeldFields(model, after));
 
-const pairByNames = (fields: readonly Field[] = [], others: readonly Field[] = []): IdMap =>
+/** A reference holds the fields of its definition. */
+const getHeldFields = (model: Model, item: TreeItem): readonly Field[] =>
+  (isReference(item) ? getDefinitionByReferenceWithoutReferenceDiffResolving(item, model) : item)?.properties ?? [];
+
+const pairFields = (fields: readonly Field[], others: readonly Field[]): IdMap =>
   Object.assign(
     {},
-    ...fields.map((field) => {
-      const partner = others.find(({ name }) => name === field.name);
-      return partner && { ...pairByNames(field.properties, partner.properties), [field.id]: partner.id };
+    ...fields.map((field, index) => {
+      // The items of an array are nameless.
+      const namesake = field.name ? others.find(({ name }) => name === field.name) : others[index];
+      const partner = indexById(others).get(field.id) ?? namesake;
+      return partner && { ...pairFields(field.properties ?? [], partner.properties ?? []), [field.id]: partner.id };
     }),
   ) as IdMap;
+
+/** Whether the source has put a definition in the place of content, or content, or another definition, in that of one. */
+export const isHeldOtherwise = (before: TreeItem, after: TreeItem): boolean =>
+  isReference(before) !== isReference(after) || (isReference(after) && before.ref !== after.ref);
 
 /** What differs in a key or an index goes with that. Left alone, it would show as a row of its own. */
 const withoutLostRows = <Difference extends ReferenceDiff>(

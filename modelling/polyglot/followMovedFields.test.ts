@@ -30,15 +30,24 @@ const place = (ofCustomers: readonly Field[], ofOrders: readonly Field[] = []): 
 
 const { definitions } = polyglotShop;
 const refIdPath = ['polyglot', 'block', 'phones'];
-const defined: Model = {
+const define = (field: Field): Model => ({
   ...place([{ id: 'phone', name: 'phone', type: 'reference', refType: 'model', ref: 'phones', refIdPath }]),
-  definitions: { ...definitions!, properties: [...definitions!.properties!, { ...phone, id: 'phones' }] },
-};
+  definitions: {
+    ...definitions!,
+    properties: [...definitions!.properties!, { ...phone, id: 'phones', properties: [field] }],
+  },
+});
 
 test.each<[string, Model, number, IdPath]>([
   ['into a document', place([document('contact', [phone])]), 0, ['customers', 'contact', 'phone']],
   ['to another entity', place([], [phone]), 1, ['orders', 'phone']],
-  ['into a definition', defined, 0, ['customers', 'phone', 'phones']],
+  ['into a definition', define(text('number')), 0, ['customers', 'phone', 'phones']],
+  [
+    'into a definition that was there',
+    define({ ...text('digits'), name: 'number' }),
+    0,
+    ['customers', 'phone', 'phones'],
+  ],
 ])(
   'a field that the source has moved %s keeps what was said of it here, and its relationships',
   (_, moved, at, path) => {
@@ -55,13 +64,11 @@ test.each<[string, Model, number, IdPath]>([
 
     const after = takeFrom({ target, model: edited, polyglotModel: moved });
     const movedTo = [model.collections![at]!.id, ...path];
-    expect(getChildren(after.model, movedTo)).toMatchObject([
-      { name: 'number', description: 'ours' },
-      { name: 'extension' },
-    ]);
+    const fields = getChildren(after.model, movedTo);
+    expect(fields).toMatchObject([{ name: 'number', description: 'ours' }, { name: 'extension' }]);
     expect(after.model.relationships?.at(-1)).toMatchObject({
       parentCollection: movedTo[0],
-      parentField: [[...movedTo, 'number']],
+      parentField: [[...movedTo, fields[0]!.id]],
     });
     expect(after.warnings).toEqual([]);
   },

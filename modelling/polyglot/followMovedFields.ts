@@ -1,5 +1,5 @@
 import type { Field, ReferenceDiff, TreeItem } from '../../model/field.ts';
-import type { Id, IdPath } from '../../model/ids.ts';
+import type { Id, IdMap, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
@@ -10,7 +10,9 @@ import { indexFields } from '../fieldIndex.ts';
 import { filterRedundantReferenceDiff, updateReferenceDiffByPath } from '../references/editDiff.ts';
 import { isReference } from '../navigation.ts';
 import { getNotDuplicatedValues } from '../references/differentValues.ts';
-import { getUpdatedFieldDiff } from './followDefinition.ts';
+import { rewriteIds } from '../paths/rewritePaths.ts';
+import { getUpdatedFieldDiff, isHeldOtherwise, pairHeldFields } from './followDefinition.ts';
+import type { Surroundings } from './followers.ts';
 import { changeObjects, findFollowers, type ObjectDefinition } from './links.ts';
 import { mapIdPaths } from './mapIdPaths.ts';
 
@@ -25,12 +27,12 @@ interface Changed extends Readonly<Record<'old' | 'definitions', readonly Object
  * @param before the model before it followed the source
  */
 export const followMovedFields = ({ target, model }: ModelOfTarget, before: Model, changed: Changed): Model => {
-  const moves = listMoves(changed);
+  const moves = listMoves({ former: before, model }, changed);
   if (moves.length === 0) return model;
 
   const [former, present] = [findFollowers(before), findFollowers(model)];
   const carrying = new Map<Id, TreeItem>();
-  for (const { was, now } of moves) {
+  for (const { was, now } of moves.filter(hasOtherParent)) {
     const followers = present.get(now.definition.id) ?? [];
     for (const object of former.get(was.definition.id) ?? []) {
       const entry = findDifference(object, was);
@@ -59,28 +61,30 @@ interface Place {
   readonly path: IdPath;
 }
 
-type Move = Readonly<Record<'was' | 'now', Place>>;
+interface Move extends Readonly<Record<'was' | 'now', Place>> {
+  /** Where a definition has come between the field and those that it holds, or has gone: the new ids of those. */
+  readonly idMap?: IdMap;
+}
 
-/** Those that have another parent. What moved with its parent follows that, so the outer ones come first. */
-const listMoves = ({ old, definitions, changedIds }: Changed): readonly Move[] => {
+const hasOtherParent = ({ was, now }: Move): boolean => now.path.at(-2) !== was.path.at(-2);
+
+/** Of fields that have another parent, or hold others otherwise. What moved with its parent follows that: outer ones first. */
+const listMoves = (
+  models: Pick<Surroundings, 'former' | 'model'>,
+  { old, definitions, changedIds }: Changed,
+): readonly Move[] => {
   const isChanged = ({ id }: ObjectDefinition): boolean => changedIds.has(id) || !indexById(definitions).has(id);
   const places = new Map(definitions.filter(isChanged).flatMap(listPlaces));
   const moves = old.filter(isChanged).flatMap((definition) =>
     listPlaces(definition).flatMap(([id, was]): readonly Move[] => {
-      const now = findPlace(places, id, was);
-      const isMoved = now !== undefined && now.path.at(-2) !== was.path.at(-2);
-      return isMoved && isWithinReach(was.definition, now.definition) ? [{ was, now }] : [];
+      const now = places.get(id);
+      if (!now || !isWithinReach(was.definition, now.definition)) return [];
+      const isHeldAnew = isHeldOtherwise(was.field, now.field);
+      const move = { was, now, ...(isHeldAnew && { idMap: pairHeldFields(models, was.field, now.field) }) };
+      return isHeldAnew || hasOtherParent(move) ? [move] : [];
     }),
   );
   return moves.toSorted((one, other) => one.now.path.length - other.now.path.length);
-};
-
-/** Of a field whose parent is a reference to its definition now, that is below the reference. */
-const findPlace = (places: ReadonlyMap<Id, Place>, id: Id, was: Place): Place | undefined => {
-  const [now, parent] = [places.get(id), places.get(was.path.at(-2) ?? '')];
-  return now && parent && isReference(parent.field) && parent.field.ref === now.path.at(-2)
-    ? { ...parent, field: now.field, path: [...parent.path, ...now.path] }
-    : now;
 };
 
 const listPlaces = (definition: ObjectDefinition): readonly (readonly [Id, Place])[] => {
@@ -134,6 +138,14 @@ const findEntry = (difference: ReferenceDiff | undefined, path: IdPath) =>
     return entry?.definitions?.id === id ? entry.definitions : indexById(entry?.properties).get(id);
   }, difference);
 
+/** The way to a field passes through the definition that holds it. */
+const leadBelow = ({ was, now, idMap }: Move, below: IdPath): IdPath => {
+  if (!idMap || below.length === 0) return below;
+
+  const inside = isReference(was.field) && below[0] === was.field.ref ? below.slice(1) : below;
+  return [...(isReference(now.field) && now.field.ref ? [now.field.ref] : []), ...rewriteIds(inside, idMap)];
+};
+
 const leadToMoved = (model: Model, moves: readonly Move[]): Model => {
   const byPlace = new Map(moves.map((move) => [move.was.path.join(), move]));
   const holders = new Set(moves.map(({ was }) => was.definition.id));
@@ -149,9 +161,11 @@ const leadToMoved = (model: Model, moves: readonly Move[]): Model => {
       const { was, now } = move;
       const follower = followers.get(now.definition.id)?.[0]?.id;
       const above = was.definition.id === now.definition.id || !follower ? path.slice(0, at) : [follower];
-      return [...above, ...now.path, ...path.slice(end)];
+      return [...above, ...now.path, ...lead(leadBelow(move, path.slice(end)))];
     }
-    return path;
+    const below = path.slice(at + 1);
+    const led = lead(below);
+    return led === below ? path : [...path.slice(0, at + 1), ...led];
   };
   const nowIn = new Map(
     moves

@@ -5,6 +5,7 @@ import { nestedTarget } from '../../testing/nestingPlugins.ts';
 import { polyglotShop, table, takeFrom, text } from '../../testing/polyglotShop.ts';
 import { changeChildren, getChildren } from '../edits/fieldTree.ts';
 import { getEmptyModel } from '../items/newEntities.ts';
+import { joinFields } from '../relationships/joinFields.ts';
 
 test('an update from the source leaves the keys of what follows it in their order, so that files stay alike', () => {
   const { model } = takeFrom({ target, model: getEmptyModel(target) });
@@ -63,7 +64,13 @@ test('a reference to a field inside of a definition is no news at the next updat
   expect(takeFrom({ target, model, polyglotModel }).model).toBe(model);
 });
 
-test('what was said below a reference stays when the source has content of its own in its place', () => {
+const createStreet = (id: string): Field => ({ ...text(id), name: 'street' });
+const [place] = polyglotShop.definitions!.properties!;
+
+test.each<[string, Partial<Field>, readonly string[]]>([
+  ['content of its own', { type: 'document', childType: 'object', properties: [createStreet('lane')] }, ['lane']],
+  ['another definition', { ref: 'place', refIdPath: ['polyglot', 'block', 'place'] }, ['place', 'road']],
+])('what was said below a reference, and joined to it, stays when the source has %s there', (_, values, path) => {
   const { model } = takeFrom({ target, model: getEmptyModel(target) });
   const [customers, orders] = polyglotShop.collections!;
   const at = [model.collections![0]!.id, 'customers', 'home'];
@@ -71,15 +78,23 @@ test('what was said below a reference stays when the source has content of its o
     { ...street!, description: 'ours' },
     { ...street!, id: 'zip', name: 'zip', quorvelanMeta: { referenceDiffField: true } },
   ]);
-  const street = { ...text('road'), name: 'street' };
-  const home: Field = { id: 'home', name: 'home', type: 'document', childType: 'object', properties: [street] };
-  const collections = [{ ...customers!, properties: customers!.properties!.with(2, home) }, orders!];
-  const definitions = { ...polyglotShop.definitions!, properties: [] };
+  const buyer = [model.collections![1]!.id, 'orders', 'buyer'];
+  const ends = { parentField: [[...at, 'address', 'street']], childField: [buyer], childCardinality: 'n' } as const;
+  const relationships = [...edited.relationships!, ...joinFields({ target, model: edited, ...ends })];
+
+  const reference = customers!.properties![2]!;
+  const home = values.type ? { id: 'home', name: 'home', ...values } : { ...reference, ...values };
+  const collections = [{ ...customers!, properties: customers!.properties!.with(2, home as Field) }, orders!];
+  const definitions = {
+    ...polyglotShop.definitions!,
+    properties: [{ ...place!, id: 'place', properties: [createStreet('road')] }],
+  };
   const updated = takeFrom({
     target,
-    model: edited,
+    model: { ...edited, relationships },
     polyglotModel: { ...polyglotShop, collections, definitions },
   }).model;
 
   expect(getChildren(updated, at)).toMatchObject([{ name: 'street', description: 'ours' }, { name: 'zip' }]);
+  expect(updated.relationships?.at(-1)).toMatchObject({ parentField: [[...at, ...path]], childField: [buyer] });
 });
