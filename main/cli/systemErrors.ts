@@ -1,10 +1,12 @@
 /** The system names its own call and a code, where a person needs to know what stands in the way, and where. */
 export const explainSystemErrors = (message: string): string =>
-  message.replace(/\b(E[A-Z]{3,}): [^,'\n]+, (\w+) '([^'\n]*)'(?: -> '([^'\n]*)')?/g, (whole, ...parts: string[]) => {
-    const [code = '', call = '', path = '', newPath] = parts;
-    const place = newPath ?? path;
-    return explanations[code]?.(place, call) ?? whole;
-  });
+  message
+    .replace(/\bENOSPC: [^,'\n]+, \w+\b(?! ')/g, 'The disk is full.')
+    .replace(/\b(E[A-Z]{3,}): [^,'\n]+, (\w+) '([^'\n]*)'(?: -> '([^'\n]*)')?/g, (whole, ...parts: string[]) => {
+      const [code = '', call = '', path = '', newPath] = parts;
+      const place = newPath ?? path;
+      return explanations[code]?.(place, call) ?? whole;
+    });
 
 type Explain = (path: string, call: string) => string | undefined;
 

@@ -1,8 +1,8 @@
 import { mkdtemp, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import { startBrowser, type BrowserPage, type BrowserProcess } from './browser.ts';
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { launchBrowser, startBrowser, type BrowserPage, type BrowserProcess } from './browser.ts';
 import { startPageServer, type PageServer } from './pageServer.ts';
 
 let server: PageServer;
@@ -27,6 +27,12 @@ beforeEach(async () => {
 afterAll(async () => {
   await browser.close();
   server.close();
+});
+
+test('a browser that ends at once is named', async () => {
+  vi.stubEnv('QUORVELAN_BROWSER', process.execPath);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  await expect(launchBrowser({})).rejects.toThrow(`doesn't start: ${process.execPath}\n`);
 });
 
 test('an area is captured pixel by pixel, clear where nothing is painted', async () => {

@@ -108,6 +108,14 @@ export const launchBrowser = async ({ args = [], ...options }: LaunchOptions): P
       ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
     ],
     ...options,
+  }).catch((cause: unknown) => {
+    // Of a program that ends at once, the library only says that its connection is closed.
+    if (!String(cause).includes('Target closed')) throw cause;
+    throw new Error(
+      `The browser doesn't start: ${executablePath}\nRun it in a terminal to see why, ` +
+        'or name another one in the environment variable QUORVELAN_BROWSER.',
+      { cause },
+    );
   });
 };
 
