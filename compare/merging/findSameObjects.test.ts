@@ -85,3 +85,16 @@ test('of two definitions of one name, an entity keeps the one that it stands for
 
   expect(atOnce(followBase(request, before)).comparison.differences).toEqual([]);
 });
+
+test('tables of one model whose names differ in case alone stay two, and each finds its own', () => {
+  const table = (id: string, collectionName: string, ...fields: readonly string[]): Entity => ({
+    id,
+    type: 'object',
+    collectionName,
+    properties: fields.map((name) => ({ id: `${id} ${name}`, name, type: 'string' })),
+  });
+  const left = shopOf(customers, table('a', 'Orders', 'Id', 'id'), table('b', 'orders', 'total'));
+  const right = shopOf(customers, table('c', 'orders', 'total'), table('d', 'Orders', 'id', 'Id'));
+  const { comparison } = atOnce(followBase({ target: exampleTarget, left, right }, shopOf(customers)));
+  expect(comparison.differences.filter(({ types }) => !types.includes('moved'))).toEqual([]);
+});

@@ -2,6 +2,7 @@ import type { Sliced } from '../../common/breathe.ts';
 import { getRelationshipKey } from '../../formats/importing/joinRelationships.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import {
+  foldCase,
   getAlternatives,
   getFieldKey,
   pairAddedInReference,
@@ -136,15 +137,22 @@ function* pairAdded(
 ): Sliced<void> {
   const { pairing } = search;
   const { idMap, ignoresCase } = pairing;
-  const keyOf: KeyOf = (item, idOf) => (ignoresCase ? nameOf(item, idOf).toLowerCase() : nameOf(item, idOf));
   const idOf = (id: unknown): string => ownValue(idMap, textOrEmpty(id)) ?? textOrEmpty(id);
-  const free = Map.groupBy(
+  const [newOwns, newOthers] = [
     owns.filter((item) => isNew(search.own, item)),
-    (item) => keyOf(item, textOrEmpty),
-  );
+    others.filter((item) => isNew(search.other, item)),
+  ];
+  const fold = ignoresCase
+    ? foldCase(
+        newOwns.map((item) => nameOf(item, textOrEmpty)),
+        newOthers.map((item) => nameOf(item, idOf)),
+      )
+    : (key: string) => key;
+  const free = Map.groupBy(newOwns, (item) => fold(nameOf(item, textOrEmpty)));
+  const added = new Set(newOthers);
   for (const item of others) {
     const own = indexById(owns).get(item.id);
-    const key = isNew(search.other, item) && keyOf(item, idOf);
+    const key = added.has(item) && fold(nameOf(item, idOf));
     const twin = key ? free.get(key)?.shift() : undefined;
     if (twin) pairIds(twin, item, pairing);
     if (!own || own === item) continue;

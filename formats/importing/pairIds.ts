@@ -29,9 +29,8 @@ export const pairIds = (existing: TreeItem, incoming: TreeItem, pairing: Pairing
   // Normalization has made both of a field that is new each time the file is read.
   const [own, brought] = [existing, incoming].map((item) => textOf(item['normalizationSourceFieldId']));
   if (own && brought) pairing.idMap[brought] = own;
-  const keyOf = createFieldKey(pairing);
   const below = [
-    ...pair(existing.properties, incoming.properties, keyOf),
+    ...pairFields(existing.properties, incoming.properties, pairing),
     ...pair(getAlternatives(existing), getAlternatives(incoming), typeOf),
   ];
   for (const [own, field] of below) pairIds(own, field, pairing);
@@ -52,8 +51,7 @@ export const pairAddedInReference = (
 
   const listOwn = ({ properties = [] }: ReferenceDiff): readonly TreeItem[] =>
     properties.flatMap((entry) => (isAddedInReference(entry) ? [entry as TreeItem] : []));
-  const keyOf = createFieldKey(pairing);
-  for (const [own, field] of pair(listOwn(existing), listOwn(incoming), keyOf)) pairIds(own, field, pairing);
+  for (const [own, field] of pairFields(listOwn(existing), listOwn(incoming), pairing)) pairIds(own, field, pairing);
   // The others have the ids of the definition's fields, which are paired there.
   for (const entry of incoming.properties ?? []) {
     if (isAddedInReference(entry)) continue;
@@ -127,12 +125,28 @@ export const createMatcher = <Item extends { readonly id: Id }>(
   return (item) => known.get(item.id) ?? free.get(keyOf(item))?.shift();
 };
 
-const createFieldKey =
-  ({ displayName, ignoresCase }: Pairing) =>
-  (item: TreeItem): string => {
-    const key = getFieldKey(item as Field, displayName);
-    return ignoresCase ? key.toLowerCase() : key;
-  };
+const pairFields = (
+  existing: readonly TreeItem[] = [],
+  incoming: readonly TreeItem[] = [],
+  { displayName, ignoresCase }: Pairing,
+): ReturnType<typeof pair<TreeItem>> => {
+  const keyOf = (item: TreeItem): string => getFieldKey(item as Field, displayName);
+  if (!ignoresCase) return pair(existing, incoming, keyOf);
+  const fold = foldCase(existing.map(keyOf), incoming.map(keyOf));
+  return pair(existing, incoming, (item) => fold(keyOf(item)));
+};
+
+/** Makes one of keys that differ in case alone, unless a list has both: there, somebody insists on it. */
+export const foldCase = (...lists: readonly (readonly string[])[]): ((key: string) => string) => {
+  const apart = new Set(
+    lists.flatMap((keys) =>
+      [...Map.groupBy(new Set(keys), (key) => key.toLowerCase())].flatMap(([folded, { length }]) =>
+        length > 1 ? folded : [],
+      ),
+    ),
+  );
+  return (key) => (apart.has(key.toLowerCase()) ? key : key.toLowerCase());
+};
 
 export const getFieldKey = (field: Field, displayName: NameKind): string => {
   if (field.choice) return `choice ${field.choice}`;
