@@ -112,7 +112,8 @@ export const repositoryOperations: Operations = {
   },
   'git:applyStash': async (repository, request, git) => {
     const answer = await actions.applyStash(repository, request);
-    git.conflictingStash = answer.mergeConflicts && request.stash;
+    // One that is refused changes nothing, also where another one has left conflicts.
+    if (!answer.error || answer.mergeConflicts) git.conflictingStash = answer.mergeConflicts && request.stash;
     return answer;
   },
   'git:dropStash': actions.dropStash,

@@ -77,8 +77,14 @@ test('conflicts of a terminal are not taken for those of what comes next', async
   expect(answer).toMatchObject(refused);
   expect(answer.mergeConflicts).toBeUndefined();
 
-  // What a solved stash has brought is no part of the next one.
+  // Another try is refused, and undoing still takes away all that the first has brought.
   shop.git('reset', '--quiet', '--hard');
+  await apply();
+  expect(await apply()).toMatchObject(refused);
+  await request('git:resolveConflicts', { repositoryFolderPath, mergeType: 'undoOperation' });
+  expect(shop.git('status', '--short')).toBe('');
+
+  // What a solved stash has brought is no part of the next one.
   await apply();
   await request('git:resolveConflicts', { repositoryFolderPath, mergeType: 'keepIncomingChanges' });
   await request('git:dropStash', { repositoryFolderPath, stash: first });
