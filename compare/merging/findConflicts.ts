@@ -95,6 +95,7 @@ const listKeyClashes = (own: ComparedRow, other: ComparedRow): readonly Id[] => 
 
 /** What both have put into one container, or beside the same sibling, is no question. */
 const areMovedApart = ({ left, right }: BothChanges, own: ComparedRow, other: ComparedRow): boolean => {
+  if (isPutElsewhere(own) && isPutElsewhere(other)) return own.elsewhere !== other.elsewhere;
   if (![own, other].every(({ types }) => types.includes('moved'))) return false;
   if (hasOtherHolder(own) || hasOtherHolder(other)) return own.right?.['bucketId'] !== other.right?.['bucketId'];
 
@@ -103,8 +104,9 @@ const areMovedApart = ({ left, right }: BothChanges, own: ComparedRow, other: Co
 };
 
 const clash = (target: TargetConfigs, own: ComparedRow, other: ComparedRow): boolean => {
-  if (isPutElsewhere(own) !== isPutElsewhere(other))
-    return ![own, other].every(({ types }) => types.includes('deleted'));
+  const [isGone, isGoneThere] = [own, other].map(({ types }) => types.includes('deleted'));
+  if (isPutElsewhere(own) !== isPutElsewhere(other)) return !(isGone && isGoneThere);
+  if (isGone !== isGoneThere) return (isGone ? other : own).types.includes('modified');
   // What both have changed alike is no question.
   const values = new Map(own.properties.flatMap(listNewValues));
   const isOther = ([key, value]: readonly [string, unknown]): boolean =>

@@ -506,6 +506,20 @@ test('a field that both have moved alike isn’t asked about, and keeps what one
   }
 });
 
+test('a field that each has moved into another entity is asked about, and so is what one has deleted in an object that both have moved', () => {
+  const city = text('city');
+  const place = (...fields: readonly Field[]): Field => ({ ...text('place'), type: 'object', properties: fields });
+  const entities = (...lists: readonly (readonly Field[])[]) =>
+    shopOf(lists.map((properties, index) => entity(`e${index}`, { properties })));
+
+  for (const [base, one, other] of [
+    [entities([city], [], []), entities([], [city], []), entities([], [], [city])],
+    [entities([place(city)], []), entities([], [place()]), entities([], [place({ ...city, name: 'town' })])],
+  ] as const) {
+    for (const { conflicts } of mergeBothWays(base, one, other)) expect(new Set(conflicts)).toEqual(new Set(['city']));
+  }
+});
+
 test('a view’s pipeline is in conflict with another collection for the view, since it names the fields of the old one', () => {
   const shopWith = (view: { readonly viewOn: string; readonly pipeline: string }): Document => {
     const { model, layout } = shopOf([entity('a'), entity('b')]);
