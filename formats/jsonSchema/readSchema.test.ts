@@ -88,6 +88,8 @@ test.each<[JsonSchema | boolean, TargetConfigs, string]>([
   [true, jsonTarget, 'any'],
   [{}, mongoDbTarget, 'string'],
   [{ enum: [1, 2] }, mongoDbTarget, 'numeric'],
+  [{ minimum: 1 }, mongoDbTarget, 'numeric'],
+  [{ not: { maxItems: 1 } }, mongoDbTarget, 'array'],
   [{ items: {} }, dynamoDbTarget, 'list'],
   [{ patternProperties: {} }, dynamoDbTarget, 'map'],
   [{ oneOf: [{ type: 'string' }, { type: 'number' }] }, mongoDbTarget, 'multiple'],

@@ -31,7 +31,23 @@ export const getTypeNames = (
 
   const implied = inherited.length === 1 ? [] : getImpliedTypes(schema, reading, new Set());
   const hasBranches = [...choiceKeywords, 'if', 'then'].some((keyword) => keyword in schema);
-  return [implied, inherited].find((types) => types.length > 0) ?? [hasBranches ? 'object' : 'string'];
+  const found = [implied, inherited, getLimitedTypes(schema)].find((types) => types.length > 0);
+  return found ?? [hasBranches ? 'object' : 'string'];
+};
+
+/** Those that its limits are for, or those of its alternatives. */
+const getLimitedTypes = (schema: JsonSchema): readonly string[] => {
+  const parts = [schema, ...choiceKeywords.flatMap((keyword) => listSchemas(schema[keyword]))];
+  const isLimited = (keyword: string): boolean => parts.some((part) => keyword in part);
+
+  return Object.entries(limits).flatMap(([type, keywords]) => (keywords.split(' ').some(isLimited) ? type : []));
+};
+
+const limits = {
+  string: 'minLength maxLength pattern',
+  number: 'minimum maximum exclusiveMinimum exclusiveMaximum multipleOf',
+  array: 'minItems maxItems uniqueItems contains',
+  object: 'minProperties maxProperties propertyNames dependencies dependentRequired dependentSchemas',
 };
 
 /**
