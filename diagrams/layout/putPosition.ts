@@ -14,6 +14,12 @@ export const getPositionInTheView = (view: View): Point => {
   return { x: Math.max(erdConfig.padding, Math.round(x)), y: Math.max(erdConfig.padding, Math.round(y)) };
 };
 
+/** A box that stood beyond the left or upper edge could be dragged only away from there. */
+export const keepOnCanvas = ({ x, y }: Point): Point => {
+  const inset = getContainerInset(erdConfig);
+  return { x: Math.max(inset, Math.round(x)), y: Math.max(inset, Math.round(y)) };
+};
+
 /** A graph connection's box stands in the gap between the boxes that it connects. */
 export const getGraphConnectionRelativePosition = (
   { parentCollection = '', childCollection = '' }: Pick<RelationshipRecord, 'parentCollection' | 'childCollection'>,

@@ -4,7 +4,6 @@ import {
   getContainerRectangle,
   groupBoxesByContainer,
 } from '../../diagrams/layout/containers.ts';
-import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { isRecord, isTextList, omit, recordOrEmpty } from '../../model/objects.ts';
 import { readBoxes } from '../../diagrams/layout/readBoxes.ts';
@@ -49,9 +48,9 @@ export const splitLayout = (model: Model): { readonly model: Model; readonly lay
 
 /** A box that has lost its place goes to the others of its container. */
 const placeBrokenBoxes = (layout: ErdLayout, stored: unknown, model: Model): ErdLayout => {
-  const broken = indexById(
-    readBoxes(isRecord(stored) ? stored['erd'] : []).filter((box) => !('x' in box && 'y' in box)),
-  );
+  const boxes = isRecord(stored) && Array.isArray(stored['erd']) ? stored['erd'].filter(isRecord) : [];
+  // JSON has no word for a number that went wrong but null.
+  const broken = new Set(boxes.filter(({ x, y }) => [x ?? null, y ?? null].includes(null)).map(({ id }) => id));
   if (broken.size === 0) return layout;
 
   const findContainer = createContainerFinder(model);

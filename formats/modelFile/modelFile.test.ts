@@ -4,8 +4,9 @@ import { dynamoDbTarget, jsonTarget, mongoDbTarget } from '../../config/builtInT
 import type { TargetConfigs } from '../../config/target.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { getField } from '../../modelling/items/newFields.ts';
-import { emptyLayout } from '../../model/layout.ts';
+import { emptyLayout, type ErdBox } from '../../model/layout.ts';
 import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
+import { omit } from '../../model/objects.ts';
 import { findFaults } from '../../testing/invariants.ts';
 import type { Document } from '../../model/document.ts';
 import { isModelText } from './modelKinds.ts';
@@ -29,6 +30,17 @@ const writeFile = (document: Document): Record<string, unknown> => JSON.parse(wr
 test('opening what was saved gives an equal document', () => {
   expect(read(write(shop))).toEqual(shop);
 });
+
+test.each([{}, { x: Number.NaN, y: Number.NaN }])(
+  'a box with the place %j goes to the others of its container',
+  (place) => {
+    const [first, ...others] = shopLayout.erd;
+    const layout = { ...shopLayout, erd: [{ ...omit(first!, ['x', 'y']), ...place } as ErdBox, ...others] };
+    const { erd } = read(write({ ...shop, layout })).layout;
+
+    expect(erd[0]).toMatchObject({ x: others[0]!.x - 64, y: others[0]!.y - 64 });
+  },
+);
 
 test('a JSON model keeps the types of its fields, though its file names them plainly', () => {
   const types = ['string', 'number', 'integer', 'object', 'array', 'boolean', 'null'];

@@ -20,7 +20,9 @@ import { isOnlyShown } from '../../frame/readOnlyMode.ts';
 import { contextMenuOpened } from '../../frame/menus/contextMenu.ts';
 import type { Dispatch, Thunk } from '../../store/store.ts';
 import type { WindowState } from '../../store/state.ts';
+import { getShownDiagram } from '../../store/openTabs.ts';
 import type { DiagramActions, DiagramTarget } from '../../../diagrams/actions.ts';
+import { keepOnCanvas } from '../../../diagrams/layout/putPosition.ts';
 import type { Point } from '../../../model/layout.ts';
 import { dropFields, findDroppedFields, getDraggedFields } from './dropFields.ts';
 import { findOutsideDrop } from './dropObjects.ts';
@@ -77,7 +79,8 @@ const openContextMenu = (target: DiagramTarget, { x, y }: Point, point: Point): 
   function openContextMenuAction(dispatch, getState) {
     const isSelected = getSelectedItems(getState().selection).some(({ path }) => isSamePath(path, target.path));
     if (!isSelected) dispatch(setSelectedObject(target));
-    dispatch(
-      contextMenuOpened({ x, y, category: target.category, point: { x: Math.round(point.x), y: Math.round(point.y) } }),
-    );
+    const isGraph = getShownDiagram(getState()).isGraph;
+    // A graph has no edge.
+    const place = isGraph ? { x: Math.round(point.x), y: Math.round(point.y) } : keepOnCanvas(point);
+    dispatch(contextMenuOpened({ x, y, category: target.category, point: place }));
   };

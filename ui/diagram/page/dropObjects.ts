@@ -10,6 +10,7 @@ import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 import type { OutsideDrag } from '../../../diagrams/actions.ts';
 import { getBoundaries } from '../../../diagrams/geometry/rectangles.ts';
+import { keepOnCanvas } from '../../../diagrams/layout/putPosition.ts';
 import { findDiagramView } from '../../../model/layoutLists.ts';
 import type { Point } from '../../../model/layout.ts';
 import { dropFields, findDroppedFields } from './dropFields.ts';
@@ -28,7 +29,8 @@ export const findOutsideDrop = (
   { point, fieldPlace, isCopy, containerId }: OutsideDrag,
   diagramId: Id | undefined,
 ): OutsideDrop | undefined => {
-  const add = findDraggedNewObject(state, point, containerId);
+  const place = keepOnCanvas(point);
+  const add = findDraggedNewObject(state, place, containerId);
   if (add) return { result: 'box', run: add };
 
   const { draggedItems } = state.navigationPane;
@@ -41,7 +43,7 @@ export const findOutsideDrop = (
   }
 
   const ids = diagramId ? findNewMembers(state, diagramId) : [];
-  return diagramId && ids.length > 0 ? { result: 'box', run: addMembersAt(diagramId, ids, point) } : undefined;
+  return diagramId && ids.length > 0 ? { result: 'box', run: addMembersAt(diagramId, ids, place) } : undefined;
 };
 
 /** New objects go into the container that is selected. */
