@@ -19,18 +19,15 @@ export interface Members {
  * being arranged for example, is no member any more.
  */
 export const completeMembers = (model: Model, members: Members): Members => {
-  const { collections, views, graphConnections, decorativeSymbols } = model;
-  const lists = [collections, views, graphConnections, decorativeSymbols];
-  const present = [...new Set(members.entities)].filter((id) => findInLists<Member>(lists, id));
+  const present = [...new Set(members.entities)].filter((id) => findMember(model, id));
   const buckets = members.buckets.filter((id) => indexById(model.buckets).has(id));
   const entities = withGraphConnections(model, present);
-  return { entities, buckets: [...new Set([...buckets, ...getContainersOf(model, entities)])] };
+  const containers = entities.flatMap((id) => findMember(model, id)?.bucketId || []);
+  return { entities, buckets: [...new Set([...buckets, ...containers])] };
 };
 
-const getContainersOf = ({ collections, views, decorativeSymbols }: Model, ids: readonly Id[]): readonly Id[] => {
-  const lists = [collections, views, decorativeSymbols] as const;
-  return ids.flatMap((id) => lists.flatMap((list) => indexById<Member>(list).get(id)?.bucketId || []));
-};
+const findMember = ({ collections, views, graphConnections, decorativeSymbols }: Model, id: Id): Member | undefined =>
+  findInLists<Member>([collections, views, graphConnections, decorativeSymbols], id);
 
 interface Member {
   readonly id: Id;

@@ -6,6 +6,7 @@ import { repairInSlices } from '../../../formats/modelFile/repairs/repairDocumen
 import { indexById } from '../../../model/indexById.ts';
 import { createDiagramViewOfSelection } from '../../../testing/edits/combinedEdits.ts';
 import { createGraphStore, films, networkTarget } from '../../../testing/graphPlugin.ts';
+import { findFaults } from '../../../testing/invariants.ts';
 import { getDocument } from '../../store/document.ts';
 import { undo } from '../../store/history.ts';
 import { documentSaved, isModelChanged } from '../../store/openFile.ts';
@@ -146,4 +147,17 @@ test('a file without graphs, or without the boxes of connections, gets them at o
   expect(graphView).toMatchObject({ forceLayout: true, defaultLinkLength: 300, erd: { length: 4 } });
   expect(view?.entities.map(({ id }) => id)).toEqual(['Film', 'Studio', 'PRODUCED']);
   expect(view?.graphView?.erd).toEqual(graphView?.erd.slice(1, 3));
+});
+
+test('a diagram view shows the container that one of its edges is moved to', () => {
+  const { dispatch, getState } = open();
+  dispatch(selectBoxes(['Film', 'Person']));
+  const viewId = dispatch(createDiagramViewOfSelection);
+  const bucketId = dispatch(addBucket());
+  const [edge] = getState().mainModel.graphConnections!;
+  dispatch(changeContainer({ ids: [edge!.id], bucketId }));
+
+  const { mainModel, layout } = getState();
+  expect(mainModel.diagramViews?.find(({ id }) => id === viewId)?.buckets).toContain(bucketId);
+  expect(findFaults(mainModel, layout, networkTarget)).toEqual([]);
 });
