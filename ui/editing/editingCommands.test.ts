@@ -7,7 +7,7 @@ import { modelReplaced } from '../store/mainModel.ts';
 import { getShownMenu, registerCommands, runCommand } from '../frame/commands/commands.ts';
 import { editingCommands } from './editingCommands.ts';
 import { addField } from './fields/addFields.ts';
-import { setSelectedObjects } from './selection/selectObjects.ts';
+import { setSelectedObject, setSelectedObjects } from './selection/selectObjects.ts';
 import type { CommandId } from '../frame/commands/commandId.ts';
 import type { SelectedItem } from '../../model/selectedItem.ts';
 import { mainMenu } from '../frame/commands/mainMenu.ts';
@@ -81,4 +81,13 @@ test('where several fields are deleted or cut, one beside them is selected', () 
   expect(run('cut', 'country')).toMatchObject(at('city'));
   runCommand(store, 'paste');
   expect(store.getState().mainModel.collections?.[0]?.properties?.[1]?.properties).toHaveLength(2);
+});
+
+test('a field that is cut and pasted at once stays among its siblings', () => {
+  const store = createShopStore();
+  const getNames = () => store.getState().mainModel.collections?.[0]?.properties?.map(({ name }) => name);
+  store.dispatch(setSelectedObject({ category: 'field', path: ['customers', 'customerId'] }));
+  runCommand(store, 'cut');
+  runCommand(store, 'paste');
+  expect(getNames()).toEqual(['address', 'customerId']);
 });
