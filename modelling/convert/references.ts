@@ -1,12 +1,15 @@
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
-import { getNewGuid, type Id, type IdMap, type IdPath } from '../../model/ids.ts';
+import { getAssociatedId, getNewGuid, type Id, type IdMap, type IdPath } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { isBlank, omit, pick, textOf } from '../../model/objects.ts';
 import { resolveDiffOfTree } from '../../model/referenceDiff.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { mapProperties, mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
+import { compareChildren } from '../edits/referenceDifferences.ts';
 import { getChildType } from '../fieldTypes/fieldTypes.ts';
 import { renewIds } from '../items/duplicate.ts';
 import { getCheckedName } from '../names/uniqueNames.ts';
@@ -77,10 +80,11 @@ export const convertReferenceToCollection = (
   reference: Entity,
   definition: Definition,
 ): { readonly collection: Entity; readonly idMap: IdMap } => {
-  const content = withoutDefinitionRefs(resolveDiffOfTree(definition, reference.referenceDiff));
-  const { item, idMap } = renewIds(convertFieldToCollection(omit(content, placeKeys), reference.bucketId), {
-    id: reference.id,
-  });
+  const content = keepOnlyOwnDifferences(withoutDefinitionRefs(resolveDiffOfTree(definition, reference.referenceDiff)));
+  const { id, bucketId } = reference;
+  // Two people may do this on their own: once their work is merged, each field is there once.
+  const createId = (old: Id): Id => getAssociatedId(old, id);
+  const { item, idMap } = renewIds(convertFieldToCollection(omit(content, placeKeys), bucketId), { id, createId });
   const collection = {
     ...bindInternalReferences(item, idMap),
     ...omit(reference, [...referenceOnlyKeys, 'properties', 'definitions']),
@@ -90,6 +94,18 @@ export const convertReferenceToCollection = (
 
   return { collection, idMap };
 };
+
+/** A use of one of its definitions repeats what was added to that as well. It would be there twice under other ids. */
+const keepOnlyOwnDifferences = (content: Definition): Definition =>
+  mapFieldsBelow(content, (field) => {
+    const { referenceDiff, ref = '' } = field;
+    const definition = referenceDiff && indexById(content.definitions?.properties).get(ref);
+    if (!definition) return field;
+
+    const shown = resolveDiffOfTree(definition, referenceDiff);
+    const properties = compareChildren(shown.properties, definition.properties);
+    return { ...field, referenceDiff: { ...referenceDiff, properties } };
+  });
 
 /** References to what got new ids lead to the copies, and those know of them. */
 const bindInternalReferences = (entity: Entity, idMap: IdMap): Entity => {

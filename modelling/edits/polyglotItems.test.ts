@@ -55,11 +55,21 @@ test('an entity with content of its own keeps where one use of its definitions d
   const polyglotModel = { ...polyglotShop, collections, relationships: [], views: [] };
   const { model } = takeFrom({ target: mongoDbTarget, model: getEmptyModel(mongoDbTarget), polyglotModel });
   const { id } = model.collections![0]!;
-  const described = changeChildren(model, [id, 'customers', 'home'], ([phone]) => [
+  const add = (name: string): Field => ({ ...text(name), quorvelanMeta: { referenceDiffField: true } });
+  const extended = changeChildren(model, [id, 'customers', 'own', 'contact'], (fields) => [...fields, add('fax')]);
+  const described = changeChildren(extended, [id, 'customers', 'home'], ([phone, ...fields]) => [
     { ...phone!, comments: 'At night' },
+    ...fields,
+    add('mobile'),
   ]);
 
   const own = replaceCollectionByAttributes(mongoDbTarget, described, id);
   const [home] = getChildren(own, [id]);
-  expect(getChildren(own, [id, home!.id])).toMatchObject([{ name: 'phone', comments: 'At night' }]);
+  expect(getChildren(own, [id, home!.id])).toMatchObject([
+    { name: 'phone', comments: 'At night' },
+    { name: 'fax' },
+    { name: 'mobile' },
+  ]);
+  // Two people may do it, and merge their work.
+  expect(replaceCollectionByAttributes(mongoDbTarget, described, id).collections).toEqual(own.collections);
 });
