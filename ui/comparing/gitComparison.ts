@@ -162,16 +162,16 @@ const readOrigins = async (
   { versions, before }: NonNullable<FileVersions['origins']>,
   reading: Reading,
 ): Promise<Document | undefined> => {
-  const [first, ...others] = await Promise.all(versions.map((text) => readModel(text, reading)));
-  const target = first && getConfigsByTarget(reading.targets, first.document.model.appTarget);
-  const earliest =
-    (await readModel(before, reading))?.document ?? (first && createEmpty(first.document, reading.targets));
+  const read = async (text: string) => (await readModel(text, reading))?.document;
+  const [first, ...others] = await Promise.all(versions.map(read));
+  const target = first && getConfigsByTarget(reading.targets, first.model.appTarget);
+  const earliest = (await read(before)) ?? (first && createEmpty(first, reading.targets));
   if (!target || !earliest) return undefined;
-  let joined = first.document;
+  let joined = first;
   for (const other of others) {
-    if (other?.document.model.appTarget !== joined.model.appTarget) return undefined;
-    const request = { target, left: joined, right: other.document };
-    joined = await inSlices(joinOrigins(request, earliest), reading.breathe);
+    if (other?.model.appTarget !== joined.model.appTarget) return undefined;
+    const request = { target, left: joined, right: shareEntities(joined, other) };
+    joined = await inSlices(joinOrigins(request, shareEntities(joined, earliest)), reading.breathe);
   }
   return joined;
 };
