@@ -70,6 +70,8 @@ const keepToken = (context: StoreContext) => {
         until = Date.now() + (seconds - 60) * 1000;
         return `Bearer ${token}`;
       });
+      // The next attempt may be luckier.
+      kept.catch(() => (kept = undefined));
     }
     return kept;
   };

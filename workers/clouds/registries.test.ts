@@ -67,8 +67,13 @@ test('Confluent gives its schemas by TLS with a certificate on each side, and sa
 
 test('Azure is asked with one token, page by page, and takes a schema', async () => {
   const group = '/$schemaGroups/sales/schemas';
+  let isProviderDown = true;
   await using server = await startTableServer({
-    'POST /acme/oauth2/v2.0/token': { access_token: 'granted', expires_in: 3600 },
+    'POST /acme/oauth2/v2.0/token': (response: ServerResponse) => {
+      response.statusCode = isProviderDown ? 503 : 200;
+      isProviderDown = false;
+      response.end('{"access_token": "granted", "expires_in": 3600}');
+    },
     [`GET ${group}?api-version=2022-10`]: { Value: [], NextLink: 'https://elsewhere.example/?page=2' },
     [`GET ${group}?page=2`]: { Value: ['orders'] },
     [`GET ${group}/orders/versions?api-version=2022-10`]: { Value: [9, 10] },
@@ -81,11 +86,12 @@ test('Azure is asked with one token, page by page, and takes a schema', async ()
   const login = { tenant: 'acme', accessKeyId: 'client', secretAccessKey: 'secret' };
   await using service = await open({ ...cloud(cloudTypes.azschr, server.origin), ...login });
 
+  await expect(service.readFolder('sales/')).rejects.toThrow('503');
   expect(await service.readFolder('sales/')).toEqual([['orders.json', 'total']]);
   const script = `PUT /sales/schemas/orders\n${JSON.stringify(avro)}`;
   const applied = await service.apply!({ script, kindKey: 'TargetScript', format: 'azureSchemaRegistry' });
   expect(applied?.table?.rows).toEqual([{ subject: 'orders', result: 'Version 11' }]);
-  expect(server.requests.filter(({ line }) => line.endsWith('token'))).toHaveLength(1);
+  expect(server.requests.filter(({ line }) => line.endsWith('token'))).toHaveLength(2);
   expect(server.requests.at(-1)).toMatchObject({
     headers: { authorization: 'Bearer granted', 'serialization-type': 'avro' },
     body: JSON.stringify(avro),
