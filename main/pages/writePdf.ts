@@ -41,8 +41,10 @@ export const writePdf = async (request: PdfJob, signal?: AbortSignal): Promise<v
     await writeWholeFile(path, bytes);
   } catch (error) {
     signal?.throwIfAborted();
-    if (!late?.aborted) throw error;
-    throw Object.assign(new Error(`The PDF was not finished within ${timeLimit} ms.`), { code: 'TIME_LIMIT' });
+    if (late?.aborted)
+      throw Object.assign(new Error(`The PDF was not finished within ${timeLimit} ms.`), { code: 'TIME_LIMIT' });
+    if (browser?.connected !== false) throw error;
+    throw new Error('The browser ended before the PDF was finished. It may have run out of memory.', { cause: error });
   } finally {
     stop.removeEventListener('abort', kill);
     await browser?.close().catch(() => {});
