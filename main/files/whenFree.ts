@@ -7,7 +7,7 @@ const pauses = [10, 30, 100, 300, 600];
  * Moves a file. On Windows that fails as long as anybody has it open, and a virus scanner or an indexer looks at each new
  * file for a moment.
  */
-export const whenFree = async (move: () => Promise<void>): Promise<void> => {
+export const whenFree = async <Result>(move: () => Promise<Result>): Promise<Result> => {
   for (const pause of pauses) {
     try {
       return await move();

@@ -1,9 +1,9 @@
 import { mkdir, readdir, readFile, rename } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { basename, join } from 'node:path';
-import { setTimeout as wait } from 'node:timers/promises';
 import { toPlainError } from '../../common/messages/plainError.ts';
 import { type PackageFile, readPluginTree } from '../../config/plugins/pluginTree.ts';
+import { lockFolder } from '../files/lockFolder.ts';
 
 export const getPluginsFolder = (): string => join(homedir(), '.quorvelan', 'plugins');
 export const getCustomizationsFolder = (): string => join(homedir(), '.quorvelan', 'custom');
@@ -75,24 +75,12 @@ export const changePlugins = async <Result>(
   folder: string,
   change: (plugins: readonly PluginPlace[]) => Promise<Result>,
 ): Promise<Result> => {
-  const unlock = await lockFolder(folder);
+  const unlock = await lockFolder({ folder, name: '.lock', stale: 10_000 });
   try {
     await restoreLost(folder);
     return await change((await readPackages(folder)).plugins);
   } finally {
-    await unlock().catch(() => {});
-  }
-};
-
-/** Only another instance is worth waiting for: a folder that can't be written stays so. */
-const lockFolder = async (folder: string, attempts = 300): Promise<() => Promise<void>> => {
-  const { lock } = await import('proper-lockfile');
-  try {
-    return await lock(folder, { lockfilePath: join(folder, '.lock'), stale: 10_000, onCompromised: () => {} });
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== 'ELOCKED' || attempts === 0) throw error;
-    await wait(50);
-    return lockFolder(folder, attempts - 1);
+    await unlock();
   }
 };
 

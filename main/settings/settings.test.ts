@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process';
-import { mkdtempSync, readFileSync, rmSync, truncateSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync, truncateSync, utimesSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
@@ -41,6 +41,15 @@ test('a half-written file costs the last change, not all settings', async () => 
   expect(settings.getAll()).toEqual({ theme: 'dark' });
   await settings.set('language', 'de');
   expect(openSettings(folder).getAll()).toEqual({ theme: 'dark', language: 'de' });
+});
+
+test('where nothing can be locked, a setting fails at once, and holds up no end of the application', async () => {
+  // Root may write everywhere, but takes no file for a folder.
+  writeFileSync(join(folder, 'settings.lock'), '');
+  utimesSync(join(folder, 'settings.lock'), 0, 0);
+  const start = performance.now();
+  await expect(openSettings(folder).set('theme', 'dark')).rejects.toThrow('settings.lock');
+  expect(performance.now() - start).toBeLessThan(3000);
 });
 
 test('a damaged key costs what it opened, and no later setting', async () => {

@@ -2,6 +2,7 @@ import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
 import { existsSync, readFileSync } from 'node:fs';
 import { copyFile, mkdir, rename } from 'node:fs/promises';
 import { join } from 'node:path';
+import { lockFolder } from '../files/lockFolder.ts';
 import { writeWholeFile } from '../files/writeWholeFile.ts';
 
 export interface SettingsContent {
@@ -25,22 +26,13 @@ export const changeSettingsFile = async (
   change: (content: SettingsContent) => SettingsContent,
 ): Promise<void> => {
   await mkdir(folder, { recursive: true, mode: 0o700 });
-  // Loaded only here: commands read settings, and change none.
-  const { lock } = await import('proper-lockfile');
-  const unlock = await lock(folder, {
-    lockfilePath: join(folder, 'settings.lock'),
-    // An instance that was killed leaves its lock behind: it counts for so long, and the others wait longer.
-    stale: 5000,
-    // Held up for longer than that, this instance may lose its lock: no reason to end the application.
-    onCompromised: () => {},
-    retries: { retries: 400, factor: 1, minTimeout: 10, maxTimeout: 50, randomize: true },
-  });
+  const unlock = await lockFolder({ folder, name: 'settings.lock', stale: 5000 });
   try {
     await keepPrevious(folder);
     const key = readKey(folder) ?? (await createKey(folder));
     await writeWholeFile(settingsFileIn(folder), encipher(change(readSettingsFile(folder)), key), { isPrivate: true });
   } finally {
-    await unlock().catch(() => {});
+    await unlock();
   }
 };
 
