@@ -6,11 +6,6 @@ on_delete_clause: ON DELETE referential_action;
 on_update_clause: ON UPDATE referential_action;
 referential_action: NO ACTION | CASCADE | SET NULL_ | SET DEFAULT | RESTRICT;
 
-/** Nobody looks into a condition: it only has to end where its parentheses do. */
-check_constraint: CHECK LEFT_PAREN check_condition RIGHT_PAREN;
-check_condition: check_condition_part+;
-check_condition_part: ~(LEFT_PAREN | RIGHT_PAREN | SEMICOLON) | LEFT_PAREN check_condition_part* RIGHT_PAREN;
-
 constraint_state
   : (
       defer_clause

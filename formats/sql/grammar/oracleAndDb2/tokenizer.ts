@@ -154,7 +154,7 @@ class Tokenizer implements Place {
     const command = this.script.slice(at, endOfMatch(firstWord, this.script, at)).toLowerCase();
     const type = this.#language.clientCommands.get(command);
     if (type === undefined) return 0;
-    const end = endOfMatch(restOfLine, this.script, at);
+    const end = endOfMatch(type === remark ? restOfLine : restOfCommand, this.script, at);
     if (type !== remark) this.#tokens.add(type, at, end);
     this.#beginStatement();
     return end;
@@ -229,5 +229,7 @@ export const blankRestOfLine = /[ \t]*(?=\r?\n|\r?$)/y;
 const longestPrefix = 2;
 const firstWord = /@@?|!|[a-z]+(?![\w$#])/iy;
 const restOfLine = /[^\r\n]*/y;
+/** A hyphen at the end of a line joins the next one. */
+const restOfCommand = /(?:[^\r\n]*[^-\r\n][ \t]-[ \t]*\r?\n)*[^\r\n]*/y;
 const variable = /:(?:\w+|"[^"]+")/y;
 const typeOfAnother = /%\s*(?:row)?type(?![\w$#])/iy;
