@@ -29,7 +29,7 @@ element_spec_options: subprogram_spec | constructor_spec | map_order_function_sp
 modifier_clause: NOT? (INSTANTIABLE | FINAL | OVERRIDING);
 subprogram_spec: (MEMBER | STATIC) (type_procedure_spec | type_function_spec);
 map_order_function_spec: (MAP | ORDER) MEMBER type_function_spec;
-type_procedure_spec: PROCEDURE procedure_name parameters ((IS | AS) call_spec)?;
+type_procedure_spec: PROCEDURE procedure_name parameters? ((IS | AS) call_spec)?;
 type_function_spec
   : FUNCTION function_name parameters? RETURN (type_spec | SELF AS RESULT)
       ((IS | AS) call_spec | EXTERNAL VARIABLE? NAME expression)?
@@ -38,7 +38,7 @@ constructor_spec
   : FINAL? INSTANTIABLE? CONSTRUCTOR FUNCTION type_spec constructor_parameters? RETURN SELF AS RESULT
       ((IS | AS) call_spec)?
   ;
-constructor_parameters: LEFT_PAREN SELF IN OUT type_spec COMMA parameter (COMMA parameter)* RIGHT_PAREN;
+constructor_parameters: LEFT_PAREN (SELF IN OUT NOCOPY? type_spec COMMA)? parameter (COMMA parameter)* RIGHT_PAREN;
 pragma_clause: PRAGMA RESTRICT_REFERENCES LEFT_PAREN pragma_elements (COMMA pragma_elements)* RIGHT_PAREN;
 pragma_elements: DEFAULT | identifier;
 
@@ -48,7 +48,7 @@ plsql_type_body_source: type_name sharing_clause? (IS | AS) type_body_elements (
 type_body_elements: map_order_func_declaration | subprog_decl_in_type | overriding_subprogram_spec;
 map_order_func_declaration: (MAP | ORDER) MEMBER func_decl_in_type;
 subprog_decl_in_type: (MEMBER | STATIC)? (proc_decl_in_type | func_decl_in_type | constructor_declaration);
-proc_decl_in_type: PROCEDURE procedure_name parameters (IS | AS) (call_spec | declarations_and_body SEMICOLON);
+proc_decl_in_type: PROCEDURE procedure_name parameters? (IS | AS) (call_spec | declarations_and_body SEMICOLON);
 func_decl_in_type
   : FUNCTION function_name parameters? RETURN type_spec
       func_decl_in_type_option* PIPELINED? (IS | AS) (call_spec | declarations_and_body SEMICOLON)

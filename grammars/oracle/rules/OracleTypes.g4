@@ -20,8 +20,8 @@ native_datatype_element
   | TIMEZONE_HOUR | TIMEZONE_MINUTE | TIMEZONE_REGION | UROWID | VARCHAR2 | VARCHAR | YEAR | YMINTERVAL_UNCONSTRAINED
   ;
 precision_part: LEFT_PAREN (numeric | ASTERISK) (COMMA (numeric | numeric_negative))? (CHAR | BYTE)? RIGHT_PAREN;
-vector_dimension_part: LEFT_PAREN (numeric | ASTERISK) (COMMA vector_dimension_format)? RIGHT_PAREN;
-vector_dimension_format: ASTERISK | INT8 | FLOAT32 | FLOAT64;
+vector_dimension_part: LEFT_PAREN (numeric | ASTERISK) (COMMA vector_dimension_format (COMMA REGULAR_ID)?)? RIGHT_PAREN;
+vector_dimension_format: ASTERISK | BINARY | INT8 | FLOAT32 | FLOAT64;
 json_subtype_part: LEFT_PAREN (ARRAY | OBJECT) RIGHT_PAREN;
 
 interval_expression
