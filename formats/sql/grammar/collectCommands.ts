@@ -34,14 +34,14 @@ export const collectCommands = <Statement extends ParserRuleContext>({
     return found;
   };
 
-  const unread: DdlParsingError[] = [];
-  const onUnread = (error: DdlParsingError, offset: number): void => {
-    unread.push(error);
+  let failure: DdlParsingError | undefined;
+  const onUnread = (firstFailure: DdlParsingError, offset: number): void => {
+    failure = firstFailure;
     skip?.(offset);
   };
   /** Beside tables, a statement that can't be read is only left out. Where nothing is found, it may be the reason. */
   const finish = (): readonly DdlCommand[] => {
-    if (commands.length === 0 && unread[0]) throw unread[0];
+    if (commands.length === 0 && failure) throw failure;
     return commands;
   };
   return { settings, onStatement, onUnread, finish };

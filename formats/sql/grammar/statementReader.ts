@@ -13,8 +13,8 @@ import { moveStatement, type ScriptTokens, type Statement } from './tokens.ts';
 
 export interface StatementHandlers<Tree> {
   readonly onStatement: (tree: Tree) => void;
-  /** Is told of a statement that can't be read, and is passed over. */
-  readonly onUnread: (error: DdlParsingError, offset: number) => void;
+  /** Is told of each statement that can't be read, and is passed over. */
+  readonly onUnread: (firstFailure: DdlParsingError, offset: number) => void;
 }
 
 interface StatementReaderOptions<Tree> extends StatementHandlers<Tree> {
@@ -46,6 +46,9 @@ export class StatementReader<Tree extends ParserRuleContext> {
   readonly #known = new Map<string, KnownStatement<Tree>>();
   /** Trees are dear to keep. Behind the first ones, a shape has to come twice before its tree is kept. */
   readonly #met = new Set<string>();
+  /** The shapes of statements that can't be read. */
+  readonly #unreadable = new Set<string>();
+  #firstFailure: DdlParsingError | undefined;
   readonly #carefulErrorHandler;
   readonly #quickErrorHandler = new QuickErrorStrategy();
 
@@ -73,13 +76,15 @@ export class StatementReader<Tree extends ParserRuleContext> {
       return known.tree;
     }
 
+    if (this.#unreadable.has(shape) && this.#canPassOver(start)) return this.#passOver(start);
+
     const statement = tokens.beginStatement();
     parser.buildParseTrees = beginnings.has(tokens.LA(1));
     const tree = this.#parse(parse, start);
     parser.buildParseTrees = false;
     if (!tree) {
-      tokens.beginStatement();
-      return new ParserRuleContext(parser.context) as Tree;
+      if (this.#endOfStatement(start) - start === shape.length - 1) this.#unreadable.add(shape);
+      return this.#passOver(start);
     }
     const length = tokens.index - start;
     // What stands between statements must not move with this one when it stands for another.
@@ -105,7 +110,7 @@ export class StatementReader<Tree extends ParserRuleContext> {
     return String.fromCharCode(...types);
   }
 
-  /** Nothing where the statement had to be passed over. */
+  /** Nothing where the statement can't be read, and has to be passed over. */
   #parse(parse: () => Tree, start: number): Tree | undefined {
     const { parser, tokens } = this.#options;
     const script = parser.context;
@@ -117,14 +122,22 @@ export class StatementReader<Tree extends ParserRuleContext> {
         error instanceof RangeError
           ? createScanningError(tokens.script, tokens.startAt(start), 'this statement is nested too deeply')
           : error;
-      if (!(failure instanceof DdlParsingError) || !this.#canPassOver(start)) throw failure;
+      const isExpected = failure instanceof DdlParsingError || failure instanceof ParseCancellationException;
+      if (!isExpected || !this.#canPassOver(start)) throw failure;
+      if (failure instanceof DdlParsingError) this.#firstFailure ??= failure;
       parser.context = script;
       script?.children.splice(0);
       parser.errorHandler.reset(parser);
-      tokens.seek(this.#endOfStatement(start));
-      this.#options.onUnread(failure, tokens.startAt(start));
       return undefined;
     }
+  }
+
+  #passOver(start: number): Tree {
+    const { parser, tokens, onUnread } = this.#options;
+    tokens.seek(this.#endOfStatement(start));
+    tokens.beginStatement();
+    if (this.#firstFailure) onUnread(this.#firstFailure, tokens.startAt(start));
+    return new ParserRuleContext(parser.context) as Tree;
   }
 
   #canPassOver(start: number): boolean {
@@ -158,16 +171,22 @@ export class StatementReader<Tree extends ParserRuleContext> {
     return undefined;
   }
 
-  #parseCarefully(parse: () => Tree, start: number): Tree {
+  #parseCarefully(parse: () => Tree, start: number): Tree | undefined {
     const { parser, tokens, beginnings } = this.#options;
     tokens.seek(start);
     parser.interpreter.predictionMode = PredictionMode.LL;
-    const tree = parse();
-    const next = parser.getCurrentToken();
-    if (!this.#isEnded(start) && !beginnings.has(next.type) && this.#canPassOver(start)) {
-      parser.notifyErrorListeners(`extraneous input '${next.text}'`, next, null);
+    // To describe a failure takes a walk through the script, and only the first one is ever told.
+    const isTold = !this.#firstFailure || !this.#canPassOver(start);
+    if (!isTold) parser.errorHandler = this.#quickErrorHandler;
+    try {
+      const tree = parse();
+      const next = parser.getCurrentToken();
+      if (this.#isEnded(start) || beginnings.has(next.type) || !this.#canPassOver(start)) return tree;
+      if (isTold) parser.notifyErrorListeners(`extraneous input '${next.text}'`, next, null);
+      return undefined;
+    } finally {
+      parser.errorHandler = this.#carefulErrorHandler;
     }
-    return tree;
   }
 
   #isEnded(start: number): boolean {
