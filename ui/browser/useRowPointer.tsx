@@ -19,8 +19,9 @@ export const useRowPointer = () => {
     onClick: (event: MouseEvent) => {
       const { row } = findRowOfEvent(getShownRows(getState()), event) ?? {};
       if (!row || isInNameInput(event)) return;
-      if ((event.target as Element).closest('.tree-toggle')) {
-        if (row.size > 0) dispatch(toggleNode(row.key));
+      // Where there is nothing to open, the dot belongs to the name.
+      if (row.size > 0 && (event.target as Element).closest('.tree-toggle')) {
+        dispatch(toggleNode(row.key));
         return;
       }
       if (!row.selection) return;
