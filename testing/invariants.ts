@@ -155,7 +155,10 @@ const findReferenceFaults = (model: Model): readonly string[] => {
     const definition: Partial<Definition> | undefined = getItemByPathWithoutResolvedReferenceDiff(model, refIdPath);
     if (!definition || !isThere(model, refIdPath))
       return [`${path.join('/')} refers to ${refIdPath.join('/')}, which isn't there`];
-    const isInReach = { model: refIdPath[0] === model.id, internal: refIdPath[0] === path[0] };
+    // Those of a derived entity lie in its definition.
+    const isOwnOfDerived =
+      refIdPath[2] !== undefined && refIdPath[2] === indexById(collections).get(path[0] ?? '')?.ref;
+    const isInReach = { model: refIdPath[0] === model.id, internal: refIdPath[0] === path[0] || isOwnOfDerived };
     if (Reflect.get(isInReach, refType ?? '') === false)
       return [`${path.join('/')} refers to no ${refType} definition`];
     const isKnown = definition.definitionRefs?.some((user) => user.join('/') === path.join('/'));
