@@ -56,5 +56,5 @@ const findNext = ({ mainModel, selection }: WindowState, isPlain?: (path: IdPath
   const first = siblings.findIndex(({ id }) => deleted.has(id));
   const [before, after] = [siblings.slice(0, first).findLast(isLeft), siblings.slice(first).find(isLeft)];
   const sibling = isPlain ? (before ?? after) : (after ?? before);
-  return sibling ? [...parentPath, sibling.id] : parentPath;
+  return sibling ? [...parentPath, sibling.id] : getReferenceRootPath(mainModel, parentPath);
 };

@@ -13,6 +13,7 @@ import { cutPasteDroppedFields } from '../fields/moveFields.ts';
 import { setSelectedObject } from '../selection/selectObjects.ts';
 import { addItemRow, changeItemProperty, removeItemRow } from './changeItemProperty.ts';
 import { replaceCollectionByAttributes } from '../../../modelling/edits/polyglotItems.ts';
+import { deleteSelected } from './deleteSelected.ts';
 import { duplicateSelected } from './pasteItems.ts';
 
 const definition: Definition = {
@@ -156,4 +157,12 @@ test('the pane offers of a derived field only what may differ', () => {
     Boolean(details?.structure.find((each) => each.fieldKeyword === keyword)?.disabled);
 
   expect(['description', 'type', 'dependencies'].map(isDisabled)).toEqual([false, false, true]);
+});
+
+test('a field that a derived entity has removed is selected no more', () => {
+  const { dispatch, getState } = createShopStore();
+  dispatch(modelReplaced({ model }));
+  dispatch(setSelectedObject({ category: 'field', path: ['products', 'product', 'sku'] }));
+  dispatch(deleteSelected);
+  expect(getState().selection.selectedObject).toMatchObject({ category: 'collection', path: ['products'] });
 });
