@@ -105,7 +105,7 @@ const describeViewColumn = (job: DdlJob, field: Field): ViewColumn => {
   return {
     id: field.id,
     name: nameOf(field) || (source?.name ?? ''),
-    description: textOrEmpty(field.description),
+    description: textOrEmpty(field['refDescription']) || textOrEmpty(field.description),
     isActivated:
       isItemActivated(field) && (table?.isActivated ?? true) && (!shown || isColumnActivated(shown, table?.properties)),
     source,

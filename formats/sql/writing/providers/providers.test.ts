@@ -408,7 +408,7 @@ test.each([
   ['SELECT * FROM t', 'v\nAS'],
   ['SELECT a, b, 1 AS d FROM t', 'v\nAS'],
 ])('snowflake: of the columns of %s is said what can be', async (selectStatement, written) => {
-  const properties = [column('a', 'int', { description: 'first' }), column('b', 'int')];
+  const properties = [column('a', 'int', { refDescription: 'first' }), column('b', 'int')];
   const script = await write('snowflake', {}, { views: [{ id: 'v', name: 'v', selectStatement, properties }] });
   expect(script).toContain(written);
 });
