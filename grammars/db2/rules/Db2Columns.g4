@@ -23,7 +23,7 @@ column_option
   | FOR (BIT | MIXED | SBCS) DATA
   ;
 
-lob_options_clause: (NOT? LOGGED)? NOT? COMPACT;
+lob_options_clause: NOT? (COMPACT | LOGGED);
 
 /** Never a bare name: in `DEFAULT 0 PRIMARY KEY` the key is none of the default. */
 with_default_clause: WITH? DEFAULT default_part?;
@@ -35,6 +35,7 @@ default_part
   | FALSE
   | special_register
   | (DATE | TIME | TIMESTAMP) quoted_string
+  | NEXT VALUE FOR sequence_name
   | id_expression (PERIOD id_expression)* function_argument
   ;
 

@@ -84,6 +84,9 @@ const clientCommands: ReadonlyMap<string, number> = new Map([
   ['@', P.START_CMD],
   ['@@', P.START_CMD],
   ['!', P.START_CMD],
+  ['describe', P.START_CMD],
+  ['disconnect', P.START_CMD],
+  ['list', P.START_CMD],
   ['whenever', P.START_CMD],
 ]);
 
