@@ -212,14 +212,18 @@ export type Comparison =
 
 export type CompareType = Comparison['compareType'];
 
+/** Branches that were merged both ways come from several versions, and these from others in turn. */
+export interface Origins {
+  readonly versions: readonly string[];
+  readonly before: string | Origins;
+}
+
 /** A side that has no such file is an empty text. */
 export interface FileVersions {
   readonly current: string;
   readonly incoming: string;
   /** Of conflicts: the version that both sides come from. */
-  readonly base?: string;
-  /** In its place, where branches were merged both ways: the versions that both come from, and that before these. */
-  readonly origins?: { readonly versions: readonly string[]; readonly before: string };
+  readonly base?: string | Origins;
   /** The commits that the versions are from, where they are from one. */
   readonly currentCommitHash?: string;
   readonly incomingCommitHash?: string;

@@ -31,10 +31,10 @@ import type { ComparisonRequest } from '../visual/comparison.ts';
  * people may have read one database, or added the same table or column, each under ids of its own: the merged model
  * would have all that twice, and nobody would be asked about what differs in it.
  */
-export function* findSameObjects(
+export function* findSameObjects<Base extends Document>(
   { target, left, right, options: { matching = 'id' } = {} }: ComparisonRequest,
-  base: Document,
-): Sliced<{ readonly right: Document; readonly base: Document }> {
+  base: Base,
+): Sliced<{ readonly right: Document; readonly base: Base }> {
   // Versions share most entities of a large model. What is the same in all of them needn't be looked into.
   const isShared = (entity: Entity): boolean =>
     [base, left, right].every(({ model }) => indexById(model.collections).get(entity.id) === entity);
@@ -76,7 +76,7 @@ export function* findSameObjects(
 /** Databases of tables take `Orders` and `orders` for the same, unless somebody insists. */
 export const areNamesWithoutCase = (target: TargetConfigs): boolean => findDialectOf(target) !== undefined;
 
-const replaceIds = (idMap: IdMap, document: Document): Document =>
+const replaceIds = <Version extends Document>(idMap: IdMap, document: Version): Version =>
   Object.keys(idMap).length > 0 ? replaceIdsByMap(idMap, document) : document;
 
 interface Version {

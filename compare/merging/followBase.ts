@@ -32,15 +32,23 @@ export interface FollowedComparison {
   readonly decisions: Decisions;
 }
 
+export interface CommonVersion extends Document {
+  /** Objects of which it can't tell who has changed what. Wherever both sides still differ there, a person decides. */
+  readonly disputed?: readonly Id[];
+}
+
 /** Compares two versions that come from a third one, which tells who has changed what. */
-export function* followBase(request: ComparisonRequest, ancestor: Document): Sliced<FollowedComparison> {
+export function* followBase(request: ComparisonRequest, ancestor: CommonVersion): Sliced<FollowedComparison> {
   const { target, left, options } = request;
   const { right, base } = yield* findSameObjects(request, ancestor);
   const own = listChanges(withoutFollowedPipelines(yield* compareModelObjects({ target, left: base, right: left })));
   const other = listChanges(withoutFollowedPipelines(yield* compareModelObjects({ target, left: base, right })));
   const losses = { left: listLosses(own, other), right: listLosses(other, own) };
   const changes = { left: own, right: other, losses };
-  const conflicts = findConflicts(target, changes, { left: left.model, right: right.model });
+  const conflicts = [
+    ...findConflicts(target, changes, { left: left.model, right: right.model }),
+    ...(base.disputed ?? []),
+  ];
   const comparison = yield* compareModelObjects({
     ...request,
     right,

@@ -55,3 +55,11 @@ test.each([
     expect(isAsked ? undefined : merged).toEqual(expected);
   }
 });
+
+test('what stays in dispute through several such merges is asked about in the end', () => {
+  const [left, right] = [shopOf('mine', 'id', 'old'), shopOf('theirs', 'id', 'old')];
+  const earlier = atOnce(joinOrigins({ target, left, right }, before));
+  const base = atOnce(joinOrigins({ target, left, right }, earlier));
+  const { differences } = atOnce(followBase({ target, left, right }, base)).comparison;
+  expect(differences.map(({ item, isConflict }) => [item.id, isConflict])).toEqual([['a', true]]);
+});

@@ -1,29 +1,24 @@
 import type { Sliced } from '../../common/breathe.ts';
+import type { TargetConfigs } from '../../config/target.ts';
 import type { Document } from '../../model/document.ts';
-import { compareModelObjects } from '../visual/compareModels.ts';
-import type { ComparedRow, ComparisonRequest } from '../visual/comparison.ts';
-import { takeSide } from '../visual/decisions.ts';
-import { followBase } from './followBase.ts';
+import { followBase, type CommonVersion } from './followBase.ts';
 import { mergeModels } from './mergeModels.ts';
 
-/**
- * Branches that were merged both ways come from two versions. Both sides have seen what either of these has changed, so
- * one version with all of that is what they come from. What the two have changed differently is as it was before them:
- * with the value of one, the other side's would seem to be news, and be taken without a question.
- */
-export function* joinOrigins(origins: Omit<ComparisonRequest, 'options'>, before: Document): Sliced<Document> {
-  const { comparison, decisions } = yield* followBase(origins, before);
-  const joined = yield* mergeModels(comparison, decisions);
-  const disputed = comparison.differences.filter(({ isConflict }) => isConflict);
-  if (disputed.length === 0) return joined;
+interface Joining {
+  readonly target: TargetConfigs;
+  /** One of the origins, or some that are joined already. */
+  readonly left: CommonVersion;
+  readonly right: Document;
+}
 
-  const back = yield* compareModelObjects({ target: origins.target, left: joined, right: before });
-  const ids = new Set(disputed.map(({ item }) => item.id));
-  const isDisputed = ({ item }: ComparedRow): boolean => ids.has(item.id);
-  // An object that only one of them has comes or goes with all that lies in it.
-  const whole = new Set(
-    back.differences.flatMap((row) => (isDisputed(row) && !(row.left && row.right) ? row.item.id : [])),
-  );
-  const differences = back.differences.filter((row) => isDisputed(row) || row.path.some((id) => whole.has(id)));
-  return yield* mergeModels(back, new Map([...takeSide(back, 'left'), ...takeSide({ ...back, differences }, 'right')]));
+/**
+ * Branches that were merged both ways come from several versions. Both sides have seen what any of these has changed
+ * since the one before them, so a version with all of that is what they come from. Where the origins have changed the
+ * same thing differently, nobody can tell which side has decided what since: that stays in dispute.
+ */
+export function* joinOrigins({ target, left, right }: Joining, before: CommonVersion): Sliced<CommonVersion> {
+  const { comparison, decisions } = yield* followBase({ target, left, right }, before);
+  const joined = yield* mergeModels(comparison, decisions);
+  const disputed = comparison.differences.flatMap((row) => (row.isConflict ? row.item.id : []));
+  return { ...joined, disputed: [...(left.disputed ?? []), ...disputed] };
 }

@@ -1,7 +1,7 @@
 import { assertNever } from '../../common/assertNever.ts';
 import { hasBinaryBeginning } from '../../common/git/binaryText.ts';
 import { refuse } from '../../common/git/errorCodes.ts';
-import type { Comparison, FileVersions, GitFileStatus, RepositoryFile } from '../../common/git/records.ts';
+import type { Comparison, FileVersions, GitFileStatus, Origins, RepositoryFile } from '../../common/git/records.ts';
 import { toShortName } from '../../common/git/references.ts';
 import { toRevision } from './branches.ts';
 import { mapTexts, readText, workTree, type Source } from './fileTexts.ts';
@@ -81,26 +81,41 @@ export const getFileVersions = async (
   return {
     current: currentText,
     incoming: incomingText,
-    ...base,
+    ...(base !== undefined && { base }),
     ...(currentCommitHash && { currentCommitHash }),
     ...(incomingCommitHash && { incomingCommitHash }),
   };
 };
 
 /** Of several commits that both sides come from, git makes one text, with the marks of conflicts in it. */
-const readBase = async (repository: Repository, filePath: string): Promise<Pick<FileVersions, 'base' | 'origins'>> => {
-  const find = async (...args: readonly string[]) =>
-    (await orNothing(repository.git(['merge-base', ...args])))?.split('\n') ?? [];
-  const read = (source: Source) => readText(repository, { sources: [source], filePath });
-  const commits = await find('--all', 'HEAD', 'MERGE_HEAD');
-  if (commits.length > 1) {
-    const [before] = await find('--octopus', ...commits);
-    const versions = (await Promise.all(commits.map(read))).filter((text) => text !== undefined);
-    // One that lacks the file may have it under another name, which git finds out.
-    if (versions.length === commits.length)
-      return { origins: { versions, before: (before && (await read(before))) ?? '' } };
-  }
-  return { base: (await read(':1')) ?? '' };
+const readBase = async (repository: Repository, filePath: string): Promise<string | Origins> => {
+  const commits = await findOrigins(repository, 'HEAD', 'MERGE_HEAD');
+  const origins = commits.length > 1 ? await readOrigins(repository, { commits, filePath }) : undefined;
+  return origins ?? (await readText(repository, { sources: [':1'], filePath })) ?? '';
+};
+
+const findOrigins = async ({ git }: Repository, ...commits: readonly string[]): Promise<readonly string[]> =>
+  (await orNothing(git(['merge-base', '--all', '--octopus', ...commits])))?.split('\n') ?? [];
+
+interface OriginsOfFile {
+  readonly commits: readonly string[];
+  readonly filePath: string;
+  /** Of branches that were merged both ways again and again. Each may be a large model. */
+  readonly levels?: number;
+}
+
+/** Nothing where a commit lacks the file. It may have it under another name, which git finds out. */
+const readOrigins = async (
+  repository: Repository,
+  { commits, filePath, levels = 3 }: OriginsOfFile,
+): Promise<string | Origins | undefined> => {
+  const texts = await Promise.all(commits.map((source) => readText(repository, { sources: [source], filePath })));
+  const versions = [...new Set(texts)].filter((text) => text !== undefined);
+  if (texts.includes(undefined)) return undefined;
+  if (versions.length < 2) return versions[0];
+  const before = levels > 0 ? await findOrigins(repository, ...commits) : [];
+  const origins = await readOrigins(repository, { commits: before, filePath, levels: levels - 1 });
+  return { versions, before: origins ?? '' };
 };
 
 /** The files that differ, with what the incoming version does to them, and whether they are models by what they say. */

@@ -1,10 +1,9 @@
 import { createBreather, inSlices, type Sliced } from '../../common/breathe.ts';
 import { compareModelObjects } from '../../compare/visual/compareModels.ts';
 import type { Comparison, ComparisonRequest, Decisions } from '../../compare/visual/comparison.ts';
-import { followBase } from '../../compare/merging/followBase.ts';
+import { followBase, type CommonVersion } from '../../compare/merging/followBase.ts';
 import { getConfigsByTarget } from '../../config/registry/targetRegistry.ts';
 import { getText } from '../../config/texts/getText.ts';
-import type { Document } from '../../model/document.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { reportError } from '../frame/errors/reportError.ts';
 import { runLong } from '../frame/longRun/longRun.ts';
@@ -49,6 +48,6 @@ export const compareSides = (
     }
   };
 
-function* compare(request: ComparisonRequest, base: Document | undefined): Sliced<ComparedDocuments> {
+function* compare(request: ComparisonRequest, base: CommonVersion | undefined): Sliced<ComparedDocuments> {
   return base ? yield* followBase(request, base) : { comparison: yield* compareModelObjects(request) };
 }

@@ -1,3 +1,4 @@
+import type { CommonVersion } from '../../compare/merging/followBase.ts';
 import type { LostItem } from '../../formats/modelFile/repairs/repairDocument.ts';
 import type { Document } from '../../model/document.ts';
 import type { Id } from '../../model/ids.ts';
@@ -26,7 +27,7 @@ export interface ComparedSides {
   readonly left: ComparedSide;
   readonly right: ComparedSide;
   /** The version that both come from. It tells who has changed what, so only what both have changed is in conflict. */
-  readonly base?: Document | undefined;
+  readonly base?: CommonVersion | undefined;
   /** Why there is nothing to see. */
   readonly obstacle?: string;
 }

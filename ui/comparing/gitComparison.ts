@@ -6,8 +6,10 @@ import type {
   CompareType,
   ConflictedModel,
   FileVersions,
+  Origins,
   RepositoryFile,
 } from '../../common/git/records.ts';
+import type { CommonVersion } from '../../compare/merging/followBase.ts';
 import { joinOrigins } from '../../compare/merging/joinOrigins.ts';
 import { getConfigsByTarget, type TargetRegistry } from '../../config/registry/targetRegistry.ts';
 import { getText } from '../../config/texts/getText.ts';
@@ -120,7 +122,7 @@ const readSides = async (
 interface Documents {
   readonly current: Document;
   readonly incoming: Document;
-  readonly base?: Document | undefined;
+  readonly base?: CommonVersion | undefined;
   /** What the files have, and the documents haven't. */
   readonly lost: Readonly<Record<'current' | 'incoming', readonly LostItem[]>>;
 }
@@ -139,9 +141,7 @@ const readVersions = async (versions: FileVersions, { targets, breathe }: Readin
 
   const present = current ?? incoming;
   const absent = present && createAbsent(present, targets);
-  const base = versions.origins
-    ? await readOrigins(versions.origins, { targets, breathe })
-    : (await readModel(versions.base ?? '', { targets, breathe }))?.document;
+  const base = await readBase(versions.base ?? '', { targets, breathe });
   return (
     absent && {
       current: current ?? absent,
@@ -158,20 +158,18 @@ const readModel = async (text: string, { targets, breathe }: Reading) => {
 };
 
 /** Nothing where they are no models of one target. Then both sides are asked about all in which they differ. */
-const readOrigins = async (
-  { versions, before }: NonNullable<FileVersions['origins']>,
-  reading: Reading,
-): Promise<Document | undefined> => {
-  const read = async (text: string) => (await readModel(text, reading))?.document;
-  const [first, ...others] = await Promise.all(versions.map(read));
+const readBase = async (base: string | Origins, reading: Reading): Promise<CommonVersion | undefined> => {
+  if (typeof base === 'string') return (await readModel(base, reading))?.document;
+
+  const [first, ...others] = await Promise.all(base.versions.map((text) => readBase(text, reading)));
   const target = first && getConfigsByTarget(reading.targets, first.model.appTarget);
-  const earliest = (await read(before)) ?? (first && createEmpty(first, reading.targets));
-  if (!target || !earliest) return undefined;
+  const before = (await readBase(base.before, reading)) ?? (first && createEmpty(first, reading.targets));
+  if (!target || !before) return undefined;
   let joined = first;
   for (const other of others) {
     if (other?.model.appTarget !== joined.model.appTarget) return undefined;
     const request = { target, left: joined, right: shareEntities(joined, other) };
-    joined = await inSlices(joinOrigins(request, shareEntities(joined, earliest)), reading.breathe);
+    joined = await inSlices(joinOrigins(request, shareEntities(joined, before)), reading.breathe);
   }
   return joined;
 };

@@ -1,6 +1,6 @@
 import { createBreather, inSlices } from '../../common/breathe.ts';
 import { compareModelObjects } from '../../compare/visual/compareModels.ts';
-import { followBase } from '../../compare/merging/followBase.ts';
+import { followBase, type CommonVersion } from '../../compare/merging/followBase.ts';
 import { followLayout } from '../../compare/merging/followLayout.ts';
 import { mergeModels } from '../../compare/merging/mergeModels.ts';
 import { getConfigsByTarget } from '../../config/registry/targetRegistry.ts';
@@ -11,7 +11,7 @@ export interface MergedVersions {
   readonly left: Document;
   readonly right: Document;
   /** That from which both come. */
-  readonly base?: Document | undefined;
+  readonly base?: CommonVersion | undefined;
 }
 
 /**
