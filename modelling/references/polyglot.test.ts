@@ -6,6 +6,7 @@ import { getItemCategory } from '../itemCategory.ts';
 import { updateReferenceDiffByPath } from './editDiff.ts';
 import { generateReferenceDiff } from './generateDiff.ts';
 import { getNotDuplicatedValues } from './differentValues.ts';
+import { getReferenceNames } from './referenceNames.ts';
 import { isActiveForVodaravo } from './overridable.ts';
 import { resolveEntityReferenceDiff, resolveVodaravoReferenceByDefinition } from './polyglot.ts';
 
@@ -49,6 +50,10 @@ test.each<[object, object, object]>([
   [{ enum: ['a'] }, { enum: ['a', 'b'] }, { enum: ['a'] }],
 ])('%j differs from %j by %j', (values, ofDefinition, difference) => {
   expect(getNotDuplicatedValues({ ...values }, { ...ofDefinition })).toEqual(difference);
+});
+
+test('a field of a derived entity is called by the names of both', () => {
+  expect(getReferenceNames(model, ['buyer', 'customer', 'city'])).toEqual(['Buyer', 'city']);
 });
 
 describe('the differences of a reference', () => {

@@ -10,8 +10,15 @@ import { createRefText } from './definitions.ts';
 export const getReferenceNames = (model: Model, refIdPath: IdPath): readonly string[] => {
   const first = getDefinitionsBlock(model, refIdPath) ? 2 : 0;
   const paths = refIdPath.map((_id, index) => refIdPath.slice(0, index + 1)).slice(first);
+  // What lies below a reference is found through its definition, which has no name of its own on the way there.
+  const isDefinition = (path: IdPath): boolean => {
+    const parent = getItemByPath(model, path.slice(0, -1));
+    return isReference(parent) && parent?.ref === path.at(-1);
+  };
 
-  return paths.map((path) => nameOf(getItemByPath(model, path)) || placeOf(model, path));
+  return paths
+    .filter((path) => !isDefinition(path))
+    .map((path) => nameOf(getItemByPath(model, path)) || placeOf(model, path));
 };
 
 /** References to other files name what is there, whatever it is called here. */
