@@ -73,7 +73,10 @@ export const printShop = (modelName: string, others: Partial<Model> = {}): strin
 export const pathOf = (name: string): string => join(folder, name);
 export const rename = (modelName: string) => store.dispatch(modelPropertiesChanged({ modelName }));
 export const nameIn = (path: string): string => JSON.parse(readFileSync(path, 'utf8')).modelName;
-export const countBackups = () => (existsSync(pathOf('own/backups')) ? readdirSync(pathOf('own/backups')).length : 0);
+export const countBackups = () =>
+  existsSync(pathOf('own/backups'))
+    ? readdirSync(pathOf('own/backups')).filter((name) => name.endsWith('.json')).length
+    : 0;
 
 /** Answers the dialog in front, as a person would, and tells what it said. */
 export const answer = async (given?: unknown): Promise<string> => {

@@ -10,9 +10,11 @@ import { findOutsideChange } from './outsideChanges.ts';
 
 /** Tells of changes that came into the open model's file from elsewhere, and shows them if the person wants to. */
 export const offerToReload: Thunk<Promise<void>> = async function offerToReloadAction(dispatch, getState) {
-  const wasLost = getState().openFile.isFileLost;
+  const { isFileLost: wasLost, session } = getState().openFile;
   const changedAt = await dispatch(findOutsideChange);
-  const { path, session, ignoredChange, isFileLost } = getState().openFile;
+  const { path, ignoredChange, isFileLost } = getState().openFile;
+  // What was found is of the model before.
+  if (getState().openFile.session !== session) return;
   if (isFileLost && !wasLost) dispatch(showToast(getText(undefined, 'MODAL_WINDOW___FILE_IS_GONE'), { isError: true }));
   // Whoever answers another question is not to be asked two at once, nor about a model that is on its way out.
   if (isDialogOpen(getState())) return;

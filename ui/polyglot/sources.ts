@@ -10,12 +10,9 @@ import { findInLists } from '../../model/indexById.ts';
 import type { ErdLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
 import { listEntitiesAndViews } from '../../model/modelParts.ts';
-import type { SelectedItem } from '../../model/selectedItem.ts';
 import type { View } from '../../model/view.ts';
-import { getItem } from '../../modelling/edits/itemAccess.ts';
 import { withoutBoxes } from '../../modelling/edits/withoutObjects.ts';
 import { getPathToFile } from '../../modelling/external/links.ts';
-import { isThere } from '../../modelling/navigation.ts';
 import { applyConventionToModel } from '../../modelling/names/conventions/applyToModel.ts';
 import { breakLink } from '../../modelling/polyglot/breakLink.ts';
 import { type Followed, followSource } from '../../modelling/polyglot/followSource.ts';
@@ -32,6 +29,7 @@ import { bringBoxes } from '../editing/containers/changeContainer.ts';
 import { arrangeNewObjects } from '../editing/diagramViews/arrangeNewObjects.ts';
 import { noteGivenPlaces } from '../editing/diagramViews/givenPlaces.ts';
 import { getWholeConvention } from '../editing/names/namingConvention.ts';
+import { isItemThere } from '../editing/selection/selectObjects.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { runLong } from '../frame/longRun/longRun.ts';
 import { showToast } from '../frame/toast/toast.ts';
@@ -181,9 +179,7 @@ export const showChanged = ({ model, layout }: Document): Thunk =>
     if (moved.length > 0) dispatch(bringBoxes(moved, { diagramId: undefined }));
     const selected = [selection.selectedObject, ...selection.selectedObjects];
     // What was a field of the entity may stand in its definition now, and have another path.
-    const isLeft = (each: SelectedItem) =>
-      each.path.length > 1 ? isThere(model, each.path) : getItem(model, each) !== undefined;
-    if (!selected.every(isLeft)) dispatch(selectionReset());
+    if (!selected.every((each) => isItemThere(model, each))) dispatch(selectionReset());
     dispatch(noteGivenPlaces({ before }));
   };
 

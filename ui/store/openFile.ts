@@ -12,6 +12,8 @@ export interface OpenFileState {
   readonly session: Id;
   /** Absent while the model has no file. */
   readonly path?: string | undefined;
+  /** Where a restored model had its file, which is still as it was saved last. A save begins there. */
+  readonly formerPath?: string | undefined;
   /** Where a model lives that is no file of this computer. It has no path then. */
   readonly source?: ModelSourceMeta | undefined;
   /** How old the file was when it was read. */
@@ -44,7 +46,7 @@ const openFile = createSlice(
   {
     fileOpened: (_, file: Omit<OpenFileState, 'session'>): OpenFileState => ({ session: getNewGuid(), ...file }),
     documentSaved: (state, file: Pick<OpenFileState, 'path' | 'source' | 'fileId' | 'saved'>): OpenFileState => ({
-      ...omit(state, ['isAutoSaveSuspended', 'isFileLost', 'source']),
+      ...omit(state, ['isAutoSaveSuspended', 'isFileLost', 'source', 'formerPath']),
       ...file,
       saveCount: (state.saveCount ?? 0) + 1,
     }),

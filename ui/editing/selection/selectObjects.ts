@@ -4,7 +4,7 @@ import { objectCategories, type ItemCategory } from '../../../model/itemKinds.ts
 import type { Model } from '../../../model/model.ts';
 import { getItemCategory } from '../../../modelling/itemCategory.ts';
 import { isSamePath } from '../../../modelling/itemPaths.ts';
-import { getItemByPath } from '../../../modelling/navigation.ts';
+import { isThere } from '../../../modelling/navigation.ts';
 import { findSuperclassOfLine } from '../../../modelling/pane/diagramRelationships.ts';
 import type { DiagramSelection } from '../../../diagrams/scene/highlights.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -101,6 +101,6 @@ export const isItemThere = (model: Model, { category, path }: SelectedItem): boo
     return indexById(model.relationships).has(id) || findSuperclassOfLine(model, id) !== undefined;
   if (category === 'diagramView') return indexById(model.diagramViews).has(id);
 
-  // What a derived model has removed is in the definition still.
-  return getItemByPath(model, path) !== undefined;
+  // What a derived model has removed is in the definition still, and an old path ends at the reference.
+  return isThere(model, path);
 };

@@ -8,7 +8,7 @@ import { getDocument, isSameDocument } from '../../store/document.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { printModelInChunks, printModelAhead } from '../../../formats/modelFile/writeModelFile.ts';
-import { backupChanged, isModelChanged, isSameFile } from '../../store/openFile.ts';
+import { backupChanged, isModelChanged, isSameFile, type OpenFileState } from '../../store/openFile.ts';
 
 /**
  * Writes the open model to where the next start looks for it, unless it is there already. Where that isn't possible,
@@ -40,8 +40,10 @@ const writeBackup = (): Thunk<Promise<void>> =>
     const path = backup?.path ?? joinPath(folder, `${session}.json`, host.start.pathSeparator);
     await host.main.request('files:createFolder', { path: folder, isPrivate: true });
     await host.main.request('files:writeText', { path, text, isPrivate: true });
-    if (openFile.source) {
-      const request = { path: getSourcePath(path), text: JSON.stringify(openFile.source), isPrivate: true };
+    const formerPath = openFile.path ?? openFile.formerPath;
+    const origin = openFile.source ?? (formerPath && { formerPath });
+    if (origin) {
+      const request = { path: getSourcePath(path), text: JSON.stringify(origin), isPrivate: true };
       await host.main.request('files:writeText', request);
     }
 
@@ -67,13 +69,15 @@ export const removeBackupFile = (path: string): Thunk<Promise<void>> =>
     await host.main.request('files:remove', { path: getSourcePath(path) });
   };
 
-/** Beside the backup of a remote model lies where it came from, since a model file has no word for that. */
+/** Beside the backup lies where the model came from, since a model file has no word for that. */
 const getSourcePath = (path: string): string => path.replace(/json$/, 'source');
 
-export const readSourceOfBackup = (path: string): Thunk<Promise<ModelSourceMeta | undefined>> =>
-  async function readSourceOfBackupAction(_dispatch, _getState, { host }) {
+export const readOriginOfBackup = (path: string): Thunk<Promise<Pick<OpenFileState, 'source' | 'formerPath'>>> =>
+  async function readOriginOfBackupAction(_dispatch, _getState, { host }) {
     const text = await host.main.request('files:readText', { path: getSourcePath(path) }).catch(() => undefined);
-    return text === undefined ? undefined : (JSON.parse(text) as ModelSourceMeta);
+    const origin = text && (JSON.parse(text) as ModelSourceMeta | { readonly formerPath: string });
+    if (!origin) return {};
+    return 'formerPath' in origin ? origin : { source: origin };
   };
 
 /** The newest first. */

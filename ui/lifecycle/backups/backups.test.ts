@@ -55,6 +55,8 @@ describe('after a crash', () => {
     expect(isModelChanged(store.getState())).toBe(true);
 
     const saved = store.dispatch(saveProject());
+    // Under another name there would be two of the model, and the old one where others look for it.
+    await expect.poll(() => store.getState().dialogs.at(-1)?.request).toMatchObject({ fileName: 'shop.json' });
     await answer([pathOf('models/restored.json')]);
     expect([await saved, nameIn(pathOf('models/restored.json')), countBackups()]).toEqual([true, 'Not saved', 0]);
   });

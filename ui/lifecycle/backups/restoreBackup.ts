@@ -7,7 +7,7 @@ import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../../store/store.ts';
 import { readModel } from '../opening/readModel.ts';
 import { showDocument } from '../opening/showDocument.ts';
-import { listBackupFiles, readSourceOfBackup, removeBackupFile } from './backupFiles.ts';
+import { listBackupFiles, readOriginOfBackup, removeBackupFile } from './backupFiles.ts';
 
 /**
  * Offers the work of a run that ended without saving. While another instance runs, the backup may be its own; and a
@@ -36,11 +36,11 @@ export const handleBackupModelOnStartup = (): Thunk<Promise<void>> =>
     if (choice !== 'yes') return;
 
     const { document } = (await dispatch(readModel(backup.path))) ?? {};
-    const source = await dispatch(readSourceOfBackup(backup.path));
+    const origin = await dispatch(readOriginOfBackup(backup.path));
     // A model that was opened meanwhile stays; the backup is offered again at the next start.
     if (!document || getState().mainModel.id !== '') return;
     // No file holds it yet, so it counts as changed, and saving asks where to.
-    dispatch(showDocument({ document, file: { source, backup: { path: backup.path, document } } }));
+    dispatch(showDocument({ document, file: { ...origin, backup: { path: backup.path, document } } }));
   };
 
 const describeBackup = ({ path, changedAt }: FileDescription): Thunk<Promise<string>> =>

@@ -18,10 +18,10 @@ export const choosePathToSave = (
   async function choosePathToSaveAction(dispatch, getState, { host }) {
     const { openFile, mainModel, options } = getState();
     const suffix = getModelExtension(options);
-    const neighbour = given.beside ?? openFile.path;
+    const ownPath = openFile.path ?? openFile.formerPath;
+    const neighbour = given.beside ?? ownPath;
     const startFolder = neighbour && getParentFolder(neighbour, host.start.pathSeparator);
-    let fileName =
-      given.fileName ?? (openFile.path ? getFileName(openFile.path) : `${toFileName(mainModel.modelName)}.${suffix}`);
+    let fileName = given.fileName ?? (ownPath ? getFileName(ownPath) : `${toFileName(mainModel.modelName)}.${suffix}`);
 
     for (;;) {
       const path = await dispatch(

@@ -1,11 +1,11 @@
 import { checkFeature } from '../../../config/features/features.ts';
 import { isRecord, isTextList, recordOrEmpty } from '../../../model/objects.ts';
 import { viewRested, type SightState } from '../../editing/diagramViews/sight.ts';
+import { isItemThere } from '../../editing/selection/selectObjects.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
 import { listEntries } from '../../frame/hook.ts';
 import { selectionChanged } from '../../store/selection.ts';
 import { modelPageShown, tabsRestored, type CentralPaneState } from '../../store/centralPane.ts';
-import { getNameById } from '../../../modelling/names/getNameById.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 import { findTarget } from '../../store/targets.ts';
@@ -43,10 +43,8 @@ export const restoreUiSettings = (settings: unknown): Thunk =>
       if (isView(view)) dispatch(viewRested({ diagramId, view }));
     }
 
-    if (!isSelectedItem(selectedObject)) return;
-    const selectedId = selectedObject.path.at(-1) ?? '';
-    const isThere = getNameById(getState().mainModel, selectedId) !== undefined;
-    if (isThere) dispatch(selectionChanged({ selectedObject, selectedObjects: [] }));
+    if (isSelectedItem(selectedObject) && isItemThere(getState().mainModel, selectedObject))
+      dispatch(selectionChanged({ selectedObject, selectedObjects: [] }));
   };
 
 /** What a model shows when it is opened for the first time. */
