@@ -208,15 +208,25 @@ const getFill = ({ box }: Theme, color: string): string => {
 };
 
 const lineHeight = 16;
+/** The zoom below which a title would be smaller than the names of boxes that are seen from far. */
+const titleZoom = 0.7;
 
-const paintTitle = ({ pen, theme, ruler }: Sheet, node: SceneNode): void => {
+const paintTitle = ({ pen, theme, ruler, view }: Sheet, node: SceneNode): void => {
   const { x, y, radius } = getCircle(node);
-  const lines = breakTitle(node, ruler);
+  const lines = breakTitle(node, ruler).map((text) => ({ text, width: ruler.measure(text, 'title') }));
+  // From far, a name grows as long as its circle has room.
+  const longest = Math.max(...lines.map(({ width }) => width));
+  const room = Math.min((1.8 * radius) / longest, (1.4 * radius) / (lines.length * lineHeight));
+  const scale = Math.max(1, Math.min(titleZoom / view.zoom, room));
+  pen.save();
+  pen.translate(x, y);
+  pen.scale(scale, scale);
   pen.font = fonts.title;
   pen.fillStyle = theme.text;
-  for (const [index, line] of lines.entries()) {
-    pen.fillText(line, x - ruler.measure(line, 'title') / 2, y + 4.5 + (index - (lines.length - 1) / 2) * lineHeight);
+  for (const [index, { text, width }] of lines.entries()) {
+    pen.fillText(text, -width / 2, 4.5 + (index - (lines.length - 1) / 2) * lineHeight);
   }
+  pen.restore();
   if (node.isPinned) paintIcon(pen, 'pin', { x: x - 6, y: y - radius + 6, size: 12, color: theme.icon });
   if (node.category === 'view') paintIcon(pen, 'view', { x: x - 6, y: y + radius - 18, size: 12, color: theme.icon });
 };
