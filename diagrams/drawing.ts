@@ -23,10 +23,14 @@ export interface Drawing {
   readonly isEmpty: boolean;
   /** May leave out what is not in the sheet's sight. */
   readonly paint: (sheet: Sheet) => void;
+  /** Whether surely nothing is painted in an area. Only diagrams with wide gaps can tell. */
+  readonly isBlank?: (area: Rectangle) => boolean;
 }
 
 /** Its area is that of all that is painted, without a margin; none when it is empty. */
-export type Drawer = (request: DrawingRequest) => Pick<Drawing, 'paint'> & { readonly area: Rectangle | undefined };
+export type Drawer = (
+  request: DrawingRequest,
+) => Pick<Drawing, 'paint' | 'isBlank'> & { readonly area: Rectangle | undefined };
 
 const drawers: Record<NonNullable<DiagramName['kind']>, Drawer> = {
   erd: drawErd,
@@ -40,12 +44,12 @@ const emptyArea: Rectangle = { x: 0, y: 0, width: 300, height: 180 };
 /** Any diagram of a model, without a page. */
 export const getDrawing = (request: DrawingRequest): Drawing => {
   const draw = drawers[request.kind ?? 'erd'];
-  const { area, paint } = draw(request);
+  const { area, ...painting } = draw(request);
   const { x, y, width, height } = enlarge(area ?? emptyArea, erdConfig.padding / 2);
 
   return {
     area: { x: Math.floor(x), y: Math.floor(y), width: Math.ceil(width), height: Math.ceil(height) },
     isEmpty: !area,
-    paint,
+    ...painting,
   };
 };

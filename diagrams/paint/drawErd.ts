@@ -1,6 +1,8 @@
 import type { Rectangle } from '../../model/layout.ts';
 import type { Drawer } from '../drawing.ts';
-import { getBoundaries } from '../geometry/rectangles.ts';
+import { indexByCell } from '../geometry/cells.ts';
+import { getSections } from '../geometry/line.ts';
+import { enlarge, getBoundaries, getPointBoundaries, intersects } from '../geometry/rectangles.ts';
 import { isSwitchedOn } from '../layout/displayOptions.ts';
 import { getDiagramContent } from '../scene/diagramContent.ts';
 import { fitToContent } from '../scene/fitToContent.ts';
@@ -32,11 +34,37 @@ export const drawContent = (content: DiagramContent): ReturnType<Drawer> => {
     area,
     paint: (sheet) =>
       paintItems({ ...sheet, highlights, showsLineNames }, [...findInSight(sheet), ...scene.annotations]),
+    isBlank: createBlankCheck(scene),
+  };
+};
+
+/** Marks and names of lines reach beyond them. */
+const lineReach = 60;
+
+const createBlankCheck = ({ containers, boxes, annotations, lines }: Scene): ((area: Rectangle) => boolean) => {
+  let findParts: ReturnType<typeof indexByCell> | undefined;
+  return (area) => {
+    findParts ??= indexByCell([
+      ...containers,
+      ...boxes,
+      ...annotations,
+      ...listNames(annotations),
+      ...lines.flatMap(({ path }) =>
+        getSections(path).flatMap((section) => enlarge(getPointBoundaries(section) ?? area, lineReach)),
+      ),
+    ]);
+    return !findParts(area).some((part) => intersects(part, area));
   };
 };
 
 /** Also lines that run around the boxes, and the names above rectangles. */
 const getExtent = ({ boundaries, lines, annotations }: Scene): Rectangle | undefined => {
-  const names = annotations.flatMap((annotation) => getRectangleName(annotation, ruler)?.area ?? []);
-  return getBoundaries([...(boundaries ? [boundaries] : []), ...lines.map(getItemBoundaries), ...names]);
+  return getBoundaries([
+    ...(boundaries ? [boundaries] : []),
+    ...lines.map(getItemBoundaries),
+    ...listNames(annotations),
+  ]);
 };
+
+const listNames = (annotations: Scene['annotations']): readonly Rectangle[] =>
+  annotations.flatMap((annotation) => getRectangleName(annotation, ruler)?.area ?? []);

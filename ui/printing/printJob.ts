@@ -1,7 +1,7 @@
 import type { Drawing } from '../../diagrams/drawing.ts';
 import type { Theme } from '../../diagrams/paint/theme.ts';
 import { readPageRanges } from '../../diagrams/print/pageRanges.ts';
-import { cutIntoPages, getFittingScale, type Pages } from '../../diagrams/print/paper.ts';
+import { cutIntoPages, getFittingScale, getPageArea, type Pages } from '../../diagrams/print/paper.ts';
 import type { Size } from '../../model/layout.ts';
 import type { PrintSettings } from './printSettings.ts';
 
@@ -10,7 +10,7 @@ export interface PrintChoice extends PrintSettings {
   readonly drawing: Drawing;
   /** Nothing until the person chooses one. */
   readonly zoom?: number | 'fit' | undefined;
-  /** As typed: "1-3, 7". All pages without it. */
+  /** As typed: "1-3, 7". Without it all pages that show something. */
   readonly pageRanges?: string | undefined;
 }
 
@@ -52,12 +52,14 @@ export const planPrint = (choice: PrintChoice): PrintPlan => {
   const pages = cutIntoPages(area, choice, scale);
   const count = pages.columns * pages.rows;
   const isTooLarge = count > mostPages;
+  const listFilledPages = (): readonly number[] =>
+    readPageRanges('1-', count).filter((page) => count === 1 || !drawing.isBlank?.(getPageArea(pages, page)));
   return {
     zoom,
     scale,
     size,
     pages,
-    chosenPages: isTooLarge ? [] : readPageRanges(pageRanges ?? '1-', count),
+    chosenPages: isTooLarge ? [] : pageRanges === undefined ? listFilledPages() : readPageRanges(pageRanges, count),
     isTooLarge,
   };
 };
