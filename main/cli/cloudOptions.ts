@@ -9,8 +9,8 @@ export const cloudOptions = {
   ...connectionOptions,
   connectionType: {
     kind: 'text',
-    description:
-      'Without a saved connection: s3, as without this option, azure, adls, google, confluent, azschr or pulsarschr.',
+    choices: ['s3', 'azure', 'adls', 'google', 'confluent', 'azschr', 'pulsarschr'],
+    description: 'Where the files are, unless a saved connection tells. Without it, s3.',
   },
   path: { kind: 'text', description: '"bucket/folder", or the address of a registry.' },
   accessKeyId: { kind: 'text', description: 'For S3. For a registry, the API key, the user or the client ID.' },

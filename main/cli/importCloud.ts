@@ -5,7 +5,6 @@ import { listCloudTypes } from '../../config/connections/reverseEngineering.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { isOfTarget } from '../../formats/clouds/cloudFiles.ts';
 import type { CloudEntry } from '../../formats/databases/service.ts';
-import { ownValue } from '../../model/objects.ts';
 import { createCloudSource } from '../../ui/clouds/cloudSource.ts';
 import { listDeeply, listFolder } from '../../ui/clouds/fileTree.ts';
 import { closeSession, openSession, watchSession } from '../../ui/connections/session.ts';
@@ -44,7 +43,7 @@ export const importCloud = async ({ options, output, openWindow }: Run): Promise
 
 const describeConnection = (options: Options): CloudConnection => {
   const {
-    connectionType = '',
+    connectionType = 's3',
     path,
     accessKeyId,
     secretAccessKey,
@@ -58,7 +57,7 @@ const describeConnection = (options: Options): CloudConnection => {
   return {
     name: path.replace(/\/\/[^/]*@|\?.*/g, ''),
     connectionSourceType: 'cloud',
-    connectionType: ownValue(cloudTypes, connectionType.toLowerCase()) ?? cloudTypes.s3,
+    connectionType: cloudTypes[connectionType],
     path,
     accessKeyId,
     secretAccessKey,
