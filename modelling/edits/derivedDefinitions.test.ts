@@ -6,7 +6,8 @@ import type { Model } from '../../model/model.ts';
 import { polyglotShop, takeFrom, text } from '../../testing/polyglotShop.ts';
 import { getEmptyModel } from '../items/newEntities.ts';
 import { findDefinitionPlace } from './derivedDefinitions.ts';
-import { changeChildren, getChildren } from './fieldTree.ts';
+import { changeChildren, findChild, getChildren } from './fieldTree.ts';
+import { withoutField } from './withoutField.ts';
 
 test('a derived reference leads to the model definition, never into the polyglot definitions', () => {
   const { model } = takeFrom({ target, model: getEmptyModel(target), polyglotModel: polyglotShop });
@@ -40,20 +41,34 @@ test('a field renamed in one reference keeps what the model has changed in its d
   ]);
 });
 
-test('a field added to a definition of a derived entity shows wherever that entity refers to it, and in no copy', () => {
+const deriveWithOwnDefinition = (fields: readonly Field[]) => {
   const [customers, orders] = polyglotShop.collections!;
   const refIdPath = ['customers', 'own', 'contact'];
   const reference: Field = { id: 'home', type: 'reference', refType: 'internal', ref: 'contact', refIdPath };
-  const contact: Field = { id: 'contact', name: 'contact', type: 'document', properties: [] };
+  const contact: Field = { id: 'contact', name: 'contact', type: 'document', properties: fields };
   const definitions = { id: 'own', type: 'definitions', properties: [contact] } as const;
   const collections = [{ ...customers!, properties: [reference], definitions }, orders!];
   const polyglotModel = { ...polyglotShop, views: [], relationships: [], collections };
   const { model } = takeFrom({ target, model: getEmptyModel(target), polyglotModel });
-  const [entity] = model.collections!;
+  return { model, entity: model.collections![0]!, definitionPath: [model.collections![0]!.id, ...refIdPath] };
+};
 
-  const extended = changeChildren(model, [entity!.id, ...refIdPath], () => [text('phone')]);
-  expect(getChildren(extended, [entity!.id, 'customers', 'home'])).toMatchObject([{ name: 'phone' }]);
-  const copied = { ...extended, collections: [...extended.collections!, { ...entity!, id: 'copy' }] };
-  expect(getChildren(copied, [entity!.id, 'customers', 'home'])).toMatchObject([{ name: 'phone' }]);
+test('a field added to a definition of a derived entity shows wherever that entity refers to it, and in no copy', () => {
+  const { model, entity, definitionPath } = deriveWithOwnDefinition([]);
+
+  const extended = changeChildren(model, definitionPath, () => [text('phone')]);
+  expect(getChildren(extended, [entity.id, 'customers', 'home'])).toMatchObject([{ name: 'phone' }]);
+  const copied = { ...extended, collections: [...extended.collections!, { ...entity, id: 'copy' }] };
+  expect(getChildren(copied, [entity.id, 'customers', 'home'])).toMatchObject([{ name: 'phone' }]);
   expect(getChildren(copied, ['copy', 'customers', 'home'])).toEqual([]);
+});
+
+test('a definition that a derived entity removes leaves its fields where that entity refers to it', () => {
+  const { model, entity, definitionPath } = deriveWithOwnDefinition([text('phone')]);
+  const removed = withoutField({ target, model }, definitionPath);
+  expect(getChildren(removed, definitionPath.slice(0, -1))).toEqual([]);
+  expect(findChild(removed, [entity.id, 'customers', 'home'])).toMatchObject({
+    type: 'document',
+    properties: [{ name: 'phone' }],
+  });
 });

@@ -1,8 +1,12 @@
 import type { TargetConfigs } from '../../config/target.ts';
 import type { IdPath } from '../../model/ids.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
+import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { beginsWith } from '../itemPaths.ts';
+import { beginsWith, isSamePath } from '../itemPaths.ts';
+import { getItemByPath, isReference } from '../navigation.ts';
+import { findAllReferences } from '../references/allReferences.ts';
+import { resolveEntityReferenceDiff } from '../references/polyglot.ts';
 import { changeItemsAt, getStoredPath } from './changeItemAt.ts';
 import { changeChildren, findChild, getChildren, isInForeignContent } from './fieldTree.ts';
 import { type FieldAtPath, forgetInKeys, forgetInRelationships, forgetInViews } from './forgetFields.ts';
@@ -74,9 +78,11 @@ const forget = (target: TargetConfigs, model: Model, fields: readonly FieldAtPat
 export const releaseUsers = ({ target, model }: ModelOfTarget, path: IdPath): Model => {
   const field = findChild(model, path);
   const stored = getStoredPath(model, path);
-  const leadsThere = ({ refIdPath = [] }: TreeItem): boolean => beginsWith(refIdPath, stored);
+  const origin = getOriginOfDerived(model, path);
+  const leadsThere = ({ refIdPath = [] }: TreeItem): boolean =>
+    beginsWith(refIdPath, stored) || (origin !== undefined && beginsWith(refIdPath, origin));
   // Those in the definition itself come last: the others copy it as it is.
-  const users = (field ? getUsers(field) : []).toSorted(
+  const users = (field ? findUsers(model, field, path) : []).toSorted(
     (left, right) => Number(beginsWith(left, stored)) - Number(beginsWith(right, stored)),
   );
 
@@ -88,6 +94,27 @@ export const releaseUsers = ({ target, model }: ModelOfTarget, path: IdPath): Mo
     return getChildren(own, user).reduce((left, { id }) => release(left, [...user, id]), own);
   };
   return users.reduce(release, model);
+};
+
+/** The references that lead to a definition, or to something in it. Those of a derived entity aren't listed there. */
+export const findUsers = (model: Model, field: Definition, path: IdPath): readonly IdPath[] => {
+  const listed = getUsers(field);
+  const origin = getOriginOfDerived(model, path);
+  const entity = indexById(model.collections).get(path[0] ?? '');
+  const shown = origin && entity && resolveEntityReferenceDiff({ model, reference: entity });
+  if (!shown) return listed;
+
+  const found = findAllReferences(shown, path.slice(0, 1))
+    .filter(({ reference: { refIdPath = [] } }) => beginsWith(refIdPath, origin))
+    .map((each) => each.path);
+  return [...listed, ...found.filter((user) => !listed.some((each) => isSamePath(each, user)))];
+};
+
+/** Where the polyglot definition of a derived entity has what that shows among its own definitions. */
+const getOriginOfDerived = (model: Model, path: IdPath): IdPath | undefined => {
+  const entity = indexById(model.collections).get(path[0] ?? '');
+  const isDefinition = path.length > 3 && getItemByPath(model, path.slice(0, 3))?.type === 'definitions';
+  return isReference(entity) && entity?.refIdPath && isDefinition ? [...entity.refIdPath, ...path.slice(2)] : undefined;
 };
 
 const getUsers = (field: Definition): readonly IdPath[] => [

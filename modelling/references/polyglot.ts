@@ -54,12 +54,13 @@ export const resolveVodaravoReferenceByDefinition = (reference: TreeItem, defini
 export const getVodaravoItemCategory = (
   model: Model,
   path: IdPath,
-): 'referenceRoot' | 'reference' | 'field' | undefined => {
+): 'referenceRoot' | 'reference' | 'field' | 'definitions' | undefined => {
   const { entity, fieldPath, isPolyglotReference } = getParentEntityData(model, path);
   if (!entity || !isPolyglotReference || fieldPath.length === 0) return undefined;
 
   const resolved = resolveEntityReferenceDiff({ model, reference: entity });
-  if (!resolved || resolved.definitions?.id === path.at(-1)) return undefined;
+  if (!resolved) return undefined;
+  if (resolved.definitions?.id === path.at(-1)) return 'definitions';
 
   // Only what the definition itself has: what lies inside of further references isn't found.
   const follow = (ids: IdPath): TreeItem | undefined =>

@@ -1,10 +1,12 @@
 import type { TargetConfigs } from '../../../config/target.ts';
 import { getText } from '../../../config/texts/getText.ts';
-import type { Definition, Field } from '../../../model/field.ts';
+import type { Field } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
+import type { FieldAtPath } from '../../../modelling/edits/forgetFields.ts';
 import type { ModelOfTarget } from '../../../modelling/edits/modelOfTarget.ts';
+import { findUsers } from '../../../modelling/edits/withoutField.ts';
+import { getName } from '../../../modelling/items/idToNames.ts';
 import { getKeyLinks } from '../../../modelling/keys/keyLinks.ts';
-import { getNameById } from '../../../modelling/names/getNameById.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
 
@@ -13,12 +15,16 @@ export const getMessageForFieldsDeleteModal = (source: ModelOfTarget, paths: rea
   const { target, model } = source;
   const fields = paths
     .filter(({ length }) => length > 1)
-    .flatMap((path) => (getItemByPath(model, getReferenceRootPath(model, path)) as Definition | undefined) ?? []);
-  const byLoss = Object.groupBy(fields, (field) => findLoss(source, field));
+    .map((path) => getReferenceRootPath(model, path))
+    .flatMap((path) => {
+      const field = getItemByPath(model, path) as Field | undefined;
+      return field ? [{ field, path }] : [];
+    });
+  const byLoss = Object.groupBy(fields, (place) => findLoss(source, place));
 
   return Object.entries(getQuestions(target))
     .flatMap(([loss, question]) => {
-      const names = byLoss[loss as Loss]?.map(({ id }) => getNameById(model, id));
+      const names = byLoss[loss as Loss]?.map(({ field }) => getName(field));
       return names ? `${question}\n${names.join(', ')}` : [];
     })
     .join('\n\n');
@@ -26,9 +32,9 @@ export const getMessageForFieldsDeleteModal = (source: ModelOfTarget, paths: rea
 
 type Loss = 'content' | 'references' | 'dependencies' | 'nothing';
 
-const findLoss = (source: ModelOfTarget, field: Definition): Loss => {
+const findLoss = (source: ModelOfTarget, { field, path }: FieldAtPath): Loss => {
   if (field.quorvelanMeta?.resetInsteadOfDelete) return 'content';
-  if (field.definitionRefs?.length) return 'references';
+  if (findUsers(source.model, field, path).length > 0) return 'references';
   return hasDependencies(source, field) ? 'dependencies' : 'nothing';
 };
 
