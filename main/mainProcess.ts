@@ -6,7 +6,6 @@ import { listModules } from './files/listModules.ts';
 import type { HttpClient } from './http/httpClient.ts';
 import { writeLog } from './log/writeLog.ts';
 import { openSettings, type Settings } from './settings/settings.ts';
-import { createHiddenWindows, type HiddenWindows } from './window/hiddenWindows.ts';
 import type { PageServer } from './window/pageServer.ts';
 import { createWindows, type Windows } from './window/windows.ts';
 
@@ -20,7 +19,6 @@ export interface MainProcessOptions {
 /** What the handlers of the main process work with. */
 export interface HandlerContext {
   readonly windows: Windows;
-  readonly hiddenWindows: HiddenWindows;
   readonly settings: Settings;
   readonly startOptions: StartOptions;
   /** All that a window can ask. */
@@ -56,14 +54,12 @@ export const createMainProcess = ({
 
   const main: MainProcess = {
     windows,
-    hiddenWindows: createHiddenWindows({ getServer, windows }),
     settings,
     startOptions,
     handlers: createHandlerGroups(() => main),
     loadHttp: () => (http ??= import('./http/httpClient.ts').then(({ createHttpClient }) => createHttpClient(main))),
     getServer,
     close: async () => {
-      await main.hiddenWindows.close();
       (await server)?.close();
       await settings.whenWritten();
     },

@@ -4,11 +4,9 @@ import type { PlainError } from '../messages/plainError.ts';
 export interface WindowChannels {
   /** What the window needs before it can show anything. */
   'window:start': () => StartRecord;
-  /** From a page: it has started, and answers what it is asked. */
-  'window:ready': () => void;
   /** From the main window: its plugins are loaded, and it has looked for backups. */
   'window:started': () => void;
-  /** An error that nobody caught: from a hidden window to the main process, and from there to the person's window. */
+  /** To the window: an error of the main process that nobody caught. */
   'window:failed': (error: PlainError) => void;
   'window:close': () => void;
   /** Whether another tab of the person's own browser shows the same window. */

@@ -11,7 +11,6 @@ import { agreeToRead } from '../../ui/lifecycle/linked/linkedFiles.ts';
 import { loadPackages, reloadPlugin } from '../../ui/plugins/loadPackages.ts';
 import type { Thunk, WindowStore } from '../../ui/store/store.ts';
 import { createMainProcess, type MainProcessOptions } from '../mainProcess.ts';
-import type { HiddenWindows } from '../window/hiddenWindows.ts';
 import { openNodeWindow } from '../window/nodeWindow.ts';
 import { findTarget } from './checks.ts';
 import type { Output } from './output.ts';
@@ -25,7 +24,6 @@ export interface CommandWindow extends Pick<WindowStore, 'dispatch' | 'getState'
   openOrCreateModel(wanted: WantedModel): Promise<boolean>;
   /** Writes the model to where it was opened, or was to be. Tells where that is. */
   saveModel(): Promise<string>;
-  readonly hiddenWindows: HiddenWindows;
   close(): Promise<void>;
 }
 
@@ -80,7 +78,6 @@ export const openCommandWindow = async ({
     openModel: (path) => perform(openModelFile(path)),
     openOrCreateModel: (wanted) => perform(openModelIfExistsElseCreate(wanted)),
     saveModel: () => perform(saveModelFile),
-    hiddenWindows: main.hiddenWindows,
     close: main.close,
   };
 };

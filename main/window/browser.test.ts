@@ -35,24 +35,6 @@ test('a browser that ends at once is named', async () => {
   await expect(launchBrowser({})).rejects.toThrow(`doesn't start: ${process.execPath}\n`);
 });
 
-test('an area is captured pixel by pixel, clear where nothing is painted', async () => {
-  await page.resize({ width: 700, height: 300 });
-  const picture = Buffer.from(await page.capture({ x: 10, y: 50, width: 321, height: 123 }));
-  expect([picture.readUInt32BE(16), picture.readUInt32BE(20)]).toEqual([321, 123]);
-  const corner = await page.driver.evaluate(
-    async (address) => {
-      const image = new Image();
-      image.src = address;
-      await image.decode();
-      const canvas = new OffscreenCanvas(1, 1).getContext('2d');
-      canvas?.drawImage(image, -300, -100);
-      return [...(canvas?.getImageData(0, 0, 1, 1).data ?? [])];
-    },
-    `data:image/png;base64,${picture.toString('base64')}`,
-  );
-  expect(corner).toEqual([0, 0, 0, 0]);
-});
-
 test('a file that was dropped tells its path', async () => {
   const file = join(await mkdtemp(join(tmpdir(), 'quorvelan-drop-')), 'shop.json');
   await writeFile(file, '{}');

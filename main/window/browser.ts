@@ -18,20 +18,12 @@ export interface BrowserPage {
   onClose(listener: () => void): void;
   /** Its process has died, for want of memory perhaps. It shows nothing until it is loaded again. */
   onCrash(listener: () => void): void;
-  resize(size: Size): Promise<void>;
-  /** A PNG of exactly these pixels; where the page paints nothing, it is transparent. */
-  capture(area: Size & { readonly x: number; readonly y: number }): Promise<Uint8Array>;
   /** The path on disk of a file that was dropped on the page and kept there under this name. */
   pathOfDroppedFile(name: string): Promise<string | undefined>;
   reload(): Promise<void>;
   close(): Promise<void>;
   /** The hands and eyes of tests and of measuring. */
   readonly driver: Page;
-}
-
-interface Size {
-  readonly width: number;
-  readonly height: number;
 }
 
 interface Surroundings {
@@ -142,8 +134,6 @@ const showRoute = async ({
     onCloseAttempt: (listener) => void closeAttempts.add(listener),
     onClose: (listener) => void page.once('close', listener),
     onCrash: (listener) => void page.on('error', listener),
-    resize: ({ width, height }) => page.setViewport({ width, height }),
-    capture: async (clip) => page.screenshot({ clip, omitBackground: true, captureBeyondViewport: true }),
     pathOfDroppedFile: (name) => findPathOfFile(session, name),
     reload: async () => {
       await page.reload();

@@ -58,7 +58,7 @@ test('a browser that is killed ends the application as a failure', async () => {
 });
 
 test('neither a link nor "Back" takes the window away', async () => {
-  await application.windows.whenReady(mainWindowId);
+  await driver().waitForSelector('.activity-bar');
   for (const leave of [
     "location.assign('http://elsewhere.invalid/')",
     "location.assign('docs/orders.md')",

@@ -3,7 +3,6 @@ import type { StartOptions } from '../../common/channels/windows.ts';
 import { writeLog } from '../log/writeLog.ts';
 import { createMainProcess, type MainProcess, type MainProcessOptions } from '../mainProcess.ts';
 import { startBrowser, type BrowserPage, type BrowserProcess } from './browser.ts';
-import type { HiddenWindows } from './hiddenWindows.ts';
 import { openExternally } from './openExternally.ts';
 import type { PageServer } from './pageServer.ts';
 import type { Windows } from './windows.ts';
@@ -17,7 +16,6 @@ export interface OpenOptions extends StartOptions, Omit<MainProcessOptions, 'sta
 
 export interface Application {
   readonly windows: Windows;
-  readonly hiddenWindows: HiddenWindows;
   readonly server: PageServer;
   /** Absent where the window is opened in a browser of the person's own. */
   readonly browser?: BrowserProcess;
@@ -38,8 +36,11 @@ export const openApplication = async ({
 }: OpenOptions = {}): Promise<Application> => {
   const { isHidden } = startOptions;
   const main = createMainProcess({ settings, isMeasured, startOptions });
-  const { windows, hiddenWindows } = main;
-  followWindows(windows, onStarted);
+  const { windows } = main;
+  // A page that is loaded again tells it again.
+  const firstStart = Promise.withResolvers<void>();
+  void firstStart.promise.then(onStarted);
+  windows.onConnect(({ peer }) => void peer.listen('window:started', () => firstStart.resolve()));
   const server = await main.getServer();
 
   const tellAddress = (): Application => {
@@ -48,7 +49,7 @@ export const openApplication = async ({
   ${server.createOneTimeAddress('/main')}
 
 Ctrl+C ends the application.`);
-    return { windows, hiddenWindows, server, close: main.close };
+    return { windows, server, close: main.close };
   };
   if (!isHidden && !hasDisplay()) return tellAddress();
 
@@ -69,17 +70,7 @@ Ctrl+C ends the application.`);
   page.onClose(() => void close(0));
   browser.onExit(() => void close(1));
   reloadAfterCrashes(page, () => void close(1));
-  return { windows, hiddenWindows, server, browser, close: () => close(0) };
-};
-
-/** Nobody sees a hidden window, so the main one tells of its faults. */
-const followWindows = (windows: Windows, onStarted: () => void): void => {
-  const started = Promise.withResolvers<void>();
-  void started.promise.then(onStarted);
-  windows.onConnect(({ id, peer }) => {
-    if (id === mainWindowId) peer.listen('window:started', () => started.resolve());
-    else peer.listen('window:failed', (error) => windows.find(mainWindowId)?.peer.push('window:failed', error));
-  });
+  return { windows, server, browser, close: () => close(0) };
 };
 
 /** For an end that comes from outside, such as a shutdown: the next start offers what the person hasn't saved. */

@@ -20,14 +20,7 @@ export const createWindows = () => {
   const peers = new Map<string, readonly Peer[]>();
   const pages = new Map<string, BrowserPage>();
   const connectListeners = new Set<(window: WindowHandle) => void>();
-  const readiness = new Map<string, PromiseWithResolvers<void>>();
   let lastId = 0;
-
-  const getReadiness = (id: string) => {
-    const known = readiness.get(id) ?? Promise.withResolvers<void>();
-    readiness.set(id, known);
-    return known;
-  };
 
   const listPeers = (id: string): readonly Peer[] => peers.get(id) ?? [];
 
@@ -42,7 +35,6 @@ export const createWindows = () => {
     connect: ({ id, port, handlers }: { id: string; port: Port; handlers: FindHandlers }): WindowHandle => {
       const peer = createPeer(port, handlers);
       peers.set(id, [...listPeers(id), peer]);
-      peer.listen('window:ready', () => getReadiness(id).resolve());
       peer.onClose(
         () =>
           void peers.set(
@@ -65,11 +57,6 @@ export const createWindows = () => {
     onConnect: (listener: (window: WindowHandle) => void) => {
       connectListeners.add(listener);
       return () => connectListeners.delete(listener);
-    },
-    /** Settles when the window's page has started for the first time, and answers what it is asked. */
-    whenReady: async (id: string): Promise<WindowHandle> => {
-      await getReadiness(id).promise;
-      return windows.whenConnected(id);
     },
     whenConnected: (id: string): Promise<WindowHandle> =>
       new Promise((resolve) => {
