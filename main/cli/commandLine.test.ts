@@ -116,6 +116,6 @@ test.runIf(process.platform === 'linux')(
     const runIn = (shell: string) =>
       spawnSync('bash', ['-c', shell, process.execPath, startFile], { encoding: 'utf8' });
     expect(runIn('"$0" "$1" help | true; exit ${PIPESTATUS[0]}')).toMatchObject({ status: 0, stderr: '' });
-    expect(runIn('"$0" "$1" help > /dev/full')).toMatchObject({ status: 1, stderr: expect.stringContaining('ENOSPC') });
+    expect(runIn('"$0" "$1" help > /dev/full')).toMatchObject({ status: 1, stderr: 'The disk is full.\n' });
   },
 );
