@@ -145,8 +145,8 @@ class Tokenizer implements Place {
   /** SET and its like may end with their line, without a semicolon. */
   #endLine(): void {
     const { P } = this.#language;
-    const endedByLine: readonly number[] = [P.SET, P.SHOW, P.EXIT, P.SQL_PLUS_LINE];
-    if (endedByLine.includes(this.first)) this.#beginStatement();
+    const { first } = this;
+    if (first === P.SET || first === P.SHOW || first === P.EXIT || first === P.SQL_PLUS_LINE) this.#beginStatement();
   }
 
   #readClientLine(at: number): number {
