@@ -4,6 +4,9 @@ create_table
   : CREATE table_type? TABLE if_not_exists? tableview_name sharing_clause?
       (relational_table | object_table | xmltype_table) memoptimize_clause* parent_clause? (READ ONLY)?
       (AS select_only_statement_end)? statement_end
+  // Only the rows of a blockchain are hashed
+  | CREATE IMMUTABLE TABLE if_not_exists? tableview_name sharing_clause? relational_table blockchain_drop_table_clause
+      blockchain_row_retention_clause relational_table_options* statement_end
   ;
 
 table_type: (GLOBAL | PRIVATE) TEMPORARY | SHARDED | DUPLICATED | IMMUTABLE BLOCKCHAIN? | BLOCKCHAIN;

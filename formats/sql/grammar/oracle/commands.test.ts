@@ -147,6 +147,7 @@ test('a table that can neither be changed nor dropped says so among its blockcha
     blockchain_table_clauses: { immutable: true, blockchain_row_retention_clause: 'NO DELETE LOCKED' },
   });
   expect(data.immutable).toBeUndefined();
+  expect(read('CREATE IMMUTABLE TABLE t (a CHAR) NO DROP NO DELETE;')[0].data.data).toMatchObject({ immutable: true });
 });
 
 test.each([

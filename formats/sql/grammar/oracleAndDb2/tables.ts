@@ -36,7 +36,7 @@ export const readTable = (
   );
   const asSelect = getOriginalText(node.select_only_statement_end()) || undefined;
   const options = readTableOptions(relational?.relational_table_options() ?? []);
-  const isImmutable = Boolean(node.table_type()?.IMMUTABLE());
+  const isImmutable = Boolean(node.table_type()?.IMMUTABLE() ?? ('IMMUTABLE' in node && node.IMMUTABLE()));
   const hasBlockchainClauses = Object.keys(options.blockchain_table_clauses).length > 0;
 
   return [
