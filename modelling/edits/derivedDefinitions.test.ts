@@ -72,3 +72,35 @@ test('a definition that a derived entity removes leaves its fields where that en
     properties: [{ name: 'phone' }],
   });
 });
+
+test('a field can be changed below a definition that refers to another one, which does so, too', () => {
+  const refer = (id: string, ref: string): Field => ({
+    id,
+    name: id,
+    type: 'reference',
+    refType: 'model',
+    ref,
+    refIdPath: ['polyglot', 'block', ref],
+  });
+  const [customers, orders] = polyglotShop.collections!;
+  const { definitions } = polyglotShop;
+  const polyglotModel: Model = {
+    ...polyglotShop,
+    collections: [{ ...customers!, properties: [refer('home', 'place')] }, orders!],
+    relationships: [],
+    views: [],
+    definitions: {
+      ...definitions!,
+      properties: [refer('place', 'site'), refer('site', 'address'), ...definitions!.properties!],
+    },
+  };
+  const { model } = takeFrom({ target, model: getEmptyModel(target), polyglotModel });
+  const home = [model.collections![0]!.id, 'customers', 'home'];
+  const change = (at: IdPath, description: string) =>
+    changeChildren(model, at, (fields) => fields.map((field) => ({ ...field, description })));
+
+  expect(getChildren(change(home, 'ours'), home)).toMatchObject([{ name: 'street', description: 'ours' }]);
+  expect(getChildren(change([...home, 'place', 'site', 'address'], 'ours'), home)).toMatchObject([
+    { name: 'street', description: 'ours' },
+  ]);
+});

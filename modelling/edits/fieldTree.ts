@@ -79,11 +79,18 @@ export const changeChildren = (
   const changedReference = findChangedReference(model, holderPath);
   if (!changedReference) return changeItemAt(model, holderPath, changeParent);
 
-  const { rootPath, fieldPath } = changedReference;
+  const { fieldPath } = changedReference;
+  const rootPath = getFirstReferencePath(model, changedReference.rootPath);
   const entity = indexById(model.collections).get(rootPath[0] ?? '');
   const changeReference = <Item extends TreeItem>(reference: Item): Item =>
     changeInReference(withOwnDefinitionsOf(model, reference, entity), { reference, fieldPath }, changeParent);
   return (rootPath.length === 1 ? changeItemAt : changeField)(model, rootPath, changeReference);
+};
+
+/** The reference that leads to a definition which refers to another one, and so on. Those keep no differences for it. */
+const getFirstReferencePath = (model: Model, path: IdPath): IdPath => {
+  const above = getReferenceRootPath(model, path);
+  return above === path ? path : getFirstReferencePath(model, above);
 };
 
 /** What the paths of an item's children begin with: those of a reference are shown below its definition. */

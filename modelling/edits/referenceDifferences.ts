@@ -4,7 +4,7 @@ import type { IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { isBlank, omit } from '../../model/objects.ts';
-import { isAddedInReference, resolveDiffOfTree } from '../../model/referenceDiff.ts';
+import { isAddedInReference, resolveDiff, resolveDiffOfTree } from '../../model/referenceDiff.ts';
 import { type ChangeItem, mapProperties, mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
 import { findFieldById } from '../fieldIndex.ts';
 import {
@@ -37,9 +37,11 @@ export const changeInReference = <Reference extends TreeItem>(
   model: Model,
   { reference, fieldPath }: { readonly reference: Reference; readonly fieldPath: IdPath },
   changeParent: (parent: TreeItem) => TreeItem,
+  passed: readonly TreeItem[] = [],
 ): Reference => {
   const definition = getDefinitionByReferenceWithoutReferenceDiffResolving(reference, model);
-  if (!definition) return reference;
+  // Definitions of a damaged file may lead back to themselves.
+  if (!definition || passed.includes(definition)) return reference;
 
   const parentId = fieldPath.at(-1) ?? '';
   const findParent = (root: TreeItem): TreeItem | undefined =>
@@ -52,6 +54,14 @@ export const changeInReference = <Reference extends TreeItem>(
   const isModelDefinition = indexById(model.definitions?.properties).has(reference.id);
   const shared = isModelDefinition ? undefined : getModelDefinitionReferenceDiff(model, definition);
   const difference = reference.referenceDiff ?? shared ?? {};
+  if (isReference(definition)) {
+    // A definition that refers to another one: it is shown here with differences of its own.
+    const shown = resolveDiff(definition, difference);
+    const changed = changeInReference(model, { reference: shown, fieldPath }, changeParent, [...passed, definition]);
+    const { referenceDiff: inside } = changed;
+    const referenceDiff = { ...omit(difference, ['referenceDiff']), ...(inside && { referenceDiff: inside }) };
+    return changed === shown ? reference : filterRedundantReferenceDiff({ ...reference, referenceDiff });
+  }
   const parent = findParent(resolveDiffOfTree(definition, difference));
   const changed = parent && changeParent(parent);
   if (!changed || changed === parent) return reference;

@@ -141,7 +141,9 @@ const withoutLostRows = <Difference extends ReferenceDiff>(
 export const getUpdatedFieldDiff = (change: Change<ReferenceDiffEntry, Field>): ReferenceDiffEntry => {
   const difference = followValues(change);
   const shown = resolveDiff(change.after, difference);
-  const holdsNone = difference.properties && !isReference(shown) && !holdsFields(change.target, shown);
+  // A condition has its branches, and no other fields.
+  const isHolder = isReference(shown) || shown.type === 'conditional' || holdsFields(change.target, shown);
+  const holdsNone = difference.properties && !isHolder;
 
   return getUpdatedReferenceDiff({ ...change, difference: holdsNone ? omit(difference, ['properties']) : difference });
 };

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
+import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { Field } from '../../model/field.ts';
+import type { Model } from '../../model/model.ts';
 import { exampleTarget as target } from '../../testing/examplePlugin.ts';
 import { nestedTarget } from '../../testing/nestingPlugins.ts';
 import { polyglotShop, table, takeFrom, text } from '../../testing/polyglotShop.ts';
@@ -97,4 +99,24 @@ test.each<[string, Partial<Field>, readonly string[]]>([
 
   expect(getChildren(updated, at)).toMatchObject([{ name: 'street', description: 'ours' }, { name: 'zip' }]);
   expect(updated.relationships?.at(-1)).toMatchObject({ parentField: [[...at, ...path]], childField: [buyer] });
+});
+
+test('what was said inside of a condition stays when the source changes anything else', () => {
+  const [customers, orders] = polyglotShop.collections!;
+  const branch: Field = { id: 'if', name: 'if', type: 'conditionalItem', conditional: 'if', properties: [text('vip')] };
+  const condition: Field = { id: 'condition', name: '<conditional>', type: 'conditional', properties: [branch] };
+  const place = (...fields: readonly Field[]): Model => ({
+    ...polyglotShop,
+    collections: [{ ...customers!, properties: [...customers!.properties!, ...fields] }, orders!],
+  });
+  const { model } = takeFrom({
+    target: mongoDbTarget,
+    model: getEmptyModel(mongoDbTarget),
+    polyglotModel: place(condition),
+  });
+  const at = [model.collections![0]!.id, 'customers', 'condition', 'if'];
+  const edited = changeChildren(model, at, ([vip]) => [{ ...vip!, description: 'ours' }]);
+  const updated = takeFrom({ target: mongoDbTarget, model: edited, polyglotModel: place(condition, text('new')) });
+
+  expect(getChildren(updated.model, at)).toMatchObject([{ name: 'vip', description: 'ours' }]);
 });
