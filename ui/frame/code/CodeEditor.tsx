@@ -35,8 +35,8 @@ const CodeEditor = ({ mode, text, label, isReadOnly, onChange }: CodeEditorProps
       enableLiveAutocompletion: true,
     });
     editor.textInput.getElement().setAttribute('aria-label', label);
-    // Tab indents; Escape, then Tab, leaves the editor by keyboard.
-    editor.commands.addCommand({ name: 'leave', bindKey: 'Esc', exec: () => editor.blur() });
+    // Tab indents, so the way to the buttons leads through Escape. The dialog around hears that, too: it closes, or asks.
+    editor.commands.addCommand({ name: 'leave', bindKey: 'Esc', exec: () => editor.blur(), passEvent: true });
     editor.on('change', () => {
       initialText.current = editor.getValue();
       report.current(editor.getValue());
