@@ -131,7 +131,9 @@ test.each([
 ])('%s: a statement that can not be read costs no table beside it', async (dialect, unread) => {
   const { tableList, warnings } = await parse(dialect, `${unread} CREATE TABLE t (a int); ${unread}`);
   expect(tableList).toHaveLength(1);
-  expect(warnings).toEqual([expect.objectContaining({ skipped: 'statement', count: 2 })]);
+  expect(warnings).toMatchObject([
+    { message: expect.stringContaining("can't be read"), skipped: 'statement', count: 2 },
+  ]);
 
   await expect(parse(dialect, unread)).rejects.toThrow('Line 1');
   await expect(parse(dialect, `CREATE TABLE t (a int); ${unread} CREATE TABEL u (a int);`)).rejects.toThrow('TABEL');

@@ -1,6 +1,6 @@
 import type { DdlRequest, ParsedDdl } from './parsedDdl.ts';
 import { foldCommands } from './commands/foldCommands.ts';
-import { describeSkipped } from './commands/skippedStatements.ts';
+import { describeSkipped, type SkippedStatement } from './commands/skippedStatements.ts';
 import { findDialect } from './dialectNames.ts';
 import { loadParser } from './loadParser.ts';
 
@@ -9,8 +9,8 @@ export const parseDdl = async (request: DdlRequest): Promise<ParsedDdl> => {
   const script = request.ddl.replace(/^\uFEFF/, '');
   const ddl = findDialect(request.typeOfDb)?.antlr ? endLastStatement(script) : script;
   const getCommands = await loadParser(request.typeOfDb);
-  const skipped: number[] = [];
-  const commands = getCommands({ ...request, ddl }, (offset) => skipped.push(offset));
+  const skipped: SkippedStatement[] = [];
+  const commands = getCommands({ ...request, ddl }, (offset, isUnread) => skipped.push({ offset, isUnread }));
   const parsed = foldCommands(commands, request);
 
   return { ...parsed, warnings: [...describeSkipped(ddl, skipped), ...parsed.warnings] };

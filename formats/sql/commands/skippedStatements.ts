@@ -1,21 +1,27 @@
 import type { DdlWarning } from '../parsedDdl.ts';
 import { createLineCounter } from '../lexemes.ts';
 
-/** Is told where a statement begins that means nothing for the model. */
-export type Skip = (offset: number) => void;
+/** Is told where a statement begins that means nothing for the model, or can't be read. */
+export type Skip = (offset: number, isUnread?: boolean) => void;
+
+export interface SkippedStatement {
+  readonly offset: number;
+  readonly isUnread?: boolean | undefined;
+}
 
 /** One warning for each kind of statement, at the first of them: a dump has INSERTs by the thousand. */
-export const describeSkipped = (script: string, allOffsets: readonly number[]): readonly DdlWarning[] => {
+export const describeSkipped = (script: string, all: readonly SkippedStatement[]): readonly DdlWarning[] => {
   const getLine = createLineCounter(script);
-  const kinds = Map.groupBy(allOffsets, (offset) => nameStatement(script.slice(offset, offset + headLength)));
+  const getHead = ({ offset }: SkippedStatement): string => script.slice(offset, offset + headLength);
+  const kinds = Map.groupBy(all, (each) => nameStatement(getHead(each)) + (each.isUnread ? " can't be read, and" : ''));
 
-  return [...kinds].map(([kind, offsets]) => {
-    const { 0: first = 0, length: count } = offsets;
+  return [...kinds].map(([kind, statements]) => {
+    const { 0: first, length: count } = statements;
     const message = count === 1 ? `${kind} is left out.` : `${kind} is left out, ${count} times.`;
-    const isKeyLost = offsets.some((offset) => addedKey.test(script.slice(offset, offset + headLength)));
+    const isKeyLost = statements.some((each) => addedKey.test(getHead(each)));
     return {
       message: isKeyLost ? `${message} Keys are missing now: check the dialect.` : message,
-      place: { line: getLine(first) },
+      place: { line: getLine(first?.offset ?? 0) },
       skipped: 'statement',
       count,
     };

@@ -37,7 +37,7 @@ export const collectCommands = <Statement extends ParserRuleContext>({
   let failure: DdlParsingError | undefined;
   const onUnread = (firstFailure: DdlParsingError, offset: number): void => {
     failure = firstFailure;
-    skip?.(offset);
+    skip?.(offset, true);
   };
   /** Beside tables, a statement that can't be read is only left out. Where nothing is found, it may be the reason. */
   const finish = (): readonly DdlCommand[] => {
