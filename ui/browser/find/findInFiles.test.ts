@@ -41,3 +41,14 @@ test('shows what the files have, and names those that could not be searched', as
     String.raw`read these files: \ngone.json\nModels are of a different target: \nother.json\nFiles are not Quorvelan models: \ndata.json\nFailed to work with these files: \ncut.json`,
   );
 });
+
+test('asks for files when none are chosen, and shows nothing when the person chooses none', async () => {
+  const { dispatch, getState } = createWindowWithFiles('/');
+  dispatch(searchChanged({ text: 'street' }));
+  const finding = dispatch(findInFiles);
+
+  await expect.poll(() => getState().dialogs).toHaveLength(1);
+  getState().dialogs[0]!.answer();
+  await finding;
+  expect(getState().navigationPane.foundInFiles).toBeUndefined();
+});

@@ -26,12 +26,14 @@ export const chooseFilesToSearch: Thunk<Promise<void>> = async function chooseFi
   if (paths?.length) dispatch(filesChosen(paths));
 };
 
-/** Searches the chosen files. What could be searched is shown, and one box names the others. */
+/** Searches the chosen files, or asks for some. What could be searched is shown, and one box names the others. */
 export const findInFiles: Thunk<Promise<void>> = async function findInFilesAction(dispatch, getState, { host }) {
   const { search } = getState().navigationPane;
   if (!createSearchExpression(search)) return;
 
+  if (listFiles(getState(), host.start).length === 0) await dispatch(chooseFilesToSearch);
   const files = listFiles(getState(), host.start);
+  if (files.length === 0) return;
   const reader = getRowReader(getState());
   const read = ({ filePath: path }: ChosenFile) => host.main.request('files:readText', { path }).catch(() => undefined);
   const outcomes = await dispatch(
