@@ -55,6 +55,7 @@ test('a statement needs no semicolon, and a view that is refused keeps nothing e
     view('ids', 'SELECT id FROM people -- all of them'),
     view('top', 'SELECT * FROM ids'),
     view('unknown', 'SELECT id FROM people ?? 1'),
+    { name: 'half', ddl: { type: 'mssql', script: 'CREATE VIEW half (((' } },
   ];
   const { parts, warnings } = await read(exampleTarget, {
     packages: { ...table('people', 'CREATE TABLE people (id int)'), views },
@@ -65,10 +66,12 @@ test('a statement needs no semicolon, and a view that is refused keeps nothing e
     { name: 'ids', viewOn: parts.collections?.[0]?.id },
     { properties: [{ name: 'id' }] },
     { selectStatement: 'SELECT id FROM people ?? 1', properties: [{ name: 'id' }] },
+    { name: 'half' },
   ]);
   expect(warnings).toMatchObject([
     { message: expect.stringContaining('"odd" cannot be read') },
     { message: expect.stringContaining('"unknown" cannot be read') },
+    { message: expect.stringContaining('"half" cannot be read') },
   ]);
 });
 

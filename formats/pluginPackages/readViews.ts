@@ -30,7 +30,7 @@ export const readViews = async ({ target, model, packages, containers, warn }: V
 
     for (const given of described) {
       const view = await read(given).catch((error: unknown) => {
-        const words = { name: given.name ?? '', reason: toPlainError(error).message };
+        const words = { name: given.name ?? '', reason: toPlainError(error).message.replace(/\.$/, '') };
         warn({ message: getText(target, 'DATABASE_SESSION___STATEMENT_REFUSED', words), skipped: 'statement' });
         const query = findQuery(given.ddl?.script);
         const data = { ...(query && { selectStatement: query }), ...given.data };

@@ -10,6 +10,7 @@ import { getView } from '../../../modelling/items/newEntities.ts';
 import { convertJsonSchemaToCollection } from '../../jsonSchema/readSchema.ts';
 import { foldCommands } from '../commands/foldCommands.ts';
 import { isSameName } from '../commands/namedObjects.ts';
+import { createReadFailure } from '../../reading/readFailure.ts';
 import { findDialect } from '../dialectNames.ts';
 import { parseDdl } from '../parseDdl.ts';
 import { beginConversion, type Conversion, type KnownObjects } from '../toModel/conversion.ts';
@@ -83,7 +84,10 @@ const parseViews = async (
 ): Promise<readonly ParsedView[]> => {
   if (!ddl) return query === undefined ? [] : [{ schemaName, name, asSelect: query, aliases: [], data: {} }];
   const typeOfDb = findDialect(ddl.type)?.key ?? ddl.type;
-  return (await parseDdl({ ddl: ddl.script, typeOfDb, defaultSchemaName: schemaName })).views;
+  const { views, warnings } = await parseDdl({ ddl: ddl.script, typeOfDb, defaultSchemaName: schemaName });
+  // A view without columns would look like one that was read.
+  if (views.length === 0 && warnings[0]) throw createReadFailure(warnings[0].message);
+  return views;
 };
 
 const isShown = ({ refType }: Field): boolean => refType === 'collectionReference';
