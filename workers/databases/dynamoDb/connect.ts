@@ -36,7 +36,11 @@ export const connect = async (context: ServiceContext): Promise<DynamoDbServer> 
     await tables.listTables({ Limit: 1 });
   } catch (error) {
     await close();
-    throw createConnectionFailure(getMessage(error), error);
+    const isOther = error instanceof SyntaxError || getMessage(error) === 'UnknownError';
+    throw createConnectionFailure(
+      isOther ? 'The server answers, but not as DynamoDB. Check the address.' : getMessage(error),
+      error,
+    );
   }
   return { ...context, tables, scaling, groups, close };
 };

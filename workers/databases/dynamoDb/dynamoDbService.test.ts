@@ -1,3 +1,4 @@
+import { createServer } from 'node:http';
 import { DescribeTableCommand } from '@aws-sdk/client-dynamodb';
 import { expect, test } from 'vitest';
 import { dynamoDbTarget as target } from '../../../config/builtInTargets.ts';
@@ -6,6 +7,7 @@ import { entity, field, itemOf, modelOf } from '../../../testing/documentModels.
 import { scriptOf } from '../../../testing/scriptOf.ts';
 import { startDynamoDb } from '../../../testing/servers/dynamoDbServer.ts';
 import { startJsonServer, startProxy } from '../../../testing/servers/httpServers.ts';
+import { listen } from '../../../testing/servers/listen.ts';
 import { openService } from '../../../testing/servers/openService.ts';
 import { dynamoDbService } from './dynamoDbService.ts';
 import { listChanges } from './tableChanges.ts';
@@ -186,6 +188,11 @@ test('stream, encryption, class and replicas are read; unchanged they are left a
     { SSESpecification: { Enabled: false } },
     { TableClass: 'STANDARD' },
   ]);
+});
+
+test.each([200, 400])('a web server that answers with %i is told from DynamoDB', async (status) => {
+  await using server = await listen(createServer((_, response) => response.writeHead(status).end('<html>')));
+  await expect(open(server)).rejects.toThrow('not as DynamoDB');
 });
 
 test('requests go through the proxy, and a login that it refuses is asked for again', async () => {
