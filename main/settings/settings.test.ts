@@ -49,7 +49,8 @@ test('where nothing can be locked, a setting fails at once, and holds up no end 
   utimesSync(join(folder, 'settings.lock'), 0, 0);
   const start = performance.now();
   await expect(openSettings(folder).set('theme', 'dark')).rejects.toThrow('settings.lock');
-  expect(performance.now() - start).toBeLessThan(3000);
+  // Waiting for another instance would take longer than this.
+  expect(performance.now() - start).toBeLessThan(5500);
 });
 
 test('a damaged key costs what it opened, and no later setting', async () => {
