@@ -4,14 +4,24 @@ import type { TargetConfigs } from '../config/target.ts';
 import { readModelFile } from '../formats/modelFile/readModelFile.ts';
 import { prepareModelContentForSave } from '../formats/modelFile/writeModelFile.ts';
 import { updateViews } from '../formats/mongoDb/pipeline/updateView.ts';
+import type { Field } from '../model/field.ts';
+import type { IdPath } from '../model/ids.ts';
 import { emptyLayout } from '../model/layout.ts';
+import { mapFields } from '../model/mapFields.ts';
 import type { Model } from '../model/model.ts';
+import { changeField, getChildren } from '../modelling/edits/fieldTree.ts';
 import { getEmptyModel } from '../modelling/items/newEntities.ts';
+import { isReference } from '../modelling/navigation.ts';
 import { canDerive } from '../modelling/polyglot/links.ts';
 import type { WindowServices } from '../ui/store/services.ts';
 import { createWindowStore, type WindowStore } from '../ui/store/store.ts';
 import { createChance, createPicker, NothingToPick } from './edits/chance.ts';
-import { editsWithinModel, targetsOfRandomModels as targets } from './edits/createRandomModel.ts';
+import {
+  createRandomModel,
+  editRandomly,
+  editsWithinModel,
+  targetsOfRandomModels as targets,
+} from './edits/createRandomModel.ts';
 import { showFollowed } from './edits/polyglotEdits.ts';
 import { randomEdits } from './edits/randomEdits.ts';
 import { findFaults } from './invariants.ts';
@@ -85,3 +95,54 @@ test.each(cases)('a $link model follows a polyglot one while both are worked on 
     edit(derived, pick, 10);
   }
 });
+
+interface ShownField {
+  readonly path: IdPath;
+  readonly field: Field;
+}
+
+/** All that entities show, through references too. Those may lead round in a circle. */
+const listShown = (model: Model): readonly ShownField[] => {
+  const listBelow = (above: IdPath): readonly ShownField[] =>
+    getChildren(model, above).flatMap((field) => {
+      const path = [...above, field.id];
+      if (!isReference(field)) return [{ path, field }, ...listBelow(path)];
+      return path.includes(field.ref ?? '') ? [] : listBelow([...path, field.ref ?? '']);
+    });
+  return (model.collections ?? []).flatMap(({ id, ref }) => listBelow(ref ? [id, ref] : [id]));
+};
+
+const fieldEdits = [
+  'drag a field',
+  'make a definition',
+  'make a reference',
+  'replace a reference by its content',
+  'move a field down',
+  'change a type',
+];
+
+test.each(cases)(
+  'what a $link model says of a field stays with it, wherever the polyglot model puts that (seed $seed)',
+  ({ target, seed }) => {
+    const pick = createPicker(seed);
+    const names = ['add a field', 'add from the menu', 'make a definition', 'refer to a definition'];
+    const drawn = createRandomModel({ target: vodaravoTarget, pick, names, steps: 40 });
+    // The comments come from there, by which each field is known again, and the description is the model's own.
+    const polyglotModel = mapFields(drawn, (field) => ({ ...field, comments: field.id }));
+    const { model } = takeFrom({ target, model: getEmptyModel(target), polyglotModel });
+    const edited = listShown(model).reduce(
+      (changed, { path }) => changeField(changed, path, (field) => ({ ...field, description: field.comments ?? '' })),
+      model,
+    );
+    const findWords = (one: Model, keyword: 'comments' | 'description'): ReadonlySet<string> =>
+      new Set(listShown(one).flatMap(({ path, field }) => (field[keyword] ? `${path[0]} ${field[keyword]}` : [])));
+
+    for (const name of fieldEdits) {
+      const later = editRandomly(polyglotModel, { target: vodaravoTarget, pick, names: [name], steps: 2 });
+      const after = takeFrom({ target, model: edited, polyglotModel: later }).model;
+      const [shown, described] = [findWords(after, 'comments'), findWords(after, 'description')];
+      const lost = [...findWords(edited, 'description')].filter((words) => shown.has(words) && !described.has(words));
+      expect(lost, name).toEqual([]);
+    }
+  },
+);

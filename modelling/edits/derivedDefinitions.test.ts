@@ -99,8 +99,11 @@ test('a field can be changed below a definition that refers to another one, whic
   const change = (at: IdPath, description: string) =>
     changeChildren(model, at, (fields) => fields.map((field) => ({ ...field, description })));
 
-  expect(getChildren(change(home, 'ours'), home)).toMatchObject([{ name: 'street', description: 'ours' }]);
-  expect(getChildren(change([...home, 'place', 'site', 'address'], 'ours'), home)).toMatchObject([
-    { name: 'street', description: 'ours' },
-  ]);
+  const changed = change(home, 'ours');
+  expect(getChildren(changed, home)).toMatchObject([{ name: 'street', description: 'ours' }]);
+  expect(change([...home, 'place', 'site', 'address'], 'ours')).toEqual(changed);
+  // The source goes there directly now.
+  const collections = [{ ...customers!, properties: [refer('home', 'address')] }, orders!];
+  const updated = takeFrom({ target, model: changed, polyglotModel: { ...polyglotModel, collections } }).model;
+  expect(getChildren(updated, home)).toMatchObject([{ name: 'street', description: 'ours' }]);
 });

@@ -19,6 +19,7 @@ import {
   getDefinitionByReferenceWithoutReferenceDiffResolving,
   isReference,
 } from '../navigation.ts';
+import { followReferences } from '../references/chains.ts';
 import { filterRedundantReferenceDiff } from '../references/editDiff.ts';
 import { mergeOrder } from './mergeThreeWay.ts';
 
@@ -81,7 +82,11 @@ const followHeldFields = <Difference extends ReferenceDiff>(
   before: TreeItem,
 ): Difference => {
   const { difference, former, model, after } = change;
-  const inside = isReference(before) ? (difference as TreeItem).referenceDiff : pick(difference, ['properties']);
+  const { length: depth } = listHolders(former, before);
+  const inside = Array.from({ length: depth - 1 }).reduce<ReferenceDiff | undefined>(
+    (outer) => (outer as TreeItem | undefined)?.referenceDiff,
+    depth > 1 ? difference : pick(difference, ['properties']),
+  );
   if (!inside?.properties) return difference;
 
   const idMap = pairHeldFields(change, before, after);
@@ -92,9 +97,13 @@ const followHeldFields = <Difference extends ReferenceDiff>(
     before: { id, properties: replaceIdsByMap(idMap, getHeldFields(former, before)) },
     after: { id, properties: getHeldFields(model, after) },
   });
-  const own = omit(difference, ['properties', 'referenceDiff']);
-  const referring = { ...own, ...(isReference(after) ? { referenceDiff: followed } : followed) } as TreeItem;
-  return filterRedundantReferenceDiff(referring) as Difference;
+  const held = listHolders(model, after)
+    .slice(1)
+    .reduce<ReferenceDiff>((referenceDiff) => ({ referenceDiff }), followed);
+  return filterRedundantReferenceDiff({
+    ...omit(difference, ['properties', 'referenceDiff']),
+    ...held,
+  } as TreeItem) as Difference;
 };
 
 /** From the ids of the fields that an item held to those that it holds now: they may be others, under the same names. */
@@ -104,9 +113,12 @@ export const pairHeldFields = (
   after: TreeItem,
 ): IdMap => pairFields(getHeldFields(former, before), getHeldFields(model, after));
 
-/** A reference holds the fields of its definition. */
 const getHeldFields = (model: Model, item: TreeItem): readonly Field[] =>
-  (isReference(item) ? getDefinitionByReferenceWithoutReferenceDiffResolving(item, model) : item)?.properties ?? [];
+  listHolders(model, item).at(-1)?.properties ?? [];
+
+/** A reference holds the fields of its definition, which may be a reference, too. Each has differences inside its own. */
+const listHolders = (model: Model, item: TreeItem): readonly TreeItem[] =>
+  followReferences(item, (reference) => getDefinitionByReferenceWithoutReferenceDiffResolving(reference, model));
 
 const pairFields = (fields: readonly Field[], others: readonly Field[]): IdMap =>
   Object.assign(
