@@ -5,6 +5,7 @@ import type { Model } from '../../../model/model.ts';
 import { omit } from '../../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
 import { getContainerKeyMarks } from '../../../modelling/convert/containerKeys.ts';
+import type { ModelOfTarget } from '../../../modelling/edits/modelOfTarget.ts';
 import { fitIntoParent } from '../../../modelling/edits/moveField.ts';
 import { isTechnicalType, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { fitChild } from '../../../modelling/fieldTypes/fitChildren.ts';
@@ -17,6 +18,7 @@ import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import { rewriteIds } from '../../../modelling/paths/rewritePaths.ts';
 import { throughPresentDefinition, toOwnDefinitions } from '../../../modelling/references/presentPath.ts';
 import { isExternalReference } from '../../../modelling/references/referenceKinds.ts';
+import { getForeignKeyRelationshipName } from '../../../modelling/relationships/relationshipName.ts';
 import { relationshipsOf } from '../../../modelling/relationships/relationshipsOf.ts';
 import { createConstraintNamer } from '../../../modelling/names/constraintNames.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -92,7 +94,7 @@ export const pasteFields = ({ fields, path: holderPath, position, source, relati
         );
         const owners = new Set(fields.map(({ originalPath: [ownerId = ''] }) => ownerId));
         const originals = relationships ?? [...owners].flatMap((id) => relationshipsOf(source ?? model, id));
-        return copyRelationships(placed, [...new Set(originals)], copied);
+        return copyRelationships({ target, model: placed, source: source ?? model }, [...new Set(originals)], copied);
       }),
     );
     dispatch(notePaste({ copies: copied }, source));
@@ -151,7 +153,7 @@ interface Copied {
 
 /** A copied child field refers to the same parent field, or to the copy of it that came along. */
 const copyRelationships = (
-  model: Model,
+  { target, model, source }: ModelOfTarget & { readonly source: Model },
   originals: readonly RelationshipRecord[],
   copied: readonly Copied[],
 ): Model => {
@@ -176,17 +178,12 @@ const copyRelationships = (
     const parentCollection = parentField[0]?.[0] ?? '';
     // Its line finds a way of its own.
     const content = omit(original, ['quorvelanStyles']);
-    return [
-      {
-        ...content,
-        id: getNewGuid(),
-        name: getName(original.name),
-        parentCollection,
-        parentField,
-        childCollection,
-        childField,
-      },
-    ];
+    const copy = { ...content, id: getNewGuid(), parentCollection, parentField, childCollection, childField };
+    // One that nobody has named is called after what it joins, and so is its copy.
+    const isUnnamed =
+      original.name === getForeignKeyRelationshipName({ target, model: source, relationship: original });
+    const name = isUnnamed ? getForeignKeyRelationshipName({ target, model, relationship: copy }) : original.name;
+    return [{ ...copy, name: getName(name) }];
   });
   return copies.length > 0 ? withRelationships(model, [...relationships, ...copies]) : model;
 };

@@ -39,6 +39,18 @@ test('entities come with the relationships between them, beside the originals', 
   expect(selection.selectedObjects.map(({ path }) => path)).toEqual([[customers?.id], [orders?.id]]);
 });
 
+test('the copy of a relationship that nobody has named is called after what it joins itself', () => {
+  const { dispatch, getState } = createShopStore();
+  const [places] = shopModel.relationships!;
+  const unnamed = { ...places!, name: 'fk_customers_customerId_to_orders_buyer' };
+  dispatch(modelReplaced({ model: { ...shopModel, relationships: [unnamed] } }));
+  dispatch(selectFields([['orders', 'buyer']]));
+  dispatch(copyToClipboard);
+  dispatch(setSelectedObject({ category: 'collection', path: ['customers'] }));
+  dispatch(pasteFromClipboard());
+  expect(getState().mainModel.relationships?.[1]?.name).toBe('fk_customers_customerId_to_customers_buyer');
+});
+
 test('a derived entity has the marks of today, also if its definition got a field of the same name since it was copied', () => {
   const derived = {
     id: 'derived',
