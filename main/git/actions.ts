@@ -17,7 +17,7 @@ import {
 } from './preventLoss.ts';
 import { getDefaultRemoteName, getRemotes } from './remotes.ts';
 import { continueOperation, explainRefusal } from './continueOperation.ts';
-import { findObject, orNothing, runCommand, type Repository, type RunOptions } from './repository.ts';
+import { findObject, keepsLineFeeds, orNothing, runCommand, type Repository, type RunOptions } from './repository.ts';
 import { withEmptyStage, stageFiles } from './stage.ts';
 import { findStashReference } from './stashes.ts';
 import { stopAtModels } from './stopAtModels.ts';
@@ -96,7 +96,7 @@ const stageVersion = async (
   options: RunOptions,
 ): Promise<void> => {
   const written = ['hash-object', '-w', '--stdin', `--path=${filePath}`];
-  const hash = (await git(written, { ...options, input: text })).trim();
+  const hash = (await git(written, { ...options, configuration: [keepsLineFeeds], input: text })).trim();
   // "100644 6b0c6cf… 0\tshop.json"
   const [mode] = (await git(['ls-files', '--stage', '-z', '--', filePath], options)).split(' ');
   await git(['update-index', '--add', '--cacheinfo', `${mode || '100644'},${hash},${filePath}`], options);

@@ -174,6 +174,23 @@ test('a stashed file with other line ends than the repository is unchanged after
   }
 });
 
+test('a model is committed and stashed where git guards line ends, and a file with both kinds is not', async () => {
+  using shop = createTestRepository({ files: { 'shop.json': '1\n', 'notes.txt': '1\n' } });
+  shop.git('config', 'core.autocrlf', 'true');
+  shop.git('config', 'core.safecrlf', 'true');
+  const repositoryFolderPath = shop.folder;
+  const commit = (filePath: string) =>
+    request('git:commitFiles', { repositoryFolderPath, filePaths: [filePath], commitMessage: 'Change' });
+  shop.write({ 'shop.json': '1\n2\n', 'notes.txt': '1\r\n2\n' });
+  expect((await commit('shop.json')).error).toBeUndefined();
+  expect((await commit('notes.txt')).error).toMatchObject({ message: expect.stringMatching(/LF would be replaced/) });
+
+  shop.write({ 'shop.json': '1\n' });
+  expect((await request('git:stashFiles', { repositoryFolderPath, filePaths: ['shop.json'] })).error).toBeUndefined();
+  expect(shop.git('show', 'stash:shop.json')).toBe('1');
+  expect(shop.git('show', 'HEAD:shop.json')).toBe('1\n2');
+});
+
 test('stashing what only an inner repository has changed is told to have done nothing', async () => {
   using shop = createTestRepository({ files: { 'shop.json': '1' } });
   using types = createTestRepository({ files: { 'types.json': '1' } });

@@ -1,4 +1,5 @@
-import { resolve } from 'node:path';
+import { readFile } from 'node:fs/promises';
+import { join, resolve } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import type { GitCommand } from '../../common/git/actions.ts';
 import type { ConnectionOptions } from '../../common/git/channels.ts';
@@ -105,14 +106,42 @@ const commandsWithAuthor = new Set(['commit', 'merge', 'tag', 'rebase', 'cherry-
 
 /** Windows allows some 32,000 signs in a command line, so files go in through the input where git can read them there. */
 export const runCommand = async (
-  { git }: Repository,
+  { folder, git }: Repository,
   command: GitCommand,
   options: RunOptions = {},
 ): Promise<string> => {
   const { args, paths } = command;
   if (!paths) return git(args, options);
   if (!readsPathsFromInput.has(args[0] ?? '')) return runInPortions(git, { args, paths });
-  return git([...args, '--pathspec-from-file=-', '--pathspec-file-nul'], { ...options, input: paths.join('\0') });
+  const run = (configuration = options.configuration) =>
+    git([...args, '--pathspec-from-file=-', '--pathspec-file-nul'], {
+      ...options,
+      configuration,
+      input: paths.join('\0'),
+    });
+  try {
+    return await run();
+  } catch (error) {
+    if (!/LF would be replaced by CRLF/.test((error as Error).message)) throw error;
+    if (!(await haveOneLineEnd(folder, paths))) throw error;
+    return run([...(options.configuration ?? []), keepsLineFeeds]);
+  }
+};
+
+/**
+ * Models are written with LF. Told to guard line ends, git refuses such files where it checks out others: it can't give
+ * back a file that has both kinds. One that has only LF is kept as it is.
+ */
+export const keepsLineFeeds = 'core.safecrlf=false';
+
+const haveOneLineEnd = async (folder: string, paths: readonly string[]): Promise<boolean> => {
+  for (const path of paths) {
+    const bytes = await readFile(join(folder, path)).catch((error: NodeJS.ErrnoException) =>
+      error.code === 'ENOENT' ? Buffer.of() : undefined,
+    );
+    if (!bytes || bytes.includes('\r')) return false;
+  }
+  return true;
 };
 
 const readsPathsFromInput: ReadonlySet<string> = new Set(['add', 'commit', 'reset', 'checkout', 'rm', 'stash']);

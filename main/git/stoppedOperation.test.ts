@@ -137,3 +137,21 @@ test('undoing a merge keeps what was staged beside it', async () => {
   expect(shop.git('status', '--short').split('\n')).toEqual([' M notes.txt', '?? new.json']);
   expect(read(shop, 'shop.json')).toBe('mine');
 });
+
+test('a rebase goes on over what git solves as the person has solved it before', async () => {
+  using shop = createMeeting();
+  const repositoryFolderPath = shop.folder;
+  shop.git('config', 'rerere.enabled', 'true');
+  shop.git('config', 'rerere.autoUpdate', 'true');
+  const rebase = () => expect(() => shop.git('rebase', 'main', 'feature')).toThrow();
+  const resolve = () => request('git:resolveConflicts', { repositoryFolderPath, mergeType: 'keepLocalChanges' });
+  const tip = shop.git('rev-parse', 'feature');
+  rebase();
+  await resolve();
+  await resolve();
+  shop.git('reset', '--quiet', '--hard', tip);
+
+  rebase();
+  expect((await resolve()).error).toBeUndefined();
+  expect(shop.git('log', '--format=%s', 'feature').split('\n')).toEqual(['My types', 'My shop', 'Theirs', 'First']);
+});
