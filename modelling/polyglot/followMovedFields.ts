@@ -4,16 +4,21 @@ import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { omit, pick } from '../../model/objects.ts';
+import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { findEntity, followToEntity } from '../edits/moveField.ts';
 import { indexFields } from '../fieldIndex.ts';
 import { filterRedundantReferenceDiff, updateReferenceDiffByPath } from '../references/editDiff.ts';
-import { isReference } from '../navigation.ts';
+import {
+  getDefinitionByReferenceWithoutReferenceDiffResolving,
+  getModelDefinitionReferenceDiff,
+  isReference,
+} from '../navigation.ts';
 import { getNotDuplicatedValues } from '../references/differentValues.ts';
 import { rewriteIds } from '../paths/rewritePaths.ts';
 import { getUpdatedFieldDiff, isHeldOtherwise, pairHeldFields } from './followDefinition.ts';
 import type { Surroundings } from './followers.ts';
-import { changeObjects, findFollowers, type ObjectDefinition } from './links.ts';
+import { changeObjects, findFollowers, getOriginId, type ObjectDefinition } from './links.ts';
 import { mapIdPaths } from './mapIdPaths.ts';
 
 /** Definitions as they were and as they are now. */
@@ -50,7 +55,7 @@ export const followMovedFields = ({ target, model }: ModelOfTarget, before: Mode
   }
   const carried = changeObjects(model, (objects) => mapList(objects, (object) => carrying.get(object.id) ?? object));
 
-  return leadToMoved(carried, moves);
+  return leadToMoved(keepShared(carried, before, moves), moves);
 };
 
 interface Place {
@@ -144,6 +149,35 @@ const leadBelow = ({ was, now, idMap }: Move, below: IdPath): IdPath => {
 
   const inside = isReference(was.field) && below[0] === was.field.ref ? below.slice(1) : below;
   return [...(isReference(now.field) && now.field.ref ? [now.field.ref] : []), ...rewriteIds(inside, idMap)];
+};
+
+/** What this model says of a definition was shown wherever that is used, and stays where its content is now. */
+const keepShared = (model: Model, before: Model, moves: readonly Move[]): Model => {
+  const shared = moves.flatMap((move) => {
+    const difference = findSharedDifference(before, move);
+    return difference ? { ...move, difference } : [];
+  });
+  if (shared.length === 0) return model;
+
+  const former = findFollowers(before);
+  const byDefinition = Map.groupBy(shared, ({ now }) => now.definition.id);
+  const keep = (object: TreeItem): TreeItem =>
+    (byDefinition.get(getOriginId(object) ?? '') ?? []).reduce((changed, { was, now, difference }) => {
+      const earlier = indexById(former.get(was.definition.id)).get(object.id);
+      // Differences of its own were shown in the place of these.
+      const hasOwn = !earlier || findDifference(earlier, was)?.['referenceDiff'] !== undefined;
+      return hasOwn ? changed : withDifference(changed, now, difference);
+    }, object);
+  return changeObjects(model, (objects) => mapList(objects, keep));
+};
+
+const findSharedDifference = (before: Model, { was, now, idMap }: Move): ReferenceDiff | undefined => {
+  const definition =
+    idMap && isReference(was.field) && !isReference(now.field)
+      ? getDefinitionByReferenceWithoutReferenceDiffResolving(was.field, before)
+      : undefined;
+  const shared = definition && getModelDefinitionReferenceDiff(before, definition);
+  return shared?.properties && replaceIdsByMap(idMap ?? {}, pick(shared, ['properties']));
 };
 
 const leadToMoved = (model: Model, moves: readonly Move[]): Model => {

@@ -120,3 +120,28 @@ test('what was said inside of a condition stays when the source changes anything
 
   expect(getChildren(updated.model, at)).toMatchObject([{ name: 'vip', description: 'ours' }]);
 });
+
+test('what was said of a definition stays where the source has its content now', () => {
+  const { model } = takeFrom({ target, model: getEmptyModel(target) });
+  const block = [model.id, model.definitions!.id, model.definitions!.properties![0]!.id];
+  const edited = changeChildren(model, block, ([street]) => [{ ...street!, description: 'ours' }]);
+  const [customers, orders] = polyglotShop.collections!;
+  const home: Field = {
+    id: 'home',
+    name: 'home',
+    type: 'document',
+    childType: 'object',
+    properties: [createStreet('lane')],
+  };
+  const polyglotModel: Model = {
+    ...polyglotShop,
+    collections: [{ ...customers!, properties: customers!.properties!.with(2, home) }, orders!],
+    definitions: { ...polyglotShop.definitions!, properties: [] },
+  };
+  const updated = takeFrom({ target, model: edited, polyglotModel }).model;
+
+  expect(updated.definitions?.properties).toEqual([]);
+  expect(getChildren(updated, [updated.collections![0]!.id, 'customers', 'home'])).toMatchObject([
+    { id: 'lane', description: 'ours' },
+  ]);
+});
