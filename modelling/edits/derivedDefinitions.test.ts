@@ -5,6 +5,7 @@ import type { IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { polyglotShop, takeFrom, text } from '../../testing/polyglotShop.ts';
 import { getEmptyModel } from '../items/newEntities.ts';
+import { breakAllLinks } from '../polyglot/breakLink.ts';
 import { findDefinitionPlace } from './derivedDefinitions.ts';
 import { changeChildren, findChild, getChildren } from './fieldTree.ts';
 import { withoutField } from './withoutField.ts';
@@ -102,6 +103,8 @@ test('a field can be changed below a definition that refers to another one, whic
   const changed = change(home, 'ours');
   expect(getChildren(changed, home)).toMatchObject([{ name: 'street', description: 'ours' }]);
   expect(change([...home, 'place', 'site', 'address'], 'ours')).toEqual(changed);
+  const alone = breakAllLinks({ target, model: changed });
+  expect(getChildren(alone, [home[0]!, 'home'])).toMatchObject([{ name: 'street', description: 'ours' }]);
   // The source goes there directly now.
   const collections = [{ ...customers!, properties: [refer('home', 'address')] }, orders!];
   const updated = takeFrom({ target, model: changed, polyglotModel: { ...polyglotModel, collections } }).model;

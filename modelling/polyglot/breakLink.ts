@@ -9,6 +9,7 @@ import { listAdded, resolveDiffOfTree } from '../../model/referenceDiff.ts';
 import { collectIds, replaceIdsByMap } from '../../model/replaceIds.ts';
 import { checkAllNames } from '../checks/checkAllNames.ts';
 import { describeWithReference } from '../convert/references.ts';
+import { findChild } from '../edits/fieldTree.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { replaceReferenceByAttributes } from '../edits/referenceUse.ts';
 import { getName } from '../items/idToNames.ts';
@@ -191,7 +192,15 @@ const replaceDiffering = ({ target, model }: ModelOfTarget): Model => {
   ].filter(({ reference }) => hasLostDifferences(reference));
   if (differing.length === 0) return model;
 
-  const replaced = differing.reduce((changed, { path }) => replaceReferenceByAttributes(target, changed, path), model);
+  // A definition may refer to another one. Then its content is a reference, and has the differences.
+  const replace = (changed: Model, path: IdPath, passed: readonly unknown[] = []): Model => {
+    const replaced = replaceReferenceByAttributes(target, changed, path);
+    const content = findChild(replaced, path);
+    return content && hasLostDifferences(content) && !passed.includes(content.ref)
+      ? replace(replaced, path, [...passed, content.ref])
+      : replaced;
+  };
+  const replaced = differing.reduce((changed, { path }) => replace(changed, path), model);
   const ended = mapFields(replaced, (field) => (hasLostDifferences(field) ? omit(field, ['referenceDiff']) : field));
   return followInReferences(ended);
 };
