@@ -107,9 +107,10 @@ test('after a kill, the next start offers what no file has', async () => {
     const now = performance.now.bind(performance);
     performance.now = () => now() + 60_000;
   });
+  // Beside the backup lies where the model came from.
   await expect
     .poll(() => existsSync(pathOf('settings/backups')) && readdirSync(pathOf('settings/backups')))
-    .toHaveLength(1);
+    .toHaveLength(2);
   const isGone = new Promise<void>((resolve) => application.browser!.onExit(resolve));
   process.kill(application.browser!.processId!, 'SIGKILL');
   await isGone;
