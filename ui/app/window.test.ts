@@ -117,6 +117,10 @@ test('fields are added one after another by keyboard alone, in the tree and in t
   await page.waitForSelector('.objectBrowser-place .tree-row:focus');
   expect(await countFields()).toBe(before + 1);
 
+  await page.focus('.objectBrowser-place .tree-row[title="Relationships"]');
+  await press('Delete');
+  expect(await countFields()).toBe(before + 1);
+
   await page.focus(rowOf('customers'));
   await press('Enter');
   await page.waitForSelector('.diagram-page [role="treeitem"][aria-label^="first_seen,"]');

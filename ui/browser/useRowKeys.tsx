@@ -63,7 +63,8 @@ export const useRowKeys = ({ index, go }: CurrentRow, { getPageSize }: RowWindow
     else if (event.key === ' ' && row.selection) dispatch(selectRow(row.selection, event.ctrlKey ? 'toggle' : 'one'));
     else if (event.key === 'F2' && canBeRenamed(getState(), row.selection)) dispatch(rowNameEdited(row.key));
     else if (isTyped) type(event);
-    else return;
+    // On a heading, it would delete what is still selected elsewhere.
+    else if (event.key !== 'Delete' || row.selection) return;
     event.preventDefault();
   };
 };
