@@ -10,6 +10,7 @@ import { definitionBlocks, itemLists } from '../../model/modelParts.ts';
 import { omit, ownValue, textOrEmpty } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
+import { isUsed } from '../../modelling/external/unusedDefinitions.ts';
 import { getObjectName, type NameKind } from '../../modelling/labels/objectName.ts';
 import { getModelSources } from '../../modelling/lineage/sources.ts';
 import { isReference } from '../../modelling/navigation.ts';
@@ -79,7 +80,7 @@ function* pairByNames(left: Model, right: Model, pairing: Required<Pairing>): Sl
     const withUser =
       (keyOf: KeyOf): KeyOf =>
       (item, idOf) =>
-        `${users.get(item.id) ?? isUsed(item)} ${keyOf(item, idOf)}`;
+        `${users.get(item.id) ?? isUsed(item as Definition)} ${keyOf(item, idOf)}`;
     for (const keyOf of [({ id }: TreeItem) => id, withUser(inFile), inFile, withUser(ofKind), ofKind]) {
       yield* pairList(own.properties, other.properties, { ...pairing, keyOf });
     }
@@ -121,8 +122,6 @@ const nameUsers = (model: Model, displayName: NameKind): ReadonlyMap<Id, string>
   }
   return users;
 };
-
-const isUsed = (item: TreeItem): boolean => Boolean((item as Definition).definitionRefs?.length);
 
 /** By what an object is found. The ids in it are those of the left model. */
 export type KeyOf = (item: TreeItem, idOf: (id: unknown) => string) => string;
