@@ -35,10 +35,6 @@ export const continueOperation = async (
     }
   } catch (error) {
     const { mergeConflicts, isMergeInProgress } = await getStatus(repository);
-    // Told to, git solves a conflict as the person has solved it before, and stops all the same.
-    if (mergeConflicts.length === 0 && /^Staged '.*' using previous resolution/m.test((error as Error).message)) {
-      return continueOperation(repository, { isUnasked });
-    }
     if (mergeConflicts.length === 0) throw await explainRefusal(repository, error as Error, commitMessage);
     const conflicts = { mergeConflicts, isMergeInProgress };
     if (unsolved.length === 0) return { conflicts };

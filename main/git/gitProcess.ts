@@ -104,6 +104,8 @@ const plainConfiguration = [
   'log.follow=false',
   'i18n.logOutputEncoding=UTF-8',
   'i18n.commitEncoding=UTF-8',
+  // What git solves as it was solved before would be told as an error. As a conflict, it only has to be confirmed.
+  'rerere.autoUpdate=false',
 ];
 
 /**

@@ -138,20 +138,29 @@ test('undoing a merge keeps what was staged beside it', async () => {
   expect(read(shop, 'shop.json')).toBe('mine');
 });
 
-test('a rebase goes on over what git solves as the person has solved it before', async () => {
+test('what git solves as the person has solved it before is told as a conflict, and only has to be confirmed', async () => {
   using shop = createMeeting();
   const repositoryFolderPath = shop.folder;
   shop.git('config', 'rerere.enabled', 'true');
   shop.git('config', 'rerere.autoUpdate', 'true');
-  const rebase = () => expect(() => shop.git('rebase', 'main', 'feature')).toThrow();
-  const resolve = () => request('git:resolveConflicts', { repositoryFolderPath, mergeType: 'keepLocalChanges' });
   const tip = shop.git('rev-parse', 'feature');
+  const rebase = () => expect(() => shop.git('rebase', 'main', 'feature')).toThrow();
+  const resolve = (mergeType: 'keepLocalChanges' | 'markAsResolved') =>
+    request('git:resolveConflicts', { repositoryFolderPath, mergeType });
   rebase();
-  await resolve();
-  await resolve();
+  await resolve('keepLocalChanges');
+  await resolve('keepLocalChanges');
   shop.git('reset', '--quiet', '--hard', tip);
 
   rebase();
-  expect((await resolve()).error).toBeUndefined();
+  expect(await resolve('markAsResolved')).toMatchObject({ mergeConflicts: [{ filePath: 'types.json' }] });
+  expect((await resolve('markAsResolved')).error).toBeUndefined();
   expect(shop.git('log', '--format=%s', 'feature').split('\n')).toEqual(['My types', 'My shop', 'Theirs', 'First']);
+
+  shop.git('checkout', '--quiet', 'main');
+  shop.git('branch', '--force', 'feature', tip);
+  const merge = await request('git:mergeBranch', { repositoryFolderPath, sourceBranch: 'feature' });
+  expect(merge.mergeConflicts).toMatchObject([{ filePath: 'shop.json' }, { filePath: 'types.json' }]);
+  expect((await resolve('markAsResolved')).error).toBeUndefined();
+  expect([read(shop, 'shop.json'), shop.git('status', '--short', '--branch')]).toEqual(['mine', '## main']);
 });
