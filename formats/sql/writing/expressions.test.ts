@@ -22,6 +22,7 @@ test.each([
   ["N'it''s'", 'string', "<it's>"],
   ['(none)', 'string', '<(none)>'],
   ['CURRENT_TIMESTAMP', 'string', 'CURRENT_TIMESTAMP'],
+  ['CURRENT TIMESTAMP', 'date', 'CURRENT TIMESTAMP'],
   ["CONCAT('a;', [dbo].[f]())", 'string', "CONCAT('a;', [dbo].[f]())"],
   ['NEXT VALUE FOR [s].[next]', 'numeric', 'NEXT VALUE FOR [s].[next]'],
   ["(now() AT TIME ZONE 'utc')", 'string', "(now() AT TIME ZONE 'utc')"],

@@ -86,7 +86,7 @@ const isExpression = (text: string, family: string): boolean => {
 };
 
 const constants =
-  'CURRENT_(?:DATE|TIME|TIMESTAMP|USER)|LOCALTIME(?:STAMP)?|(?:SESSION|SYSTEM)_USER|SYSDATE|SYSTIMESTAMP';
+  'CURRENT[ _](?:DATE|TIME|TIMESTAMP|USER)|LOCALTIME(?:STAMP)?|(?:SESSION|SYSTEM)_USER|SYSDATE|SYSTIMESTAMP';
 const withoutArguments = new RegExp(String.raw`^(?:NULL|${constants}|NEXT VALUE FOR [\w.]+|[\w.]+\.NEXTVAL)$`, 'i');
 
 /** `GETDATE() + 1`, `now() AT TIME ZONE 'utc'`, `CASE WHEN … END`. In brackets, nothing in it can end the statement. */

@@ -22,7 +22,8 @@ test.each([
 test('a command of SQL*Plus takes its line, where a statement can begin', () => {
   const script = `REM it's a comment
 Prompt Creating; it's...
-SET ECHO OFF
+SET ECHO OFF -
+  FEEDBACK OFF
 EXEC dbms_stats.gather( -
   'HR');
 @create.sql
@@ -37,7 +38,7 @@ BEGIN
   rem := 2;
 END;`;
   expect(readTexts(script).join('|')).toBe(
-    "Prompt Creating; it's...|SET ECHO OFF|EXEC dbms_stats.gather( -\n  'HR');|@create.sql|CREATE|SEQUENCE|s|START|WITH|207|;|" +
+    "Prompt Creating; it's...|SET ECHO OFF -\n  FEEDBACK OFF|EXEC dbms_stats.gather( -\n  'HR');|@create.sql|CREATE|SEQUENCE|s|START|WITH|207|;|" +
       'CREATE|TABLE|t|(|rem|NUMBER|,|prompt|NUMBER|)|/|BEGIN|prompt|:=|1|;|rem|:=|2|;|END|;',
   );
 });

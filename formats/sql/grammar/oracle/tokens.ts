@@ -29,7 +29,8 @@ const readSetting = (at: number, { script, first }: Place) => {
   return end ? { type: P.SQL_PLUS_LINE, end } : undefined;
 };
 
-const setting = /set[ \t]{1,99}(?!(?:role|transaction|constraints?)\s)\w+[ \t]+(?=[^\s;])(?:'[^'\r\n]*'|[^;\r\n])*/iy;
+const setting =
+  /set[ \t]{1,99}(?!(?:role|transaction|constraints?)\s)\w+[ \t]+(?=[^\s;])(?:'[^'\r\n]*'|[ \t]-[ \t]*\r?\n|[^;\r\n])*/iy;
 
 /** `CREATE SCHEMA AUTHORIZATION hr CREATE TABLE … GRANT …;` has several statements, and only the last one an end. */
 const followSchemas = () => {
