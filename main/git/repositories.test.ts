@@ -189,6 +189,13 @@ test('a model is committed and stashed where git guards line ends, and a file wi
   expect((await request('git:stashFiles', { repositoryFolderPath, filePaths: ['shop.json'] })).error).toBeUndefined();
   expect(shop.git('show', 'stash:shop.json')).toBe('1');
   expect(shop.git('show', 'HEAD:shop.json')).toBe('1\n2');
+
+  shop.write({ 'shop.json': '3\n', 'new.json': '3\n', 'notes.txt': '1\r\n2\n' });
+  const stashAll = () => request('git:stashFiles', { repositoryFolderPath });
+  expect((await stashAll()).error).toBeDefined();
+  shop.write({ 'notes.txt': '1\r\n2\r\n' });
+  expect((await stashAll()).error).toBeUndefined();
+  expect([shop.git('show', 'stash:shop.json'), shop.git('status', '--short')]).toEqual(['3', '']);
 });
 
 test('stashing what only an inner repository has changed is told to have done nothing', async () => {

@@ -113,35 +113,15 @@ export const runCommand = async (
   const { args, paths } = command;
   if (!paths) return git(args, options);
   if (!readsPathsFromInput.has(args[0] ?? '')) return runInPortions(git, { args, paths });
-  const run = (configuration = options.configuration) =>
-    git([...args, '--pathspec-from-file=-', '--pathspec-file-nul'], {
-      ...options,
-      configuration,
-      input: paths.join('\0'),
-    });
-  try {
-    return await run();
-  } catch (error) {
-    if (!/LF would be replaced by CRLF/.test((error as Error).message)) throw error;
-    if (!(await haveOneLineEnd(folder, paths))) throw error;
-    return run([...(options.configuration ?? []), keepsLineFeeds]);
-  }
-};
-
-/**
- * Models are written with LF. Told to guard line ends, git refuses such files where it checks out others: it can't give
- * back a file that has both kinds. One that has only LF is kept as it is.
- */
-export const keepsLineFeeds = 'core.safecrlf=false';
-
-const haveOneLineEnd = async (folder: string, paths: readonly string[]): Promise<boolean> => {
-  for (const path of paths) {
-    const bytes = await readFile(join(folder, path)).catch((error: NodeJS.ErrnoException) =>
-      error.code === 'ENOENT' ? Buffer.of() : undefined,
-    );
-    if (!bytes || bytes.includes('\r')) return false;
-  }
-  return true;
+  return acceptLineFeeds(folder, {
+    listPaths: () => paths,
+    run: (configuration) =>
+      git([...args, '--pathspec-from-file=-', '--pathspec-file-nul'], {
+        ...options,
+        configuration: [...(options.configuration ?? []), ...configuration],
+        input: paths.join('\0'),
+      }),
+  });
 };
 
 const readsPathsFromInput: ReadonlySet<string> = new Set(['add', 'commit', 'reset', 'checkout', 'rm', 'stash']);
@@ -158,6 +138,40 @@ const runInPortions = async (git: Repository['git'], { args, paths }: Required<G
     [portion, length] = [[], 0];
   }
   return output;
+};
+
+interface Accepting<Result> {
+  readonly listPaths: () => readonly string[] | Promise<readonly string[]>;
+  readonly run: (configuration: readonly string[]) => Promise<Result>;
+}
+
+/**
+ * Models are written with LF. Told to guard line ends, git refuses such files where it checks out others: it can't give
+ * back a file that has both kinds. Where each has one kind, nothing is lost.
+ */
+export const acceptLineFeeds = async <Result>(
+  folder: string,
+  { listPaths, run }: Accepting<Result>,
+): Promise<Result> => {
+  try {
+    return await run([]);
+  } catch (error) {
+    const isGuarded = /LF would be replaced by CRLF/.test((error as Error).message);
+    if (!isGuarded || !(await haveOneLineEnd(folder, await listPaths()))) throw error;
+    return run([keepsLineFeeds]);
+  }
+};
+
+export const keepsLineFeeds = 'core.safecrlf=false';
+
+const haveOneLineEnd = async (folder: string, paths: readonly string[]): Promise<boolean> => {
+  for (const path of paths) {
+    const text = await readFile(join(folder, path), 'latin1').catch((error: NodeJS.ErrnoException) =>
+      error.code === 'ENOENT' ? '' : undefined,
+    );
+    if (text === undefined || (text.includes('\r\n') && /(^|[^\r])\n/.test(text))) return false;
+  }
+  return true;
 };
 
 /** Of output that was asked for with "-z". */

@@ -4,7 +4,7 @@ import type { ChainAnswer, Stash } from '../../common/git/records.ts';
 import type { RequestOf } from '../../common/messages/channels.ts';
 import { performSteps, runStep } from './actionChain.ts';
 import { checkOnlyNamedFilesGo } from './preventLoss.ts';
-import { findObject, type Repository } from './repository.ts';
+import { acceptLineFeeds, findObject, splitAtNul, type Repository } from './repository.ts';
 import { stageFiles, withEmptyStage } from './stage.ts';
 
 export const getStashes = async ({ git }: Repository): Promise<readonly Stash[]> =>
@@ -56,7 +56,12 @@ const stashAll = async (repository: Repository, step: GitStep): Promise<undefine
   // Waits until no other program holds the index, or says that one does: stashing would fail without a word.
   await repository.git(['update-index', '--force-write-index']);
   // To take new files out of the folder, git itself uses a pattern that means all.
-  await runStep(repository, step, { environment: { GIT_LITERAL_PATHSPECS: '0' } });
+  const environment = { GIT_LITERAL_PATHSPECS: '0' };
+  const changed = ['ls-files', '--modified', '--others', '--exclude-standard', '-z'];
+  await acceptLineFeeds(repository.folder, {
+    listPaths: async () => splitAtNul(await repository.git(changed)),
+    run: (configuration) => runStep(repository, step, { environment, configuration }),
+  });
 };
 
 /**
