@@ -2,6 +2,7 @@ import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
+import { textOrEmpty } from '../../model/objects.ts';
 import { getShownItem } from '../../modelling/edits/shownItems.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { readList } from './cellText.ts';
@@ -142,7 +143,8 @@ export const createSheetReader = (
     findNamesakes: ({ cells }) => {
       const [name, container] = [nameColumnOfSheet, findColumn('bucketId')].map((column) => textAt(cells, column));
       if (!name || textAt(cells, idColumn)) return [];
-      if (!attributeSheets.has(sheet)) return findObjectsByName(source.model, sheet, { name, container });
+      const wasContainer = (id: Id): boolean => writtenRows.has(markName(id, 'entityName', container ?? ''));
+      if (!attributeSheets.has(sheet)) return findObjectsByName(source.model, sheet, { name, container, wasContainer });
       const { ownerName, ownerId } = readOwner(cells);
       return ownerName && !ownerId ? [] : findFieldsByPath(source, sheet, { path: name, ownerId }, wasCalled);
     },
@@ -257,17 +259,26 @@ const toComparable = (cell: Cell): string => {
   return typeof cell === 'string' ? cell.replaceAll('\r\n', '\n').replaceAll('\r', '\n') : String(cell);
 };
 
+interface ObjectOfRow {
+  readonly name: string;
+  readonly container: string | undefined;
+  /** Whether the container with this id was called so when the workbook was written. */
+  readonly wasContainer: (id: Id) => boolean;
+}
+
 const findObjectsByName = (
   model: Model,
   sheet: ModelSheet,
-  { name, container }: { readonly name: string; readonly container: string | undefined },
+  { name, container, wasContainer }: ObjectOfRow,
 ): readonly Id[] => {
   const list = objectLists[sheet];
   if (!list) return [];
   const { byName } = getObjectNames(model, list);
   const called = byName.get(name) ?? [];
-  const own = byName.get(`${container}/${name}`) ?? [];
   const objects = indexById<TreeItem>(model[list]);
+  const own =
+    byName.get(`${container}/${name}`) ??
+    called.filter((id) => wasContainer(textOrEmpty(objects.get(id)?.['bucketId'])));
   const isCalled = (id: Id): boolean => {
     const object = objects.get(id);
     return object !== undefined && getName(getShownItem(model, object)) === name;

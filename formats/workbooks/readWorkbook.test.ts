@@ -457,6 +457,21 @@ test('a workbook that gave new names can be imported again, though other cells h
   expect(again.model).toBe(model);
 });
 
+test('a new entity of a container that gets another name comes once, though one elsewhere is called like it', () => {
+  const archive = { id: 'archive', name: 'archive', collectionIds: ['old'] };
+  const old = { ...shop.collections![1]!, id: 'old', collectionName: 'bills', bucketId: 'archive' };
+  const before = { ...shop, buckets: [...shop.buckets!, archive], collections: [...shop.collections!, old] };
+  const book = edit(writeBook(target, before), {
+    'Databases/Database name/2': 'shop',
+    'Collections/Collection name/5': 'bills',
+    'Collections/Database/5': 'sales',
+  });
+  const { writtenRows } = readInformation(book.get(informationSheet)!);
+  const { model } = readBook(target, before, book, { writtenRows });
+  expect(model.collections?.map(({ bucketId }) => bucketId)).toEqual(['sales', 'sales', 'archive', 'sales']);
+  expect(readBook(target, model, book, { writtenRows }).model).toBe(model);
+});
+
 test('a field that got another type keeps what that brings when the same workbook comes again', async () => {
   const before = await modelOfDdl('CREATE TABLE t (a varchar(max), b int, c varchar(9));');
   const types = Object.entries({ 2: 'decimal', 3: 'varchar', 4: 'int' });
