@@ -53,7 +53,7 @@ export const createOutput = (logLevel: number): Output => {
     fail: async (error, command) => {
       const { title = '', message } = toPlainError(error) as { readonly title?: string; readonly message: string };
       // Loaded only here: a command that succeeds starts faster without them.
-      const { explainSystemErrors } = await import('./systemErrors.ts');
+      const { explainSystemErrors } = await import('../../common/systemErrors.ts');
       if (logLevel > 1 && message) {
         print(process.stderr, `${title.replace(/\S$/, '$&: ')}${explainSystemErrors(message)}`);
       }

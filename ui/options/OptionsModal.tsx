@@ -6,7 +6,7 @@ import { Modal } from '../frame/dialogs/Modal.tsx';
 import { ModalButtons } from '../frame/dialogs/ModalButtons.tsx';
 import { UnsavedButtons } from '../frame/dialogs/UnsavedButtons.tsx';
 import { useLeaving } from '../frame/dialogs/useLeaving.tsx';
-import { reportError } from '../frame/errors/reportError.ts';
+import { reportLostSettings } from '../frame/errors/reportLostSettings.ts';
 import { useWindowDispatch, useWindowState, useWindowStore } from '../frame/hooks.tsx';
 import type { OptionsPage } from '../frame/optionsDialog.ts';
 import { Icon } from '../look/Icon.tsx';
@@ -65,9 +65,7 @@ export const OptionsModal = ({ request, onAnswer }: DialogProps<{ readonly page:
   const apply = () => {
     if (problem) return;
     onAnswer();
-    dispatch(applyOptions(draft)).catch((error: unknown) =>
-      dispatch(reportError(error, wordsOf('MODAL_WINDOW___ERROR_SETTINGS_SAVE'))),
-    );
+    dispatch(applyOptions(draft)).catch((error: unknown) => dispatch(reportLostSettings(error)));
   };
 
   return (

@@ -2,8 +2,7 @@ import type { Feature } from '../frame/feature.ts';
 import { isEqual } from '../../common/records.ts';
 import { changeNamingConventionTarget } from '../editing/names/namingConvention.ts';
 import { fitToShownNames } from '../editing/names/shownNames.ts';
-import { getText } from '../../config/texts/getText.ts';
-import { reportError } from '../frame/errors/reportError.ts';
+import { reportLostSettings } from '../frame/errors/reportLostSettings.ts';
 import { hangOn } from '../frame/hook.ts';
 import { modelShown } from '../lifecycle/hooks.ts';
 import { isModelOpen } from '../frame/activity.ts';
@@ -20,7 +19,7 @@ export const optionsFeature: Feature = {
       const { error } = getState().settingsFailure;
       if (!error) return;
       stop();
-      void dispatch(reportError(error, getText(undefined, 'MODAL_WINDOW___ERROR_SETTINGS_SAVE')));
+      void dispatch(reportLostSettings(error));
     });
     followSettings(host.main, (settings) => {
       const before = getState().targetOptions;

@@ -25,6 +25,7 @@ import { getConfigStructureByItemAndCategory } from '../../config/levels/itemPro
 import { getTarget } from '../store/targets.ts';
 import { applyOptions } from './applyOptions.ts';
 import { createDraft, readPercent, validateOptions, type OptionsDraft } from './draft.ts';
+import { changeGeneralOptions } from '../store/options.ts';
 import { optionsFeature } from './feature.ts';
 import { readSharedNaming } from './namingFiles.ts';
 
@@ -215,4 +216,16 @@ test.each([
   writeFileSync(path, readFileSync(path, 'utf8').replace(/^\/\/(?! \w)/gm, ''));
   await prepare();
   expect(await hasSteward()).toBe(true);
+});
+
+test('where settings can’t be written, the window says why, once, and sends nobody to the helpdesk', async () => {
+  const settings = openSettings(join(import.meta.filename, 'settings'));
+  const store = await openNodeWindow(createMainProcess({ settings }));
+  store.dispatch((_dispatch, _getState, { host }) => optionsFeature.start?.({ host, store }));
+  store.dispatch(changeGeneralOptions({ autoSave: true }));
+  await expect
+    .poll(() => store.getState().dialogs.map(({ request }) => request))
+    .toMatchObject([
+      { message: expect.stringContaining('A file is in the place of a folder'), buttons: { close: 'Close' } },
+    ]);
 });
