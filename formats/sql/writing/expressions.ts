@@ -60,14 +60,14 @@ export const asDefault = (text: string): string =>
     ? `'${text.replaceAll("'", "''")}'`
     : text;
 
-/** What is left when its texts and names in quotes are taken for one letter each. Nothing where they may hide a statement. */
-const getCode = (text: string, letterOfTexts = 'x'): string | undefined => {
+/** What is left when its texts and names in quotes are taken for one sign each. Nothing where they may hide a statement. */
+const getCode = (text: string): string | undefined => {
   // Looking for the end of each bracket takes the square of its length.
   if (text.length > 20_000) return undefined;
   const code = text.replace(opaque, (found) => {
     // Square brackets quote in one dialect only: in the others, what is in them counts.
     if (/^[-/]|^\[.*[^\w\s[\]]/s.test(found)) return ';';
-    return found.startsWith("'") ? letterOfTexts : 'x';
+    return found.startsWith("'") ? '¤' : 'x';
   });
   return hiding.test(code) || text.includes('\\') ? undefined : code;
 };
@@ -79,21 +79,28 @@ const isExpression = (text: string, family: string): boolean => {
   const code = getCode(text);
   if (code === undefined) return false;
 
-  // One call, or one pair of brackets, and nothing behind it.
-  const [, name, inside = ')'] = /^([\w.]*)\((.*)\)(?:::\w+)?$/s.exec(code) ?? [];
-  const isCall = isBalanced(inside) && (Boolean(name) || family !== 'string');
+  // One call, or one pair of brackets, and nothing behind it but another type.
+  const uncast = code.replace(cast, '');
+  const [, name, inside = ')'] = /^([\w.]*)\((.*)\)$/s.exec(uncast) ?? [];
+  const isCall = isBalanced(inside) && (Boolean(name) || family !== 'string' || uncast !== code);
   return isCall || withoutArguments.test(code) || (family === 'binary' && /^0x[\da-f]*$/i.test(code));
 };
 
+/** PostgreSQL writes `(now())::timestamp without time zone`. */
+const cast = /(?:::\w+(?: varying| precision| with(?:out)? time zone)?(?:\(\d+\))?)+$/i;
+
 const constants =
   'CURRENT[ _](?:DATE|TIME|TIMESTAMP|USER)|LOCALTIME(?:STAMP)?|(?:SESSION|SYSTEM)_USER|SYSDATE|SYSTIMESTAMP';
-const withoutArguments = new RegExp(String.raw`^(?:NULL|${constants}|NEXT VALUE FOR [\w.]+|[\w.]+\.NEXTVAL)$`, 'i');
+const withoutArguments = new RegExp(
+  String.raw`^(?:NULL|${constants}|(?:DATE|TIMESTAMP) ?¤|NEXT VALUE FOR [\w.]+|[\w.]+\.NEXTVAL)$`,
+  'i',
+);
 
 /** `GETDATE() + 1`, `now() AT TIME ZONE 'utc'`, `CASE WHEN … END`. In brackets, nothing in it can end the statement. */
 const isCompound = (text: string): boolean => {
   // Nobody writes such a long one, and the search below would take its time.
   if (text.length > 4000) return false;
-  const code = getCode(withoutEnclosingBrackets(text), '¤');
+  const code = getCode(withoutEnclosingBrackets(text));
   if (code === undefined || !isBalanced(code)) return false;
 
   let flat = code;
