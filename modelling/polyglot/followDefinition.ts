@@ -2,7 +2,7 @@ import { isEqual } from '../../common/records.ts';
 import { checkDependency } from '../../config/descriptors/checkDependency.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { Field, ReferenceDiff, ReferenceDiffEntry, TreeItem } from '../../model/field.ts';
-import type { Id, IdMap } from '../../model/ids.ts';
+import type { Id, IdMap, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
@@ -11,6 +11,7 @@ import { isAddedInReference, isGroup, resolveDiff } from '../../model/referenceD
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { typeKeys } from '../convert/fieldType.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
+import { indexFields } from '../fieldIndex.ts';
 import { getDefaultType } from '../fieldTypes/fieldTypes.ts';
 import { holdsFields } from '../fieldTypes/nesting.ts';
 import { getField } from '../items/newFields.ts';
@@ -20,7 +21,7 @@ import {
   isReference,
 } from '../navigation.ts';
 import { followReferences } from '../references/chains.ts';
-import { filterRedundantReferenceDiff } from '../references/editDiff.ts';
+import { filterRedundantReferenceDiff, updateReferenceDiffByPath } from '../references/editDiff.ts';
 import { mergeOrder } from './mergeThreeWay.ts';
 
 interface Change<Difference, Item> extends ModelOfTarget {
@@ -42,7 +43,7 @@ export const getUpdatedReferenceDiff = <Difference extends ReferenceDiff>(
   if (before && isHeldOtherwise(before, after)) return followHeldFields(change, before);
 
   const { difference } = change;
-  if (isReference(after)) return difference;
+  if (isReference(after)) return followUse(change);
   const { properties: entries, definitions } = difference;
 
   const [old, present] = [indexById(before?.properties), indexById(after.properties)];
@@ -75,6 +76,40 @@ export const getUpdatedReferenceDiff = <Difference extends ReferenceDiff>(
       }),
   };
 };
+
+/** What is said of one use of a definition follows that definition, and its fields to where they are in it now. */
+const followUse = <Difference extends ReferenceDiff>(change: Change<Difference, TreeItem>): Difference => {
+  const { difference, former, model, after } = change;
+  const inside = (difference as TreeItem).referenceDiff;
+  const before = getDefinitionByReferenceWithoutReferenceDiffResolving(change.before ?? after, former);
+  const now = getDefinitionByReferenceWithoutReferenceDiffResolving(after, model);
+  if (!inside || !before || !now) return difference;
+
+  const moved = moveEntries(inside, before, now);
+  const referenceDiff = getUpdatedReferenceDiff({ ...change, difference: moved, before, after: now });
+  return filterRedundantReferenceDiff({ ...difference, referenceDiff } as TreeItem) as Difference;
+};
+
+const moveEntries = (difference: ReferenceDiff, before: TreeItem, after: TreeItem): ReferenceDiff => {
+  if (before === after) return difference;
+
+  const places = indexFields(after);
+  return [...indexFields(before)].reduce((changed, [id, { path }]) => {
+    const now = places.get(id)?.path;
+    const entry = now && now.at(-2) !== path.at(-2) ? findEntry(difference, path.slice(1)) : undefined;
+    if (!now || !entry) return changed;
+
+    const update = <Entry extends ReferenceDiff>(given: Entry): Entry => ({ ...given, ...omit(entry, ['id']) });
+    return updateReferenceDiffByPath({ difference: changed, path: now.slice(1), definition: after, update });
+  }, difference);
+};
+
+/** What was deleted here with its parent stays deleted. */
+export const findEntry = (difference: ReferenceDiff | undefined, path: IdPath): ReferenceDiff | undefined =>
+  path.reduce<ReferenceDiff | undefined>((entry, id) => {
+    if (entry?.referenceDiffDeleted) return { referenceDiffDeleted: true };
+    return entry?.definitions?.id === id ? entry.definitions : indexById(entry?.properties).get(id);
+  }, difference);
 
 /** Says of the fields that the item holds now what was said of those that it held, wherever they were and are kept. */
 const followHeldFields = <Difference extends ReferenceDiff>(

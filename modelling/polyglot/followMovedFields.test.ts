@@ -137,3 +137,46 @@ test('a document that becomes a text in the source holds no fields here either, 
   expect(after.warnings).toEqual([expect.stringContaining('customers.extension')]);
   expect(after.model.collections![0]!.referenceDiff?.properties?.map(({ id }) => id)).toEqual(['customerId']);
 });
+
+const refer = (id: string, ref: string): Field => ({
+  ...text(id),
+  type: 'reference',
+  refType: 'model',
+  ref,
+  refIdPath: ['polyglot', 'block', ref],
+});
+const withContact = (...properties: readonly Field[]): Model => ({
+  ...place([refer('home', 'contact')]),
+  relationships: [],
+  definitions: { ...definitions!, properties },
+});
+
+test.each<[string, Model, IdPath]>([
+  [
+    'a definition of its own',
+    withContact(document('contact', [refer('phone', 'phones')]), { ...phone, id: 'phones' }),
+    ['phone', 'phones'],
+  ],
+  ['another document', withContact(document('contact', [document('work', [phone])])), ['work', 'phone']],
+  [
+    'a definition two references deep',
+    withContact(refer('contact', 'person'), document('person', [phone])),
+    ['person', 'phone'],
+  ],
+])('what is said of one use of a definition stays when a document in that becomes %s', (_, changed, below) => {
+  const polyglotModel = withContact(document('contact', [phone]));
+  const { model } = takeFrom({ target, model: getEmptyModel(target), polyglotModel });
+  const home = [model.collections![0]!.id, 'customers', 'home', 'contact'];
+  const edited = changeChildren(model, [...home, 'phone'], ([number]) => [
+    { ...number!, description: 'ours' },
+    { ...text('extension'), quorvelanMeta: { referenceDiffField: true } },
+  ]);
+
+  const updated = takeFrom({ target, model: edited, polyglotModel: changed });
+  expect(updated.changedIds).toContain(home[0]);
+  expect(getItemByPath(updated.model, [...home, ...below])?.properties).toMatchObject([
+    { name: 'number', description: 'ours' },
+    { name: 'extension' },
+  ]);
+  expect(takeFrom({ target, model: updated.model, polyglotModel }).model.collections).toEqual(edited.collections);
+});

@@ -16,7 +16,7 @@ import {
 } from '../navigation.ts';
 import { getNotDuplicatedValues } from '../references/differentValues.ts';
 import { rewriteIds } from '../paths/rewritePaths.ts';
-import { getUpdatedFieldDiff, isHeldOtherwise, pairHeldFields } from './followDefinition.ts';
+import { findEntry, getUpdatedFieldDiff, isHeldOtherwise, pairHeldFields } from './followDefinition.ts';
 import type { Surroundings } from './followers.ts';
 import { changeObjects, findFollowers, getOriginId, type ObjectDefinition } from './links.ts';
 import { mapIdPaths } from './mapIdPaths.ts';
@@ -135,13 +135,6 @@ const withDifference = (follower: TreeItem, place: Place, difference: ReferenceD
 };
 
 const wordKeys = ['name', 'code', 'description', 'comments'];
-
-/** What was deleted here with its parent stays deleted. */
-const findEntry = (difference: ReferenceDiff | undefined, path: IdPath) =>
-  path.reduce<ReferenceDiff | undefined>((entry, id) => {
-    if (entry?.referenceDiffDeleted) return { referenceDiffDeleted: true };
-    return entry?.definitions?.id === id ? entry.definitions : indexById(entry?.properties).get(id);
-  }, difference);
 
 /** The way to a field passes through the definition that holds it. */
 const leadBelow = ({ was, now, idMap }: Move, below: IdPath): IdPath => {

@@ -16,7 +16,7 @@ import { withoutObjects } from '../edits/withoutObjects.ts';
 import { repairNesting } from '../entities/repairNesting.ts';
 import { getEmptyDefinitions } from '../items/newEntities.ts';
 import { createModelSource, withModelSource } from '../lineage/sources.ts';
-import { createFollower, keepShown, type Surroundings, updateFollower } from './followers.ts';
+import { createFollower, keepShown, type Surroundings, updateFollower, updateUses } from './followers.ts';
 import { followOwnKeys } from './followKeys.ts';
 import { followMovedFields } from './followMovedFields.ts';
 import {
@@ -139,7 +139,12 @@ function* followDefinitions({ keepsShown }: Following, model: Model, plan: Plan)
     const id = getOriginId(object) ?? '';
     const [before, after] = [indexById(old).get(id), indexById(definitions).get(id)];
     if (before && !after) lostIds.add(object.id);
-    if (!before || !after || !plan.changedIds.has(id)) return object;
+    if (!before || !after) return object;
+    if (!plan.changedIds.has(id)) {
+      const updated = keepsShown ? object : updateUses(object, after, around);
+      if (updated !== object) changedIds.add(object.id);
+      return updated;
+    }
 
     changedIds.add(object.id);
     return keepsShown ? keepShown(object, { before, after }) : updateFollower(object, { before, after }, around);

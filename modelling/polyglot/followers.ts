@@ -1,5 +1,5 @@
 import { isEqual } from '../../common/records.ts';
-import type { TreeItem } from '../../model/field.ts';
+import type { ReferenceDiff, TreeItem } from '../../model/field.ts';
 import { getAssociatedId, type Id, type IdPath } from '../../model/ids.ts';
 import { inOrderOf, omit, pick } from '../../model/objects.ts';
 import type { Model } from '../../model/model.ts';
@@ -84,6 +84,18 @@ export const updateFollower = (
   };
   return filterRedundantReferenceDiff(inOrderOf(object, updated));
 };
+
+/** An object whose own definition is as it was: what it says of fields below references follows the definitions of those. */
+export const updateUses = (object: TreeItem, definition: ObjectDefinition, around: Surroundings): TreeItem => {
+  if (!object.referenceDiff || !differsInUses(object.referenceDiff)) return object;
+
+  const { referenceDiff } = updateFollower(object, { before: definition, after: definition }, around);
+  if (isEqual(referenceDiff, object.referenceDiff)) return object;
+  return referenceDiff ? { ...object, referenceDiff } : omit(object, ['referenceDiff']);
+};
+
+const differsInUses = ({ properties = [], definitions, ...values }: ReferenceDiff): boolean =>
+  'referenceDiff' in values || [...properties, ...(definitions ? [definitions] : [])].some(differsInUses);
 
 /** An object that shows with another definition just what it showed with the old one. */
 export const keepShown = (object: TreeItem, { before, after }: DefinitionChange): TreeItem => {
