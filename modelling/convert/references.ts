@@ -15,13 +15,21 @@ import { renewIds } from '../items/duplicate.ts';
 import { getCheckedName } from '../names/uniqueNames.ts';
 import { getEmptyDefinitions } from '../items/newEntities.ts';
 import { getFieldByType } from '../items/newFields.ts';
-import { getDefinitionByReference, isReference } from '../navigation.ts';
+import {
+  getDefinitionByReference,
+  getDefinitionByReferenceWithoutReferenceDiffResolving,
+  isReference,
+} from '../navigation.ts';
 import { findAllReferences } from '../references/allReferences.ts';
 import { definitionOnlyKeys, passedOnMetaKeys, placeKeys, referenceOnlyKeys } from '../references/referenceKeys.ts';
 
 /** A field with the content of its definition, in place of a reference. What the reference says itself wins. */
 export const convertReferenceToAttribute = (target: TargetConfigs, reference: Field, model: Model): Field => {
-  const definition = getDefinitionByReference(reference, model);
+  // Differences of its own are shown in the place of those that the model has for the definition.
+  const getDefinition = reference.referenceDiff
+    ? getDefinitionByReferenceWithoutReferenceDiffResolving
+    : getDefinitionByReference;
+  const definition = getDefinition(reference, model);
 
   return convertReferenceToAttributeByDefinition({ target, reference, definition });
 };

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
 import type { Field } from '../../model/field.ts';
 import { exampleTarget as target } from '../../testing/examplePlugin.ts';
-import { polyglotShop, table, takeFrom } from '../../testing/polyglotShop.ts';
+import { polyglotShop, table, takeFrom, text } from '../../testing/polyglotShop.ts';
 import { changeChildren, getChildren } from '../edits/fieldTree.ts';
+import { replaceReferenceByAttributes } from '../edits/referenceUse.ts';
 import { getEmptyModel } from '../items/newEntities.ts';
 import { findAllReferences } from '../references/allReferences.ts';
 import { breakAllLinks, breakLink } from './breakLink.ts';
@@ -49,4 +50,26 @@ test('an entity of another source goes on using a definition that is the modelâ€
   const own = breakLink({ target, model: using }, getLinks(using)[0]!);
   const address = own.definitions!.properties![0]!;
   expect(getChildren(own, at)).toMatchObject([{ refType: 'model', ref: address.id, refIdPath: { 2: address.id } }]);
+});
+
+test('a use that differs from its definition keeps what it shows where the whole model has deleted a field from that', () => {
+  const address: Field = {
+    id: 'address',
+    name: 'address',
+    type: 'document',
+    properties: [text('street'), text('city')],
+  };
+  const polyglotModel = { ...polyglotShop, definitions: { ...polyglotShop.definitions!, properties: [address] } };
+  const { model } = takeFrom({ target, model: getEmptyModel(target), polyglotModel });
+  const entityId = model.collections![0]!.id;
+  const home = [entityId, 'customers', 'home', 'address'];
+  const described = changeChildren(model, home, ([street, city]) => [{ ...street!, description: 'ours' }, city!]);
+  const { id, properties } = described.definitions!;
+  const shortened = changeChildren(described, [model.id, id, properties![0]!.id, 'address'], ([street]) => [street!]);
+  const shown = [{ name: 'street', description: 'ours' }, { name: 'city' }];
+  expect(getChildren(shortened, home)).toMatchObject(shown);
+
+  const replaced = replaceReferenceByAttributes(target, shortened, home.slice(0, -1));
+  expect(getChildren(replaced, home.slice(0, -1))).toMatchObject(shown);
+  expect(getChildren(breakAllLinks({ target, model: shortened }), [entityId, 'home'])).toMatchObject(shown);
 });

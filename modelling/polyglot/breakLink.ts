@@ -13,10 +13,15 @@ import { findChild } from '../edits/fieldTree.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { replaceReferenceByAttributes } from '../edits/referenceUse.ts';
 import { getName } from '../items/idToNames.ts';
-import { isReference } from '../navigation.ts';
-import { findAllReferences } from '../references/allReferences.ts';
+import {
+  getDefinitionByReferenceWithoutReferenceDiffResolving,
+  getModelDefinitionReferenceDiff,
+  isReference,
+} from '../navigation.ts';
+import { findAllReferences, type FoundReference } from '../references/allReferences.ts';
 import { createRefText } from '../references/definitions.ts';
 import { noteAllUsers } from '../references/noteAllUsers.ts';
+import { resolveEntityReferenceDiff } from '../references/polyglot.ts';
 import { definitionOnlyKeys, placeKeys, referenceOnlyKeys } from '../references/referenceKeys.ts';
 import { linkFields } from '../relationships/fieldLinks.ts';
 import { relationshipsOf } from '../relationships/relationshipsOf.ts';
@@ -40,7 +45,7 @@ export const breakLink = ({ target, model }: ModelOfTarget, link: PolyglotLink):
 
 /** These definitions go, and what followed them has their content for its own. */
 export const takeOver = ({ target, model: linked }: ModelOfTarget, definitions: readonly ObjectDefinition[]): Model => {
-  const model = withEveryModelDefinition(linked, definitions);
+  const model = withEveryModelDefinition(openDifferingUses({ target, model: linked }, definitions), definitions);
   const followers = findFollowers(model);
   const copies = new Map<Id, Copy>();
   const copied = changeObjects(model, (objects) =>
@@ -72,6 +77,24 @@ export const takeOver = ({ target, model: linked }: ModelOfTarget, definitions: 
   const marked = linkFields(replaceDiffering({ target, model: led }), new Set(led.collections?.map(({ id }) => id)));
 
   return checkAllNames(target, noteAllUsers(marked));
+};
+
+/**
+ * A use that differs from its definition shows nothing of how this model differs there. It would as soon as that is the
+ * definition's own content.
+ */
+const openDifferingUses = ({ target, model }: ModelOfTarget, definitions: readonly ObjectDefinition[]): Model => {
+  const isMeant = ({ reference }: FoundReference): boolean => {
+    const { id = '' } =
+      (reference.referenceDiff && getDefinitionByReferenceWithoutReferenceDiffResolving(reference, model)) ?? {};
+    const definition = indexById(definitions).get(id);
+    return definition !== undefined && getModelDefinitionReferenceDiff(model, definition) !== undefined;
+  };
+  const uses = (model.collections ?? []).flatMap((entity) => {
+    const shown = entity.referenceDiff && resolveEntityReferenceDiff({ model, reference: entity });
+    return shown ? findAllReferences(shown, [entity.id]).filter(isMeant) : [];
+  });
+  return uses.reduce((changed, { path }) => replaceReferenceByAttributes(target, changed, path), model);
 };
 
 /** The relationships of an entity that follows no definition any more follow none either. */
