@@ -1,5 +1,15 @@
 import { execFile } from 'node:child_process';
-import { mkdtempSync, readFileSync, rmSync, truncateSync, utimesSync, writeFileSync } from 'node:fs';
+import {
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  renameSync,
+  rmdirSync,
+  rmSync,
+  truncateSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
@@ -58,6 +68,19 @@ test('a damaged key costs what it opened, and no later setting', async () => {
   truncateSync(join(folder, 'settings.key'));
   await openSettings(folder).set('language', 'en');
   expect(openSettings(folder).getAll()).toEqual({ language: 'en' });
+});
+
+test('a key that can’t be read for a while costs nothing', async () => {
+  const key = join(folder, 'settings.key');
+  await openSettings(folder).set('theme', 'dark');
+  await openSettings(folder).set('language', 'de');
+  renameSync(key, `${key}.aside`);
+  // Root may read every file, but no folder.
+  mkdirSync(key);
+  await expect(openSettings(folder).set('theme', 'light')).rejects.toThrow('EISDIR');
+  rmdirSync(key);
+  renameSync(`${key}.aside`, key);
+  expect(openSettings(folder).getAll()).toEqual({ theme: 'dark', language: 'de' });
 });
 
 test('a change by another instance is heard', async () => {

@@ -28,8 +28,9 @@ export const changeSettingsFile = async (
   await mkdir(folder, { recursive: true, mode: 0o700 });
   const unlock = await lockFolder({ folder, name: 'settings.lock', stale: 5000 });
   try {
-    await keepPrevious(folder);
+    // One that may not be read fails here, before anything is set aside for it.
     const key = readKey(folder) ?? (await createKey(folder));
+    await keepPrevious(folder);
     await writeWholeFile(settingsFileIn(folder), encipher(change(readSettingsFile(folder)), key), { isPrivate: true });
   } finally {
     await unlock();
