@@ -44,13 +44,19 @@ export const writeDefault = (value: unknown, family: string, { quoteText, truthV
   if (isTruth && /^(?:true|false|0|1)$/i.test(text)) return truthValues[/^[t1]/i.test(text) ? 1 : 0];
   if (typeof value === 'number' || (family === 'numeric' && readNumber(text) !== undefined)) return text;
   if (quotedText.test(text)) return quoteText(text.slice(text.indexOf("'") + 1, -1).replaceAll("''", "'"));
-  if (isExpression(text.trim(), family)) return onOneLine(text.trim());
-  return isCompound(text) ? inBrackets(onOneLine(text)) : quoteText(text);
+  if (isExpression(text.trim(), family)) return writeExpression(text.trim());
+  return isCompound(text) ? inBrackets(writeExpression(text)) : quoteText(text);
 };
 
-/** At the beginning of a line, clients have commands of their own. */
-const onOneLine = (sql: string): string =>
-  sql.replace(new RegExp(String.raw`(${opaque.source})|[\r\n]\s*`, 'g'), (_, quoted?: string) => quoted ?? ' ');
+/**
+ * On one line: at the beginning of others, clients have commands of their own. Only Db2 knows `CURRENT DATE` without an
+ * underscore.
+ */
+const writeExpression = (sql: string): string =>
+  sql.replace(
+    new RegExp(String.raw`(${opaque.source})|[\r\n]\s*|(?<=\bCURRENT) (?=(?:DATE|TIME|TIMESTAMP|USER)\b)`, 'gi'),
+    (found, quoted?: string) => quoted ?? (found === ' ' ? '_' : ' '),
+  );
 
 const quotedText = /^N?'[^'\\]*(?:''[^'\\]*)*'$/;
 
