@@ -111,6 +111,10 @@ test('keys that only another dialect can read are missed', async () => {
   expect(warnings.map(({ message }) => message)).toEqual([
     'ALTER TABLE … ADD is left out. Keys are missing now: check the dialect.',
   ]);
+
+  const check = 'ALTER TABLE t CHECK CONSTRAINT c\nGO\nALTER TABLE t ADD CONSTRAINT p PRIMARY KEY (a)\nGO';
+  const checked = await parse('mssql', `CREATE TABLE t (a INT)\nGO\n${check}`);
+  expect(checked.warnings.map(({ message }) => message)).toEqual(['ALTER TABLE … CHECK CONSTRAINT is left out.']);
 });
 
 test.each(['postgres', 'oracle', 'mysql'])('%s: what is left out is named once, and counted', async (dialect) => {

@@ -146,6 +146,27 @@ test('types of the script become definitions, and a table made of a query gets i
   expect(parts.collections?.[1]?.properties?.[0]?.primaryKey).toBeFalsy();
 });
 
+test.each([
+  ['mysql', "a bit(8) DEFAULT b'101', b binary(2) DEFAULT x'0A0b'", ['0x05', '0x0A0b']],
+  ['postgres', `a bit(9) DEFAULT '000000001'::"bit", b bytea DEFAULT '\\x0a'::bytea`, ['0x0001', '0x0a']],
+])('%s: bits and bytes stay such as defaults', async (dialect, columns, defaults) => {
+  const { parts } = await read(exampleTarget, dialect, `CREATE TABLE t (${columns});`);
+  expect(parts.collections?.[0]?.properties?.map((field) => field.default)).toEqual(defaults);
+});
+
+test('the default of a list and the check of a domain are missed', async () => {
+  const script = "CREATE DOMAIN d AS int CHECK (VALUE > 0); CREATE TABLE t (a text[] DEFAULT '{}'::text[], b d);";
+  const { warnings } = await read(exampleTarget, 'postgres', script);
+  expect(warnings?.map(({ skipped }) => skipped)).toEqual(['check', 'default']);
+});
+
+test('the index that a key uses is no second one', async () => {
+  const script = `CREATE TABLE t (a INT, b INT); CREATE UNIQUE INDEX t_pk ON t (a); CREATE UNIQUE INDEX t_uk ON t (a, b);
+     CREATE INDEX other ON t (b); ALTER TABLE t ADD CONSTRAINT T_PK PRIMARY KEY (a); ALTER TABLE t ADD CONSTRAINT t_uk UNIQUE (a, b);`;
+  const { parts } = await read(exampleTarget, 'oracle', script);
+  expect(parts.collections?.[0]?.['Indxs']).toMatchObject([{ indxName: 'other' }]);
+});
+
 test('a default that is no value of its type stays only where the target takes expressions', async () => {
   const script = "CREATE TABLE t (a date DEFAULT now(), b text DEFAULT f(), c text DEFAULT 'f()');";
   const readDefaults = async (target: TargetConfigs) =>

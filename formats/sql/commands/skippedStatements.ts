@@ -12,7 +12,8 @@ export interface SkippedStatement {
 /** One warning for each kind of statement, at the first of them: a dump has INSERTs by the thousand. */
 export const describeSkipped = (script: string, all: readonly SkippedStatement[]): readonly DdlWarning[] => {
   const getLine = createLineCounter(script);
-  const getHead = ({ offset }: SkippedStatement): string => script.slice(offset, offset + headLength);
+  const getHead = ({ offset }: SkippedStatement): string =>
+    script.slice(offset, offset + headLength).replace(batchEnd, '');
   const kinds = Map.groupBy(all, (each) => nameStatement(getHead(each)) + (each.isUnread ? " can't be read, and" : ''));
 
   return [...kinds].map(([kind, statements]) => {
@@ -29,6 +30,9 @@ export const describeSkipped = (script: string, all: readonly SkippedStatement[]
 };
 
 const headLength = 200;
+
+/** Where SQL Server's statements end without a semicolon, the next one may add a key. */
+const batchEnd = /^GO\s*$.*/ims;
 
 /** Every dialect has these, so one that is left out was written in another one. */
 const addedKey = /^alter\s+table\s[^;]*?\sadd\s[^;]*?\b(?:primary|foreign)\s+key\b/i;

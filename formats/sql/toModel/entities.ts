@@ -60,7 +60,10 @@ export const convertTable = (conversion: Conversion, given: TableInScript): Enti
     ...(bucketId && { bucketId }),
     properties: fields,
   };
-  const indexes = [...[listed].flat().filter(isRecord), ...given.indexes];
+  const keyNames = getKeyNames(entity);
+  const indexes = [...[listed].flat().filter(isRecord), ...given.indexes].filter(
+    ({ indxName }) => !keyNames.has(String(indxName).toLowerCase()),
+  );
   const whole = {
     ...withKeyOrder(entity, keyIds),
     ...convertIndexes(conversion, { owner: entity, indexes: withKeys(indexes, uniqueIndexes), findFieldId }),
@@ -73,6 +76,16 @@ export const convertTable = (conversion: Conversion, given: TableInScript): Enti
     if (id && row.formerNames) conversion.formerNames.set(id, row.formerNames);
   }
   return whole;
+};
+
+/** Oracle's exports make the index of a key first, under the key's name. As an index of its own, it would be there twice. */
+const getKeyNames = ({ primaryKey, uniqueKey, properties = [] }: Entity): ReadonlySet<string> => {
+  const keys = [
+    primaryKey,
+    uniqueKey,
+    ...properties.flatMap((field) => [field['primaryKeyOptions'], field['uniqueKeyOptions']]),
+  ];
+  return new Set(keys.flat().flatMap((key) => (isRecord(key) && textOf(key['constraintName'])?.toLowerCase()) || []));
 };
 
 /** Columns that a table takes from others are its own too, unless the target can say where they come from. */

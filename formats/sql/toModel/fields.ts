@@ -13,7 +13,7 @@ import { createRefText } from '../../../modelling/references/definitions.ts';
 import { getImpliedValues } from '../../../modelling/typeMapping/sizes.ts';
 import { readNumber } from '../commands/readNumber.ts';
 import { describeSqlType } from '../sqlTypes.ts';
-import { readTextLiteral } from '../textLiterals.ts';
+import { readBinaryLiteral, readTextLiteral } from '../textLiterals.ts';
 import { asDefault } from '../writing/expressions.ts';
 import { findColumnType, hasTimeZone, isWideBit, largeTexts, losesTimeZone } from './columnTypes.ts';
 import { type Conversion, leaveOut } from './conversion.ts';
@@ -24,7 +24,11 @@ import { noteLostOptions } from './lostOptions.ts';
 export const convertRowDataToField = (conversion: Conversion, row: ParsedRow): Field => {
   const { target, types } = conversion;
   const list = asList(target, row);
-  if (list) return convertRowDataToField(conversion, list);
+  if (list) {
+    const value = row['default'];
+    if (!isBlank(value) && !isNull(value)) leaveOut(conversion, 'default', `${row.name} = ${String(value)}`);
+    return convertRowDataToField(conversion, list);
+  }
   const definition = types.get(row.type.toLowerCase());
   if (definition) return referTo(conversion, definition, row);
 
@@ -83,6 +87,7 @@ export const convertUserType = (conversion: Conversion, type: DdlProperties): De
   const name = String(type['name']);
   const definition = convertRowDataToField(conversion, { type: '', ...type, ...readUnderlyingType(type), name });
   conversion.types.set(name.toLowerCase(), definition);
+  if (!isBlank(type['checkConstraints']) && !('checkConstraints' in definition)) leaveOut(conversion, 'check', name);
   return definition;
 };
 
@@ -208,15 +213,20 @@ const getGenerated = ({ generatedDefaultValue, identity }: ParsedRow): DdlProper
 const getDefault = (target: TargetConfigs, row: ParsedRow, { type, childType = type }: FieldValues): unknown => {
   const text = row['default'];
   if (typeof text !== 'string') return text;
-  if (/^null(?:::.*)?$/i.test(text)) return undefined;
+  if (isNull(text)) return undefined;
+  const isScript = checkFeature(target, 'enableForwardEngineering.ddl');
+  const family = getParentType(target, childType);
+  const bytes = isScript && family === 'binary' && text.length < 4000 ? readBinaryLiteral(text) : undefined;
+  if (bytes) return bytes;
   const quoted = text.length < 4000 ? readTextLiteral(text) : undefined;
   const value = quoted ?? text;
-  const family = getParentType(target, childType);
   // `(0)::numeric` and `0::numeric` are the number.
   if (family === 'numeric') return readNumber(value.replace(/^\(?([-\d.]+)\)?::[\w ]+$/, '$1')) ?? value;
   if (family === 'boolean') return truthValues.get(value.toLowerCase()) ?? value;
-  return quoted !== undefined && checkFeature(target, 'enableForwardEngineering.ddl') ? asDefault(value) : value;
+  return quoted !== undefined && isScript ? asDefault(value) : value;
 };
+
+const isNull = (text: unknown): boolean => /^null(?:::.*)?$/i.test(String(text));
 
 const truthValues: ReadonlyMap<string, boolean> = new Map(
   Object.entries({ true: true, t: true, 1: true, "b'1'": true, false: false, f: false, 0: false, "b'0'": false }),
