@@ -99,18 +99,29 @@ test.each(cases)('a $link model follows a polyglot one while both are worked on 
 interface ShownField {
   readonly path: IdPath;
   readonly field: Field;
+  /** The references on the way. */
+  readonly uses: IdPath;
 }
 
 /** All that entities show, through references too. Those may lead round in a circle. */
 const listShown = (model: Model): readonly ShownField[] => {
-  const listBelow = (above: IdPath): readonly ShownField[] =>
+  const listBelow = (above: IdPath, uses: IdPath = []): readonly ShownField[] =>
     getChildren(model, above).flatMap((field) => {
       const path = [...above, field.id];
-      if (!isReference(field)) return [{ path, field }, ...listBelow(path)];
-      return path.includes(field.ref ?? '') ? [] : listBelow([...path, field.ref ?? '']);
+      if (!isReference(field)) return [{ path, field, uses }, ...listBelow(path, uses)];
+      return path.includes(field.ref ?? '') ? [] : listBelow([...path, field.ref ?? ''], [...uses, field.id]);
     });
   return (model.collections ?? []).flatMap(({ id, ref }) => listBelow(ref ? [id, ref] : [id]));
 };
+
+/**
+ * What is said of a field below one reference is meant for that place. It stays when a definition's content comes into
+ * the place of a reference, or the other way round, but doesn't go to other references, nor to fields beside them.
+ */
+const isSamePlace = (one: ShownField, other: ShownField): boolean =>
+  one.path[0] === other.path[0] &&
+  one.uses.every((id) => other.path.includes(id)) &&
+  other.uses.every((id) => one.path.includes(id));
 
 const fieldEdits = [
   'drag a field',
@@ -128,20 +139,20 @@ test.each(cases)(
     const names = ['add a field', 'add from the menu', 'make a definition', 'refer to a definition'];
     const drawn = createRandomModel({ target: vodaravoTarget, pick, names, steps: 40 });
     // The comments come from there, by which each field is known again, and the description is the model's own.
-    const polyglotModel = mapFields(drawn, (field) => ({ ...field, comments: field.id }));
+    const polyglotModel = mapFields(drawn, (field) => ({ ...field, comments: `About ${field.id}` }));
     const { model } = takeFrom({ target, model: getEmptyModel(target), polyglotModel });
     const edited = listShown(model).reduce(
       (changed, { path }) => changeField(changed, path, (field) => ({ ...field, description: field.comments ?? '' })),
       model,
     );
-    const findWords = (one: Model, keyword: 'comments' | 'description'): ReadonlySet<string> =>
-      new Set(listShown(one).flatMap(({ path, field }) => (field[keyword] ? `${path[0]} ${field[keyword]}` : [])));
-
     for (const name of fieldEdits) {
       const later = editRandomly(polyglotModel, { target: vodaravoTarget, pick, names: [name], steps: 2 });
       const after = takeFrom({ target, model: edited, polyglotModel: later }).model;
-      const [shown, described] = [findWords(after, 'comments'), findWords(after, 'description')];
-      const lost = [...findWords(edited, 'description')].filter((words) => shown.has(words) && !described.has(words));
+      const byWords = Map.groupBy(listShown(after), ({ field }) => field.comments);
+      const lost = listShown(edited).filter((was) => {
+        const now = byWords.get(was.field.description)?.filter((shown) => isSamePlace(was, shown)) ?? [];
+        return now.length > 0 && !now.some(({ field }) => field.description === was.field.description);
+      });
       expect(lost, name).toEqual([]);
     }
   },
