@@ -180,3 +180,57 @@ test.each<[string, Model, IdPath]>([
   ]);
   expect(takeFrom({ target, model: updated.model, polyglotModel }).model.collections).toEqual(edited.collections);
 });
+
+test.each<[string, Model, (model: Model) => IdPath]>([
+  [
+    'an entity',
+    { ...withContact(document('contact', [])), collections: place([phone]).collections! },
+    ({ collections }) => [collections![0]!.id, 'customers', 'phone'],
+  ],
+  [
+    'another definition',
+    withContact(document('contact', []), document('person', [phone])),
+    ({ id, definitions: block }) => [id, block!.id, block!.properties![1]!.id, 'person', 'phone'],
+  ],
+])('what is said of a field of a definition goes with it into %s', (_, changed, find) => {
+  const polyglotModel = withContact(document('contact', [phone]), document('person', []));
+  const { model } = takeFrom({ target, model: getEmptyModel(target), polyglotModel });
+  const contact = [model.id, model.definitions!.id, model.definitions!.properties![0]!.id, 'contact', 'phone'];
+  const edited = changeChildren(model, contact, ([number]) => [{ ...number!, description: 'ours' }]);
+
+  const updated = takeFrom({ target, model: edited, polyglotModel: changed }).model;
+  expect(getChildren(updated, find(updated))).toMatchObject([{ name: 'number', description: 'ours' }]);
+});
+
+test('what is said of one use of a definition stays when the source has its fields back in that place', () => {
+  const polyglotModel = withContact(document('contact', [text('number'), text('prefix')]));
+  const { model } = takeFrom({ target, model: getEmptyModel(target), polyglotModel });
+  const describe = (one: Model, path: IdPath, description: string): Model =>
+    changeChildren(one, path, ([number, prefix]) => [{ ...number!, description }, prefix!]);
+  const own = describe(model, [model.collections![0]!.id, 'customers', 'home', 'contact'], 'of this use');
+  const { id, definitions: block } = own;
+  const both = changeChildren(
+    describe(own, [id, block!.id, block!.properties![0]!.id, 'contact'], 'of all'),
+    [id, block!.id, block!.properties![0]!.id, 'contact'],
+    ([number]) => [number!],
+  );
+
+  const back = { ...place([document('home', [text('number'), text('prefix')])]), relationships: [] };
+  const updated = takeFrom({ target, model: both, polyglotModel: back }).model;
+  expect(getChildren(updated, [updated.collections![0]!.id, 'customers', 'home'])).toMatchObject([
+    { name: 'number', description: 'of this use' },
+    { name: 'prefix' },
+  ]);
+});
+
+test('what is said of a document in a definition stays there alone when the source makes a definition of that document', () => {
+  const polyglotModel = withContact(document('contact', [phone]));
+  const { model } = takeFrom({ target, model: getEmptyModel(target), polyglotModel });
+  const contact = [model.id, model.definitions!.id, model.definitions!.properties![0]!.id, 'contact', 'phone'];
+  const edited = changeChildren(model, contact, ([number]) => [{ ...number!, description: 'ours' }]);
+
+  const made = withContact(document('contact', [refer('phone', 'phones')]), { ...phone, id: 'phones' });
+  const updated = takeFrom({ target, model: edited, polyglotModel: made }).model;
+  expect(getChildren(updated, [...contact, 'phones'])).toMatchObject([{ description: 'ours' }]);
+  expect(updated.definitions!.properties![1]).not.toHaveProperty('referenceDiff');
+});

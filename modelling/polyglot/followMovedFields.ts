@@ -37,7 +37,11 @@ export const followMovedFields = ({ target, model }: ModelOfTarget, before: Mode
 
   const [former, present] = [findFollowers(before), findFollowers(model)];
   const carrying = new Map<Id, TreeItem>();
-  for (const { was, now } of moves.filter(hasOtherParent)) {
+  const heldAnew = new Set(moves.flatMap(({ now, idMap }) => (idMap ? now.field.id : [])));
+  for (const move of moves.filter(hasOtherParent)) {
+    const { was, now } = move;
+    // Where a definition comes into the place of content, or goes, what was said is there already.
+    if (!isLedAlong(move) && [...was.path, ...now.path].some((id) => heldAnew.has(id))) continue;
     const followers = present.get(now.definition.id) ?? [];
     for (const object of former.get(was.definition.id) ?? []) {
       const entry = findDifference(object, was);
@@ -55,7 +59,7 @@ export const followMovedFields = ({ target, model }: ModelOfTarget, before: Mode
   }
   const carried = changeObjects(model, (objects) => mapList(objects, (object) => carrying.get(object.id) ?? object));
 
-  return leadToMoved(keepShared(carried, before, moves), moves);
+  return leadToMoved(keepShared(carried, before, moves), moves.filter(isLedAlong));
 };
 
 interface Place {
@@ -83,7 +87,7 @@ const listMoves = (
   const moves = old.filter(isChanged).flatMap((definition) =>
     listPlaces(definition).flatMap(([id, was]): readonly Move[] => {
       const now = places.get(id);
-      if (!now || !isWithinReach(was.definition, now.definition)) return [];
+      if (!now || !isMeantFor(was.definition, now.definition)) return [];
       const isHeldAnew = isHeldOtherwise(was.field, now.field);
       const move = { was, now, ...(isHeldAnew && { idMap: pairHeldFields(models, was.field, now.field) }) };
       return isHeldAnew || hasOtherParent(move) ? [move] : [];
@@ -103,8 +107,12 @@ const listPlaces = (definition: ObjectDefinition): readonly (readonly [Id, Place
 const isEntity = ({ path }: Place): boolean => path.length === 1;
 
 /** A model definition is shown in many places: what one entity has otherwise isn't meant for all of them. */
-const isWithinReach = (was: ObjectDefinition, now: ObjectDefinition): boolean =>
-  was.id === now.id || [was, now].every(({ definitionEntityType }) => definitionEntityType === 'collection');
+const isMeantFor = (was: ObjectDefinition, now: ObjectDefinition): boolean =>
+  was.definitionEntityType === 'modelDefinition' || now.definitionEntityType === 'collection';
+
+/** What leads to a field of a model definition comes from many places too, and not all have it where it has gone. */
+const isLedAlong = ({ was, now }: Move): boolean =>
+  was.definition.id === now.definition.id || was.definition.definitionEntityType === 'collection';
 
 /** What a model says of an entity stands on the entity itself, and what it says of a field in the differences. */
 const findDifference = (object: TreeItem, place: Place): ReferenceDiff | undefined => {
