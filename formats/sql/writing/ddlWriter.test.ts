@@ -33,7 +33,8 @@ const shop = await modelOfDdl(`
   CREATE VIEW crm.best AS SELECT id FROM crm.buyers
   GO
   CREATE VIEW crm.buyers AS SELECT p.id, o.placed FROM crm.people p JOIN sales.orders o ON o.buyer = p.id
-  GO`);
+  GO
+  EXEC sp_addextendedproperty 'MS_Description', 'Last time', 'SCHEMA', crm, 'VIEW', buyers, 'COLUMN', placed;`);
 
 const withoutComments = (sql: string): string => sql.replace(/\/\*[^]*?\*\/|--.*/g, '');
 
@@ -162,6 +163,10 @@ describe('read again', () => {
       if (model === odd) expect(listNames(again)).toEqual(listNames(odd));
     }
   });
+});
+
+test('the columns of a view keep their comments', async () => {
+  expect(await writeDdl(shop)).toContain("N'Last time', N'SCHEMA', N'crm', N'VIEW', N'buyers', N'COLUMN', N'placed'");
 });
 
 test('what is ignored is gone', async () => {

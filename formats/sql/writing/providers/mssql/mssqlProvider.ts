@@ -11,6 +11,7 @@ import type {
   SqlView,
   Statement,
 } from '../../provider.ts';
+import { isActive } from '../../lists.ts';
 import { clause, joinFilled, numberOf, oneOf, rowsOf, when } from '../../values.ts';
 import { commonOperations } from '../common.ts';
 import { type Routine, writeSequenceStep, writeSequenceSteps } from '../standard.ts';
@@ -138,7 +139,12 @@ const createView = (view: SqlView): string => {
   const statement =
     `CREATE VIEW ${standard.writeViewName(view)}${clause('\nWITH ', joinFilled([...attributes], ', '))}` +
     `\nAS ${standard.writeQuery(view)}${when(withCheckOption, '\nWITH CHECK OPTION')}`;
-  const descriptions = describe(description, view.schema, ['VIEW', view.name]);
+  const descriptions = [
+    ...describe(description, view.schema, ['VIEW', view.name]),
+    ...view.columns
+      .filter(isActive)
+      .flatMap((column) => describe(column.description, view.schema, ['VIEW', view.name, 'COLUMN', column.name])),
+  ];
 
   return ifNotExist
     ? writeBatches(inOwnBatch(statement), descriptions, findObject(standard.getFullName(view)))
