@@ -119,6 +119,7 @@ test('fields are added one after another by keyboard alone, in the tree and in t
 
   await page.focus('.objectBrowser-place .tree-row[title="Relationships"]');
   await press('Delete');
+  await createPerson(page).press('Control+x');
   expect(await countFields()).toBe(before + 1);
 
   await page.focus(rowOf('customers'));

@@ -1,5 +1,7 @@
 import { useRef, type KeyboardEvent } from 'react';
+import { matchesShortcut } from '../frame/commands/shortcuts.ts';
 import { useWindowStore } from '../frame/hooks.tsx';
+import { isMac } from '../frame/isMac.tsx';
 import { findPage } from '../frame/places.tsx';
 import { toggleNode } from './collapseActions.ts';
 import { getCollapsedKeys } from './rows/collapsing.ts';
@@ -63,8 +65,8 @@ export const useRowKeys = ({ index, go }: CurrentRow, { getPageSize }: RowWindow
     else if (event.key === ' ' && row.selection) dispatch(selectRow(row.selection, event.ctrlKey ? 'toggle' : 'one'));
     else if (event.key === 'F2' && canBeRenamed(getState(), row.selection)) dispatch(rowNameEdited(row.key));
     else if (isTyped) type(event);
-    // On a heading, it would delete what is still selected elsewhere.
-    else if (event.key !== 'Delete' || row.selection) return;
+    // On a heading, these would take away what is still selected elsewhere.
+    else if (row.selection || !['Delete', 'Ctrl+X'].some((keys) => matchesShortcut(event, keys, isMac))) return;
     event.preventDefault();
   };
 };
