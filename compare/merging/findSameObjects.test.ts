@@ -4,7 +4,12 @@ import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { Document } from '../../model/document.ts';
 import type { Entity } from '../../model/entity.ts';
 import { emptyLayout } from '../../model/layout.ts';
+import { changeChildren } from '../../modelling/edits/fieldTree.ts';
+import { replaceCollectionByAttributes } from '../../modelling/edits/polyglotItems.ts';
+import { getEmptyModel } from '../../modelling/items/newEntities.ts';
+import { breakAllLinks } from '../../modelling/polyglot/breakLink.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
+import { takeFrom } from '../../testing/polyglotShop.ts';
 import { followBase } from './followBase.ts';
 import { mergeModels } from './mergeModels.ts';
 
@@ -97,4 +102,26 @@ test('tables of one model whose names differ in case alone stay two, and each fi
   const right = shopOf(customers, table('c', 'orders', 'total'), table('d', 'Orders', 'id', 'Id'));
   const { comparison } = atOnce(followBase({ target: exampleTarget, left, right }, shopOf(customers)));
   expect(comparison.differences.filter(({ types }) => !types.includes('moved'))).toEqual([]);
+});
+
+test('a derived entity that one person makes independent is the one whose link the other one breaks', () => {
+  const target = exampleTarget;
+  const { model } = takeFrom({ target, model: getEmptyModel(target) });
+  const { id } = model.collections![0]!;
+  const broken = changeChildren(breakAllLinks({ target, model }), [id], (fields) =>
+    fields.map((field) => (field.name === 'fullName' ? { ...field, name: 'renamed' } : field)),
+  );
+  const [one, other, base] = [replaceCollectionByAttributes(target, model, id), broken, model].map((each) => ({
+    model: each,
+    layout: emptyLayout,
+  })) as [Document, Document, Document];
+
+  for (const sides of [
+    { left: one, right: other },
+    { left: other, right: one },
+  ]) {
+    const { comparison, decisions } = atOnce(followBase({ target, ...sides }, base));
+    const { collections } = atOnce(mergeModels(comparison, decisions)).model;
+    expect(collections?.[0]?.properties?.map(({ name }) => name)).toEqual(['customerId', 'renamed', 'home']);
+  }
 });

@@ -14,7 +14,7 @@ import { findDialectOf } from '../../formats/sql/dialectNames.ts';
 import type { Document } from '../../model/document.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
-import type { Id, IdMap } from '../../model/ids.ts';
+import { getAssociatedId, type Id, type IdMap } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { definitionBlocks } from '../../model/modelParts.ts';
@@ -23,6 +23,7 @@ import { collectIds, replaceIdsByMap } from '../../model/replaceIds.ts';
 import { isUsed } from '../../modelling/external/unusedDefinitions.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
+import { isReference } from '../../modelling/navigation.ts';
 import { alignIds, determineMatching, type KeyOf } from '../visual/alignIds.ts';
 import type { ComparisonRequest } from '../visual/comparison.ts';
 
@@ -32,9 +33,10 @@ import type { ComparisonRequest } from '../visual/comparison.ts';
  * would have all that twice, and nobody would be asked about what differs in it.
  */
 export function* findSameObjects<Base extends Document>(
-  { target, left, right, options: { matching = 'id' } = {} }: ComparisonRequest,
+  { target, left, right: separate, options: { matching = 'id' } = {} }: ComparisonRequest,
   base: Base,
 ): Sliced<{ readonly right: Document; readonly base: Base }> {
+  const right = replaceIds(pairTakenOver({ left: left.model, right: separate.model, base: base.model }), separate);
   // Versions share most entities of a large model. What is the same in all of them needn't be looked into.
   const isShared = (entity: Entity): boolean =>
     [base, left, right].every(({ model }) => indexById(model.collections).get(entity.id) === entity);
@@ -78,6 +80,34 @@ export const areNamesWithoutCase = (target: TargetConfigs): boolean => findDiale
 
 const replaceIds = <Version extends Document>(idMap: IdMap, document: Version): Version =>
   Object.keys(idMap).length > 0 ? replaceIdsByMap(idMap, document) : document;
+
+/**
+ * One person may have given a derived entity its content, and the other one may have broken the link with its source:
+ * the ids of the first are made of those that the second has kept. From ids of the right version to those of the left.
+ */
+const pairTakenOver = ({ left, right, base }: Readonly<Record<'left' | 'right' | 'base', Model>>): IdMap => {
+  const pairs = (base.collections ?? []).filter(isReference).flatMap(({ id }) => {
+    const [own, other] = [left, right].map(({ collections }) => indexById(collections).get(id));
+    if (!own || !other || isReference(own) || isReference(other)) return [];
+
+    const [ofOwn, ofOther] = [collectIds(own), collectIds(other)];
+    return [...ofOwn, ...ofOther].flatMap((keptId): readonly (readonly [Id, Id])[] => {
+      if (ofOwn.has(keptId) && ofOther.has(keptId)) return [];
+
+      const madeId = getAssociatedId(keptId, id);
+      if (ofOwn.has(keptId)) return ofOther.has(madeId) ? [[madeId, keptId]] : [];
+      return ofOwn.has(madeId) ? [[keptId, madeId]] : [];
+    });
+  });
+  if (pairs.length === 0) return {};
+
+  // Where another entity has such an id, or a definition that is still there, each keeps its own.
+  const idMap = Object.fromEntries(pairs);
+  const [inEntities, inDefinitions] = [collectIds(right.collections), collectIds(right.vodaravoDefinitions)];
+  const canChange = ([id, ownId]: readonly [Id, Id]): boolean =>
+    !inDefinitions.has(id) && (!inEntities.has(ownId) || Object.hasOwn(idMap, ownId));
+  return Object.fromEntries(pairs.filter(canChange));
+};
 
 interface Version {
   readonly model: Model;
