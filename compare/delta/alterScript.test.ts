@@ -55,6 +55,14 @@ test('a second import of a script differs in nothing', async () => {
   expect(await writeAlter(first, second)).toBe('\n');
 });
 
+test('a key that a person made is the one that the script of its database calls clustered', async () => {
+  const present = await modelOfDdl('CREATE TABLE t (id int NOT NULL PRIMARY KEY, note date);');
+  const [t] = present.collections ?? [];
+  const properties = t?.properties?.slice(0, 1).map((id) => ({ ...id, primaryKeyOptions: [] }));
+  const old = { ...present, collections: [{ ...t!, properties }] };
+  expect(await writeAlter(old, present)).not.toContain('CONSTRAINT');
+});
+
 const given = await modelOfDdl(`${orders}${lines}CREATE TABLE crm.people (id int);`);
 const [sales, crm] = ['s', 'crm'].map((wanted) => given.buckets?.find(({ name }) => name === wanted)?.id);
 const rewrite = (...pairs: readonly (readonly [string | RegExp, string])[]): Model =>

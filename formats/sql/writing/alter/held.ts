@@ -26,6 +26,7 @@ export const listHeld = (job: DdlJob, table: Table): readonly Held[] => [
     return holdConstraint(job, table, {
       kind: key.keyType,
       constraint: job.provider.createKeyConstraint(key, table),
+      identity: job.provider.createKeyConstraint(withDefaults(key), table).statement,
       columns,
       demand: { kind: 'key', tableId: table.id, name: key.name, columns: keys },
     });
@@ -41,9 +42,15 @@ export const listHeld = (job: DdlJob, table: Table): readonly Held[] => [
   ...table.indexes.map((index) => holdIndex(job, table, index)).filter(({ statement }) => statement !== ''),
 ];
 
+/** A script of the database says that its primary key is clustered, a person's model may not. It is the same key. */
+const withDefaults = (key: Key): Key =>
+  key.keyType === 'PRIMARY KEY' ? { ...key, properties: { clustered: true, ...key.properties } } : key;
+
 interface HeldConstraint {
   readonly kind: Key['keyType'] | 'CHECK';
   readonly constraint: Constraint;
+  /** Where its statement may leave something unsaid. */
+  readonly identity?: string;
   readonly columns: readonly string[];
   readonly demand: Demand;
 }
@@ -51,12 +58,12 @@ interface HeldConstraint {
 const holdConstraint = (
   { provider }: DdlJob,
   table: Table,
-  { kind, constraint, columns, demand }: HeldConstraint,
+  { kind, constraint, identity = constraint.statement, columns, demand }: HeldConstraint,
 ): Held => {
-  const { name, statement, isActivated } = constraint;
+  const { name, isActivated } = constraint;
   return {
     name,
-    statement,
+    statement: identity,
     isActivated,
     isPrimaryKey: kind === 'PRIMARY KEY',
     columns: inSmallLetters(columns),
