@@ -167,6 +167,15 @@ test('the index that a key uses is no second one', async () => {
   expect(parts.collections?.[0]?.['Indxs']).toMatchObject([{ indxName: 'other' }]);
 });
 
+test('a full-text index arrives as such, or not at all', async () => {
+  const script = 'CREATE TABLE t (a text, FULLTEXT KEY words (a));';
+  const plain = await read(exampleTarget, 'mysql', script);
+  expect(plain.parts.collections?.[0]?.['Indxs']).toEqual([]);
+  expect(plain.warnings?.map(({ skipped }) => skipped)).toContain('full-text index');
+  const { parts } = await read(mongoDbTarget, 'mysql', script);
+  expect(parts.collections?.[0]?.['indexes']).toMatchObject([{ name: 'words', key: [{ type: 'text' }] }]);
+});
+
 test('a default that is no value of its type stays only where the target takes expressions', async () => {
   const script = "CREATE TABLE t (a date DEFAULT now(), b text DEFAULT f(), c text DEFAULT 'f()');";
   const readDefaults = async (target: TargetConfigs) =>

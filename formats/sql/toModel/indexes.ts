@@ -42,9 +42,9 @@ export const convertIndexes = (
       return [];
     }
     const fitted = fitValues(values, structure, findFieldId);
-    // No plain index can be made on such a column.
-    if (index['indxType'] === 'XML' && !fitted['indxType']) {
-      leaveOut(conversion, 'XML index', name);
+    const special = ownValue(specialIndexes, String(index['indxType']));
+    if (special && !fitted['indxType'] && !hasTextKey(fitted)) {
+      leaveOut(conversion, special, name);
       return [];
     }
     return [
@@ -53,6 +53,12 @@ export const convertIndexes = (
   });
   return fieldKeyword ? { [fieldKeyword]: rows } : {};
 };
+
+/** On most of their columns, the database refuses a plain index. */
+const specialIndexes: Readonly<Record<string, string>> = { XML: 'XML index', FullText: 'full-text index' };
+
+const hasTextKey = ({ key, indxKey }: DdlProperties): boolean =>
+  [key, indxKey].flat().some((part) => isRecord(part) && part['type'] === keyTypes['FullText']);
 
 const findIndexList = (target: TargetConfigs, category: 'collection' | 'view') => {
   const descriptors = getDescriptors(target, category);
