@@ -63,6 +63,16 @@ test('a key that a person made is the one that the script of its database calls 
   expect(await writeAlter(old, present)).not.toContain('CONSTRAINT');
 });
 
+test('a computed column has no type of its own to alter', async () => {
+  const present = await modelOfDdl('CREATE TABLE t (a int, b AS (a * 2));');
+  const [t] = present.collections ?? [];
+  const properties = t?.properties?.map((field) =>
+    field.name === 'b' ? { ...field, precision: 10, scale: 2 } : field,
+  );
+  const old = { ...present, collections: [{ ...t!, properties }] };
+  expect(await writeAlter(old, present)).not.toContain('ALTER TABLE');
+});
+
 const given = await modelOfDdl(`${orders}${lines}CREATE TABLE crm.people (id int);`);
 const [sales, crm] = ['s', 'crm'].map((wanted) => given.buckets?.find(({ name }) => name === wanted)?.id);
 const rewrite = (...pairs: readonly (readonly [string | RegExp, string])[]): Model =>

@@ -77,10 +77,13 @@ const alterColumn = (difference: ColumnDifference, table: Table): readonly Chang
   const isDefaultMadeAnew =
     differ(defaults) || differ(types) || getDefaultConstraintName(old) !== getDefaultConstraintName(column);
   const renaming = [`${tableName}.${quote(old.name)}`, column.name, 'COLUMN'].map(quoteText).join(', ');
+  // What is computed has the type of its expression, and none that could be altered.
+  const hasOwnType = trimmedText(column.properties['expression']) === '';
+  const isMadeAnew = hasOwnType && (differ(types) || old.isRequired !== column.isRequired);
   const definition = `${quote(column.name)} ${types.new}${when(column.isRequired, ' NOT')} NULL`;
   const others = [
     when(isRenamed, `EXEC sp_rename ${renaming}`),
-    when(differ(types) || old.isRequired !== column.isRequired, `ALTER TABLE ${tableName} ALTER COLUMN ${definition}`),
+    when(isMadeAnew, `ALTER TABLE ${tableName} ALTER COLUMN ${definition}`),
     when(isDefaultMadeAnew && defaults.new, createDefaultConstraint(column, table)),
     redescribe(old.description, column, table),
   ];
