@@ -1,4 +1,5 @@
 import type { Sliced } from '../../common/breathe.ts';
+import { memoize } from '../../common/memoize.ts';
 import { pickBy } from '../../common/records.ts';
 import type { DiagramView } from '../../model/diagramView.ts';
 import type { Definition, Definitions, Field, TreeItem } from '../../model/field.ts';
@@ -126,11 +127,17 @@ const createSearch =
   (id, side) => {
     const model = models[side ?? 'merged'];
     for (const name of definitionBlocks) {
-      const found: Definition | undefined = indexById(model?.[name]?.properties).get(id);
+      const definitions = model?.[name]?.properties;
+      const found = indexById(definitions).get(id) ?? (definitions && indexInnerDefinitions(definitions).get(id));
       if (found) return found;
     }
     return undefined;
   };
+
+/** What another model defines may have definitions of its own, which its fields refer to. */
+const indexInnerDefinitions = memoize((definitions: readonly Definition[]) =>
+  indexById(definitions.flatMap((definition) => definition.definitions?.properties ?? [])),
+);
 
 const mergeBlock = (
   merging: Merging,

@@ -198,6 +198,32 @@ test('a polyglot definition has the version of the side whose content was chosen
   expect(merge(left, right, takeSide(comparison, 'right'))).toMatchObject(right);
 });
 
+test('whoever takes the left side of a derived entity gets what it shows of the definitions in there', () => {
+  const [blockPath, inner] = [['shop', 'polyglot'], { id: 'inner', type: 'definitions' } as const];
+  const refIdPath = [...blockPath, 'order', 'inner', 'address'];
+  const home = field('home', { type: 'reference', refType: 'internal', ref: 'address', refIdPath });
+  const address = field('address', { type: 'document', properties: [field('street')] });
+  const definition = { id: 'order', name: 'order', type: 'object', definitionEntityType: 'collection' } as const;
+  const shopWith = (more: Partial<Entity> = {}): Model => {
+    const reference = { type: 'reference', refType: 'vodaravo', ref: 'order', ...more } as const;
+    const definitions = { ...inner, properties: [address] };
+    return shop([entity('orders', [], { ...reference, refIdPath: [...blockPath, 'order'] })], {
+      vodaravoDefinitions: {
+        id: 'polyglot',
+        type: 'definitions',
+        properties: [{ ...definition, definitionRefs: [['orders']], properties: [home], definitions }],
+      },
+    });
+  };
+  const street = { id: 'street', description: 'With its number' };
+  const referenceDiff = { properties: [{ id: 'home', referenceDiff: { properties: [street] } }] };
+  const [left, right] = [shopWith(), shopWith({ referenceDiff })];
+  const comparison = compare(left, right);
+
+  expect(merge(left, right, takeSide(comparison, 'left')).collections).toEqual(left.collections);
+  expect(merge(left, right, takeSide(comparison, 'right')).collections).toEqual(right.collections);
+});
+
 test('a view computes its fields, and looks them up, as the chosen side does', () => {
   const shopWith = (name: string, expression: unknown, properties: readonly Field[] = []): Model => {
     const stages = [
