@@ -1,5 +1,6 @@
 import type { Sliced } from '../../common/breathe.ts';
 import { isRecordOrList } from '../../common/records.ts';
+import { getEndsKey } from '../../formats/importing/joinRelationships.ts';
 import { createMatcher, getFieldKey, pairIds, pairRowIds, type Pairing } from '../../formats/importing/pairIds.ts';
 import type { Document } from '../../model/document.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
@@ -8,7 +9,6 @@ import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { definitionBlocks, itemLists } from '../../model/modelParts.ts';
 import { omit, ownValue, textOrEmpty } from '../../model/objects.ts';
-import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { isUsed } from '../../modelling/external/unusedDefinitions.ts';
 import { getObjectName, type NameKind } from '../../modelling/labels/objectName.ts';
@@ -92,8 +92,8 @@ function* pairByNames(left: Model, right: Model, pairing: Required<Pairing>): Sl
     ['buckets', nameOf],
     ['collections', inContainer],
     ['views', inContainer],
-    ['relationships', (item, idOf) => `${describeEnds(item, idOf)} ${nameOf(item)}`],
-    ['relationships', describeEnds],
+    ['relationships', (item, idOf) => `${getEndsKey(item, idOf)} ${nameOf(item)}`],
+    ['relationships', getEndsKey],
     ['relationships', nameOf],
     ['diagramViews', nameOf],
     ['decorativeSymbols', (item) => `${item.type} ${nameOf(item)}`],
@@ -145,13 +145,6 @@ function* pairList(
     yield;
   }
 }
-
-const describeEnds: KeyOf = (item, idOf) => {
-  const { parentCollection, childCollection, parentField, childField } = item as Partial<RelationshipRecord>;
-  return [parentCollection, childCollection, ...[parentField, childField].flatMap(getFieldPaths).flat()]
-    .map(idOf)
-    .join(' ');
-};
 
 /** An id that another object has on the left would make one of two. */
 const leaveTakenIds = (left: Model, right: Model, idMap: Record<Id, Id>): void => {

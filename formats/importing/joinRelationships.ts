@@ -55,16 +55,20 @@ export const joinRelationships = (
   };
 };
 
-const joinsFields = ({ parentField, childField }: RelationshipRecord): boolean =>
+const joinsFields = ({ parentField, childField }: Partial<RelationshipRecord>): boolean =>
   [parentField, childField].some((end) => getFieldPaths(end).length > 0);
 
+type IdOf = (id: unknown) => string;
+
 /** What a relationship joins, in ids as others may know them. */
-export const getRelationshipKey = (
-  { name, parentCollection, childCollection, parentField, childField }: Partial<RelationshipRecord>,
-  idOf: (id: unknown) => string = String,
-): string => {
-  const fields = [parentField, childField].flatMap(getFieldPaths).flat();
-  const ends = [parentCollection, childCollection, ...fields].map(idOf);
-  // Entities as a whole may be joined many times, with other meanings.
-  return [...ends, ...(fields.length > 0 ? [] : [name])].join(' ');
+export const getEndsKey = (
+  { parentCollection, childCollection, parentField, childField }: Partial<RelationshipRecord>,
+  idOf: IdOf = String,
+): string =>
+  [parentCollection, childCollection, ...[parentField, childField].flatMap(getFieldPaths).flat()].map(idOf).join(' ');
+
+/** Between the same fields, it is the same one. Entities as a whole may be joined many times, with other meanings. */
+export const getRelationshipKey = (relationship: Partial<RelationshipRecord>, idOf?: IdOf): string => {
+  const ends = getEndsKey(relationship, idOf);
+  return joinsFields(relationship) ? ends : `${ends} ${relationship.name ?? ''}`;
 };
