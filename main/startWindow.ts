@@ -56,7 +56,15 @@ export const openMainWindow = async (startOptions: StartOptions = {}): Promise<v
     const { message, stack = message } = toPlainError(error);
     application.windows.find(mainWindowId)?.peer.push('window:failed', { message, stack });
   });
-  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
-    process.on(signal, () => void closeWithBackup(application).finally(() => process.exit(0)));
-  }
+  let isWarned = false;
+  const end = async () => {
+    const isSafe = await closeWithBackup(application).catch(() => true);
+    if (!isSafe && !isWarned) {
+      isWarned = true;
+      console.error('The window has unsaved changes that no backup could keep. Save them there, or end it once more.');
+      return;
+    }
+    await application.close().finally(() => process.exit(0));
+  };
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void end());
 };

@@ -15,8 +15,8 @@ export interface WindowChannels {
   'window:pathOfDroppedFile': (request: { readonly name: string }) => string | undefined;
   /** To the window: the person wants to close it, but it holds unsaved work. */
   'window:closeAttempted': () => void;
-  /** To the window: the application is about to be ended from outside, and nobody can be asked. */
-  'window:writeBackup': () => void;
+  /** To the window: the application is about to be ended from outside. Tells whether no work would be lost. */
+  'window:writeBackup': () => boolean;
 }
 
 /** What the application was started with. */

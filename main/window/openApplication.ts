@@ -73,12 +73,21 @@ Ctrl+C ends the application.`);
   return { windows, server, browser, close: () => close(0) };
 };
 
-/** For an end that comes from outside, such as a shutdown: the next start offers what the person hasn't saved. */
-export const closeWithBackup = async ({ windows, close }: Application): Promise<void> => {
-  const writing = windows.listPeers(mainWindowId).map((peer) => peer.request('window:writeBackup'));
+/**
+ * For an end that comes from outside, such as a shutdown: the next start offers what the person hasn't saved. Where that
+ * can't be kept, on a full disk for example, the windows stay and ask, and this tells that nothing was closed.
+ */
+export const closeWithBackup = async ({ windows, close }: Application): Promise<boolean> => {
+  const peers = windows.listPeers(mainWindowId);
+  const writing = peers.map((peer) => peer.request('window:writeBackup').catch(() => true));
   // A window that hangs must not hold up the shutdown.
-  await Promise.race([Promise.allSettled(writing), wait(8000, undefined, { ref: false })]);
+  const areSafe = await Promise.race([Promise.all(writing), wait(8000, [], { ref: false })]);
+  const losing = peers.filter((_, index) => areSafe[index] === false);
+  for (const peer of losing) peer.push('window:closeAttempted');
+  if (losing.length > 0) return false;
+
   await close();
+  return true;
 };
 
 /** The new page offers the backup. One that crashes again and again as it starts is given up. */

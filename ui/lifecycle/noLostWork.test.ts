@@ -193,3 +193,19 @@ test('no key loads the window anew', async () => {
   for (const keys of ['F5', 'Control+r', 'Control+Shift+r']) await person.press(keys);
   expect([await getName(), await page.$('dialog.modal')]).toEqual(['Kept', null]);
 });
+
+test('where no backup can be written, the person hears of it, and a shutdown asks before it ends the window', async () => {
+  await openShop();
+  // As on a full disk, nothing can be put there.
+  writeFileSync(pathOf('settings/backups'), '');
+  await rename('Nowhere else');
+  await page.evaluate(() => void dispatchEvent(new Event('blur')));
+  expect(await readBox()).toMatch('would lose your unsaved changes');
+  await person.press('Escape');
+
+  expect(await closeWithBackup(application)).toBe(false);
+  expect(await readBox()).toMatch('Do you want to save');
+  await person.click('Save');
+  await expect.poll(nameInFile).toBe('Nowhere else');
+  await expect.poll(() => page.isClosed()).toBe(true);
+});

@@ -45,18 +45,18 @@ export const startLifecycle = ({ host, store }: { readonly host: Host; readonly 
     'window:closeAttempted',
     onceAtATime(() => dispatch(closeWindow())),
   );
-  const backUp = async () => {
-    if (isModelChanged(getState())) await dispatch(saveBackupToTempDirectory());
-  };
   host.main.answer('window:writeBackup', () => {
     host.endTyping?.();
-    return backUp();
+    return !isModelChanged(getState()) || dispatch(saveBackupToTempDirectory({ isSilent: true }));
   });
   host.main.onClose(() => void dispatch(tellOfEnd));
 
   const offerChangedFile = onceAtATime(() => dispatch(offerToReload));
   // A shutdown may end the browser before it can be asked for a backup. But whoever shuts down leaves the window first.
-  host.onActivation((isActive) => void (isActive ? offerChangedFile() : backUp()));
+  host.onActivation((isActive) => {
+    if (isActive) void offerChangedFile();
+    else if (isModelChanged(getState())) void dispatch(saveBackupToTempDirectory());
+  });
   startAutoSave({ host, store });
   void dispatch(openFirstModel);
 };

@@ -30,6 +30,8 @@ export interface OpenFileState {
   readonly saveCount?: number;
   /** What is safe for the case that the application is killed, and where. */
   readonly backup?: { readonly path: string; readonly document: Document } | undefined;
+  /** The person knows that no backup can be written. */
+  readonly isBackupMissed?: boolean;
   /** The person knows that the file can't be written. Until a save works, there are only backups. */
   readonly isAutoSaveSuspended?: boolean;
 }
@@ -57,13 +59,18 @@ const openFile = createSlice(
     /** It stands for the same file as before. */
     savedDocumentRewritten: (state, saved: Document): OpenFileState => ({ ...state, saved }),
     autoSaveSuspended: (state): OpenFileState => ({ ...state, isAutoSaveSuspended: true }),
-    backupChanged: (state, backup: OpenFileState['backup']): OpenFileState => ({ ...state, backup }),
+    backupMissed: (state): OpenFileState => ({ ...state, isBackupMissed: true }),
+    backupChanged: (state, backup: OpenFileState['backup']): OpenFileState => ({
+      ...omit(state, ['isBackupMissed']),
+      backup,
+    }),
   },
 );
 
 export const {
   autoSaveSuspended,
   backupChanged,
+  backupMissed,
   documentSaved,
   fileLost,
   fileOpened,

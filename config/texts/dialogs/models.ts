@@ -29,6 +29,8 @@ export const modelsTexts = {
   MODEL_FILE___AN_OBJECT: 'an object',
   MODAL_WINDOW___MODEL_FILE_IS_EMPTY: 'The file is empty. Choose another one.',
   MODAL_WINDOW___MODEL_SCHEMA_MIGRATION: 'The model will be migrated to ${spec} specification. Unsupported attributes will be adapted (if possible) or removed',
+  MODAL_WINDOW___NO_BACKUP: 'A crash or a shutdown would lose your unsaved changes. Save the model.\n\n${reason}',
+  MODAL_WINDOW___NO_BACKUP_TITLE: 'There is no backup of your changes',
   MODAL_WINDOW___OPEN_IN_NEW_INSTANCE__INTERNET_LINK_MESSAGE: 'Do you want to download a model from the internet and open it in a new instance?',
   MODAL_WINDOW___OPEN_IN_NEW_INSTANCE__TITLE: 'Open in new instance',
   MODAL_WINDOW___OPEN_WITHOUT_SAVING: 'Open without saving',

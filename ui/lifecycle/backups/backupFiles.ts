@@ -3,25 +3,43 @@ import type { ModelSourceMeta } from '../../../common/git/modelSource.ts';
 import type {} from '../../../common/channels/instances.ts';
 import type {} from '../../../common/channels/log.ts';
 import { toPlainError } from '../../../common/messages/plainError.ts';
+import { explainSystemErrors } from '../../../common/systemErrors.ts';
+import { getText } from '../../../config/texts/getText.ts';
+import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import { joinPath } from '../../frame/dialogs/files/paths.ts';
 import { getDocument, isSameDocument } from '../../store/document.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { printModelInChunks, printModelAhead } from '../../../formats/modelFile/writeModelFile.ts';
-import { backupChanged, isModelChanged, isSameFile, type OpenFileState } from '../../store/openFile.ts';
+import { backupChanged, backupMissed, isModelChanged, isSameFile, type OpenFileState } from '../../store/openFile.ts';
 
 /**
- * Writes the open model to where the next start looks for it, unless it is there already. Where that isn't possible,
- * only the log hears of it, and the next time tries again: the person hasn't asked for anything.
+ * Writes the open model to where the next start looks for it, unless it is there already. Where that isn't possible, the
+ * person is told once, and the next time tries again. Tells whether a shutdown would lose nothing.
  */
-export const saveBackupToTempDirectory = (): Thunk<Promise<void>> =>
-  async function saveBackupToTempDirectoryAction(dispatch, _getState, { host }) {
+export const saveBackupToTempDirectory = ({ isSilent = false } = {}): Thunk<Promise<boolean>> =>
+  async function saveBackupToTempDirectoryAction(dispatch, getState, { host }) {
     try {
       await dispatch(writeBackup());
+      return true;
     } catch (error) {
-      host.main.push('log:write', { kind: 'warn', title: 'Writing a backup', data: toPlainError(error) });
+      const plain = toPlainError(error);
+      host.main.push('log:write', { kind: 'warn', title: 'Writing a backup', data: plain });
+      if (!isSilent && !getState().openFile.isBackupMissed) {
+        dispatch(backupMissed());
+        void dispatch(tellOfMissedBackup(explainSystemErrors(plain.message)));
+      }
+      return false;
     }
   };
+
+const tellOfMissedBackup = (reason: string) =>
+  showMessageBox({
+    type: 'warning',
+    title: getText(undefined, 'MODAL_WINDOW___NO_BACKUP_TITLE'),
+    message: getText(undefined, 'MODAL_WINDOW___NO_BACKUP', { reason }),
+    buttons: { close: getText(undefined, 'MODAL_WINDOW___CLOSE') },
+  });
 
 const writeBackup = (): Thunk<Promise<void>> =>
   async function writeBackupAction(dispatch, getState, { host }) {

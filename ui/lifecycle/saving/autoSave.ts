@@ -21,7 +21,8 @@ export const autoSaveModel = (): Thunk<Promise<void>> =>
     // Meanwhile the file may have become another one. Its turn comes next time.
     if (!isSameFile(getState().openFile, openFile)) return;
     if (path === undefined || !isOwnFile) {
-      return dispatch(saveBackupToTempDirectory());
+      await dispatch(saveBackupToTempDirectory());
+      return;
     }
 
     try {
@@ -30,7 +31,7 @@ export const autoSaveModel = (): Thunk<Promise<void>> =>
       // What became of the changes was settled when the model was closed.
       if (getState().openFile.session !== openFile.session) return;
       dispatch(autoSaveSuspended());
-      await dispatch(saveBackupToTempDirectory());
+      await dispatch(saveBackupToTempDirectory({ isSilent: true }));
       if (await dispatch(showSavingFailure(error, path))) await dispatch(saveProjectAs());
     }
   };
