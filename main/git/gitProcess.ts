@@ -80,7 +80,7 @@ const startGit = ({ args, folder, configuration = [], environment, input, binary
   ]);
   const child = spawn(binary, [...settings, ...args], {
     cwd: folder,
-    env: { ...gitEnvironment(), ...environment },
+    env: { ...gitEnvironment(args), ...environment },
     // A group of its own, so that what git starts (ssh, a transfer) ends with it.
     detached: hasGroups,
     windowsHide: true,
@@ -113,20 +113,25 @@ const plainConfiguration = [
  * Names of files are names, not patterns: else discarding "a[1].json" would delete "a1.json" too. Nobody sits at a
  * terminal, and an editor would wait for ever.
  */
-const gitEnvironment = (): NodeJS.ProcessEnv => ({
+const gitEnvironment = (args: readonly string[]): NodeJS.ProcessEnv => ({
   ...process.env,
   GIT_DIR: undefined,
   GIT_WORK_TREE: undefined,
   GIT_INDEX_FILE: undefined,
   GIT_PREFIX: undefined,
   LANGUAGE: 'en',
-  GIT_LITERAL_PATHSPECS: '1',
+  GIT_LITERAL_PATHSPECS: runsHooks(args) ? undefined : '1',
   GIT_EDITOR: 'true',
   GIT_TERMINAL_PROMPT: '0',
   GIT_OPTIONAL_LOCKS: '0',
   // Empty, or another program's way to ask would be used.
   GIT_ASKPASS: '',
 });
+
+/** Hooks get this environment too, and many look for files by a pattern, which would find none. */
+export const runsHooks = ([command = '']: readonly string[]): boolean => commandsWithHooks.has(command);
+
+const commandsWithHooks = new Set(['commit', 'checkout', 'merge', 'push', 'rebase', 'cherry-pick', 'revert']);
 
 const transfers = new Set<() => void>();
 process.once('exit', () => transfers.forEach((stop) => stop()));

@@ -258,15 +258,19 @@ test('a commit waits for another program, and not for what its hook has left run
   expect(stashed.error?.message).toContain('index.lock');
 }, 30_000);
 
-test('after a commit that a hook has formatted, nothing is left to commit', async () => {
-  using shop = createTestRepository({ files: { 'shop.json': '1' } });
-  const hook = '#!/bin/sh\necho formatted > shop.json; git add shop.json\n';
+test('a hook finds what is committed by a pattern, and after it has formatted that, nothing is left to commit', async () => {
+  using shop = createTestRepository({ files: { 'a[1].json': '1', 'a1.json': '1' } });
+  const hook = `#!/bin/sh -f
+for file in $(git diff --cached --name-only -- '*.json'); do
+  echo formatted > "$file"; git --literal-pathspecs add "$file"
+done
+`;
   writeFileSync(join(shop.folder, '.git/hooks/pre-commit'), hook, { mode: 0o755 });
-  shop.write({ 'shop.json': '2' });
-  const words = { filePaths: ['shop.json'], commitMessage: 'Second' };
+  shop.write({ 'a[1].json': '2', 'a1.json': '2' });
+  const words = { filePaths: ['a[1].json'], commitMessage: 'Second' };
   const { committedFiles } = await request('git:commitFiles', { repositoryFolderPath: shop.folder, ...words });
-  expect(committedFiles).toMatchObject([{ filePath: 'shop.json' }]);
-  expect([shop.git('show', 'HEAD:shop.json'), shop.git('status', '--short')]).toEqual(['formatted', '']);
+  expect(committedFiles).toMatchObject([{ filePath: 'a[1].json' }]);
+  expect([shop.git('show', 'HEAD:a[1].json'), shop.git('status', '--short')]).toEqual(['formatted', ' M a1.json']);
 });
 
 test('a commit that another one has overtaken comes on top of it', async () => {

@@ -6,7 +6,7 @@ import type { ConnectionOptions } from '../../common/git/channels.ts';
 import { parseDomain } from '../../common/git/providerAddress.ts';
 import type { Login } from './askpass/attempt.ts';
 import { withLogin } from './askpass/login.ts';
-import { runGitProcess, type GitRun } from './gitProcess.ts';
+import { runGitProcess, runsHooks, type GitRun } from './gitProcess.ts';
 import { findIdentitySettings } from './identity.ts';
 
 /** A repository as its commands need it: nothing of it is kept between them. */
@@ -113,13 +113,14 @@ export const runCommand = async (
   const { args, paths } = command;
   if (!paths) return git(args, options);
   if (!readsPathsFromInput.has(args[0] ?? '')) return runInPortions(git, { args, paths });
+  const names = runsHooks(args) ? paths.map((path) => `:(literal)${path}`) : paths;
   return acceptLineFeeds(folder, {
     listPaths: () => paths,
     run: (configuration) =>
       git([...args, '--pathspec-from-file=-', '--pathspec-file-nul'], {
         ...options,
         configuration: [...(options.configuration ?? []), ...configuration],
-        input: paths.join('\0'),
+        input: names.join('\0'),
       }),
   });
 };
