@@ -44,6 +44,7 @@ test('writes what is named, with the sections that are asked for', async () => {
 test.each([
   ['--model=none --doc=a', 'There is no model at'],
   ['--model=shop --doc=a --logo=none.png', "--logo param doesn't contain path to an existing file"],
+  ['--model=shop --doc=a --diagramViews=[summary]', 'Not in the model: summary'],
   ['--model=shop --doc=folder.pdf', 'is a folder. Choose the name of a file.\nDocumentation has not been generated.'],
 ])(
   '%s fails with a sentence',

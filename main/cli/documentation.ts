@@ -68,7 +68,11 @@ const select = (model: Model, { options, output }: Run): DocumentationSelection 
   const missing: string[] = [];
   const pick = (items: readonly { readonly id: Id; readonly name?: string }[] = [], typed?: string): readonly Id[] => {
     const names = parseArray(typed);
-    missing.push(...(names ?? []).filter((name) => !items.some((item) => item.name === name)));
+    const unknown = (names ?? []).filter((name) => !items.some((item) => item.name === name));
+    // As with entities: of what was asked for, something has to be there.
+    if (unknown.length > 0 && unknown.length === names?.length)
+      throw new Error(getText(undefined, 'FE_CLI___WARNING_NOT_FOUND', { names: unknown }));
+    missing.push(...unknown);
     return items.filter(({ name = '' }) => names?.includes(name) ?? true).map(({ id }) => id);
   };
   const entities = parseSelectedObjects(options.entities);

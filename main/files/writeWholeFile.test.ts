@@ -1,6 +1,7 @@
 import { spawnSync } from 'node:child_process';
 import {
   chmodSync,
+  chownSync,
   mkdtempSync,
   readdirSync,
   readFileSync,
@@ -54,6 +55,13 @@ test.skipIf(process.platform === 'win32')(
     expect(readFolder()).toEqual({ 'link.json': 'again', 'shop.json': 'again' });
   },
 );
+
+// Only root may give files away.
+test.runIf(process.getuid?.() === 0)('a file stays its owner’s, also a private one that root writes', async () => {
+  chownSync(path, 1234, 1234);
+  await writeWholeFile(path, 'new', { isPrivate: true });
+  expect(statSync(path)).toMatchObject({ uid: 1234, gid: 1234 });
+});
 
 test('what a killed run left half written goes; what a running one is writing stays', async () => {
   const [killed, running] = [spawnSync(process.execPath, ['-v']).pid, process.ppid];

@@ -80,11 +80,9 @@ const writeDraft = async ({ path, content, isPrivate }: Writing, before: Stats |
   try {
     // Unlike a single `write`, this goes on until every byte is taken, or fails.
     await writeFile(file, content);
-    if (before && !isPrivate) {
-      // Not everybody may give a file away, and not every disk knows owners.
-      await file.chown(before.uid, before.gid).catch(() => file.chown(-1, before.gid).catch(() => {}));
-      await file.chmod(before.mode).catch(() => {});
-    }
+    // Not everybody may give a file away, and not every disk knows owners.
+    if (before) await file.chown(before.uid, before.gid).catch(() => file.chown(-1, before.gid).catch(() => {}));
+    if (before && !isPrivate) await file.chmod(before.mode).catch(() => {});
     await file.sync();
   } finally {
     await file.close();

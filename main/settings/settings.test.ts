@@ -70,16 +70,16 @@ test('a damaged key costs what it opened, and no later setting', async () => {
   expect(openSettings(folder).getAll()).toEqual({ language: 'en' });
 });
 
-test('a key that can’t be read for a while costs nothing', async () => {
-  const key = join(folder, 'settings.key');
+test.each(['settings.key', 'settings'])('%s that can’t be read for a while costs nothing', async (name) => {
+  const file = join(folder, name);
   await openSettings(folder).set('theme', 'dark');
   await openSettings(folder).set('language', 'de');
-  renameSync(key, `${key}.aside`);
+  renameSync(file, `${file}.aside`);
   // Root may read every file, but no folder.
-  mkdirSync(key);
+  mkdirSync(file);
   await expect(openSettings(folder).set('theme', 'light')).rejects.toThrow('EISDIR');
-  rmdirSync(key);
-  renameSync(`${key}.aside`, key);
+  rmdirSync(file);
+  renameSync(`${file}.aside`, file);
   expect(openSettings(folder).getAll()).toEqual({ theme: 'dark', language: 'de' });
 });
 

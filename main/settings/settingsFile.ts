@@ -30,18 +30,21 @@ export const changeSettingsFile = async (
   try {
     // One that may not be read fails here, before anything is set aside for it.
     const key = readKey(folder) ?? (await createKey(folder));
-    await keepPrevious(folder);
+    await keepPrevious(folder, key);
     await writeWholeFile(settingsFileIn(folder), encipher(change(readSettingsFile(folder)), key), { isPrivate: true });
   } finally {
     await unlock();
   }
 };
 
-/** A file that can't be read is set aside, not written over: perhaps only its key is missing. */
-const keepPrevious = async (folder: string): Promise<void> => {
+/**
+ * A file that can't be deciphered is set aside, not written over: perhaps only its key is missing. One that may not be read,
+ * as when it belongs to root, stays where it is, and fails.
+ */
+const keepPrevious = async (folder: string, key: Buffer): Promise<void> => {
   const file = settingsFileIn(folder);
   if (!existsSync(file)) return;
-  if (decipherFile(folder, file)) await copyFile(file, previousFileIn(folder));
+  if (decipher(readFileSync(file), key)) await copyFile(file, previousFileIn(folder));
   else await rename(file, `${file}.damaged`);
 };
 
