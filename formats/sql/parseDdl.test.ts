@@ -142,3 +142,34 @@ test.each([
   await expect(parse(dialect, unread)).rejects.toThrow('Line 1');
   await expect(parse(dialect, `CREATE TABLE t (a int); ${unread} CREATE TABEL u (a int);`)).rejects.toThrow('TABEL');
 });
+
+test.each(['postgres', 'oracle', 'db2'])('%s: a statement without an end takes no table along', async (dialect) => {
+  const { tableList } = await parse(
+    dialect,
+    'CREATE TABLE t (a int);\nGRANT SELECT ON t TO u\nALTER TABLE t ADD PRIMARY KEY (a);',
+  );
+  expect(tableList).toMatchObject([{ data: { primaryKey: [{ compositePrimaryKey: ['a'] }] } }]);
+});
+
+test.each([
+  ['postgres', 'DISTRIBUTED BY (b) PARTITION BY RANGE (b)', 'DISTRIBUTED BY'],
+  ['oracle', 'STORED (SOMEHOW) PARTITION BY RANGE (b) (PARTITION p VALUES LESS THAN (1))', 'STORED'],
+  ['db2', 'KEPT FOR EVER PARTITION BY RANGE (b) (PARTITION p VALUES LESS THAN (1))', 'KEPT'],
+])('%s: a clause of a table that can not be read is left out, and named', async (dialect, clauses, name) => {
+  const { tableList, warnings } = await parse(dialect, `CREATE TABLE t (a int, b int) ${clauses};`);
+  expect(tableList).toMatchObject([{ data: { partitioning: [{ partitionKey: ['b'] }] } }]);
+  const message = `${name} in CREATE TABLE can't be read, and is left out.`;
+  expect(warnings).toEqual([{ message, place: { line: 1 }, skipped: 'clause', count: 1 }]);
+
+  await expect(parse(dialect, `CREATE TABLE t (a int SOMEHOW) ${clauses};`)).rejects.toThrow('SOMEHOW');
+});
+
+test('comments on constraints and indexes arrive with them', async () => {
+  const { tableList, indexes } = await parse(
+    'postgres',
+    `CREATE TABLE s.t (a int CONSTRAINT c CHECK (a > 0)); CREATE INDEX i ON s.t (a);
+     COMMENT ON CONSTRAINT c ON s.t IS 'positive'; COMMENT ON INDEX s.i IS 'fast';`,
+  );
+  expect(tableList).toMatchObject([{ data: { chkConstr: [{ constrDescription: 'positive' }] } }]);
+  expect(indexes).toMatchObject([{ data: { indxDescription: 'fast' } }]);
+});

@@ -10,7 +10,7 @@ export const parseDdl = async (request: DdlRequest): Promise<ParsedDdl> => {
   const ddl = findDialect(request.typeOfDb)?.antlr ? endLastStatement(script) : script;
   const getCommands = await loadParser(request.typeOfDb);
   const skipped: SkippedStatement[] = [];
-  const commands = getCommands({ ...request, ddl }, (offset, isUnread) => skipped.push({ offset, isUnread }));
+  const commands = getCommands({ ...request, ddl }, (offset, unread) => skipped.push({ offset, unread }));
   const parsed = foldCommands(commands, request);
 
   return { ...parsed, warnings: [...describeSkipped(ddl, skipped), ...parsed.warnings] };

@@ -160,6 +160,15 @@ test('the default of a list and the check of a domain are missed', async () => {
   expect(warnings?.map(({ skipped }) => skipped)).toEqual(['check', 'default']);
 });
 
+test("MySQL: what an index has no place for is missed, and texts in checks are everyone's", async () => {
+  const script = String.raw`CREATE TABLE t (a text, KEY k (a(5)) COMMENT 'fast', CHECK (a <> _utf8mb4'it\'s'));`;
+  const { parts, warnings } = await read(exampleTarget, 'mysql', script);
+  expect(parts.collections).toMatchObject([
+    { Indxs: [{ indxDescription: 'fast' }], chkConstr: [{ constrExpression: "a <> 'it''s'" }] },
+  ]);
+  expect(warnings).toMatchObject([{ message: expect.stringContaining('prefix length of a key') }]);
+});
+
 test('the index that a key uses is no second one', async () => {
   const script = `CREATE TABLE t (a INT, b INT); CREATE UNIQUE INDEX t_pk ON t (a); CREATE UNIQUE INDEX t_uk ON t (a, b);
      CREATE INDEX other ON t (b); ALTER TABLE t ADD CONSTRAINT T_PK PRIMARY KEY (a); ALTER TABLE t ADD CONSTRAINT t_uk UNIQUE (a, b);`;

@@ -6,6 +6,13 @@ export const readTextLiteral = (code: string): string | undefined => {
   return escaped === undefined ? readOracleText(code) : unescape(escaped);
 };
 
+/** In an expression, MySQL's `_utf8mb4'it\\'s'` as every database reads it: `'it''s'`. */
+export const withStandardQuotes = (code: string): string =>
+  code.replaceAll(
+    /(?:(?<![\w$])_\w+\s*)?'((?:[^'\\]|\\.|'')*)'/gs,
+    (_, inside: string) => `'${inside.replaceAll(/\\./gs, (pair) => (pair === String.raw`\'` ? "''" : pair))}'`,
+  );
+
 const unescape = (text: string): string =>
   text.replaceAll(/\\(.)|''/gs, (_, sign = "'") => controlCharacters.get(sign) ?? sign);
 

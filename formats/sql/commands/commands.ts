@@ -32,6 +32,13 @@ export type DdlCommand =
       readonly only?: 'foreign key' | 'index' | undefined;
     } & InTable)
   | ({ readonly type: 'describeConstraint'; readonly name: string; readonly description: string } & InTable)
+  /** Nothing but its own name tells where it is. */
+  | {
+      readonly type: 'describeIndex';
+      readonly schemaName?: string | undefined;
+      readonly name: string;
+      readonly description: string;
+    }
   | ({ readonly type: 'removePrimaryKey' } & InTable)
   | ({ readonly type: 'replaceColumn'; readonly columnName: string; readonly data: ParsedRow } & InTable)
   /** All at once, but for those that tell the table's partitions apart. */

@@ -2,7 +2,7 @@ import type { DdlProperties } from '../parsedDdl.ts';
 import { isRecord, omit } from '../../../model/objects.ts';
 import { changeRows } from './columnHandlers.ts';
 import type { DdlRelationship, TableConstraint } from './commands.ts';
-import { isSameName } from './namedObjects.ts';
+import { getFullName, isSameName } from './namedObjects.ts';
 import { findTableToChange, type Handlers, nameOf, removeMembers, type Script, type Table } from './script.ts';
 
 /** Keys, checks, foreign keys and indexes. One that comes again under its name takes the place of the earlier one. */
@@ -41,9 +41,31 @@ export const constraintHandlers = {
     changeRows(script, place, (rows) => rows.map((row) => omit(row, ['primaryKey', 'primaryKeyOptions'])));
   },
   describeConstraint: (script, { name, description, ...place }) => {
-    for (const related of script.tablesByName.find(nameOf(place))?.relationships ?? []) {
+    const table = script.tablesByName.find(nameOf(place));
+    if (!table) return;
+    for (const related of table.relationships) {
       if (isSameName(related.relationship.name, name)) related.relationship = { ...related.relationship, description };
     }
+    for (const indexed of table.indexes) {
+      const { index } = indexed;
+      if (isCalled(index.data, name))
+        indexed.index = { ...index, data: { ...index.data, indxDescription: description } };
+    }
+    const describe = <Constraint extends DdlProperties>(constraints: readonly Constraint[] = []) =>
+      constraints.map((each) => (isCalled(each, name) ? { ...each, constrDescription: description } : each));
+    const { primaryKey, uniqueKey, chkConstr } = table.current.data;
+    table.current = {
+      ...table.current,
+      data: {
+        ...table.current.data,
+        ...(primaryKey && { primaryKey: describe(primaryKey) }),
+        ...(uniqueKey && { uniqueKey: describe(uniqueKey) }),
+        ...(chkConstr && { chkConstr: describe(chkConstr) }),
+      },
+    };
+  },
+  describeIndex: (script, { schemaName, name, description }) => {
+    script.indexDescriptions.set(getFullName({ schemaName, name }), description);
   },
   addRelationship: (script, { data: relationship }) => {
     const { tablesByName } = script;

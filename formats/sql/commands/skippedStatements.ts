@@ -1,12 +1,12 @@
 import type { DdlWarning } from '../parsedDdl.ts';
 import { createLineCounter } from '../lexemes.ts';
 
-/** Is told where a statement begins that means nothing for the model, or can't be read. */
-export type Skip = (offset: number, isUnread?: boolean) => void;
+/** Is told where a statement begins that means nothing for the model, or can't be read, or a clause of a table. */
+export type Skip = (offset: number, unread?: 'statement' | 'clause') => void;
 
 export interface SkippedStatement {
   readonly offset: number;
-  readonly isUnread?: boolean | undefined;
+  readonly unread?: 'statement' | 'clause' | undefined;
 }
 
 /** One warning for each kind of statement, at the first of them: a dump has INSERTs by the thousand. */
@@ -14,7 +14,10 @@ export const describeSkipped = (script: string, all: readonly SkippedStatement[]
   const getLine = createLineCounter(script);
   const getHead = ({ offset }: SkippedStatement): string =>
     script.slice(offset, offset + headLength).replace(batchEnd, '');
-  const kinds = Map.groupBy(all, (each) => nameStatement(getHead(each)) + (each.isUnread ? " can't be read, and" : ''));
+  const kinds = Map.groupBy(all, (each) => {
+    if (each.unread === 'clause') return `${nameClause(getHead(each))} in CREATE TABLE can't be read, and`;
+    return nameStatement(getHead(each)) + (each.unread ? " can't be read, and" : '');
+  });
 
   return [...kinds].map(([kind, statements]) => {
     const { 0: first, length: count } = statements;
@@ -23,7 +26,7 @@ export const describeSkipped = (script: string, all: readonly SkippedStatement[]
     return {
       message: isKeyLost ? `${message} Keys are missing now: check the dialect.` : message,
       place: { line: getLine(first?.offset ?? 0) },
-      skipped: 'statement',
+      skipped: first?.unread ?? 'statement',
       count,
     };
   });
@@ -45,6 +48,8 @@ const nameStatement = (text: string): string => {
   const [change] = (kind && /^alter$/i.test(verb) && changes.exec(head)) || [];
   return [verb, kind, change && `… ${change}`].filter(Boolean).join(' ').toUpperCase();
 };
+
+const nameClause = (text: string): string => (/^\W?\w{0,30}(?: by\b)?/i.exec(text)?.[0] ?? '').toUpperCase();
 
 /** "ALTER TABLE is left out" alone would read as if the table were damaged. */
 const changes =

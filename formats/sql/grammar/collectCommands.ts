@@ -3,12 +3,16 @@ import type { DdlRequest } from '../parsedDdl.ts';
 import type { DdlCommand } from '../commands/commands.ts';
 import type { DdlParsingError } from '../ddlParsingError.ts';
 import type { Skip } from '../commands/skippedStatements.ts';
+import type { GetCommands } from '../loadParser.ts';
 import { readCurrentSchema, readDrop, readRename } from './plainStatements.ts';
 import type { ScriptSettings } from './readNode.ts';
+import { readWithoutUnreadClauses } from './unreadClauses.ts';
 
 interface Collecting<Statement> {
   readonly request: DdlRequest;
   readonly read: (statement: Statement, settings: ScriptSettings) => readonly DdlCommand[];
+  /** Reads a script of its own. */
+  readonly parse: GetCommands;
   readonly skip: Skip | undefined;
 }
 
@@ -16,6 +20,7 @@ interface Collecting<Statement> {
 export const collectCommands = <Statement extends ParserRuleContext>({
   request,
   read,
+  parse,
   skip,
 }: Collecting<Statement>) => {
   const commands: DdlCommand[] = [];
@@ -37,12 +42,21 @@ export const collectCommands = <Statement extends ParserRuleContext>({
   let failure: DdlParsingError | undefined;
   const onUnread = (firstFailure: DdlParsingError, offset: number): void => {
     failure = firstFailure;
-    skip?.(offset, true);
+    skip?.(offset, 'statement');
+  };
+  /** Where nobody can be told of a clause that is left out, the table is refused. */
+  const onUnreadTable = (table: string, offset: number): boolean => {
+    if (!skip) return false;
+    const here = { ...request, defaultSchemaName: settings.currentSchema };
+    const shortened = readWithoutUnreadClauses(table, (ddl) => parse({ ...here, ddl }));
+    for (const command of shortened?.commands ?? []) commands.push(command);
+    for (const at of shortened?.leftOut ?? []) skip(offset + at, 'clause');
+    return shortened !== undefined;
   };
   /** Beside tables, a statement that can't be read is only left out. Where nothing is found, it may be the reason. */
   const finish = (): readonly DdlCommand[] => {
     if (commands.length === 0 && failure) throw failure;
     return commands;
   };
-  return { settings, onStatement, onUnread, finish };
+  return { settings, onStatement, onUnread, onUnreadTable, finish };
 };

@@ -15,6 +15,8 @@ export interface StatementHandlers<Tree> {
   readonly onStatement: (tree: Tree) => void;
   /** Is told of each statement that can't be read, and is passed over. */
   readonly onUnread: (firstFailure: DdlParsingError, offset: number) => void;
+  /** Is asked to read a table that can't be read as it is written. */
+  readonly onUnreadTable: (table: string, offset: number) => boolean;
 }
 
 interface StatementReaderOptions<Tree> extends StatementHandlers<Tree> {
@@ -115,7 +117,8 @@ export class StatementReader<Tree extends ParserRuleContext> {
     const { parser, tokens } = this.#options;
     const script = parser.context;
     try {
-      return this.#parseQuickly(parse, start) ?? this.#parseCarefully(parse, start);
+      const tree = this.#parseQuickly(parse, start);
+      return tree ?? (this.#isReadAsTable(start) ? undefined : this.#parseCarefully(parse, start));
     } catch (error) {
       // The parser calls itself for each parenthesis.
       const failure =
@@ -136,13 +139,19 @@ export class StatementReader<Tree extends ParserRuleContext> {
     const { parser, tokens, onUnread } = this.#options;
     tokens.seek(this.#endOfStatement(start));
     tokens.beginStatement();
-    if (this.#firstFailure) onUnread(this.#firstFailure, tokens.startAt(start));
+    if (this.#firstFailure && this.#canPassOver(start)) onUnread(this.#firstFailure, tokens.startAt(start));
     return new ParserRuleContext(parser.context) as Tree;
   }
 
   #canPassOver(start: number): boolean {
     const { tokens } = this.#options;
     return canPassOver(tokens.script.slice(tokens.startAt(start), tokens.stopAt(this.#endOfStatement(start)) + 1));
+  }
+
+  #isReadAsTable(start: number): boolean {
+    const { tokens, onUnreadTable } = this.#options;
+    const from = tokens.startAt(start);
+    return onUnreadTable(tokens.script.slice(from, tokens.startAt(this.#endOfStatement(start))), from);
   }
 
   /** Before its semicolon: the script's rule takes that. */

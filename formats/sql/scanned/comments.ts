@@ -53,7 +53,7 @@ const describeObject = (
   if (!name) return [describe({ kind: 'TABLE', path: [schemaName, tableName], description }, reading)];
   const kind = memberKind?.toUpperCase();
   const table = { schemaName: nameSchema([schemaName], reading), tableName };
-  if (kind === 'CONSTRAINT') return [{ type: 'describeConstraint', ...table, name, description }];
+  if (kind === 'CONSTRAINT' || kind === 'INDEX') return [{ type: 'describeConstraint', ...table, name, description }];
   return kind === 'COLUMN' ? [describe({ kind, path: [schemaName, tableName, name], description }, reading)] : [];
 };
 

@@ -5,6 +5,7 @@ import { type Clause, type Clauses, columnDefault, readLeadingClauses, sets } fr
 import type { Cursor } from './cursor.ts';
 import type { InTableReading } from './elements.ts';
 import { readKeyList, readKeyPart } from './indexes.ts';
+import { withStandardQuotes } from '../textLiterals.ts';
 import { locate } from './reading.ts';
 
 interface Constrained extends InTableReading {
@@ -53,7 +54,14 @@ const readKey: ReadConstraint = (cursor, { reading, table, column, name }) => {
   const descending = parts.filter(({ type }) => type === 'descending').map((part) => part.name);
   // Where keys can be clustered, a primary one is unless it says otherwise.
   const clustered = options['clusteredIndx'] ?? ('CLUSTERED' in reading.dialect.index ? isPrimary : undefined);
-  const key = { id: getNewGuid(), ...options, constraintName, clustered, ...(descending.length > 0 && { descending }) };
+  const key = {
+    id: getNewGuid(),
+    ...options,
+    constraintName,
+    clustered,
+    ...(descending.length > 0 && { descending }),
+    ...(parts.some(({ prefixLength }) => prefixLength) && { prefixLength: true }),
+  };
   const data: TableConstraint = isPrimary
     ? { kind: 'primaryKey', data: { ...key, compositePrimaryKey: columns } }
     : { kind: 'uniqueKey', data: { ...key, compositeUniqueKey: columns } };
@@ -70,13 +78,14 @@ const readKeyOfColumn = (cursor: Cursor, clauses: Clauses, name: string): Return
   return { parts: listed.length > 0 ? listed : [{ name, type: 'ascending' }], options };
 };
 
-const readCheck: ReadConstraint = (cursor, { table, name }) => {
+const readCheck: ReadConstraint = (cursor, { reading, table, name }) => {
   cursor.skip();
   const constrNotForReplication = cursor.takes('NOT FOR REPLICATION');
+  const expression = cursor.group()?.rest() ?? '';
   const data = {
     id: getNewGuid(),
     chkConstrName: name,
-    constrExpression: cursor.group()?.rest(),
+    constrExpression: reading.dialect.text.escapingQuotes?.includes("'") ? withStandardQuotes(expression) : expression,
     constrEnforcement: cursor.takesOne(['NOT ENFORCED', 'ENFORCED']) ?? '',
     ...(constrNotForReplication && { constrNotForReplication }),
   };

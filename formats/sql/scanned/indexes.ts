@@ -9,6 +9,8 @@ interface KeyPart {
   readonly name: string;
   readonly type: 'ascending' | 'descending';
   readonly isExpression?: boolean;
+  /** How many of a text's first characters count. */
+  readonly prefixLength?: string;
 }
 
 /** The columns may stand before ON or behind the table. */
@@ -97,5 +99,6 @@ export const readKeyPart = (cursor: Cursor): KeyPart => {
   const type = cursor.tokens.at(-1)?.word === 'DESC' ? 'descending' : 'ascending';
   const argument = cursor.peek(1)?.items?.[0];
   const name = argument && argument.kind !== 'number' ? undefined : cursor.name();
-  return name === undefined ? { name: cursor.expression(), type, isExpression: true } : { name, type };
+  if (name === undefined) return { name: cursor.expression(), type, isExpression: true };
+  return { name, type, ...(argument && { prefixLength: argument.value }) };
 };

@@ -50,7 +50,12 @@ export const convertTable = (conversion: Conversion, given: TableInScript): Enti
     ...(checkList && { [checkList]: checks }),
   };
   const fitted = fitValues(values, descriptors, findFieldId);
-  noteLostOptions(conversion, values, fitted);
+  const keys = [...(data.primaryKey ?? []), ...(data.uniqueKey ?? [])];
+  const lost = {
+    prefixLength: keys.some((key) => key['prefixLength']),
+    keyDescription: keys.some((key) => key['constrDescription'] ?? key['indexComment']),
+  };
+  noteLostOptions(conversion, { ...values, ...lost }, fitted);
   const entity: Entity = {
     ...getCollection({ target, id: table.id, data: { collectionName: name } }),
     // What a new entity is offered as its key is not this table's.

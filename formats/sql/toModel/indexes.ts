@@ -6,6 +6,7 @@ import type { View } from '../../../model/view.ts';
 import { getIndex } from '../../../modelling/entities/indexes.ts';
 import { type Conversion, leaveOut } from './conversion.ts';
 import { declares, findGroup, type FindFieldId, fitRow, fitValues, getDescriptors } from './fitValues.ts';
+import { noteLostOptions } from './lostOptions.ts';
 import { isEntity } from './selectColumns.ts';
 
 interface IndexesOfOwner {
@@ -42,6 +43,7 @@ export const convertIndexes = (
       return [];
     }
     const fitted = fitValues(values, structure, findFieldId);
+    noteLostOptions(conversion, { prefixLength: getParts(index).some(({ prefixLength }) => prefixLength) }, {});
     const special = ownValue(specialIndexes, String(index['indxType']));
     if (special && !fitted['indxType'] && !hasTextKey(fitted)) {
       leaveOut(conversion, special, name);
@@ -119,6 +121,7 @@ const inAllWords = (name: string, index: DdlProperties) => {
     indxInclude: include,
     where,
     indxFilterExpression: where,
+    indxDescription: index['indxDescription'] ?? index['indexComment'],
     indxExpression: parts.filter(({ isExpression }) => isExpression).map(({ name: value }) => ({ value })),
   };
 };

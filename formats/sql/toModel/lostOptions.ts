@@ -33,4 +33,6 @@ const options: readonly (readonly [string, readonly string[]])[] = Object.entrie
   EXCLUDE: ['hasExclusions'],
   ENGINE: ['ENGINE'],
   LOCATION: ['location'],
+  'prefix length of a key': ['prefixLength'],
+  'COMMENT ON CONSTRAINT': ['keyDescription'],
 });

@@ -108,10 +108,8 @@ xmltype_storage
 json_storage_clause: JSON paren_column_list STORE AS id_expression? (LEFT_PAREN json_parameters RIGHT_PAREN)?;
 json_parameters
   : (
-      TABLESPACE tablespace
-      | storage_clause
-      | RETENTION
-      | (CHUNK | PCTVERSION | FREEPOOLS | MIN | MAX) UNSIGNED_INTEGER
+      (MIN | MAX) UNSIGNED_INTEGER
+      | lob_parameter
     )+
   ;
 vector_storage_clause

@@ -6,7 +6,12 @@ import { Db2StatementParser } from './statements.ts';
 import { readDb2Tokens } from './tokens.ts';
 
 export const parseDb2Ddl: GetCommands = (request, skip) => {
-  const { settings, onStatement, onUnread, finish } = collectCommands({ request, read: getCommandsOfStatement, skip });
+  const { settings, onStatement, finish, ...handlers } = collectCommands({
+    request,
+    read: getCommandsOfStatement,
+    parse: parseDb2Ddl,
+    skip,
+  });
   const onCurrentSchema = (name: string) => {
     settings.currentSchema = name;
   };
@@ -16,7 +21,7 @@ export const parseDb2Ddl: GetCommands = (request, skip) => {
       for (const command of onStatement(statement))
         if (command.type === 'addSchema') onCurrentSchema(command.data.name);
     },
-    onUnread,
+    ...handlers,
     onCurrentSchema,
   });
   parser.sql_script();

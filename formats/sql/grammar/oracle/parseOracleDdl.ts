@@ -5,7 +5,12 @@ import { OracleStatementParser } from './statements.ts';
 import { readOracleTokens } from './tokens.ts';
 
 export const parseOracleDdl: GetCommands = (request, skip) => {
-  const { finish, ...handlers } = collectCommands({ request, read: getCommandsOfStatement, skip });
+  const { finish, ...handlers } = collectCommands({
+    request,
+    read: getCommandsOfStatement,
+    parse: parseOracleDdl,
+    skip,
+  });
   new OracleStatementParser(readOracleTokens(request.ddl), handlers).sql_script();
   return finish();
 };

@@ -1,6 +1,6 @@
 import type { Db2Parser } from '../../../../build/parsers/db2/Db2Parser.js';
 import type { OracleParser } from '../../../../build/parsers/oracle/OracleParser.js';
-import { endOfMatch, endOfQuoted, isFirstOnLine, skipCharacter } from '../../lexemes.ts';
+import { beginsTableStatement, endOfMatch, endOfQuoted, isFirstOnLine, skipCharacter } from '../../lexemes.ts';
 import { ScriptTokens, TokenList } from '../tokens.ts';
 
 export const readTokens = (script: string, language: Language): ScriptTokens => new Tokenizer(script, language).read();
@@ -177,6 +177,8 @@ class Tokenizer implements Place {
     const endOfType = this.isNameExpected ? 0 : endOfMatch(typeOfSeveralWords, this.script, at);
     const end = endOfType || endOfWord;
     const written = this.script.slice(at, end).toLowerCase();
+    const lacksEnd = beginnings.has(written) && this.first !== 0 && !this.follower.isOpen;
+    if (lacksEnd && beginsTableStatement(this.script, at)) this.#add(P.SEMICOLON, at, at);
     return this.#add(getTypeOfWord(endOfType ? written.replaceAll(/\s+/g, ' ') : written, end, this), at, end);
   }
 
@@ -227,6 +229,7 @@ class Tokenizer implements Place {
 export const blankRestOfLine = /[ \t]*(?=\r?\n|\r?$)/y;
 
 const longestPrefix = 2;
+const beginnings: ReadonlySet<string> = new Set(['create', 'alter', 'comment']);
 const firstWord = /@@?|!|[a-z]+(?![\w$#])/iy;
 const restOfLine = /[^\r\n]*/y;
 /** A hyphen at the end of a line joins the next one. */

@@ -306,7 +306,7 @@ test.each([
   'CREATE TYPE t (INPUT = a, OUTPUT = b);',
   'EXPLAIN CREATE TABLE x AS SELECT 1;',
   'CREATE TABLE t OF ty;',
-  "COMMENT ON INDEX i IS 'quick';",
+  "COMMENT ON SEQUENCE s IS 'quick';",
 ])('%s changes nothing in a model', (ddl) => {
   expect(read(ddl)).toEqual([]);
 });

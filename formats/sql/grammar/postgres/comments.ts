@@ -6,7 +6,7 @@ import type { ScriptSettings } from '../readNode.ts';
 import { getNodeText } from '../tokens.ts';
 import { readName, readObjectName } from './names.ts';
 
-/** The descriptions of schemas, tables, views, columns and foreign keys. Other objects have none in a model. */
+/** The descriptions of schemas, tables, views, columns, constraints and indexes. Other objects have none in a model. */
 export const readComment = (node: CommentstmtContext, settings: ScriptSettings): readonly DdlCommand[] => {
   const described = node.commented_object();
   const text = node.comment_text().string_const();
@@ -26,7 +26,8 @@ export const readComment = (node: CommentstmtContext, settings: ScriptSettings):
   if (schema) return [{ type: 'addSchema', data: { name: schema, data: { description } } }];
   const name = member?.any_name();
   const kind = member?.object_type_any_name();
-  if (!name || !(kind?.TABLE() ?? kind?.VIEW())) return [];
+  if (!name || !(kind?.TABLE() ?? kind?.VIEW() ?? kind?.INDEX())) return [];
   const { schemaName, name: tableName } = readObjectName(name, settings);
+  if (kind?.INDEX()) return [{ type: 'describeIndex', schemaName, name: tableName, description: description ?? '' }];
   return [{ type: 'updateTable', schemaName, tableName, data: { description } }];
 };

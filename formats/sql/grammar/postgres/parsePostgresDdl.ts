@@ -6,7 +6,12 @@ import { PostgresStatementParser } from './statements.ts';
 import { readPostgresTokens } from './tokens.ts';
 
 export const parsePostgresDdl: GetCommands = (request, skip) => {
-  const { finish, ...handlers } = collectCommands({ request, read: getCommandsOfStatement, skip });
+  const { finish, ...handlers } = collectCommands({
+    request,
+    read: getCommandsOfStatement,
+    parse: parsePostgresDdl,
+    skip,
+  });
   const tokens = readPostgresTokens(request.ddl);
   // Nothing but comments.
   if (tokens.size === 0) return [];

@@ -1,5 +1,5 @@
 import { PostgresParser as P } from '../../../../build/parsers/postgresql/PostgresParser.js';
-import { endOfComment, endOfMatch, endOfQuoted, skipCharacter } from '../../lexemes.ts';
+import { beginsTableStatement, endOfComment, endOfMatch, endOfQuoted, skipCharacter } from '../../lexemes.ts';
 import { ScriptTokens, TokenList } from '../tokens.ts';
 import { endOfOperator, endOfString, isOperatorCharacter } from './lexemes.ts';
 import { keywords, symbols } from './vocabulary.ts';
@@ -72,7 +72,16 @@ class Tokenizer {
     }
     const end = endOfMatch(word, this.#script, at);
     const text = this.#script.slice(at, end);
-    return this.#add(keywords.get(text) ?? keywords.get(text.toLowerCase()) ?? P.Identifier, at, end);
+    const type = keywords.get(text) ?? keywords.get(text.toLowerCase()) ?? P.Identifier;
+    if (beginnings.has(type) && this.#lacksEnd(at)) this.#endStatement(this.#add(P.SEMI, at, at));
+    return this.#add(type, at, end);
+  }
+
+  /** CREATE SCHEMA may hold tables. */
+  #lacksEnd(at: number): boolean {
+    const first = this.#tokens.firstOfStatement;
+    const isInSchema = this.#tokens.typeAt(first + 1) === P.SCHEMA;
+    return first < this.#tokens.size && !isInSchema && beginsTableStatement(this.#script, at);
   }
 
   #readNumber(at: number): number {
@@ -154,6 +163,8 @@ class Tokenizer {
     return false;
   }
 }
+
+const beginnings = new Set<number>([P.CREATE, P.ALTER, P.COMMENT]);
 
 const word = /[A-Za-z_\u0080-\uffff][\w$\u0080-\uffff]*/y;
 // The dots of 10..1 belong to no number.

@@ -1,5 +1,6 @@
 import { byOwnName, capitals, type Clause, type Clauses, flag, nothing, number, sets, text } from '../clauses.ts';
 import type { DdlDialectConfig } from '../dialect.ts';
+import { withStandardQuotes } from '../../textLiterals.ts';
 import { readPartitioning } from './mysqlPartitions.ts';
 import { standard } from './standard.ts';
 
@@ -45,6 +46,7 @@ export const mysql: DdlDialectConfig = {
   column: {
     ...standard.column,
     ...characters,
+    AS: (cursor) => ({ expression: withStandardQuotes(cursor.expression()) }),
     UNSIGNED: sets({ signed: false }),
     SIGNED: sets({ signed: true }),
     ZEROFILL: flag('zerofill'),

@@ -1,0 +1,70 @@
+import type { DdlCommand } from '../commands/commands.ts';
+import { DdlParsingError } from '../ddlParsingError.ts';
+import { endOfMatch } from '../lexemes.ts';
+
+interface ShortenedTable {
+  readonly commands: readonly DdlCommand[];
+  /** Where the clauses begin that were left out. */
+  readonly leftOut: readonly number[];
+}
+
+/**
+ * Databases have more clauses than a grammar: those behind a table's columns that can't be read are left out. Nothing
+ * where that doesn't help. With columns that can't be read, there is no table.
+ */
+export const readWithoutUnreadClauses = (
+  table: string,
+  read: (statement: string) => readonly DdlCommand[],
+): ShortenedTable | undefined => {
+  const firstColumn = endOfMatch(tableHead, table, 0);
+  if (!firstColumn) return undefined;
+  const endOfColumns = findEndOfClause(table, firstColumn) + 1;
+  const leftOut: number[] = [];
+  for (let rest = table; ;) {
+    const { commands, failedAt = 0 } = tryToRead(rest, read);
+    if (commands) return { commands, leftOut };
+    const isStatement = /^(?:create|alter)\s/i.test(rest.slice(failedAt));
+    if (failedAt < endOfColumns || isStatement || !rest.slice(endOfColumns).trim()) return undefined;
+
+    const end = findEndOfClause(rest, failedAt);
+    // Where nothing is left that could go, a clause before it lacks its end.
+    const isClause = rest.slice(failedAt, end).trim() && leftOut.length < mostClauses;
+    const [from, to] = isClause ? [failedAt, end] : [endOfColumns, rest.length];
+    leftOut.push(from + rest.slice(from).search(/\S/));
+    rest = rest.slice(0, from) + ' '.repeat(to - from) + rest.slice(to);
+  }
+};
+
+const tryToRead = (
+  statement: string,
+  read: (statement: string) => readonly DdlCommand[],
+): { readonly commands?: readonly DdlCommand[]; readonly failedAt?: number } => {
+  try {
+    return { commands: read(`${statement}\n;`) };
+  } catch (error) {
+    if (!(error instanceof DdlParsingError)) throw error;
+    const linesBefore = statement.split('\n').slice(0, error.line - 1);
+    return { failedAt: linesBefore.join('\n').length + Math.min(linesBefore.length, 1) + error.column };
+  }
+};
+
+/** Up to the bracket that closes around it, to the partitions, which are worth more, or to the end. */
+const findEndOfClause = (table: string, start: number): number => {
+  let depth = 0;
+  for (const { 0: mark, index } of table.slice(start).matchAll(marks)) {
+    if (mark === '(') depth += 1;
+    else if (mark === ')') depth -= 1;
+    const isEnd = depth < 0 || (depth === 0 && index > 0 && /^partition/i.test(mark));
+    if (isEnd) return start + index;
+  }
+  return table.length;
+};
+
+const name = String.raw`(?:"[^"]*"|[\w$#@\u0080-\uffff]+)`;
+const tableHead = new RegExp(
+  String.raw`create\s{1,99}(?:[a-z]+\s{1,99}){0,4}?table\s{1,99}(?:if\s{1,99}not\s{1,99}exists\s{1,99})?` +
+    String.raw`${name}(?:\s{0,99}\.\s{0,99}${name}){0,2}\s*(?:of\s{1,99}${name}(?:\.${name})?\s*)?\(`,
+  'iy',
+);
+const marks = /'[^']*'|"[^"]*"|--.*|\/\*[^]*?\*\/|[()]|\bpartition\s+by\b/gi;
+const mostClauses = 5;
