@@ -87,6 +87,20 @@ test('a name is one step, taken with Enter, and Escape gives the old one back', 
   expect([input.value, nameOfOrders()]).toEqual(['orders', 'orders']);
 });
 
+test('Enter in the name of a new item goes back at once to where it was added, so that no key is lost', () => {
+  const button = document.body.appendChild(document.createElement('button'));
+  button.focus();
+  const selectedObject = { category: 'collection', path: ['customers'] } as const;
+  act(() => store.dispatch(selectionChanged({ selectedObject, selectedObjects: [], focusNameField: true })));
+  const input = inputOf('Collection name');
+  expect(document.activeElement).toBe(input);
+  type(input, 'people');
+  press(input, 'Enter');
+
+  expect(document.activeElement).toBe(button);
+  expect(store.getState().mainModel.collections?.[0]?.collectionName).toBe('people');
+});
+
 test('what is being typed belongs to its item when another one is selected, and counts when the model is saved', () => {
   type(inputOf('Collection name'), 'sales');
   select('collection', 'customers');

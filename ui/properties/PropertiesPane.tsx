@@ -116,8 +116,9 @@ const typeName = (input: HTMLInputElement): void => {
     // The button of an empty page has gone with its first item.
     if (document.activeElement === input) focusCentralPage();
   };
-  const pressKey = ({ key }: KeyboardEvent) => key === 'Enter' && requestAnimationFrame(goBack);
-  input.addEventListener('keydown', pressKey, { signal: stop.signal });
+  // The input itself has taken the name by then. Later, the next key of a fast typist would be lost.
+  const pressKey = ({ key, target }: KeyboardEvent) => key === 'Enter' && target === input && goBack();
+  addEventListener('keydown', pressKey, { signal: stop.signal });
 };
 
 /** The name of a new item can be typed at once. It stands on the first tab. */
