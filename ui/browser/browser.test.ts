@@ -13,7 +13,7 @@ import { collapseAll, collapseTree, expandAll, toggleNode } from './collapseActi
 import { dropRows, findDropPlace, type RowDrop } from './dropRows.ts';
 import { findNext, showMatch } from './find/findActions.ts';
 import { multipleReplaceItemValues, replaceItemValue } from './find/replace.ts';
-import { findTypedRow, getKeyMove } from './keyboard.ts';
+import { getKeyMove } from './keyboard.ts';
 import { rowsDragged, searchChanged } from './navigationPane.ts';
 import { renameRow, selectRow } from './rowActions.ts';
 import { getRowAt, listRows } from './rows/rowList.ts';
@@ -193,20 +193,6 @@ test('keys lead through the tree', () => {
     ['toggle', 'address', 'collections'],
   );
   expect([press('city', 'ArrowRight'), press('city', 'a')]).toEqual([undefined, undefined]);
-});
-
-test('letters lead to the next row that begins with them', () => {
-  const names = ['Orders', 'Offers', 'Other', 'Prices'];
-  const type = (index: number, typed: string) => findTypedRow(names.length, index, typed, (place) => names[place]!);
-
-  expect([type(0, 'o'), type(1, 'oo'), type(2, 'o'), type(0, 'ot'), type(0, 'OR'), type(0, 'x')]).toEqual([
-    1,
-    2,
-    0,
-    2,
-    0,
-    undefined,
-  ]);
 });
 
 const drag = (

@@ -3,9 +3,10 @@ import { matchesShortcut } from '../frame/commands/shortcuts.ts';
 import { useWindowStore } from '../frame/hooks.tsx';
 import { isMac } from '../frame/isMac.tsx';
 import { findPage } from '../frame/places.tsx';
+import { findTypedRow, typeOn, type Typing } from '../frame/typedRow.ts';
 import { toggleNode } from './collapseActions.ts';
 import { getCollapsedKeys } from './rows/collapsing.ts';
-import { findTypedRow, getKeyMove } from './keyboard.ts';
+import { getKeyMove } from './keyboard.ts';
 import { rowNameEdited } from './navigationPane.ts';
 import { canBeRenamed, getPageOfRow, getTabOfRow, selectRow, showPage } from './rowActions.ts';
 import { getRowAt } from './rows/rowList.ts';
@@ -15,13 +16,10 @@ import type { TreeRow } from './rows/treeRow.ts';
 import type { CurrentRow } from './useCurrentRow.tsx';
 import type { RowWindow } from './useRowWindow.tsx';
 
-/** After so long a pause, a letter begins a new name. */
-const typingPause = 800;
-
 /** Everything that the pointer can do in the tree, with the keyboard. */
 export const useRowKeys = ({ index, go }: CurrentRow, { getPageSize }: RowWindow) => {
   const { dispatch, getState } = useWindowStore();
-  const typing = useRef({ text: '', time: 0 });
+  const typing = useRef<Typing>({ text: '', time: 0 });
 
   const goTo = (next: number, event: KeyboardEvent): void => {
     const { selection } = getRowAt(getShownRows(getState()), next) ?? {};
@@ -35,14 +33,11 @@ export const useRowKeys = ({ index, go }: CurrentRow, { getPageSize }: RowWindow
     if (page && findPage(page.page)) dispatch(showPage(page));
   };
   const type = (event: KeyboardEvent): void => {
-    const { text, time } = typing.current;
-    const typed = event.timeStamp - time > typingPause ? event.key : text + event.key;
-    typing.current = { text: typed, time: event.timeStamp };
-
+    typing.current = typeOn(typing.current, event);
     const rows = getShownRows(getState());
     const reader = getRowReader(getState());
     const getName = (place: number): string => getRowName(reader, getRowAt(rows, place) as TreeRow);
-    const found = findTypedRow(rows.length, index, typed, getName);
+    const found = findTypedRow(rows.length, index, typing.current.text, getName);
     if (found !== undefined) goTo(found, event);
   };
 

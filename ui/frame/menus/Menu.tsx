@@ -5,6 +5,7 @@ import { Icon } from '../../look/Icon.tsx';
 import type { ShownItem, ShownMenu } from '../commands/commands.ts';
 import { showShortcut } from '../commands/shortcuts.ts';
 import { isMac } from '../isMac.tsx';
+import { findTypedRow, typeOn, type Typing } from '../typedRow.ts';
 import { placeMenu } from './placeMenu.ts';
 
 interface MenuProps {
@@ -26,6 +27,7 @@ export const Menu = ({ label, groups, anchor, side = 'below', isByKeyboard = fal
   const element = useRef<HTMLDivElement>(null);
   const [open, setOpen] = useState<OpenSubmenu>();
   const waiting = useRef(0);
+  const typing = useRef<Typing>({ text: '', time: 0 });
 
   useLayoutEffect(() => {
     const menu = element.current;
@@ -66,7 +68,10 @@ export const Menu = ({ label, groups, anchor, side = 'below', isByKeyboard = fal
     const focused = document.activeElement;
     if (!menu || !(focused instanceof HTMLElement) || focused.closest('[role=menu]') !== menu) return;
     const items = findItems(menu);
-    const next = findNext(items, items.indexOf(focused), event.key);
+    const index = items.indexOf(focused);
+    const isTyped = event.key.length === 1 && event.key !== ' ';
+    if (isTyped) typing.current = typeOn(typing.current, event);
+    const next = isTyped ? findTyped(items, index, typing.current.text) : findNext(items, index, event.key);
     if (next) next.focus();
     else if (event.key === 'ArrowRight' && focused.ariaHasPopup) focused.click();
     else if (event.key === 'Escape' || (event.key === 'ArrowLeft' && side === 'beside')) onClose();
@@ -154,7 +159,12 @@ const findItems = (menu: HTMLElement): readonly HTMLElement[] => [
   ...menu.querySelectorAll<HTMLElement>(':scope > .menu-item:enabled'),
 ];
 
-/** A letter goes to the next entry that begins with it. */
+/** "de" goes to "decimal", also past "date". */
+const findTyped = (items: readonly HTMLElement[], index: number, typed: string): HTMLElement | undefined => {
+  const getName = (place: number): string => items[place]?.textContent.trim() ?? '';
+  return items[findTypedRow(items.length, index < 0 ? items.length - 1 : index, typed, getName) ?? -1];
+};
+
 const findNext = (items: readonly HTMLElement[], index: number, key: string): HTMLElement | undefined => {
   switch (key) {
     case 'ArrowDown':
@@ -166,11 +176,7 @@ const findNext = (items: readonly HTMLElement[], index: number, key: string): HT
     case 'End':
       return items.at(-1);
     default:
-      return key.length === 1 && key !== ' '
-        ? [...items.slice(index + 1), ...items.slice(0, index + 1)].find(({ textContent }) =>
-            textContent.trim().toLowerCase().startsWith(key.toLowerCase()),
-          )
-        : undefined;
+      return undefined;
   }
 };
 
