@@ -15,6 +15,7 @@ import { changeDiagramView } from '../../../model/layoutLists.ts';
 import type { ErdBox, ErdLayout, Point } from '../../../model/layout.ts';
 import { changeLayout } from '../../store/layout.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
+import { selectionChanged } from '../../store/selection.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { fitContainers } from '../diagramViews/fitContainers.ts';
@@ -22,7 +23,7 @@ import { addToDiagramView } from '../diagramViews/members.ts';
 import { pasteFields, type PastedFields } from '../fields/pasteFields.ts';
 import { checkNamesOf } from '../names/renameItem.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
-import { getSelectedItems, setSelectedObjects } from '../selection/selectObjects.ts';
+import { getSelectedItems } from '../selection/selectObjects.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
 import { itemsCopied, type ClipboardState } from './clipboard.ts';
 import { copyObjects } from '../../../modelling/edits/copyObjects.ts';
@@ -153,14 +154,15 @@ const pasteObjects = ({ ids, source, sourceLayout, position }: PastedObjects): T
     }
     dispatch(arrangeNested(copies.filter((id) => indexById(model.collections).get(id)?.parentCollection)));
     dispatch(fitContainers());
-    dispatch(
-      setSelectedObjects({
-        selectedObjects: ids.flatMap((id) => {
-          const copy = idMap[id];
-          return copy ? [{ category: getItemCategory(model, [copy]), path: [copy] }] : [];
-        }),
-      }),
-    );
+    const pasted = ids.flatMap((id) => {
+      const copy = idMap[id];
+      return copy ? [{ category: getItemCategory(model, [copy]), path: [copy] }] : [];
+    });
+    const [first] = pasted;
+    if (!first) return;
+    // Among many boxes, the next free place may be out of sight.
+    const selectedObject = { ...first, isSought: true };
+    dispatch(selectionChanged({ selectedObject, selectedObjects: pasted.length > 1 ? pasted : [] }));
   };
 
 /** Copies go beside their originals, as long as there is a container to go into. */
