@@ -2,7 +2,7 @@ import { isEqual } from '../../common/records.ts';
 import { indexUsers } from '../../formats/delta/definitionUse.ts';
 import type { Versions } from '../../formats/delta/delta.ts';
 import type { Difference } from '../../formats/delta/nodes.ts';
-import { getDependentEntityNames } from '../../formats/sql/writing/expressions.ts';
+import { getDependentEntityNames } from '../../formats/sql/writing/queries.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { findInLists, indexById } from '../../model/indexById.ts';

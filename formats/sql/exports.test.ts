@@ -179,7 +179,11 @@ test.each([
   ['oracle', 'TIMESTAMP (6) WITH TIME ZONE', { childType: 'datetimeoffset' }],
   ['postgres', 'int[]', { childType: 'json', subtype: 'array' }],
   ['postgres', 'character varying', { childType: 'varchar', hasMaxLength: true }],
-  ['postgres', 'numeric DEFAULT (0)::numeric', { default: 0 }],
+  ['postgres', 'numeric DEFAULT (0)::numeric', { default: 0, precision: 38, scale: 10 }],
+  ['oracle', 'NUMBER(*,0)', { childType: 'decimal', precision: 38, scale: 0 }],
+  ['oracle', 'DATE', { childType: 'datetime2' }],
+  ['oracle', 'VARCHAR2(9) DEFAULT USER', { default: '(USER)' }],
+  ['mysql', "varchar(9) AS (concat(_utf8mb4'it\\'s', `b`))", { expression: "concat('it''s', `b`)" }],
   ['postgres', "text DEFAULT E'it\\'s\\n'::text", { default: "it's\n" }],
   ['postgres', "text DEFAULT $$it's$$", { default: "it's" }],
   ['oracle', "VARCHAR2(9) DEFAULT q'[it's]'", { default: "it's" }],
@@ -256,6 +260,10 @@ test.each([
     'CREATE TABLE t (a int, EXCLUDE (a WITH =)); CREATE TRIGGER r AFTER INSERT ON t EXECUTE FUNCTION f();',
     ['r.', 'EXCLUDE.'],
   ],
+  ['postgres', 'CREATE TABLE t (a jsonb); CREATE INDEX i ON t USING gin (a);', ['i.']],
+  ['postgres', 'CREATE TABLE t (a text UNIQUE);', ['t.a (900).']],
+  ['mysql', 'CREATE TABLE t (a text, KEY i (a(9)), CHECK (1 = 1) NOT ENFORCED);', ['i.', 'NOT ENFORCED.']],
+  ['mssql', 'CREATE TABLE t (a timestamp NOT NULL)', ['ROWVERSION.']],
   ['mssql', 'CREATE TABLE t (a int) AS NODE', []],
 ])('%s: what is told of %s', async (dialect, text, told) => {
   const { warnings } = await readText(readDdl, { text, target: exampleTarget, options: { dialect } });

@@ -1,4 +1,4 @@
-import { asDefault } from '../writing/expressions.ts';
+import { asDefault } from '../writing/defaults.ts';
 
 /** `"My ""own"" table"` is `My "own" table`. Only quotes that enclose the whole text go; those inside a text stay. */
 export const removeQuotes = (text: string): string => {

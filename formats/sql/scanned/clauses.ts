@@ -1,7 +1,7 @@
 import type { DdlProperties } from '../parsedDdl.ts';
 import { memoize } from '../../../common/memoize.ts';
 import { readNumber } from '../commands/readNumber.ts';
-import { asDefault } from '../writing/expressions.ts';
+import { asDefault } from '../writing/defaults.ts';
 import type { Cursor } from './cursor.ts';
 
 /** By the words that begin a clause: what it says, under the keywords of the model's properties. */

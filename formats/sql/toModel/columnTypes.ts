@@ -12,9 +12,10 @@ export const findColumnType = (target: TargetConfigs, row: ParsedRow): TargetTyp
   if (row.targetType) return row.targetType;
   const general = describeType(row);
   const byName = (name: unknown) => findNamedType({ target, name: textOf(name) ?? '', general });
-  const named = isWideBit(row)
-    ? undefined
-    : (byName(row['synonym']) ?? byName(row.type) ?? byName(ownValue(twins, row.type)));
+  const named =
+    isWideBit(row) || losesTime(target, row)
+      ? undefined
+      : (byName(row['synonym']) ?? byName(row.type) ?? byName(ownValue(twins, row.type)));
   if (named && (named.values['mode'] || getModes(target, named.type).length === 0)) return named;
 
   const alike = [findDescribedType(target, general), ...getLikeNames(general).map(byName)];
@@ -51,11 +52,23 @@ const twins: Readonly<Record<string, string>> = {
 
 export const isWideBit = (row: ParsedRow): boolean => row.type === 'bit' && Number(row['length']) > 1;
 
+/** Oracle's DATE has a time, which that of other databases would cut off. */
+const losesTime = (target: TargetConfigs, { type, quorvelanTypeData }: ParsedRow): boolean =>
+  type === 'date' && String(quorvelanTypeData?.descriptor?.['format']).includes('hh') && hasWrittenDdl(target);
+
+/** Its scripts are ours, and in the dialect of SQL Server, Snowflake or Redshift. */
+export const hasWrittenDdl = ({ forwardEngineeringConfig }: TargetConfigs): boolean =>
+  Boolean(forwardEngineeringConfig?.['ddlType']);
+
 export const hasTimeZone = ({ type, timezone, withTimeZone }: ParsedRow): boolean =>
   type === 'timestamp' && (withTimeZone === true || /^with /i.test(String(timezone)));
 
 export const losesTimeZone = (row: ParsedRow, { type, childType = type }: FieldValues): boolean =>
   childType.endsWith('_ntz') && String(describeType(row).descriptor?.['format']).endsWith('Z');
+
+/** SQL Server fills such a column itself. As a plain one that has to be filled, it would refuse every new row. */
+export const losesRowVersion = ({ type }: ParsedRow, { childType = '' }: FieldValues): boolean =>
+  type === 'rowversion' && !/^(?:rowversion|timestamp)$/.test(childType);
 
 const isFraction = ({ mode }: DdlProperties): boolean => mode === 'floating' || mode === 'decimal';
 

@@ -7,6 +7,7 @@ import { convertSchemas, getModelProperties } from './containers.ts';
 import { beginConversion, type Conversion, type ConversionRequest, getWarnings, leaveOut } from './conversion.ts';
 import { convertTable } from './entities.ts';
 import { convertUserType } from './fields.ts';
+import { fitToScripts } from './fitToScripts.ts';
 import { convertForeignKeys } from './relationships.ts';
 import { loadQueries } from './selectColumns.ts';
 import { orderViews } from './viewOrder.ts';
@@ -32,7 +33,7 @@ export const convertTableDataToModel = async (request: ConversionRequest): Promi
     waitingIndexes.delete(getFullName(name));
     return { indexes, bucketId: findId(name.schemaName), selectColumns };
   };
-  const collections = parsed.tableList.map((table) => convertTable(conversion, { table, ...place(nameOf(table)) }));
+  const tables = parsed.tableList.map((table) => convertTable(conversion, { table, ...place(nameOf(table)) }));
   const generated = new Map(
     orderViews(conversion, wantedViews, queries).map((view) => [
       view,
@@ -45,6 +46,7 @@ export const convertTableDataToModel = async (request: ConversionRequest): Promi
   }
   const views = wantedViews.flatMap((view) => generated.get(view) ?? []);
   const relationships = convertForeignKeys(conversion);
+  const collections = fitToScripts(conversion, { collections: tables, relationships });
   const modelProperties = getModelProperties(conversion);
 
   return {

@@ -40,6 +40,8 @@ export const convertTable = (conversion: Conversion, given: TableInScript): Enti
   const { Indxs: listed = [], chkConstr: checks = [], inherits: _parents, ...said } = data;
   const checkList = findGroup(descriptors, ['chkConstr', 'checkConstraints']);
   if (!checkList) for (const check of checks) leaveOut(conversion, 'check', check['chkConstrName'] || name);
+  const checkStructure = descriptors.find(({ fieldKeyword }) => fieldKeyword === checkList)?.structure ?? [];
+  for (const check of checks) noteLostOptions(conversion, check, fitValues(check, checkStructure));
   const triggers = declares(descriptors, 'triggers') ? [] : [data['triggers']].flat().filter(isRecord);
   for (const trigger of triggers) leaveOut(conversion, 'trigger', trigger['name']);
   const values = {

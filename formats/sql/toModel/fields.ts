@@ -14,8 +14,8 @@ import { getImpliedValues } from '../../../modelling/typeMapping/sizes.ts';
 import { readNumber } from '../commands/readNumber.ts';
 import { describeSqlType } from '../sqlTypes.ts';
 import { readBinaryLiteral, readTextLiteral } from '../textLiterals.ts';
-import { asDefault } from '../writing/expressions.ts';
-import { findColumnType, hasTimeZone, isWideBit, largeTexts, losesTimeZone } from './columnTypes.ts';
+import { asDefault } from '../writing/defaults.ts';
+import { findColumnType, hasTimeZone, isWideBit, largeTexts, losesRowVersion, losesTimeZone } from './columnTypes.ts';
 import { type Conversion, leaveOut } from './conversion.ts';
 import { declares, type Descriptors, fitValues, getFieldDescriptors } from './fitValues.ts';
 import { noteLostOptions } from './lostOptions.ts';
@@ -42,6 +42,7 @@ export const convertRowDataToField = (conversion: Conversion, row: ParsedRow): F
     ...pick(getImpliedValues(row.type, blank), ['precision', 'scale', 'format']),
     ...getIdentity(row, descriptors),
     default: getDefault(target, row, blank),
+    ...(losesRowVersion(row, blank) && { required: false, isRowVersion: true }),
   };
   const values = fitValues(wanted, descriptors);
   noteLostOptions(conversion, { ...wanted, hasTimeZone: losesTimeZone(row, blank) }, values);
@@ -146,7 +147,7 @@ const getChildren = (conversion: Conversion, row: ParsedRow, type: string): read
 /** A script has columns by the hundred thousand, and a dozen types. */
 const getBlankField = (target: TargetConfigs, row: ParsedRow): FieldValues => {
   const { type, descriptor } = row.quorvelanTypeData ?? {};
-  const key = `${row.type} ${row['synonym']} ${row['mode']} ${type} ${descriptor?.['capacity']} ${descriptor?.['mode']} ${isWideBit(row)} ${hasTimeZone(row)} ${JSON.stringify(row.targetType)}`;
+  const key = `${row.type} ${row['synonym']} ${row['mode']} ${type} ${descriptor?.['capacity']} ${descriptor?.['mode']} ${descriptor?.['format']} ${isWideBit(row)} ${hasTimeZone(row)} ${JSON.stringify(row.targetType)}`;
   const known = blankFields(target).get(key);
   if (known) return known;
 
@@ -171,7 +172,7 @@ const getSizes = (row: ParsedRow, descriptors: Descriptors): DdlProperties => {
   const isBeyond = isLarge && declares(descriptors, 'hasMaxLength');
   const length = isBeyond ? undefined : (written ?? (hasLength ? getLengthOfValues(row) : undefined));
   // Where a text without a length has one all the same, the dialect has given it by now.
-  const isUnlimited = row['hasMaxLength'] ?? (length === undefined && row.type !== '');
+  const isUnlimited = row['hasMaxLength'] ?? length === undefined;
   return {
     length: hasLength ? length : undefined,
     maxLength: hasLength ? undefined : length,

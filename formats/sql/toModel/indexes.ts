@@ -44,8 +44,9 @@ export const convertIndexes = (
     }
     const fitted = fitValues(values, structure, findFieldId);
     noteLostOptions(conversion, { prefixLength: getParts(index).some(({ prefixLength }) => prefixLength) }, {});
-    const special = ownValue(specialIndexes, String(index['indxType']));
-    if (special && !fitted['indxType'] && !hasTextKey(fitted)) {
+    const special = ownValue(specialIndexes, String(index['indxType'] ?? index['index_method']));
+    const isKept = fitted['indxType'] || fitted['index_method'] || hasTextKey(fitted);
+    if (special && !isKept) {
       leaveOut(conversion, special, name);
       return [];
     }
@@ -57,7 +58,15 @@ export const convertIndexes = (
 };
 
 /** On most of their columns, the database refuses a plain index. */
-const specialIndexes: Readonly<Record<string, string>> = { XML: 'XML index', FullText: 'full-text index' };
+const specialIndexes: Readonly<Record<string, string>> = {
+  XML: 'XML index',
+  FullText: 'full-text index',
+  gin: 'GIN index',
+  gist: 'GiST index',
+  spgist: 'SP-GiST index',
+  hnsw: 'vector index',
+  ivfflat: 'vector index',
+};
 
 const hasTextKey = ({ key, indxKey }: DdlProperties): boolean =>
   [key, indxKey].flat().some((part) => isRecord(part) && part['type'] === keyTypes['FullText']);

@@ -14,7 +14,11 @@ export const noteLostOptions = ({ lostOptions }: Conversion, said: DdlProperties
 };
 
 const isTelling = (keyword: string, value: unknown): boolean =>
-  keyword === 'signed' ? value === false : value !== false && !isBlank(value);
+  ({
+    signed: value === false,
+    constrEnforcement: value === 'NOT ENFORCED',
+  })[keyword] ??
+  (value !== false && !isBlank(value));
 
 /** Those that change what data a table takes, or where it keeps them. By their words in SQL. */
 const options: readonly (readonly [string, readonly string[]])[] = Object.entries({
@@ -24,6 +28,8 @@ const options: readonly (readonly [string, readonly string[]])[] = Object.entrie
   'ON DELETE': ['relationshipOnDelete'],
   'ON UPDATE': ['onUpdate', 'relationshipOnUpdate'],
   UNSIGNED: ['signed'],
+  ROWVERSION: ['isRowVersion'],
+  'NOT ENFORCED': ['constrEnforcement'],
   'CHARACTER SET': ['characterSet'],
   COLLATE: ['collation', 'collationRule', 'collate'],
   'MASKED WITH': ['maskedWithFunction'],

@@ -10,7 +10,7 @@ import { findWayToKey } from '../../../modelling/keys/keyFieldNames.ts';
 import { getDefinitionByReference, isReference } from '../../../modelling/navigation.ts';
 import { relationshipsOf } from '../../../modelling/relationships/relationshipsOf.ts';
 import { isItemActivated } from '../../writing/deactivated.ts';
-import { findNames } from './expressions.ts';
+import { findNames, withoutEnclosingBrackets } from './expressions.ts';
 import { isActive } from './lists.ts';
 import type {
   Column,
@@ -65,12 +65,15 @@ export const describeTable = (job: DdlJob, entity: TreeItem): Table => {
   const { columns, keys } = placeKeys(job, entity, plain);
 
   const checks = rowsOf(entity['chkConstr']).flatMap((row) => {
-    const expression = trimmedText(row['constrExpression']);
-    const isActivated = isItemActivated(row) && isSound(expression, entity);
-    return expression ? [{ name: trimmedText(row['chkConstrName']), expression, isActivated, properties: row }] : [];
+    const given = trimmedText(row['constrExpression']);
+    const isActivated = isItemActivated(row) && isSound(given, entity);
+    const expression = job.provider.translate(given);
+    return given ? [{ name: trimmedText(row['chkConstrName']), expression, isActivated, properties: row }] : [];
   });
   const own = describeObject(job, entity);
-  const indexes = describeIndexes(entity, findKeys).flatMap((index) => job.provider.hydrateIndex(index, own) ?? []);
+  const indexes = describeIndexes(job, entity, findKeys).flatMap(
+    (index) => job.provider.hydrateIndex(index, own) ?? [],
+  );
   return job.provider.hydrateTable({ ...own, columns, keys, checks, indexes, findKeys });
 };
 
@@ -92,7 +95,9 @@ const getDeactivatedNames = memoize(({ properties = [] }: TreeItem): readonly st
 );
 
 export const describeColumn = (job: DdlJob, field: Field, entity?: TreeItem): Column => {
-  const properties = job.provider.hydrateJsonSchemaColumn(resolveField(job, field));
+  const resolved = job.provider.hydrateJsonSchemaColumn(resolveField(job, field));
+  const given = withoutEnclosingBrackets(trimmedText(resolved['expression']));
+  const properties = given ? { ...resolved, expression: job.provider.translate(given) } : resolved;
   const definition = entity && field.ref ? findUserType(job, field.ref, entity) : undefined;
   return job.provider.hydrateColumn({
     name: nameOf(field),
@@ -209,7 +214,7 @@ const placeKeys = (job: DdlJob, entity: TreeItem, given: readonly Column[]): Pic
   return { columns, keys };
 };
 
-export const describeIndexes = (owner: TreeItem, findKeys: Table['findKeys']): readonly Index[] =>
+export const describeIndexes = ({ provider }: DdlJob, owner: TreeItem, findKeys: Table['findKeys']): readonly Index[] =>
   rowsOf(owner['Indxs']).map((row, place) => {
     const [keys, include] = [findKeys(row['indxKey']), findKeys(row['indxInclude'])];
     const filterExpression = trimmedText(row['indxFilterExpression']);
@@ -219,7 +224,7 @@ export const describeIndexes = (owner: TreeItem, findKeys: Table['findKeys']): r
         isItemActivated(row) && (keys.length === 0 || keys.some(isActive)) && isSound(filterExpression, owner),
       keys,
       include: include.length > 0 ? [...include, ...findKeys(row['indxIncludedColumn'])] : [],
-      filterExpression,
+      filterExpression: provider.translate(filterExpression),
       properties: row,
     };
   });

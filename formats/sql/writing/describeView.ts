@@ -15,7 +15,8 @@ import {
   nameOf,
   readKeyList,
 } from './describeTable.ts';
-import { findAliases, findHiddenColumns, findNames, findUsedColumns, getDependentEntityNames } from './expressions.ts';
+import { findNames } from './expressions.ts';
+import { findAliases, findHiddenColumns, findUsedColumns, getDependentEntityNames } from './queries.ts';
 import { isActive } from './lists.ts';
 import type { DdlJob, ForeignKey, KeyPart, Schema, SchemaObject, SqlView, ViewColumn, ViewSource } from './provider.ts';
 import { rowsOf, trimmedText } from './values.ts';
@@ -67,7 +68,7 @@ const findGoneNames = (items: readonly KeyPart[]): readonly string[] =>
 /** It is off with the table that it is defined on, and when nothing is left for it to show. */
 const describeOwnProperties = (job: DdlJob, view: View): SqlView => {
   const own = describeObject(job, view);
-  const selectStatement = trimmedText(view['selectStatement']).replace(/;$/, '');
+  const selectStatement = job.provider.translate(trimmedText(view['selectStatement']).replace(/;$/, ''));
   const columns = (view.properties ?? []).map((field) => describeViewColumn(job, field));
   const base = findObject(job, view.viewOn);
   const partitionedTables = rowsOf(view['partitioned'] && view['partitionedTables']).flatMap(
@@ -77,7 +78,9 @@ const describeOwnProperties = (job: DdlJob, view: View): SqlView => {
   const sources = joinTables(job, [base, ...shown.map(({ source }) => source?.table)]);
 
   const findKeys = (list: unknown) => readKeyList(list, (id) => indexById(columns).get(id));
-  const indexes = describeIndexes(view, findKeys).flatMap((index) => job.provider.hydrateViewIndex(index, own) ?? []);
+  const indexes = describeIndexes(job, view, findKeys).flatMap(
+    (index) => job.provider.hydrateViewIndex(index, own) ?? [],
+  );
   const hasColumns = sources.length > 0 && (columns.length === 0 || columns.some(isActive));
   const hasQuery = selectStatement || (partitionedTables.length > 0 ? partitionedTables.some(isActive) : hasColumns);
   return {

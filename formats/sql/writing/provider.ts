@@ -8,6 +8,8 @@ import type { ScriptJob } from '../../writing/writer.ts';
 export interface DdlProvider extends Hydration, Creation, Alteration {
   readonly commentIfDeactivated: (statement: string, item: Switched) => string;
   readonly quoteName: Quote;
+  /** An expression or a query, as a person or another database has written it. */
+  readonly translate: (sql: string) => string;
 }
 
 export interface DdlJob extends ScriptJob {

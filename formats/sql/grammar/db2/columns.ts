@@ -5,7 +5,7 @@ import type {
 import type { DdlProperties } from '../../parsedDdl.ts';
 import { getNewGuid } from '../../../../model/ids.ts';
 import type { ParsedColumn } from '../../commands/commands.ts';
-import { createIdentity, readEncryption } from '../oracleAndDb2/columns.ts';
+import { createIdentity, readDefaultValue, readEncryption } from '../oracleAndDb2/columns.ts';
 import { readColumnConstraints } from '../oracleAndDb2/constraints.ts';
 import { readColumnName } from '../oracleAndDb2/names.ts';
 import type { ScriptSettings } from '../readNode.ts';
@@ -25,7 +25,7 @@ export const readColumn = (node: Column_definitionContext, settings: ScriptSetti
     name: readColumnName(node.column_name()),
     ...readColumnType(node),
     encryption: readEncryption(options.flatMap((option) => option.encryption_spec() ?? [])[0]),
-    ...(defaultClause && { default: getOriginalText(defaultClause.default_part()) }),
+    ...(defaultClause && { default: readDefaultValue(defaultClause.default_part()) }),
     ...(identity && { identity: readIdentity(identity) }),
     ...(expression && {
       generatedDefaultValue: {

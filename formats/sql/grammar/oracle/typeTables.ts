@@ -61,7 +61,7 @@ const typeData: ReadonlyMap<string, TypeData> = new Map<string, TypeData>([
   ['float', floating(4)],
   ['binary_float', floating(4)],
   ['binary_double', floating(8)],
-  ['date', { type: 'datetime', descriptor: { format: 'YYYY-MM-DD' } }],
+  ['date', { type: 'datetime', descriptor: { format: 'YYYY-MM-DD hh:mm:ss' } }],
   [
     'timestamp',
     {

@@ -45,7 +45,8 @@ export const readPrecision = (node: SharedNode<'Precision_part'> | null): Modifi
   const lengthSemantics = node.CHAR() ? 'char' : node.BYTE() ? 'byte' : undefined;
   return {
     ...(first && { length: first, maxLength: first, precision: first }),
-    ...(scale && { scale }),
+    // NUMBER(*,0) is a whole number, NUMBER is any.
+    ...((scale || (scale === 0 && node.ASTERISK())) && { scale }),
     ...(lengthSemantics && { lengthSemantics }),
   };
 };

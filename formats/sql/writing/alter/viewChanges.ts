@@ -7,7 +7,7 @@ import type { View } from '../../../../model/view.ts';
 import { type Delta, sortChanges, type Versions } from '../../../delta/delta.ts';
 import { describeObject, nameOf } from '../describeTable.ts';
 import { describeView, findSources } from '../describeView.ts';
-import { findUsedColumns } from '../expressions.ts';
+import { findUsedColumns } from '../queries.ts';
 import { isActive } from '../lists.ts';
 import { sortByDependencies } from '../order.ts';
 import type { Change, DdlJob, SchemaObject, SqlView } from '../provider.ts';

@@ -21,11 +21,12 @@ import { changesOf, differ, isSameName, withoutChecks } from './common.ts';
 import { redshiftWords } from './reservedWords.ts';
 import { getIdentity, quoteBody, quoteUnlessPlain, type Routine } from './standard.ts';
 import { redshiftTypes } from './typeTables.ts';
-import { commentOn, createWarehouseSql, getDefault } from './warehouse.ts';
+import { redshiftWordings } from './wordings.ts';
+import { commentOn, createWarehouseSql } from './warehouse.ts';
 
 const quote = (name: string): string => quoteUnlessPlain(name, redshiftWords);
 
-const { standard, getType, operations } = createWarehouseSql(quote, redshiftTypes);
+const { standard, getType, getDefault, operations } = createWarehouseSql(quote, redshiftTypes, redshiftWordings);
 
 /** A script can't leave the database that it is run in, so this is for whoever runs it. */
 const enterDatabase = ({ name }: Database): string =>

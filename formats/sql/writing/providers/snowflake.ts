@@ -37,12 +37,13 @@ import {
   writeSequenceSteps,
 } from './standard.ts';
 import { snowflakeTypes } from './typeTables.ts';
-import { commentOn, createWarehouseSql, getDefault } from './warehouse.ts';
+import { snowflakeWordings } from './wordings.ts';
+import { commentOn, createWarehouseSql } from './warehouse.ts';
 
 const getName: Quote = (name, owner) =>
   owner?.properties['isCaseSensitive'] ? inDoubleQuotes(name) : quoteUnlessPlain(name, snowflakeWords);
 
-const { standard, getType, operations } = createWarehouseSql(getName, snowflakeTypes);
+const { standard, getType, getDefault, operations } = createWarehouseSql(getName, snowflakeTypes, snowflakeWordings);
 
 const enterDatabase = (database: Database): string => `USE DATABASE ${getName(database.name, database)};`;
 

@@ -1,4 +1,5 @@
-import { countColumns, endComment } from '../expressions.ts';
+import { endComment } from '../expressions.ts';
+import { countColumns } from '../queries.ts';
 import { commentIfDeactivated, isActive, viewColumnsToString, writeKeyList } from '../lists.ts';
 import type { Quote, Schema, SchemaObject, SqlView, ViewColumn, ViewSource } from '../provider.ts';
 import { when } from '../values.ts';

@@ -1,5 +1,6 @@
 import type { Field } from '../../../../model/field.ts';
-import { writeDefault } from '../expressions.ts';
+import { type Literals, writeDefault } from '../defaults.ts';
+import { translate, type Wordings } from '../translate.ts';
 import type { Column, DdlProvider, Quote, Schema } from '../provider.ts';
 import { numberOf, trimmedText, when } from '../values.ts';
 import { decorateType, getTypeNames, type TypeTable } from './columnTypes.ts';
@@ -7,7 +8,15 @@ import { changesOf, commonOperations, compareColumns, isSameName, withoutChecks 
 import { createStandardSql, quoteEscapedText } from './standard.ts';
 
 /** What Snowflake and Redshift write alike. Neither has types of a person's own, checks, or indexes on views. */
-export const createWarehouseSql = (quote: Quote, types: TypeTable) => {
+export const createWarehouseSql = (quote: Quote, types: TypeTable, wordings: Wordings) => {
+  const translateSql = (sql: string): string =>
+    translate(sql, { wordings, quoteName: quote, hasSquareBrackets: false });
+  const literals: Literals = {
+    quoteText: quoteEscapedText,
+    truthValues: ['FALSE', 'TRUE'],
+    translate: translateSql,
+  };
+  const getDefault = ({ properties: field }: Column): string => writeDefault(field.default, field.type, literals);
   const standard = createStandardSql(quote, { end: (statement) => `${statement};`, hasOverloads: true });
 
   /** A type that the table doesn't know may be newer than it. */
@@ -20,6 +29,7 @@ export const createWarehouseSql = (quote: Quote, types: TypeTable) => {
   const operations = {
     ...commonOperations,
     quoteName: quote,
+    translate: translateSql,
     hydrateSchema: (schema) =>
       isInEveryDatabase(schema) ? { ...schema, properties: { ...schema.properties, ifNotExist: true } } : schema,
     hydrateJsonSchemaColumn: withScale,
@@ -91,11 +101,8 @@ export const createWarehouseSql = (quote: Quote, types: TypeTable) => {
     holdsColumns: false,
   } satisfies Partial<DdlProvider>;
 
-  return { standard, getType, operations };
+  return { standard, getType, getDefault, operations };
 };
-
-export const getDefault = ({ properties: field }: Column): string =>
-  writeDefault(field.default, field.type, { quoteText: quoteEscapedText, truthValues: ['FALSE', 'TRUE'] });
 
 export const commentOn = (object: string, description: string): string =>
   `COMMENT ON ${object} IS ${quoteEscapedText(description)};`;

@@ -1,5 +1,6 @@
 import type { Field } from '../../../../../model/field.ts';
-import { inBrackets, writeDefault } from '../../expressions.ts';
+import { writeDefault } from '../../defaults.ts';
+import { inBrackets } from '../../expressions.ts';
 import { isActive } from '../../lists.ts';
 import type { Column, KeyPart, Schema, Table } from '../../provider.ts';
 import { clause, joinFilled, oneOf, rowsOf, trimmedText, when, wordOf } from '../../values.ts';
@@ -43,8 +44,12 @@ export const convertColumnDefinition = (column: Column, table: Table): string =>
 export const getDefaultConstraintName = ({ properties }: Column): string =>
   trimmedText(properties['defaultConstraintName']);
 
-export const getDefaultValue = ({ properties }: Column): string =>
-  writeDefault(properties.default, properties.type, literals);
+export const getDefaultValue = ({ properties: field }: Column): string => {
+  const value = writeDefault(field.default, field.type, literals);
+  // That one has no time zone, and the column would take the server's own time for that of Greenwich.
+  const isZoned = value === 'CURRENT_TIMESTAMP' && getTypeNames(field).some((name) => /^datetimeoffset$/i.test(name));
+  return isZoned ? 'SYSDATETIMEOFFSET()' : value;
+};
 
 /** What the database doesn't know is a type that somebody made. */
 export const getType = ({ userType, properties: field }: Column, schema: Schema): string => {

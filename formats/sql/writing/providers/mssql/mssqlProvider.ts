@@ -27,6 +27,7 @@ import {
   quote,
   quoteText,
   standard,
+  translateSql,
   writeBatches,
 } from './spelling.ts';
 import { createKeyConstraint, createTable, hydrateTable } from './tables.ts';
@@ -155,6 +156,7 @@ export const mssqlProvider: DdlProvider = {
   ...commonOperations,
   ...alterations,
   quoteName: quote,
+  translate: translateSql,
   hydrateJsonSchemaColumn,
   hydrateColumn,
   hydrateIndex,

@@ -1,9 +1,11 @@
 import type { Versions } from '../../../../delta/delta.ts';
-import type { Literals } from '../../expressions.ts';
+import type { Literals } from '../../defaults.ts';
 import { commentIfDeactivated } from '../../lists.ts';
 import type { Schema, Statement } from '../../provider.ts';
 import { joinFilled } from '../../values.ts';
+import { translate } from '../../translate.ts';
 import { createStandardSql } from '../standard.ts';
+import { mssqlWordings } from '../wordings.ts';
 
 export const quote = (name: string): string => `[${name.replaceAll(']', ']]')}]`;
 
@@ -34,7 +36,10 @@ export const defaultSchemaName = 'dbo';
 
 export const isDefaultSchema = ({ name }: Schema): boolean => name.toLowerCase() === defaultSchemaName;
 
-export const literals: Literals = { quoteText, truthValues: ['0', '1'] };
+export const translateSql = (sql: string): string =>
+  translate(sql, { wordings: mssqlWordings, quoteName: quote, hasSquareBrackets: true });
+
+export const literals: Literals = { quoteText, truthValues: ['0', '1'], translate: translateSql };
 
 export const standard = createStandardSql(quote, { end: (statement) => writeBatches(statement), hasOverloads: false });
 

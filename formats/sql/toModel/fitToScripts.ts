@@ -1,0 +1,77 @@
+import type { Entity } from '../../../model/entity.ts';
+import type { Field } from '../../../model/field.ts';
+import type { Id } from '../../../model/ids.ts';
+import { mapList } from '../../../model/lists.ts';
+import { isBlank, isRecord, omit, textOf } from '../../../model/objects.ts';
+import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
+import { hasWrittenDdl } from './columnTypes.ts';
+import { type Conversion, leaveOut } from './conversion.ts';
+
+interface Tables {
+  readonly collections: readonly Entity[];
+  readonly relationships: readonly RelationshipRecord[];
+}
+
+/** What a column may leave unsaid in one database, and has to say in those that scripts are written for. */
+export const fitToScripts = (conversion: Conversion, { collections, relationships }: Tables): readonly Entity[] => {
+  if (!hasWrittenDdl(conversion.target)) return collections;
+  const joined = new Set(
+    relationships.flatMap(({ parentField, childField }) => [parentField, childField].flatMap(getFieldPaths).flat()),
+  );
+  return collections.map((entity) => limitKeys(conversion, keepFractions(conversion, entity, joined), joined));
+};
+
+/** `NUMERIC` holds fractions here, and whole numbers there. Those of keys are whole, and both ends of one stay alike. */
+const keepFractions = ({ dialect }: Conversion, entity: Entity, joined: ReadonlySet<Id>): Entity => {
+  if (!/^(?:postgres|yugabytedb|oracle)/.test(dialect.key)) return entity;
+  const isUnlimited = ({ childType = '', primaryKey, compositePrimaryKey, identity, precision, scale }: Field) =>
+    /^(?:decimal|numeric|number)$/.test(childType) &&
+    !primaryKey &&
+    !compositePrimaryKey &&
+    [identity, precision, scale].every(isBlank);
+  return mapFields(entity, (field) =>
+    isUnlimited(field) && !joined.has(field.id) ? { ...field, precision: 38, scale: 10 } : field,
+  );
+};
+
+/**
+ * SQL Server takes no text of any length into a key or an index. PostgreSQL takes only values that are short. MySQL takes
+ * the beginning of longer ones, which nothing there can do.
+ */
+const limitKeys = (conversion: Conversion, entity: Entity, joined: ReadonlySet<Id>): Entity => {
+  const { dialect, target } = conversion;
+  if (target.forwardEngineeringConfig?.['ddlType'] !== 'mssql') return entity;
+  const unlimited = new Set(
+    (entity.properties ?? []).flatMap(({ id, childType = '', hasMaxLength }) =>
+      hasMaxLength && /^n?varchar$/.test(childType) ? id : [],
+    ),
+  );
+  const indexes = [entity['Indxs']].flat().filter(isRecord);
+  const listKeys = (index: object) =>
+    [(index as { readonly indxKey?: unknown }).indxKey]
+      .flat()
+      .flatMap((key) => (isRecord(key) ? (textOf(key['keyId']) ?? []) : []));
+  if (unlimited.size === 0) return entity;
+
+  const hasPrefixes = /^(?:mysql|mariadb)$/.test(dialect.key);
+  const lost = hasPrefixes ? indexes.filter((index) => listKeys(index).some((id) => unlimited.has(id))) : [];
+  for (const index of lost) leaveOut(conversion, 'index on the beginning of a text', index['indxName']);
+  const indexed = new Set(hasPrefixes ? [] : indexes.flatMap(listKeys));
+  const isKey = (field: Field): boolean =>
+    joined.has(field.id) ||
+    indexed.has(field.id) ||
+    ['primaryKey', 'unique', 'compositePrimaryKey', 'compositeUniqueKey'].some((keyword) => field[keyword] === true);
+  const limited = mapFields(entity, (field) => {
+    if (!unlimited.has(field.id) || !isKey(field)) return field;
+    const length = field.childType === 'nvarchar' ? 450 : 900;
+    leaveOut(conversion, 'text of any length in a key or index', `${entity.collectionName}.${field.name} (${length})`);
+    return { ...omit(field, ['hasMaxLength']), length };
+  });
+  return lost.length === 0 ? limited : { ...limited, Indxs: indexes.filter((index) => !lost.includes(index)) };
+};
+
+const mapFields = (entity: Entity, change: (field: Field) => Field): Entity => {
+  const { properties = [] } = entity;
+  const changed = mapList(properties, change);
+  return changed === properties ? entity : { ...entity, properties: changed };
+};

@@ -1,0 +1,94 @@
+import { isRecord } from '../../../model/objects.ts';
+import { readNumber } from '../commands/readNumber.ts';
+import { inBrackets, isBalanced, opaque, withoutEnclosingBrackets } from './expressions.ts';
+
+export interface Literals {
+  readonly quoteText: (text: string) => string;
+  readonly truthValues: readonly [no: string, yes: string];
+  readonly translate: (sql: string) => string;
+}
+
+/** One property holds values and expressions alike. What doesn't look like an expression is a value. */
+export const writeDefault = (value: unknown, family: string, literals: Literals): string => {
+  const { quoteText, truthValues, translate } = literals;
+  if (value === undefined || value === '') return '';
+  if (value === null) return 'NULL';
+  if (isRecord(value) || Array.isArray(value)) return quoteText(JSON.stringify(value));
+
+  const text = String(value);
+  const isTruth = typeof value === 'boolean' || family === 'boolean';
+  if (isTruth && /^(?:true|false|0|1)$/i.test(text)) return truthValues[/^[t1]/i.test(text) ? 1 : 0];
+  if (typeof value === 'number' || (family === 'numeric' && readNumber(text) !== undefined)) return text;
+  if (quotedText.test(text)) return quoteText(text.slice(text.indexOf("'") + 1, -1).replaceAll("''", "'"));
+  if (isExpression(text.trim(), family)) return translate(inOneLine(text.trim()));
+  return isCompound(text) ? inBrackets(translate(inOneLine(text))) : quoteText(text);
+};
+
+/** At the beginning of other lines, clients have commands of their own. */
+const inOneLine = (sql: string): string =>
+  sql.replace(new RegExp(String.raw`(${opaque.source})|[\r\n]\s*`, 'g'), (_, quoted?: string) => quoted ?? ' ');
+
+const quotedText = /^N?'[^'\\]*(?:''[^'\\]*)*'$/;
+
+/** A text as it must stand in that property to come out as itself: in quotes, where it would pass for something else. */
+export const asDefault = (text: string): string =>
+  text === '' || quotedText.test(text) || isExpression(text.trim(), 'string') || isCompound(text)
+    ? `'${text.replaceAll("'", "''")}'`
+    : text;
+
+/** What is left when its texts and names in quotes are taken for one sign each. Nothing where they may hide a statement. */
+const getCode = (text: string): string | undefined => {
+  // Looking for the end of each bracket takes the square of its length.
+  if (text.length > 20_000) return undefined;
+  const code = text.replace(opaque, (found) => {
+    // Square brackets quote in one dialect only: in the others, what is in them counts.
+    if (/^[-/]|^\[.*[^\w\s[\]]/s.test(found)) return ';';
+    return found.startsWith("'") ? '¤' : 'x';
+  });
+  return hiding.test(code) || text.includes('\\') ? undefined : code;
+};
+
+/** Half a pair of quotes, or what begins a text or a comment in one dialect only: `$$`, `//`. */
+const hiding = /[;'"[]|\$[^\s$]*\$|\/\//;
+
+const isExpression = (text: string, family: string): boolean => {
+  const code = getCode(text);
+  if (code === undefined) return false;
+
+  // One call, or one pair of brackets, and nothing behind it but another type.
+  const uncast = code.replace(cast, '');
+  const [, name, inside = ')'] = /^([\w.]*)\((.*)\)$/s.exec(uncast) ?? [];
+  const isCall = isBalanced(inside) && (Boolean(name) || family !== 'string' || uncast !== code);
+  return isCall || withoutArguments.test(code) || (family === 'binary' && /^0x[\da-f]*$/i.test(code));
+};
+
+/** PostgreSQL writes `(now())::timestamp without time zone`. */
+const cast = /(?:::\w+(?: varying| precision| with(?:out)? time zone)?(?:\(\d+\))?)+$/i;
+
+const constants =
+  'CURRENT[ _](?:DATE|TIME|TIMESTAMP|USER)|LOCALTIME(?:STAMP)?|(?:SESSION|SYSTEM)_USER|SYSDATE|SYSTIMESTAMP';
+const withoutArguments = new RegExp(
+  String.raw`^(?:NULL|\(USER\)|${constants}|(?:DATE|TIMESTAMP) ?¤|NEXT VALUE FOR [\w.]+|[\w.]+\.NEXTVAL)$`,
+  'i',
+);
+
+/** `GETDATE() + 1`, `now() AT TIME ZONE 'utc'`, `CASE WHEN … END`. In brackets, nothing in it can end the statement. */
+const isCompound = (text: string): boolean => {
+  // Nobody writes such a long one, and the search below would take its time.
+  if (text.length > 4000) return false;
+  const code = getCode(withoutEnclosingBrackets(text));
+  if (code === undefined || !isBalanced(code)) return false;
+
+  let flat = code;
+  let nested = '';
+  while (nested !== flat) {
+    nested = flat;
+    flat = flat.replaceAll(/([\w.]*)\([^()]*\)/g, (_, name: string) => (name ? '¤' : '0'));
+  }
+  return /^CASE\s.*\bWHEN\s.*\sTHEN\s.*\sEND$/is.test(flat) || (joinedValues.test(flat) && hasValue.test(flat));
+};
+
+const value = String.raw`(?:INTERVAL\s+)?(?:¤+|-?\d+(?:\.\d+)?|${constants})(?:\s+(?:YEAR|MONTH|DAY|HOUR|MINUTE|SECOND))?(?:::\w+)*`;
+const joinedValues = new RegExp(String.raw`^${value}(?:\s*(?:\|\||[-+*/%]|AT\s+TIME\s+ZONE)\s*${value})+$`, 'i');
+/** Numbers alone could be a telephone's. */
+const hasValue = new RegExp(`¤|${constants}`, 'i');

@@ -1,0 +1,89 @@
+import type { Wordings } from '../translate.ts';
+
+// Names stand in small letters, and each stands for itself in any letter case.
+
+/** Functions that are called without a value, or only with a number of digits. */
+const called = (names: string): RegExp =>
+  new RegExp(String.raw`(?<![\w.])(?:${names.replaceAll(' ', '|')})\(\d?\)`, 'gi');
+
+/** Functions of any schema: extensions bring them. */
+const calledAnywhere = (names: string): RegExp =>
+  new RegExp(String.raw`(?<![\w.])(?:\w+\.)?(?:${names.replaceAll(' ', '|')})\(\)`, 'gi');
+
+/** Functions with values. */
+const opening = (names: string): RegExp => new RegExp(String.raw`(?<![\w.])(?:${names.replaceAll(' ', '|')})\(`, 'gi');
+
+/** Those that need no brackets. */
+const bare = (names: string): RegExp =>
+  new RegExp(String.raw`(?<![\w.])(?:${names.replaceAll(' ', '|')})\b(?!\()`, 'gi');
+
+const now = 'now transaction_timestamp statement_timestamp clock_timestamp current_timestamp localtimestamp';
+const serverNow = 'sysdatetime sysdatetimeoffset';
+const utcNow = 'getutcdate sysutcdatetime utc_timestamp';
+const uuid = 'gen_random_uuid uuid_generate_v4 uuid_generate_v1 uuid sys_guid';
+const serverUser = 'suser_sname suser_name user_name';
+
+/** What PostgreSQL and Db2 print that none of these databases knows. */
+const common: Wordings = [
+  [/(?<=\bcurrent) (?=(?:date|time|timestamp|user)\b)/gi, '_'],
+  [/\('now'(?:::text)?\)::date\b/gi, 'CURRENT_DATE'],
+  [/\('now'(?:::text)?\)::timestamp(?: with(?:out)? time zone)?/gi, 'CURRENT_TIMESTAMP'],
+  [/::[a-z][\w ]*\[\]/gi, ''],
+  [/(?<![\w.])timezone\(('\d+')(?:::text)?, ?now\(\)\)/gi, 'now() AT TIME ZONE $1'],
+  [/\(\((array\[[^\][]*\])\)\)/gi, '($1)'],
+  [/= any \(array\[([^\][]*)\]\)/gi, 'IN ($1)'],
+  [/<> all \(array\[([^\][]*)\]\)/gi, 'NOT IN ($1)'],
+  [/ !~~ /g, ' NOT LIKE '],
+  [/ ~~ /g, ' LIKE '],
+  [/^\(user\)$/i, 'CURRENT_USER'],
+];
+
+export const mssqlWordings: Wordings = [
+  ...common,
+  // A type may have functions of its own: `geography::Point(…)`.
+  [
+    /::(?!interval\b)(?:"\d+"|\w+)(?:\.(?:"\d+"|\w+))?(?: varying| precision| with(?:out)? time zone)?(?:\(\d+(?:, ?\d+)?\))?(?![\w.(])/gi,
+    '',
+  ],
+  [/(?<![\w.])(?:now\(\)|current_timestamp)(?= at time zone)/gi, 'SYSDATETIMEOFFSET()'],
+  [/(?<![\w.])trunc\(sysdate\)/gi, 'CONVERT(DATE, GETDATE())'],
+  [called(now), 'CURRENT_TIMESTAMP'],
+  [bare('localtimestamp sysdate systimestamp'), 'CURRENT_TIMESTAMP'],
+  [called('utc_timestamp'), 'GETUTCDATE()'],
+  [called('curdate current_date'), 'CONVERT(DATE, GETDATE())'],
+  [bare('current_date'), 'CONVERT(DATE, GETDATE())'],
+  [called('curtime current_time localtime'), 'CONVERT(TIME, GETDATE())'],
+  [bare('current_time localtime'), 'CONVERT(TIME, GETDATE())'],
+  [calledAnywhere(`${uuid} uuid_string`), 'NEWID()'],
+  [opening('length char_length character_length'), 'LEN('],
+  [opening('ifnull nvl'), 'ISNULL('],
+  [/(?<![\w.])json_valid\(([\w".]+)\)/gi, 'ISJSON($1) = 1'],
+  [/(?<=(?:=|<>) ?)true\b/gi, '1'],
+  [/(?<=(?:=|<>) ?)false\b/gi, '0'],
+  [/\|\|/g, '+'],
+];
+
+export const snowflakeWordings: Wordings = [
+  ...common,
+  [/('\d+')::interval\b/gi, 'INTERVAL $1'],
+  [/(?<![\w.])now\(\) at time zone ('\d+')(?:::text)?/gi, 'CONVERT_TIMEZONE($1, CURRENT_TIMESTAMP)'],
+  [/(?<![\w.])trunc\(sysdate\)/gi, 'CURRENT_DATE'],
+  [called(`${now} ${serverNow}`), 'CURRENT_TIMESTAMP'],
+  [bare('sysdate systimestamp'), 'CURRENT_TIMESTAMP'],
+  [called(utcNow), 'SYSDATE()'],
+  [called('curdate'), 'CURRENT_DATE'],
+  [calledAnywhere(`${uuid} newid newsequentialid`), 'UUID_STRING()'],
+  [called(serverUser), 'CURRENT_USER'],
+  [opening('isnull'), 'NVL('],
+  [/\bN(?='\d+')/g, ''],
+];
+
+export const redshiftWordings: Wordings = [
+  ...common,
+  [called(`${now} ${serverNow}`), 'GETDATE()'],
+  [bare('localtimestamp systimestamp'), 'SYSDATE'],
+  [called('curdate'), 'CURRENT_DATE'],
+  [called(serverUser), 'CURRENT_USER'],
+  [opening('isnull'), 'NVL('],
+  [/\bN(?='\d+')/g, ''],
+];

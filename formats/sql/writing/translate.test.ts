@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest';
+import { mssqlProvider } from './providers/mssql/mssqlProvider.ts';
+import { snowflakeProvider } from './providers/snowflake.ts';
+
+test.each([
+  // As mysqldump writes them.
+  ["(`my ``note` <> 'a `b`') and json_valid(`doc`)", "([my `note] <> 'a `b`') and ISJSON([doc]) = 1"],
+  ['uuid()', 'NEWID()'],
+  // As pg_dump writes them.
+  [
+    "((status)::text = ANY ((ARRAY['new'::character varying, 'paid'::character varying])::text[]))",
+    "((status) IN ('new', 'paid'))",
+  ],
+  ["(name ~~ 'a::b || now()%'::text)", "(name LIKE 'a::b || now()%')"],
+  ["('now'::text)::date", 'CONVERT(DATE, GETDATE())'],
+  ["timezone('utc'::text, now())", "SYSDATETIMEOFFSET() AT TIME ZONE 'utc'"],
+  // As Oracle and Db2 have them.
+  ['TRUNC(SYSDATE)', 'CONVERT(DATE, GETDATE())'],
+  ["CURRENT DATE || ' current date'", "CONVERT(DATE, GETDATE()) + ' current date'"],
+  // Its own.
+  ['[geography]::Point(1, 2, 4326)', '[geography]::Point(1, 2, 4326)'],
+  ['[dbo].uuid() + [now()] + getdate()', '[dbo].uuid() + [now()] + getdate()'],
+])('SQL Server says %s in its own words', (sql, written) => {
+  expect(mssqlProvider.translate(sql)).toBe(written);
+});
+
+test.each([
+  ["isnull([Qty] * [Unit Price], N'0')", `NVL(Qty * "Unit Price", '0')`],
+  ['SELECT [a] FROM [dbo].[t]', 'SELECT a FROM dbo.t'],
+  ["SELECT [a] AS list, b[0], ['x'] FROM t", "SELECT [a] AS list, b[0], ['x'] FROM t"],
+  ['a::text || now()', 'a::text || CURRENT_TIMESTAMP'],
+])('Snowflake says %s in its own words', (sql, written) => {
+  expect(snowflakeProvider.translate(sql)).toBe(written);
+});
