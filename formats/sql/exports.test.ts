@@ -262,7 +262,11 @@ test.each([
   ],
   ['postgres', 'CREATE TABLE t (a jsonb); CREATE INDEX i ON t USING gin (a);', ['i.']],
   ['postgres', 'CREATE TABLE t (a text UNIQUE);', ['t.a (900).']],
-  ['mysql', 'CREATE TABLE t (a text, KEY i (a(9)), CHECK (1 = 1) NOT ENFORCED);', ['i.', 'NOT ENFORCED.']],
+  [
+    'mysql',
+    'CREATE TABLE t (a text, KEY i (a(9)), CHECK (1 = 1) NOT ENFORCED);',
+    ['i.', 'NOT ENFORCED, prefix length of a key.'],
+  ],
   ['mssql', 'CREATE TABLE t (a timestamp NOT NULL)', ['ROWVERSION.']],
   ['mssql', 'CREATE TABLE t (a int) AS NODE', []],
 ])('%s: what is told of %s', async (dialect, text, told) => {

@@ -161,7 +161,7 @@ test('the default of a list and the check of a domain are missed', async () => {
 });
 
 test("MySQL: what an index has no place for is missed, and texts in checks are everyone's", async () => {
-  const script = String.raw`CREATE TABLE t (a text, KEY k (a(5)) COMMENT 'fast', CHECK (a <> _utf8mb4'it\'s'));`;
+  const script = String.raw`CREATE TABLE t (a varchar(9), KEY k (a(5)) COMMENT 'fast', CHECK (a <> _utf8mb4'it\'s'));`;
   const { parts, warnings } = await read(exampleTarget, 'mysql', script);
   expect(parts.collections).toMatchObject([
     { Indxs: [{ indxDescription: 'fast' }], chkConstr: [{ constrExpression: "a <> 'it''s'" }] },

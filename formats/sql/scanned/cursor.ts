@@ -118,26 +118,7 @@ export class Cursor {
 
   textSince(from: number): string {
     const [first, last] = [this.tokens[from], this.tokens[Math.min(this.at, this.tokens.length) - 1]];
-    if (!first || !last || this.at <= from) return '';
-    const text = this.#script.slice(first.start, last.end);
-    return /\\'|\b_\w+ ?'/.test(text) ? this.#writeTexts(this.tokens.slice(from, this.at)) : text;
-  }
-
-  /** As it is written, but for texts that only MySQL would understand: `_utf8'it\'s'`. */
-  #writeTexts(given: readonly Token[]): string {
-    const flatten = (tokens: readonly Token[]): readonly Token[] =>
-      tokens.flatMap((token) => (token.items ? flatten(token.items) : token));
-    const tokens = flatten(given);
-    let at = given[0]?.start ?? 0;
-    let written = '';
-    for (const [place, { kind, value, word, start, end }] of tokens.entries()) {
-      const isPrefix = kind === 'word' && word.startsWith('_') && tokens[place + 1]?.kind === 'text';
-      const isEscaped = kind === 'text' && !value.includes('\\') && this.#script.slice(start, end).includes("\\'");
-      if (!isPrefix && !isEscaped) continue;
-      written += this.#script.slice(at, start) + (isEscaped ? `'${value.replaceAll("'", "''")}'` : '');
-      at = isPrefix ? (tokens[place + 1]?.start ?? end) : end;
-    }
-    return written + this.#script.slice(at, given.at(-1)?.end);
+    return first && last && this.at > from ? this.#script.slice(first.start, last.end) : '';
   }
 
   /** As before, but without comments, for whoever doesn't know those of the dialect. */

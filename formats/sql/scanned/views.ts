@@ -1,5 +1,6 @@
 import type { DdlCommand } from '../commands/commands.ts';
 import { readAllClauses, readClause } from './clauses.ts';
+import { withStandardQuotes } from '../textLiterals.ts';
 import type { Cursor } from './cursor.ts';
 import {
   getCaseSensitivity,
@@ -32,7 +33,12 @@ export const readCreateView: StatementReader = (cursor, reading, modifiers) => {
   cursor.textUntil(({ word }) => word === 'WITH' && endings.has(cursor.peek(1)?.word ?? ''));
   const asSelect = cursor.codeSince(query);
   if (!name.name || !asSelect) return [];
-  Object.assign(data, { selectStatement: cursor.textSince(from) }, readAllClauses(cursor, dialect.view));
+  const text = cursor.textSince(from);
+  Object.assign(
+    data,
+    { selectStatement: dialect.text.escapingQuotes?.includes("'") ? withStandardQuotes(text) : text },
+    readAllClauses(cursor, dialect.view),
+  );
 
   const described = columns.map(
     (column) => [column.name() ?? '', readAllClauses(column, dialect.column)['description']] as const,
