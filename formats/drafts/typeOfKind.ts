@@ -8,7 +8,7 @@ import { findJsonType, isJsonType, type JsonKind } from '../../modelling/fieldTy
 import { getModes } from '../../modelling/typeMapping/findType.ts';
 import { findTypeByDescriptor } from '../../modelling/typeMapping/typeDescriptors.ts';
 import type { Values } from './draft.ts';
-import { isNumberKind, numberKinds, type ValueKind, valueKinds } from './valueKinds.ts';
+import { findKindByName, isNumberKind, numberKinds, type ValueKind, valueKinds } from './valueKinds.ts';
 
 export interface KindType {
   readonly type: string;
@@ -57,11 +57,12 @@ const search = (target: TargetConfigs, kind: ValueKind, notation?: string): Kind
     return found?.values ? { ...found, values: omit(found.values, ['mode']) } : found;
   }
 
-  const { holds, names = [], otherwise } = valueKinds[kind];
+  const { holds, names = [], family, otherwise } = valueKinds[kind];
   return (
     (notation ? findByContent(target, { format: notation }) : undefined) ??
     (holds && findByContent(target, holds)) ??
     findByName(target, names) ??
+    (family && findByFamily(target, family)) ??
     (otherwise ? search(target, otherwise) : { type: getDefaultType(target) })
   );
 };
@@ -90,6 +91,12 @@ const findByName = (target: TargetConfigs, names: readonly string[]): KindType |
     return { type, ...(mode && { values: { mode } }) };
   }
   return undefined;
+};
+
+/** A family of whole numbers alone has no type for a price. */
+const findByFamily = (target: TargetConfigs, family: string): KindType | undefined => {
+  const type = getChildType(target, family);
+  return type !== undefined && getOwnTypes(target).includes(type) && !findKindByName(type) ? { type } : undefined;
 };
 
 const findNestingType = (target: TargetConfigs, kind: 'document' | 'array'): KindType | undefined => {

@@ -1,10 +1,12 @@
 import type { NeutralType } from '../../config/descriptors/typeDescriptor.ts';
 
-/** How a target's type for a kind of value is found: by what it holds, else by a name, else as that of another kind. */
+/** How a target's type for a kind of value is found: by what it holds, else by a name, by its family, else as that of another kind. */
 export interface KindSearch {
   readonly holds?: NeutralType;
   /** Of types or of their modes, the best first. */
   readonly names?: readonly string[];
+  /** A target may call its numbers anything: what it takes for one of this family, if its name doesn't tell otherwise. */
+  readonly family?: string;
   readonly otherwise?: ValueKind;
 }
 
@@ -13,7 +15,7 @@ export type ValueKind = keyof typeof table;
 const table = {
   any: { names: ['any', 'variant'], otherwise: 'string' },
   null: { names: ['null'], otherwise: 'string' },
-  boolean: { names: ['boolean', 'bool', 'bit'], otherwise: 'string' },
+  boolean: { names: ['boolean', 'bool', 'bit'], family: 'boolean', otherwise: 'string' },
   string: { names: ['string', 'varchar', 'text', 'varchar2'] },
   document: { names: ['document', 'object', 'map', 'struct', 'record'] },
   array: { names: ['array', 'list'] },
@@ -23,7 +25,12 @@ const table = {
   int64: { holds: { capacity: 8 }, names: ['bigint', 'long', 'integer'], otherwise: 'decimal' },
   float: { holds: { capacity: 4, mode: 'floating' }, names: ['real', 'float'], otherwise: 'double' },
   double: { holds: { capacity: 8, mode: 'floating' }, names: ['double', 'double precision'], otherwise: 'decimal' },
-  decimal: { holds: { mode: 'decimal' }, names: ['decimal', 'numeric', 'number'], otherwise: 'string' },
+  decimal: {
+    holds: { mode: 'decimal' },
+    names: ['decimal', 'numeric', 'number'],
+    family: 'numeric',
+    otherwise: 'string',
+  },
   /** Of any of these kinds. */
   number: { otherwise: 'double' },
 
@@ -32,7 +39,7 @@ const table = {
   dateTime: { holds: { format: 'YYYY-MM-DD hh:mm:ss' }, names: ['datetime', 'timestamp'], otherwise: 'string' },
   duration: { holds: { format: 'PnYnMnDTnHnMnS' }, names: ['duration', 'interval'], otherwise: 'string' },
 
-  binary: { names: ['binary', 'bytes', 'bytea', 'varbinary', 'blob'], otherwise: 'string' },
+  binary: { names: ['binary', 'bytes', 'bytea', 'varbinary', 'blob'], family: 'binary', otherwise: 'string' },
   uuid: { names: ['uuid'], otherwise: 'string' },
   objectId: { names: ['objectId'], otherwise: 'string' },
   timestamp: { names: ['timestamp'], otherwise: 'dateTime' },

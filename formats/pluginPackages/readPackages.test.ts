@@ -104,6 +104,12 @@ test('keys and indexes find the fields that a plugin names, also inside of docum
   expect(parts.relationships).toMatchObject([{ childField: [[people?.id, home?.id, home?.properties?.[0]?.id]] }]);
 });
 
+test('numbers in documents get the number type of the target, whatever that is called', async () => {
+  const documents = [{ price: 2.5, pieces: 3n, at: 'home' }];
+  const { parts } = await read(shardedTarget, { packages: [{ collectionName: 'orders', documents }] });
+  expect(parts.collections?.[0]?.properties?.map(({ childType }) => childType)).toEqual(['count', 'count', 'text']);
+});
+
 test('the keys of a container find their fields in its entities', async () => {
   const table = (collectionName: string) => ({
     dbName: 'shop',
