@@ -62,7 +62,7 @@ const search = (target: TargetConfigs, kind: ValueKind, notation?: string): Kind
     (notation ? findByContent(target, { format: notation }) : undefined) ??
     (holds && findByContent(target, holds)) ??
     findByName(target, names) ??
-    (family && findByFamily(target, family)) ??
+    (family ? findByFamily(target, family) : undefined) ??
     (otherwise ? search(target, otherwise) : { type: getDefaultType(target) })
   );
 };
