@@ -1,4 +1,5 @@
 import type { Sliced } from '../../common/breathe.ts';
+import { memoize } from '../../common/memoize.ts';
 import { getRelationshipKey } from '../../formats/importing/joinRelationships.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import {
@@ -40,11 +41,11 @@ export function* findSameObjects<Base extends Document>(
   // Versions share most entities of a large model. What is the same in all of them needn't be looked into.
   const isShared = (entity: Entity): boolean =>
     [base, left, right].every(({ model }) => indexById(model.collections).get(entity.id) === entity);
-  const listIds = ({ model }: Document): IdSet => {
+  const listIds = memoize(({ model }: Document): IdSet => {
     const { collections = [] } = model;
     const changed = collections.filter((entity) => !isShared(entity));
     return collectIds({ ...model, collections: changed }, new Set(collections.map(({ id }) => id)));
-  };
+  });
   const [ofLeft, ofRight, ofBase] = [listIds(left), listIds(right), listIds(base)];
   yield;
   // After such a merge, one of them has the object under the other one's id, in place of the one that was there before.

@@ -6,7 +6,7 @@ import { determineMatching } from '../../compare/visual/alignIds.ts';
 import type { ComparedRow } from '../../compare/visual/comparison.ts';
 import { compareModelObjects } from '../../compare/visual/compareModels.ts';
 import { changeAllDifferences } from '../../compare/visual/decisions.ts';
-import { findSameObjects } from '../../compare/merging/findSameObjects.ts';
+import { compareVersions } from '../../compare/merging/compareVersions.ts';
 import { mergeModels } from '../../compare/merging/mergeModels.ts';
 import { getConfigsByTarget } from '../../config/registry/targetRegistry.ts';
 import { getText } from '../../config/texts/getText.ts';
@@ -14,8 +14,6 @@ import { isOneDelta } from '../../formats/delta/delta.ts';
 import { writeDelta } from '../../formats/delta/writeDelta.ts';
 import { readModelFile } from '../../formats/modelFile/readModelFile.ts';
 import type { Document } from '../../model/document.ts';
-import { emptyLayout } from '../../model/layout.ts';
-import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { tellLostItems } from '../../ui/lifecycle/opening/tellLostItems.ts';
 import { addModelExtension } from '../../ui/lifecycle/saving/modelExtension.ts';
 import { saveProjectFromModel, wouldModelReplace } from '../../ui/lifecycle/saving/saveGivenModel.ts';
@@ -51,15 +49,12 @@ export const compareModels = async ({ options, output, openWindow }: CommandRun<
   output.showProgress('Comparing');
   // By the ids of models that were made apart, the merged one would have every table twice, or none.
   const matching = options.matchingType ?? (ignoreGUIDs ? 'businessName' : determineMatching(left.model, right.model));
-  // A table that one of them has lost, and got back under a new id, is still that table: nobody wants it twice, or dropped.
-  const nothing = { model: getEmptyModel(target), layout: emptyLayout };
-  const isById = matching === 'id' && !options.matchingType;
-  const paired = isById ? (await run(findSameObjects({ target, left, right }, nothing))).right : right;
+  const compare = options.matchingType ? compareModelObjects : compareVersions;
   const comparison = await run(
-    compareModelObjects({
+    compare({
       target,
       left,
-      right: paired,
+      right,
       options: { matching, ignoreExtraProperties: ignoreExtraProperties === true },
     }),
   );

@@ -1,7 +1,8 @@
 import { createBreather, inSlices, type Sliced } from '../../common/breathe.ts';
 import { compareModelObjects } from '../../compare/visual/compareModels.ts';
-import type { Comparison, ComparisonRequest, Decisions } from '../../compare/visual/comparison.ts';
-import { followBase, type CommonVersion } from '../../compare/merging/followBase.ts';
+import type { Comparison, Decisions } from '../../compare/visual/comparison.ts';
+import { compareVersions } from '../../compare/merging/compareVersions.ts';
+import { followBase } from '../../compare/merging/followBase.ts';
 import { getConfigsByTarget } from '../../config/registry/targetRegistry.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
@@ -37,17 +38,16 @@ export const compareSides = (
       return undefined;
     }
     const request = { target, left: left.document, right: right.document, options: controls };
+    // What can be left out of an update is told by its id.
+    const compareTwo = getState().comparing.request?.definitionIds ? compareModelObjects : compareVersions;
+    function* compare(): Sliced<ComparedDocuments> {
+      return base ? yield* followBase(request, base) : { comparison: yield* compareTwo(request) };
+    }
     const message = getText(undefined, 'COMPARING___IS_COMPARING', { left: left.title, right: right.title });
     try {
-      return await dispatch(
-        runLong({ title, message }, ({ signal }) => inSlices(compare(request, base), createBreather(signal))),
-      );
+      return await dispatch(runLong({ title, message }, ({ signal }) => inSlices(compare(), createBreather(signal))));
     } catch (error) {
       await dispatch(reportError(error, title));
       return undefined;
     }
   };
-
-function* compare(request: ComparisonRequest, base: CommonVersion | undefined): Sliced<ComparedDocuments> {
-  return base ? yield* followBase(request, base) : { comparison: yield* compareModelObjects(request) };
-}

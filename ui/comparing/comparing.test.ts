@@ -105,6 +105,21 @@ test('the merged file has what was decided, and opens as it is; no save that fai
   expect(store.getState().comparing.files.size).toBe(0);
 });
 
+test('an entity that was deleted and created anew is there once, beside one that was renamed', async () => {
+  const again = changeEntity('orders', { id: 'again', properties: [...orders!.properties!, note] }).model;
+  const collections = again.collections?.map((each) =>
+    each.id === 'again' ? each : { ...each, collectionName: 'us' },
+  );
+  const model = { ...shop.model, collections, relationships: [] };
+  const right = write('again.json', { ...shop, model });
+  const shown = store.dispatch(compareFiles({ left: write('shop.json', shop), right }));
+  await waitForWindow();
+  expect(listDifferences()).toEqual(expect.arrayContaining(['customers modified', 'orders/note added']));
+  expect(listDifferences()).not.toContain('orders deleted');
+  closeWindow();
+  await shown;
+});
+
 test('an entity that is left out after all goes with its relationships, and brings them back', async () => {
   const { collections, relationships } = shop.model;
   const without = { ...shop.model, collections: [collections![1]!], relationships: [] };
