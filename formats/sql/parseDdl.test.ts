@@ -158,9 +158,11 @@ test.each([
 ])('%s: a clause of a table that can not be read is left out, and named', async (dialect, clauses, name) => {
   const { tableList, warnings } = await parse(dialect, `CREATE TABLE t (a int, b int) ${clauses};`);
   expect(tableList).toMatchObject([{ data: { partitioning: [{ partitionKey: ['b'] }] } }]);
-  const message = `${name} in CREATE TABLE can't be read, and is left out.`;
+  const message = `The clause ${name} can't be read, and is left out.`;
   expect(warnings).toEqual([{ message, place: { line: 1 }, skipped: 'clause', count: 1 }]);
 
+  const index = await parse(dialect, 'CREATE TABLE t (a int); CREATE UNIQUE INDEX i ON t (a) SOMEHOW;');
+  expect([index.indexes, index.tableList[0]?.data['Indxs'] ?? []].flat()).toHaveLength(1);
   await expect(parse(dialect, `CREATE TABLE t (a int SOMEHOW) ${clauses};`)).rejects.toThrow('SOMEHOW');
 });
 

@@ -15,7 +15,7 @@ export const describeSkipped = (script: string, all: readonly SkippedStatement[]
   const getHead = ({ offset }: SkippedStatement): string =>
     script.slice(offset, offset + headLength).replace(batchEnd, '');
   const kinds = Map.groupBy(all, (each) => {
-    if (each.unread === 'clause') return `${nameClause(getHead(each))} in CREATE TABLE can't be read, and`;
+    if (each.unread === 'clause') return `The clause ${nameClause(getHead(each))} can't be read, and`;
     return nameStatement(getHead(each)) + (each.unread ? " can't be read, and" : '');
   });
 
@@ -60,6 +60,7 @@ const objectKind = new RegExp(
     'aggregate|column|constraint|database|domain|event|extension|function|index|macro|package|policy|procedure|role',
     'rule|schema|sequence|session|statistics|stream|synonym|table|tablespace|task|trigger|type|user|view|warehouse',
     'alias|catalog|xml schema|foreign table|join index|hash index|java|pipe|publication|server|cast|operator|collation',
+    'text search|foreign data wrapper|bufferpool|stogroup|module|variable',
   ].join('|')})\\b`,
   'i',
 );

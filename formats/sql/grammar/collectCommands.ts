@@ -44,11 +44,11 @@ export const collectCommands = <Statement extends ParserRuleContext>({
     failure = firstFailure;
     skip?.(offset, 'statement');
   };
-  /** Where nobody can be told of a clause that is left out, the table is refused. */
-  const onUnreadTable = (table: string, offset: number): boolean => {
+  /** Where nobody can be told of a clause that is left out, the statement is refused. */
+  const readWithoutClauses = (statement: string, offset: number): boolean => {
     if (!skip) return false;
     const here = { ...request, defaultSchemaName: settings.currentSchema };
-    const shortened = readWithoutUnreadClauses(table, (ddl) => parse({ ...here, ddl }));
+    const shortened = readWithoutUnreadClauses(statement, (ddl) => parse({ ...here, ddl }));
     for (const command of shortened?.commands ?? []) commands.push(command);
     for (const at of shortened?.leftOut ?? []) skip(offset + at, 'clause');
     return shortened !== undefined;
@@ -58,5 +58,5 @@ export const collectCommands = <Statement extends ParserRuleContext>({
     if (commands.length === 0 && failure) throw failure;
     return commands;
   };
-  return { settings, onStatement, onUnread, onUnreadTable, finish };
+  return { settings, onStatement, onUnread, readWithoutClauses, finish };
 };

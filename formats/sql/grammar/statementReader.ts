@@ -15,8 +15,8 @@ export interface StatementHandlers<Tree> {
   readonly onStatement: (tree: Tree) => void;
   /** Is told of each statement that can't be read, and is passed over. */
   readonly onUnread: (firstFailure: DdlParsingError, offset: number) => void;
-  /** Is asked to read a table that can't be read as it is written. */
-  readonly onUnreadTable: (table: string, offset: number) => boolean;
+  /** Reads a statement without the clauses that can't be read, where that is possible. */
+  readonly readWithoutClauses: (statement: string, offset: number) => boolean;
 }
 
 interface StatementReaderOptions<Tree> extends StatementHandlers<Tree> {
@@ -28,6 +28,9 @@ interface StatementReaderOptions<Tree> extends StatementHandlers<Tree> {
   readonly beginnings: ReadonlySet<number>;
   readonly brackets: { readonly open: number; readonly close: number };
 }
+
+/** Whether nothing of a statement is read, or all but some clauses. */
+type PassedOver = 'unread' | 'shortened';
 
 interface KnownStatement<Tree> {
   readonly statement: Statement;
@@ -78,15 +81,15 @@ export class StatementReader<Tree extends ParserRuleContext> {
       return known.tree;
     }
 
-    if (this.#unreadable.has(shape) && this.#canPassOver(start)) return this.#passOver(start);
+    if (this.#unreadable.has(shape) && this.#canPassOver(start)) return this.#passOver(start, 'unread');
 
     const statement = tokens.beginStatement();
     parser.buildParseTrees = beginnings.has(tokens.LA(1));
     const tree = this.#parse(parse, start);
     parser.buildParseTrees = false;
-    if (!tree) {
-      if (this.#endOfStatement(start) - start === shape.length - 1) this.#unreadable.add(shape);
-      return this.#passOver(start);
+    if (typeof tree === 'string') {
+      if (tree === 'unread' && this.#endOfStatement(start) - start === shape.length - 1) this.#unreadable.add(shape);
+      return this.#passOver(start, tree);
     }
     const length = tokens.index - start;
     // What stands between statements must not move with this one when it stands for another.
@@ -112,13 +115,14 @@ export class StatementReader<Tree extends ParserRuleContext> {
     return String.fromCharCode(...types);
   }
 
-  /** Nothing where the statement can't be read, and has to be passed over. */
-  #parse(parse: () => Tree, start: number): Tree | undefined {
+  /** No tree where the statement is to be passed over. */
+  #parse(parse: () => Tree, start: number): Tree | PassedOver {
     const { parser, tokens } = this.#options;
     const script = parser.context;
     try {
       const tree = this.#parseQuickly(parse, start);
-      return tree ?? (this.#isReadAsTable(start) ? undefined : this.#parseCarefully(parse, start));
+      if (tree) return tree;
+      return this.#isReadWithoutClauses(start) ? 'shortened' : (this.#parseCarefully(parse, start) ?? 'unread');
     } catch (error) {
       // The parser calls itself for each parenthesis.
       const failure =
@@ -131,15 +135,15 @@ export class StatementReader<Tree extends ParserRuleContext> {
       parser.context = script;
       script?.children.splice(0);
       parser.errorHandler.reset(parser);
-      return undefined;
+      return 'unread';
     }
   }
 
-  #passOver(start: number): Tree {
+  #passOver(start: number, reason: PassedOver): Tree {
     const { parser, tokens, onUnread } = this.#options;
     tokens.seek(this.#endOfStatement(start));
     tokens.beginStatement();
-    if (this.#firstFailure && this.#canPassOver(start)) onUnread(this.#firstFailure, tokens.startAt(start));
+    if (this.#firstFailure && reason === 'unread') onUnread(this.#firstFailure, tokens.startAt(start));
     return new ParserRuleContext(parser.context) as Tree;
   }
 
@@ -148,10 +152,10 @@ export class StatementReader<Tree extends ParserRuleContext> {
     return canPassOver(tokens.script.slice(tokens.startAt(start), tokens.stopAt(this.#endOfStatement(start)) + 1));
   }
 
-  #isReadAsTable(start: number): boolean {
-    const { tokens, onUnreadTable } = this.#options;
+  #isReadWithoutClauses(start: number): boolean {
+    const { tokens, readWithoutClauses } = this.#options;
     const from = tokens.startAt(start);
-    return onUnreadTable(tokens.script.slice(from, tokens.startAt(this.#endOfStatement(start))), from);
+    return readWithoutClauses(tokens.script.slice(from, tokens.startAt(this.#endOfStatement(start))), from);
   }
 
   /** Before its semicolon: the script's rule takes that. */

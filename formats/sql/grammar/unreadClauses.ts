@@ -2,25 +2,27 @@ import type { DdlCommand } from '../commands/commands.ts';
 import { DdlParsingError } from '../ddlParsingError.ts';
 import { endOfMatch } from '../lexemes.ts';
 
-interface ShortenedTable {
+interface ShortenedStatement {
   readonly commands: readonly DdlCommand[];
   /** Where the clauses begin that were left out. */
   readonly leftOut: readonly number[];
 }
 
 /**
- * Databases have more clauses than a grammar: those behind a table's columns that can't be read are left out. Nothing
- * where that doesn't help. With columns that can't be read, there is no table.
+ * Databases have more clauses than a grammar: those behind the columns of a table or an index that can't be read are left
+ * out. Nothing where that doesn't help. With columns that can't be read, there is no table.
  */
 export const readWithoutUnreadClauses = (
-  table: string,
+  whole: string,
   read: (statement: string) => readonly DdlCommand[],
-): ShortenedTable | undefined => {
-  const firstColumn = endOfMatch(tableHead, table, 0);
+): ShortenedStatement | undefined => {
+  const firstColumn = endOfMatch(head, whole, 0);
   if (!firstColumn) return undefined;
-  const endOfColumns = findEndOfClause(table, firstColumn) + 1;
+  const endOfColumns = findEndOfClause(whole, firstColumn) + 1;
+  // With half a condition, an index would hold other rows.
+  if (/\bwhere\b/i.test(whole.slice(endOfColumns))) return undefined;
   const leftOut: number[] = [];
-  for (let rest = table; ;) {
+  for (let rest = whole; ;) {
     const { commands, failedAt = 0 } = tryToRead(rest, read);
     if (commands) return { commands, leftOut };
     const isStatement = /^(?:create|alter)\s/i.test(rest.slice(failedAt));
@@ -49,21 +51,24 @@ const tryToRead = (
 };
 
 /** Up to the bracket that closes around it, to the partitions, which are worth more, or to the end. */
-const findEndOfClause = (table: string, start: number): number => {
+const findEndOfClause = (statement: string, start: number): number => {
   let depth = 0;
-  for (const { 0: mark, index } of table.slice(start).matchAll(marks)) {
+  for (const { 0: mark, index } of statement.slice(start).matchAll(marks)) {
     if (mark === '(') depth += 1;
     else if (mark === ')') depth -= 1;
     const isEnd = depth < 0 || (depth === 0 && index > 0 && /^partition/i.test(mark));
     if (isEnd) return start + index;
   }
-  return table.length;
+  return statement.length;
 };
 
 const name = String.raw`(?:"[^"]*"|[\w$#@\u0080-\uffff]+)`;
-const tableHead = new RegExp(
-  String.raw`create\s{1,99}(?:[a-z]+\s{1,99}){0,4}?table\s{1,99}(?:if\s{1,99}not\s{1,99}exists\s{1,99})?` +
-    String.raw`${name}(?:\s{0,99}\.\s{0,99}${name}){0,2}\s*(?:of\s{1,99}${name}(?:\.${name})?\s*)?\(`,
+const path = String.raw`${name}(?:\s{0,99}\.\s{0,99}${name}){0,2}`;
+/** Up to the bracket around the columns. */
+const head = new RegExp(
+  String.raw`create\s{1,99}(?:[a-z]+\s{1,99}){0,4}?(?:` +
+    String.raw`table\s{1,99}(?:if\s{1,99}not\s{1,99}exists\s{1,99})?${path}|` +
+    String.raw`index\s{1,99}(?:[a-z]+\s{1,99}){0,4}?(?:${path}\s{1,99})?on\s{1,99}${path}(?:\s{1,99}using\s{1,99}\w+)?)\s*\(`,
   'iy',
 );
 const marks = /'[^']*'|"[^"]*"|--.*|\/\*[^]*?\*\/|[()]|\bpartition\s+by\b/gi;

@@ -1,7 +1,7 @@
 parser grammar Db2Indexes;
 
 create_index: create_index_body SEMICOLON;
-index_expression: expression;
+index_expression: expression (ASC | DESC)?;
 index_single_column_definition: column_name (ASC | DESC | RANDOM | WITHOUT OVERLAPS)?;
 
 bitmap_join_index_clause

@@ -46,7 +46,7 @@ export const readIndexColumns = (node: SharedNode<'Table_index_columns'>): reado
 /** Among expressions, a column is one too. */
 const readIndexExpression = (node: SharedNode<'Index_expression'>): DdlProperties => {
   const text = getOriginalText(node.expression());
-  const isDescending = 'DESC' in node && node.DESC() !== null;
+  const isDescending = node.DESC() !== null;
   const type = isDescending ? 'descending' : 'ascending';
   if (/^(?:"[^"]+"|[a-z][\w$#]*)$/i.test(text)) return { name: removeQuotes(text), type };
   return { name: text, isExpression: true, ...(isDescending && { type }) };
