@@ -215,6 +215,7 @@ describe('a sentence says why a file can’t be opened', () => {
   test.each([
     ['empty', ' \n', 'The file is empty.'],
     ['cut off', write(shop).slice(0, 2000), 'The file is not valid JSON'],
+    ['left to Git LFS', 'version https://git-lfs.github.com/spec/v1\noid sha256:4d7a\nsize 12\n', 'Install Git LFS'],
     ['any data', '[{ "customer": 1 }]', 'not a Quorvelan-compatible file'],
     ['a JSON Schema', '{ "$schema": "https://json-schema.org/schema" }', 'not a Quorvelan-compatible file'],
     ['a list that is none', JSON.stringify({ ...file, collections: { first: {} } }), '“collections” should be a list'],

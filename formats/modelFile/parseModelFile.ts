@@ -1,5 +1,6 @@
 import { quoteLongNumbers } from '../../common/bson/longNumbers.ts';
 import { atOnce, type Sliced } from '../../common/breathe.ts';
+import { isLfsPointer } from '../../common/git/lfsPointer.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { DecorativeSymbolRecord } from '../../model/decorativeSymbol.ts';
 import type { Document } from '../../model/document.ts';
@@ -37,6 +38,7 @@ export function* parseInSlices(text: string, log?: Log): Sliced<ModelParsing> {
   } catch (error) {
     if (hasConflictMarkers(text))
       return problem(getText(undefined, 'MODAL_WINDOW___GIT_CONFLICTS_MARKERS_DETECTED_MESSAGE'));
+    if (isLfsPointer(text)) return problem(getText(undefined, 'MODAL_WINDOW___MODEL_FILE_IS_NOT_DOWNLOADED'));
     return problem(getText(undefined, 'MODAL_WINDOW___MODEL_FILE_IS_BROKEN', { reason: (error as Error).message }));
   }
   if (!isRecord(file) || detectTypeOfJsonData(file) !== 'quorvelanSchema') {

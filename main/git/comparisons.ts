@@ -1,6 +1,7 @@
 import { assertNever } from '../../common/assertNever.ts';
 import { hasBinaryBeginning } from '../../common/git/binaryText.ts';
 import { refuse } from '../../common/git/errorCodes.ts';
+import { isLfsPointer } from '../../common/git/lfsPointer.ts';
 import type { Comparison, FileVersions, GitFileStatus, Origins, RepositoryFile } from '../../common/git/records.ts';
 import { toShortName } from '../../common/git/references.ts';
 import { toRevision } from './branches.ts';
@@ -149,7 +150,8 @@ const markBinaryFiles = async (
   files: readonly RepositoryFile[],
 ): Promise<readonly RepositoryFile[]> => {
   const filePaths = files.filter(({ isQuorvelanModel }) => !isQuorvelanModel).map(({ filePath }) => filePath);
-  const binary = await mapTexts(repository, { sources: [':2', ':3'], filePaths, map: hasBinaryBeginning });
+  const map = (text: string) => hasBinaryBeginning(text) || isLfsPointer(text);
+  const binary = await mapTexts(repository, { sources: [':2', ':3'], filePaths, map });
   return files.map((file) => ({ ...file, isBinary: binary.get(file.filePath) ?? false }));
 };
 

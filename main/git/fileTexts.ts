@@ -1,6 +1,7 @@
 import { constants } from 'node:buffer';
 import { lstat, readFile, readlink } from 'node:fs/promises';
 import { join } from 'node:path';
+import { isLfsPointer } from '../../common/git/lfsPointer.ts';
 import { mapAtOnce } from '../../common/mapAtOnce.ts';
 import { orNothing, type Repository } from './repository.ts';
 
@@ -51,7 +52,21 @@ const readPortion = async (
 ): Promise<Texts> => {
   if (source === workTree) return mapAtOnce(filePaths, (path) => readWorkTreeFile(repository, path));
   const names = await mapAtOnce(filePaths, (path) => toLine(repository, `${source}:${path}`));
-  return readObjects(repository, names);
+  const texts = await readObjects(repository, names);
+  return mapAtOnce([...texts.entries()], async ([index, text]) =>
+    text !== undefined && isLfsPointer(text) && /\.json$/i.test(filePaths[index] ?? '')
+      ? fetchLargeFile(repository, { name: names[index] ?? '', pointer: text })
+      : text,
+  );
+};
+
+/** As a checkout would. Only for models: nothing here reads what other large files hold. */
+const fetchLargeFile = async (
+  { gitBytes }: Repository,
+  { name, pointer }: { readonly name: string; readonly pointer: string },
+): Promise<string> => {
+  const content = await gitBytes(['cat-file', '--filters', name]).catch(() => undefined);
+  return content ? toText(content) : pointer;
 };
 
 /** Git reads names line by line. */

@@ -66,6 +66,7 @@ const waysOn: readonly WayOn[] = [
   },
   { sign: /Unable to create '(.*\.lock)': File exists/, text: 'GIT_ERROR_LOCKED' },
   { sign: /(?:cannot open|Unable to create) '(.*)': Permission denied/, text: 'GIT_ERROR_NO_RIGHTS' },
+  { sign: /gpg failed to sign the data/, text: 'GIT_ERROR_NOT_SIGNED' },
   { sign: /No space left on device|Out of diskspace/, text: 'GIT_ERROR_DISK_FULL' },
   {
     sign: /is already checked out at '(.*)'|Cannot delete branch .* checked out at '(.*)'/,

@@ -20,6 +20,8 @@ export const modelsTexts = {
   MODAL_WINDOW___ITEMS_LOST: '“${file}” lacks entities that these relationships and fields of views need, so the model opens without them. Saving removes them from the file, too:\n${names}',
   MODAL_WINDOW___ITEMS_LOST_TITLE: 'Parts of the model are left out',
   MODAL_WINDOW___MODEL_FILE_IS_BROKEN: 'The file is not valid JSON. Correct it, or open an earlier copy.\n${reason}',
+  MODAL_WINDOW___MODEL_FILE_IS_NOT_DOWNLOADED:
+    'Git LFS keeps this model on a server, and it has not been downloaded yet. Install Git LFS, then clone the repository again or run “git lfs pull” in its folder.',
   MODAL_WINDOW___MODEL_FILE_IS_DAMAGED: 'The model in this file is damaged: “${place}” should be ${shape}, and is not. Correct the file, or open an earlier copy.',
   MODAL_WINDOW___MODEL_FILE_IS_TOO_DEEP: 'The model in this file is damaged: “${place}” is nested hundreds of levels deep. Correct the file, or open an earlier copy.',
   MODAL_WINDOW___MODEL_FILE_IS_UNREADABLE: 'The model in this file is damaged (${reason}). Correct the file, or open an earlier copy.',

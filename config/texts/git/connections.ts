@@ -20,6 +20,8 @@ export const gitConnectionsTexts = {
   GIT_ERROR_GIT_COMMAND_TIMEOUT: 'Timeout: the Git command took more than 60s to execute. Something went wrong!',
   GIT_ERROR_HAVE_CONFLICTS_TO_RESOLVE: 'It looks like you still have conflicts in ${n} file(s). Please, resolve them!',
   GIT_ERROR_BRANCH_IN_OTHER_FOLDER: 'This branch is checked out in another folder. Work on it there, or choose another branch.\n\n${files}',
+  GIT_ERROR_NOT_SIGNED:
+    'GPG could not sign the commit. If your key has a passphrase, GPG found no way to ask you for it: set up a pinentry program that opens a window, or sign with an SSH key.',
   GIT_ERROR_DISK_FULL: 'The disk is full. Make room on it, then try again.',
   GIT_ERROR_LOCKED:
     'Another program is at work in this repository. Try again when it has finished. If there is none, one was broken off: delete the file that it has left behind, then try again.\n\n${files}',

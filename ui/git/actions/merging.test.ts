@@ -7,7 +7,7 @@ import type { Entity } from '../../../model/entity.ts';
 import { createTestRepository } from '../../../testing/gitRepository.ts';
 import { shop, store } from '../../../testing/windowRun.ts';
 import { openLocalRepository } from '../repository.ts';
-import { applyStash } from './merging.ts';
+import { applyStash, mergeBranch } from './merging.ts';
 
 const write = (change: (entity: Entity) => Entity) => {
   const collections = shop.model.collections?.map(change);
@@ -42,4 +42,30 @@ test('a stashed model is merged as a model with what came since, and asks where 
   });
   expect(await stashAndMeet(addIndex, dropFields)).toMatchObject({ isApplied: false, isKept: true });
   expect(store.getState().gitContext.mergeConflicts).toMatchObject([{ filePath: 'shop.json', conflictsNumber: 0 }]);
+});
+
+test('models that git keeps elsewhere, as Git LFS does, are merged like any others', async () => {
+  using repository = createTestRepository({
+    files: { '.gitattributes': '*.json filter=kept -text\n' },
+  });
+  const { git, commit, folder } = repository;
+  const pointer = String.raw`printf 'version https://git-lfs.github.com/spec/v1\noid %s\n' $(git hash-object -w --stdin)`;
+  git('config', 'filter.kept.clean', pointer);
+  git('config', 'filter.kept.smudge', "git cat-file blob $(sed -n 's/^oid //p')");
+  commit(
+    'Begin',
+    write((entity) => entity),
+  );
+  git('checkout', '--quiet', '-b', 'other');
+  commit('Theirs', write(rename('orders')));
+  git('checkout', '--quiet', 'main');
+  commit('Mine', write(rename('customers')));
+  await store.dispatch(openLocalRepository(folder));
+
+  expect(await store.dispatch(mergeBranch('other'))).toBe(true);
+  expect(JSON.parse(readFileSync(join(folder, 'shop.json'), 'utf8')).collections).toMatchObject([
+    { collectionName: 'new_customers' },
+    { collectionName: 'new_orders' },
+  ]);
+  expect(git('show', 'HEAD:shop.json')).toMatch(/^version https:.*\noid \w+$/);
 });
