@@ -185,6 +185,8 @@ test.each([
   ['oracle', 'VARCHAR2(9) DEFAULT USER', { default: '(USER)' }],
   ['mysql', "varchar(9) AS (concat(_utf8mb4'it\\'s', `b`))", { expression: "concat('it''s', `b`)" }],
   ['postgres', "text DEFAULT E'it\\'s\\n'::text", { default: "it's\n" }],
+  ['postgres', 'text DEFAULT USER', { default: '(USER)' }],
+  ['teradata', "VARCHAR(9) DEFAULT 'USER'", { default: 'USER' }],
   ['postgres', "text DEFAULT $$it's$$", { default: "it's" }],
   ['oracle', "VARCHAR2(9) DEFAULT q'[it's]'", { default: "it's" }],
   ['postgres', 'int GENERATED ALWAYS AS (1 + 1) STORED', { expression: '1 + 1', persisted: true }],

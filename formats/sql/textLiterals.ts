@@ -6,6 +6,9 @@ export const readTextLiteral = (code: string): string | undefined => {
   return escaped === undefined ? readOracleText(code) : unescape(escaped);
 };
 
+/** The default of a column, where it is no text: without its brackets, USER would be taken for one. */
+export const asExpression = (code: string): string => code.replace(/^user$/i, '($&)');
+
 /** In an expression, MySQL's `_utf8mb4'it\\'s'` as every database reads it: `'it''s'`. */
 export const withStandardQuotes = (code: string): string =>
   code.replaceAll(

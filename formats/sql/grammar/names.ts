@@ -1,3 +1,4 @@
+import { asExpression } from '../textLiterals.ts';
 import { asDefault } from '../writing/defaults.ts';
 
 /** `"My ""own"" table"` is `My "own" table`. Only quotes that enclose the whole text go; those inside a text stay. */
@@ -17,7 +18,7 @@ export const removeQuotes = (text: string): string => {
 export const readDefault = (text: string): string => {
   const value = removeQuotes(text);
 
-  return value === text ? text : asDefault(value);
+  return value === text ? asExpression(text) : asDefault(value);
 };
 
 /** The parts of a dotted name, without their quotes. A dot between quotes belongs to its part. */

@@ -1,6 +1,7 @@
 import type { DdlProperties } from '../parsedDdl.ts';
 import { memoize } from '../../../common/memoize.ts';
 import { readNumber } from '../commands/readNumber.ts';
+import { asExpression } from '../textLiterals.ts';
 import { asDefault } from '../writing/defaults.ts';
 import type { Cursor } from './cursor.ts';
 
@@ -73,7 +74,7 @@ export const columnDefault: Clause = (cursor) => {
   let first = cursor.peek();
   while (first?.items?.length === 1) [first] = first.items;
   const value = cursor.expression();
-  return { default: first?.kind === 'text' && first.value === value ? asDefault(value) : value };
+  return { default: first?.kind === 'text' && first.value === value ? asDefault(value) : asExpression(value) };
 };
 
 /** A list in brackets of names or texts. */

@@ -221,8 +221,8 @@ const getDefault = (target: TargetConfigs, row: ParsedRow, { type, childType = t
   if (bytes) return bytes;
   const quoted = text.length < 4000 ? readTextLiteral(text) : undefined;
   const value = quoted ?? text;
-  // `(0)::numeric` and `0::numeric` are the number.
-  if (family === 'numeric') return readNumber(value.replace(/^\(?([-\d.]+)\)?::[\w ]+$/, '$1')) ?? value;
+  // `(0)::numeric` and `0::numeric` are the number, and so is SQL Server's `$0.00`.
+  if (family === 'numeric') return readNumber(value.replace(/^[$(]?([-\d.]+)\)?(?:::[\w ]+)?$/, '$1')) ?? value;
   if (family === 'boolean') return truthValues.get(value.toLowerCase()) ?? value;
   return quoted !== undefined && isScript ? asDefault(value) : value;
 };

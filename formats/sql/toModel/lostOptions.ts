@@ -39,6 +39,9 @@ const options: readonly (readonly [string, readonly string[]])[] = Object.entrie
   EXCLUDE: ['hasExclusions'],
   ENGINE: ['ENGINE'],
   LOCATION: ['location'],
+  DISTRIBUTION: ['distribution'],
+  'CLUSTERED COLUMNSTORE INDEX': ['isColumnstore'],
+  ROWGUIDCOL: ['rowguidcol'],
   'prefix length of a key': ['prefixLength'],
   'COMMENT ON CONSTRAINT': ['keyDescription'],
 });

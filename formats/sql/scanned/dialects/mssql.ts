@@ -98,6 +98,7 @@ export const mssql: DdlDialectConfig = {
   column: {
     ...standard.column,
     SPARSE: flag('sparse'),
+    ROWGUIDCOL: flag('rowguidcol'),
     HIDDEN: flag('isHidden'),
     PERSISTED: flag('persisted'),
     'MASKED WITH': inBrackets({ FUNCTION: text('maskedWithFunction') }),
@@ -108,6 +109,8 @@ export const mssql: DdlDialectConfig = {
       DURABILITY: text('durability'),
       SYSTEM_VERSIONING: systemVersioning,
       LEDGER: toggle('ledger'),
+      DISTRIBUTION: text('distribution'),
+      'CLUSTERED COLUMNSTORE INDEX': flag('isColumnstore'),
     }),
     'AS NODE': nothing,
     'AS EDGE': nothing,
@@ -121,6 +124,7 @@ export const mssql: DdlDialectConfig = {
     WHERE: filter,
     WITH: inBrackets(indexOptions),
     'WITH FILLFACTOR': number('FILLFACTOR'),
+    'NOT ENFORCED': sets({ constrEnforcement: 'NOT ENFORCED' }),
   },
   view: {
     ...standard.view,
