@@ -20,7 +20,7 @@ import { autoExpandEntities, resizeToContent } from './fitBoxes.ts';
 import { reshapeLines } from './followLines.ts';
 import { noteGivenPlaces } from './givenPlaces.ts';
 import { moveBoxes, resizeBox } from './moveBoxes.ts';
-import { countOverlaps } from '../../../diagrams/geometry/rectangles.ts';
+import { contains, countOverlaps, getBoundaries } from '../../../diagrams/geometry/rectangles.ts';
 import { emptyLayout, type Rectangle } from '../../../model/layout.ts';
 import { addBucketFromUi } from '../containers/addBucket.ts';
 import { addCollection, addCollectionFromUi } from '../entities/addCollection.ts';
@@ -130,6 +130,18 @@ test('rectangles change places; notes between them stay out of it', () => {
   expect(rectangles()).toEqual([front, back]);
   dispatch(moveRectangle('forward'));
   expect(rectangles()).toEqual([back, front]);
+});
+
+test('a new rectangle goes around the boxes that are selected together', () => {
+  const { dispatch, getState } = createShopStore();
+  dispatch(selectBoxes(['customers', 'orders']));
+  dispatch(addAnnotation({ type: 'rectangle' }));
+  const { erd, decorativeSymbols } = getState().layout;
+  const boxes = erd.filter(({ id }) => id === 'customers' || id === 'orders');
+  const rectangle = decorativeSymbols.at(-1)!;
+
+  expect(boxes.map((box) => contains(rectangle, box))).toEqual([true, true]);
+  expect(rectangle.width).toBeLessThan(getBoundaries(boxes)!.width + 100);
 });
 
 test('all rows of an entity fold and unfold, which is no edit', () => {

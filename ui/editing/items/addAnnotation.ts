@@ -5,14 +5,17 @@ import { getNewGuid, type Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { getCheckedName } from '../../../modelling/names/uniqueNames.ts';
 import { changeDiagramView } from '../../../model/layoutLists.ts';
-import type { ErdBox, ErdLayout, Point } from '../../../model/layout.ts';
+import { getAllBoxesFromDbLevel } from '../../../diagrams/layout/containers.ts';
+import { enlarge, getBoundaries } from '../../../diagrams/geometry/rectangles.ts';
+import type { ErdBox, ErdLayout, Point, Rectangle } from '../../../model/layout.ts';
 import { changeLayout } from '../../store/layout.ts';
 import { annotationsAdded, diagramViewReplaced } from '../../store/mainModel.ts';
+import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { fitContainers } from '../diagramViews/fitContainers.ts';
 import { placeInGraph } from '../graphs/editGraph.ts';
-import { setSelectedObject } from '../selection/selectObjects.ts';
+import { getSelectedBoxIds, setSelectedObject } from '../selection/selectObjects.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
 import { settleBoxes } from '../diagramViews/settleBoxes.ts';
 import { findSelectedContainer } from '../containers/selectedContainer.ts';
@@ -22,7 +25,10 @@ interface NewAnnotation {
   readonly position?: Point | undefined;
 }
 
-/** Adds a note or a rectangle to the diagram in front, in the selected container if there is one. */
+/**
+ * Adds a note or a rectangle to the diagram in front, in the selected container if there is one. A rectangle goes around
+ * the boxes that are selected together.
+ */
 export const addAnnotation = ({ type, position }: NewAnnotation): Thunk<Id> =>
   function addAnnotationAction(dispatch, getState) {
     const { mainModel } = getState();
@@ -37,9 +43,10 @@ export const addAnnotation = ({ type, position }: NewAnnotation): Thunk<Id> =>
     dispatch(annotationsAdded({ items: [{ id, type, name, ...(bucketId && { bucketId }) }] }));
 
     const { diagramId, isGraph } = getShownDiagram(getState());
-    const box = { id, x: 0, y: 0, ...position, ...erdConfig.decorativeSymbol.size };
+    const place = position ?? (type === 'rectangle' ? findGroup(getState(), diagramId) : undefined);
+    const box = { id, x: 0, y: 0, ...erdConfig.decorativeSymbol.size, ...place };
     dispatch(changeLayout((now) => addTo(now, box, diagramId)));
-    dispatch(position && !isGraph ? fitContainers(diagramId) : settleBoxes({ ids: [id], diagramId }));
+    dispatch(place && !isGraph ? fitContainers(diagramId) : settleBoxes({ ids: [id], diagramId }));
     const shown = indexById(mainModel.diagramViews).get(diagramId ?? '');
     if (shown) {
       const buckets = [...new Set([...(shown.buckets ?? []), ...(bucketId ? [bucketId] : [])])];
@@ -50,6 +57,16 @@ export const addAnnotation = ({ type, position }: NewAnnotation): Thunk<Id> =>
     dispatch(setSelectedObject({ category: 'decorativeSymbol', path: [id], focusNameField: true }));
     return id;
   };
+
+const findGroup = ({ layout, selection }: WindowState, diagramId: Id | undefined): Rectangle | undefined => {
+  const ids = new Set(getSelectedBoxIds(selection));
+  const boxes = getAllBoxesFromDbLevel(layout, diagramId).filter((box) => ids.has(box.id));
+  const area = boxes.length > 1 ? getBoundaries(boxes) : undefined;
+  return area && enlarge(area, groupMargin);
+};
+
+/** Less than there is between two boxes that were arranged. */
+const groupMargin = 24;
 
 /** What explains one diagram has no business on others. */
 const addTo = (layout: ErdLayout, box: ErdBox, diagramId: Id | undefined): ErdLayout =>
