@@ -65,8 +65,8 @@ const findGroup = ({ layout, selection }: WindowState, diagramId: Id | undefined
   return area && enlarge(area, groupMargin);
 };
 
-/** Less than there is between two boxes that were arranged. */
-const groupMargin = 24;
+/** With the name above it, it still fits between the boxes and the name of their container. */
+const groupMargin = 16;
 
 /** What explains one diagram has no business on others. */
 const addTo = (layout: ErdLayout, box: ErdBox, diagramId: Id | undefined): ErdLayout =>
