@@ -56,6 +56,10 @@ const GraphOf = ({ diagramId }: { readonly diagramId: Id | undefined }) => {
   const { handle, zoom, onReady, onView } = useSight<StageHandle & GraphExtras>({ kind: 'graph', diagramId });
   const [openedId, setOpenedId] = useState<Id>();
   useRevealSelected(handle);
+  // The box of the properties may open beyond the edge, or behind the bars.
+  useEffect(() => {
+    if (openedId) handle?.reveal(openedId);
+  }, [handle, openedId]);
   useFittedAnnotations(graph, diagramId);
   useEffect(() => {
     if (import.meta.env.MODE === 'measuring') window.graphBench = handle;
