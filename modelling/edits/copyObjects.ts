@@ -17,6 +17,7 @@ import { createConstraintNamer } from '../names/constraintNames.ts';
 import { createNamer } from '../names/freeNames.ts';
 import { getDefinitionByReference, isReference } from '../navigation.ts';
 import { rewriteIds } from '../paths/rewritePaths.ts';
+import { getOriginId, originKeys } from '../polyglot/links.ts';
 import { withContainerKeys } from './containerKeyFields.ts';
 import { noteUsers } from './noteUsers.ts';
 import { replaceCollectionByAttributes } from './polyglotItems.ts';
@@ -77,7 +78,7 @@ export const copyObjects = (request: CopyRequest): CopiedObjects => {
 
 type ModelObjects = Required<Pick<Model, 'buckets' | 'collections' | 'views' | 'decorativeSymbols'>>;
 
-/** What is copied, and the model that it is in. A derived entity whose definition is missing here has its content. */
+/** What is copied, and the model that it is in. A derived object whose definition is missing here is an ordinary one. */
 const pickOriginals = ({
   target,
   source: original,
@@ -91,12 +92,14 @@ const pickOriginals = ({
     .filter((entity) => isCopied(entity) && isReference(entity) && !getDefinitionByReference(entity, model))
     .reduce((changed, { id }) => replaceCollectionByAttributes(target, changed, id), original);
 
+  const follow = <Item extends TreeItem>(item: Item): Item =>
+    getOriginId(item) && !getDefinitionByReference(item, model) ? omit(item, originKeys) : item;
   return {
     source,
-    buckets: (source.buckets ?? []).filter(({ id }) => chosen.has(id)),
+    buckets: (source.buckets ?? []).filter(({ id }) => chosen.has(id)).map(follow),
     collections: (source.collections ?? []).filter(isCopied),
-    views: (source.views ?? []).filter(isCopied),
-    decorativeSymbols: (source.decorativeSymbols ?? []).filter(isCopied),
+    views: (source.views ?? []).filter(isCopied).map(follow),
+    decorativeSymbols: (source.decorativeSymbols ?? []).filter(isCopied).map(follow),
   };
 };
 

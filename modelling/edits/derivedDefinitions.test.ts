@@ -6,6 +6,7 @@ import type { Model } from '../../model/model.ts';
 import { polyglotShop, takeFrom, text } from '../../testing/polyglotShop.ts';
 import { getEmptyModel } from '../items/newEntities.ts';
 import { breakAllLinks } from '../polyglot/breakLink.ts';
+import { copyObjects } from './copyObjects.ts';
 import { findDefinitionPlace } from './derivedDefinitions.ts';
 import { changeChildren, findChild, getChildren } from './fieldTree.ts';
 import { withoutField } from './withoutField.ts';
@@ -109,4 +110,15 @@ test('a field can be changed below a definition that refers to another one, whic
   const collections = [{ ...customers!, properties: [refer('home', 'address')] }, orders!];
   const updated = takeFrom({ target, model: changed, polyglotModel: { ...polyglotModel, collections } }).model;
   expect(getChildren(updated, home)).toMatchObject([{ name: 'street', description: 'ours' }]);
+});
+
+test('a derived container is an ordinary one in a model that doesn’t follow the same source', () => {
+  const { model: source } = takeFrom({ target, model: getEmptyModel(target) });
+  const ids = source.buckets!.map(({ id }) => id);
+  const { buckets, collections, views } = copyObjects({ target, source, model: getEmptyModel(target), ids }).model;
+  expect([buckets, collections, views].map((list) => list!.map(({ ref }) => ref))).toEqual([
+    [undefined],
+    [undefined, undefined],
+    [undefined],
+  ]);
 });
