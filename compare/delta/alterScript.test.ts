@@ -338,7 +338,7 @@ test.each([
 
 test('what is checked, computed and filtered by a column is away while that gets another name, and has it afterwards', async () => {
   const old = await modelOfDdl(
-    'CREATE TABLE s.t (a int, b AS (a * 2), c int, CONSTRAINT k CHECK (a > 0)); CREATE INDEX i ON s.t (c) WHERE a > 1',
+    'CREATE TABLE s.t (b AS (a * 2), a int, c int, CONSTRAINT k CHECK (a > 0)); CREATE INDEX i ON s.t (c) WHERE a > 1',
   );
   const present = JSON.parse(JSON.stringify(old).replaceAll('"a"', '"the a"')) as Model;
   const script = await writeAlter(old, present, { matching: 'id' });

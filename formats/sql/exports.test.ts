@@ -180,6 +180,7 @@ test.each([
   ['postgres', 'int[]', { childType: 'json', subtype: 'array' }],
   ['postgres', 'character varying', { childType: 'varchar', hasMaxLength: true }],
   ['postgres', 'numeric DEFAULT (0)::numeric', { default: 0, precision: 38, scale: 10 }],
+  ['postgres', "int DEFAULT nextval('s'::regclass)", { identity: { identitySeed: 1, identityIncrement: 1 } }],
   ['oracle', 'NUMBER(*,0)', { childType: 'decimal', precision: 38, scale: 0 }],
   ['oracle', 'DATE', { childType: 'datetime2' }],
   ['oracle', 'VARCHAR2(9) DEFAULT USER', { default: '(USER)' }],

@@ -63,8 +63,13 @@ export const convertRowDataToField = (conversion: Conversion, row: ParsedRow): F
   // DEFAULT NULL says nothing.
   if (field.default === undefined) return field;
   if (!hasWrongDefault(target, field, descriptors) && !isLostExpression(target, row)) return field;
+  const plain = omit(field, ['default']);
+  // PostgreSQL's exports have made that of a serial column.
+  const isCounted = /^nextval\(/i.test(String(row['default']));
+  const counter = isCounted ? fitValues({ ...getIdentity({ ...row, type: 'serial' }, descriptors) }, descriptors) : {};
+  if (counter['identity'] || counter['autoincrement']) return { ...plain, ...counter };
   leaveOut(conversion, 'default', `${name} = ${String(field.default)}`);
-  return omit(field, ['default']);
+  return plain;
 };
 
 /** Where a default must be a value of the field's type, `now()` is none. */

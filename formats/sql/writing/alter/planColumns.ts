@@ -4,7 +4,7 @@ import { sortByNames } from '../order.ts';
 import type { Column, DdlJob } from '../provider.ts';
 import type { ChangedTable } from './changeTable.ts';
 import { findComputedAbove, findLost, findRemade } from './columnObstacles.ts';
-import { type ColumnPair, losesValues, nameColumns, pairColumns, withoutType } from './columnPairs.ts';
+import { type ColumnPair, getExpression, losesValues, nameColumns, pairColumns, withoutType } from './columnPairs.ts';
 import { joinObstacles, type Obstacle } from './viewChanges.ts';
 
 /** What becomes of the columns. All names are in small letters. */
@@ -62,10 +62,13 @@ export const planColumns = (job: DdlJob, changed: ChangedTable, remadeTypes: Rea
 const findRenamed = ({ old, new: column }: ColumnPair): string | readonly [] =>
   old && column && old.name !== column.name ? old.name.toLowerCase() : [];
 
-/** Each column behind the one whose name it is to have. */
+/** Each column behind the one whose name it is to have, and the computed ones behind those that they read. */
 const sortSteps = (columns: readonly ColumnPair[], lost: ReadonlyMap<string, Obstacle>): readonly ColumnStep[] => {
   const deleted = [...lost].flatMap(([name, obstacle]) => (obstacle === 'deletion' ? name : []));
-  return sortByNames(columns, nameColumns, deleted).map(({ item, interimName, needsDrop }) => {
+  const [plain, computed] = [false, true].map((isComputed) =>
+    columns.filter((pair) => Boolean(getExpression(pair.new)) === isComputed),
+  ) as [ColumnPair[], ColumnPair[]];
+  return sortByNames([...plain, ...computed], nameColumns, deleted).map(({ item, interimName, needsDrop }) => {
     if (!item.old || interimName === undefined) {
       return { pair: item, needsDrop: needsDrop || item.waits === true || losesValues(item) };
     }

@@ -20,7 +20,7 @@ const bare = (names: string): RegExp =>
 const now = 'now transaction_timestamp statement_timestamp clock_timestamp current_timestamp localtimestamp';
 const serverNow = 'sysdatetime sysdatetimeoffset';
 const utcNow = 'getutcdate sysutcdatetime utc_timestamp';
-const uuid = 'gen_random_uuid uuid_generate_v4 uuid_generate_v1 uuid sys_guid';
+const uuid = 'gen_random_uuid uuidv4 uuidv7 uuid_generate_v4 uuid_generate_v1 uuid sys_guid';
 const serverUser = 'suser_sname suser_name user_name';
 
 /** What PostgreSQL and Db2 print that none of these databases knows. */
