@@ -179,10 +179,10 @@ test('a model is committed and stashed where git guards line ends, and a file wi
   shop.git('config', 'core.autocrlf', 'true');
   shop.git('config', 'core.safecrlf', 'true');
   const repositoryFolderPath = shop.folder;
-  const commit = (filePath: string) =>
-    request('git:commitFiles', { repositoryFolderPath, filePaths: [filePath], commitMessage: 'Change' });
-  shop.write({ 'shop.json': '1\n2\n', 'notes.txt': '1\r\n2\n' });
-  expect((await commit('shop.json')).error).toBeUndefined();
+  const commit = (...filePaths: readonly string[]) =>
+    request('git:commitFiles', { repositoryFolderPath, filePaths, commitMessage: 'Change' });
+  shop.write({ 'shop.json': '1\n2\n', 'logo.png': 'PNG\r\n\0\n', 'notes.txt': '1\r\n2\n' });
+  expect((await commit('shop.json', 'logo.png')).error).toBeUndefined();
   expect((await commit('notes.txt')).error).toMatchObject({ message: expect.stringMatching(/LF would be replaced/) });
 
   shop.write({ 'shop.json': '1\n' });

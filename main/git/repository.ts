@@ -170,6 +170,8 @@ const haveOneLineEnd = async (folder: string, paths: readonly string[]): Promise
     const text = await readFile(join(folder, path), 'latin1').catch((error: NodeJS.ErrnoException) =>
       error.code === 'ENOENT' ? '' : undefined,
     );
+    // Images have no line ends: git keeps them as they are.
+    if (text?.includes('\0')) continue;
     if (text === undefined || (text.includes('\r\n') && /(^|[^\r])\n/.test(text))) return false;
   }
   return true;
