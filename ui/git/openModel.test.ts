@@ -49,6 +49,7 @@ test.each([
     if (given.includes('close')) expect(said.at(-1)).toMatch(/Commit or stash your changes first.*shop\.json$/s);
     await gone;
     expect(describeWindow()).toBe(shown);
+    if (branchName === 'empty') expect(store.getState().toast.text).toContain('shop.json is closed');
     expect(store.getState().gitContext.runningCount).toBe(0);
   },
 );

@@ -3,6 +3,7 @@ import { getText } from '../../config/texts/getText.ts';
 import type { Document } from '../../model/document.ts';
 import { getActivity, showActivity } from '../frame/activity.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { showToast } from '../frame/toast/toast.ts';
 import { showNoModel } from '../lifecycle/closeModel.ts';
 import { prepareToShow } from '../lifecycle/opening/openModel.ts';
 import { listOffers, offerToSave, replaceModel, type Replacement } from '../lifecycle/replaceModel.ts';
@@ -122,6 +123,7 @@ const checkIsModelShouldUpdate = ({ changedAt, ...leave }: ShownModel): Thunk<Pr
     if (now !== undefined && now === changedAt) return;
 
     const activity = getActivity(getState());
+    const file = findPathInRepository(getState()) ?? path;
     const prepare = async (): Promise<Thunk | undefined> => {
       const show = now === undefined ? showNoModel : (await dispatch(prepareToShow(path)))?.show;
       return (
@@ -129,6 +131,7 @@ const checkIsModelShouldUpdate = ({ changedAt, ...leave }: ShownModel): Thunk<Pr
         function showModelOfBranchAction(change) {
           change(show);
           change(showActivity(activity));
+          if (now === undefined) change(showToast(getText(undefined, 'GIT_CONTEXT_ACTIONS__MODEL_CLOSED', { file })));
         }
       );
     };
