@@ -169,6 +169,13 @@ test("MySQL: what an index has no place for is missed, and texts in checks are e
   expect(warnings).toMatchObject([{ message: expect.stringContaining('prefix length of a key') }]);
 });
 
+test("a table's text is not cut off for an index that searches its words", async () => {
+  const script = 'CREATE TABLE t (a CLOB); CREATE INDEX i ON t (a) INDEXTYPE IS CTXSYS.CONTEXT;';
+  const { parts, warnings } = await read(exampleTarget, 'oracle', script);
+  expect(parts.collections).toMatchObject([{ Indxs: [], properties: [{ hasMaxLength: true }] }]);
+  expect(warnings).toMatchObject([{ message: expect.stringContaining('domain index') }]);
+});
+
 test('the index that a key uses is no second one', async () => {
   const script = `CREATE TABLE t (a INT, b INT); CREATE UNIQUE INDEX t_pk ON t (a); CREATE UNIQUE INDEX t_uk ON t (a, b);
      CREATE INDEX other ON t (b); ALTER TABLE t ADD CONSTRAINT T_PK PRIMARY KEY (a); ALTER TABLE t ADD CONSTRAINT t_uk UNIQUE (a, b);`;

@@ -13,7 +13,7 @@ export const findColumnType = (target: TargetConfigs, row: ParsedRow): TargetTyp
   const general = describeType(row);
   const byName = (name: unknown) => findNamedType({ target, name: textOf(name) ?? '', general });
   const named =
-    isWideBit(row) || losesTime(target, row)
+    isWideBit(row) || losesTime(target, row) || (row['isBitData'] && hasWrittenDdl(target))
       ? undefined
       : (byName(row['synonym']) ?? byName(row.type) ?? byName(ownValue(twins, row.type)));
   if (named && (named.values['mode'] || getModes(target, named.type).length === 0)) return named;
@@ -30,7 +30,7 @@ const describeType = (row: ParsedRow): TypeData => {
   if (largeTexts.has(row.type)) return { type: 'string' };
   if (row.type === 'boolean') return { type: 'boolean' };
   if (row.type === 'decfloat') return { type, descriptor: { mode: 'decimal' } };
-  if (isWideBit(row)) return { type: 'binary' };
+  if (isWideBit(row) || row['isBitData']) return { type: 'binary' };
   if (hasTimeZone(row)) return describeSqlType('timestamptz') ?? { type };
   if (type !== 'numeric' || descriptor?.['mode'] === undefined || isFraction(descriptor)) return { type, descriptor };
   const digits = Number(descriptor['capacity'] ?? (descriptor['mode'] === 'smallint' ? 4 : 9));
@@ -48,6 +48,11 @@ const twins: Readonly<Record<string, string>> = {
   vargraphic: 'nvarchar',
   smallmoney: 'money',
   xmltype: 'xml',
+  ...Object.fromEntries(
+    ['point', 'linestring', 'polygon', 'multipoint', 'multilinestring', 'multipolygon', 'geometrycollection']
+      .concat('st_geometry', 'sdo_geometry')
+      .map((shape) => [shape, 'geometry']),
+  ),
 };
 
 export const isWideBit = (row: ParsedRow): boolean => row.type === 'bit' && Number(row['length']) > 1;

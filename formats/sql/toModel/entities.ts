@@ -10,6 +10,7 @@ import { resetCompositeKey, resetPrimaryKey } from '../../../modelling/keys/fiel
 import { withKeyOrder } from '../../../modelling/keys/keyOrder.ts';
 import type { ObjectName } from '../commands/namedObjects.ts';
 import { findColumn } from '../commands/relationships.ts';
+import { describeSqlType } from '../sqlTypes.ts';
 import { type Conversion, findEntity, leaveOut } from './conversion.ts';
 import { convertRowDataToField } from './fields.ts';
 import { declares, findGroup, fitValues, getDescriptors } from './fitValues.ts';
@@ -108,8 +109,10 @@ const getFields = (conversion: Conversion, { table, selectColumns }: TableInScri
   // Elsewhere a list of columns only names those of the query. MySQL adds them to the list.
   const isWholeList = rows.length > 0 && !/^(?:mysql|mariadb)$/.test(conversion.dialect.key);
   const added = isWholeList ? [] : selected.filter(({ name }) => !findColumn(own, name));
-  const fromQuery = added.map(({ name, source }) =>
-    source ? copyField(source.field, name) : convertRowDataToField(conversion, { name, type: '' }),
+  const fromQuery = added.map(({ name, source, type = '' }) =>
+    source
+      ? copyField(source.field, name)
+      : convertRowDataToField(conversion, { name, type, quorvelanTypeData: describeSqlType(type) }),
   );
   const descriptors = getDescriptors(conversion.target, 'collection');
   const parents = [

@@ -152,7 +152,7 @@ const getChildren = (conversion: Conversion, row: ParsedRow, type: string): read
 /** A script has columns by the hundred thousand, and a dozen types. */
 const getBlankField = (target: TargetConfigs, row: ParsedRow): FieldValues => {
   const { type, descriptor } = row.quorvelanTypeData ?? {};
-  const key = `${row.type} ${row['synonym']} ${row['mode']} ${type} ${descriptor?.['capacity']} ${descriptor?.['mode']} ${descriptor?.['format']} ${isWideBit(row)} ${hasTimeZone(row)} ${JSON.stringify(row.targetType)}`;
+  const key = `${row.type} ${row['synonym']} ${row['mode']} ${type} ${descriptor?.['capacity']} ${descriptor?.['mode']} ${descriptor?.['format']} ${isWideBit(row)} ${row['isBitData']} ${hasTimeZone(row)} ${JSON.stringify(row.targetType)}`;
   const known = blankFields(target).get(key);
   if (known) return known;
 

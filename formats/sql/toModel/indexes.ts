@@ -44,8 +44,8 @@ export const convertIndexes = (
     }
     const fitted = fitValues(values, structure, findFieldId);
     noteLostOptions(conversion, { prefixLength: getParts(index).some(({ prefixLength }) => prefixLength) }, {});
-    const special = ownValue(specialIndexes, String(index['indxType'] ?? index['index_method']));
-    const isKept = fitted['indxType'] || fitted['index_method'] || hasTextKey(fitted);
+    const special = ownValue(specialIndexes, String(index['indxType'] || index['index_method']));
+    const isKept = ['indxType', 'index_method', 'index_attributes'].some((said) => fitted[said]) || hasTextKey(fitted);
     if (special && !isKept) {
       leaveOut(conversion, special, name);
       return [];
@@ -61,6 +61,7 @@ export const convertIndexes = (
 const specialIndexes: Readonly<Record<string, string>> = {
   XML: 'XML index',
   FullText: 'full-text index',
+  domain: 'domain index',
   gin: 'GIN index',
   gist: 'GiST index',
   spgist: 'SP-GiST index',

@@ -20,6 +20,8 @@ export interface SelectedColumn {
   readonly name: string;
   /** Nothing for an expression, and for a column of a table that nobody knows. */
   readonly source?: { readonly owner: Entity | View; readonly field: Field };
+  /** Of an expression, where it says so. */
+  readonly type?: string | undefined;
 }
 
 interface Selected {
@@ -128,7 +130,7 @@ interface ItemInQuery {
 }
 
 const resolveItem = ({ item, place, sources, findColumnOf }: ItemInQuery): readonly SelectedColumn[] => {
-  if (!isColumn(item)) return [{ name: item.alias ?? `column_${place + 1}` }];
+  if (!isColumn(item)) return [{ name: item.alias ?? `column_${place + 1}`, type: getTypeOf(item.expression) }];
 
   const { tableName, name } = item;
   const aliased = sources.filter(({ alias }) => tableName && isSameName(alias, tableName));
@@ -147,6 +149,12 @@ const resolveItem = ({ item, place, sources, findColumnOf }: ItemInQuery): reado
     if (field) return [{ name: item.alias ?? name, source: { owner, field } }];
   }
   return [{ name: item.alias ?? name }];
+};
+
+const getTypeOf = (expression: string): string | undefined => {
+  if (/^(?:count(?:_big)?|row_number|(?:dense_)?rank)\s*\([^()]*\)(?:\s*over\s*\([^()]*\))?$/i.test(expression))
+    return 'bigint';
+  return /^cast\s*\(.*\sas\s+(\w+)\s*\)$/is.exec(expression)?.[1]?.toLowerCase();
 };
 
 /** In the open model, a column's name may be the technical one of its field. */

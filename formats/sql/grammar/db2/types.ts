@@ -34,7 +34,7 @@ export const readDatatype = (node: DatatypeContext): ColumnType => {
         localTimeZone: node.LOCAL() !== null,
       };
     default:
-      return { type, ...(length && { length }), ...modifiers };
+      return { type, ...(length && { length }), ...modifiers, ...(node.for_bit_data_part() && { isBitData: true }) };
   }
 };
 

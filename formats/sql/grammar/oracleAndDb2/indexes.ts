@@ -15,6 +15,10 @@ export const readIndex = (
   const clause = node.table_index_clause();
   if (!clause) return [];
   const { schemaName, name } = readObjectName(clause.tableview_name(), settings);
+  const properties = clause
+    .index_properties()
+    .map((property) => getOriginalText(property))
+    .join(' ');
   const data = {
     indxType: readKeyword(node.UNIQUE(), node.BITMAP(), node.MULTIVALUE()),
     indxName: readObjectName(node.index_name(), settings).name,
@@ -22,10 +26,8 @@ export const readIndex = (
     schema: schemaName,
     tableName: name,
     indxKey: readIndexColumns(clause.table_index_columns()),
-    index_attributes: clause
-      .index_properties()
-      .map((property) => getOriginalText(property))
-      .join(' '),
+    index_attributes: properties,
+    ...(/\bINDEXTYPE\s/i.test(properties) && { index_method: 'domain' }),
     ...attributes,
   };
   return [{ type: 'updateEntityGroupItem', groupKeyword: 'Indxs', schemaName, entityName: name, data }];

@@ -1,4 +1,15 @@
-import { byOwnName, capitals, type Clause, type Clauses, flag, nothing, number, sets, text } from '../clauses.ts';
+import {
+  byOwnName,
+  capitals,
+  type Clause,
+  type Clauses,
+  columnDefault,
+  flag,
+  nothing,
+  number,
+  sets,
+  text,
+} from '../clauses.ts';
 import type { DdlDialectConfig } from '../dialect.ts';
 import { withStandardQuotes } from '../../textLiterals.ts';
 import { readPartitioning } from './mysqlPartitions.ts';
@@ -46,6 +57,11 @@ export const mysql: DdlDialectConfig = {
   column: {
     ...standard.column,
     ...characters,
+    DEFAULT: (cursor) => {
+      const isText = cursor.peek()?.kind === 'text';
+      const said = columnDefault(cursor);
+      return isText ? said : { default: withStandardQuotes(String(said['default'])) };
+    },
     AS: (cursor) => ({ expression: withStandardQuotes(cursor.expression()) }),
     UNSIGNED: sets({ signed: false }),
     SIGNED: sets({ signed: true }),
