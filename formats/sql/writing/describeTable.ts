@@ -262,6 +262,7 @@ export const describeForeignKey = (job: DdlJob, relationship: RelationshipRecord
       primaryKey.some(isActive) &&
       [primaryTable, foreignTable].every(isActive),
     properties: relationship,
+    others: job.model.relationships ?? [],
     primaryTable,
     primaryKey,
     foreignTable,

@@ -264,6 +264,8 @@ export interface Check extends Named {
 
 export interface ForeignKey extends Named {
   readonly properties: RelationshipRecord;
+  /** All of the model: some databases let a change reach a table in one way only. */
+  readonly others: readonly RelationshipRecord[];
   readonly foreignTable: SchemaObject;
   readonly foreignKey: readonly KeyPart[];
   readonly primaryTable: SchemaObject;

@@ -11,11 +11,14 @@ import type {
   SqlView,
   Statement,
 } from '../../provider.ts';
+import { getText } from '../../../../../config/texts/getText.ts';
+import { commentInline } from '../../../../writing/comments.ts';
 import { isActive } from '../../lists.ts';
-import { clause, joinFilled, numberOf, oneOf, rowsOf, when } from '../../values.ts';
+import { clause, joinFilled, numberOf, oneOf, when } from '../../values.ts';
 import { commonOperations } from '../common.ts';
 import { type Routine, writeSequenceStep, writeSequenceSteps } from '../standard.ts';
 import { alterations } from './alterations.ts';
+import { type ActionKeyword, isRefused, readAction } from './cascades.ts';
 import { convertColumnDefinition, getBaseType, hydrateColumn, hydrateJsonSchemaColumn } from './columns.ts';
 import { createIndex, hydrateIndex } from './indexes.ts';
 import {
@@ -110,10 +113,12 @@ const createUdt = (type: Column, schema: Schema): string => {
 
 const createForeignKeyConstraint = (key: ForeignKey, { listsAll = key.isActivated } = {}): Constraint => {
   const constraint = standard.createForeignKeyConstraint(key, { listsAll });
-  const said = { ...rowsOf(key.properties['customProperties'])[0], ...key.properties };
-  const actions =
-    clause(' ON DELETE ', oneOf(said['relationshipOnDelete'], referentialActions)) +
-    clause(' ON UPDATE ', oneOf(said['relationshipOnUpdate'], referentialActions));
+  const write = (words: string, keyword: ActionKeyword): string => {
+    const action = readAction(key, keyword);
+    if (!isRefused(key.others, key.properties, keyword)) return clause(words, action);
+    return `${words}NO ACTION ${commentInline(getText(undefined, 'SCRIPTS___REFUSED_ACTION', { action }))}`;
+  };
+  const actions = write(' ON DELETE ', 'relationshipOnDelete') + write(' ON UPDATE ', 'relationshipOnUpdate');
   return { ...constraint, statement: constraint.statement + actions };
 };
 
@@ -121,8 +126,6 @@ const createForeignKey = (key: ForeignKey): Statement => ({
   statement: addConstraint(createForeignKeyConstraint(key, { listsAll: true }), key.foreignTable),
   isActivated: key.isActivated,
 });
-
-const referentialActions = ['NO ACTION', 'CASCADE', 'SET NULL', 'SET DEFAULT'];
 
 const addConstraint = (constraint: Constraint, table: SchemaObject): string => {
   const isGuarded = table.properties['ifNotExist'] && constraint.name;

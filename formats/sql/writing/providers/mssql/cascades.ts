@@ -1,0 +1,57 @@
+import { memoize } from '../../../../../common/memoize.ts';
+import type { Id } from '../../../../../model/ids.ts';
+import type { RelationshipRecord } from '../../../../../model/relationship.ts';
+import { isItemActivated } from '../../../../writing/deactivated.ts';
+import type { Properties } from '../../provider.ts';
+import { oneOf, rowsOf } from '../../values.ts';
+
+const keywords = ['relationshipOnDelete', 'relationshipOnUpdate'] as const;
+export type ActionKeyword = (typeof keywords)[number];
+
+/** Nothing where the relationship says none, or one that the database lacks. */
+export const readAction = ({ properties }: { readonly properties: Properties }, keyword: ActionKeyword): string => {
+  const said = { ...rowsOf(properties['customProperties'])[0], ...properties };
+  return oneOf(said[keyword], ['NO ACTION', 'CASCADE', 'SET NULL', 'SET DEFAULT']);
+};
+
+/**
+ * SQL Server refuses a foreign key, and the table with it, if a change could reach a table in two ways or come back to
+ * where it began. In other databases, every key may say ON UPDATE CASCADE.
+ */
+export const isRefused = (
+  relationships: readonly RelationshipRecord[],
+  { id }: RelationshipRecord,
+  keyword: ActionKeyword,
+): boolean => findRefused(relationships)[keyword].has(id);
+
+const findRefused = memoize((relationships: readonly RelationshipRecord[]) => ({
+  relationshipOnDelete: findRefusedActions(relationships, 'relationshipOnDelete'),
+  relationshipOnUpdate: findRefusedActions(relationships, 'relationshipOnUpdate'),
+}));
+
+/** Of two keys that can't both have their actions, the later one. */
+const findRefusedActions = (relationships: readonly RelationshipRecord[], keyword: ActionKeyword): ReadonlySet<Id> => {
+  const [children, parents] = [new Map<Id, Id[]>(), new Map<Id, Id[]>()];
+  const refused = new Set<Id>();
+  for (const relationship of relationships) {
+    const { id, parentCollection: parent = '', childCollection: child = '' } = relationship;
+    const action = readAction({ properties: relationship }, keyword);
+    if (!isItemActivated(relationship) || ['', 'NO ACTION'].includes(action)) continue;
+    // What leads to a table is little, what follows from one may be half the model.
+    const above = walk([parent], parents);
+    if ([...walk(walk([child], children), parents)].some((table) => above.has(table))) refused.add(id);
+    else {
+      children.set(parent, [...(children.get(parent) ?? []), child]);
+      parents.set(child, [...(parents.get(child) ?? []), parent]);
+    }
+  }
+  return refused;
+};
+
+/** These tables, and all that lie that way. */
+const walk = (from: Iterable<Id>, ways: ReadonlyMap<Id, readonly Id[]>): ReadonlySet<Id> => {
+  const found = new Set(from);
+  // A set also gives what is added on the way.
+  for (const table of found) for (const next of ways.get(table) ?? []) found.add(next);
+  return found;
+};
