@@ -10,6 +10,8 @@ describe('another model opens in a window of its own', () => {
     started.mockReset();
     await startWindow({
       'instances:start': started,
+      'files:describe': ({ path }) =>
+        path.includes('gone') ? undefined : { path, name: '', isFolder: false, changedAt: 0, isOwn: false, size: 0 },
       'links:readLinkedFile': ({ path }) => {
         if (path.includes('lost')) throw new Error('Not found');
         return '{}';
@@ -38,6 +40,9 @@ describe('another model opens in a window of its own', () => {
   });
 
   test('nothing opens that can’t be had', async () => {
+    const missing = store.dispatch(openInNewInstanceByPath('/models/gone.json'));
+    expect(await answer()).toContain('There is no file in\n/models/gone.json');
+    await missing;
     const opened = store.dispatch(openInNewInstanceByPath('https://models.example/lost.json'));
     await answer('yes');
     expect(await answer()).toBe('Open in new instance: Not found');

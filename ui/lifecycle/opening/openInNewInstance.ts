@@ -15,7 +15,14 @@ import { toFileName } from '../saving/choosePathToSave.ts';
 export const openInNewInstanceByPath = (path: string): Thunk<Promise<void>> =>
   async function openInNewInstanceByPathAction(dispatch, _getState, { host }) {
     const modelPath = isAddress(path) ? await dispatch(downloadModel(path)) : path;
-    if (modelPath !== undefined) await host.main.request('instances:start', { modelPath });
+    if (modelPath === undefined) return;
+
+    // The new instance would end without a window, and nobody reads what it says.
+    if (await host.main.request('files:describe', { path: modelPath })) {
+      return host.main.request('instances:start', { modelPath });
+    }
+    const message = `${getText(undefined, 'MODAL_WINDOW___THERE_IS_NO_FILE')}\n${modelPath}`;
+    await dispatch(showMessageBox({ type: 'error', title, message }));
   };
 
 /** The same for the file that a reference names, with what it means there: "../shared/people.json#/definitions/address". */
