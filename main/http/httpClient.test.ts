@@ -88,6 +88,12 @@ describe('a proxy that wants a login', () => {
     ]);
   });
 
+  test('takes the one in its address, also with a bare "%"', async () => {
+    const proxy = await serve((request, response) => response.end(request.headers['proxy-authorization']));
+    await settings.set('proxy', { type: 'manual', address: proxy.replace('//', '//ada:100%@') } satisfies ProxySetting);
+    expect((await http.get('http://shop.example/')).body).toBe(`Basic ${btoa('ada:100%')}`);
+  });
+
   test('has its time limit only while it works, not while the person types', async () => {
     mainWindow.listen('proxy:loginWanted', ({ id }) => {
       const login = { username: 'ada', password: 'secret' };

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { ProxyChannels, ProxyLogin } from '../../common/channels/proxy.ts';
+import { withoutEscapes } from '../../common/withoutEscapes.ts';
 import { writeLog } from '../log/writeLog.ts';
 import type { Settings } from '../settings/settings.ts';
 import type { Windows } from '../window/windows.ts';
@@ -41,7 +42,7 @@ export const createProxyLogins = ({ settings, windows }: LoginSources): ProxyLog
   };
   const find = (proxy: string) => {
     const { hostname, username, password } = new URL(proxy);
-    if (username) return { username: decodeURIComponent(username), password: decodeURIComponent(password) };
+    if (username) return { username: withoutEscapes(username), password: withoutEscapes(password) };
     const saved = getSaved().find((login) => login.hostname === hostname && (login.username || login.password));
     if (saved) logUse('saved', saved);
     return saved;

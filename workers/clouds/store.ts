@@ -1,4 +1,5 @@
 import { isAddress } from '../../common/address.ts';
+import { withoutEscapes } from '../../common/withoutEscapes.ts';
 import type { CloudConnection } from '../../config/connections/cloudConnections.ts';
 import type { ScriptFormat } from '../../config/registry/scriptKind.ts';
 import type { ByteRange } from '../../formats/clouds/portions.ts';
@@ -50,7 +51,7 @@ export interface Location {
 /** "bucket/folder", "s3://bucket/folder" or "https://server/bucket/folder". */
 export const parseLocation = (path = ''): Location => {
   const url = isAddress(path) ? URL.parse(path) : undefined;
-  const named = url ? decodeURIComponent(url.pathname) : path.replace(/^\w+:\/\//, '');
+  const named = url ? withoutEscapes(url.pathname) : path.replace(/^\w+:\/\//, '');
   const [container = '', ...folders] = named.split('/').filter(Boolean);
   return { origin: url?.origin, container, folder: folders.map((name) => `${name}/`).join('') };
 };
