@@ -103,6 +103,8 @@ column_constraint
   | column_constraint_element
   | constraintattr
   | COLLATE any_name
+  // Greenplum's exports say it of every column that is kept for itself.
+  | ENCODING definition
   ;
 
 column_constraint_element

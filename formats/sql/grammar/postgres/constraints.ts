@@ -46,7 +46,7 @@ const readColumnProperties = (element: Column_constraint_elementContext, constra
   if (element.NULL_P()) return { required: element.NOT() !== null };
   if (element.DEFAULT()) return { default: readDefault(getValueText(element.b_expr())) };
   const expression = element.GENERATED() && element.a_expr();
-  if (expression) return { expression: getOriginalText(expression), persisted: element.VIRTUAL() === null };
+  if (expression) return { expression: getOriginalText(expression), persisted: element.STORED() !== null };
   if (element.IDENTITY_P()) return { identity: readIdentity(element.optparenthesizedseqoptlist()) };
   const parameters = element.constraint_index_parameters();
   if (!parameters) return {};
