@@ -223,7 +223,9 @@ const groupByOwner = ({ applying, model, reader, rows }: SheetStep): ReadonlyMap
     const place = reader.locate(row, reader.findColumn('entityName') ?? reader.findColumn('entityId'));
     applying.faults.push({
       place,
-      message: explainMissing({ applying, model }, listOwners(reader.sheet), row.ownerName),
+      message: row.ownerName
+        ? explainMissing({ applying, model }, listOwners(reader.sheet), row.ownerName)
+        : getText(applying.target, 'WORKBOOKS___NO_OWNER'),
     });
   }
   return groups;

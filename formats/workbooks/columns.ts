@@ -254,7 +254,7 @@ const typeKeywords: ReadonlySet<string> = new Set(['type', 'childType']);
 /** What a field is beside its type. */
 const fieldFlags: readonly Column[] = [
   systemColumn('Is Pattern attribute', 'isPatternField'),
-  systemColumn('Multiple types', 'multipleTypes'),
+  { ...systemColumn('Multiple types', 'multipleTypes'), types: new Set(['multiple']) },
   systemColumn('Reference Id Path', 'refIdPath'),
   systemColumn('Primary Key', 'primaryKey'),
   systemColumn('Conditional item', 'conditional'),

@@ -45,6 +45,12 @@ export const readStep = (step: string): string | undefined => {
   return match ? match[1] || undefined : step;
 };
 
+/** The path of an item of a list by its name alone: its place changes when others come. */
+export const withoutPlace = (path: string): string => {
+  const steps = splitPath(path);
+  return [...steps.slice(0, -1), readStep(steps.at(-1) ?? '') ?? ''].map(quoteName).join('.');
+};
+
 /** The steps of a path. A quote before a dot would end the name: there the dot is written otherwise. */
 export const splitPath = (path: string): readonly string[] =>
   splitString(path).map((name) => name.replaceAll('\\u002e', '.'));

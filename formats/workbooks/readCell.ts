@@ -211,6 +211,8 @@ const readDynamicValue = (cell: GivenCell, { target, item, isBrought }: Property
     case 'number':
     case 'integer':
       return isNumeric(String(cell)) ? Number(cell) : cell;
+    case 'string':
+      return String(cell);
     case 'null':
       return String(cell) === 'null' ? null : '';
     case 'boolean':

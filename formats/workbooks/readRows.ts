@@ -8,7 +8,7 @@ import { getName } from '../../modelling/items/idToNames.ts';
 import { readList } from './cellText.ts';
 import { attributeSheets, getAllColumns, type Column } from './columns.ts';
 import { getObjectNames, objectLists } from './objectNames.ts';
-import { splitPath } from './fieldPaths.ts';
+import { splitPath, withoutPlace } from './fieldPaths.ts';
 import { isNesting, markName, markNesting, markPath, markRow } from './rowMarks.ts';
 import {
   findFieldsByPath,
@@ -121,12 +121,27 @@ export const createSheetReader = (
     if (naming.has(column)) return writtenRows.has(markName(getNamed(existing.item, column), column.keyword, cell));
     const { path, parentId } = existing.placed ?? {};
     if (column.keyword !== 'name' || !path || !parentId) return false;
+    if (withoutPlace(path) === withoutPlace(toText(cell))) return true;
     const steps = splitPath(toText(cell));
     return steps.at(-1) === splitPath(path).at(-1) && wasCalled(parentId, steps.slice(0, -1));
   };
+  let holders: ReadonlyMap<Id, TreeItem> | undefined;
+  /** Whoever deletes the columns of the owner, or that of its id where several share the name, still has the field's. */
+  const findHolder = (fieldId: string, name: string): TreeItem | undefined => {
+    if (!fieldId || ownerIdColumn || !attributeSheets.has(sheet)) return undefined;
+    holders ??= new Map(
+      [...listItemRows({ ...source, chosen: undefined }, sheet)].flatMap(({ item, owner }) =>
+        owner ? [[item.id, owner] as const] : [],
+      ),
+    );
+    const holder = holders.get(fieldId);
+    return holder && (!ownerNameColumn || getName(holder) === name) ? holder : undefined;
+  };
   const readOwner = (cells: CellRow) => {
     const ownerName = textAt(cells, ownerNameColumn) || textAt(cells, ownerIdColumn);
-    return { ownerName, ownerId: findOwner(textAt(cells, ownerIdColumn), ownerName) };
+    const ownerId = findOwner(textAt(cells, ownerIdColumn), ownerName);
+    const holder = ownerId ? undefined : findHolder(textAt(cells, idColumn), ownerName);
+    return holder ? { ownerName: getName(holder), ownerId: holder.id } : { ownerName, ownerId };
   };
 
   return {

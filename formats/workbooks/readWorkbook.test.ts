@@ -81,6 +81,7 @@ test('what a person has changed comes back, and nothing else does', () => {
     'Collections/Description/2': '=SUM(A1)',
     [`${attributes}/Name/3`]: 'home',
     [`${attributes}/Max length/4`]: null,
+    [`${attributes}/Sample/4`]: 2024,
     [`${attributes}/Type/5`]: 'numeric',
     'Databases/Database name/2': 'shop',
   });
@@ -92,7 +93,8 @@ test('what a person has changed comes back, and nothing else does', () => {
     description: '=SUM(A1)',
     properties: [shop.collections![0]!.properties![0], { id: 'address', name: 'home' }],
   });
-  expect(customers?.properties?.[1]?.properties).toMatchObject([field('street', 'string'), field('city', 'numeric')]);
+  const [street, city] = [field('street', 'string', { sample: '2024' }), field('city', 'numeric')];
+  expect(customers?.properties?.[1]?.properties).toMatchObject([street, city]);
   expect(customers?.properties?.[1]?.properties?.[0]).not.toHaveProperty('maxLength');
   expect(orders).toBe(shop.collections![1]);
 });
@@ -352,11 +354,13 @@ test('copied rows without a GUID come once, though they are called like the firs
     [`${attributes}/Name/8`]: 'tags.item',
     [`${attributes}/Entity name/8`]: 'orders',
     [`${attributes}/Type/8`]: 'numeric',
+    [`${attributes}/Name/9`]: 'tags.[0]other',
+    [`${attributes}/Entity name/9`]: 'orders',
   });
 
   const { model: after } = readBook(target, model, book);
   expect(after.collections?.map(({ properties }) => listFields(properties))).toEqual([
-    ['buyer', ['tags', undefined], 'buyer', ['tags', undefined, 'item']],
+    ['buyer', ['tags', undefined], 'buyer', ['tags', undefined, 'item', 'other']],
     [],
   ]);
   const again = readBook(target, after, book);
@@ -399,6 +403,26 @@ test('rows without their GUIDs are still known by their names', () => {
   expect(customers).toMatchObject({ id: 'customers', description: 'people' });
   expect(listFields(customers?.properties)).toEqual(['key', ['address', 'street', 'city']]);
   expect(customers?.properties?.[1]?.properties?.[1]).toMatchObject({ id: 'city', type: 'numeric' });
+});
+
+test('rows without what their fields belong to are still known by their GUIDs', () => {
+  const twins = ['one', 'two'].map((id) => ({
+    id,
+    type: 'object',
+    collectionName: 'orders',
+    properties: [field(`${id}-key`, 'string', { name: 'key' })],
+  }));
+  const model: Model = { ...shop, buckets: [], collections: twins };
+  for (const deleted of [['Entity ID'], ['Entity ID', 'Entity name']]) {
+    const book = edit(writeBook(target, model), { [`${attributes}/Description/3`]: 'typed' });
+    for (const title of deleted) {
+      const place = book.get(attributes)![0]!.indexOf(title);
+      for (const row of book.get(attributes)!) row.splice(place, 1);
+    }
+    const { model: after, faults } = readBook(target, model, book);
+    expect(faults).toEqual([]);
+    expect(after.collections?.map(({ properties }) => properties?.[0]?.['description'])).toEqual([undefined, 'typed']);
+  }
 });
 
 test('a diagram view whose rows have lost their GUIDs stays as it is', () => {

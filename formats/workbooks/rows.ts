@@ -23,6 +23,7 @@ import {
   listItemsBeside,
   listPlacedFields,
   splitPath,
+  withoutPlace,
   type PlacedField,
 } from './fieldPaths.ts';
 import { getObjectNames, type ReferredList } from './objectNames.ts';
@@ -152,7 +153,8 @@ export const findFieldsByPath = (
   const item = indexById(getFieldOwners(source.model, sheet)).get(ownerId ?? '');
   const owner = sheet === 'definitions' ? findDefinitions(source, ownerId).block : item && showFields(source, item);
   if (!owner) return [];
-  const called = groupByPaths(owner).get(path) ?? [];
+  const fields = groupByPaths(owner);
+  const called = fields.get(path) ?? fields.get(withoutPlace(path)) ?? [];
   if (called[0]) return [...called, ...listItemsBeside(owner, called[0])].map(({ field }) => field.id);
 
   const steps = splitPath(path);

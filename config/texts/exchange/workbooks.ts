@@ -18,6 +18,7 @@ export const workbooksTexts = {
   WORKBOOKS___NO_MODEL: 'This workbook holds no model. Only workbooks that this application has written can be read.',
   WORKBOOKS___NO_OPTIONS: 'This file holds no options of a workbook.',
   WORKBOOKS___NO_NAME: 'it has no name',
+  WORKBOOKS___NO_OWNER: 'it doesn\'t say what it belongs to',
   WORKBOOKS___NO_PROPERTY: 'the type "${type}" has no such property, so this is ignored',
   WORKBOOKS___NO_SUCH_OBJECT: 'there is no "${name}"',
   WORKBOOKS___NO_TITLES: 'the first row has to hold the titles of the columns',
