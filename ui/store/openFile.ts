@@ -12,7 +12,7 @@ export interface OpenFileState {
   readonly session: Id;
   /** Absent while the model has no file. */
   readonly path?: string | undefined;
-  /** Where a restored model had its file, which is still as it was saved last. A save begins there. */
+  /** Where a restored model had its file, which is still as it was saved last. A save begins there, and its links do. */
   readonly formerPath?: string | undefined;
   /** Where a model lives that is no file of this computer. It has no path then. */
   readonly source?: ModelSourceMeta | undefined;

@@ -15,6 +15,7 @@ import {
 import { getDocument } from '../../store/document.ts';
 import { handleBackupModelOnStartup } from './restoreBackup.ts';
 import { closeProject } from '../closeModel.ts';
+import { getModelFolders } from '../linked/linkedFiles.ts';
 import { documentSaved, isModelChanged, savedDocumentRewritten } from '../../store/openFile.ts';
 import { showDocument } from '../opening/showDocument.ts';
 import { autoSaveModel } from '../saving/autoSave.ts';
@@ -53,12 +54,15 @@ describe('after a crash', () => {
     await checked;
     expect(getDocument(store.getState())).toEqual({ ...shop, model: { ...shop.model, modelName: 'Not saved' } });
     expect(isModelChanged(store.getState())).toBe(true);
+    expect(store.dispatch(getModelFolders).currentModelPath).toMatch(/shop\.json$/);
 
     const saved = store.dispatch(saveProject());
     // Under another name there would be two of the model, and the old one where others look for it.
     await expect.poll(() => store.getState().dialogs.at(-1)?.request).toMatchObject({ fileName: 'shop.json' });
     await answer([pathOf('models/restored.json')]);
     expect([await saved, nameIn(pathOf('models/restored.json')), countBackups()]).toEqual([true, 'Not saved', 0]);
+    // The file of before is still there, and two with one id would count as one model.
+    expect(store.getState().openFile.fileId).toBeDefined();
   });
 
   test('what is declined is offered no more; what is not answered stays', async () => {

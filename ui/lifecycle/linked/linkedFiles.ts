@@ -21,7 +21,8 @@ const { hostsAgreed } = createSlice('agreedHosts', [], {
 /** Where the links of the open model begin. */
 export const getModelFolders: Thunk<ModelFolders> = function getModelFoldersAction(_dispatch, getState, { host }) {
   const { openFile, options } = getState();
-  return { currentModelPath: openFile.path ?? '', defaultModelPath: options.paths.models || host.start.homeFolder };
+  const currentModelPath = openFile.path ?? openFile.formerPath ?? '';
+  return { currentModelPath, defaultModelPath: options.paths.models || host.start.homeFolder };
 };
 
 /** The person has typed these paths, or has seen them in a question: reading them needs no other. */

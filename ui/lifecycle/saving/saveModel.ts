@@ -43,7 +43,8 @@ export const saveProjectAs = (): Thunk<Promise<boolean>> =>
     if (isOpenFile) return dispatch(saveProject());
 
     // Two files with the same id would count as one model: for what is open in them, and for models that refer to them.
-    const { path: before, fileId, session, source } = getState().openFile;
+    const { path: ownPath, formerPath, fileId, session, source } = getState().openFile;
+    const before = ownPath ?? formerPath;
     const isCopy = source !== undefined || (before !== undefined && before !== path);
     if (before === undefined) dispatch(inLastStep(nameAfterFile(path)));
     const isSaved = await dispatch(saveToFile({ path, fileId: isCopy ? getNewGuid() : fileId }));
