@@ -142,7 +142,10 @@ test('a drag that begins on a button of the header moves the box', async () => {
   // The names follow the picture a moment later.
   await expect.poll(async () => Math.round((await getPlace()).x - title.x)).toBe(-70);
   const button = { x: title.x - 70 + (await getPlace()).width - 15, y: title.y };
+  await page.evaluate(() => (document.activeElement as HTMLElement).blur());
   await drag(button, shift(button, 50, 40));
+  // What is typed next is for the diagram, and not for the input that had the focus before.
+  expect(await page.evaluate(() => document.activeElement === document.body)).toBe(false);
   expect((await getTold()).map(([name]) => name)).toContain('onMoveBoxes');
   expect((await getTold()).map(([name]) => name)).not.toContain('onPressButton');
 });

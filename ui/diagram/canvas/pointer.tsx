@@ -81,7 +81,7 @@ const press = (stage: PointerStage, start: Pointer): Pressed => {
     // The window's shortcuts go by where the focus is.
     else stage.host.focus({ preventScroll: true });
     if (!wasSelected || isAdditive) actions.onSelect(target, { isAdditive });
-  }
+  } else if (!stage.host.contains(document.activeElement)) stage.host.focus({ preventScroll: true });
 
   const click: Pressed['click'] = ({ isSecond, place }) => {
     if (hit.kind === 'box' && hit.part.name === 'button') {
