@@ -185,6 +185,8 @@ test.each([
   ['postgres', "int DEFAULT nextval('s'::regclass)", { identity: { identitySeed: 1, identityIncrement: 1 } }],
   ['oracle', 'NUMBER(*,0)', { childType: 'decimal', precision: 38, scale: 0 }],
   ['oracle', 'DATE', { childType: 'datetime2' }],
+  ['oracle', 'TIMESTAMP(6)', { childType: 'datetime2' }],
+  ['mysql', 'datetime(6)', { childType: 'datetime2' }],
   ['oracle', 'VARCHAR2(9) DEFAULT USER', { default: '(USER)' }],
   ['mysql', "varchar(9) AS (concat(_utf8mb4'it\\'s', `b`))", { expression: "concat('it''s', `b`)" }],
   ['postgres', "text DEFAULT E'it\\'s\\n'::text", { default: "it's\n" }],
@@ -229,6 +231,13 @@ test('a target without unique keys gets them as indexes, each once', async () =>
     { name: 'i', unique: true, key: [{}, {}] },
     { name: 't_a_key', unique: true, key: [{}] },
   ]);
+});
+
+test('a name that two keys have stays with the first, since SQL Server has it once in a schema', async () => {
+  const text =
+    'CREATE TABLE a (a int, UNIQUE KEY a (a)); CREATE TABLE b (a int, c int, UNIQUE KEY a (a, c), CHECK (c > 0))';
+  const { collections = [] } = await read('mysql', text);
+  expect(JSON.stringify(collections).match(/(?<="constraintName":")\w+/g)).toEqual(['a_a', 'b_a']);
 });
 
 test('a foreign key may leave its type to its parent', async () => {

@@ -31,6 +31,9 @@ const describeType = (row: ParsedRow): TypeData => {
   if (row.type === 'boolean') return { type: 'boolean' };
   if (row.type === 'decfloat') return { type, descriptor: { mode: 'decimal' } };
   if (isWideBit(row) || row['isBitData']) return { type: 'binary' };
+  if (row.type === 'timestamp' && descriptor?.['fractSecPrecision'] && !hasTimeZone(row)) {
+    return describeSqlType('timestamp') ?? { type };
+  }
   if (hasTimeZone(row)) return describeSqlType('timestamptz') ?? { type };
   if (type !== 'numeric' || descriptor?.['mode'] === undefined || isFraction(descriptor)) return { type, descriptor };
   const digits = Number(descriptor['capacity'] ?? (descriptor['mode'] === 'smallint' ? 4 : 9));
@@ -57,9 +60,11 @@ const twins: Readonly<Record<string, string>> = {
 
 export const isWideBit = (row: ParsedRow): boolean => row.type === 'bit' && Number(row['length']) > 1;
 
-/** Oracle's DATE has a time, which that of other databases would cut off. */
-const losesTime = (target: TargetConfigs, { type, quorvelanTypeData }: ParsedRow): boolean =>
-  type === 'date' && String(quorvelanTypeData?.descriptor?.['format']).includes('hh') && hasWrittenDdl(target);
+/** Oracle's DATE has a time, and MySQL's DATETIME(6) microseconds, which types of these names would cut off. */
+export const losesTime = (target: TargetConfigs, row: ParsedRow): boolean =>
+  hasWrittenDdl(target) &&
+  ((row.type === 'date' && String(row.quorvelanTypeData?.descriptor?.['format']).includes('hh')) ||
+    (row.type === 'datetime' && Number(row['fractSecPrecision']) > 3));
 
 /** Its scripts are ours, and in the dialect of SQL Server, Snowflake or Redshift. */
 export const hasWrittenDdl = ({ forwardEngineeringConfig }: TargetConfigs): boolean =>

@@ -15,7 +15,15 @@ import { readNumber } from '../commands/readNumber.ts';
 import { describeSqlType } from '../sqlTypes.ts';
 import { readBinaryLiteral, readTextLiteral } from '../textLiterals.ts';
 import { asDefault } from '../writing/defaults.ts';
-import { findColumnType, hasTimeZone, isWideBit, largeTexts, losesRowVersion, losesTimeZone } from './columnTypes.ts';
+import {
+  findColumnType,
+  hasTimeZone,
+  isWideBit,
+  largeTexts,
+  losesRowVersion,
+  losesTime,
+  losesTimeZone,
+} from './columnTypes.ts';
 import { type Conversion, leaveOut } from './conversion.ts';
 import { declares, type Descriptors, fitValues, getFieldDescriptors } from './fitValues.ts';
 import { noteLostOptions } from './lostOptions.ts';
@@ -152,7 +160,7 @@ const getChildren = (conversion: Conversion, row: ParsedRow, type: string): read
 /** A script has columns by the hundred thousand, and a dozen types. */
 const getBlankField = (target: TargetConfigs, row: ParsedRow): FieldValues => {
   const { type, descriptor } = row.quorvelanTypeData ?? {};
-  const key = `${row.type} ${row['synonym']} ${row['mode']} ${type} ${descriptor?.['capacity']} ${descriptor?.['mode']} ${descriptor?.['format']} ${isWideBit(row)} ${row['isBitData']} ${hasTimeZone(row)} ${JSON.stringify(row.targetType)}`;
+  const key = `${row.type} ${row['synonym']} ${row['mode']} ${type} ${descriptor?.['capacity']} ${descriptor?.['mode']} ${isWideBit(row)} ${row['isBitData']} ${hasTimeZone(row)} ${losesTime(target, row)} ${JSON.stringify(row.targetType)}`;
   const known = blankFields(target).get(key);
   if (known) return known;
 

@@ -1,6 +1,7 @@
 import type { Entity } from '../../../model/entity.ts';
 import type { Field } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
 import { isBlank, isRecord, omit, textOf } from '../../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
@@ -18,7 +19,11 @@ export const fitToScripts = (conversion: Conversion, { collections, relationship
   const joined = new Set(
     relationships.flatMap(({ parentField, childField }) => [parentField, childField].flatMap(getFieldPaths).flat()),
   );
-  return collections.map((entity) => limitKeys(conversion, keepFractions(conversion, entity, joined), joined));
+  const takeName = collectNames(collections, relationships);
+  return collections.map((entity) => {
+    const fitted = limitKeys(conversion, keepFractions(conversion, entity, joined), joined);
+    return nameConstraints(conversion, fitted, takeName);
+  });
 };
 
 /** `NUMERIC` holds fractions here, and whole numbers there. Those of keys are whole, and both ends of one stay alike. */
@@ -68,6 +73,42 @@ const limitKeys = (conversion: Conversion, entity: Entity, joined: ReadonlySet<I
     return { ...omit(field, ['hasMaxLength']), length };
   });
   return lost.length === 0 ? limited : { ...limited, Indxs: indexes.filter((index) => !lost.includes(index)) };
+};
+
+type TakeName = (entity: Entity, name: string) => string;
+
+/** A name that something else in the schema has gets that of the table before it. */
+const collectNames = (collections: readonly Entity[], relationships: Tables['relationships']): TakeName => {
+  const toKey = ({ bucketId = '' }: Partial<Entity>, name = ''): string => `${bucketId} ${name.toLowerCase()}`;
+  const children = indexById(collections);
+  const taken = new Set([
+    ...collections.map((entity) => toKey(entity, entity.collectionName)),
+    ...relationships.map(({ childCollection = '', name }) => toKey(children.get(childCollection) ?? {}, name)),
+  ]);
+  return (entity, name) => {
+    const free = taken.has(toKey(entity, name)) ? `${entity.collectionName}_${name}` : name;
+    taken.add(toKey(entity, free));
+    return free;
+  };
+};
+
+/** MySQL calls a key like its column, so half the tables have one called `name`. SQL Server has each name once in a schema. */
+const nameConstraints = ({ target }: Conversion, entity: Entity, takeName: TakeName): Entity => {
+  if (target.forwardEngineeringConfig?.['ddlType'] !== 'mssql') return entity;
+  const rename = <Item extends object>(item: Item, list: string, keyword: string): Item => {
+    const rows = [(item as Readonly<Record<string, unknown>>)[list]].flat().filter(isRecord);
+    const renamed = mapList(rows, (row) => {
+      const name = textOf(row[keyword]);
+      const free = name && takeName(entity, name);
+      return free === name ? row : { ...row, [keyword]: free };
+    });
+    return renamed === rows ? item : { ...item, [list]: renamed };
+  };
+  const named = mapFields(entity, (field) =>
+    ['primaryKeyOptions', 'uniqueKeyOptions'].reduce((each, list) => rename(each, list, 'constraintName'), field),
+  );
+  const keyed = ['primaryKey', 'uniqueKey'].reduce((each, list) => rename(each, list, 'constraintName'), named);
+  return rename(keyed, 'chkConstr', 'chkConstrName');
 };
 
 const mapFields = (entity: Entity, change: (field: Field) => Field): Entity => {
