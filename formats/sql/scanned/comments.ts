@@ -20,7 +20,8 @@ export const readComment: StatementReader = (cursor, reading) => {
 /** `sp_addextendedproperty 'MS_Description', '…', 'SCHEMA', s, 'TABLE', t, 'COLUMN', a`. */
 export const readExtendedProperty: StatementReader = (cursor, reading) => {
   const [property, description, ...object] = cursor.arguments(['@NAME', '@VALUE', ...levels]);
-  return describeObject({ property, description, object }, reading);
+  const text = description && reading.texts.get(description.toUpperCase());
+  return describeObject({ property, description: text ?? description, object }, reading);
 };
 
 export const dropExtendedProperty: StatementReader = (cursor, reading) => {
@@ -39,7 +40,9 @@ const describeObject = (
   { property, description, object }: ExtendedProperty,
   reading: Reading,
 ): readonly DdlCommand[] => {
-  const [level, schemaName, entityKind, tableName, memberKind, name] = object;
+  const [level, schema, entityKind, tableName, memberKind, name] = object;
+  // Migrations ask the database for its default schema.
+  const schemaName = schema?.startsWith('@') ? reading.defaultSchemaName : schema;
   if (
     property !== 'MS_Description' ||
     description === undefined ||

@@ -291,3 +291,12 @@ EXEC sp_dropextendedproperty N'MS_Description', ${place}`,
   );
   expect(tableList[0]?.data['description']).toBe('');
 });
+
+test('SQL Server: a migration comments through variables', async () => {
+  const { tableList } = await parse(
+    'mssql',
+    `CREATE TABLE [T] ([A] int); DECLARE @s sysname; SET @s = SCHEMA_NAME(); DECLARE @d sql_variant; SET @d = N'it''s';
+     EXEC sp_addextendedproperty 'MS_Description', @d, 'SCHEMA', @s, 'TABLE', N'T';`,
+  );
+  expect(tableList).toMatchObject([{ data: { description: "it's" } }]);
+});

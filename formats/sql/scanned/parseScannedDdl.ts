@@ -24,6 +24,7 @@ export const createScannedParser = (typeOfDb: string): GetCommands => {
       currentDatabase: undefined,
       delimiter: undefined,
       databases: new Map(),
+      texts: new Map(),
       readQuotedScript: (script) => readQuotedScript(script, reading),
     };
     return readScript(dialect.text.unwrap?.(ddl) ?? ddl, reading, skip);

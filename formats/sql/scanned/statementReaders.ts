@@ -86,6 +86,15 @@ const renameTables: StatementReader = (cursor, reading) =>
     return member.takesOne(['TO', 'AS']) ? renameTable(member, { table, reading }) : [];
   });
 
+/** `SET @description = N'…'`, for the procedure that is called next. */
+const readVariable: StatementReader = (cursor, { texts }) => {
+  const { word } = cursor;
+  cursor.skip();
+  const value = cursor.takes('=') && cursor.peek()?.kind === 'text' ? cursor.name() : undefined;
+  if (word.startsWith('@') && value !== undefined) texts.set(word, value);
+  return [];
+};
+
 const byVerb = choose({
   CREATE: behindModifiers(create),
   CT: readCreateTable,
@@ -99,6 +108,7 @@ const byVerb = choose({
   USE: readUse,
   DATABASE: readUse,
   'SET SEARCH_PATH': readSearchPath,
+  SET: readVariable,
   EXEC: readProcedureCall,
   EXECUTE: readProcedureCall,
 });

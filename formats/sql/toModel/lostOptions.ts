@@ -33,6 +33,7 @@ const options: readonly (readonly [string, readonly string[]])[] = Object.entrie
   'CHARACTER SET': ['characterSet'],
   COLLATE: ['collation', 'collationRule', 'collate'],
   'MASKED WITH': ['maskedWithFunction'],
+  'ENCRYPTED WITH': ['encryptedWith'],
   'PARTITION BY': ['partitioning', 'compositePartitionKey', 'partitioningKey'],
   'CLUSTER BY': ['clusteringKey', 'compositeClusteringKey'],
   'SYSTEM VERSIONING': ['systemVersioning'],

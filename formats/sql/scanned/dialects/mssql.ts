@@ -101,6 +101,7 @@ export const mssql: DdlDialectConfig = {
     ROWGUIDCOL: flag('rowguidcol'),
     HIDDEN: flag('isHidden'),
     PERSISTED: flag('persisted'),
+    'ENCRYPTED WITH': (cursor) => ({ encryptedWith: cursor.group()?.rest() }),
     'MASKED WITH': inBrackets({ FUNCTION: text('maskedWithFunction') }),
   },
   table: {
