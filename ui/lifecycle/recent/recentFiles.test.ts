@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Host } from '../../host/host.ts';
 import { createWindowStore } from '../../store/store.ts';
-import { addRecentRepositoryPath, takeOverRecentFiles, type RecentRepository } from './recentFiles.ts';
+import { addRecentRepositoryPath, restoreRecent, takeOverRecentFiles, type RecentRepository } from './recentFiles.ts';
 
 const repository = (path: string, remoteLabel = 'local'): RecentRepository => ({
   path,
@@ -25,6 +25,16 @@ test.each<[string, object, readonly unknown[]]>([
   const { dispatch, getState } = createStore();
   dispatch(takeOverRecentFiles({ ...settings }));
   expect(getState().recent.recentFiles).toEqual(files);
+});
+
+test('what a newer version keeps in places that are unknown here is left out', () => {
+  const { dispatch, getState } = createStore();
+  const link = { type: 'shareableModelLink', shareableModelParams: { downloadUrl: 'https://models.example' } };
+  const known = [{ filePath: 'a' }, { filePath: null, modelSourceMeta: link }];
+  dispatch(
+    restoreRecent({ recentFiles: [...known, { filePath: null, modelSourceMeta: { type: 'satellite' } }, null] }),
+  );
+  expect(getState().recent.recentFiles).toEqual(known);
 });
 
 test('ten repositories are kept; one that comes again goes first, one that has changed keeps its place', () => {

@@ -63,10 +63,19 @@ const isLocal = (entry: unknown): entry is RecentFileEntry => isRecord(entry) &&
 /** Takes the lists that are among these settings: all at the start, and later those that another window changed. */
 export const restoreRecent = (settings: Readonly<Record<string, unknown>>): Thunk =>
   function restoreRecentAction(dispatch) {
-    const isList = ([key, value]: readonly [string, unknown]) => Object.hasOwn(nothing, key) && Array.isArray(value);
-    const lists = Object.entries(settings).filter(isList);
+    const lists = Object.entries(settings).flatMap(([key, value]) => {
+      if (!Object.hasOwn(nothing, key) || !Array.isArray(value)) return [];
+      return [[key, value.filter(key === 'recentFiles' ? isShowable : isRecord)]];
+    });
     if (lists.length > 0) dispatch(recentChanged(Object.fromEntries(lists)));
   };
+
+/** A newer version has the same settings, and may keep models in places that this one doesn't know. */
+const isShowable = (entry: unknown): boolean => {
+  const source = isRecord(entry) && entry['modelSourceMeta'];
+  return isLocal(entry) || (isRecord(source) && sourceTypes.includes(source['type'] as ModelSourceMeta['type']));
+};
+const sourceTypes: readonly ModelSourceMeta['type'][] = ['gitProviderApi', 'shareableModelLink'];
 
 const addFilePathToRecentFiles = (filePath: string): Thunk =>
   function addFilePathToRecentFilesAction(dispatch, getState) {
