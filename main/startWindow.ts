@@ -61,7 +61,9 @@ export const openMainWindow = async (startOptions: StartOptions = {}): Promise<v
     const isSafe = await closeWithBackup(application).catch(() => true);
     if (!isSafe && !isWarned) {
       isWarned = true;
-      console.error('The window has unsaved changes that no backup could keep. Save them there, or end the application once more.');
+      console.error(
+        'The window has unsaved changes that no backup could keep. Save them there, or end the application once more.',
+      );
       return;
     }
     await application.close().finally(() => process.exit(0));
