@@ -25,13 +25,13 @@ export const readWithoutUnreadClauses = (
   for (let rest = whole; ;) {
     const { commands, failedAt = 0 } = tryToRead(rest, read);
     if (commands) return { commands, leftOut };
-    const isStatement = /^(?:create|alter)\s/i.test(rest.slice(failedAt));
-    if (failedAt < endOfColumns || isStatement || !rest.slice(endOfColumns).trim()) return undefined;
+    const isClause = !otherThanClause.test(rest.slice(failedAt));
+    if (failedAt < endOfColumns || !isClause || !rest.slice(endOfColumns).trim()) return undefined;
 
     const end = findEndOfClause(rest, failedAt);
     // Where nothing is left that could go, a clause before it lacks its end.
-    const isClause = rest.slice(failedAt, end).trim() && leftOut.length < mostClauses;
-    const [from, to] = isClause ? [failedAt, end] : [endOfColumns, rest.length];
+    const isHere = rest.slice(failedAt, end).trim() && leftOut.length < mostClauses;
+    const [from, to] = isHere ? [failedAt, end] : [endOfColumns, rest.length];
     leftOut.push(from + rest.slice(from).search(/\S/));
     rest = rest.slice(0, from) + ' '.repeat(to - from) + rest.slice(to);
   }
@@ -71,5 +71,7 @@ const head = new RegExp(
     String.raw`index\s{1,99}(?:[a-z]+\s{1,99}){0,4}?(?:${path}\s{1,99})?on\s{1,99}${path}(?:\s{1,99}using\s{1,99}\w+)?)\s*\(`,
   'iy',
 );
+/** The next statement, or the mark of a script for another database: there, a key could pass for a column. */
+const otherThanClause = /^(?:create|alter|engine|go)(?!\w)/i;
 const marks = /'[^']*'|"[^"]*"|--.*|\/\*[^]*?\*\/|[()]|\bpartition\s+by\b/gi;
 const mostClauses = 5;
