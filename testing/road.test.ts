@@ -99,6 +99,15 @@ test(
     await name(path);
     await expect.poll(() => readFile(path, 'utf8').catch(() => '')).toContain('"customers"');
 
+    // Whoever has found something goes on from there.
+    await press('Control+f');
+    await name('orders');
+    await press('Escape');
+    await press('Escape');
+    await press('Insert');
+    await name('paid_at');
+    expect(namesOf(await getDocument())?.[1]).toContain('paid_at');
+
     await click('sales');
     await click('Add Collection');
     await name('payments');

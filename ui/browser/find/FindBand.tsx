@@ -2,6 +2,7 @@ import { useEffect, useRef, useState, type KeyboardEvent } from 'react';
 import { getText } from '../../../config/texts/getText.ts';
 import { Icon } from '../../look/Icon.tsx';
 import { useWindowDispatch, useWindowState, useWording } from '../../frame/hooks.tsx';
+import { focusCentralPage } from '../../frame/panes/paneFocus.tsx';
 import { searchChanged } from '../navigationPane.ts';
 import { getAllRows } from '../shownRows.ts';
 import { FilesBand } from './FilesBand.tsx';
@@ -54,7 +55,9 @@ export const FindBand = () => {
     input.current?.focus();
   };
   const pressKey = (event: KeyboardEvent): void => {
-    if (event.key === 'Escape') leave();
+    // Whoever has found something goes on from there.
+    if (event.key === 'Escape' && typed === '' && mode === 'find') focusCentralPage();
+    else if (event.key === 'Escape') leave();
     else if (event.key !== 'Enter') return;
     else {
       find(typed);
