@@ -33,8 +33,7 @@ export const followOwnKeys = ({ target, model }: ModelOfTarget, before: Model): 
         ? changed
         : takeContainerKeys({ target, model: changed }, entity, { definition, left });
     const old = was && findDefinition(before, getOriginId(was));
-    if (!old || was.referenceDiff === entity.referenceDiff || listDifferingRows(was.referenceDiff).length === 0)
-      return keyed;
+    if (!old || listDifferingRows(was.referenceDiff).length === 0 || isEqual(old, definition)) return keyed;
 
     return markAsShown(
       { target, model: keyed },

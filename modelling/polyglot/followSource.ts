@@ -16,9 +16,9 @@ import { withoutObjects } from '../edits/withoutObjects.ts';
 import { repairNesting } from '../entities/repairNesting.ts';
 import { getEmptyDefinitions } from '../items/newEntities.ts';
 import { createModelSource, withModelSource } from '../lineage/sources.ts';
-import { createFollower, keepShown, type Surroundings, updateFollower, updateUses } from './followers.ts';
+import { createFollower, keepShown, type Surroundings, updateFollower } from './followers.ts';
 import { followOwnKeys } from './followKeys.ts';
-import { followMovedFields } from './followMovedFields.ts';
+import { followDifferences } from './followDifferences.ts';
 import {
   changeObjects,
   findFollowers,
@@ -85,7 +85,7 @@ export function* followSource(following: Following): Sliced<Followed> {
   }
 
   const followed = yield* followDefinitions(following, model, plan);
-  const moved = keepsShown ? followed.model : followMovedFields({ target, model: followed.model }, model, plan);
+  const moved = keepsShown ? followed.model : followDifferences({ target, model: followed.model }, model);
   const settled = yield* settle(following, plan, { ...followed, model: moved });
   const checked = checkAllNames(target, settled);
   const remaining = new Set(listObjectIds(settled));
@@ -94,7 +94,7 @@ export function* followSource(following: Following): Sliced<Followed> {
   return {
     model: checked,
     addedIds: [...remaining].filter((id) => !former.has(id)),
-    changedIds: [...new Set([...followed.changedIds, ...listMoved(following.model, settled)])].filter(
+    changedIds: [...new Set([...followed.changedIds, ...listTouched(following.model, settled)])].filter(
       (id) => former.has(id) && remaining.has(id),
     ),
     removedIds: listObjectIds(model).filter((id) => !remaining.has(id)),
@@ -139,12 +139,7 @@ function* followDefinitions({ keepsShown }: Following, model: Model, plan: Plan)
     const id = getOriginId(object) ?? '';
     const [before, after] = [indexById(old).get(id), indexById(definitions).get(id)];
     if (before && !after) lostIds.add(object.id);
-    if (!before || !after) return object;
-    if (!plan.changedIds.has(id)) {
-      const updated = keepsShown ? object : updateUses(object, after, around);
-      if (updated !== object) changedIds.add(object.id);
-      return updated;
-    }
+    if (!before || !after || !plan.changedIds.has(id)) return object;
 
     changedIds.add(object.id);
     return keepsShown ? keepShown(object, { before, after }) : updateFollower(object, { before, after }, around);
@@ -204,11 +199,13 @@ const joinParents = (model: Model, before: Model): Model => {
   return withChanges(model, { collections });
 };
 
-/** Objects change their container without a change of their own when a shared one is parted. */
-const listMoved = (before: Model, after: Model): readonly Id[] =>
+/** Objects whose definitions are as they were differ when a shared container is parted, or a definition in use changes. */
+const listTouched = (before: Model, after: Model): readonly Id[] =>
   objectKinds.flatMap((kind) => {
     const known = indexById(getObjects(before, kind));
-    return getObjects(after, kind).flatMap(({ id, bucketId }) => (known.get(id)?.['bucketId'] === bucketId ? [] : id));
+    const isAsBefore = ({ id, bucketId, referenceDiff }: TreeItem): boolean =>
+      known.get(id)?.['bucketId'] === bucketId && known.get(id)?.referenceDiff === referenceDiff;
+    return getObjects(after, kind).flatMap((object) => (isAsBefore(object) ? [] : object.id));
   });
 
 /** Whether the model knows the plan's decisions. A definition whose object was deleted tells as well that it is left out. */
@@ -266,7 +263,7 @@ interface Plan {
 }
 
 const makePlan = (following: Following): Plan => {
-  const { target, model, source, skipped, createId = () => getNewGuid() } = following;
+  const { model, source, skipped, createId = () => getNewGuid() } = following;
   const old = getDefinitionsOf(model, source.link);
   const followers = findFollowers(model);
   const { available, taken } = sortOut(following, old);
@@ -301,7 +298,7 @@ const makePlan = (following: Following): Plan => {
       leftOutIds: listObjectIds(source.model).filter(isLeftOut),
       ...(joinedContainers.length > 0 && { joinedContainers }),
     },
-    around: { target, model, former: model, objectIds, entityIds: new Set(entities.map(({ id }) => id)) },
+    around: { model, objectIds, entityIds: new Set(entities.map(({ id }) => id)) },
   };
 };
 

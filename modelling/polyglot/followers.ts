@@ -1,19 +1,16 @@
 import { isEqual } from '../../common/records.ts';
-import type { ReferenceDiff, TreeItem } from '../../model/field.ts';
+import type { TreeItem } from '../../model/field.ts';
 import { getAssociatedId, type Id, type IdPath } from '../../model/ids.ts';
 import { inOrderOf, omit, pick } from '../../model/objects.ts';
 import type { Model } from '../../model/model.ts';
-import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { renewIds } from '../items/duplicate.ts';
 import { getName } from '../items/idToNames.ts';
 import { getEmptyDefinitions } from '../items/newEntities.ts';
 import { isReference } from '../navigation.ts';
 import { createRefText } from '../references/definitions.ts';
-import { filterRedundantReferenceDiff } from '../references/editDiff.ts';
 import { structuralKeys, withDifferencesOf } from '../references/generateDiff.ts';
 import { resolveVodaravoReferenceByDefinition } from '../references/polyglot.ts';
 import { definitionOnlyKeys, placeKeys } from '../references/referenceKeys.ts';
-import { getUpdatedFieldDiff, getUpdatedReferenceDiff } from './followDefinition.ts';
 import type { ObjectDefinition } from './links.ts';
 import { mapIdPaths } from './mapIdPaths.ts';
 import { mergeThreeWay } from './mergeThreeWay.ts';
@@ -23,9 +20,8 @@ import { mergeThreeWay } from './mergeThreeWay.ts';
 // hold all their values, and what is their own shows when they are compared with their definitions.
 
 /** The derived model, as far as a definition has to be put into its words. */
-export interface Surroundings extends ModelOfTarget {
-  /** As it was before the definitions changed. */
-  readonly former: Model;
+export interface Surroundings {
+  readonly model: Model;
   /** By the id of a definition: that of the object which stands for it. */
   readonly objectIds: ReadonlyMap<Id, Id>;
   /** The ids of the entities among the definitions. Their fields are found through them. */
@@ -55,7 +51,7 @@ export interface DefinitionChange {
   readonly after: ObjectDefinition;
 }
 
-/** An object after its definition has changed. Where it differed from the old one, it stays as it is. */
+/** An object's own values after its definition has changed. Where they differed from the old one, they stay. */
 export const updateFollower = (
   object: TreeItem,
   { before, after }: DefinitionChange,
@@ -70,32 +66,13 @@ export const updateFollower = (
     ours: omit(object, structuralKeys),
     theirs: pick(theirs, keys),
   });
-  const { referenceDiff } = object;
-  const follow = after.definitionEntityType === 'modelDefinition' ? getUpdatedFieldDiff : getUpdatedReferenceDiff;
-
-  const updated: TreeItem = {
+  return inOrderOf(object, {
     ...values,
     ...pick(object, structuralKeys),
     id: object.id,
     $ref: createRefText('vodaravo', [getName(after)]),
-    ...(referenceDiff && {
-      referenceDiff: follow({ ...around, difference: { ...referenceDiff, id: after.id }, before, after }),
-    }),
-  };
-  return filterRedundantReferenceDiff(inOrderOf(object, updated));
+  });
 };
-
-/** An object whose own definition is as it was: what it says of fields below references follows the definitions of those. */
-export const updateUses = (object: TreeItem, definition: ObjectDefinition, around: Surroundings): TreeItem => {
-  if (!object.referenceDiff || !differsInUses(object.referenceDiff)) return object;
-
-  const { referenceDiff } = updateFollower(object, { before: definition, after: definition }, around);
-  if (isEqual(referenceDiff, object.referenceDiff)) return object;
-  return referenceDiff ? { ...object, referenceDiff } : omit(object, ['referenceDiff']);
-};
-
-const differsInUses = ({ properties = [], definitions, ...values }: ReferenceDiff): boolean =>
-  'referenceDiff' in values || [...properties, ...(definitions ? [definitions] : [])].some(differsInUses);
 
 /** An object that shows with another definition just what it showed with the old one. */
 export const keepShown = (object: TreeItem, { before, after }: DefinitionChange): TreeItem => {

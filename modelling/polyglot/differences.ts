@@ -1,0 +1,88 @@
+import type { ReferenceDiff, ReferenceDiffEntry, TreeItem } from '../../model/field.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import { isAddedInReference } from '../../model/referenceDiff.ts';
+import { getDefinitionByReferenceWithoutReferenceDiffResolving, isReference } from '../navigation.ts';
+import { filterRedundantReferenceDiff } from '../references/editDiff.ts';
+import { mergeOrder } from './mergeThreeWay.ts';
+import type { Place } from './places.ts';
+
+/** What a derived model says of one item of its source. A reference keeps these nested like the items. */
+export interface Difference extends Place {
+  readonly values: ReferenceDiff;
+  /** Where items were added here: all that are shown, in their order, and those that the source had. */
+  readonly children?: Readonly<Record<'shown' | 'given', readonly ReferenceDiffEntry[]>>;
+}
+
+/** All that is said of an item and of those below it, through references too. */
+export const listDifferences = (
+  model: Model,
+  { item, path }: Place,
+  difference: ReferenceDiff,
+): readonly Difference[] => {
+  const listBelow = (below: TreeItem | undefined, inside: unknown): readonly Difference[] =>
+    below && inside ? listDifferences(model, { item: below, path: [...path, below.id] }, inside as ReferenceDiff) : [];
+  const { properties: given = [] } = item;
+  // What was deleted with its parent stays deleted wherever it goes.
+  if (difference.referenceDiffDeleted) {
+    const deleted = { referenceDiffDeleted: true };
+    return [{ item, path, values: deleted }, ...given.flatMap((child) => listBelow(child, deleted))];
+  }
+  if (replacesContent(item, difference)) return [{ item, path, values: difference }];
+
+  const { id: _id, properties: entries = [], definitions, referenceDiff, ...values } = difference;
+  const below = entries.filter((entry) => !isAddedInReference(entry));
+
+  return [
+    { item, path, values, ...(below.length < entries.length && { children: { shown: entries, given } }) },
+    ...below.flatMap((entry) => listBelow(indexById(given).get(entry.id), entry)),
+    ...listBelow(item.definitions, definitions),
+    ...listBelow(getDefinition(model, item), referenceDiff),
+  ];
+};
+
+/** The differences as the reference to an item keeps them. Of what is said twice, the first holds. */
+export const nestDifferences = (
+  model: Model,
+  { item, path }: Place,
+  differences: readonly Difference[],
+): ReferenceDiff => {
+  const own = differences.filter((each) => each.path.length === path.length);
+  const values: ReferenceDiff = Object.assign({}, ...own.map((each) => each.values).toReversed());
+  const isAlone = own.length === differences.length && !own.some((each) => each.children);
+  if (isAlone || values.referenceDiffDeleted || replacesContent(item, values)) return values;
+
+  const byChild = Map.groupBy(differences, (each) => each.path[path.length] ?? '');
+  const nestBelow = (below: TreeItem): ReferenceDiffEntry => ({
+    ...nestDifferences(model, { item: below, path: [...path, below.id] }, byChild.get(below.id) ?? []),
+    id: below.id,
+  });
+  const definition = getDefinition(model, item);
+  if (definition) {
+    const inside = byChild.has(definition.id) && { referenceDiff: nestBelow(definition) };
+    return filterRedundantReferenceDiff({ ...values, ...inside } as TreeItem);
+  }
+
+  const { definitions, properties: children = [] } = item;
+  const shown = own.flatMap((each) => each.children?.shown ?? []);
+  const given = own.flatMap((each) => each.children?.given ?? []);
+  const added = indexById(shown.filter(isAddedInReference));
+  const ids = added.size > 0 ? mergeOrder({ base: given, ours: shown, theirs: children }) : [...byChild.keys()];
+  const properties = ids.flatMap((id) => {
+    const child = indexById(children).get(id);
+    return added.get(id) ?? (child ? nestBelow(child) : []);
+  });
+
+  return {
+    ...values,
+    ...(properties.length > 0 && { properties }),
+    ...(definitions && byChild.has(definitions.id) && { definitions: nestBelow(definitions) }),
+  };
+};
+
+const getDefinition = (model: Model, item: TreeItem): TreeItem | undefined =>
+  isReference(item) ? getDefinitionByReferenceWithoutReferenceDiffResolving(item, model) : undefined;
+
+/** Whether it was made a reference here, another one or none. What it holds then is no difference from the source's. */
+const replacesContent = (item: TreeItem, { type }: ReferenceDiff): boolean =>
+  type !== undefined && (isReference(item) || type === 'reference');

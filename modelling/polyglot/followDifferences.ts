@@ -1,0 +1,120 @@
+import { isEqual } from '../../common/records.ts';
+import type { Definition, ReferenceDiff, TreeItem } from '../../model/field.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import { mapList } from '../../model/lists.ts';
+import type { Model } from '../../model/model.ts';
+import { omit, pick } from '../../model/objects.ts';
+import { resolveDiff } from '../../model/referenceDiff.ts';
+import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
+import { indexFields } from '../fieldIndex.ts';
+import { holdsFields } from '../fieldTypes/nesting.ts';
+import {
+  getDefinitionByReferenceWithoutReferenceDiffResolving,
+  getModelDefinitionReferenceDiff,
+  isReference,
+} from '../navigation.ts';
+import { getNotDuplicatedValues } from '../references/differentValues.ts';
+import { filterRedundantReferenceDiff } from '../references/editDiff.ts';
+import { type Difference, listDifferences, nestDifferences } from './differences.ts';
+import { fitDifference } from './fitDifference.ts';
+import { leadLinks } from './leadLinks.ts';
+import { changeObjects, findFollowers, getOriginId } from './links.ts';
+import { createPlaceFinder, findDefinition, type FindPlace, getHolder, isEntity } from './places.ts';
+
+/**
+ * Whatever a derived model says of its source stays said of the same items, wherever the source has them now: it is
+ * listed item by item, each item is looked for, and what is said of those found is written back. Links follow likewise.
+ * @param former the model before its source changed
+ */
+export const followDifferences = ({ target, model }: ModelOfTarget, former: Model): Model => {
+  const find = createPlaceFinder(former, model);
+  const followers = findFollowers(model);
+  // Of an entity and its duplicates, the first one gives its differences to where a field has gone.
+  const findFollower = (object: TreeItem, isFirst: boolean, [id]: IdPath): TreeItem | undefined =>
+    indexById(followers.get(id)).get(object.id) ?? (isFirst ? followers.get(id)?.[0] : undefined);
+  const said = [...findFollowers(former).values()].flatMap((objects) =>
+    objects.filter(isReference).flatMap((object, index) =>
+      listSaid(former, object, find)
+        .flatMap((difference) => moveDifference({ target, model }, difference, find))
+        .map((difference) => ({ difference, followerId: findFollower(object, index === 0, difference.path)?.id })),
+    ),
+  );
+  const byFollower = Map.groupBy(said, ({ followerId }) => followerId);
+  const followed = changeObjects(model, (objects) =>
+    mapList(objects, (object) => {
+      const item = findDefinition(model, getOriginId(object));
+      const differences = byFollower.get(object.id)?.map(({ difference }) => difference);
+      return item && differences
+        ? withDifference(object, nestDifferences(model, { item, path: [item.id] }, differences))
+        : object;
+    }),
+  );
+
+  return leadLinks(followed, former, find);
+};
+
+const listSaid = (former: Model, object: TreeItem, find: FindPlace): readonly Difference[] => {
+  const item = findDefinition(former, getOriginId(object));
+  if (!item) return [];
+
+  const root = { item, path: [item.id] };
+  const own = listDifferences(former, root, { ...getWords(object, item), ...object.referenceDiff });
+  // What was said of a definition was shown wherever that is used, and stays where its content is now.
+  const differing = new Set(own.flatMap(({ path }) => path.slice(0, -1)));
+  const shared = [...indexFields(item).values()].flatMap(({ field, path }): readonly Difference[] => {
+    if (!isReference(field) || differing.has(field.id)) return [];
+
+    const shown = getDefinitionByReferenceWithoutReferenceDiffResolving(field, former);
+    const { properties } = (shown && getModelDefinitionReferenceDiff(former, shown)) ?? {};
+    if (!shown || !properties || isReference(find(path)?.item)) return [];
+    return listDifferences(former, { item: shown, path: [...path, shown.id] }, { properties });
+  });
+  return [...own, ...shared];
+};
+
+/** An entity holds itself what is said of it as a whole. */
+const getWords = (object: TreeItem, definition: Definition): ReferenceDiff => {
+  if (definition.definitionEntityType !== 'collection') return {};
+
+  const own = pick({ ...object, name: object['collectionName'] }, wordKeys);
+  return getNotDuplicatedValues(own, pick({ ...definition, name: definition['collectionName'] }, Object.keys(own)));
+};
+
+const withDifference = (object: TreeItem, difference: ReferenceDiff): TreeItem => {
+  const isOfEntity = 'collectionName' in object;
+  const { name, ...words } = isOfEntity ? pick(difference, wordKeys) : {};
+  const referenceDiff = isOfEntity ? omit(difference, wordKeys) : difference;
+  const own = { ...object, ...words, ...(name ? { collectionName: name } : {}) };
+  const followed = filterRedundantReferenceDiff({ ...own, referenceDiff });
+  return isEqual(followed, object) ? object : followed;
+};
+
+const wordKeys = ['name', 'code', 'description', 'comments'];
+
+const moveDifference = (
+  { target, model }: ModelOfTarget,
+  { item, path, values, children }: Difference,
+  find: FindPlace,
+): readonly Difference[] => {
+  const now = find(path);
+  if (!now) return [];
+
+  // Entities and fields have other values.
+  const fitting =
+    isEntity({ item, path }) === isEntity(now)
+      ? fitDifference({ target, model, values, before: item, after: now.item })
+      : pick(values, [...wordKeys, 'referenceDiffDeleted']);
+  const moved = { ...now, values: fitting };
+  const holder = getHolder(model, now);
+  const isHolder = holder.item.properties || holdsFields(target, resolveDiff(now.item, fitting));
+  if (!children || !isHolder) return [moved];
+
+  // Other fields may be in the places of those that it held, under the same names.
+  const follow = <Row extends { readonly id: Id }>(row: Row): Row => {
+    const id = find([...path, row.id])?.item.id ?? row.id;
+    return id === row.id ? row : { ...row, id };
+  };
+  const followed = { shown: children.shown.map(follow), given: children.given.map(follow) };
+  return [moved, { ...holder, values: {}, children: followed }];
+};

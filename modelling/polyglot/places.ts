@@ -1,0 +1,105 @@
+import { memoize } from '../../common/memoize.ts';
+import type { Definition, TreeItem } from '../../model/field.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import { indexFields } from '../fieldIndex.ts';
+import { getDefinitionByReferenceWithoutReferenceDiffResolving, isReference } from '../navigation.ts';
+import { followReferences } from '../references/chains.ts';
+
+/** An item of a polyglot definition, and the ids that lead there from that, through the definitions of references too. */
+export interface Place {
+  readonly item: TreeItem;
+  readonly path: IdPath;
+}
+
+/** Where the source has now what it had at a path. Nothing for what is gone. */
+export type FindPlace = (path: IdPath) => Place | undefined;
+
+/**
+ * An item is looked for below the parent that it had, then anywhere in the same definition, then in all others.
+ * @param former the model before its source changed
+ */
+export const createPlaceFinder = (former: Model, model: Model): FindPlace => {
+  const findInOthers = (root: Definition, id: Id): Place | undefined => {
+    const place = indexPlaces(model).get(id);
+    // What one entity has otherwise isn't meant for all that use a definition.
+    const isShared = findDefinition(model, place?.path[0])?.definitionEntityType === 'modelDefinition';
+    if (!place || root.definitionEntityType === 'collection') return isShared ? undefined : place;
+
+    // Where the source has put a definition's content in the place of a reference, that has brought what was said.
+    return place.path.some((each) => isReference(indexPlaces(former).get(each)?.item)) ? undefined : place;
+  };
+
+  return ([rootId = '', ...ids]) => {
+    const root = findDefinition(former, rootId);
+    if (!root) return undefined;
+
+    const present = findDefinition(model, rootId);
+    let was: TreeItem = root;
+    let now = present ? { item: present, path: [rootId] } : findInOthers(root, rootId);
+    /** The definition, or the reference to another one, that the item is in. */
+    let [around, isInReference] = [now, false];
+    for (const id of ids) {
+      if (isReference(was)) {
+        const definition = getDefinitionByReferenceWithoutReferenceDiffResolving(was, former);
+        if (definition?.id !== id) return undefined;
+        [was, around, isInReference] = [definition, now, true];
+        now = now && (listHolders(model, now)[1] ?? now);
+        continue;
+      }
+      const child = findChild(was, id);
+      if (!child) return undefined;
+      now =
+        (now && findBelow(getHolder(model, now), was, child)) ??
+        (around && findInside(getHolder(model, around), id)) ??
+        // What is said of one use of a definition isn't meant for anything else.
+        (isInReference ? undefined : findInOthers(root, id));
+      was = child;
+    }
+    return now;
+  };
+};
+
+/** Who holds the fields that are shown at a place: for a reference, its definition, or the one that this refers to. */
+export const getHolder = (model: Model, place: Place): Place => listHolders(model, place).at(-1) ?? place;
+
+const listHolders = (model: Model, { item, path }: Place): readonly Place[] => {
+  const chain = followReferences(item, (each) => getDefinitionByReferenceWithoutReferenceDiffResolving(each, model));
+  const ids = chain.slice(1).map(({ id }) => id);
+  return chain.map((each, index) => ({ item: each, path: [...path, ...ids.slice(0, index)] }));
+};
+
+const findChild = (item: TreeItem, id: Id): TreeItem | undefined =>
+  item.definitions?.id === id ? item.definitions : indexById(item.properties).get(id);
+
+/** Another holder may have other fields under the same names. The items of an array are nameless. */
+const findBelow = ({ item, path }: Place, was: TreeItem, child: TreeItem): Place | undefined => {
+  const { properties = [] } = item;
+  const findNamesake = () =>
+    child.name
+      ? properties.find(({ name }) => name === child.name)
+      : properties[was.properties?.findIndex(({ id }) => id === child.id) ?? -1];
+  const found = findChild(item, child.id) ?? (item.id === was.id ? undefined : findNamesake());
+  return found && { item: found, path: [...path, found.id] };
+};
+
+const findInside = ({ item, path }: Place, id: Id): Place | undefined => {
+  const found = indexFields(item).get(id);
+  return found && { item: found.field, path: [...path, ...found.path.slice(1)] };
+};
+
+const indexPlaces = memoize(({ vodaravoDefinitions }: Model): ReadonlyMap<Id, Place> => {
+  const places = (vodaravoDefinitions?.properties ?? []).flatMap((definition): readonly Place[] => {
+    const root = { item: definition, path: [definition.id] };
+    const fields = [...indexFields(definition).values()].map(({ field, path }) => ({ item: field, path }));
+    return isEntity(root) ? [root, ...fields] : definition.definitionEntityType === 'modelDefinition' ? fields : [];
+  });
+  return new Map(places.map((place) => [place.item.id, place]));
+});
+
+export const findDefinition = ({ vodaravoDefinitions }: Model, id: Id = ''): Definition | undefined =>
+  indexById(vodaravoDefinitions?.properties).get(id);
+
+export const isEntity = ({ item, path }: Place): boolean =>
+  path.length === 1 && item['definitionEntityType'] === 'collection';
