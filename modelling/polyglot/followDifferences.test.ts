@@ -93,11 +93,18 @@ test('an entity that the source nests keeps all that was said of it here, as a f
     ...fields,
     { ...text('own'), quorvelanMeta: { referenceDiffField: true } },
   ]);
-  const column = { ...text('shown'), type: 'reference', refType: 'collectionReference', ref: 'buyer' } as const;
+  const show = (path: IdPath): readonly Field[] =>
+    ['buyer', 'own'].map((ref) => ({
+      ...text(`shown ${ref}`),
+      type: 'reference',
+      refType: 'collectionReference',
+      ref,
+      refIdPath: [...path, ref],
+    }));
   const edited: Model = {
     ...extended,
     collections: extended.collections!.map((each) => (each.id === sales ? { ...each, collectionName: 'sold' } : each)),
-    views: [{ id: 'view', name: 'view', viewOn: sales, properties: [{ ...column, refIdPath: [...at, 'buyer'] }] }],
+    views: [{ id: 'view', name: 'view', viewOn: sales, properties: show(at) }],
   };
   const nested: Model = {
     ...place([]),
@@ -123,7 +130,7 @@ test('an entity that the source nests keeps all that was said of it here, as a f
   expect(apart.views![0]).toEqual({
     ...edited.views![0]!,
     viewOn: again.id,
-    properties: [{ ...column, refIdPath: [again.id, 'orders', 'buyer'] }],
+    properties: show([again.id, 'orders']),
   });
 });
 

@@ -145,3 +145,40 @@ test('what was said of a definition stays where the source has its content now',
     { id: 'lane', description: 'ours' },
   ]);
 });
+
+test('a table that normalizing makes of a document keeps its name and its columns when the source makes a definition of that', () => {
+  const [customers, orders] = polyglotShop.collections!;
+  const document = { id: 'work', name: 'work', type: 'document', childType: 'object', properties: [text('floor')] };
+  const place = (field: Field, ...definitions: readonly Field[]): Model => ({
+    ...polyglotShop,
+    collections: [{ ...customers!, properties: [customers!.properties![0]!, field] }, orders!],
+    definitions: { ...polyglotShop.definitions!, properties: definitions },
+  });
+  const normalization = true;
+  const derived = takeFrom({ target, model: getEmptyModel(target), polyglotModel: place(document), normalization });
+  const { id = '', ref = '' } = derived.model.collections!.find(({ collectionName }) => collectionName === 'work')!;
+  const extended = changeChildren(derived.model, [id, ref], (columns) => [
+    ...columns,
+    { ...text('own'), quorvelanMeta: { referenceDiffField: true } },
+  ]);
+  const collections = extended.collections!.map((each) =>
+    each.id === id ? { ...each, collectionName: 'OFFICE' } : each,
+  );
+
+  const reference = { ...customers!.properties![2]!, id: 'work', name: 'work', ref: 'office' };
+  const { model, warnings } = takeFrom({
+    target,
+    model: { ...extended, collections },
+    polyglotModel: place(
+      { ...reference, refIdPath: ['polyglot', 'block', 'office'] },
+      { ...document, id: 'office', name: 'office' },
+    ),
+  });
+  const shown = model.collections!.map((each) => [
+    each.collectionName,
+    ...getChildren(model, [each.id, each.ref ?? '']).map(({ name }) => name),
+  ]);
+  expect(warnings).toEqual([]);
+  expect(shown.at(-1)).toEqual(['OFFICE', 'id', 'floor', 'own']);
+  expect(shown).toHaveLength(derived.model.collections!.length);
+});

@@ -23,7 +23,7 @@ export const leadLinks = (model: Model, former: Model, find: FindPlace): Model =
   };
   /** Leads the longest part that the source had. What the model has added there follows. */
   const leadFrom = (path: IdPath, at: number): IdPath | undefined => {
-    const end = path.findLastIndex((_id, index) => index > at && find(path.slice(at, index + 1))) + 1;
+    const end = path.findLastIndex((_id, index) => index >= at && find(path.slice(at, index + 1))) + 1;
     const now = end > 0 ? find(path.slice(at, end)) : undefined;
     const below = path.slice(end);
     // What leads to an entity as a whole names the object that stands for it.

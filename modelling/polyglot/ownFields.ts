@@ -10,30 +10,39 @@ import { replaceCollectionByAttributes } from '../edits/polyglotItems.ts';
 import { getName } from '../items/idToNames.ts';
 import { findFieldById } from '../fieldIndex.ts';
 import { findFollowers, getDefinitionsOf, getObjects, getOriginId, listObjectIds } from './links.ts';
-import type { Source } from './source.ts';
+import { findMissing, type Source } from './source.ts';
 
 // The fields that were added in a derived model stand in its references, and would go with what the source deletes.
 
 interface Keeping extends ModelOfTarget {
   readonly source: Source;
+  readonly chosen?: ReadonlySet<Id> | undefined;
   readonly skipped?: ReadonlySet<Id> | undefined;
 }
 
 /**
  * Entities that the source has lost become the model's own where fields were added to them. One that is a field of another
- * entity now takes them there.
+ * entity now takes them there, and so does one whose fields have come to a new entity.
  */
 export function* keepExtendedEntities(keeping: Keeping): Sliced<Model> {
-  const { target, source, skipped } = keeping;
+  const { target, source, skipped, chosen } = keeping;
   const offered = new Set(listObjectIds(source.model));
   const lost = getDefinitionsOf(keeping.model, source.link).filter(({ id }) => !offered.has(id) && !skipped?.has(id));
   const followers = findFollowers(keeping.model);
   const isField = (id: Id): boolean =>
     (source.model.collections ?? []).some((other) => followers.has(other.id) && findFieldById(other, id));
+  const missing = findMissing(keeping.model, source);
+  const coming = (source.model.collections ?? []).filter(
+    ({ id }) => !skipped?.has(id) && (chosen?.has(id) ?? missing.get(id) === true),
+  );
+  const hasSuccessor = ({ properties }: TreeItem): boolean =>
+    coming.some((other) => other.properties?.some(({ id }) => indexById(properties).has(id)));
   let { model } = keeping;
   for (const entity of keeping.model.collections ?? []) {
     const id = getOriginId(entity) ?? '';
-    if (!indexById(lost).has(id) || listAdded(entity.referenceDiff).length === 0 || isField(id)) continue;
+    const definition = indexById(lost).get(id);
+    if (!definition || listAdded(entity.referenceDiff).length === 0) continue;
+    if (isField(id) || hasSuccessor(definition)) continue;
     model = replaceCollectionByAttributes(target, model, entity.id);
     yield;
   }

@@ -31,13 +31,20 @@ export const createPlaceFinder = (former: Model, model: Model): FindPlace => {
     return place.path.some((each) => isReference(indexPlaces(former).get(each)?.item)) ? undefined : place;
   };
 
+  /** Normalizing makes another entity of a document that has become a definition. That has its fields now. */
+  const findSuccessor = ({ properties = [] }: Definition): Place | undefined => {
+    const [id] = properties.flatMap((field) => indexPlaces(model).get(field.id)?.path[0] ?? []);
+    const place = findDefinition(former, id) ? undefined : indexPlaces(model).get(id ?? '');
+    return place && isEntity(place) ? place : undefined;
+  };
+
   return ([rootId = '', ...ids]) => {
     const root = findDefinition(former, rootId);
     if (!root) return undefined;
 
     const present = findDefinition(model, rootId);
     let was: TreeItem = root;
-    let now = present ? { item: present, path: [rootId] } : findInOthers(root, rootId);
+    let now = present ? { item: present, path: [rootId] } : (findInOthers(root, rootId) ?? findSuccessor(root));
     /** The definition, or the reference to another one, that the item is in. */
     let [around, isInReference] = [now, false];
     for (const id of ids) {
