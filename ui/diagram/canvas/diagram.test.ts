@@ -298,6 +298,20 @@ test('everything works by keyboard', async () => {
   await expect.poll(countSelected).toBe(0);
 });
 
+test('after a click on a row, the keys mean that row', async () => {
+  await click(await find('orders', 1));
+  await page.keyboard.down('Alt');
+  await page.keyboard.press('ArrowUp');
+  await page.keyboard.up('Alt');
+  expect((await getTold()).at(-1)).toMatchObject([
+    'onDropField',
+    { path: ['orders', 'orders.order_number'], targetPath: ['orders', 'orders._id'], position: 'top' },
+  ]);
+
+  await page.keyboard.press('ArrowUp');
+  expect(await page.evaluate(() => document.activeElement?.ariaLabel)).toMatch(/^_id,/);
+});
+
 test('the wheel zooms at the pointer, and the picture is sharp again', async () => {
   const place = await find('orders');
   await page.mouse.move(place.x, place.y);

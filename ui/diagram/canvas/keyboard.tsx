@@ -48,7 +48,9 @@ export const createKeyboard = (stage: KeyboardStage): ((event: KeyboardEvent) =>
   return (event) => {
     const focused = stage.getFocused();
     const item = focused && stage.findItem(focused.boxId);
-    if (item?.kind === 'box' ? pressKey(event, item, focused?.row) : pressKeyOutside(event, item)) {
+    // A click selects a row, but gives the focus to its box.
+    const getRow = (box: SceneBox) => focused?.row ?? findSelectedRow(box, stage.getSelection());
+    if (item?.kind === 'box' ? pressKey(event, item, getRow(item)) : pressKeyOutside(event, item)) {
       event.preventDefault();
       event.stopPropagation();
       showConnection();
@@ -83,13 +85,12 @@ export const createKeyboard = (stage: KeyboardStage): ((event: KeyboardEvent) =>
         actions.onSelect(target, { isAdditive: event.ctrlKey || event.metaKey });
         return true;
       case 'F2':
-        // A click selects a row, but gives the focus to its box.
-        stage.editName(box.id, row ?? findSelectedRow(box, stage.getSelection()));
+        stage.editName(box.id, row);
         return true;
       case 'Escape':
         if (connection) endConnection();
         else if (row === undefined) return selectNothing(stage);
-        else stage.focus(box.id);
+        else leaveRows(stage, box);
         return true;
       case 'r':
       case 'R':
@@ -197,13 +198,18 @@ const goToRow = (stage: KeyboardStage, box: SceneBox, index: number, direction: 
   const row = box.list.rows[index];
   if (direction === 'up' || direction === 'down') {
     const next = direction === 'up' ? index - 1 : index + 1;
-    if (next < 0) stage.focus(box.id);
+    if (next < 0) leaveRows(stage, box);
     else if (next < box.list.rows.length) selectRow(stage, box, next);
   } else if (row?.isExpanded === (direction === 'left')) {
     stage.getActions().onToggleRow(getRowKey(row.path), direction === 'right');
   }
 
   return true;
+};
+
+const leaveRows = (stage: KeyboardStage, box: SceneBox): void => {
+  stage.focus(box.id);
+  stage.getActions().onSelect(getItemTarget(box), { isAdditive: false });
 };
 
 const selectRow = (stage: KeyboardStage, box: SceneBox, row: number): void => {
