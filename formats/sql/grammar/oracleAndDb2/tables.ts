@@ -62,8 +62,14 @@ export const readTable = (
       },
     },
     ...elements.foreignKeys.map((foreignKey) => relate(table, foreignKey)),
+    ...(node.object_table() ? [warnOfType(tableName)] : []),
   ];
 };
+
+const warnOfType = (tableName: string): DdlCommand => ({
+  type: 'warn',
+  data: { message: `Table "${tableName}" lacks its columns: a type has them, and the model keeps types apart.` },
+});
 
 interface TableElementNodes {
   readonly properties: readonly SharedNode<'Relational_property'>[];
