@@ -53,9 +53,16 @@ export interface NewConnection {
   readonly isAlternative: boolean;
 }
 
+export interface Selecting {
+  /** With what is selected already. */
+  readonly isAdditive: boolean;
+  /** From the last selected row up to the target, among these. */
+  readonly rows?: readonly DiagramTarget[];
+}
+
 /** What a person does on a diagram. Nothing else leaves it, and nothing is sent while a gesture goes on. */
 export interface DiagramActions {
-  readonly onSelect: (target: DiagramTarget, how: { readonly isAdditive: boolean }) => void;
+  readonly onSelect: (target: DiagramTarget, how: Selecting) => void;
   /** Boxes selected together by a frame drawn around them. */
   readonly onSelectBoxes: (ids: readonly Id[]) => void;
   readonly onOpen: (target: DiagramTarget) => void;

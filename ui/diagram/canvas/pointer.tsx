@@ -80,7 +80,8 @@ const press = (stage: PointerStage, start: Pointer): Pressed => {
     if (hit.kind === 'box') stage.focus(hit.item.id);
     // The window's shortcuts go by where the focus is.
     else stage.host.focus({ preventScroll: true });
-    if (!wasSelected || isAdditive) actions.onSelect(target, { isAdditive });
+    const rows = start.isShiftHeld && !start.isAdditive ? listRowsForRange(stage, hit) : undefined;
+    if (!wasSelected || isAdditive) actions.onSelect(target, { isAdditive, ...(rows && { rows }) });
   } else if (!stage.host.contains(document.activeElement)) stage.host.focus({ preventScroll: true });
 
   const click: Pressed['click'] = ({ isSecond, place }) => {
@@ -104,6 +105,12 @@ const press = (stage: PointerStage, start: Pointer): Pressed => {
   };
   return { key: target.path.join(), startGesture: () => startGesture(stage, hit, start), click };
 };
+
+/** Once a row of the box is selected, Shift selects all from there. */
+const listRowsForRange = (stage: PointerStage, hit: Hit): readonly DiagramTarget[] | undefined =>
+  hit.kind === 'box' && hit.part.name === 'row' && findSelectedRow(hit.item, stage.getSelection()) !== undefined
+    ? hit.item.list.rows.map((_, index) => getRowTarget(hit.item, index))
+    : undefined;
 
 const isOneOfSeveral = ({ itemIds, relationshipIds, fieldPaths = [] }: DiagramSelection): boolean =>
   itemIds.length + relationshipIds.length > 1 || fieldPaths.length > 1;

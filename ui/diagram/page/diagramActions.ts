@@ -14,7 +14,7 @@ import {
   setSelectedObject,
   setSelectedObjects,
 } from '../../editing/selection/selectObjects.ts';
-import { handleCtrlSelection } from '../../editing/selection/severalObjects.ts';
+import { handleCtrlSelection, handleShiftSelection } from '../../editing/selection/severalObjects.ts';
 import { openTab } from '../../editing/tabs/tabActions.ts';
 import { isOnlyShown } from '../../frame/readOnlyMode.ts';
 import { contextMenuOpened } from '../../frame/menus/contextMenu.ts';
@@ -38,7 +38,10 @@ interface Page {
 
 /** Turns what a person does on the canvas into operations on the model. */
 export const createDiagramActions = ({ dispatch, getState, diagramId, onPickColor }: Page): DiagramActions => ({
-  onSelect: (target, { isAdditive }) => dispatch(isAdditive ? addToSelection(target) : setSelectedObject(target)),
+  onSelect: (target, { isAdditive, rows }) => {
+    if (rows) dispatch(setSelectedObjects(handleShiftSelection(getState().selection, target, rows)));
+    else dispatch(isAdditive ? addToSelection(target) : setSelectedObject(target));
+  },
   onSelectBoxes: (ids) => dispatch(selectBoxes(ids)),
   onOpen: ({ path: [id = ''] }) => dispatch(openTab({ id })),
   onContextMenu: (target, place, point) => dispatch(openContextMenu(target, place, point)),
