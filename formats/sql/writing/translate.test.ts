@@ -9,9 +9,10 @@ test.each([
   // As pg_dump writes them.
   [
     "((status)::text = ANY ((ARRAY['new'::character varying, 'paid'::character varying])::text[]))",
-    "((status) IN ('new', 'paid'))",
+    "(status IN ('new', 'paid'))",
   ],
   ["(name ~~ 'a::b || now()%'::text)", "(name LIKE 'a::b || now()%')"],
+  ['lower((a.b)::text) || (c)::numeric(9,2)', 'lower(a.b) + c'],
   ["('now'::text)::date", 'CONVERT(DATE, GETDATE())'],
   ["timezone('utc'::text, now())", "SYSDATETIMEOFFSET() AT TIME ZONE 'utc'"],
   // As Oracle and Db2 have them.

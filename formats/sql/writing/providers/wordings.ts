@@ -38,13 +38,15 @@ const common: Wordings = [
   [/^\(user\)$/i, 'CURRENT_USER'],
 ];
 
+/** A type may have functions of its own: `geography::Point(…)`. An interval would be a text that no column takes. */
+const cast =
+  String.raw`::(?!interval\b)(?:"\d+"|\w+)(?:\.(?:"\d+"|\w+))?(?: varying| precision| with(?:out)? time zone)?` +
+  String.raw`(?:\(\d+(?:, ?\d+)?\))?(?![\w.(])`;
+
 export const mssqlWordings: Wordings = [
   ...common,
-  // A type may have functions of its own: `geography::Point(…)`.
-  [
-    /::(?!interval\b)(?:"\d+"|\w+)(?:\.(?:"\d+"|\w+))?(?: varying| precision| with(?:out)? time zone)?(?:\(\d+(?:, ?\d+)?\))?(?![\w.(])/gi,
-    '',
-  ],
+  [new RegExp(String.raw`(?<![\w"])\(([\w".]+)\)${cast}`, 'gi'), '$1'],
+  [new RegExp(cast, 'gi'), ''],
   [/(?<![\w.])(?:now\(\)|current_timestamp)(?= at time zone)/gi, 'SYSDATETIMEOFFSET()'],
   [/(?<![\w.])trunc\(sysdate\)/gi, 'CONVERT(DATE, GETDATE())'],
   [called(now), 'CURRENT_TIMESTAMP'],

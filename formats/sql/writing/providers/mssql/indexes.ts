@@ -90,8 +90,12 @@ const writers = new Map([
 
 const writeHead = ({ name }: Index, owner: SchemaObject): string => `${quote(name)} ON ${standard.getFullName(owner)}`;
 
-const writeFilter = ({ filterExpression }: Index): string =>
-  clause('WHERE ', endComment(withoutEnclosingBrackets(filterExpression)));
+/** A column alone is no condition here, as it is for PostgreSQL. */
+const writeFilter = ({ filterExpression }: Index): string => {
+  const filter = withoutEnclosingBrackets(filterExpression);
+  const [, negation, column] = /^(not\s+)?(\w+|\[[^\]]+\])$/i.exec(filter) ?? [];
+  return clause('WHERE ', column ? `${column} = ${negation ? 0 : 1}` : endComment(filter));
+};
 
 const getRelationOptionsIndex = (properties: Properties): readonly string[] => {
   const on = (option: string): string => when(properties[option], `${option} = ON`);
