@@ -63,6 +63,14 @@ test('a key that a person made is the one that the script of its database calls 
   expect(await writeAlter(old, present)).not.toContain('CONSTRAINT');
 });
 
+test('a column that begins to count is told, although each number is the one that new ones are offered', async () => {
+  const [old, present] = [
+    await modelOfDdl('CREATE TABLE t (a int)'),
+    await modelOfDdl('CREATE TABLE t (a int IDENTITY)'),
+  ];
+  expect(await writeAlter(old, present)).toContain('-- [a] INT IDENTITY(1, 1)');
+});
+
 test('a computed column has no type of its own to alter', async () => {
   const present = await modelOfDdl('CREATE TABLE t (a int, b AS (a * 2));');
   const [t] = present.collections ?? [];
@@ -166,6 +174,14 @@ test.each([
   const old = { ...model, views: model.views!.map((view) => ({ ...view, ...changes })) };
   const present = JSON.parse(JSON.stringify(old).replaceAll('"orders"', '"purchases"').replaceAll('"note"', '"memo"'));
   expect(await writeAlter(old, present, { matching: 'id' })).toContain('names that are gone: s.orders, note\n');
+});
+
+test('a query that names no schema misses a table that leaves the one of its view', async () => {
+  const old = await modelOfDdl(`${orders}\nGO\nCREATE VIEW s.notes AS SELECT note FROM orders`);
+  const buckets = [...old.buckets!, { id: 'crm', name: 'crm' }];
+  const collections = old.collections!.map((entity) => ({ ...entity, bucketId: 'crm' }));
+  const script = await writeAlter(old, { ...old, buckets, collections }, { matching: 'id' });
+  expect(script).toContain('names that are gone: s.orders\n');
 });
 
 test('a view whose query has names that are gone stays, and its statements are comments below the reason', async () => {

@@ -3,7 +3,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { GroupRow } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
-import { isRecord, listRows, omit, recordOrEmpty } from '../../model/objects.ts';
+import { isBlank, isRecord, listRows, omit, recordOrEmpty } from '../../model/objects.ts';
 import { isGroup } from '../../model/referenceDiff.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { alignSiblings } from './alignSiblings.ts';
@@ -58,10 +58,15 @@ const compareValues = (
 
   const below = { structure: gatherBlocks(structure, keyword), above: `${key}/` };
   const parts = compareInside(below, { oldValue, currentValue, limit });
+  // A column that counts by the preset numbers is another than one that doesn't count.
+  if (parts?.length === 0 && isFilledBlock(oldValue) !== isFilledBlock(currentValue)) return difference;
   // Rows may differ in what the target says nothing about.
   if (parts?.length === 0) return undefined;
   return parts ? { ...difference, parts, ...(limit >= 0 && { limit }) } : difference;
 };
+
+const isFilledBlock = (value: unknown): boolean =>
+  isRecord(value) && Object.entries(value).some(([keyword, part]) => keyword !== 'id' && !isBlank(part));
 
 /** Reading the same source once more only gives it another time, and another id. */
 const haveSameOrigin = (...lists: readonly unknown[]): boolean => {

@@ -7,7 +7,7 @@ import type { View } from '../../../../model/view.ts';
 import { type Delta, sortChanges, type Versions } from '../../../delta/delta.ts';
 import { describeObject, nameOf } from '../describeTable.ts';
 import { describeView, findSources } from '../describeView.ts';
-import { findUsedColumns } from '../queries.ts';
+import { findUsedColumns, getDependentEntityNames } from '../queries.ts';
 import { isActive } from '../lists.ts';
 import { sortByDependencies } from '../order.ts';
 import type { Change, DdlJob, SchemaObject, SqlView } from '../provider.ts';
@@ -188,9 +188,19 @@ const findLostNames = (
   const changed = indexById<TreeItem>([...entities.old, ...views.old]);
   const isChanged = (source: SchemaObject): boolean => changed.has(source.id);
   const [before, now] = [findSources(jobs.old, old), findSources(jobs.present, view)];
+  const withoutSchema = new Set(
+    getDependentEntityNames(selectStatement).flatMap(({ name, schemaName }) => (schemaName ? [] : name)),
+  );
+  /** The query looks for it beside the view. */
+  const isBeside = (source: SchemaObject | undefined, reader: SqlView): boolean =>
+    source?.schema.name === reader.schema.name;
+  const hasLeft = (source: SchemaObject): boolean =>
+    withoutSchema.has(source.name.toLowerCase()) &&
+    isBeside(source, old) &&
+    !isBeside(indexById(now).get(source.id), view);
   const lost = before.filter(
     (source) =>
-      !indexById(now).has(source.id) &&
+      (!indexById(now).has(source.id) || hasLeft(source)) &&
       (isChanged(source) || indexById(containers.old).has(String(source.properties['bucketId']))),
   );
   const sources = before.filter(isChanged);
