@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest';
-import { findCloudProvider, findRemoteConnection, toProviderRepository, toRepositoryPage } from './providerAddress.ts';
+import {
+  findBitbucketPath,
+  findCloudProvider,
+  findRemoteConnection,
+  toProviderRepository,
+  toRepositoryPage,
+} from './providerAddress.ts';
 import type { GitProviderId } from './providers.ts';
 import { parseRemoteAddress } from './remoteAddress.ts';
 
@@ -74,4 +80,11 @@ test.each([
 ])('%s lies in the cloud of %s', (address, provider) => {
   expect(findRemoteConnection(parseRemoteAddress(address)!, connections)).toBeUndefined();
   expect(findCloudProvider(parseRemoteAddress(address)!)).toBe(provider);
+});
+
+test('the address of a clone tells where a Bitbucket server is', () => {
+  const find = (address: string) => findBitbucketPath(parseRemoteAddress(address)!);
+  expect(find('http://git.shop.example/bitbucket/scm/crm/models.git')).toBe('/bitbucket');
+  expect(find('https://git.shop.example/scm/~ann/models.git')).toBe('');
+  expect(find('https://git.shop.example/crm/models.git')).toBeUndefined();
 });

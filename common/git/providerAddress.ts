@@ -47,6 +47,13 @@ const toWebHost = (host: string): string => {
   return host.replace(/^(ssh|altssh)\.(github|gitlab|bitbucket|dev\.azure)\./, '$2.').replace(/:(443|22)$/, '');
 };
 
+/**
+ * The path of a Bitbucket server, whose clones tell it: "/bitbucket" for ".../bitbucket/scm/shop/models.git". Nothing for
+ * other remotes.
+ */
+export const findBitbucketPath = ({ protocol, host, owner }: RemoteAddress): string | undefined =>
+  isWeb({ protocol, host }) ? /^(.*)\/scm\/[^/]+$/.exec(`/${owner}`)?.[1] : undefined;
+
 /** The repository behind a remote, as requests to its provider name it. */
 export const toProviderRepository = (
   { protocol, host, owner, name }: RemoteAddress,

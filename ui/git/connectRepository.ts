@@ -1,4 +1,4 @@
-import { cloudDomains } from '../../common/git/providerAddress.ts';
+import { cloudDomains, findBitbucketPath } from '../../common/git/providerAddress.ts';
 import type { Thunk } from '../store/store.ts';
 import { readAccounts } from '../providers/accounts.ts';
 import { showGitProviderConnectionsModal } from '../providers/connectionsDialog.ts';
@@ -13,11 +13,13 @@ export const connectRepository: Thunk<Promise<void>> = async function connectRep
   // The port of a shell says nothing about that of the web server.
   const server =
     address?.protocol === 'https' || address?.protocol === 'http' ? address.host : address?.host.replace(/:\d+$/, '');
+  const path = (provider === 'bitbucketServer' && address && findBitbucketPath(address)) || '';
+  const origin = address?.protocol === 'http' ? `http://${server}` : server;
   await dispatch(
     showGitProviderConnectionsModal({
       selectedConnectionId: account?.id,
       providerToSelect: provider,
-      domain: (provider && cloudDomains[provider]) ?? (address?.protocol === 'http' ? `http://${server}` : server),
+      domain: (provider && cloudDomains[provider]) ?? (origin && origin + path),
       isForOne: account === undefined,
     }),
   );

@@ -1,6 +1,7 @@
 import type { ConnectionOptions } from '../../common/git/channels.ts';
 import {
   cloudDomains,
+  findBitbucketPath,
   findCloudProvider,
   findRemoteConnection,
   toProviderRepository,
@@ -26,11 +27,12 @@ export const findRepositoryAccount = (
   address = findRepositoryAddress(state),
 ): ProviderAccount | undefined => address && findRemoteConnection(address, state.providerAccounts);
 
-/** Without an account, the host's name tells. */
+/** Without an account, the host's name tells, or the form of the address. */
 export const findRepositoryProvider = (state: State): GitProviderId | undefined => {
   const address = findRepositoryAddress(state);
   if (!address) return undefined;
-  return findRepositoryAccount(state)?.provider ?? findCloudProvider(address) ?? guessProvider(address.host);
+  const known = findRepositoryAccount(state)?.provider ?? findCloudProvider(address) ?? guessProvider(address.host);
+  return known ?? (findBitbucketPath(address) === undefined ? undefined : 'bitbucketServer');
 };
 
 /** Whom to ask about the open repository, and by which name. */
