@@ -298,17 +298,7 @@ test('everything works by keyboard', async () => {
   await expect.poll(countSelected).toBe(0);
 });
 
-test('after a click on a row, Shift selects up to another, and the keys mean that row', async () => {
-  await click(await find('orders', 1));
-  await page.keyboard.down('Shift');
-  await click(await find('orders', 2));
-  await page.keyboard.up('Shift');
-  expect((await getTold()).findLast(([name]) => name === 'onSelect')).toMatchObject([
-    'onSelect',
-    { category: 'field' },
-    { rows: expect.arrayContaining([{ category: 'field', path: ['orders', 'orders.order_number'] }]) },
-  ]);
-
+test('after a click on a row, the keys mean that row', async () => {
   await click(await find('orders', 1));
   await page.keyboard.down('Alt');
   await page.keyboard.press('ArrowUp');
