@@ -14,7 +14,7 @@ import { indexPaths } from './fieldPaths.ts';
 import { getObjectNames, type ReferredList } from './objectNames.ts';
 import type { FieldMove } from './moveRows.ts';
 import { mergeReadValue, readPropertyCell, UnknownChoice, withOwnIds, WrongCell } from './readCell.ts';
-import { isAsWritten, type CellPlace, type ReadCell, type ReadRow, type SheetReader } from './readRows.ts';
+import { type CellPlace, type ReadCell, type ReadRow, type SheetReader } from './readRows.ts';
 import { markName } from './rowMarks.ts';
 import { getReferredList, getValue, relationshipEnds } from './rows.ts';
 import type { Cell } from './sheet.ts';
@@ -72,11 +72,11 @@ export const applyCells = <Item extends TreeItem>(
       changed = setValue(changed, column, mergeReadValue(present, value));
     } catch (error) {
       if (!(error instanceof WrongCell)) throw error;
-      const isKept = error instanceof UnknownChoice && isBrought;
+      const isUntouched = row.outdated.includes(change);
+      const isKept = error instanceof UnknownChoice && (isBrought || isUntouched);
       if (isKept) changed = setValue(changed, column, error.value);
-      // The workbook may have only a part of the model that it was written from. That is nobody's mistake.
-      const isHarmless = isKept || (isBrought && isAsWritten(row));
-      const messages = isHarmless ? applying.warnings : applying.faults;
+      // What it names may be gone since then, or was never in the workbook. That is nobody's mistake.
+      const messages = isKept || isUntouched ? applying.warnings : applying.faults;
       messages.push({ place: reader.locate(row, change), message: error.message });
     }
   }

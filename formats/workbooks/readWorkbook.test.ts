@@ -459,6 +459,17 @@ test('rows and cells that nobody has touched say so when they take back what the
   ]);
 });
 
+test('what nobody could enter stops no import where nobody has touched it', () => {
+  const [customers, orders] = shop.collections!;
+  const book = writeBook(target, { ...shop, collections: [customers!, { ...orders!, validationLevel: 'Loose' }] });
+  const { writtenRows } = readInformation(book.get(informationSheet)!);
+  const { model, faults } = readBook(target, shop, edit(book, { 'Collections/Description/3': 'typed' }), {
+    writtenRows,
+  });
+  expect(faults).toEqual([]);
+  expect(model.collections?.[1]).toMatchObject({ description: 'typed', validationLevel: 'Loose' });
+});
+
 test('a workbook that gave new names can be imported again, though other cells have the old ones', () => {
   const [parentField, childField] = [[['customers', 'key']], [['orders', 'buyer']]];
   const ends = { parentCollection: 'customers', parentField, childCollection: 'orders', childField };
