@@ -4,7 +4,8 @@ import { createShopStore } from '../../../testing/exampleShop.ts';
 import { selectFields } from '../../editing/fields/selectFields.ts';
 import { getDiagramSelection } from '../../editing/selection/selectObjects.ts';
 import { indexById } from '../../../model/indexById.ts';
-import type { FieldPlace } from '../../../diagrams/actions.ts';
+import type { DiagramTarget, FieldPlace } from '../../../diagrams/actions.ts';
+import { createDiagramActions } from './diagramActions.ts';
 import { dropFields, findDroppedFields, getDraggedFields } from './dropFields.ts';
 import { findOutsideDrop } from './dropObjects.ts';
 
@@ -57,4 +58,15 @@ test('an object from the browser joins a diagram view where it is let go, and th
   const { layout, mainModel } = getState();
   expect(indexById(mainModel.diagramViews).get('overview')?.entities).toEqual(['customers', 'orders']);
   expect(layout.diagramViews?.[0]?.entities.find(({ id }) => id === 'orders')).toMatchObject({ x: 700, y: 300 });
+});
+
+test('Shift selects all fields from the selected one to the clicked one', () => {
+  const { dispatch, getState } = createShopStore();
+  const { onSelect } = createDiagramActions({ dispatch, getState, diagramId: undefined, onPickColor: () => {} });
+  const [first, ...others] = [['customerId'], ['address'], ['address', 'street'], ['address', 'city']].map(
+    (path): DiagramTarget => ({ category: 'field', path: ['customers', ...path] }),
+  );
+  onSelect(first!, { isAdditive: false });
+  onSelect(others[0]!, { isAdditive: true, rows: [first!, ...others] });
+  expect(getState().selection.selectedObjects).toEqual([first, others[0]]);
 });
