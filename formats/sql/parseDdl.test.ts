@@ -175,3 +175,19 @@ test('comments on constraints and indexes arrive with them', async () => {
   expect(tableList).toMatchObject([{ data: { chkConstr: [{ constrDescription: 'positive' }] } }]);
   expect(indexes).toMatchObject([{ data: { indxDescription: 'fast' } }]);
 });
+
+test('PostgreSQL: names of constraints and indexes have no quotes, wherever they are written', async () => {
+  const { tableList, relationships, indexes } = await parse(
+    'postgres',
+    `CREATE TABLE t (a int CONSTRAINT "PK" PRIMARY KEY CONSTRAINT "CK" CHECK (a > 0) CONSTRAINT "FK" REFERENCES p);
+     CREATE INDEX "IX" ON t (a);`,
+  );
+  expect(tableList).toMatchObject([
+    {
+      data: { chkConstr: [{ chkConstrName: 'CK' }] },
+      tableContent: { rows: [{ primaryKeyOptions: [{ constraintName: 'PK' }] }] },
+    },
+  ]);
+  expect(relationships).toMatchObject([{ name: { constraintName: 'FK' } }]);
+  expect(indexes).toMatchObject([{ data: { indxName: 'IX' } }]);
+});

@@ -30,7 +30,7 @@ export const readColumnConstraint = (node: Column_constraintContext, settings: S
   const element = node.column_constraint_element();
   if (!element) return { properties: {} };
 
-  const name = getNodeText(node.name()) || undefined;
+  const name = readName(node.name());
   const references = element.constraint_references();
   if (references) return { properties: {}, reference: { ...readReference(references, settings), name } };
   const isNotNull = element.NOT() !== null;
@@ -41,7 +41,6 @@ export const readColumnConstraint = (node: Column_constraintContext, settings: S
   return { properties: readColumnProperties(element, name) };
 };
 
-/** A column has a place for the name of a key only beside the options of its index. */
 const readColumnProperties = (element: Column_constraint_elementContext, constraintName?: string): DdlProperties => {
   if (element.NULL_P()) return { required: element.NOT() !== null };
   if (element.DEFAULT()) return { default: readDefault(getValueText(element.b_expr())) };
@@ -52,7 +51,8 @@ const readColumnProperties = (element: Column_constraint_elementContext, constra
   if (!parameters) return {};
 
   const options = { ...readIndexParameters(parameters), ...readNullsDistinct(element.nulls_distinct()) };
-  const named = Object.keys(options).length > 0 && [{ id: getNewGuid(), ...options, constraintName }];
+  const isSaid = constraintName !== undefined || Object.keys(options).length > 0;
+  const named = isSaid && [{ id: getNewGuid(), ...options, constraintName }];
   return element.PRIMARY()
     ? { primaryKey: true, ...(named && { primaryKeyOptions: named }) }
     : { unique: true, ...(named && { uniqueKeyOptions: named }) };

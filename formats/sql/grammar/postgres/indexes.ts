@@ -38,7 +38,7 @@ const readCommonParts = (node: Create_index_stmtContext | Table_indexContext): D
   const visibility = node.opt_index_visible();
   const sharding = node.opt_hash_sharded();
   return {
-    indxName: getNodeText(node.opt_index_name()),
+    indxName: readName(node.opt_index_name()) ?? '',
     unique: node.opt_unique().UNIQUE() !== null,
     columns: node.index_params().index_elem().flatMap(readIndexElement),
     include: readColumnNames(node.opt_c_include().column_list()),
