@@ -6,6 +6,7 @@ import {
   renameSync,
   rmdirSync,
   rmSync,
+  symlinkSync,
   truncateSync,
   utimesSync,
   writeFileSync,
@@ -61,6 +62,13 @@ test('where nothing can be locked, a setting fails at once, and holds up no end 
   await expect(openSettings(folder).set('theme', 'dark')).rejects.toThrow('settings.lock');
   // Waiting for another instance would take longer than this.
   expect(performance.now() - start).toBeLessThan(5500);
+});
+
+test.skipIf(process.platform === 'win32')('a folder that can’t be entered holds up no start', () => {
+  // Root may enter every folder, but no circle.
+  const circle = join(folder, 'circle');
+  symlinkSync(circle, circle);
+  expect(openSettings(circle).getAll()).toEqual({});
 });
 
 test('a damaged key costs what it opened, and no later setting', async () => {

@@ -100,10 +100,19 @@ const createFreshReader = (folder: string) => {
   let lastSeen: string | undefined = 'nothing yet';
   let content: SettingsContent = { settings: {}, secrets: {} };
   return (): SettingsContent => {
-    const file = statSync(settingsFileIn(folder), { bigint: true, throwIfNoEntry: false });
-    const seen = file && `${file.ino} ${file.mtimeNs} ${file.size}`;
+    const seen = describeState(settingsFileIn(folder));
     if (seen !== lastSeen) content = readSettingsFile(folder);
     lastSeen = seen;
     return content;
   };
+};
+
+/** Nothing also of a folder that may not be entered, as when root has made it: the window still opens, without settings. */
+const describeState = (path: string): string | undefined => {
+  try {
+    const file = statSync(path, { bigint: true, throwIfNoEntry: false });
+    return file && `${file.ino} ${file.mtimeNs} ${file.size}`;
+  } catch {
+    return undefined;
+  }
 };
