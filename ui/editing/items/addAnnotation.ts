@@ -43,7 +43,7 @@ export const addAnnotation = ({ type, position }: NewAnnotation): Thunk<Id> =>
     dispatch(annotationsAdded({ items: [{ id, type, name, ...(bucketId && { bucketId }) }] }));
 
     const { diagramId, isGraph } = getShownDiagram(getState());
-    const place = position ?? (type === 'rectangle' ? findGroup(getState(), diagramId) : undefined);
+    const place = position ?? (type === 'rectangle' && !isGraph ? findGroup(getState(), diagramId) : undefined);
     const box = { id, x: 0, y: 0, ...erdConfig.decorativeSymbol.size, ...place };
     dispatch(changeLayout((now) => addTo(now, box, diagramId)));
     dispatch(place && !isGraph ? fitContainers(diagramId) : settleBoxes({ ids: [id], diagramId }));
