@@ -2,6 +2,8 @@ import { expect, test } from 'vitest';
 import { atOnce } from '../../common/breathe.ts';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import { updateViews } from '../../formats/mongoDb/pipeline/updateView.ts';
+import { countOverlaps } from '../../diagrams/geometry/rectangles.ts';
+import { findUnits } from '../../diagrams/layout/units.ts';
 import type { Document } from '../../model/document.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Definition, Field } from '../../model/field.ts';
@@ -178,6 +180,47 @@ test('each box stands where it was put by whoever moved it', () => {
     ['b', 220],
     ['c', 410],
   ]);
+});
+
+test('what two people have put at one place stands side by side, and so do the containers that have grown', () => {
+  const shopWith = (places: readonly (readonly [id: string, bucketId: string, x: number])[]): Document => {
+    const { model } = shopOf(places.map(([id, bucketId]) => entity(id, { bucketId })));
+    const buckets = ['x', 'y'].map((id) => {
+      return { id, name: id, collectionIds: places.flatMap((place) => (place[1] === id ? place[0] : [])) };
+    });
+    const erd = places.map(([id, , x]) => ({ id, x, y: 0, width: 100, height: 100 }));
+    return { model: { ...model, buckets }, layout: { ...emptyLayout, erd } };
+  };
+  const base = shopWith([
+    ['a', 'x', 0],
+    ['b', 'y', 500],
+  ]);
+  // The second container has made room for the first one.
+  const left = shopWith([
+    ['a', 'x', 0],
+    ['b', 'y', 1000],
+    ['c', 'x', 220],
+    ['f', 'x', 600],
+  ]);
+  const right = shopWith([
+    ['a', 'x', 0],
+    ['b', 'y', 500],
+    ['d', 'x', 220],
+    ['e', 'y', 700],
+  ]);
+  for (const sides of [
+    { left, right },
+    { left: right, right: left },
+  ]) {
+    const { comparison, decisions } = atOnce(followBase({ target: mongoDbTarget, ...sides }, base));
+    const merged = atOnce(mergeModels(comparison, decisions));
+    const units = findUnits(merged, () => true);
+    expect(units.map(({ id, members }) => [id, members.length])).toEqual([
+      ['x', 4],
+      ['y', 2],
+    ]);
+    expect([countOverlaps(units), countOverlaps(merged.layout.erd)]).toEqual([0, 0]);
+  }
 });
 
 test('where both have moved fields of one entity, each stands where it was put', () => {

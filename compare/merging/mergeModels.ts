@@ -28,7 +28,7 @@ export function* mergeModels(comparison: Comparison, decisions: Decisions): Slic
   );
   const settled = yield* settleMerged({ target, model, gone, hasOtherContents, sides });
   yield;
-  return yield* mergeLayouts({ target, model: settled, left: left.layout, right: right.layout });
+  return yield* mergeLayouts({ target, model: settled, left, right: right.layout });
 }
 
 /** The objects that only one side has and the merged model doesn't take. */
