@@ -47,8 +47,8 @@ const limitKeys = (conversion: Conversion, entity: Entity, joined: ReadonlySet<I
   const { dialect, target } = conversion;
   if (target.forwardEngineeringConfig?.['ddlType'] !== 'mssql') return entity;
   const unlimited = new Set(
-    (entity.properties ?? []).flatMap(({ id, childType = '', hasMaxLength }) =>
-      hasMaxLength && /^n?varchar$/.test(childType) ? id : [],
+    (entity.properties ?? []).flatMap(({ id, childType = '', hasMaxLength, expression }) =>
+      hasMaxLength && !expression && /^n?varchar$/.test(childType) ? id : [],
     ),
   );
   const indexes = [entity['Indxs']].flat().filter(isRecord);

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { modelOfDdl, writeDdl } from '../../../testing/exampleDdl.ts';
 import { mssqlProvider } from './providers/mssql/mssqlProvider.ts';
 import { snowflakeProvider } from './providers/snowflake.ts';
 
@@ -32,4 +33,11 @@ test.each([
   ['a::text || now()', 'a::text || CURRENT_TIMESTAMP'],
 ])('Snowflake says %s in its own words', (sql, written) => {
   expect(snowflakeProvider.translate(sql)).toBe(written);
+});
+
+test('Redshift makes no ids of its own, so its tables go without such a default', async () => {
+  const model = await modelOfDdl(
+    'CREATE TABLE t (a uniqueidentifier DEFAULT newid(), b datetime DEFAULT sysdatetime());',
+  );
+  expect(await writeDdl(model, { format: 'redshift' })).toContain('\ta CHAR(36),\n\tb TIMESTAMP DEFAULT GETDATE()\n');
 });

@@ -21,7 +21,7 @@ import { changesOf, differ, isSameName, withoutChecks } from './common.ts';
 import { redshiftWords } from './reservedWords.ts';
 import { getIdentity, quoteBody, quoteUnlessPlain, type Routine } from './standard.ts';
 import { redshiftTypes } from './typeTables.ts';
-import { redshiftWordings } from './wordings.ts';
+import { isNewUuid, redshiftWordings } from './wordings.ts';
 import { commentOn, createWarehouseSql } from './warehouse.ts';
 
 const quote = (name: string): string => quoteUnlessPlain(name, redshiftWords);
@@ -198,7 +198,10 @@ const joinLines = (lines: readonly string[]): string => joinFilled(lines, '\n');
 export const redshiftProvider: DdlProvider = {
   ...operations,
   // Nor computed columns.
-  hydrateColumn: (column) => ({ ...column, properties: omit(column.properties, ['expression']) as Field }),
+  hydrateColumn: (column) => {
+    const lost = ['expression', ...(isNewUuid(column.properties.default) ? ['default'] : [])];
+    return { ...column, properties: omit(column.properties, lost) as Field };
+  },
   hydrateIndex: () => undefined,
   hydrateTable,
   hydrateView,

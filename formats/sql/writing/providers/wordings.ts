@@ -21,6 +21,7 @@ const now = 'now transaction_timestamp statement_timestamp clock_timestamp curre
 const serverNow = 'sysdatetime sysdatetimeoffset';
 const utcNow = 'getutcdate sysutcdatetime utc_timestamp';
 const uuid = 'gen_random_uuid uuidv4 uuidv7 uuid_generate_v4 uuid_generate_v1 uuid sys_guid';
+const serverUuid = 'newid newsequentialid';
 const serverUser = 'suser_sname suser_name user_name';
 
 /** What PostgreSQL and Db2 print that none of these databases knows. */
@@ -75,11 +76,16 @@ export const snowflakeWordings: Wordings = [
   [bare('sysdate systimestamp'), 'CURRENT_TIMESTAMP'],
   [called(utcNow), 'SYSDATE()'],
   [called('curdate'), 'CURRENT_DATE'],
-  [calledAnywhere(`${uuid} newid newsequentialid`), 'UUID_STRING()'],
+  [calledAnywhere(`${uuid} ${serverUuid}`), 'UUID_STRING()'],
   [called(serverUser), 'CURRENT_USER'],
   [opening('isnull'), 'NVL('],
   [/\bN(?='\d+')/g, ''],
 ];
+
+const newUuid = new RegExp(`^${calledAnywhere(`${uuid} ${serverUuid} uuid_string`).source}$`, 'i');
+
+/** Redshift has nothing like it, and would refuse the table. */
+export const isNewUuid = (value: unknown): boolean => typeof value === 'string' && newUuid.test(value.trim());
 
 export const redshiftWordings: Wordings = [
   ...common,
