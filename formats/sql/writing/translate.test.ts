@@ -41,3 +41,11 @@ test('Redshift makes no ids of its own, so its tables go without such a default'
   );
   expect(await writeDdl(model, { format: 'redshift' })).toContain('\ta CHAR(36),\n\tb TIMESTAMP DEFAULT GETDATE()\n');
 });
+
+test.each(['a', '::a ', '(a', '[', 'from ', "'a' ", 'a.', '/*', '" ', 'now('])(
+  'a long run of "%s" hangs nobody',
+  (part) => {
+    const sql = part.repeat(200_000 / part.length);
+    expect([mssqlProvider, snowflakeProvider].map((provider) => provider.translate(sql) !== '')).toEqual([true, true]);
+  },
+);

@@ -61,7 +61,7 @@ export const mssqlWordings: Wordings = [
   [opening('length char_length character_length'), 'LEN('],
   [opening('ifnull nvl'), 'ISNULL('],
   [/(?<![\w.])json_valid\(([\w".]+)\)/gi, 'ISJSON($1) = 1'],
-  [/([\w".]+) is json\b/gi, 'ISJSON($1) = 1'],
+  [/(?<![\w".])([\w".]+) is json\b/gi, 'ISJSON($1) = 1'],
   [/(?<=(?:=|<>) ?)true\b/gi, '1'],
   [/(?<=(?:=|<>) ?)false\b/gi, '0'],
   [/\|\|/g, '+'],
