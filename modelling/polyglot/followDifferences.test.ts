@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest';
 import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
+import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { polyglotShop, takeFrom, text } from '../../testing/polyglotShop.ts';
 import { changeChildren, getChildren } from '../edits/fieldTree.ts';
+import { changeShownItem, getShownItem } from '../edits/shownItems.ts';
 import { getEmptyModel } from '../items/newEntities.ts';
 import { getItemByPath } from '../navigation.ts';
 import { linkFields } from '../relationships/fieldLinks.ts';
@@ -143,6 +145,25 @@ test('a document that becomes a text in the source holds no fields here either, 
 
   expect(after.warnings).toEqual([expect.stringContaining('customers.extension')]);
   expect(after.model.collections![0]!.referenceDiff?.properties?.map(({ id }) => id)).toEqual(['customerId']);
+});
+
+test('an index of this model stays on its field when the source makes a definition of the document around that, and back', () => {
+  const { model } = takeFrom({ target, model: getEmptyModel(target), polyglotModel: place([phone]) });
+  const index = (keyId: string) => [{ id: 'byNumber', name: 'byNumber', key: [{ keyId, type: 'ascending' }] }];
+  const [people, sales] = model.collections!;
+  const indexed = changeShownItem(model, people!, (shown) => ({ ...shown, indexes: index('number') })) as Entity;
+  const edited = { ...model, collections: [indexed, sales!] };
+  const getIndexes = (one: Model) => getShownItem(one, one.collections![0]!)['indexes'];
+
+  const defined = takeFrom({
+    target,
+    model: edited,
+    polyglotModel: define({ ...text('digits'), name: 'number' }),
+  }).model;
+  expect(getIndexes(defined)).toEqual(index('digits'));
+  expect(getIndexes(takeFrom({ target, model: defined, polyglotModel: place([phone]) }).model)).toEqual(
+    index('number'),
+  );
 });
 
 const refer = (id: string, ref: string): Field => ({

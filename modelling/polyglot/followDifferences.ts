@@ -51,7 +51,7 @@ export const followDifferences = ({ target, model }: ModelOfTarget, former: Mode
     }),
   );
 
-  return leadLinks(followed, former, find);
+  return leadLinks({ target, model: followed }, former, find);
 };
 
 const listSaid = (former: Model, object: TreeItem, find: FindPlace): readonly Difference[] => {

@@ -146,7 +146,7 @@ test('what was said of a definition stays where the source has its content now',
   ]);
 });
 
-test('a table that normalizing makes of a document keeps its name and its columns when the source makes a definition of that', () => {
+test('a table that normalizing makes of a document keeps its names and its columns when the source makes a definition of that', () => {
   const [customers, orders] = polyglotShop.collections!;
   const document = { id: 'work', name: 'work', type: 'document', childType: 'object', properties: [text('floor')] };
   const place = (field: Field, ...definitions: readonly Field[]): Model => ({
@@ -157,7 +157,10 @@ test('a table that normalizing makes of a document keeps its name and its column
   const normalization = true;
   const derived = takeFrom({ target, model: getEmptyModel(target), polyglotModel: place(document), normalization });
   const { id = '', ref = '' } = derived.model.collections!.find(({ collectionName }) => collectionName === 'work')!;
-  const extended = changeChildren(derived.model, [id, ref], (columns) => [
+  const renamed = changeChildren(derived.model, [derived.model.collections![0]!.id, 'customers'], (columns) =>
+    columns.map((column) => (column.name === 'work_id' ? { ...column, name: 'OFFICE_ID' } : column)),
+  );
+  const extended = changeChildren(renamed, [id, ref], (columns) => [
     ...columns,
     { ...text('own'), quorvelanMeta: { referenceDiffField: true } },
   ]);
@@ -179,6 +182,7 @@ test('a table that normalizing makes of a document keeps its name and its column
     ...getChildren(model, [each.id, each.ref ?? '']).map(({ name }) => name),
   ]);
   expect(warnings).toEqual([]);
+  expect(shown[0]).toEqual(['customers', 'customerId', 'OFFICE_ID']);
   expect(shown.at(-1)).toEqual(['OFFICE', 'id', 'floor', 'own']);
   expect(shown).toHaveLength(derived.model.collections!.length);
 });

@@ -6,6 +6,8 @@ import type { Model } from '../../model/model.ts';
 import { findEntity, followToEntity } from '../edits/moveField.ts';
 import { isSamePath } from '../itemPaths.ts';
 import { isThere } from '../navigation.ts';
+import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
+import { leadKeys } from './leadKeys.ts';
 import { changeObjects, findFollowers, getOriginId } from './links.ts';
 import { mapIdPaths } from './mapIdPaths.ts';
 import { findDefinition, type FindPlace, getHolder, isEntity } from './places.ts';
@@ -14,7 +16,7 @@ import { findDefinition, type FindPlace, getHolder, isEntity } from './places.ts
  * Relationships, keys and columns of views that led to fields which the source has moved lead to where those are now.
  * @param former the model before its source changed
  */
-export const leadLinks = (model: Model, former: Model, find: FindPlace): Model => {
+export const leadLinks = ({ target, model }: ModelOfTarget, former: Model, find: FindPlace): Model => {
   const followers = findFollowers(model);
   const findFollower = (definitionId: Id | undefined): Id | undefined => followers.get(definitionId)?.[0]?.id;
   const lead = (path: IdPath): IdPath => {
@@ -47,7 +49,7 @@ export const leadLinks = (model: Model, former: Model, find: FindPlace): Model =
   };
   const follow = (object: TreeItem): TreeItem => {
     const { viewOn } = object;
-    const led = mapIdPaths(object, leadOn);
+    const led = mapIdPaths(leadKeys({ target, former, find }, object), leadOn);
     if (typeof viewOn !== 'string') return led;
 
     const now = find([getOriginId(indexById(model.collections).get(viewOn) ?? { id: '' }) ?? '']);

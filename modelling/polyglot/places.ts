@@ -17,7 +17,8 @@ export interface Place {
 export type FindPlace = (path: IdPath) => Place | undefined;
 
 /**
- * An item is looked for below the parent that it had, then anywhere in the same definition, then in all others.
+ * An item is looked for below the parent that it had, then anywhere in the same definition, then in all others. If it is
+ * gone, a new one under its name below that parent stands for it.
  * @param former the model before its source changed
  */
 export const createPlaceFinder = (former: Model, model: Model): FindPlace => {
@@ -57,11 +58,13 @@ export const createPlaceFinder = (former: Model, model: Model): FindPlace => {
       }
       const child = findChild(was, id);
       if (!child) return undefined;
+      const holder = now && getHolder(model, now);
       now =
-        (now && findBelow(getHolder(model, now), was, child)) ??
+        (holder && placeBelow(holder, findChild(holder.item, id))) ??
         (around && findInside(getHolder(model, around), id)) ??
         // What is said of one use of a definition isn't meant for anything else.
-        (isInReference ? undefined : findInOthers(root, id));
+        (isInReference ? undefined : findInOthers(root, id)) ??
+        (holder && placeBelow(holder, findNamesake(holder.item, was, child)));
       was = child;
     }
     return now;
@@ -80,15 +83,15 @@ const listHolders = (model: Model, { item, path }: Place): readonly Place[] => {
 const findChild = (item: TreeItem, id: Id): TreeItem | undefined =>
   item.definitions?.id === id ? item.definitions : indexById(item.properties).get(id);
 
-/** Another holder may have other fields under the same names. The items of an array are nameless. */
-const findBelow = ({ item, path }: Place, was: TreeItem, child: TreeItem): Place | undefined => {
-  const { properties = [] } = item;
-  const findNamesake = () =>
-    child.name
-      ? properties.find(({ name }) => name === child.name)
-      : properties[was.properties?.findIndex(({ id }) => id === child.id) ?? -1];
-  const found = findChild(item, child.id) ?? (item.id === was.id ? undefined : findNamesake());
-  return found && { item: found, path: [...path, found.id] };
+const placeBelow = ({ path }: Place, item: TreeItem | undefined): Place | undefined =>
+  item && { item, path: [...path, item.id] };
+
+/** The items of an array are nameless. */
+const findNamesake = (holder: TreeItem, was: TreeItem, child: TreeItem): TreeItem | undefined => {
+  const { properties = [] } = holder;
+  const index = was.properties?.findIndex(({ id }) => id === child.id) ?? -1;
+  const found = child.name ? properties.find(({ name }) => name === child.name) : properties[index];
+  return found && !indexById(was.properties).has(found.id) ? found : undefined;
 };
 
 const findInside = ({ item, path }: Place, id: Id): Place | undefined => {
