@@ -52,11 +52,11 @@ export const leadLinks = ({ target, model }: ModelOfTarget, former: Model, find:
     const led = mapIdPaths(leadKeys({ target, former, find }, object), leadOn);
     if (typeof viewOn !== 'string') return led;
 
-    const now = find([getOriginId(indexById(model.collections).get(viewOn) ?? { id: '' }) ?? '']);
-    const isField = now && !isEntity(now);
-    if (led === object && !isField) return led;
+    const originId = getOriginId(indexById(model.collections).get(viewOn) ?? { id: '' }) ?? '';
+    const now = find([originId])?.path[0] ?? originId;
+    if (led === object && now === originId) return led;
     const columns = (led.properties ?? []).flatMap(({ refIdPath }) => (refIdPath ? [refIdPath] : []));
-    return { ...led, viewOn: findEntity(columns, isField ? findFollower(now.path[0]) : viewOn) };
+    return { ...led, viewOn: findEntity(columns, now === originId ? viewOn : findFollower(now)) };
   };
   const led = changeObjects(model, (objects) => mapList(objects, follow));
   return [...inOtherEntities.values()].reduce(followToEntity, led);
