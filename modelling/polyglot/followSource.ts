@@ -162,7 +162,7 @@ function* settle(following: Following, { link, around }: Plan, { model, lostIds 
   const { model: inhabited, goneIds } = keepInhabitedContainers(model, lostIds);
   const read = new Set([link, ...laterLinks].map(({ vodaravoModelPath }) => vodaravoModelPath));
   const unread = getLinks(inhabited).filter(({ vodaravoModelPath }) => !read.has(vodaravoModelPath));
-  const parted = leaveRenamedContainers({ target, model: withoutObjects(target, inhabited, goneIds) }, unread);
+  const parted = leaveRenamedContainers(withoutObjects(target, inhabited, goneIds), unread);
   // A person may have nested an entity elsewhere than the source has it now.
   const nested = listMembers(joinParents(repairNesting(parted), following.model));
   const keyed = followOwnKeys({ target, model: nested }, following.model);

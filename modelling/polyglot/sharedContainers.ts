@@ -4,7 +4,6 @@ import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { JoinedContainer, Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
-import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { createFollower } from './followers.ts';
 import {
   changeObjects,
@@ -44,7 +43,8 @@ const groupJoinable = (model: Model, link: PolyglotLink): ReadonlyMap<string, re
   return Map.groupBy(others, getNames);
 };
 
-interface Leaving extends ModelOfTarget {
+interface Leaving {
+  readonly model: Model;
   readonly link: PolyglotLink;
   /** As the link's source has them now. */
   readonly containers: readonly TreeItem[] | undefined;
@@ -56,7 +56,6 @@ interface Leaving extends ModelOfTarget {
  * becomes one by itself. A name that was given in the model holds for both.
  */
 export const leaveJoinedContainers = ({
-  target,
   model,
   link,
   containers,
@@ -73,7 +72,7 @@ export const leaveJoinedContainers = ({
     const hasOwnName = !origin || getNames(origin) !== getNames(joined);
     if (getNames(joined) === getNames(after) || (hasOwnName && getNames(before) === getNames(after))) return [];
 
-    const around = { target, model, former: model, objectIds: new Map(), entityIds: new Set<Id>() };
+    const around = { model, objectIds: new Map(), entityIds: new Set<Id>() };
     const [namesake] = namesakes.get(getNames(after)) ?? [];
     return {
       id,
@@ -102,10 +101,9 @@ export const leaveJoinedContainers = ({
 };
 
 /** The same for sources that aren't read now: their containers are called as the model last took them. */
-export const leaveRenamedContainers = ({ target, model }: ModelOfTarget, links: readonly PolyglotLink[]): Model =>
+export const leaveRenamedContainers = (model: Model, links: readonly PolyglotLink[]): Model =>
   links.reduce(
-    (changed, link) =>
-      leaveJoinedContainers({ target, model: changed, link, containers: getDefinitionsOf(model, link) }).model,
+    (changed, link) => leaveJoinedContainers({ model: changed, link, containers: getDefinitionsOf(model, link) }).model,
     model,
   );
 
