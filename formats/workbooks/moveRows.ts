@@ -8,8 +8,9 @@ import { moveField } from '../../modelling/edits/moveField.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
 import type { SheetStep } from './applySheet.ts';
 import { splitPath } from './fieldPaths.ts';
-import { isSameCell, type ReadRow } from './readRows.ts';
+import type { ReadRow } from './readRows.ts';
 import { findFieldRow, writeRow, type WorkbookSource } from './rows.ts';
+import { isSameCell } from './sheet.ts';
 
 /** A field that its names now place below another one. */
 export interface FieldMove {

@@ -6,6 +6,7 @@ import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { textOrEmpty } from '../../model/objects.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
+import { getShownItem } from '../../modelling/edits/shownItems.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import type { ModelSheet } from './sheetNames.ts';
 
@@ -70,4 +71,33 @@ const nameObjects = (items: readonly NamedObject[], containers: readonly Contain
     return isOnlyFullName?.(item) ? fullNameOf(item) : item.id;
   };
   return { byId: new Map(items.map((item) => [item.id, choose(item)])), ids, byName, shared };
+};
+
+interface ObjectOfRow {
+  readonly name: string;
+  readonly container: string;
+  /** Whether the container with this id was called so when the workbook was written. */
+  readonly wasContainer: (id: Id) => boolean;
+}
+
+/** The objects that a row may mean which only names one. */
+export const findObjectsByName = (
+  model: Model,
+  sheet: ModelSheet,
+  { name, container, wasContainer }: ObjectOfRow,
+): readonly Id[] => {
+  const list = objectLists[sheet];
+  if (!list) return [];
+  const { byName } = getObjectNames(model, list);
+  const called = byName.get(name) ?? [];
+  const objects = indexById<TreeItem>(model[list]);
+  const own =
+    byName.get(`${container}/${name}`) ??
+    called.filter((id) => wasContainer(textOrEmpty(objects.get(id)?.['bucketId'])));
+  const isCalled = (id: Id): boolean => {
+    const object = objects.get(id);
+    return object !== undefined && getName(getShownItem(model, object)) === name;
+  };
+  // In another container, only one that has the name alone can have come from elsewhere.
+  return (own.length > 0 ? own : container && called.length > 1 ? [] : called).filter(isCalled);
 };

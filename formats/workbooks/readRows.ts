@@ -1,27 +1,14 @@
 import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
-import { indexById } from '../../model/indexById.ts';
-import type { Model } from '../../model/model.ts';
-import { textOrEmpty } from '../../model/objects.ts';
-import { getShownItem } from '../../modelling/edits/shownItems.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { readList } from './cellText.ts';
 import { attributeSheets, getAllColumns, type Column } from './columns.ts';
-import { getObjectNames, objectLists } from './objectNames.ts';
-import { splitPath, withoutPlace } from './fieldPaths.ts';
-import { isNesting, markName, markNesting, markPath, markRow } from './rowMarks.ts';
-import {
-  findFieldsByPath,
-  findFieldRow,
-  getNamed,
-  isNaming,
-  listItemRows,
-  writeRow,
-  type ItemRow,
-  type WorkbookSource,
-} from './rows.ts';
-import { longestCell, nameColumn, type Cell, type CellRow, type SheetRow } from './sheet.ts';
+import { findObjectsByName } from './objectNames.ts';
+import { markName, markPath } from './rowMarks.ts';
+import { createFinder, findFieldsByPath, listItemRows, writeRow, type ItemRow, type WorkbookSource } from './rows.ts';
+import { isSameCell, nameColumn, toText, type Cell, type CellRow, type SheetRow } from './sheet.ts';
 import { getSheetNames, type ModelSheet } from './sheetNames.ts';
+import { findUntouched, isFormerName, type ChangedCell } from './untouchedCells.ts';
 
 /** Where something stands in a workbook, for the person to find it. */
 export interface CellPlace {
@@ -67,9 +54,13 @@ export interface ReadingSource extends WorkbookSource {
   readonly writtenRows?: ReadonlySet<string>;
 }
 
-export interface ReadCell {
+/** A column where a sheet has it. */
+export interface PlacedColumn {
   readonly column: Column;
   readonly index: number;
+}
+
+export interface ReadCell extends PlacedColumn {
   readonly cell: Cell;
 }
 
@@ -79,70 +70,32 @@ export interface SheetReader {
   readonly takeRow: (row: SheetRow, knownId?: Id) => ReadRow;
   /** What the model has under the names of a row: for those who threw the ids away. Several where names repeat. */
   readonly findNamesakes: (row: SheetRow) => readonly Id[];
-  readonly locate: (row: Pick<ReadRow, 'number'>, cell?: Pick<ReadCell, 'column' | 'index'>) => CellPlace;
-  readonly findColumn: (...keywords: readonly string[]) => Pick<ReadCell, 'column' | 'index'> | undefined;
+  readonly locate: (row: Pick<ReadRow, 'number'>, cell?: PlacedColumn) => CellPlace;
+  readonly findColumn: (...keywords: readonly string[]) => PlacedColumn | undefined;
   readonly unknownTitles: readonly string[];
 }
+
+/** Finds the item that a cell names by its id, or else by its name. */
+type FindOwner = (id: string, name: string) => Id | undefined;
 
 /**
  * Reads the rows of a sheet against what the model would write there now. So nothing changes that a person hasn't
  * changed, whatever the cells of a value look like.
- * @param findOwner finds the item that a cell names by its id, or else by its name
  */
 export const createSheetReader = (
-  { writtenRows = new Set(), ...source }: ReadingSource,
+  given: ReadingSource,
   sheet: ModelSheet,
   titles: CellRow,
-  findOwner: (id: string, name: string) => Id | undefined,
+  findOwner: FindOwner,
 ): SheetReader => {
-  const known = new Map((getAllColumns(source.target).get(sheet) ?? []).map((column) => [toKey(column.title), column]));
-  const keys = titles.map(toKey);
-  const columns = keys.flatMap((key, index): readonly Placed[] => {
-    const column = known.get(key);
-    return column && keys.indexOf(key) === index ? [{ column, index }] : [];
-  });
-  const findColumn = (...keywords: readonly string[]) =>
-    columns.find(({ column }) => keywords.includes(column.keyword));
-  const [idColumn, nameColumnOfSheet] = [findColumn('id'), findColumn('name', 'collectionName', 'modelName')];
-  const [ownerIdColumn, ownerNameColumn] = [findColumn('entityId'), findColumn('entityName')];
-  const compared = columns.filter(({ column }) => !column.isIgnored && !rowKeywords.has(column.keyword));
-  const writtenColumns = compared.map(({ column }) => column);
-  const naming = new Set(writtenColumns.filter(isNaming));
-  const nesting = compared.filter(({ column }) => isNesting(sheet, column.keyword));
+  const written = placeColumns(given, sheet, titles);
+  const { source, writtenRows, columns, findColumn, ownName } = written;
+  const [idColumn, containerColumn] = [findColumn('id'), findColumn('bucketId')];
+  const readOwner = createOwnerReader(written, findOwner);
   const findExisting = createFinder(source, sheet);
   // One has several rows, and its name tells it as well.
   const diagramViews = sheet === 'diagramViews' ? (source.model.diagramViews ?? []) : [];
   const diagramIds = new Map(diagramViews.map(({ name, id }) => [name, id] as const).toReversed());
-  const textAt = (cells: CellRow, column: Placed | undefined): string => toText(cells[column?.index ?? -1]).trim();
-  const wasCalled = (id: Id, steps: readonly string[]): boolean => writtenRows.has(markPath(id, steps));
-  /** What the cell names was called so when the workbook was written, and is called otherwise now. */
-  const isFormerName = (existing: ItemRow | undefined, column: Column, cell: Cell): boolean => {
-    if (!existing || cell === null) return false;
-    if (naming.has(column)) return writtenRows.has(markName(getNamed(existing.item, column), column.keyword, cell));
-    const { path, parentId } = existing.placed ?? {};
-    if (column.keyword !== 'name' || !path || !parentId) return false;
-    if (withoutPlace(path) === withoutPlace(toText(cell))) return true;
-    const steps = splitPath(toText(cell));
-    return steps.at(-1) === splitPath(path).at(-1) && wasCalled(parentId, steps.slice(0, -1));
-  };
-  let holders: ReadonlyMap<Id, TreeItem> | undefined;
-  /** Whoever deletes the columns of the owner, or that of its id where several share the name, still has the field's. */
-  const findHolder = (fieldId: string, name: string): TreeItem | undefined => {
-    if (!fieldId || ownerIdColumn || !attributeSheets.has(sheet)) return undefined;
-    holders ??= new Map(
-      [...listItemRows({ ...source, chosen: undefined }, sheet)].flatMap(({ item, owner }) =>
-        owner ? [[item.id, owner] as const] : [],
-      ),
-    );
-    const holder = holders.get(fieldId);
-    return holder && (!ownerNameColumn || getName(holder) === name) ? holder : undefined;
-  };
-  const readOwner = (cells: CellRow) => {
-    const ownerName = textAt(cells, ownerNameColumn) || textAt(cells, ownerIdColumn);
-    const ownerId = findOwner(textAt(cells, ownerIdColumn), ownerName);
-    const holder = ownerId ? undefined : findHolder(textAt(cells, idColumn), ownerName);
-    return holder ? { ownerName: getName(holder), ownerId: holder.id } : { ownerName, ownerId };
-  };
 
   return {
     sheet,
@@ -156,164 +109,126 @@ export const createSheetReader = (
       ...(cell && { column: cell.column.title, cell: `${nameColumn(cell.index)}${number}` }),
     }),
     findNamesakes: ({ cells }) => {
-      const [name, container] = [nameColumnOfSheet, findColumn('bucketId')].map((column) => textAt(cells, column));
+      const name = textAt(cells, ownName);
       if (!name || textAt(cells, idColumn)) return [];
-      const wasContainer = (id: Id): boolean => writtenRows.has(markName(id, 'entityName', container ?? ''));
-      if (!attributeSheets.has(sheet)) return findObjectsByName(source.model, sheet, { name, container, wasContainer });
-      const { ownerName, ownerId } = readOwner(cells);
-      return ownerName && !ownerId ? [] : findFieldsByPath(source, sheet, { path: name, ownerId }, wasCalled);
+      if (attributeSheets.has(sheet)) {
+        const { ownerName, ownerId } = readOwner(cells);
+        const wasCalled = (id: Id, steps: readonly string[]): boolean => writtenRows.has(markPath(id, steps));
+        return ownerName && !ownerId ? [] : findFieldsByPath(source, sheet, { path: name, ownerId }, wasCalled);
+      }
+      const container = textAt(cells, containerColumn);
+      const wasContainer = (id: Id): boolean => writtenRows.has(markName(id, 'entityName', container));
+      return findObjectsByName(source.model, sheet, { name, container, wasContainer });
     },
     takeRow: ({ number, cells }, knownId) => {
-      const name = textAt(cells, nameColumnOfSheet);
-      const ownId = textAt(cells, idColumn);
+      const [ownId, name] = [textAt(cells, idColumn), textAt(cells, ownName)];
       const id = ownId || (knownId ?? diagramIds.get(name));
-      const { ownerName, ownerId } = readOwner(cells);
-      const existing = id ? findExisting(id, ownerId) : undefined;
-      const written = existing && writeRow(source, writtenColumns, existing);
-      const changes = compared.flatMap(({ column, index }, place): readonly ReadCell[] => {
-        const cell = cells[index] ?? null;
-        // A person may have typed the row for an earlier import, which gave the object what these cells don't say.
-        if (existing && !ownId && (cell === null || cell === '')) return [];
-        const own = written?.[place] ?? null;
-        if (isSameCell(own, cell) || isFormerName(existing, column, cell)) return [];
-        // The field that it leads to may have moved.
-        if (column.keyword === 'refIdPath' && getLastStep(own) === getLastStep(cell)) return [];
-        // A name of another model comes as it was there. Nobody types one that ends in blanks on purpose.
-        const isTyped = column === nameColumnOfSheet?.column && typeof cell === 'string' && (existing || !id);
-        const read = isTyped ? cell.trim() : cell;
-        return isSameCell(own, read) ? [] : [{ column, index, cell: read }];
-      });
-      const present = changes.map(({ column }) => written?.[writtenColumns.indexOf(column)] ?? null);
-      const explained = findOutdated({ writtenRows, titles, cells, changes, present });
-      const isUnclear = existing !== undefined && explained === undefined && writtenRows.size > 0;
-      const isNestingAsWritten = ({ column: { keyword }, index }: Placed): boolean =>
-        existing !== undefined && writtenRows.has(markNesting(existing.item.id, keyword, cells[index] ?? null));
+      const owner = readOwner(cells);
+      const existing = id ? findExisting(id, owner.ownerId) : undefined;
+      const changes = listChanges(written, { cells, existing, id, isFoundByName: !ownId });
       const path = existing?.placed?.path;
       const isFormer = path !== undefined && !changes.some(({ column }) => column.keyword === 'name');
       return {
         number,
         id,
-        ownerId,
-        ownerName,
+        ...owner,
         name: isFormer ? path : name,
         existing,
         changes,
-        outdated: changes.filter(
-          (change) =>
-            explained?.includes(change) || (isNesting(sheet, change.column.keyword) && isNestingAsWritten(change)),
-        ),
-        isUnclear,
-        isNestingTyped: !nesting.every(isNestingAsWritten),
+        ...findUntouched(written, { cells, existing, changes }),
       };
     },
   };
 };
 
-interface ChangedRow {
+/** A sheet of a workbook, and the model that its rows are read against. */
+export interface WrittenSheet extends Pick<SheetReader, 'sheet' | 'findColumn'> {
+  readonly source: WorkbookSource;
   readonly writtenRows: ReadonlySet<string>;
   readonly titles: CellRow;
-  readonly cells: CellRow;
-  readonly changes: readonly ReadCell[];
-  /** What the model says in the place of each change. */
-  readonly present: CellRow;
+  readonly columns: readonly PlacedColumn[];
+  /** Those that say what an item holds, and not only which one it is. */
+  readonly compared: readonly PlacedColumn[];
+  /** That of the item's own name. */
+  readonly ownName: PlacedColumn | undefined;
 }
 
-/**
- * A person may have changed some cells of a row, and others the model. With the model's own words in the cells of the
- * person alone, the row is as it was written. Nothing comes where no choice of them explains it.
- */
-const findOutdated = ({
-  writtenRows,
-  titles,
-  cells,
-  changes,
-  present,
-}: ChangedRow): readonly ReadCell[] | undefined => {
-  const all = 2 ** changes.length - 1;
-  const choices = changes.length <= 5 ? Array.from({ length: all + 1 }, (_, choice) => all - choice) : [all, 0];
-  const isChosen = (choice: number, place: number): boolean => Math.floor(choice / 2 ** place) % 2 === 1;
-  const edited = choices.find((choice) => {
-    const before = [...cells];
-    for (const [place, { index }] of changes.entries())
-      if (isChosen(choice, place)) before[index] = present[place] ?? null;
-    return writtenRows.has(markRow(titles, before));
+/** Of titles that repeat, the first one counts. */
+const placeColumns = (
+  { writtenRows = new Set(), ...source }: ReadingSource,
+  sheet: ModelSheet,
+  titles: CellRow,
+): WrittenSheet => {
+  const known = new Map((getAllColumns(source.target).get(sheet) ?? []).map((column) => [toKey(column.title), column]));
+  const keys = titles.map(toKey);
+  const columns = keys.flatMap((key, index): readonly PlacedColumn[] => {
+    const column = known.get(key);
+    return column && keys.indexOf(key) === index ? [{ column, index }] : [];
   });
-  return edited === undefined ? undefined : changes.filter((_, place) => !isChosen(edited, place));
+  const compared = columns.filter(({ column }) => !column.isIgnored && !rowKeywords.has(column.keyword));
+  const findColumn: SheetReader['findColumn'] = (...keywords) =>
+    columns.find(({ column }) => keywords.includes(column.keyword));
+  const ownName = findColumn('name', 'collectionName', 'modelName');
+  return { source, writtenRows, sheet, titles, columns, compared, findColumn, ownName };
 };
 
-interface Placed {
-  readonly column: Column;
-  readonly index: number;
-}
+const toKey = (title: Cell): string => toText(title).trim().toLowerCase();
 
 /** They say which row it is, not what it holds. */
 const rowKeywords: ReadonlySet<string> = new Set(['id', 'entityId', 'entityName']);
 
-const toText = (cell: Cell | undefined): string =>
-  cell === null || cell === undefined || typeof cell === 'object' ? '' : String(cell);
+const textAt = (cells: CellRow, column: PlacedColumn | undefined): string => toText(cells[column?.index ?? -1]).trim();
 
-const getLastStep = (path: Cell): unknown => readList(toText(path)).at(-1);
+/** The item that a row belongs to, by what its cells say. */
+const createOwnerReader = ({ source, sheet, findColumn }: WrittenSheet, findOwner: FindOwner) => {
+  const [idColumn, nameColumnOfOwner, ownId] = [findColumn('entityId'), findColumn('entityName'), findColumn('id')];
+  let holders: ReadonlyMap<Id, TreeItem> | undefined;
+  /** Whoever deletes the columns of the owner, or that of its id where several share the name, still has the field's. */
+  const findHolder = (fieldId: string, name: string): TreeItem | undefined => {
+    if (!fieldId || idColumn || !attributeSheets.has(sheet)) return undefined;
+    holders ??= new Map(
+      [...listItemRows({ ...source, chosen: undefined }, sheet)].flatMap(({ item, owner }) =>
+        owner ? [[item.id, owner] as const] : [],
+      ),
+    );
+    const holder = holders.get(fieldId);
+    return holder && (!nameColumnOfOwner || getName(holder) === name) ? holder : undefined;
+  };
 
-const toKey = (title: Cell): string => toText(title).trim().toLowerCase();
-
-/** Spreadsheets change line ends, cut long texts, keep fifteen digits of a number, and may take a text for one. */
-export const isSameCell = (one: Cell, other: Cell): boolean => {
-  if (one === other) return true;
-  if (typeof one === 'boolean' || typeof other === 'boolean') return readFlag(one) === readFlag(other);
-  const [left, right] = [toComparable(one), toComparable(other)];
-  if (left === right || (right.length >= longestCell && left.startsWith(right))) return true;
-  return typeof one === 'number' && typeof other === 'number' && Math.abs(one - other) <= Math.abs(one) * 1e-14;
+  return (cells: CellRow): Pick<ReadRow, 'ownerName' | 'ownerId'> => {
+    const id = textAt(cells, idColumn);
+    const ownerName = textAt(cells, nameColumnOfOwner) || id;
+    const ownerId = findOwner(id, ownerName);
+    const holder = ownerId ? undefined : findHolder(textAt(cells, ownId), ownerName);
+    return holder ? { ownerName: getName(holder), ownerId: holder.id } : { ownerName, ownerId };
+  };
 };
 
-const readFlag = (cell: Cell): string =>
-  toComparable(cell).toLowerCase().replace(/^1$/, 'true').replace(/^0$/, 'false');
-
-const toComparable = (cell: Cell): string => {
-  if (cell === null) return '';
-  if (typeof cell === 'object') return `\0${cell.error}`;
-  return typeof cell === 'string' ? cell.replaceAll('\r\n', '\n').replaceAll('\r', '\n') : String(cell);
-};
-
-interface ObjectOfRow {
-  readonly name: string;
-  readonly container: string | undefined;
-  /** Whether the container with this id was called so when the workbook was written. */
-  readonly wasContainer: (id: Id) => boolean;
+interface RowOfItem extends Pick<ReadRow, 'id' | 'existing'> {
+  readonly cells: CellRow;
+  /** The row itself brings no id. */
+  readonly isFoundByName: boolean;
 }
 
-const findObjectsByName = (
-  model: Model,
-  sheet: ModelSheet,
-  { name, container, wasContainer }: ObjectOfRow,
-): readonly Id[] => {
-  const list = objectLists[sheet];
-  if (!list) return [];
-  const { byName } = getObjectNames(model, list);
-  const called = byName.get(name) ?? [];
-  const objects = indexById<TreeItem>(model[list]);
-  const own =
-    byName.get(`${container}/${name}`) ??
-    called.filter((id) => wasContainer(textOrEmpty(objects.get(id)?.['bucketId'])));
-  const isCalled = (id: Id): boolean => {
-    const object = objects.get(id);
-    return object !== undefined && getName(getShownItem(model, object)) === name;
-  };
-  // In another container, only one that has the name alone can have come from elsewhere.
-  return (own.length > 0 ? own : container && called.length > 1 ? [] : called).filter(isCalled);
+const listChanges = (
+  { source, writtenRows, compared, ownName }: WrittenSheet,
+  { cells, existing, id, isFoundByName }: RowOfItem,
+): readonly ChangedCell[] => {
+  const columns = compared.map(({ column }) => column);
+  const written = existing && writeRow(source, columns, existing);
+  return compared.flatMap(({ column, index }, place): readonly ChangedCell[] => {
+    const cell = cells[index] ?? null;
+    // A person may have typed the row for an earlier import, which gave the object what these cells don't say.
+    if (existing && isFoundByName && (cell === null || cell === '')) return [];
+    const present = written?.[place] ?? null;
+    if (isSameCell(present, cell) || (existing && isFormerName(writtenRows, existing, { column, cell }))) return [];
+    // The field that it leads to may have moved.
+    if (column.keyword === 'refIdPath' && getLastStep(present) === getLastStep(cell)) return [];
+    // A name of another model comes as it was there. Nobody types one that ends in blanks on purpose.
+    const isTyped = column === ownName?.column && typeof cell === 'string' && (existing || !id);
+    const read = isTyped ? cell.trim() : cell;
+    return isSameCell(present, read) ? [] : [{ column, index, cell: read, present }];
+  });
 };
 
-/** The row that an object, or a field of its owner, has in a sheet. */
-export const createFinder = (
-  source: WorkbookSource,
-  sheet: ModelSheet,
-): ((id: Id, ownerId: Id | undefined) => ItemRow | undefined) => {
-  if (attributeSheets.has(sheet)) return (id, ownerId) => findFieldRow(source, sheet, { id, ownerId });
-
-  const rows = new Map<Id, ItemRow>();
-  for (const row of listItemRows({ ...source, chosen: undefined }, sheet)) {
-    const { item, owner } = row;
-    if (!rows.has(item.id)) rows.set(item.id, { item });
-    if (owner) rows.set(`${item.id}/${owner.id}`, row);
-  }
-  return (id, ownerId) => rows.get(`${id}/${ownerId ?? ''}`) ?? rows.get(id);
-};
+const getLastStep = (path: Cell): unknown => readList(toText(path)).at(-1);

@@ -11,19 +11,17 @@ import type { BoxChange } from './boxLooks.ts';
 import { objectLists } from './objectNames.ts';
 import { createOwnerFinder } from './owners.ts';
 import {
-  createFinder,
   createSheetReader,
   isAsWritten,
-  isSameCell,
   type CellPlace,
   type ReadCell,
   type ReadingSource,
   type ReadRow,
   type SheetReader,
 } from './readRows.ts';
-import { writeRow } from './rows.ts';
+import { createFinder, writeRow } from './rows.ts';
 import { settleModel } from './settleModel.ts';
-import type { CellRow, SheetRow } from './sheet.ts';
+import { isSameCell, type CellRow, type SheetRow } from './sheet.ts';
 import type { ModelSheet } from './sheetNames.ts';
 
 export interface WorkbookReading {

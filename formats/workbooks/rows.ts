@@ -1,4 +1,4 @@
-import { memoizeWith } from '../../common/memoize.ts';
+import { memoize, memoizeWith } from '../../common/memoize.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { DiagramView } from '../../model/diagramView.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
@@ -15,7 +15,7 @@ import { getName } from '../../modelling/items/idToNames.ts';
 import { getShownContent } from '../importing/derivedEntities.ts';
 import { getBoxLook, type BoxLook } from './boxLooks.ts';
 import { writeValue } from './cellText.ts';
-import type { Column } from './columns.ts';
+import { attributeSheets, type Column } from './columns.ts';
 import {
   groupByPaths,
   indexPaths,
@@ -143,6 +143,22 @@ export const findFieldRow = (
   return placed && { item: placed.field, placed, owner };
 };
 
+/** The row that an object, or a field of its owner, has in a sheet. */
+export const createFinder = (
+  source: WorkbookSource,
+  sheet: ModelSheet,
+): ((id: Id, ownerId: Id | undefined) => ItemRow | undefined) => {
+  if (attributeSheets.has(sheet)) return (id, ownerId) => findFieldRow(source, sheet, { id, ownerId });
+
+  const rows = new Map<Id, ItemRow>();
+  for (const row of listItemRows({ ...source, chosen: undefined }, sheet)) {
+    const { item, owner } = row;
+    if (!rows.has(item.id)) rows.set(item.id, { item });
+    if (owner) rows.set(`${item.id}/${owner.id}`, row);
+  }
+  return (id, ownerId) => rows.get(`${id}/${ownerId ?? ''}`) ?? rows.get(id);
+};
+
 /** The fields that a row may mean which only names one, perhaps below a field that has got another name since. */
 export const findFieldsByPath = (
   source: WorkbookSource,
@@ -239,10 +255,12 @@ export const getReferredList = ({ keyword, descriptors }: Column): ReferredList 
 };
 
 /** Whether its cells call other objects by their names. */
-export const isNaming = (column: Column): boolean =>
-  ['$ref', 'pipeline'].includes(column.keyword) ||
-  column.keyword in relationshipEnds ||
-  getReferredList(column) !== undefined;
+export const isNaming = memoize(
+  (column: Column): boolean =>
+    ['$ref', 'pipeline'].includes(column.keyword) ||
+    column.keyword in relationshipEnds ||
+    getReferredList(column) !== undefined,
+);
 
 /**
  * What such a cell names, by ids: those stay when it gets another name. So a cell with the old one still says the same,

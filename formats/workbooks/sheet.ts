@@ -41,3 +41,25 @@ export interface SheetRow {
 /** "A" for the first column. */
 export const nameColumn = (index: number): string =>
   (index >= 26 ? nameColumn(Math.floor(index / 26) - 1) : '') + String.fromCharCode(65 + (index % 26));
+
+/** Nothing of an empty cell, and of one that holds an error. */
+export const toText = (cell: Cell | undefined): string =>
+  cell === null || cell === undefined || typeof cell === 'object' ? '' : String(cell);
+
+/** Spreadsheets change line ends, cut long texts, keep fifteen digits of a number, and may take a text for one. */
+export const isSameCell = (one: Cell, other: Cell): boolean => {
+  if (one === other) return true;
+  if (typeof one === 'boolean' || typeof other === 'boolean') return readFlag(one) === readFlag(other);
+  const [left, right] = [toComparable(one), toComparable(other)];
+  if (left === right || (right.length >= longestCell && left.startsWith(right))) return true;
+  return typeof one === 'number' && typeof other === 'number' && Math.abs(one - other) <= Math.abs(one) * 1e-14;
+};
+
+const readFlag = (cell: Cell): string =>
+  toComparable(cell).toLowerCase().replace(/^1$/, 'true').replace(/^0$/, 'false');
+
+const toComparable = (cell: Cell): string => {
+  if (cell === null) return '';
+  if (typeof cell === 'object') return `\0${cell.error}`;
+  return typeof cell === 'string' ? cell.replaceAll('\r\n', '\n').replaceAll('\r', '\n') : String(cell);
+};

@@ -53,7 +53,6 @@ export function* writeWorkbook(request: WorkbookRequest, writer: WorkbookWriter)
   const marks = new Set<string>();
   for (const [sheet, columns] of sheets) {
     const titles = columns.map(({ title }) => title);
-    const naming = new Set(columns.filter(isNaming));
     writer.startSheet({
       name: getSheetNames(target)[sheet],
       columns: columns.map((column) => describeColumn(target, sheet, column, lists.findRange(column))),
@@ -72,7 +71,7 @@ export function* writeWorkbook(request: WorkbookRequest, writer: WorkbookWriter)
         if (isNesting(sheet, keyword)) marks.add(markNesting(item.item.id, keyword, cell));
         if (cell === null) continue;
         if (keyword === 'entityName' && item.owner) marks.add(markName(item.owner.id, keyword, cell));
-        else if (naming.has(column)) marks.add(markName(getNamed(item.item, column), keyword, cell));
+        else if (isNaming(column)) marks.add(markName(getNamed(item.item, column), keyword, cell));
       }
       writer.addRow(row);
       yield;
