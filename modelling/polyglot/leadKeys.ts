@@ -7,7 +7,7 @@ import { indexFields } from '../fieldIndex.ts';
 import { type KeyRow, mapKeyRows } from '../keys/keyLinks.ts';
 import { getDefinitionByReferenceWithoutReferenceDiffResolving, isReference } from '../navigation.ts';
 import { getOriginId } from './links.ts';
-import { findDefinition, type FindPlace, type Place } from './places.ts';
+import { findDefinition, type FindPlace, indexPlaces, type Place } from './places.ts';
 
 interface Leading {
   readonly target: TargetConfigs;
@@ -31,16 +31,24 @@ export const leadKeys = ({ target, former, find }: Leading, object: TreeItem): T
   return led === item ? object : { ...object, referenceDiff: omit(led, ['id']) };
 };
 
-/** Keys name fields by their ids alone, also those that a reference shows. */
-const findPathById = (model: Model, { item, path }: Place, id: Id): IdPath | undefined => {
-  const found = indexFields(item).get(id);
-  if (found) return [...path, ...found.path.slice(1)];
+/** Keys name fields by their ids alone, also those that a reference shows. Definitions may refer to each other in circles. */
+const findPathById = (model: Model, root: Place, id: Id): IdPath | undefined => {
+  // Fields that were added here aren't in any.
+  if (!indexPlaces(model).has(id)) return undefined;
 
-  for (const { field, path: below } of indexFields(item).values()) {
-    const shown = isReference(field) && getDefinitionByReferenceWithoutReferenceDiffResolving(field, model);
-    if (!shown || path.includes(shown.id)) continue;
-    const inside = findPathById(model, { item: shown, path: [...path, ...below.slice(1), shown.id] }, id);
-    if (inside) return inside;
+  const places = [root];
+  const passed = new Set<Id>();
+  for (const { item, path } of places) {
+    const fields = indexFields(item);
+    const found = fields.get(id);
+    if (found) return [...path, ...found.path.slice(1)];
+
+    for (const { field, path: below } of fields.values()) {
+      const shown = isReference(field) && getDefinitionByReferenceWithoutReferenceDiffResolving(field, model);
+      if (!shown || passed.has(shown.id)) continue;
+      passed.add(shown.id);
+      places.push({ item: shown, path: [...path, ...below.slice(1), shown.id] });
+    }
   }
   return undefined;
 };

@@ -99,7 +99,8 @@ const findInside = ({ item, path }: Place, id: Id): Place | undefined => {
   return found && { item: found.field, path: [...path, ...found.path.slice(1)] };
 };
 
-const indexPlaces = memoize(({ vodaravoDefinitions }: Model): ReadonlyMap<Id, Place> => {
+/** Of the fields of entities and model definitions, and of entities themselves. */
+export const indexPlaces = memoize(({ vodaravoDefinitions }: Model): ReadonlyMap<Id, Place> => {
   const places = (vodaravoDefinitions?.properties ?? []).flatMap((definition): readonly Place[] => {
     const root = { item: definition, path: [definition.id] };
     const fields = [...indexFields(definition).values()].map(({ field, path }) => ({ item: field, path }));
