@@ -6,11 +6,15 @@ import { type JsonSchema, listNamedSchemas, listSchemas, mapJsonSchema } from '.
  * Most choices in schemas offer none: they say that a value may be null, or put a schema together of parts. For a
  * model without choices these are said in plain words, so that nothing is lost with them.
  */
-export const withPlainChoices = (given: JsonSchema): JsonSchema => {
-  const schema = mapJsonSchema(given, withNullableOptional);
+export const withPlainChoices = (schema: JsonSchema): JsonSchema =>
+  withPartsJoined(mapJsonSchema(withoutNull(schema), withOnlyAlternative));
 
-  return withPartsJoined(mapJsonSchema(schema, withOnlyAlternative));
-};
+/** For a model without a type for null: what may be null needn't be there. */
+export const withoutNull = (schema: JsonSchema): JsonSchema =>
+  mapJsonSchema(mapJsonSchema(schema, withNullableOptional), (node) => {
+    const plain = withoutNullAlternative(node);
+    return plain === node ? node : withOnlyAlternative(plain);
+  });
 
 /** A column that is required can't be null. */
 const withNullableOptional = (node: JsonSchema): JsonSchema => {
@@ -26,11 +30,19 @@ const isNullable = ({ type, nullable, oneOf, anyOf }: JsonSchema): boolean =>
 
 const isNull = ({ type }: JsonSchema): boolean => type === 'null';
 
+const withoutNullAlternative = (schema: JsonSchema): JsonSchema =>
+  ['oneOf', 'anyOf'].reduce((node, keyword) => {
+    const alternatives = listSchemas(node[keyword]);
+    const others = alternatives.filter((alternative) => !isNull(alternative));
+    if (others.length === 0 || others.length === alternatives.length) return node;
+    return { ...omit(node, node['default'] === null ? ['default'] : []), [keyword]: others };
+  }, schema);
+
 const withOnlyAlternative = (schema: JsonSchema): JsonSchema =>
   ['oneOf', 'anyOf', 'allOf'].reduce((node, keyword) => {
-    const [only, ...others] = listSchemas(node[keyword]).filter((alternative) => !isNull(alternative));
+    const [only, ...others] = listSchemas(node[keyword]);
     const isAlone = only !== undefined && others.length === 0 && !('properties' in node) && !('$ref' in node);
-    return isAlone ? { ...only, ...omit(node, node['default'] === null ? [keyword, 'default'] : [keyword]) } : node;
+    return isAlone ? { ...only, ...omit(node, [keyword]) } : node;
   }, schema);
 
 /** The root with the fields of all that it is made of. */

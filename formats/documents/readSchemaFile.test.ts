@@ -50,7 +50,10 @@ test('what a schema refers to in other files comes with it, also in a circle', a
 });
 
 test.each(Object.values(draftWords))('what a schema takes from $uri is known without a network', async ({ uri }) => {
-  const { parts, warnings, origins } = await read({ properties: { rule: { $ref: uri } } });
+  const { parts, warnings, origins } = await read(
+    { properties: { rule: { $ref: uri } } },
+    { model: { dbVersion: '2020-12' } },
+  );
   const request = { target: jsonTarget, model: getEmptyModel(jsonTarget), collection: parts.collections![0]! };
   const schema = convertCollectionToJsonSchema({ ...request, schemaType: 'full' });
   const isValid = (rule: object) => findViolations({ schema, data: { rule } }).length === 0;
@@ -308,6 +311,28 @@ test.each([
     expect([outlineParts(parts), reducedChoices]).toEqual([outline, undefined]);
   },
 );
+
+test('a value that may be null is an optional one where no type is for null, and limits that get lost are named', async () => {
+  const orNull = (schema: object) => ({ anyOf: [schema, { type: 'null' }], default: null });
+  const person = { $ref: '#/definitions/person' };
+  const { parts, warnings } = await read(
+    {
+      properties: {
+        note: orNull(text),
+        boss: orNull(person),
+        size: { oneOf: [text, { type: 'null' }, { type: 'number' }] },
+      },
+      required: ['note'],
+      definitions: { person: { type: 'object', propertyNames: { maxLength: 3 } } },
+    },
+    { target: vodaravoTarget },
+  );
+
+  expect(outlineParts(parts)).toEqual([
+    'order { note varchar, boss #person, size varchar|number { oneOf { varchar, number } } }',
+  ]);
+  expect(warnings).toMatchObject([{ message: expect.stringContaining('propertyNames') }]);
+});
 
 test('a validator keeps what it says of single values, and of fields that need others', async () => {
   const $jsonSchema = {

@@ -6,6 +6,7 @@ import type { Field, TreeItem } from '../../model/field.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import { omit, pick, textOf } from '../../model/objects.ts';
 import { isChoice, isExistingType } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { findJsonType } from '../../modelling/fieldTypes/jsonTypes.ts';
 import { handleSelectHashedPropertyOnField } from '../../modelling/names/namesToIds.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { finishParts, isNormalizing } from '../drafts/finishParts.ts';
@@ -18,7 +19,7 @@ import { convertJsonSchemaToCollection } from '../jsonSchema/readSchema.ts';
 import { toJsonText } from '../jsonSchema/texts.ts';
 import { getSchemaName } from '../jsonSchema/writing.ts';
 import { bundleSchema } from './bundleSchema.ts';
-import { withPlainChoices } from './plainChoices.ts';
+import { withoutNull, withPlainChoices } from './plainChoices.ts';
 import { withPlainLimits } from './plainLimits.ts';
 
 /** The entity that a JSON Schema describes, called after its file. */
@@ -44,7 +45,8 @@ export const readSchemaFile = async (request: ReadRequest, content: JsonSchema):
   });
   const keepsNesting = isNormalizing(options);
   const hasNoChoices = checkFeature(target, 'disableChoices') || keepsNesting;
-  const bundled = hasNoChoices ? withPlainChoices(fresh) : fresh;
+  const hasNull = isExistingType(target, 'null') || findJsonType(target, 'null') !== undefined;
+  const bundled = hasNoChoices ? withPlainChoices(fresh) : hasNull ? fresh : withoutNull(fresh);
   const isOneField =
     (checkFeature(target, 'reverseSchemaIntoOneColumn') && !keepsNesting) || !describesDocuments(bundled);
   const schema = {

@@ -41,6 +41,8 @@ export const readKeywords = (
     const key = modelKeys.get(keyword);
     if (key) values[key] = value;
     else if (!isOfLaterDraft(keyword, modelDraft)) values[keyword] = readValue(keyword, value, reading);
+    else if (laterLimits.has(keyword) && value !== true)
+      reading.warn(`The limit "${keyword}" was left out: models of this target or draft have none.`);
   }
 
   // A model's objects are open unless told otherwise, which is no leave for what this forbids. An outspoken one is.
@@ -62,6 +64,13 @@ const readElsewhere: ReadonlySet<string> = new Set([
   'refId',
   'dependentRequired',
   'dependentSchemas',
+]);
+
+const laterLimits: ReadonlySet<string> = new Set([
+  'contains',
+  'propertyNames',
+  'unevaluatedItems',
+  'unevaluatedProperties',
 ]);
 
 const modelKeys = new Map(Object.entries(renamedKeywords).map(([key, keyword]) => [keyword, key]));

@@ -1,3 +1,4 @@
+import { boundedMatch } from '../../common/boundedMatch.ts';
 import { parseMarkedJson } from '../../common/bson/longNumbers.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
@@ -103,7 +104,9 @@ const generateRecord = (field: TreeItem, walk: Walk): unknown => {
   const names = new Set(named.map(getSchemaName));
 
   const entries = kept.flatMap((child) => {
-    const name = child.isPatternField ? textOf(child.sampleName) || getPatternKey(child, walk) : getSchemaName(child);
+    const name = child.isPatternField
+      ? textOf(child.sampleName) || getPatternKey(child, field, walk)
+      : getSchemaName(child);
     const value =
       child.isPatternField && names.has(name) && name !== getSchemaName(child) ? undefined : generate(child, walk);
     return value === undefined ? [] : [[name, value] as const];
@@ -122,7 +125,9 @@ const fillUp = (
   const isClosed = !pattern && field.additionalProperties === false;
   const least = isClosed ? 0 : Math.min(toCount(field['minProperties']) ?? 0, 1000);
   for (let variant = 1; entries.size < least && variant < least + 20 && !isExhausted(walk.sampling); variant += 1) {
-    const name = pattern ? getPatternKey(pattern, { ...walk, variant }) : getFreeName(field, { ...walk, variant });
+    const name = pattern
+      ? getPatternKey(pattern, field, { ...walk, variant })
+      : getFreeName(field, { ...walk, variant });
     const value = entries.has(name) ? undefined : generate(pattern ?? { id: field.id, type: 'string' }, walk);
     if (value !== undefined) entries.set(name, value);
   }
@@ -130,18 +135,28 @@ const fillUp = (
   return entries;
 };
 
-const getPatternKey = (field: TreeItem, { sampling: { spent }, variant }: Walk): string => {
+const getPatternKey = (field: TreeItem, parent: TreeItem, walk: Walk): string => {
   const pattern = getSchemaName(field);
+  // Beside a rule for all names, most patterns take any.
+  const ruled = getRuledName(parent, walk);
+  if (ruled !== undefined && boundedMatch(pattern, ruled)) return ruled;
+
+  const { sampling, variant } = walk;
   // A pattern such as "^x-" has other names only among longer ones.
   const minLength = variant === 0 ? 1 : 6;
 
-  return generateByPattern({ spent, pattern, seed: getSeed(field, variant), minLength, maxLength: 12 }) || pattern;
+  return (
+    generateByPattern({ spent: sampling.spent, pattern, seed: getSeed(field, variant), minLength, maxLength: 12 }) ||
+    pattern
+  );
 };
 
-const getFreeName = ({ id, propertyNames }: TreeItem, { sampling, variant }: Walk): string => {
+const getFreeName = (parent: TreeItem, walk: Walk): string => getRuledName(parent, walk) ?? `property${walk.variant}`;
+
+const getRuledName = ({ id, propertyNames }: TreeItem, { sampling, variant }: Walk): string | undefined => {
   const rules = writePropertyNames(recordOrEmpty(propertyNames));
 
-  return isBlank(rules) ? `property${variant}` : String(getScalar({ ...rules, id, type: 'string' }, sampling, variant));
+  return isBlank(rules) ? undefined : String(getScalar({ ...rules, id, type: 'string' }, sampling, variant));
 };
 
 /** Nothing for an array that can be left out, and can't be filled: its items are of a definition around it. */

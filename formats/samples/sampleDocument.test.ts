@@ -138,6 +138,10 @@ test.each<[string, object]>([
   ['objects that differ, but not in a constant', unique({ properties: { kind: { const: 'a' }, n: whole } })],
   ['more of a pattern field', { patternProperties: { '^x-': whole }, additionalProperties: false, minProperties: 3 }],
   ['names with rules', { type: 'object', propertyNames: { pattern: '^[a-z]{2}$' }, minProperties: 2 }],
+  [
+    'any names with rules',
+    { type: 'object', propertyNames: { pattern: '^[a-z]+$' }, additionalProperties: { type: 'string' } },
+  ],
 ])('a sample meets %s', async (_name, value) => {
   const schema = { $schema: orderSchema['$schema'], properties: { value }, required: ['value'], $defs };
   const request = modelOfSchema(schema, { draft: '2020-12' });
