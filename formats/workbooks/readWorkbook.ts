@@ -20,7 +20,7 @@ import {
   type SheetReader,
 } from './readRows.ts';
 import { createFinder, writeRow } from './rows.ts';
-import { settleModel } from './settleModel.ts';
+import { settleModel, type Settling } from './settleModel.ts';
 import { isSameCell, type CellRow, type SheetRow } from './sheet.ts';
 import type { ModelSheet } from './sheetNames.ts';
 
@@ -107,21 +107,7 @@ export const createWorkbookReading = (source: ReadingSource): WorkbookReading =>
       endSheet();
       const reader = createSheetReader(source, sheet, titles, (id, name) => owners.find(sheet, id, name));
       sheets.set(sheet, { reader, rows: [], namesakes: new Map() });
-      for (const title of reader.unknownTitles) {
-        const message = getText(target, 'WORKBOOKS___UNKNOWN_COLUMN', { title });
-        applying.warnings.push({ place: reader.locate({ number: 1 }), message });
-      }
-      if (!hasTitles(reader)) {
-        applying.faults.push({
-          place: reader.locate({ number: 1 }),
-          message: getText(target, 'WORKBOOKS___NO_TITLES'),
-        });
-      } else if (!reader.findColumn('id') && !isNew) {
-        applying.warnings.push({
-          place: reader.locate({ number: 1 }),
-          message: getText(target, 'WORKBOOKS___NO_GUIDS'),
-        });
-      }
+      checkTitles(applying, reader, isNew);
     },
     takeRow: (given) => {
       const sheet = [...sheets.values()].at(-1);
@@ -135,46 +121,52 @@ export const createWorkbookReading = (source: ReadingSource): WorkbookReading =>
     finish: function* finish() {
       endSheet();
       let model = before;
-      for (const [, { reader, rows }] of sheets) {
+      for (const { reader, rows } of sheets.values()) {
         if (rows.length > 0) model = yield* applySheet({ applying, model, reader, rows });
       }
       const { boxChanges, faults, warnings } = applying;
       const found = new Map([...sheets].map(([sheet, { rows }]) => [sheet, countObjects(sheet, rows)]));
       if (model === before) return { model, boxChanges, faults, warnings, found };
 
-      const isRenamed = [...sheets.values()].some(({ rows }) =>
-        rows.some(({ id, existing, changes, newId }) =>
-          // A field that its entity doesn't have may come from another.
-          existing ? changes.some(isName) : !isNew && id !== undefined && newId === undefined,
-        ),
-      );
-      const renewedIds = Object.fromEntries(
-        [...applying.createdIds].flatMap(([row, id]) => (row.id && row.id !== id ? [[row.id, id]] : [])),
-      );
-      const typedIds = (['containers', 'entities', 'views'] as const).flatMap((sheet) =>
-        (sheets.get(sheet)?.rows ?? []).flatMap(({ id, newId }) => (newId && !id ? newId : [])),
-      );
-      const references = findChangedReferences(applying, [...sheets.values()]);
-      const onBroken = ({ id, name = '', $ref = '' }: TreeItem): void => {
-        const message = getText(target, 'EXCEL_IMPORT___ERROR_OF_LOADING_REFERENCES', { name, definitionType: $ref });
-        const place = references.get(id)?.place;
-        if (place) warnings.push({ place, message });
-      };
-      const redirectedIds = new Set([...references].flatMap(([id, { isRedirected }]) => (isRedirected ? [id] : [])));
-      const settled = yield* settleModel(model, {
-        target,
-        before,
-        isNew,
-        isRenamed,
-        renewedIds,
-        typedIds,
-        redirectedIds,
-        onBroken,
-      });
+      const settled = yield* settleModel(model, describeChange(applying, sheets, isNew));
       const outdated = isNew ? [] : [...sheets.values()].flatMap((sheet) => listTakenBack(source, settled, sheet));
       return { model: settled, boxChanges, faults, warnings: [...outdated, ...warnings], found };
     },
   };
+};
+
+const checkTitles = ({ target, faults, warnings }: Applying, reader: SheetReader, isNew: boolean): void => {
+  const place = reader.locate({ number: 1 });
+  for (const title of reader.unknownTitles)
+    warnings.push({ place, message: getText(target, 'WORKBOOKS___UNKNOWN_COLUMN', { title }) });
+  if (!hasTitles(reader)) faults.push({ place, message: getText(target, 'WORKBOOKS___NO_TITLES') });
+  else if (!reader.findColumn('id') && !isNew)
+    warnings.push({ place, message: getText(target, 'WORKBOOKS___NO_GUIDS') });
+};
+
+/** What the rows have changed, as far as other items may repeat it. */
+const describeChange = (applying: Applying, sheets: ReadonlyMap<ModelSheet, ReadSheet>, isNew: boolean): Settling => {
+  const { target, before, createdIds, warnings } = applying;
+  const isRenamed = [...sheets.values()].some(({ rows }) =>
+    rows.some(({ id, existing, changes, newId }) =>
+      // A field that its entity doesn't have may come from another.
+      existing ? changes.some(isName) : !isNew && id !== undefined && newId === undefined,
+    ),
+  );
+  const renewedIds = Object.fromEntries(
+    [...createdIds].flatMap(([row, id]) => (row.id && row.id !== id ? [[row.id, id]] : [])),
+  );
+  const typedIds = (['containers', 'entities', 'views'] as const).flatMap((sheet) =>
+    (sheets.get(sheet)?.rows ?? []).flatMap(({ id, newId }) => (newId && !id ? newId : [])),
+  );
+  const references = findChangedReferences(applying, [...sheets.values()]);
+  const redirectedIds = new Set([...references].flatMap(([id, { isRedirected }]) => (isRedirected ? [id] : [])));
+  const onBroken = ({ id, name = '', $ref = '' }: TreeItem): void => {
+    const message = getText(target, 'EXCEL_IMPORT___ERROR_OF_LOADING_REFERENCES', { name, definitionType: $ref });
+    const place = references.get(id)?.place;
+    if (place) warnings.push({ place, message });
+  };
+  return { target, before, isNew, isRenamed, renewedIds, typedIds, redirectedIds, onBroken };
 };
 
 /** Cells that nobody has touched, and that the model has come to say again. */
