@@ -815,3 +815,19 @@ test('a reference that leads nowhere is named', () => {
   expect(model.collections?.[1]?.properties?.[1]?.ref).toBe(model.definitions?.properties?.[0]?.id);
   expect(refer('Plaice').warnings).toEqual([expect.stringMatching(/row 7, .*"place".*#model\/definitions\/Plaice/)]);
 });
+
+test('a field that is typed behind a choice without a name stands beside that', () => {
+  const { model, faults } = read({
+    [`${attributes}/Entity name/7`]: 'customers',
+    [`${attributes}/Type/7`]: 'choice',
+    [`${attributes}/Entity name/8`]: 'customers',
+    [`${attributes}/Name/8`]: 'phone',
+  });
+  expect(faults).toEqual([]);
+  expect(listFields(model.collections![0]!.properties)).toEqual([
+    'key',
+    ['address', 'street', 'city'],
+    [undefined],
+    'phone',
+  ]);
+});

@@ -1,0 +1,217 @@
+import { isEqual } from '../../common/records.ts';
+import { getSnippetByType } from '../../config/registry/snippets.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import { getText } from '../../config/texts/getText.ts';
+import type { ChoiceKind, Field, TreeItem } from '../../model/field.ts';
+import { isBlank, pick, textOf, textOrEmpty } from '../../model/objects.ts';
+import { changeDerivedDefinition } from '../../modelling/edits/derivedDefinitions.ts';
+import { changeFieldType } from '../../modelling/convert/fieldType.ts';
+import {
+  getDefaultType,
+  isArray,
+  isChoice,
+  findTypeByName,
+  isTechnicalType,
+  typeOf,
+} from '../../modelling/fieldTypes/fieldTypes.ts';
+import { holdsFields } from '../../modelling/fieldTypes/nesting.ts';
+import { renewIds } from '../../modelling/items/duplicate.ts';
+import {
+  getArrayItem,
+  getChoice,
+  getConditionalItem,
+  getField,
+  getFieldByType,
+  getPatternField,
+  getSubschema,
+} from '../../modelling/items/newFields.ts';
+import { relationshipLinkKeys } from '../../modelling/items/relationshipLinks.ts';
+import { isReference } from '../../modelling/navigation.ts';
+import { getHeldType } from '../../modelling/typeMapping/findType.ts';
+import { isJoinSubquery } from '../../modelling/views/joins.ts';
+import { applyCells, linkKeywords, noName, type Applying } from './applying.ts';
+import { readStep, splitPath } from './fieldPaths.ts';
+import type { ReadCell, ReadRow } from './readRows.ts';
+import { getValue, hasProperty } from './rows.ts';
+import type { Cell } from './sheet.ts';
+
+import type { FieldRows } from './applyFields.ts';
+
+/** The field with all that its row says otherwise. */
+export const changeField = (given: FieldRows, field: Field, found: ReadRow): Field => {
+  const { target } = given.applying;
+  const row = field.containerLevelKey ? withoutContainerKey(given, found) : found;
+  const isResolved = isReference(field) && row.existing !== undefined && !isReference(row.existing.item);
+  return changeDerivedDefinition(given.model, field, (shown) => {
+    if (isResolved && shown === field) return changeReference(given, field, row);
+    const typed = readType(given, row);
+    const retyped = typed && typed !== typeOf(shown) ? changeFieldType({ target, field: shown, type: typed }) : shown;
+    if (shown.properties?.length && !retyped.properties?.length) warnOfChildren(given, retyped, row);
+    return settleUnique(applyValues(given, retyped, row));
+  });
+};
+
+/** The key of a container gets its name and its type there. What nobody has typed here may be the old ones. */
+const withoutContainerKey = ({ applying: { target, warnings }, reader }: FieldRows, row: ReadRow): ReadRow => {
+  const changes = row.changes.filter((change) => {
+    const isOutdated = row.outdated.includes(change);
+    if (change.column.keyword !== 'name') return change.column.keyword !== 'type' || !isOutdated;
+    const message = getText(target, 'WORKBOOKS___KEY_OF_CONTAINER', {
+      container: getText(target, 'DOCUMENTATION___BUCKET').toLowerCase(),
+    });
+    if (!isOutdated) warnings.push({ place: reader.locate(row, change), message });
+    return false;
+  });
+  return { ...row, changes };
+};
+
+/** Its row shows what the definition holds. That can only be changed there. */
+const changeReference = (given: FieldRows, field: Field, row: ReadRow): Field => {
+  const changes = row.changes.filter(({ column }) => ownKeywords.has(column.keyword));
+  if (changes.length < row.changes.length) warnOfDefinition(given, row);
+  return applyValues(given, field, { ...row, changes });
+};
+
+const ownKeywords: ReadonlySet<string> = new Set(['name', 'code', 'required', 'isActivated', 'comments']);
+
+export const warnOfDefinition = ({ applying, reader }: FieldRows, row: ReadRow): void => {
+  const message = getText(applying.target, 'WORKBOOKS___IN_DEFINITION', { name: row.name });
+  applying.warnings.push({ place: reader.locate(row), message });
+};
+
+/** Its type, its name and its role say more than their cells do. */
+const applyValues = (given: FieldRows, field: Field, row: ReadRow): Field => {
+  const { applying, model, reader } = given;
+  const isTaken = ({ column, cell }: ReadCell): boolean => /^(?:type|name)$/.test(column.keyword) && !isError(cell);
+  const changes = withoutStrayCells(given, field, row).filter((change) => !isTaken(change));
+  const changed = applyCells({ applying, model, reader, isField: true }, field, { ...row, changes });
+  const code = changes.some(({ column }) => column.keyword === 'code') && splitPath(changed.code ?? '').at(-1);
+  const named = code ? { ...changed, code } : changed;
+  if (!row.changes.some(({ column, cell }) => column.keyword === 'name' && !isError(cell))) return named;
+
+  const name = readStep(splitPath(row.name).at(-1) ?? '');
+  const isNameless = field.arrayItem || field.subschema || (isTechnicalType(typeOf(field)) && !field.name);
+  // Choices without a name are called after their kind. A definition has a name, which may be that word.
+  const isDefinition = reader.sheet === 'definitions' && splitPath(row.name).length === 1;
+  if (name && (isDefinition || name !== named.choice)) return { ...named, name };
+  if (!isNameless)
+    applying.faults.push({ place: reader.locate(row, reader.findColumn('name')), message: noName(applying) });
+  return named;
+};
+
+/**
+ * A type has only some of the columns. Where the type was typed into this workbook, and that was imported before, the
+ * cells beside it are those of the old type.
+ */
+const withoutStrayCells = ({ applying, reader }: FieldRows, field: Field, row: ReadRow): readonly ReadCell[] => {
+  const { target, warnings } = applying;
+  // Those that come out of another model bring what they had there.
+  if (row.id !== undefined && !row.existing) return row.changes;
+  const type = typeOf(field);
+  return row.changes.filter((change) => {
+    const { column, cell } = change;
+    const value = getValue(field, column);
+    if (cell === null || cell === '')
+      return !row.isUnclear || !isEqual(value, getValue({ id: '', ...getFieldByType({ target, type }) }, column));
+    if (!isBlank(value) || hasProperty(target, column, type))
+      return !row.isUnclear || !linkKeywords.has(column.keyword) || isReference(field);
+    const message = getText(target, 'WORKBOOKS___NO_PROPERTY', { type });
+    if (!row.isUnclear) warnings.push({ place: reader.locate(row, change), message });
+    return false;
+  });
+};
+
+/** Reading it as a property says what is wrong with it. */
+const isError = (cell: Cell): boolean => typeof cell === 'object' && cell !== null;
+
+const readType = ({ applying, reader }: FieldRows, row: ReadRow): string | undefined => {
+  const change = row.changes.find(({ column }) => column.keyword === 'type');
+  if (!change || isError(change.cell)) return undefined;
+  const type = String(change.cell ?? '').trim();
+  const found = findType(applying, type);
+  const isWrong = !found && (type !== '' || row.existing !== undefined);
+  const isLost = found === 'reference' && !row.changes.some(({ column }) => /^(\$ref|refIdPath)$/.test(column.keyword));
+  if (isWrong || isLost) {
+    const message = getText(applying.target, isLost ? 'WORKBOOKS___NO_DEFINITION' : 'WORKBOOKS___UNKNOWN_TYPE', {
+      type,
+    });
+    applying.faults.push({ place: reader.locate(row, change), message });
+  }
+  return found;
+};
+
+const findType = ({ target }: Applying, type: string): string | undefined => {
+  const { childOf } = target.fieldConfiguration.parentChildMap;
+  // Fields may also have the type of a family, such as those that an entity was embedded into.
+  const isFamily = ['array', 'document', ...Object.values(childOf)].includes(type);
+  const isOther = isFamily || isTechnicalType(type) || isJoinSubquery({ id: '', type });
+  return isOther ? type : findTypeByName(target, type);
+};
+
+/**
+ * The field that a row brings. One without a GUID is somebody's own, and gets what the target gives to new ones. Others say
+ * all themselves.
+ */
+export const createField = (given: FieldRows, parent: TreeItem, row: ReadRow): Field => {
+  const { applying } = given;
+  const { target } = applying;
+  const cellOf = (keyword: string): unknown => row.changes.find(({ column }) => column.keyword === keyword)?.cell;
+  const type = readType(given, row) ?? getDefaultType(target);
+  const id = applying.takeId(row.id);
+  applying.createdIds.set(row, id);
+  // Beside its items, a list may have choices. Those that come out of a model say which they are.
+  const isOfList = row.id === undefined && isArray(target, getHeldType(target, parent));
+  const role = {
+    ...(isChoice(parent) && { subschema: true }),
+    ...(!isChoice(parent) && (isIndexed(row) || isOfList) && { arrayItem: true }),
+  };
+  const choice = textOrEmpty(cellOf('choice')) as ChoiceKind;
+
+  const create = (): Field => {
+    if (type === 'choice') return { ...getChoice(target, choice || 'oneOf', id), ...role };
+    if (row.id !== undefined || type === 'reference') {
+      const field = { id, type, ...pick(getFieldByType({ target, type }), ['type', 'childType']), ...role };
+      return canHoldFields(given, field) ? { ...field, properties: [] } : field;
+    }
+    if (type === 'conditional') return getConditionalItem(target, id);
+    if (role.arrayItem) return getArrayItem({ target, type, id });
+    if (role.subschema) return getSubschema({ target, type, id });
+    return String(cellOf('isPatternField')).toLowerCase() === 'true'
+      ? getPatternField({ target, type, id })
+      : getField({ target, type, id });
+  };
+  const made = asSubtype(target, settleUnique(applyValues(given, create(), row)));
+  const field = row.id === undefined ? withOwnRows(made) : made;
+  return isReference(field) && field.refIdPath ? { ...field, ref: field.refIdPath.at(-1) } : field;
+};
+
+/** Some types only hold fields as one of their subtypes. */
+const asSubtype = (target: TargetConfigs, field: Field): Field => {
+  const type = typeOf(field);
+  const { parentType } = getSnippetByType({ target, type, subtype: textOf(field['subType']) ?? field.subtype });
+  return parentType ? { ...field, type: parentType, childType: type } : field;
+};
+
+/** Whoever copies a row copies the ids in its lists, too. */
+const withOwnRows = (field: Field): Field => ({
+  ...renewIds(field, { id: field.id }).item,
+  ...pick(field, relationshipLinkKeys),
+});
+
+/** Only its place tells it from the others. */
+const isIndexed = ({ name }: ReadRow): boolean => /^\[\d+\]/.test(splitPath(name).at(-1) ?? '');
+
+/** A primary key is unique by itself. */
+const settleUnique = (field: Field): Field =>
+  field.primaryKey === true && field['unique'] === true && !field.compositePrimaryKey
+    ? { ...field, unique: false }
+    : field;
+
+export const canHoldFields = ({ applying }: FieldRows, field: Field): boolean =>
+  holdsFields(applying.target, field) ||
+  ['document', 'subschema', 'conditional', 'multiple', 'any'].includes(field.type);
+
+export const warnOfChildren = ({ applying, reader }: FieldRows, field: Field, row: ReadRow): void => {
+  const message = getText(applying.target, 'FIELD_CANNOT_CONTAIN_CHILDREN', { name: row.name, type: typeOf(field) });
+  applying.warnings.push({ place: reader.locate(row), message });
+};

@@ -1,0 +1,58 @@
+import type { FieldRows } from './applyFields.ts';
+import { splitPath } from './fieldPaths.ts';
+import type { ReadRow } from './readRows.ts';
+import { markPath } from './rowMarks.ts';
+
+/**
+ * By row, the one of the field around it: the nearest above with the names that lead there, or else one below. A field
+ * that was renamed is still found by the names that it had, and those below it also by its new one.
+ */
+export const findParents = (given: FieldRows): ReadonlyMap<ReadRow, ReadRow> => {
+  const { rows, reader, applying } = given;
+  const parents = new Map<ReadRow, ReadRow>();
+  if (!rows.some(({ name }) => name.includes('.'))) return parents;
+
+  const named = rows.map((row) => ({ row, names: splitPath(row.name) }));
+  const anywhere = indexFirst(named);
+  const formerly = indexFirst(rows.map((row) => ({ row, names: splitPath(row.existing?.placed?.path ?? '') })));
+  const above = new Map<string, ReadRow>();
+  const renamed = new Map<string, ReadRow>();
+  /** With the new names of all around them. */
+  const present = new Map<ReadRow, readonly string[]>();
+  const isBelow = (row: ReadRow | undefined, other: ReadRow): boolean =>
+    row !== undefined && (row === other || isBelow(parents.get(row), other));
+  const findParent = (around: readonly string[]): ReadRow | undefined => {
+    const key = toKey(around);
+    return above.get(key) ?? anywhere.get(key) ?? formerly.get(key) ?? renamed.get(key) ?? findWritten(given, around);
+  };
+  for (const { row, names } of named) {
+    const around = names.slice(0, -1);
+    const parent = around.length > 0 ? findParent(around) : undefined;
+    const own = [...((parent && present.get(parent)) ?? around), ...names.slice(-1)];
+    above.set(toKey(names), row);
+    present.set(row, own);
+    renamed.set(toKey(own), row);
+    if (parent && !isBelow(parent, row)) parents.set(row, parent);
+    else if (around.length > 0) {
+      const message = `Parent object: "${around.join('.')}" is missing for child object: "${names.join('.')}"`;
+      applying.faults.push({ place: reader.locate(row, reader.findColumn('name')), message });
+    }
+  }
+  return parents;
+};
+
+interface NamedRow {
+  readonly row: ReadRow;
+  readonly names: readonly string[];
+}
+
+const indexFirst = (rows: readonly NamedRow[]): ReadonlyMap<string, ReadRow> =>
+  new Map(rows.map(({ row, names }) => [toKey(names), row] as const).toReversed());
+
+const toKey = (names: readonly string[]): string => names.join('\0');
+
+/** The field had these names when the workbook was written. */
+const findWritten = ({ rows, applying: { writtenRows } }: FieldRows, names: readonly string[]): ReadRow | undefined =>
+  writtenRows.size > 0
+    ? rows.find(({ existing }) => existing && writtenRows.has(markPath(existing.item.id, names)))
+    : undefined;
