@@ -1,12 +1,13 @@
 import type { Feature } from '../frame/feature.ts';
 import { hangOn } from '../frame/hook.ts';
 import { unappliedChanges } from './closeModel.ts';
-import { unsavedWork } from './hooks.ts';
+import { keptWithModel, unsavedWork } from './hooks.ts';
 import { lifecycleCommands } from './lifecycleCommands.ts';
+import { keptDecisions } from './linked/decidedFiles.ts';
 import { startLifecycle } from './startLifecycle.ts';
 
 export const lifecycleFeature: Feature = {
   commands: lifecycleCommands,
-  hooks: [hangOn(unsavedWork, unappliedChanges)],
+  hooks: [hangOn(unsavedWork, unappliedChanges), hangOn(keptWithModel, keptDecisions)],
   start: startLifecycle,
 };

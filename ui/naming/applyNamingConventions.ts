@@ -43,8 +43,9 @@ export const applyNamingConventions = (scope: NamingScope): Thunk<Promise<void>>
       dispatch(validateNamesOfRelationships());
       dispatch(result.fitBoxes);
     });
+    const unchanged = scope.applyTo === 'coupled_names' ? 'NAMING___UNCHANGED_COUPLED' : 'NAMING___UNCHANGED';
     const hasChanged = !isEqual(getState().mainModel, before);
-    dispatch(showToast(getText(target, hasChanged ? 'NAMING___APPLIED' : 'NAMING___UNCHANGED')));
+    dispatch(showToast(getText(target, hasChanged ? 'NAMING___APPLIED' : unchanged)));
   };
 
 /** Shard keys and the stages of views know fields by their names alone. */

@@ -58,4 +58,5 @@ export const namingTexts = {
   NAMING___NO_COUPLING: 'Without a coupling, no name is converted into the other. Choose one in the options to name the model by your conventions.',
   NAMING___OPTIONS_TITLE: 'Naming convention options',
   NAMING___UNCHANGED: 'No name has changed',
+  NAMING___UNCHANGED_COUPLED: 'No coupled name has changed. “To entire model” names the others, too.',
 } as const;

@@ -69,7 +69,8 @@ const limitKeys = (conversion: Conversion, entity: Entity, joined: ReadonlySet<I
   const limited = mapFields(entity, (field) => {
     if (!unlimited.has(field.id) || !isKey(field)) return field;
     const length = field.childType === 'nvarchar' ? 450 : 900;
-    leaveOut(conversion, 'text of any length in a key or index', `${entity.collectionName}.${field.name} (${length})`);
+    const change = `${entity.collectionName}.${field.name} (now ${length})`;
+    leaveOut(conversion, 'unlimited length of a text in a key or index', change);
     return { ...omit(field, ['hasMaxLength']), length };
   });
   return lost.length === 0 ? limited : { ...limited, Indxs: indexes.filter((index) => !lost.includes(index)) };

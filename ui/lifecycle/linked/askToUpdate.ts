@@ -6,31 +6,41 @@ import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import { listEntries } from '../../frame/hook.ts';
 import type { Thunk } from '../../store/store.ts';
 import { followedFiles, type FollowedFiles } from '../hooks.ts';
+import { filesDecided, isDecided, readFileTimes } from './decidedFiles.ts';
 import { agreeToRead, getModelFolders } from './linkedFiles.ts';
 
 interface Opening {
   readonly model: Model;
   readonly path: string;
+  /** What was kept of the model when it was in the window last. */
+  readonly uiSettings?: unknown;
   /** The answer, given beforehand. */
   readonly updateReferences?: boolean | undefined;
 }
 
-/** Before a model is shown: what is to follow its files afterwards. Nothing comes back when the person cancels. */
-export const askToUpdateDefinitions = (opening: Opening): Thunk<Promise<readonly FollowedFiles[] | undefined>> =>
+/**
+ * Before a model is shown: what is to run afterwards, so that it follows its files. Nothing comes back when the person
+ * cancels. Files that are still as they were when the person decided about them are no reason to ask again.
+ */
+export const askToUpdateDefinitions = (opening: Opening): Thunk<Promise<readonly Thunk<unknown>[] | undefined>> =>
   async function askToUpdateDefinitionsAction(dispatch) {
-    const { model, path, updateReferences } = opening;
+    const { model, path, uiSettings, updateReferences } = opening;
     const folders = { ...dispatch(getModelFolders), currentModelPath: path };
-    const wanted: FollowedFiles[] = [];
+    const wanted: Thunk<unknown>[] = [];
     for (const entry of updateReferences === false ? [] : listEntries(followedFiles)) {
       const paths = [...new Set(entry.findLinks(model).map((link) => getPathToFile(link, folders)))];
       if (paths.length === 0) continue;
 
+      const times = await dispatch(readFileTimes(paths));
+      if (!updateReferences && isDecided(uiSettings, paths, times)) continue;
+
       const answer = updateReferences ? 'ok' : await dispatch(ask(entry, paths));
+      if (answer !== 'ok' && answer !== 'no') return undefined;
+      wanted.push((run) => run(filesDecided(times)));
       if (answer === 'no') continue;
-      if (answer !== 'ok') return undefined;
       // Who answers beforehand hasn't seen which shared folders would get their login.
       dispatch(agreeToRead(updateReferences ? paths.filter(isAddress) : paths));
-      wanted.push(entry);
+      wanted.push(entry.update);
     }
     return wanted;
   };

@@ -5,7 +5,6 @@ import type { Document } from '../../../model/document.ts';
 import type { Model } from '../../../model/model.ts';
 import { chooseFileToOpen } from '../../frame/dialogs/files/chooseFiles.ts';
 import type { Thunk } from '../../store/store.ts';
-import type { FollowedFiles } from '../hooks.ts';
 import { askToUpdateDefinitions } from '../linked/askToUpdate.ts';
 import { addModelToRecentFiles } from '../recent/recentFiles.ts';
 import { replaceModel } from '../replaceModel.ts';
@@ -33,7 +32,7 @@ export interface ModelToOpen {
 export const openProject = (wanted: ModelToOpen = {}): Thunk<Promise<boolean>> =>
   async function openProjectAction(dispatch) {
     const { path, startFolder, choose = chooseModelFile(startFolder), updateReferences, isReadOnly } = wanted;
-    let updates: readonly FollowedFiles[] | undefined;
+    let updates: readonly Thunk<unknown>[] | undefined;
     const isOpen = await dispatch(
       replaceModel({
         discard: getText(undefined, 'MODAL_WINDOW___OPEN_WITHOUT_SAVING'),
@@ -44,14 +43,15 @@ export const openProject = (wanted: ModelToOpen = {}): Thunk<Promise<boolean>> =
           if (!prepared) return undefined;
           // Beside a model from elsewhere lie no files of this computer.
           const isFollowing = !isReadOnly && typeof chosen === 'string';
+          const { show, ...opened } = prepared;
           updates = isFollowing
-            ? await dispatch(askToUpdateDefinitions({ model: prepared.model, path: chosen, updateReferences }))
+            ? await dispatch(askToUpdateDefinitions({ ...opened, path: chosen, updateReferences }))
             : [];
-          return updates && prepared.show;
+          return updates && show;
         },
       }),
     );
-    for (const { update } of (isOpen && updates) || []) await dispatch(update);
+    for (const update of (isOpen && updates) || []) await dispatch(update);
     return isOpen;
   };
 
@@ -67,7 +67,7 @@ const chooseModelFile = (startFolder: string | undefined): Thunk<Promise<string 
 export const prepareToShow = (
   origin: ModelOrigin,
   isReadOnly = false,
-): Thunk<Promise<{ readonly model: Model; readonly show: Thunk } | undefined>> =>
+): Thunk<Promise<{ readonly model: Model; readonly uiSettings: unknown; readonly show: Thunk } | undefined>> =>
   async function prepareToShowAction(dispatch) {
     const { document: found, changedAt, lost } = (await dispatch(readModel(origin))) ?? {};
     const document = found && nameAfterFile(found, nameOrigin(origin));
@@ -76,6 +76,7 @@ export const prepareToShow = (
     return (
       document && {
         model: document.model,
+        uiSettings,
         show: function openModelAction(show) {
           const file = typeof origin === 'string' ? { path: origin, changedAt } : { source: origin.source };
           const isUnsaved = typeof origin !== 'string' && !origin.source;

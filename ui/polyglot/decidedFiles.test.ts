@@ -1,0 +1,39 @@
+import { utimesSync } from 'node:fs';
+import { expect, test } from 'vitest';
+import { mongoDbTarget } from '../../config/builtInTargets.ts';
+import { emptyLayout } from '../../model/layout.ts';
+import { polyglotShop } from '../../testing/polyglotShop.ts';
+import { answer, pathOf, rename, store } from '../../testing/windowRun.ts';
+import { closeProject } from '../lifecycle/closeModel.ts';
+import { openProject } from '../lifecycle/opening/openModel.ts';
+import { saveProjectFromModel } from '../lifecycle/saving/saveGivenModel.ts';
+import { deriveModelFile } from './byCommand.ts';
+
+test('whoever has decided about a polyglot model is asked again once it has changed', async () => {
+  const [source, path] = [pathOf('models/source.json'), pathOf('models/derived.json')];
+  const { dispatch, getState } = store;
+  await dispatch(saveProjectFromModel({ document: { model: polyglotShop, layout: emptyLayout }, path: source }));
+  const target = mongoDbTarget;
+  await dispatch(deriveModelFile({ path, target, polyglotPaths: [source], kind: 'relative', normalization: false }));
+
+  const openAgain = async (given?: string) => {
+    await dispatch(closeProject());
+    const opening = dispatch(openProject({ path }));
+    const question = given && (await answer(given));
+    expect([await opening, getState().dialogs]).toEqual([true, []]);
+    return question;
+  };
+  expect(await openAgain('no')).toContain(source);
+  await openAgain();
+
+  utimesSync(source, 1000, 1000);
+  await openAgain('no');
+  await openAgain();
+
+  // What wasn't saved may have been what the person took from there.
+  rename('Changed');
+  const closing = dispatch(closeProject());
+  await answer('discard');
+  await closing;
+  await openAgain('no');
+});
