@@ -55,6 +55,8 @@ it('loads in Mongoose, takes the sample document and refuses a wrong one', async
     );
 
   expect(await findFaults(sample)).toEqual([]);
+  // Mongoose gives a new document its id.
+  expect(await findFaults({ ...sample, _id: undefined })).toEqual([]);
   expect(Object.keys(new Order(sample).toObject()).toSorted()).toEqual(Object.keys(sample).toSorted());
   expect(await findFaults({ ...sample, type: 'mail', count: 10, lines: [{ to: { city: 'U' } }] })).toEqual([
     'count',
@@ -87,6 +89,24 @@ it('keeps timestamps and what an alternative refers to, and loads beside a name 
 
   expect(new Log({ at }).get('at')).toEqual(new Date('2021-03-25T11:32:55Z'));
   expect(Log.schema.path('city')).toBeDefined();
+});
+
+it('says whose key a field of a definition holds', async () => {
+  const by = field('by', 'objectId');
+  const comment = field('comment', 'document', { properties: [by] });
+  const posts = entity('posts', [reference('first', 'comment')]);
+  const people = entity('people', [field('_id', 'objectId')]);
+  const blog = modelOf([posts, people], {
+    definitions: { id: 'definitions', properties: [comment] },
+    relationships: [
+      { id: 'r', parentCollection: people.id, childCollection: posts.id, childField: [[posts.id, 'first', by.id]] },
+    ],
+  });
+  const Post = load(
+    await scriptOf({ target, model: blog, kindKey: 'Mongoose Schema' }, { level: 'entity', id: posts.id }),
+  );
+
+  expect(Post.schema.path('first.by').options.ref).toBe('people');
 });
 
 it('writes arrays once that share others', async () => {

@@ -1,9 +1,12 @@
+import { memoize } from '../../common/memoize.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
+import { getFieldPaths } from '../../model/relationship.ts';
 import { ownValue, textOf } from '../../model/objects.ts';
 import { toPlainValues } from '../jsonSchema/texts.ts';
 import { toCount, toFullNumber } from '../jsonSchema/validValues.ts';
+import { getSchemaName } from '../jsonSchema/writing.ts';
 import { describeIndexes } from '../mongoDb/writeIndexes.ts';
 import { code, joinStatements, print, statement } from '../writing/javaScript.ts';
 import type { ScriptWriter } from '../writing/writer.ts';
@@ -50,11 +53,14 @@ const describeScalar = (model: Model, field: TreeItem, jsonType: string | undefi
   const type = ownValue(typeNames, field['mode'] === 'decimal128' ? 'decimal128' : (field.type ?? ''));
   if (!type) return undefined;
 
-  const parent = indexById(model.collections).get(textOf(field['foreignCollection']) ?? '');
+  const parentId = textOf(field['foreignCollection']) ?? getParents(model).get(field.id);
+  const parent = indexById(model.collections).get(parentId ?? '');
   return {
     type: code(type),
     set: field.type === 'timestamp' ? code('fromTimestamp') : undefined,
     ref: parent && getItemName(parent),
+    // An `_id` that a schema names is made by Mongoose only if it says so.
+    auto: (field.type === 'objectId' && getSchemaName(field) === '_id' && !parent) || undefined,
     default: field['now'] === true ? code('Date.now') : toPlainValues(toValueOfType(field['default'], jsonType)),
     ...(type === 'String' && {
       match: writePattern(field['pattern']),
@@ -65,6 +71,18 @@ const describeScalar = (model: Model, field: TreeItem, jsonType: string | undefi
     ...((type === 'String' || type === 'Number') && { enum: toValueOfType(field['enum'], jsonType) }),
   };
 };
+
+/** A field of a definition doesn't say whose key it holds, but the relationships of those who use it do. */
+const getParents = memoize(
+  ({ relationships = [] }: Model) =>
+    new Map(
+      relationships
+        .filter(({ isActivated }) => isActivated !== false)
+        .flatMap(({ childField, parentCollection = '' }) =>
+          getFieldPaths(childField).map((path) => [path.at(-1) ?? '', parentCollection] as const),
+        ),
+    ),
+);
 
 const typeNames = {
   string: 'String',
