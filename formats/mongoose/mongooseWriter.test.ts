@@ -99,7 +99,13 @@ it('says whose key a field of a definition holds', async () => {
   const blog = modelOf([posts, people], {
     definitions: { id: 'definitions', properties: [comment] },
     relationships: [
-      { id: 'r', parentCollection: people.id, childCollection: posts.id, childField: [[posts.id, 'first', by.id]] },
+      {
+        id: 'r',
+        name: 'wrote',
+        parentCollection: people.id,
+        childCollection: posts.id,
+        childField: [[posts.id, 'first', by.id]],
+      },
     ],
   });
   const Post = load(
