@@ -67,7 +67,7 @@ export const beginsTableStatement = (script: string, at: number): boolean =>
   isFirstOnLine(script, at) && endOfMatch(tableStatement, script, at) > 0;
 
 const tableStatement =
-  /(?:(?:create|alter)\s{1,99}(?:[a-z]{1,20}\s{1,99}){0,3}?table\s{1,99}(?!to\s)|comment\s{1,99}on\s{1,99}[a-z]+\s{1,99})["\w]/iy;
+  /(?:(?:create|alter)\s{1,99}(?:[a-z]{1,20}\s{1,99}){0,3}?(?:table|index)\s{1,99}(?!to\s)|comment\s{1,99}on\s{1,99}[a-z]+\s{1,99})["\w]/iy;
 
 /** A character that begins no token doesn't fail a script by itself: the parser judges what remains. */
 export const skipCharacter = (script: string, at: number): number => {

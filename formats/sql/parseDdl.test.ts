@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { isRecord } from '../../model/objects.ts';
 import { parseDdl } from './parseDdl.ts';
 
 const parse = (typeOfDb: string, ddl: string) => parseDdl({ typeOfDb, ddl });
@@ -164,6 +165,49 @@ test.each([
   const index = await parse(dialect, 'CREATE TABLE t (a int); CREATE UNIQUE INDEX i ON t (a) SOMEHOW;');
   expect([index.indexes, index.tableList[0]?.data['Indxs'] ?? []].flat()).toHaveLength(1);
   await expect(parse(dialect, `CREATE TABLE t (a int SOMEHOW) ${clauses};`)).rejects.toThrow('SOMEHOW');
+});
+
+test.each([
+  ['oracle', 'PARTITIONED BY (c int)'],
+  ['postgres', "DEFAULT CHARSET=utf8 COMMENT='x'"],
+  ['db2', 'ON [PRIMARY]'],
+])('%s: %s is the mark of another database', async (dialect, clause) => {
+  await expect(parse(dialect, `CREATE TABLE t (a int, b int) ${clause};`)).rejects.toThrow('Line 1');
+});
+
+test.each([
+  [
+    'postgres',
+    'ALTER TABLE t DROP CONSTRAINT t_pkey, DROP CONSTRAINT t_b_key, DROP CONSTRAINT t_b_c_fkey',
+    ['c > 0', 'named'],
+  ],
+  ['postgres', 'ALTER TABLE t DROP CONSTRAINT t_c_check; DROP INDEX CONCURRENTLY IF EXISTS named', ['a', 'b', 'b,c']],
+  [
+    'postgres',
+    'ALTER TABLE t RENAME CONSTRAINT t_pkey TO k; ALTER TABLE t DROP CONSTRAINT k; ALTER INDEX named RENAME TO i',
+    ['b', 'b,c', 'c > 0', 'i'],
+  ],
+  ['oracle', 'ALTER TABLE t DROP PRIMARY KEY; ALTER INDEX named RENAME TO i', ['b', 'b,c', 'c > 0', 'i']],
+  ['db2', 'RENAME INDEX named TO i; DROP INDEX i', ['a', 'b', 'b,c', 'c > 0']],
+  ['mysql', 'ALTER TABLE t DROP FOREIGN KEY t_ibfk_1, RENAME INDEX named TO i', ['a', 'b', 'c > 0', 'i']],
+  ['mssql', "EXEC sp_rename 't.named', 'i', 'INDEX'", ['a', 'b', 'b,c', 'c > 0', 'i']],
+])('%s: %s finds what it means', async (dialect, changes, left) => {
+  const { tableList, relationships, indexes } = await parse(
+    dialect,
+    `CREATE TABLE t (a int PRIMARY KEY, b int UNIQUE, c int CHECK (c > 0), FOREIGN KEY (b, c) REFERENCES u (b, c));
+     CREATE INDEX named ON t (b); ${changes};`,
+  );
+  const { data, tableContent } = tableList[0]!;
+  const { primaryKey = [], uniqueKey = [], chkConstr = [] } = data;
+  const listed = [data['Indxs']].flat().filter(isRecord);
+  expect([
+    ...tableContent.rows.filter((row) => row['primaryKey'] || row['unique']).map(({ name }) => name),
+    ...primaryKey.map((key) => key.compositePrimaryKey.join()),
+    ...uniqueKey.map((key) => key.compositeUniqueKey.join()),
+    ...relationships.map(({ childFieldNames }) => childFieldNames.join()),
+    ...chkConstr.map((check) => check['constrExpression']),
+    ...[...indexes.map((index) => index.data), ...listed].map((index) => index['indxName']),
+  ]).toEqual(left);
 });
 
 test('comments on constraints and indexes arrive with them', async () => {

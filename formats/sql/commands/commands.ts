@@ -11,6 +11,7 @@ import type {
   TableProperties,
   UniqueKey,
 } from '../parsedDdl.ts';
+import type { ObjectName } from './namedObjects.ts';
 
 /** What a statement does to the model. The readers of all dialects write these commands, in the script's order. */
 export type DdlCommand =
@@ -31,14 +32,11 @@ export type DdlCommand =
       /** A foreign key and its index may share their name. */
       readonly only?: 'foreign key' | 'index' | undefined;
     } & InTable)
+  | ({ readonly type: 'renameConstraint'; readonly name: string; readonly newName: string } & InTable)
   | ({ readonly type: 'describeConstraint'; readonly name: string; readonly description: string } & InTable)
-  /** Nothing but its own name tells where it is. */
-  | {
-      readonly type: 'describeIndex';
-      readonly schemaName?: string | undefined;
-      readonly name: string;
-      readonly description: string;
-    }
+  | ({ readonly type: 'removeIndex' } & ObjectName)
+  | ({ readonly type: 'renameIndex'; readonly newName: string } & ObjectName)
+  | ({ readonly type: 'describeIndex'; readonly description: string } & ObjectName)
   | ({ readonly type: 'removePrimaryKey' } & InTable)
   | ({ readonly type: 'replaceColumn'; readonly columnName: string; readonly data: ParsedRow } & InTable)
   /** All at once, but for those that tell the table's partitions apart. */

@@ -2,7 +2,8 @@ import type { DdlProperties } from '../parsedDdl.ts';
 import { isRecord, omit } from '../../../model/objects.ts';
 import { changeRows } from './columnHandlers.ts';
 import type { DdlRelationship, TableConstraint } from './commands.ts';
-import { getFullName, isSameName } from './namedObjects.ts';
+import { changeConstraint, changeIndex, getName, isCalled } from './namedConstraints.ts';
+import { isSameName } from './namedObjects.ts';
 import { findTableToChange, type Handlers, nameOf, removeMembers, type Script, type Table } from './script.ts';
 
 /** Keys, checks, foreign keys and indexes. One that comes again under its name takes the place of the earlier one. */
@@ -18,55 +19,24 @@ export const constraintHandlers = {
     table.current = { ...table.current, data: { ...data, [kind]: [...others, constraint] } };
   },
   removeConstraint: (script, { name, only, ...place }) => {
-    const table = script.tablesByName.find(nameOf(place));
-    if (!table) return;
-    if (only !== 'index') removeRelationship(script, table, name);
-    if (only === 'foreign key') return;
-    const { data } = table.current;
-    const lists = constraintLists.flatMap((keyword) => {
-      const list = data[keyword];
-      return Array.isArray(list) ? [[keyword, list.filter((constraint) => !isCalled(constraint, name))]] : [];
-    });
-    table.current = { ...table.current, data: { ...data, ...Object.fromEntries(lists) } };
-    removeIndex(script, table, name);
+    changeConstraint(script, { name, only, ...place });
+    if (only || !script.tablesByName.find(nameOf(place))) return;
     changeRows(script, place, (rows) =>
       rows.map((row) =>
         isSameName(row['defaultConstraintName'], name) ? omit(row, ['default', 'defaultConstraintName']) : row,
       ),
     );
   },
+  renameConstraint: (script, { newName, ...constraint }) => changeConstraint(script, constraint, { name: newName }),
   removePrimaryKey: (script, place) => {
     const table = script.tablesByName.find(nameOf(place));
     if (table) table.current = { ...table.current, data: { ...table.current.data, primaryKey: [] } };
     changeRows(script, place, (rows) => rows.map((row) => omit(row, ['primaryKey', 'primaryKeyOptions'])));
   },
-  describeConstraint: (script, { name, description, ...place }) => {
-    const table = script.tablesByName.find(nameOf(place));
-    if (!table) return;
-    for (const related of table.relationships) {
-      if (isSameName(related.relationship.name, name)) related.relationship = { ...related.relationship, description };
-    }
-    for (const indexed of table.indexes) {
-      const { index } = indexed;
-      if (isCalled(index.data, name))
-        indexed.index = { ...index, data: { ...index.data, indxDescription: description } };
-    }
-    const describe = <Constraint extends DdlProperties>(constraints: readonly Constraint[] = []) =>
-      constraints.map((each) => (isCalled(each, name) ? { ...each, constrDescription: description } : each));
-    const { primaryKey, uniqueKey, chkConstr } = table.current.data;
-    table.current = {
-      ...table.current,
-      data: {
-        ...table.current.data,
-        ...(primaryKey && { primaryKey: describe(primaryKey) }),
-        ...(uniqueKey && { uniqueKey: describe(uniqueKey) }),
-        ...(chkConstr && { chkConstr: describe(chkConstr) }),
-      },
-    };
-  },
-  describeIndex: (script, { schemaName, name, description }) => {
-    script.indexDescriptions.set(getFullName({ schemaName, name }), description);
-  },
+  describeConstraint: (script, { description, ...constraint }) => changeConstraint(script, constraint, { description }),
+  removeIndex: (script, index) => changeIndex(script, index),
+  renameIndex: (script, { newName, ...index }) => changeIndex(script, index, { name: newName }),
+  describeIndex: (script, { description, ...index }) => changeIndex(script, index, { description }),
   addRelationship: (script, { data: relationship }) => {
     const { tablesByName } = script;
     const child = tablesByName.find({ schemaName: relationship.childDbName, name: relationship.childTableName });
@@ -87,14 +57,6 @@ export const constraintHandlers = {
     script.indexes.add(indexed);
   },
 } satisfies Partial<Handlers>;
-
-const constraintLists = ['primaryKey', 'uniqueKey', 'chkConstr', 'Indxs'];
-
-const getName = ({ constraintName, chkConstrName, indxName }: DdlProperties): unknown =>
-  constraintName ?? chkConstrName ?? indxName;
-
-const isCalled = (constraint: DdlProperties, name: unknown): boolean =>
-  Boolean(name) && isSameName(getName(constraint), name);
 
 const removeRelationship = (script: Script, table: Table, name: string): void =>
   removeMembers({ own: table.relationships, all: script.relationships }, ({ relationship }) =>

@@ -4,7 +4,6 @@ import { columnHandlers, typeKeywords } from './columnHandlers.ts';
 import type { DdlCommand } from './commands.ts';
 import { constraintHandlers } from './constraintHandlers.ts';
 import { objectHandlers } from './objectHandlers.ts';
-import { getFullName } from './namedObjects.ts';
 import { createRelationship, matchColumns } from './relationships.ts';
 import { type CommandOf, createScript, type Handlers, type Script } from './script.ts';
 
@@ -36,14 +35,9 @@ export const foldCommands = (
     views: [...script.views].map(({ current }) => current),
     relationships: joins.map(({ relationship }) => relationship),
     schemas: [...script.schemas.values()],
-    indexes: [...script.indexes].map(({ index, table }) => {
-      const name = { schemaName: index.schemaName, name: String(index.data['indxName']) };
-      const indxDescription = script.indexDescriptions.get(getFullName(name));
-      const described = indxDescription ? { ...index, data: { ...index.data, indxDescription } } : index;
-      return table
-        ? { ...described, schemaName: table.current.schemaName, tableName: table.current.tableName }
-        : described;
-    }),
+    indexes: [...script.indexes].map(({ index, table }) =>
+      table ? { ...index, schemaName: table.current.schemaName, tableName: table.current.tableName } : index,
+    ),
     functions: [...script.functions.values()],
     procedures: [...script.procedures.values()],
     sequences: script.sequences.map(({ current }) => current),

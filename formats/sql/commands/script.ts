@@ -19,8 +19,6 @@ export const createScript = () => ({
   viewsByName: new NamedObjects<Changing<ParsedView>>(),
   relationships: new Set<Related>(),
   indexes: new Set<Indexed>(),
-  /** By the full names of indexes. */
-  indexDescriptions: new Map<string, string>(),
   schemas: new Map<string, ParsedSchema>(),
   functions: new Map<string, ParsedSchemaObject>(),
   procedures: new Map<string, ParsedSchemaObject>(),

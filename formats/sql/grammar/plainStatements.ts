@@ -6,31 +6,46 @@ import { getTokenTexts } from './tokens.ts';
 
 // Statements that all grammars write alike, and whose words say all: they are read without a tree.
 
-/** `DROP TABLE IF EXISTS a, s.b CASCADE`, and the same for views. */
+/** `DROP TABLE IF EXISTS a, s.b CASCADE`, and the same for views and indexes. */
 export const readDrop = (node: ParserRuleContext, settings: ScriptSettings): readonly DdlCommand[] | undefined => {
   if (!beginsWith(node, 'DROP')) return undefined;
-  const [, list] =
-    /^DROP (?:MATERIALIZED )?(?:TABLE|VIEW) (?:IF EXISTS )?(.*)/is.exec(getTokenTexts(node).join(' ')) ?? [];
-  return list
-    ?.replaceAll(' . ', '.')
-    .match(/(?<=^| , )(?:"[^"]*"|[^ "])+/g)
-    ?.map((path) => {
-      const { parentName: schemaName, name: tableName } = getNameByNamePath(
-        splitNamePath(path),
-        settings.currentSchema,
-      );
-      return { type: 'removeTableOrView', schemaName, tableName };
-    });
+  const [, kind = '', list] =
+    /^DROP (?:MATERIALIZED )?(TABLE|VIEW|INDEX) (?:CONCURRENTLY )?(?:IF EXISTS )?(.*)/is.exec(readWords(node)) ?? [];
+  return list?.match(/(?<=^| , )(?:"[^"]*"|[^ "])+/g)?.map((path) => {
+    const { schemaName, name } = readPath(path, settings);
+    return /^index$/i.test(kind)
+      ? { type: 'removeIndex', schemaName, name }
+      : { type: 'removeTableOrView', schemaName, tableName: name };
+  });
 };
 
-/** Oracle's `RENAME a TO b`, Db2's `RENAME TABLE s.a TO b`. */
+/** Oracle's `RENAME a TO b`, Db2's `RENAME TABLE s.a TO b` and `RENAME INDEX`, and what ALTER renames besides tables. */
 export const readRename = (node: ParserRuleContext, settings: ScriptSettings): readonly DdlCommand[] | undefined => {
-  if (!beginsWith(node, 'RENAME')) return undefined;
-  const names = /^RENAME (?:TABLE )?((?:"[^"]*"|[^" ])+) TO ("[^"]*"|\S+)/i;
-  const [, path, newName] = names.exec(getTokenTexts(node).join(' ').replaceAll(' . ', '.')) ?? [];
-  if (!path || !newName) return undefined;
-  const { parentName: schemaName, name: tableName } = getNameByNamePath(splitNamePath(path), settings.currentSchema);
-  return [{ type: 'renameTable', schemaName, tableName, newName: removeQuotes(newName) }];
+  if (!beginsWith(node, 'RENAME') && !beginsWith(node, 'ALTER')) return undefined;
+  const { kind = '', path, constraint, newName } = renaming.exec(readWords(node))?.groups ?? {};
+  // Each grammar has its own way to rename a table by ALTER.
+  if (!path || !newName || (/^alter table/i.test(kind) && !constraint)) return undefined;
+  const { schemaName, name } = readPath(path, settings);
+  const table = { schemaName, tableName: name };
+  const news = { newName: removeQuotes(newName) };
+  if (constraint) return [{ type: 'renameConstraint', ...table, name: removeQuotes(constraint), ...news }];
+  return /index/i.test(kind)
+    ? [{ type: 'renameIndex', schemaName, name, ...news }]
+    : [{ type: 'renameTable', ...table, ...news }];
+};
+
+const quotedOrPlain = String.raw`(?:"[^"]*"|[^" ])+`;
+const renaming = new RegExp(
+  String.raw`^(?<kind>RENAME(?: TABLE| INDEX)?|ALTER (?:TABLE|INDEX)(?: IF EXISTS)?(?: ONLY)?) (?<path>${quotedOrPlain})` +
+    String.raw`(?: RENAME(?: CONSTRAINT (?<constraint>${quotedOrPlain}))?)? TO (?<newName>${quotedOrPlain})`,
+  'i',
+);
+
+const readWords = (node: ParserRuleContext): string => getTokenTexts(node).join(' ').replaceAll(' . ', '.');
+
+const readPath = (path: string, { currentSchema }: ScriptSettings) => {
+  const { parentName: schemaName, name } = getNameByNamePath(splitNamePath(path), currentSchema);
+  return { schemaName, name };
 };
 
 /** A clause of ALTER TABLE that drops a constraint. */

@@ -71,7 +71,14 @@ const head = new RegExp(
     String.raw`index\s{1,99}(?:[a-z]+\s{1,99}){0,4}?(?:${path}\s{1,99})?on\s{1,99}${path}(?:\s{1,99}using\s{1,99}\w+)?)\s*\(`,
   'iy',
 );
-/** The next statement, or the mark of a script for another database: there, a key could pass for a column. */
-const otherThanClause = /^(?:create|alter|engine|go)(?!\w)/i;
+/**
+ * The next statement, or the mark of a script for another database: there, a key could pass for a column, and columns
+ * stand behind PARTITIONED BY.
+ */
+const otherThanClause = new RegExp(
+  String.raw`^(?:\[|(?:create|alter|engine|go|comment|auto_increment|charset|default\s+char\w*|character|collate|` +
+    String.raw`partitioned|primary\s+index)(?!\w))`,
+  'i',
+);
 const marks = /'[^']*'|"[^"]*"|--.*|\/\*[^]*?\*\/|[()]|\bpartition\s+by\b/gi;
 const mostClauses = 5;

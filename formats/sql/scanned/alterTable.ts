@@ -132,6 +132,12 @@ const renameColumn: Action = (cursor, { table }) => {
   return newName ? [{ type: 'renameColumn', ...table, columnName, newName }] : [];
 };
 
+const renameIndex: Action = (cursor, { table }) => {
+  const name = cursor.name() ?? '';
+  const newName = cursor.takes('TO') && cursor.name();
+  return newName ? [{ type: 'renameConstraint', ...table, name, newName }] : [];
+};
+
 export const renameTable: Action = (cursor, { table, reading }) => {
   const path = cursor.path();
   const newName = path.at(-1);
@@ -174,6 +180,8 @@ const actions: Readonly<Record<string, Action>> = {
   'ALTER COLUMN': alterColumn,
   ALTER: alterColumn,
   'RENAME COLUMN': renameColumn,
+  'RENAME INDEX': renameIndex,
+  'RENAME KEY': renameIndex,
   'RENAME TO': renameTable,
   'RENAME AS': renameTable,
   RENAME: (cursor, within) => (cursor.peek(1)?.word === 'TO' ? renameColumn : renameTable)(cursor, within),

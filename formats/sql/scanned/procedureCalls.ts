@@ -20,13 +20,15 @@ const readQuotedStatement: StatementReader = (cursor, reading) => {
 const readRename: StatementReader = (cursor, reading) => {
   const [object = '', newName, kind = 'OBJECT'] = cursor.arguments(['@OBJNAME', '@NEWNAME', '@OBJTYPE']);
   const path = object.replaceAll(/[[\]]/g, '').split('.');
-  const isColumn = kind.toUpperCase() === 'COLUMN';
-  if (!newName || (!isColumn && kind.toUpperCase() !== 'OBJECT')) return [];
+  const isTable = kind.toUpperCase() === 'OBJECT';
+  if (!newName || !/^(?:object|column|index)$/i.test(kind)) return [];
 
-  const { schemaName, name: tableName } = locate(isColumn ? path.slice(0, -1) : path, reading);
-  return isColumn
-    ? [{ type: 'renameColumn', schemaName, tableName, columnName: path.at(-1) ?? '', newName }]
-    : [{ type: 'renameTable', schemaName, tableName, newName }];
+  const { schemaName, name: tableName } = locate(isTable ? path : path.slice(0, -1), reading);
+  if (isTable) return [{ type: 'renameTable', schemaName, tableName, newName }];
+  const name = path.at(-1) ?? '';
+  return /^column$/i.test(kind)
+    ? [{ type: 'renameColumn', schemaName, tableName, columnName: name, newName }]
+    : [{ type: 'renameConstraint', schemaName, tableName, name, newName }];
 };
 
 const procedures: Readonly<Record<string, StatementReader>> = {
