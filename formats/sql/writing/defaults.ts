@@ -57,9 +57,15 @@ const isExpression = (text: string, family: string): boolean => {
 
   // One call, or one pair of brackets, and nothing behind it but another type.
   const uncast = code.replace(cast, '');
-  const [, name, inside = ')'] = /^([\w.]*)\((.*)\)$/s.exec(uncast) ?? [];
-  const isCall = isBalanced(inside) && (Boolean(name) || family !== 'string' || uncast !== code);
-  return isCall || withoutArguments.test(code) || (family === 'binary' && /^0x[\da-f]*$/i.test(code));
+  const isCast = uncast !== code;
+  const [, name, inside = ')'] = /^((?:\w+::)?[\w.]*)\((.*)\)$/s.exec(uncast) ?? [];
+  const isCall = isBalanced(inside) && (Boolean(name) || family !== 'string' || isCast);
+  return (
+    isCall ||
+    (isCast && uncast === '¤') ||
+    withoutArguments.test(uncast) ||
+    (family === 'binary' && /^0x[\da-f]*$/i.test(code))
+  );
 };
 
 /** PostgreSQL writes `(now())::timestamp without time zone`. */

@@ -2,6 +2,7 @@ import { memoize } from '../../../common/memoize.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
+import type { Model } from '../../../model/model.ts';
 import { omit, textOf } from '../../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord, relationshipTypes } from '../../../model/relationship.ts';
 import { convertReferenceToAttributeByDefinition } from '../../../modelling/convert/references.ts';
@@ -24,6 +25,7 @@ import type {
   SchemaObject,
   Table,
 } from './provider.ts';
+import { isFunctionElsewhere } from './providers/wordings.ts';
 import { rowsOf, saysAnything, trimmedText } from './values.ts';
 
 export const describeSchema = ({ model, provider }: DdlJob, bucketId: Id = ''): Schema => {
@@ -67,7 +69,7 @@ export const describeTable = (job: DdlJob, entity: TreeItem): Table => {
   const checks = rowsOf(entity['chkConstr']).flatMap((row) => {
     const given = trimmedText(row['constrExpression']);
     const isActivated = isItemActivated(row) && isSound(given, entity);
-    const expression = job.provider.translate(given);
+    const expression = translate(job, given);
     return given ? [{ name: trimmedText(row['chkConstrName']), expression, isActivated, properties: row }] : [];
   });
   const own = describeObject(job, entity);
@@ -94,10 +96,26 @@ const getDeactivatedNames = memoize(({ properties = [] }: TreeItem): readonly st
   properties.filter((field) => !isItemActivated(field)).map((field) => nameOf(field).toLowerCase()),
 );
 
+/** An expression or a query. It can read any column of the model. */
+export const translate = ({ provider, model }: DdlJob, sql: string): string =>
+  sql && provider.translate(sql, findMistakableColumns(model));
+
+const findMistakableColumns = memoize(
+  ({ collections = [], views = [] }: Model): ReadonlySet<string> =>
+    new Set([...collections, ...views].flatMap(findOwnMistakable)),
+);
+
+const findOwnMistakable = memoize(({ properties = [] }: TreeItem): readonly string[] =>
+  properties
+    .map(nameOf)
+    .filter(isFunctionElsewhere)
+    .map((name) => name.toLowerCase()),
+);
+
 export const describeColumn = (job: DdlJob, field: Field, entity?: TreeItem): Column => {
   const resolved = job.provider.hydrateJsonSchemaColumn(resolveField(job, field));
   const given = withoutEnclosingBrackets(trimmedText(resolved['expression']));
-  const properties = given ? { ...resolved, expression: job.provider.translate(given) } : resolved;
+  const properties = given ? { ...resolved, expression: translate(job, given) } : resolved;
   const definition = entity && field.ref ? findUserType(job, field.ref, entity) : undefined;
   return job.provider.hydrateColumn({
     name: nameOf(field),
@@ -214,7 +232,7 @@ const placeKeys = (job: DdlJob, entity: TreeItem, given: readonly Column[]): Pic
   return { columns, keys };
 };
 
-export const describeIndexes = ({ provider }: DdlJob, owner: TreeItem, findKeys: Table['findKeys']): readonly Index[] =>
+export const describeIndexes = (job: DdlJob, owner: TreeItem, findKeys: Table['findKeys']): readonly Index[] =>
   rowsOf(owner['Indxs']).map((row, place) => {
     const [keys, include] = [findKeys(row['indxKey']), findKeys(row['indxInclude'])];
     const filterExpression = trimmedText(row['indxFilterExpression']);
@@ -224,7 +242,7 @@ export const describeIndexes = ({ provider }: DdlJob, owner: TreeItem, findKeys:
         isItemActivated(row) && (keys.length === 0 || keys.some(isActive)) && isSound(filterExpression, owner),
       keys,
       include: include.length > 0 ? [...include, ...findKeys(row['indxIncludedColumn'])] : [],
-      filterExpression: provider.translate(filterExpression),
+      filterExpression: translate(job, filterExpression),
       properties: row,
     };
   });

@@ -14,6 +14,7 @@ import {
   isColumnActivated,
   nameOf,
   readKeyList,
+  translate,
 } from './describeTable.ts';
 import { findNames } from './expressions.ts';
 import { findAliases, findHiddenColumns, findUsedColumns, getDependentEntityNames } from './queries.ts';
@@ -68,7 +69,7 @@ const findGoneNames = (items: readonly KeyPart[]): readonly string[] =>
 /** It is off with the table that it is defined on, and when nothing is left for it to show. */
 const describeOwnProperties = (job: DdlJob, view: View): SqlView => {
   const own = describeObject(job, view);
-  const selectStatement = job.provider.translate(trimmedText(view['selectStatement']).replace(/;$/, ''));
+  const selectStatement = translate(job, trimmedText(view['selectStatement']).replace(/;$/, ''));
   const columns = (view.properties ?? []).map((field) => describeViewColumn(job, field));
   const base = findObject(job, view.viewOn);
   const partitionedTables = rowsOf(view['partitioned'] && view['partitionedTables']).flatMap(

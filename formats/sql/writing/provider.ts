@@ -9,7 +9,7 @@ export interface DdlProvider extends Hydration, Creation, Alteration {
   readonly commentIfDeactivated: (statement: string, item: Switched) => string;
   readonly quoteName: Quote;
   /** An expression or a query, as a person or another database has written it. */
-  readonly translate: (sql: string) => string;
+  readonly translate: (sql: string, columns?: ReadonlySet<string>) => string;
 }
 
 export interface DdlJob extends ScriptJob {

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { modelOfDdl, writeDdl } from '../../../testing/exampleDdl.ts';
 import { mssqlProvider } from './providers/mssql/mssqlProvider.ts';
+import { redshiftProvider } from './providers/redshift.ts';
 import { snowflakeProvider } from './providers/snowflake.ts';
 
 test.each([
@@ -35,11 +36,30 @@ test.each([
   expect(snowflakeProvider.translate(sql)).toBe(written);
 });
 
+test('what a person wrote for the database itself comes out as it is', async () => {
+  const own = {
+    mssql: ["dbo.uuid() <> [a] AND [b] IN ('now', 'now()', 'a || b')", 'SELECT t.now, x AS sysdate FROM t -- uuid()'],
+    snowflake: [String.raw`'it\'s now()' || $$it's newid()$$`, "SELECT [a], v:now FROM t // it's\n, LOCALTIMESTAMP(3)"],
+    redshift: [String.raw`'it\'s now()' || util.uuid()`, "SELECT c.now[0], 'now' FROM t c WHERE a = 'now()'"],
+  };
+  const providers = { mssql: mssqlProvider, snowflake: snowflakeProvider, redshift: redshiftProvider };
+  const translated = Object.entries(providers).map(([name, { translate }]) => [
+    name,
+    own[name as keyof typeof own].map((sql) => translate(sql)),
+  ]);
+  expect(Object.fromEntries(translated)).toEqual(own);
+
+  const model = await modelOfDdl('CREATE TABLE t (sysdate date, CHECK (sysdate < SYSTIMESTAMP))');
+  expect(await writeDdl(model)).toContain('CHECK (sysdate < CURRENT_TIMESTAMP)');
+});
+
 test('Redshift makes no ids of its own, so its tables go without such a default', async () => {
   const model = await modelOfDdl(
     'CREATE TABLE t (a uniqueidentifier DEFAULT newid(), b datetime DEFAULT sysdatetime());',
   );
-  expect(await writeDdl(model, { format: 'redshift' })).toContain('\ta CHAR(36),\n\tb TIMESTAMP DEFAULT GETDATE()\n');
+  expect(await writeDdl(model, { format: 'redshift' })).toContain(
+    '\ta CHAR(36) /* No DEFAULT newid(): the database makes no ids. */,\n\tb TIMESTAMP DEFAULT GETDATE()\n',
+  );
 });
 
 test.each(['a', '::a ', '(a', '[', 'from ', "'a' ", 'a.', '/*', '" ', 'now('])(

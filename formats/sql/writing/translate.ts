@@ -6,31 +6,57 @@ export type Wordings = readonly (readonly [RegExp, string])[];
 export interface Dialect {
   readonly wordings: Wordings;
   readonly quoteName: Quote;
+  /** What this database takes for a text, a name or a comment. */
+  readonly quotedParts: RegExp;
   /** Names in square brackets are those of another database. */
   readonly hasSquareBrackets: boolean;
 }
 
 /**
  * Models are read from the dump of one database and written for another, with checks, defaults and queries that the
- * first one has printed. This covers what such dumps have in every second table, and is no translator of SQL.
+ * first one has printed. This covers what such dumps have in every second table, and is no translator of SQL. Nobody
+ * knows where a text is from, and a person's own must come out as it is: so it changes only what this database refuses.
+ *
+ * @param columns in small letters: those called like functions without brackets
  */
-export const translate = (sql: string, { wordings, quoteName, hasSquareBrackets }: Dialect): string => {
+export const translate = (
+  sql: string,
+  { wordings, quoteName, quotedParts, hasSquareBrackets }: Dialect,
+  columns: ReadonlySet<string> = new Set(),
+): string => {
   // A lone name in brackets may be a list of one column.
   const hasLists = hasSquareBrackets || (/\bselect\b/i.test(sql) && !/(?:\b(?:from|join)\s*|\.)\[/i.test(sql));
   const quoted: string[] = [];
   const code = sql.replace(quotedParts, (part) => {
+    // PostgreSQL calls the time so.
+    if (part === "'now'") return part;
     if (part.startsWith('`')) quoted.push(quoteName(part.slice(1, -1).replaceAll('``', '`')));
     else if (!hasLists && squareName.test(part)) quoted.push(quoteName(part.slice(1, -1).replaceAll(']]', ']')));
     else quoted.push(part);
     return part.startsWith("'") ? `'${quoted.length - 1}'` : `"${quoted.length - 1}"`;
   });
+  const named =
+    columns.size === 0
+      ? code
+      : code.replace(/(?<![\w"'])[a-z_]+(?![\w(])/gi, (word) =>
+          columns.has(word.toLowerCase()) ? `"${quoted.push(word) - 1}"` : word,
+        );
   return wordings
-    .reduce((text, [from, to]) => text.replace(from, to), code)
+    .reduce((text, [from, to]) => text.replace(from, to), named)
     .replace(/'(\d+)'|"(\d+)"/g, (_, text: string, name: string) => quoted[Number(text ?? name)] ?? '');
 };
 
-/** PostgreSQL says `'now'` to call the time. Behind a name, square brackets hold a place in a list. */
-const quotedParts =
-  /'(?!now')[^']*(?:''[^']*)*'|"[^"]*(?:""[^"]*)*"|`[^`]*(?:``[^`]*)*`|(?<![\w\])"])\[[^\][]*(?:\]\][^\][]*)*\]|--[^\n]*|\/\*[^]*?(?:\*\/|$)/g;
+const plainText = /'[^']*(?:''[^']*)*'/;
+/** `'it\'s'` */
+const escapedText = /'[^'\\]*(?:(?:\\[^]|'')[^'\\]*)*(?:'|$)/;
+/** Behind a name, square brackets hold a place in a list. */
+const others =
+  /"[^"]*(?:""[^"]*)*"|`[^`]*(?:``[^`]*)*`|(?<![\w\])"])\[[^\][]*(?:\]\][^\][]*)*\]|--[^\n]*|\/\*[^]*?(?:\*\/|$)/;
+
+export const plainQuotes = new RegExp(`${plainText.source}|${others.source}`, 'g');
+export const escapedQuotes = new RegExp(
+  String.raw`${escapedText.source}|\$\$[^]*?(?:\$\$|$)|\/\/[^\n]*|${others.source}`,
+  'g',
+);
 
 const squareName = /^\[[\p{L}_@#][^,'"]*\]$/u;

@@ -1,6 +1,8 @@
+import { getText } from '../../../../config/texts/getText.ts';
 import type { Field } from '../../../../model/field.ts';
 import { omit, textOrEmpty } from '../../../../model/objects.ts';
 import type { Versions } from '../../../delta/delta.ts';
+import { commentInline } from '../../../writing/comments.ts';
 import { commentIfDeactivated, isActive, writeElements, writeKeyList } from '../lists.ts';
 import type {
   Change,
@@ -72,12 +74,15 @@ const convertColumnDefinition = (column: Column): string => {
   // Only these two can count.
   const start = identity
     ? (/^(?:SMALLINT|INT[24]?|INTEGER)$/.test(type) ? 'INT' : 'BIGINT') + identity
-    : type + clause(' DEFAULT ', getDefault(column));
+    : type + clause(' DEFAULT ', getDefault(column)) + tellOfDefault(field['refusedDefault']);
   return (
     `${quote(column.name)} ${start}${clause(' ENCODE ', wordOf(field['encoding']))}${when(column.isRequired, ' NOT NULL')}` +
     `${when(column.isPrimaryKey, ' PRIMARY KEY')}${when(column.isUnique, ' UNIQUE')}`
   );
 };
+
+const tellOfDefault = (value: unknown): string =>
+  when(value, ` ${commentInline(getText(undefined, 'SCRIPTS___REFUSED_DEFAULT', { value: String(value) }))}`);
 
 const getTableOptions = ({ properties, columns, findKeys }: Table): string => {
   const findListed = (keyword: string, flag: string): readonly KeyPart[] => {
@@ -199,8 +204,10 @@ export const redshiftProvider: DdlProvider = {
   ...operations,
   // Nor computed columns.
   hydrateColumn: (column) => {
-    const lost = ['expression', ...(isNewUuid(column.properties.default) ? ['default'] : [])];
-    return { ...column, properties: omit(column.properties, lost) as Field };
+    const properties = omit(column.properties, ['expression']);
+    const { default: value } = properties;
+    const fitted = isNewUuid(value) ? { ...omit(properties, ['default']), refusedDefault: value } : properties;
+    return { ...column, properties: fitted as Field };
   },
   hydrateIndex: () => undefined,
   hydrateTable,

@@ -1,32 +1,42 @@
 import type { Wordings } from '../translate.ts';
 
-// Names stand in small letters, and each stands for itself in any letter case.
+// Names stand in small letters, and each stands for itself in any letter case. None of them means anything to the
+// database that a table is for, or it would change what a person has written for that one.
+
+/** Neither what belongs to something else, nor a variable. */
+const start = String.raw`(?<![\w.:$#@])`;
 
 /** Functions that are called without a value, or only with a number of digits. */
 const called = (names: string): RegExp =>
-  new RegExp(String.raw`(?<![\w.])(?:${names.replaceAll(' ', '|')})\(\d?\)`, 'gi');
+  new RegExp(String.raw`${start}(?:${names.replaceAll(' ', '|')})\(\d?\)`, 'gi');
 
 /** Functions of any schema: extensions bring them. */
 const calledAnywhere = (names: string): RegExp =>
-  new RegExp(String.raw`(?<![\w.])(?:\w+\.)?(?:${names.replaceAll(' ', '|')})\(\)`, 'gi');
+  new RegExp(String.raw`${start}(?:\w+\.)?(?:${names.replaceAll(' ', '|')})\(\)`, 'gi');
 
 /** Functions with values. */
-const opening = (names: string): RegExp => new RegExp(String.raw`(?<![\w.])(?:${names.replaceAll(' ', '|')})\(`, 'gi');
+const opening = (names: string): RegExp => new RegExp(String.raw`${start}(?:${names.replaceAll(' ', '|')})\(`, 'gi');
 
 /** Those that need no brackets. */
 const bare = (names: string): RegExp =>
-  new RegExp(String.raw`(?<![\w.])(?:${names.replaceAll(' ', '|')})\b(?!\()`, 'gi');
+  new RegExp(String.raw`(?<!\bas )${start}(?:${names.replaceAll(' ', '|')})\b(?![(.])`, 'gi');
 
-const now = 'now transaction_timestamp statement_timestamp clock_timestamp current_timestamp localtimestamp';
+/** The columns among these could be meant by a word that is a function elsewhere. */
+export const isFunctionElsewhere = (name: string): boolean =>
+  /^(?:sysdate|systimestamp|localtime(?:stamp)?)$/i.test(name);
+
+const now = 'now transaction_timestamp statement_timestamp clock_timestamp';
+const standardNow = 'current_timestamp localtimestamp';
 const serverNow = 'sysdatetime sysdatetimeoffset';
 const utcNow = 'getutcdate sysutcdatetime utc_timestamp';
-const uuid = 'gen_random_uuid uuidv4 uuidv7 uuid_generate_v4 uuid_generate_v1 uuid sys_guid';
+const extensionUuid = 'gen_random_uuid uuid_generate_v4 uuid_generate_v1';
+const uuid = 'uuidv4 uuidv7 uuid sys_guid';
 const serverUuid = 'newid newsequentialid';
 const serverUser = 'suser_sname suser_name user_name';
 
 /** What PostgreSQL and Db2 print that none of these databases knows. */
 const common: Wordings = [
-  [/(?<=\bcurrent) (?=(?:date|time|timestamp|user)\b)/gi, '_'],
+  [/(?<=(?<![\w.])current) (?=(?:date|time|timestamp|user)\b)/gi, '_'],
   [/\('now'(?:::text)?\)::date\b/gi, 'CURRENT_DATE'],
   [/\('now'(?:::text)?\)::timestamp(?: with(?:out)? time zone)?/gi, 'CURRENT_TIMESTAMP'],
   [/::[a-z][\w ]*\[\]/gi, ''],
@@ -39,9 +49,9 @@ const common: Wordings = [
   [/^\(user\)$/i, 'CURRENT_USER'],
 ];
 
-/** A type may have functions of its own: `geography::Point(…)`. An interval would be a text that no column takes. */
+/** A type may have functions of its own: `geography::Point(…)`, `geography::Null`. An interval would be a text that no column takes. */
 const cast =
-  String.raw`::(?!interval\b)(?:"\d+"|\w+)(?:\.(?:"\d+"|\w+))?(?: varying| precision| with(?:out)? time zone)?` +
+  String.raw`::(?!(?:interval|null)\b)(?:"\d+"|\w+)(?:\.(?:"\d+"|\w+))?(?: varying| precision| with(?:out)? time zone)?` +
   String.raw`(?:\(\d+(?:, ?\d+)?\))?(?![\w.(])`;
 
 export const mssqlWordings: Wordings = [
@@ -50,14 +60,15 @@ export const mssqlWordings: Wordings = [
   [new RegExp(cast, 'gi'), ''],
   [/(?<![\w.])(?:now\(\)|current_timestamp)(?= at time zone)/gi, 'SYSDATETIMEOFFSET()'],
   [/(?<![\w.])trunc\(sysdate\)/gi, 'CONVERT(DATE, GETDATE())'],
-  [called(now), 'CURRENT_TIMESTAMP'],
+  [called(`${now} ${standardNow}`), 'CURRENT_TIMESTAMP'],
   [bare('localtimestamp sysdate systimestamp'), 'CURRENT_TIMESTAMP'],
   [called('utc_timestamp'), 'GETUTCDATE()'],
   [called('curdate current_date'), 'CONVERT(DATE, GETDATE())'],
   [bare('current_date'), 'CONVERT(DATE, GETDATE())'],
   [called('curtime current_time localtime'), 'CONVERT(TIME, GETDATE())'],
   [bare('current_time localtime'), 'CONVERT(TIME, GETDATE())'],
-  [calledAnywhere(`${uuid} uuid_string`), 'NEWID()'],
+  [calledAnywhere(extensionUuid), 'NEWID()'],
+  [called(`${uuid} uuid_string`), 'NEWID()'],
   [opening('length char_length character_length'), 'LEN('],
   [opening('ifnull nvl'), 'ISNULL('],
   [/(?<![\w.])json_valid\(([\w".]+)\)/gi, 'ISJSON($1) = 1'],
@@ -76,20 +87,24 @@ export const snowflakeWordings: Wordings = [
   [bare('sysdate systimestamp'), 'CURRENT_TIMESTAMP'],
   [called(utcNow), 'SYSDATE()'],
   [called('curdate'), 'CURRENT_DATE'],
-  [calledAnywhere(`${uuid} ${serverUuid}`), 'UUID_STRING()'],
+  [calledAnywhere(extensionUuid), 'UUID_STRING()'],
+  [called(`${uuid} ${serverUuid}`), 'UUID_STRING()'],
   [called(serverUser), 'CURRENT_USER'],
   [opening('isnull'), 'NVL('],
   [/\bN(?='\d+')/g, ''],
 ];
 
-const newUuid = new RegExp(`^${calledAnywhere(`${uuid} ${serverUuid} uuid_string`).source}$`, 'i');
+const newUuid = new RegExp(
+  `^(?:${calledAnywhere(extensionUuid).source}|${called(`${uuid} ${serverUuid} uuid_string`).source})$`,
+  'i',
+);
 
 /** Redshift has nothing like it, and would refuse the table. */
 export const isNewUuid = (value: unknown): boolean => typeof value === 'string' && newUuid.test(value.trim());
 
 export const redshiftWordings: Wordings = [
   ...common,
-  [called(`${now} ${serverNow}`), 'GETDATE()'],
+  [called(`${now} ${standardNow} ${serverNow}`), 'GETDATE()'],
   [bare('localtimestamp systimestamp'), 'SYSDATE'],
   [called('curdate'), 'CURRENT_DATE'],
   [called(serverUser), 'CURRENT_USER'],

@@ -3,7 +3,7 @@ import type { Literals } from '../../defaults.ts';
 import { commentIfDeactivated } from '../../lists.ts';
 import type { Schema, Statement } from '../../provider.ts';
 import { joinFilled } from '../../values.ts';
-import { translate } from '../../translate.ts';
+import { plainQuotes, translate } from '../../translate.ts';
 import { createStandardSql } from '../standard.ts';
 import { mssqlWordings } from '../wordings.ts';
 
@@ -36,8 +36,9 @@ export const defaultSchemaName = 'dbo';
 
 export const isDefaultSchema = ({ name }: Schema): boolean => name.toLowerCase() === defaultSchemaName;
 
-export const translateSql = (sql: string): string =>
-  translate(sql, { wordings: mssqlWordings, quoteName: quote, hasSquareBrackets: true });
+const dialect = { wordings: mssqlWordings, quoteName: quote, quotedParts: plainQuotes, hasSquareBrackets: true };
+
+export const translateSql = (sql: string, columns?: ReadonlySet<string>): string => translate(sql, dialect, columns);
 
 export const literals: Literals = { quoteText, truthValues: ['0', '1'], translate: translateSql };
 
