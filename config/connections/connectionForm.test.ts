@@ -14,6 +14,7 @@ const severalHosts = 'Replica set or Sharded cluster';
 
 test.each([
   [couchbase, { host: ' a ', port: '0001' }, []],
+  [couchbase, { host: 'a' }, []],
   [couchbase, { host: '  ', port: '65536' }, ['Address', 'Port']],
   [mongoDb, {}, []],
   [mongoDb, { srv: true, port: 'none' }, []],

@@ -14,7 +14,8 @@ export const couchbaseConnectionTemplate: ConnectionTemplate = [
       text('port', 'Port', {
         inputPlaceholder: '8091',
         description: 'Specify port number of Couchbase server',
-        validation: portNumber,
+        // Left empty, it is the usual one, which depends on the address.
+        validation: { regex: `^$|${portNumber.regex}` },
       }),
       text('kv_port', 'Key Value Port', {
         inputPlaceholder: '11210',

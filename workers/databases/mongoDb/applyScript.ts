@@ -92,8 +92,8 @@ const countDuplicates = (error: unknown): number => {
 
 const explain = (error: unknown, { kind }: Step, doing: string): number => {
   if (!(error instanceof MongoServerError)) throw error;
-  // An update drops each index before it makes it, also one that is new.
-  if (kind === 'dropIndex' && error.code === codes.indexNotFound) return 0;
+  // An update drops each index before it makes it: also one that is new, and one that a sharded collection can't spare.
+  if (kind === 'dropIndex' && (error.code === codes.indexNotFound || error.message.includes('shard key'))) return 0;
 
   const advice = error.code === codes.namespaceExists ? ' To change it, apply the update script.' : '';
   throw new Error(`${doing} failed: ${error.message}${advice}`, { cause: error });

@@ -141,6 +141,20 @@ test('texts that look like the end of a statement or like a comment arrive whole
   expect(warnings).toEqual([expect.stringContaining('users and roles')]);
 });
 
+test('an update leaves the index that a sharded collection can’t spare, and makes the others anew', async () => {
+  const refusal = "Cannot drop the only compatible index for this collection's shard key";
+  await using server = await startMongoDb({
+    intercept: ({ index }) => (index === 'by_a' ? refuse(373, refusal) : undefined),
+  });
+  await using database = await open(server, { mongodb_database: 'shop' });
+  const script = ['a', 'b'].map(
+    (key) => `db.c.dropIndex("by_${key}");\ndb.c.createIndex({${key}: 1}, {name: "by_${key}"});`,
+  );
+
+  expect(await database.apply!({ script: script.join('\n') })).toEqual({ warnings: [] });
+  expect(server.databases['shop']!['c']!.indexes).toMatchObject([{ name: 'by_a' }, { name: 'by_b' }]);
+});
+
 test('a script is never run, and one that can’t be read sends nothing', async () => {
   await using server = await startMongoDb();
   await using database = await open(server, { mongodb_database: 'shop' });
