@@ -8,7 +8,7 @@ import { indexById } from '../../model/indexById.ts';
 import type { ErdBox, Point, Rectangle } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
 import type { BoxMove } from '../actions.ts';
-import { getBoundaries, getCentre, intersects, moveBy } from '../geometry/rectangles.ts';
+import { getBoundaries, getCentre, intersects, isInside, moveBy } from '../geometry/rectangles.ts';
 import { frameGap, groupBoxesByContainer, noContainer } from '../layout/containers.ts';
 import { getContainerInset } from '../layout/putPosition.ts';
 import { getTreeLook } from '../layout/nesting.ts';
@@ -63,14 +63,41 @@ export const arrangeBoxes = async (request: ArrangeRequest): Promise<Arrangement
   };
 };
 
-/** A rectangle that stayed behind newly arranged boxes would mark out others than it was drawn for. */
-export const setAside = (rectangles: readonly ErdBox[], { boxes, containers }: Arrangement): Arrangement => {
-  const taken = getBoundaries([...boxes, ...containers]);
-  const area = getBoundaries(rectangles);
-  if (!taken || !area || !rectangles.some((rectangle) => intersects(rectangle, taken))) return { boxes, containers };
+interface Arranging {
+  /** As they were before. */
+  readonly boxes: readonly ErdBox[];
+  readonly rectangles: readonly ErdBox[];
+  readonly arranged: Arrangement;
+}
 
+/**
+ * Rectangles go on surrounding what they were drawn around. Where other boxes have come between, or if there was nothing,
+ * they are set aside: they would mark out what they weren't drawn for.
+ */
+export const placeRectangles = ({ boxes, rectangles, arranged }: Arranging): readonly ErdBox[] => {
+  const places = indexById(arranged.boxes);
+  const follow = (rectangle: ErdBox): ErdBox | undefined => {
+    const held = new Set(boxes.filter((box) => isInside(box, rectangle)).map(({ id }) => id));
+    const before = getBoundaries(boxes.filter(({ id }) => held.has(id)));
+    const after = getBoundaries([...held].flatMap((id) => places.get(id) ?? []));
+    if (!before || !after) return undefined;
+    const placed = {
+      ...rectangle,
+      x: rectangle.x + after.x - before.x,
+      y: rectangle.y + after.y - before.y,
+      width: rectangle.width + after.width - before.width,
+      height: rectangle.height + after.height - before.height,
+    };
+    return arranged.boxes.some((box) => !held.has(box.id) && intersects(box, placed)) ? undefined : placed;
+  };
+  const following = rectangles.flatMap((rectangle) => follow(rectangle) ?? []);
+  const others = rectangles.filter(({ id }) => !indexById(following).has(id));
+
+  const taken = getBoundaries([...arranged.boxes, ...arranged.containers, ...following]);
+  const area = getBoundaries(others);
+  if (!taken || !area || !others.some((rectangle) => intersects(rectangle, taken))) return following;
   const offset = { x: taken.x + taken.width + erdConfig.padding - area.x, y: 0 };
-  return { boxes: [...boxes, ...rectangles.map((rectangle) => moveBy(rectangle, offset))], containers };
+  return [...following, ...others.map((rectangle) => moveBy(rectangle, offset))];
 };
 
 const getLinks = ({ relationships = [] }: Model): readonly Link[] =>

@@ -40,6 +40,12 @@ export const getOverlap = (one: Rectangle, other: Rectangle): Rectangle | undefi
 export const contains = ({ x, y, width, height }: Rectangle, point: Point): boolean =>
   point.x >= x && point.x <= x + width && point.y >= y && point.y <= y + height;
 
+export const isInside = (inner: Rectangle, outer: Rectangle): boolean =>
+  inner.x >= outer.x &&
+  inner.y >= outer.y &&
+  inner.x + inner.width <= outer.x + outer.width &&
+  inner.y + inner.height <= outer.y + outer.height;
+
 /** The rectangle with so much more room on all four sides. */
 export const enlarge = ({ x, y, width, height }: Rectangle, by: number): Rectangle => ({
   x: x - by,

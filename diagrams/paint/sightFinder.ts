@@ -1,6 +1,6 @@
 import type { Rectangle } from '../../model/layout.ts';
-import { enlarge } from '../geometry/rectangles.ts';
-import { isInside, type Grid } from '../scene/grid.ts';
+import { enlarge, isInside } from '../geometry/rectangles.ts';
+import type { Grid } from '../scene/grid.ts';
 import { getSight } from '../view.ts';
 import type { Sheet } from './pen.ts';
 

@@ -1,5 +1,5 @@
 import { getSections } from '../geometry/line.ts';
-import { enlarge, getBoundaries, getPointBoundaries, intersects } from '../geometry/rectangles.ts';
+import { enlarge, getBoundaries, getPointBoundaries, intersects, isInside } from '../geometry/rectangles.ts';
 import type { Rectangle } from '../../model/layout.ts';
 import { getItemBoundaries } from './scene.ts';
 import type { SceneItem } from './sceneItems.ts';
@@ -132,12 +132,6 @@ export const createGridOf = <Item>(
 
   return { update, find, count };
 };
-
-export const isInside = (inner: Rectangle, outer: Rectangle): boolean =>
-  inner.x >= outer.x &&
-  inner.y >= outer.y &&
-  inner.x + inner.width <= outer.x + outer.width &&
-  inner.y + inner.height <= outer.y + outer.height;
 
 /** Also true for lines, whose boundaries may have no width or no height. */
 const touches = (one: Rectangle, other: Rectangle): boolean => intersects(enlarge(one, 1), other);

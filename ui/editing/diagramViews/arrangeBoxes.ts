@@ -6,7 +6,7 @@ import {
   getDecorativeSymbolsSettings,
 } from '../../../diagrams/layout/annotations.ts';
 import { setBoxOptions } from '../../../diagrams/layout/boxOptions.ts';
-import { arrangeBoxes, setAside, type Arrangement } from '../../../diagrams/arrange/arrange.ts';
+import { arrangeBoxes, placeRectangles, type Arrangement } from '../../../diagrams/arrange/arrange.ts';
 import { changeBoxes } from '../../../diagrams/layout/boxes.ts';
 import { getDiagramContent } from '../../../diagrams/scene/diagramContent.ts';
 import { createMeasure } from '../../../diagrams/scene/findSizes.ts';
@@ -71,23 +71,30 @@ export const arrangeDiagram: Thunk<Promise<void>> = async function arrangeDiagra
   if (getState().mainModel.id === source.model.id) dispatch(moveArranged(arranged, diagramId));
 };
 
+interface ArrangedDiagram extends Arrangement {
+  readonly rectangles: readonly ErdBox[];
+}
+
 export const findArrangement = async (
   state: WindowState,
   all: readonly ErdBox[],
   containerIds: readonly Id[],
-): Promise<Arrangement> => {
+): Promise<ArrangedDiagram> => {
   const { model, layout, target } = getDiagramSource(state);
   const alignEmpty = state.options.general.alignEmptyEntities;
   const boxes = all.filter((box) => !isGround(model, box));
-  const grounds = all.filter((box) => isGround(model, box));
-  return setAside(grounds, await arrangeBoxes({ model, layout, target, boxes, containerIds, alignEmpty }));
+  const rectangles = all.filter((box) => isGround(model, box));
+  const arranged = await arrangeBoxes({ model, layout, target, boxes, containerIds, alignEmpty });
+  return { ...arranged, rectangles: placeRectangles({ boxes, rectangles, arranged }) };
 };
 
-export const moveArranged = (arranged: Arrangement, diagramId: Id | undefined): Thunk =>
+export const moveArranged = ({ rectangles, ...arranged }: ArrangedDiagram, diagramId: Id | undefined): Thunk =>
   function moveArrangedAction(dispatch, getState) {
     const { layout: before } = getState();
+    const areas = new Map(rectangles.map(({ id, x, y, width, height }) => [id, { x, y, width, height }]));
+    dispatch(changeLayout((layout) => changeBoxes(layout, areas, diagramId)));
     dispatch(moveBoxes({ ...arranged, lines: [] }, diagramId));
-    const ids = [...arranged.boxes, ...arranged.containers].map(({ id }) => id);
+    const ids = [...arranged.boxes, ...arranged.containers, ...rectangles].map(({ id }) => id);
     dispatch(noteGivenPlaces({ before, diagramId, ids }));
     dispatch(releaseLines(before, diagramId));
     dispatch(viewForgotten({ diagramId }));

@@ -279,6 +279,23 @@ function createPlacedShop() {
   return store;
 }
 
+test('a rectangle around boxes is around them still when all have been arranged', async () => {
+  const { dispatch, getState } = createShopStore();
+  dispatch(selectBoxes(['customers', 'orders']));
+  const id = dispatch(addAnnotation({ type: 'rectangle' }));
+  const getGaps = () => {
+    const { erd, decorativeSymbols } = getState().layout;
+    const area = getBoundaries(erd.filter((box) => box.id === 'customers' || box.id === 'orders'))!;
+    const { x, y, width, height } = decorativeSymbols.find((box) => box.id === id)!;
+    return [area.x - x, area.y - y, width - area.width, height - area.height];
+  };
+  const before = { erd: getState().layout.erd, gaps: getGaps() };
+  await dispatch(arrangeDiagram);
+
+  expect(getState().layout.erd).not.toEqual(before.erd);
+  expect(getGaps()).toEqual(before.gaps);
+});
+
 test('arranging puts nothing on a rectangle', async () => {
   const { dispatch, getState } = createShopStore();
   const id = dispatch(addAnnotation({ type: 'rectangle', position: { x: 150, y: 150 } }));
