@@ -4,11 +4,13 @@ import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
 import { getFieldPaths, type GraphConnection, type RelationshipRecord } from '../../model/relationship.ts';
 import { renewIds } from '../items/duplicate.ts';
+import { changeName } from '../names/coupledNames.ts';
 import { createNamer } from '../names/freeNames.ts';
 import { isThere } from '../navigation.ts';
 import { rewriteIds } from '../paths/rewritePaths.ts';
 import { throughPresentDefinition } from '../references/presentPath.ts';
 import { withRelationships } from '../relationships/fieldLinks.ts';
+import { getForeignKeyRelationshipName } from '../relationships/relationshipName.ts';
 import type { NamingConvention } from '../names/conventions/namingOptions.ts';
 import { fitReferences, type Fitting } from './fitCopies.ts';
 
@@ -20,7 +22,7 @@ export const copyRelationships = (model: Model, fit: Fitting, convention?: Namin
   const { source, idMap } = fit;
   const { relationships = [], collections, graphConnections = [] } = model;
   const entities = indexById(collections);
-  const giveNames = createNamer('name', relationships, convention);
+  const giveNames = createCopyNamer({ ...fit, model }, convention);
 
   const copies: RelationshipRecord[] = [];
   const connections: GraphConnection[] = [];
@@ -35,29 +37,44 @@ export const copyRelationships = (model: Model, fit: Fitting, convention?: Namin
     if (!follow(original.parentField).every((path) => isThere(model, path))) continue;
 
     const id = getNewGuid();
-    const { name, code } = giveNames(original);
     const connection = indexById(source.graphConnections).get(original.id);
     const bucketId = connection && entities.get(childCollection)?.bucketId;
     const place = bucketId ? { bucketId } : {};
-    copies.push({
+    const copy = giveNames(original, {
       // Its line finds a way of its own.
       ...omit(original, ['quorvelanStyles', 'bucketId']),
       ...place,
       id,
-      name,
-      ...(code && { code }),
       parentCollection,
       childCollection,
       parentField: follow(original.parentField),
       childField: follow(original.childField),
     });
+    copies.push(copy);
     if (connection) {
-      const copy = renewIds(omit(connection, ['bucketId']), { id, idMap }).item;
-      connections.push({ ...fitReferences(copy, fit), ...place, name });
+      const carried = renewIds(omit(connection, ['bucketId']), { id, idMap }).item;
+      connections.push({ ...fitReferences(carried, fit), ...place, name: copy.name });
     }
   }
   if (copies.length === 0) return model;
 
   const joined = withRelationships(model, [...relationships, ...copies]);
   return connections.length > 0 ? { ...joined, graphConnections: [...graphConnections, ...connections] } : joined;
+};
+
+/** One that nobody has named is called after what it joins, and so is its copy. */
+export const createCopyNamer = (
+  { target, source, model }: Pick<Fitting, 'target' | 'source' | 'model'>,
+  convention?: NamingConvention,
+): ((original: RelationshipRecord, copy: RelationshipRecord) => RelationshipRecord) => {
+  const giveNames = createNamer('name', model.relationships, convention);
+  return (original, copy) => {
+    const isUnnamed =
+      original.name === getForeignKeyRelationshipName({ target, model: source, relationship: original });
+    if (!isUnnamed) return giveNames(copy);
+    const value = getForeignKeyRelationshipName({ target, model, relationship: copy });
+    return giveNames(
+      convention ? changeName(copy, 'name', { fieldKeyword: 'name', value, convention }) : { ...copy, name: value },
+    );
+  };
 };

@@ -5,20 +5,18 @@ import type { Model } from '../../../model/model.ts';
 import { omit } from '../../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
 import { getContainerKeyMarks } from '../../../modelling/convert/containerKeys.ts';
-import type { ModelOfTarget } from '../../../modelling/edits/modelOfTarget.ts';
+import { createCopyNamer } from '../../../modelling/edits/copyRelationships.ts';
 import { fitIntoParent } from '../../../modelling/edits/moveField.ts';
 import { isTechnicalType, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { fitChild } from '../../../modelling/fieldTypes/fitChildren.ts';
 import { dropPartSortKeys, renewIds } from '../../../modelling/items/duplicate.ts';
 import { beginsWith } from '../../../modelling/itemPaths.ts';
-import { createNameChecker } from '../../../modelling/names/uniqueNames.ts';
 import { resetCompositeKey, resetPrimaryKey } from '../../../modelling/keys/fieldKeys.ts';
 import { isThere } from '../../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import { rewriteIds } from '../../../modelling/paths/rewritePaths.ts';
 import { throughPresentDefinition, toOwnDefinitions } from '../../../modelling/references/presentPath.ts';
 import { isExternalReference } from '../../../modelling/references/referenceKinds.ts';
-import { getForeignKeyRelationshipName } from '../../../modelling/relationships/relationshipName.ts';
 import { relationshipsOf } from '../../../modelling/relationships/relationshipsOf.ts';
 import { createConstraintNamer } from '../../../modelling/names/constraintNames.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -94,7 +92,11 @@ export const pasteFields = ({ fields, path: holderPath, position, source, relati
         );
         const owners = new Set(fields.map(({ originalPath: [ownerId = ''] }) => ownerId));
         const originals = relationships ?? [...owners].flatMap((id) => relationshipsOf(source ?? model, id));
-        return copyRelationships({ target, model: placed, source: source ?? model }, [...new Set(originals)], copied);
+        return copyRelationships(
+          { ...editing, model: placed, source: source ?? model },
+          [...new Set(originals)],
+          copied,
+        );
       }),
     );
     dispatch(notePaste({ copies: copied }, source));
@@ -153,7 +155,7 @@ interface Copied {
 
 /** A copied child field refers to the same parent field, or to the copy of it that came along. */
 const copyRelationships = (
-  { target, model, source }: ModelOfTarget & { readonly source: Model },
+  { target, model, source, options }: FieldEditing & { readonly source: Model },
   originals: readonly RelationshipRecord[],
   copied: readonly Copied[],
 ): Model => {
@@ -162,7 +164,7 @@ const copyRelationships = (
     return copy ? [...copy.path, ...rewriteIds(end.slice(copy.originalPath.length), copy.idMap)] : end;
   };
   const { relationships = [], collections } = model;
-  const getName = createNameChecker({ fieldKeyword: 'name', siblings: relationships });
+  const giveName = createCopyNamer({ target, source, model }, options.namingConvention);
 
   const copies = originals.flatMap((original): readonly RelationshipRecord[] => {
     const [parents, children] = [getFieldPaths(original.parentField), getFieldPaths(original.childField)];
@@ -179,11 +181,7 @@ const copyRelationships = (
     // Its line finds a way of its own.
     const content = omit(original, ['quorvelanStyles']);
     const copy = { ...content, id: getNewGuid(), parentCollection, parentField, childCollection, childField };
-    // One that nobody has named is called after what it joins, and so is its copy.
-    const isUnnamed =
-      original.name === getForeignKeyRelationshipName({ target, model: source, relationship: original });
-    const name = isUnnamed ? getForeignKeyRelationshipName({ target, model, relationship: copy }) : original.name;
-    return [{ ...copy, name: getName(name) }];
+    return [giveName(original, copy)];
   });
   return copies.length > 0 ? withRelationships(model, [...relationships, ...copies]) : model;
 };
