@@ -47,15 +47,14 @@ export const startLifecycle = ({ host, store }: { readonly host: Host; readonly 
   );
   host.main.answer('window:writeBackup', () => {
     host.endTyping?.();
-    return !isModelChanged(getState()) || dispatch(saveBackupToTempDirectory({ isSilent: true }));
+    return dispatch(saveBackupToTempDirectory({ isSilent: true }));
   });
   host.main.onClose(() => void dispatch(tellOfEnd));
 
   const offerChangedFile = onceAtATime(() => dispatch(offerToReload));
   // A shutdown may end the browser before it can be asked for a backup. But whoever shuts down leaves the window first.
   host.onActivation((isActive) => {
-    if (isActive) void offerChangedFile();
-    else if (isModelChanged(getState())) void dispatch(saveBackupToTempDirectory());
+    void (isActive ? offerChangedFile() : dispatch(saveBackupToTempDirectory()));
   });
   startAutoSave({ host, store });
   void dispatch(openFirstModel);

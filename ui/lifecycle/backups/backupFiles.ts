@@ -14,8 +14,8 @@ import { printModelInChunks, printModelAhead } from '../../../formats/modelFile/
 import { backupChanged, backupMissed, isModelChanged, isSameFile, type OpenFileState } from '../../store/openFile.ts';
 
 /**
- * Writes the open model to where the next start looks for it, unless it is there already. Where that isn't possible, the
- * person is told once, and the next time tries again. Tells whether a shutdown would lose nothing.
+ * Writes the open model to where the next start looks for it, unless it is there already or has no changes. Where that
+ * isn't possible, the person is told once, and the next time tries again. Tells whether a shutdown would lose nothing.
  */
 export const saveBackupToTempDirectory = ({ isSilent = false } = {}): Thunk<Promise<boolean>> =>
   async function saveBackupToTempDirectoryAction(dispatch, getState, { host }) {
@@ -43,8 +43,9 @@ const tellOfMissedBackup = (reason: string) =>
 
 const writeBackup = (): Thunk<Promise<void>> =>
   async function writeBackupAction(dispatch, getState, { host }) {
+    // All may be undone since the last backup.
+    if (!isModelChanged(getState())) return dispatch(removeBackup());
     await printModelAhead(getState().mainModel, getTarget(getState()));
-    if (!isModelChanged(getState())) return;
 
     const { openFile } = getState();
     const { session, backup, fileId } = openFile;
@@ -71,7 +72,7 @@ const writeBackup = (): Thunk<Promise<void>> =>
     else await dispatch(removeBackupFile(path));
   };
 
-/** For a model that is saved, or that the person gave up. */
+/** For a model that is saved or as it was, or that the person gave up. */
 export const removeBackup = (): Thunk<Promise<void>> =>
   async function removeBackupAction(dispatch, getState) {
     const { backup } = getState().openFile;

@@ -13,6 +13,8 @@ import {
   store,
 } from '../../../testing/windowRun.ts';
 import { getDocument } from '../../store/document.ts';
+import { undo } from '../../store/history.ts';
+import { saveBackupToTempDirectory } from './backupFiles.ts';
 import { handleBackupModelOnStartup } from './restoreBackup.ts';
 import { closeProject } from '../closeModel.ts';
 import { getModelFolders } from '../linked/linkedFiles.ts';
@@ -119,12 +121,18 @@ test('an instance makes itself known at the start, so that no other one takes it
   expect(isKnown).toBe(true);
 });
 
-test('no backup is left of a model that was saved, or given up', async () => {
+test('no backup is left of a model that was saved, or given up, or whose changes were undone', async () => {
   store.dispatch(showDocument({ document: shop }));
   rename('First');
   const backup = store.dispatch(autoSaveModel());
   await saveAs('shop');
   await backup;
+  expect(countBackups()).toBe(0);
+
+  rename('Undone');
+  await store.dispatch(autoSaveModel());
+  store.dispatch(undo);
+  await store.dispatch(saveBackupToTempDirectory());
   expect(countBackups()).toBe(0);
 
   rename('Second');

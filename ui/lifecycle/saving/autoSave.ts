@@ -3,7 +3,7 @@ import { changeGeneralOptions } from '../../store/options.ts';
 import { isDialogOpen } from '../../frame/dialogs/dialogs.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
-import { saveBackupToTempDirectory } from '../backups/backupFiles.ts';
+import { removeBackup, saveBackupToTempDirectory } from '../backups/backupFiles.ts';
 import { autoSaveSuspended, isEdited, isModelChanged, isSameFile } from '../../store/openFile.ts';
 import { findOutsideChange } from '../outsideChanges.ts';
 import { saveProjectAs, showSavingFailure, writeModel } from './saveModel.ts';
@@ -13,7 +13,7 @@ export const autoSaveModel = (): Thunk<Promise<void>> =>
   async function autoSaveModelAction(dispatch, getState) {
     const { openFile, options } = getState();
     const { path, fileId, isAutoSaveSuspended } = openFile;
-    if (!isModelChanged(getState())) return;
+    if (!isModelChanged(getState())) return dispatch(removeBackup());
     await printModelAhead(getState().mainModel, getTarget(getState()));
     // Behind a question such as "Close without saving?" the file stays as it is, and one that was removed isn't brought back.
     const mayWrite = options.general.autoSave && !isAutoSaveSuspended && isEdited(getState());
