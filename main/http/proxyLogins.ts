@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { ProxyChannels, ProxyLogin } from '../../common/channels/proxy.ts';
 import { withoutEscapes } from '../../common/withoutEscapes.ts';
+import { isRecord } from '../../model/objects.ts';
 import { writeLog } from '../log/writeLog.ts';
 import type { Settings } from '../settings/settings.ts';
 import type { Windows } from '../window/windows.ts';
@@ -38,7 +39,7 @@ export const createProxyLogins = ({ settings, windows }: LoginSources): ProxyLog
 
   const getSaved = (): readonly ProxyLogin[] => {
     const saved = settings.getSecret(secretKey);
-    return Array.isArray(saved) ? (saved as readonly ProxyLogin[]) : [];
+    return Array.isArray(saved) ? (saved as readonly ProxyLogin[]).filter(isRecord) : [];
   };
   const find = (proxy: string) => {
     const { hostname, username, password } = new URL(proxy);

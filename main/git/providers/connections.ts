@@ -1,4 +1,5 @@
 import type { ConnectionData, GitProviderConnection } from '../../../common/git/providers.ts';
+import { isRecord } from '../../../model/objects.ts';
 import type { Settings } from '../../settings/settings.ts';
 
 export type Tokens = Pick<GitProviderConnection, 'accessToken' | 'refreshToken' | 'accessTokenExpiration'>;
@@ -68,7 +69,7 @@ export const createConnections = ({ settings, renewTokens }: ConnectionSources):
 };
 
 const toList = (value: unknown): readonly GitProviderConnection[] =>
-  Array.isArray(value) ? (value as readonly GitProviderConnection[]) : [];
+  Array.isArray(value) ? (value as readonly GitProviderConnection[]).filter(isRecord) : [];
 
 const hasExpired = ({ accessTokenExpiration: end }: GitProviderConnection): boolean =>
   end !== undefined && end < Math.round(Date.now() / 1000);

@@ -1,5 +1,4 @@
 import { getText } from '../../../config/texts/getText.ts';
-import type { Arrangement } from '../../../diagrams/arrange/arrange.ts';
 import { getAllBoxesFromDbLevel } from '../../../diagrams/layout/containers.ts';
 import { completeMembers, type Members } from '../../../diagrams/layout/viewMembers.ts';
 import { getNewGuid, type Id } from '../../../model/ids.ts';
@@ -10,7 +9,7 @@ import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { getSelectedItems, setSelectedObject } from '../selection/selectObjects.ts';
 import { openTab } from '../tabs/tabActions.ts';
-import { findArrangement, moveArranged } from './arrangeBoxes.ts';
+import { findArrangement, moveArranged, type ArrangedDiagram } from './arrangeBoxes.ts';
 import { getDiagramSource } from './diagramSource.ts';
 import { getMembersOfSelection, setDiagramViewMembers } from './members.ts';
 
@@ -32,7 +31,7 @@ export const createArrangedDiagramView: Thunk<Promise<void>> = async function cr
   if (getState().mainModel.id === source.model.id) dispatch(createNewDiagramView(members, arranged));
 };
 
-export const createNewDiagramView = (members: Members, arranged?: Arrangement): Thunk<Id> =>
+export const createNewDiagramView = (members: Members, arranged?: ArrangedDiagram): Thunk<Id> =>
   function createNewDiagramViewAction(dispatch, getState) {
     const { diagramViews = [] } = getState().mainModel;
     const text = getText(getTarget(getState()), 'NEW___DIAGRAM_VIEW');

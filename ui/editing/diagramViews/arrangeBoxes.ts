@@ -71,7 +71,7 @@ export const arrangeDiagram: Thunk<Promise<void>> = async function arrangeDiagra
   if (getState().mainModel.id === source.model.id) dispatch(moveArranged(arranged, diagramId));
 };
 
-interface ArrangedDiagram extends Arrangement {
+export interface ArrangedDiagram extends Arrangement {
   readonly rectangles: readonly ErdBox[];
 }
 

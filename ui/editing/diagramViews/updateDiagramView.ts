@@ -1,4 +1,3 @@
-import type { Arrangement } from '../../../diagrams/arrange/arrange.ts';
 import { getAllBoxesFromDbLevel } from '../../../diagrams/layout/containers.ts';
 import { completeMembers, type Members } from '../../../diagrams/layout/viewMembers.ts';
 import type { Id } from '../../../model/ids.ts';
@@ -6,7 +5,7 @@ import { indexById } from '../../../model/indexById.ts';
 import { diagramViewReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { removeFromDiagramView } from '../items/removeObjects.ts';
-import { findArrangement, moveArranged } from './arrangeBoxes.ts';
+import { findArrangement, moveArranged, type ArrangedDiagram } from './arrangeBoxes.ts';
 import { setDiagramViewMembers } from './members.ts';
 
 export interface DiagramViewData {
@@ -39,7 +38,7 @@ export const updateDiagramViewData = (diagramId: Id, data: DiagramViewData): Thu
 interface ViewChange {
   readonly name: string;
   readonly members: Members;
-  readonly arranged: Arrangement | undefined;
+  readonly arranged: ArrangedDiagram | undefined;
 }
 
 const changeDiagramView = (diagramId: Id, { name, members, arranged }: ViewChange): Thunk =>

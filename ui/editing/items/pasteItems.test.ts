@@ -50,10 +50,11 @@ test('the copy of a relationship that nobody has named is called after what it j
   dispatch(pasteFromClipboard());
   dispatch(selectBoxes(['orders']));
   dispatch(duplicateSelected);
-  expect(getState().mainModel.relationships?.slice(1).map(({ name }) => name)).toEqual([
-    'fk_customers_customerId_to_customers_buyer',
-    'fk_customers_customerId_to_orders_1_buyer',
-  ]);
+  expect(
+    getState()
+      .mainModel.relationships?.slice(1)
+      .map(({ name }) => name),
+  ).toEqual(['fk_customers_customerId_to_customers_buyer', 'fk_customers_customerId_to_orders_1_buyer']);
 });
 
 test('a derived entity has the marks of today, also if its definition got a field of the same name since it was copied', () => {
