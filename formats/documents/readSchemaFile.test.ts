@@ -5,9 +5,10 @@ import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { outlineParts } from '../../testing/outlineParts.ts';
 import { readText } from '../../testing/readText.ts';
 import { findViolations } from '../../workers/sampleWorker/findViolations.ts';
+import type { JsonSchema } from '../jsonSchema/jsonSchema.ts';
 import { draftWords } from '../jsonSchema/keywords.ts';
 import { convertCollectionToJsonSchema } from '../jsonSchema/writeSchema.ts';
-import { getSchema, writeJsonSchemaValidator } from '../mongoDb/writeValidator.ts';
+import { getBsonTypes, getSchema, writeJsonSchemaValidator } from '../mongoDb/writeValidator.ts';
 import type { Reader } from '../reading/reader.ts';
 import { isJsonSchema } from './isJsonSchema.ts';
 import { readJson } from './readFile.ts';
@@ -259,7 +260,8 @@ test('the description of a dumped collection gives its validator, its encryption
     { name: 'some', key: { '$**': 1 }, wildcardProjection: { extra: { a: 1 }, total: 0 } },
     { name: 'lost', key: { missing: 1 } },
   ];
-  const options = { validator: { $jsonSchema: { required: ['total'], properties } }, validationLevel: 'strict' };
+  const validator = { $jsonSchema: { required: ['total'], properties }, $expr: { $lt: ['$total', '$extra.a'] } };
+  const options = { validator, validationLevel: 'strict' };
   const { parts, warnings } = await read({ collectionName: 'sales', options, indexes }, { target: mongoDbTarget });
   const [entity] = parts.collections!;
   const [total, secret, extra] = entity!.properties!;
@@ -278,7 +280,7 @@ test('the description of a dumped collection gives its validator, its encryption
       { wildcard: true, wildcardOnAllFields: false, key: [{ keyId: extra!.properties![0]!.id }] },
     ],
   });
-  expect(warnings).toMatchObject([{ skipped: 'index' }]);
+  expect(warnings).toMatchObject([{ message: expect.stringContaining('conditions') }, { skipped: 'index' }]);
 });
 
 test('schemas that name each other by their addresses are found side by side', async () => {
@@ -373,6 +375,8 @@ test('a validator that is written again refuses what it did, and no more', async
     d: { oneOf: [closed, { bsonType: 'string' }] },
     e: { bsonType: 'bool', enum: [true] },
     f: { enum: ['a', { b: 1 }] },
+    g: { bsonType: ['int', 'null'] },
+    h: { bsonType: ['int', 'double', 'null'] },
   };
   const { parts } = await read({ $jsonSchema: { properties } }, { target: mongoDbTarget });
   const schema = getSchema(mongoDbTarget, getEmptyModel(mongoDbTarget), parts.collections![0]!);
@@ -380,13 +384,18 @@ test('a validator that is written again refuses what it did, and no more', async
   expect(schema['properties']).toMatchObject({
     _id: { type: 'objectId' },
     a: { type: 'number' },
-    b: { type: expect.arrayContaining(['integer', 'date', 'object']) },
+    b: { type: expect.arrayContaining(['number', 'date', 'object']) },
     c: { items: [{ type: 'string' }, {}], anyOf: [{ items: [{}, { type: 'integer' }] }] },
     d: { oneOf: [{ additionalProperties: false }, {}] },
     e: { enum: [true] },
     f: { enum: ['a', { b: 1 }] },
   });
   expect(schema).not.toHaveProperty('properties.a.mode');
+  const { g, h } = schema['properties'] as Record<string, JsonSchema>;
+  expect([g, h].map((field) => getBsonTypes(field!))).toEqual([
+    ['int', 'null'],
+    ['number', 'null'],
+  ]);
 });
 
 test('a validator and indexes as a server tells them', async () => {

@@ -16,7 +16,7 @@ import type { ReadWarning } from '../reading/reader.ts';
 import { type FieldDraft, withValues } from './draft.ts';
 import { fillField } from './fieldValues.ts';
 import { findJsonTypeOfKind, findTypeOfKind, type KindType } from './typeOfKind.ts';
-import type { ValueKind } from './valueKinds.ts';
+import { isNumberKind, type ValueKind } from './valueKinds.ts';
 
 export interface Building {
   readonly target: TargetConfigs;
@@ -178,10 +178,14 @@ const getAllowedAlternatives = (building: Building, { children = [] }: FieldDraf
     findType(building, draft, draft.kind as ValueKind)?.type ?? draft.kind;
   const hasNull = typeOfDraft({ kind: 'null' }) !== typeOfDraft({ kind: 'string' });
   const meant = children.filter(({ kind }) => hasNull || kind !== 'null');
-  const distinct = [...Map.groupBy(meant, typeOfDraft).values()].flatMap(
-    // Dates among other texts are texts.
-    (same) => same.find(({ kind }) => kind === 'string') ?? same.slice(0, 1),
-  );
+  const distinct = [...Map.groupBy(meant, typeOfDraft)].flatMap(([type, same]) => {
+    // Dates among other texts are texts, and several kinds of numbers are any numbers.
+    const text = same.find(({ kind }) => kind === 'string');
+    const [first = { kind: 'any' }, ...others] = same;
+    const number = { ...first, kind: 'number' } as const;
+    const isMixed = others.some(({ kind }) => kind !== first.kind) && same.every(({ kind }) => isNumberKind(kind));
+    return text ?? (isMixed && typeOfDraft(number) === type ? number : first);
+  });
 
   const nested = distinct.find(({ kind }) => kind === 'document' || kind === 'array');
   const isForbidden =

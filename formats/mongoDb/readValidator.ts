@@ -2,6 +2,7 @@ import { fromExtendedJson } from '../../common/bson/extendedJson.ts';
 import { markLongNumber, unmarkLongNumbers } from '../../common/bson/longNumbers.ts';
 import { capitalize } from '../../common/capitalize.ts';
 import { mapValues } from '../../common/records.ts';
+import { getText } from '../../config/texts/getText.ts';
 import { getNewGuid } from '../../model/ids.ts';
 import {
   isBlank,
@@ -28,15 +29,16 @@ import { readDependentSchemas } from '../jsonSchema/readKeywords.ts';
 import { getKindOfValue } from '../jsonSchema/readType.ts';
 import { readCollation } from './collation.ts';
 import { type IndexRecord, withIndexes } from './indexes.ts';
+import { readQueryValidator } from './readQueryValidator.ts';
 
 /** A `$jsonSchema` by itself, in the options of a collection, or in the description that a dump holds of one. */
 export const isValidatorFile = (content: unknown): content is Values =>
-  isRecord(content) && findSchema(content) !== undefined;
+  isRecord(content) && findValidator(content) !== undefined;
 
 export const readValidator = (request: ReadRequest, given: Values): ReadResult => {
   const { target, file } = request;
   const content = withPlainNumbers(given) as Values;
-  const schema = findSchema(content) ?? {};
+  const { schema, isWhole } = readQueryValidator(findValidator(content) ?? {});
   const options = isRecord(content['options']) ? content['options'] : content;
   const name = textOf(content['collectionName'] ?? content['name'] ?? schema['title']);
   const entity = {
@@ -45,7 +47,8 @@ export const readValidator = (request: ReadRequest, given: Values): ReadResult =
     ...draftValidator(schema, options),
   };
 
-  const warnings: ReadWarning[] = [];
+  const lost = { message: getText(target, 'READING___VALIDATOR_REDUCED', { name: entity.name }) };
+  const warnings: ReadWarning[] = isWhole ? [] : [lost];
   const indexes = listRows(content['indexes']).filter(
     (index): index is IndexRecord => isRecord(index['key']) && index['name'] !== '_id_',
   );
@@ -79,17 +82,22 @@ export const draftValidator = (given: Values, options: Values): Pick<EntityDraft
 const asKey = (field: FieldDraft): FieldDraft =>
   withValues(field.kind === 'any' ? { ...field, children: [{ kind: 'objectId' }] } : field, { primaryKey: true });
 
-const findSchema = (content: Values): Values | undefined => {
+/** The schema, with the conditions of the query that it stands in. */
+const findValidator = (content: Values): Values | undefined => {
+  const { $jsonSchema } = content;
   const isBare = content['bsonType'] === 'object' && isRecord(content['properties']) && !('$schema' in content);
+  if (isBare) return { $jsonSchema: content };
+  // A file may have the name and the indexes of the collection beside it.
+  if (isRecord($jsonSchema))
+    return Object.fromEntries(Object.entries(content).filter(([operator]) => operator.startsWith('$')));
 
-  return isBare ? content : findHeldSchema(content);
+  return findHeldValidator(content);
 };
 
-const findHeldSchema = ({ options, validator, $jsonSchema }: Values): Values | undefined => {
-  if (isRecord($jsonSchema)) return $jsonSchema;
+const findHeldValidator = ({ options, validator }: Values): Values | undefined => {
+  if (isRecord(validator)) return isRecord(validator['$jsonSchema']) ? validator : undefined;
 
-  const holder = validator ?? options;
-  return isRecord(holder) ? findHeldSchema(holder) : undefined;
+  return isRecord(options) ? findHeldValidator(options) : undefined;
 };
 
 /** A dump writes each number as an object that tells its type. A long one is marked, as in any document. */

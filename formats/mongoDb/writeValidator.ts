@@ -103,8 +103,9 @@ const writeNameRules = (
 export const getBsonTypes = ({ type, mode }: JsonSchema): string | readonly string[] | undefined => {
   if (!Array.isArray(type)) return typeof type === 'string' ? getBsonType(type, textOf(mode)) : undefined;
 
-  // The mode is that of one of the types, and nothing tells of which.
-  const aliases = new Set(type.map((each) => getBsonType(String(each))));
+  // Only numbers have such modes, and with two kinds of them nothing tells whose it is.
+  const hasOneNumber = type.filter((each) => each === 'number' || each === 'integer').length === 1;
+  const aliases = new Set(type.map((each) => getBsonType(String(each), hasOneNumber ? textOf(mode) : undefined)));
   return [...aliases].filter((alias) => alias !== 'long' || !aliases.has('number'));
 };
 
