@@ -210,6 +210,25 @@ test.each([
   ]).toEqual(left);
 });
 
+test.each([
+  [
+    'postgres',
+    `DO $$ BEGIN
+       IF NOT EXISTS (SELECT 1 FROM done WHERE id = ';') THEN CREATE TABLE b (t text DEFAULT 'x;y'); END IF; -- ; drop table b;
+       EXECUTE 'ALTER TABLE b ADD u text DEFAULT ''z'''; EXECUTE 'ALTER TABLE b ADD ' || name;
+     EXCEPTION WHEN duplicate_object THEN null; END $$`,
+  ],
+  [
+    'oracle',
+    "BEGIN EXECUTE IMMEDIATE 'CREATE TABLE b (t CHAR(3) DEFAULT ''x;y'', u CHAR(1) DEFAULT ''z'')'; END;\n/\n",
+  ],
+  ['db2', "BEGIN EXECUTE IMMEDIATE 'CREATE TABLE b (t CHAR(3) DEFAULT ''x;y'', u CHAR(1) DEFAULT ''z'')'; END"],
+])('%s: a block changes tables, too', async (dialect, block) => {
+  const { tableList, warnings } = await parse(dialect, `CREATE TABLE a (a int); ${block};`);
+  const defaults = tableList.flatMap(({ tableContent }) => tableContent.rows.map((row) => row['default']));
+  expect([defaults.map((text) => String(text ?? '').replaceAll("'", '')), warnings]).toEqual([['', 'x;y', 'z'], []]);
+});
+
 test('comments on constraints and indexes arrive with them', async () => {
   const { tableList, indexes } = await parse(
     'postgres',

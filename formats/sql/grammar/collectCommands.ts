@@ -1,9 +1,10 @@
 import type { ParserRuleContext } from 'antlr4ng';
 import type { DdlRequest } from '../parsedDdl.ts';
 import type { DdlCommand } from '../commands/commands.ts';
-import type { DdlParsingError } from '../ddlParsingError.ts';
+import { DdlParsingError } from '../ddlParsingError.ts';
 import type { Skip } from '../commands/skippedStatements.ts';
 import type { GetCommands } from '../loadParser.ts';
+import { readBlock } from './blocks.ts';
 import { readCurrentSchema, readDrop, readRename } from './plainStatements.ts';
 import type { ScriptSettings } from './readNode.ts';
 import { readWithoutUnreadClauses } from './unreadClauses.ts';
@@ -35,8 +36,21 @@ export const collectCommands = <Statement extends ParserRuleContext>({
     const { start, stop } = statement;
     if (schema) settings.currentSchema = schema;
     // Between two semicolons stands a statement without a token.
-    else if (start && stop && start.tokenIndex <= stop.tokenIndex) skip?.(start.start);
+    else if (start && stop && start.tokenIndex <= stop.tokenIndex) {
+      const inside = readInside(request.ddl.slice(start.start, stop.stop + 1));
+      for (const command of inside) commands.push(command);
+      if (inside.length === 0) skip?.(start.start);
+    }
     return found;
+  };
+  const readInside = (statement: string): readonly DdlCommand[] => {
+    const ddl = readBlock(statement);
+    try {
+      return ddl ? parse({ ...request, defaultSchemaName: settings.currentSchema, ddl }) : [];
+    } catch (error) {
+      if (error instanceof DdlParsingError) return [];
+      throw error;
+    }
   };
 
   let failure: DdlParsingError | undefined;
