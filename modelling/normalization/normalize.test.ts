@@ -123,3 +123,24 @@ test('nested entities share the key of their root', () => {
     'pilot.no -> crew.no (0..1)',
   ]);
 });
+
+test('what was made before keeps its name when something else is called so now, and another one of that name gets a number', () => {
+  const item = (id: string) => document(id, [{ ...document('size', [text('width')]), id: `${id} size` }]);
+  const normalizeAll = (ids: readonly string[], former: readonly Entity[] = []) => {
+    const collections = ids.map((id) => table(id, [key('no'), ...item(id).properties!]));
+    return normalize({ target: exampleTarget, model: getEmptyModel(exampleTarget), collections, former }).collections;
+  };
+  const former = normalizeAll(['box']);
+  const names = normalizeAll(['bag', 'box'], former).map(({ id, collectionName }) => [
+    former.find((each) => each.id === id)?.collectionName,
+    collectionName,
+  ]);
+
+  expect(names).toEqual([
+    [undefined, 'bag'],
+    ['box', 'box'],
+    [undefined, 'size_1'],
+    ['size', 'size'],
+  ]);
+  expect(normalizeAll(['bag'], former).map(({ collectionName }) => collectionName)).toEqual(['bag', 'size']);
+});

@@ -1,7 +1,8 @@
 import { checkIfOneOfFeaturesEnabled } from '../../config/features/features.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
-import { getAssociatedId, type Id, type IdPath, withIdsOf } from '../../model/ids.ts';
+import { getAssociatedId, getNewGuid, type Id, type IdPath, withIdsOf } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
@@ -14,12 +15,14 @@ import { reorganizeCompositeKeys } from '../keys/compositeKeys.ts';
 import { createNameChecker } from '../names/uniqueNames.ts';
 import { joinFields } from '../relationships/joinFields.ts';
 import { addForeignKeys, getNames, hasKey, type KeyMaking, type Link, type Table } from './foreignKeys.ts';
-import { copyAs, createUnfolder, type Unfolded } from './unfold.ts';
+import { copyAs, createUnfolder, getValuesId, type Unfolded } from './unfold.ts';
 
 export interface Normalization extends Partial<Normalized>, KeyMaking {
   readonly model: Model;
   /** A document that stands in one place only takes the key of its holder, where that has one and it has none. */
   readonly invertsDocuments?: boolean | undefined;
+  /** Entities that were made of the same model before. They keep their names, whatever else is called so now. */
+  readonly former?: readonly TreeItem[] | undefined;
 }
 
 interface Normalized {
@@ -127,28 +130,65 @@ const takeApart = (normalization: Normalization, unfold: (holder: TreeItem) => r
 };
 
 /** Names are free within their container. */
-const createEntityMaker = ({ target, collections = [] }: Normalization) => {
-  const checkers = new Map(
-    [...Map.groupBy(collections, ({ bucketId }) => bucketId)].map(([bucketId, siblings]) => [
-      bucketId,
-      {
-        name: createNameChecker({ fieldKeyword: 'collectionName', siblings }),
-        code: createNameChecker({ fieldKeyword: 'code', siblings }),
-      },
-    ]),
+const createEntityMaker = ({ target, collections = [], definitions = [], former = [] }: Normalization) => {
+  const present = indexById(collections);
+  const made = former.filter(({ id }) => !present.has(id));
+  const stillMade = made.length > 0 ? listMadeIds([...collections, ...definitions]) : new Set<Id>();
+  const known = Map.groupBy(
+    made.filter(({ id }) => stillMade.has(id)),
+    ({ bucketId }) => bucketId,
+  );
+  const namers = new Map(
+    [...Map.groupBy(collections, ({ bucketId }) => bucketId)].map(([bucketId, siblings]) => {
+      const among = { siblings, known: known.get(bucketId) ?? [] };
+      return [bucketId, { name: createNamer('collectionName', among), code: createNamer('code', among) }];
+    }),
   );
 
   return (holder: TreeItem, above: Entity): Entity => {
-    const free = checkers.get(above.bucketId);
-    const collectionName = free?.name(holder.name ?? above.collectionName);
+    const id = getMadeId(holder.id);
+    const namer = namers.get(above.bucketId);
+    const collectionName = namer?.name(id, holder.name ?? above.collectionName);
     const data = {
       ...pick(holder, ['description']),
       ...pick(above, ['bucketId']),
       collectionName,
-      code: free?.code(holder.code || (collectionName ?? '')),
+      code: namer?.code(id, holder.code || (collectionName ?? '')),
       normalizationSourceFieldId: holder.id,
     };
     return withIdsOf(getAssociatedId('entity', holder.id), () => getCollection({ target, data }));
+  };
+};
+
+/** Under which id an entity is made of a document or an array. */
+const getMadeId = (sourceId: Id): Id => withIdsOf(getAssociatedId('entity', sourceId), getNewGuid);
+
+/** The ids of all entities that may be made of these items and what they hold. */
+const listMadeIds = (items: readonly TreeItem[]): ReadonlySet<Id> =>
+  new Set(
+    items.flatMap((item): readonly Id[] => {
+      const { id, properties = [], definitions } = item;
+      if (properties.length === 0 && !definitions) return [];
+      return [
+        ...[id, getValuesId(item)].map(getMadeId),
+        ...listMadeIds([...properties, ...(definitions?.properties ?? [])]),
+      ];
+    }),
+  );
+
+interface Among {
+  readonly siblings: readonly Entity[];
+  readonly known: readonly TreeItem[];
+}
+
+/** What is known keeps its name for as long as its source is called so: that may have got a number. */
+const createNamer = (fieldKeyword: 'collectionName' | 'code', { siblings, known }: Among) => {
+  const getFreeName = createNameChecker({ fieldKeyword, siblings: [...siblings, ...known] });
+  const taken = new Set(siblings.map((sibling) => sibling[fieldKeyword]));
+  return (id: Id, wanted: string): string => {
+    const name = textOf(indexById(known).get(id)?.[fieldKeyword]) ?? '';
+    const isNamedSo = name !== '' && [name, name.replace(/_\d+$/, '')].includes(wanted);
+    return isNamedSo && !taken.has(name) ? name : getFreeName(wanted);
   };
 };
 

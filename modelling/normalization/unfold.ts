@@ -88,9 +88,12 @@ const unfoldField = (field: Field, follow: Follow): Unfolded => {
   if (document) return { field, nested: { ...document, ...names }, isRepeated: true };
 
   const value = { ...omit(first, ['arrayItem']), name };
-  const nested = { id: getAssociatedId('values', content.id), name, code: field.code, properties: [value] };
+  const nested = { id: getValuesId(content), name, code: field.code, properties: [value] };
   return { field, nested, isRepeated: true, holdsValues: true };
 };
+
+/** The id of what holds the plain values of an array. */
+export const getValuesId = ({ id }: TreeItem): Id => getAssociatedId('values', id);
 
 const toPlainField = (field: Field, content: TreeItem): Field => {
   const own = isReference(field) ? omit(field, referenceOnlyKeys) : field;

@@ -36,6 +36,8 @@ export interface Conversion {
   readonly targetModel?: Model | undefined;
   /** Documents and arrays become entities, where the target wants that. */
   readonly normalization?: boolean | undefined;
+  /** What the target's model has taken from this one before. */
+  readonly former?: readonly TreeItem[] | undefined;
 }
 
 /**
@@ -66,7 +68,7 @@ export function* convertModelToTarget(conversion: Conversion): Sliced<Model> {
     plain,
   );
   const versioned = targetModel?.dbVersion ? { ...typed, dbVersion: targetModel.dbVersion } : typed;
-  const fitted = yield* fitObjects(to, yield* fitFields(to, normalization ? normalizeModel(to, versioned) : versioned));
+  const fitted = yield* fitObjects(to, yield* fitFields(to, normalization ? normalizeModel(conversion, versioned) : versioned));
 
   return applyConversionAdapter(conversion, fitted);
 }
@@ -80,7 +82,7 @@ export const applyConversionAdapter = ({ from, to }: Pick<Conversion, 'from' | '
 export const canNormalize = (target: TargetConfigs): boolean =>
   checkStrictlyFeatureByPath(target, 'enableComplexTypesNormalization') === true;
 
-const normalizeModel = (target: TargetConfigs, model: Model): Model => {
+const normalizeModel = ({ to: target, former }: Conversion, model: Model): Model => {
   const { collections, relationships, definitions } = model;
   // No definition is left for them to refer to.
   const views = model.views?.map(createReplacer({ target, model, isReplaced: ({ refType }) => refType === 'model' }));
@@ -91,6 +93,7 @@ const normalizeModel = (target: TargetConfigs, model: Model): Model => {
     relationships,
     views,
     definitions: definitions?.properties,
+    former,
   });
 
   return { ...model, ...normalized, definitions: definitions && { ...definitions, properties: [] } };

@@ -136,6 +136,27 @@ test('an entity that the source nests keeps all that was said of it here, as a f
   });
 });
 
+test('an entity with fields of its own stays when the source loses it, unless what holds those is in another one now', () => {
+  const own = { ...text('extension'), quorvelanMeta: { referenceDiffField: true } };
+  const extend = (...below: IdPath) => {
+    const { model } = takeFrom({ target, model: getEmptyModel(target), polyglotModel: place([], [phone]) });
+    return changeChildren(model, [model.collections![1]!.id, 'orders', ...below], (fields) => [...fields, own]);
+  };
+  const without = (model: Model): Model => ({ ...model, relationships: [], collections: [model.collections![0]!] });
+
+  const kept = takeFrom({ target, model: extend(), polyglotModel: without(place([])) });
+  expect(kept.warnings).toEqual([expect.stringContaining('orders')]);
+  expect(kept.model.collections![1]).toMatchObject({ collectionName: 'orders', type: 'object' });
+
+  const merged = takeFrom({ target, model: extend('phone'), polyglotModel: without(place([phone])) });
+  expect(merged.warnings).toEqual([]);
+  expect(merged.model.collections).toHaveLength(1);
+  expect(getChildren(merged.model, [merged.model.collections![0]!.id, 'customers', 'phone'])).toMatchObject([
+    { name: 'number' },
+    { name: 'extension' },
+  ]);
+});
+
 test('a document that becomes a text in the source holds no fields here either, and the person is told which are gone', () => {
   const { model } = takeFrom({ target, model: getEmptyModel(target), polyglotModel: place([phone]) });
   const at = [model.collections![0]!.id, 'customers', 'phone'];

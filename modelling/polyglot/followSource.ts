@@ -104,15 +104,16 @@ export function* followSource(following: Following): Sliced<Followed> {
 
 /** The model with all for its own that it keeps of what the source has lost, and apart from what the source has now. */
 function* prepare(following: Following) {
+  const extended = yield* keepExtendedEntities(following);
   const { model: parting, link } = leaveJoinedContainers({
     ...following,
-    model: withBlocks(yield* keepExtendedEntities(following)),
+    model: withBlocks(extended),
     link: following.source.link,
     containers: following.source.model.buckets,
   });
   const source = { ...following.source, link };
   const plan = makePlan({ ...following, model: parting, source });
-  const hasMovedContent = link !== following.source.link;
+  const hasMovedContent = link !== following.source.link || extended !== following.model;
   const idMap = findIdsOfKept(splitKept(following, plan));
   if (isBlank(idMap)) return { model: parting, plan, hasMovedContent };
 

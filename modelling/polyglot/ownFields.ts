@@ -1,10 +1,10 @@
 import type { Sliced } from '../../common/breathe.ts';
 import { getText } from '../../config/texts/getText.ts';
-import type { TreeItem } from '../../model/field.ts';
+import type { ReferenceDiff, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { isRemoved, listAdded, listDifferingRows } from '../../model/referenceDiff.ts';
+import { isAddedInReference, isRemoved, listAdded, listDifferingRows } from '../../model/referenceDiff.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { replaceCollectionByAttributes } from '../edits/polyglotItems.ts';
 import { getName } from '../items/idToNames.ts';
@@ -22,7 +22,7 @@ interface Keeping extends ModelOfTarget {
 
 /**
  * Entities that the source has lost become the model's own where fields were added to them. One that is a field of another
- * entity now takes them there, and so does one whose fields have come to a new entity.
+ * entity now takes them there, and so does a document in it, and one whose fields have come to a new entity.
  */
 export function* keepExtendedEntities(keeping: Keeping): Sliced<Model> {
   const { target, source, skipped, chosen } = keeping;
@@ -41,13 +41,21 @@ export function* keepExtendedEntities(keeping: Keeping): Sliced<Model> {
   for (const entity of keeping.model.collections ?? []) {
     const id = getOriginId(entity) ?? '';
     const definition = indexById(lost).get(id);
-    if (!definition || listAdded(entity.referenceDiff).length === 0) continue;
-    if (isField(id) || hasSuccessor(definition)) continue;
+    if (!definition || listHolders(id, entity.referenceDiff).every(isField) || hasSuccessor(definition)) continue;
     model = replaceCollectionByAttributes(target, model, entity.id);
     yield;
   }
   return model;
 }
+
+/** The entity itself, or those of its fields, that have others in them which were added here. */
+const listHolders = (id: Id, { properties = [], definitions }: ReferenceDiff = {}): readonly Id[] => [
+  ...properties.flatMap((entry) => {
+    if (isAddedInReference(entry)) return id;
+    return listAdded({ properties: [entry] }).length > 0 ? entry.id : [];
+  }),
+  ...(listAdded(definitions).length > 0 ? [id] : []),
+];
 
 /** Tells the person what an update has done to those fields, and to keys that were changed here. */
 export const describeOwnFields = (before: Model, after: Model): readonly string[] => {

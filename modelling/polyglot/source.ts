@@ -42,18 +42,20 @@ export interface SourceRequest {
 }
 
 export function* prepareSource({ target, model, polyglotTarget, polyglotModel, link }: SourceRequest): Sliced<Source> {
+  const former = getDefinitionsOf(model, link);
   const plain = yield* convertModelToTarget({
     from: polyglotTarget,
     to: target,
     model: polyglotModel,
     targetModel: model,
     normalization: link.normalization,
+    former,
   });
   const converted = model.isLineageEnabled ? traceOrigin(plain, link) : plain;
   const idMap = avoidTakenIds(model, { link, source: converted });
   const renamed = isBlank(idMap) ? converted : replaceIdsByMap(idMap, converted);
 
-  return { link, model: yield* separateObjects(renamed, getDefinitionsOf(model, link)), idMap };
+  return { link, model: yield* separateObjects(renamed, former), idMap };
 }
 
 /** Under this id the model lists the polyglot one among the sources of its lineage. */
