@@ -68,7 +68,10 @@ export function* convertModelToTarget(conversion: Conversion): Sliced<Model> {
     plain,
   );
   const versioned = targetModel?.dbVersion ? { ...typed, dbVersion: targetModel.dbVersion } : typed;
-  const fitted = yield* fitObjects(to, yield* fitFields(to, normalization ? normalizeModel(conversion, versioned) : versioned));
+  const fitted = yield* fitObjects(
+    to,
+    yield* fitFields(to, normalization ? normalizeModel(conversion, versioned) : versioned),
+  );
 
   return applyConversionAdapter(conversion, fitted);
 }

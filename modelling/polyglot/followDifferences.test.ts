@@ -283,3 +283,19 @@ test('what is said of a document in a definition stays there alone when the sour
   expect(getChildren(updated, [...contact, 'phones'])).toMatchObject([{ description: 'ours' }]);
   expect(updated.definitions!.properties![1]).not.toHaveProperty('referenceDiff');
 });
+
+test('what is said below a copy of a derived reference stays there when the source moves a field within its definition', () => {
+  const polyglotModel = withContact(document('contact', [text('number'), document('more', [])]));
+  const { model } = takeFrom({ target, model: getEmptyModel(target), polyglotModel });
+  const home = getChildren(model, [model.collections![0]!.id, 'customers'])[1]!;
+  const own: Entity = { id: 'own', type: 'object', collectionName: 'own', properties: [{ ...home, id: 'copy' }] };
+  const edited = changeChildren(
+    { ...model, collections: [...model.collections!, own] },
+    ['own', 'copy', 'contact'],
+    ([number, more]) => [{ ...number!, description: 'ours' }, more!],
+  );
+
+  const moved = withContact(document('contact', [document('more', [text('number')])]));
+  const updated = takeFrom({ target, model: edited, polyglotModel: moved }).model;
+  expect(getChildren(updated, ['own', 'copy', 'contact', 'more'])).toMatchObject([{ description: 'ours' }]);
+});

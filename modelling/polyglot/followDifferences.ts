@@ -3,8 +3,9 @@ import type { Definition, ReferenceDiff, TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
+import { alsoInDifferences, mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
-import { omit, pick } from '../../model/objects.ts';
+import { omit, pick, withChanges } from '../../model/objects.ts';
 import { resolveDiff } from '../../model/referenceDiff.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { indexFields } from '../fieldIndex.ts';
@@ -51,7 +52,32 @@ export const followDifferences = ({ target, model }: ModelOfTarget, former: Mode
     }),
   );
 
-  return leadLinks({ target, model: followed }, former, find);
+  return leadLinks({ target, model: followOwnReferences({ target, model: followed }, former, find) }, former, find);
+};
+
+/** Fields that were copied from derived ones refer to the source's definitions themselves, and say of them what they say. */
+const followOwnReferences = ({ target, model }: ModelOfTarget, former: Model, find: FindPlace): Model => {
+  const follow = alsoInDifferences((field) => {
+    const [was, item] = [former, model].map((each) => findDefinition(each, getOriginId(field)));
+    if (!was || !item || !field.referenceDiff) return field;
+
+    const differences = listDifferences(former, { item: was, path: [was.id] }, field.referenceDiff)
+      .flatMap((difference) => moveDifference({ target, model }, difference, find))
+      .filter(({ path }) => path[0] === item.id);
+    const referenceDiff = nestDifferences(model, { item, path: [item.id] }, differences);
+    return isEqual(referenceDiff, field.referenceDiff)
+      ? field
+      : filterRedundantReferenceDiff({ ...field, referenceDiff });
+  });
+  return changeObjects(model, (objects) =>
+    mapList(objects, (object) => {
+      const { referenceDiff } = object;
+      const own = mapFieldsBelow(object, follow);
+      return referenceDiff
+        ? withChanges(own, { referenceDiff: mapFieldsBelow(referenceDiff as TreeItem, follow) })
+        : own;
+    }),
+  );
 };
 
 const listSaid = (former: Model, object: TreeItem, find: FindPlace): readonly Difference[] => {
