@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs';
+import { existsSync, readdirSync } from 'node:fs';
 import { realpath } from 'node:fs/promises';
 import { setTimeout } from 'node:timers/promises';
 import { subscribe, type SubscribeCallback } from '@parcel/watcher';
@@ -27,7 +27,8 @@ serveWorker({
 
 /**
  * Nothing is heard any more of a folder that was moved away or deleted, not even once another one has its place: a new
- * clone, say. So all begins anew then.
+ * clone, say. Nor of what lies in a new folder of a new folder, as the branches of a remote do after the first push. So
+ * all begins anew then.
  */
 const watch = async (folders: readonly WatchedFolder[], tell: () => void): Promise<void> => {
   let isLost = false;
@@ -37,7 +38,10 @@ const watch = async (folders: readonly WatchedFolder[], tell: () => void): Promi
     const hear: SubscribeCallback = (error, events) => {
       if (error) return;
       tell();
-      if (!isLost && events.some(({ type, path }) => type === 'delete' && path === place)) void watchAgain();
+      const isDeaf = events.some(
+        ({ type, path }) => (type === 'delete' && path === place) || (type === 'create' && hasFolders(path)),
+      );
+      if (!isLost && isDeaf) void watchAgain();
     };
     return subscribe(place, hear, { ignore: [...ignored] });
   });
@@ -51,4 +55,13 @@ const watch = async (folders: readonly WatchedFolder[], tell: () => void): Promi
     tell();
   };
   await Promise.all(subscriptions);
+};
+
+const hasFolders = (path: string): boolean => {
+  try {
+    return readdirSync(path, { withFileTypes: true }).some((entry) => entry.isDirectory());
+  } catch {
+    // A file, or gone already.
+    return false;
+  }
 };

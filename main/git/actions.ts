@@ -154,7 +154,7 @@ export const runMerge = async (repository: Repository, step: GitStep): ReturnTyp
   if (isNewFolder) await checkNothingIsStaged(repository);
   const models = await stopAtModels(repository, step.commands[0]?.args.at(-1) ?? '');
   try {
-    return await runStep(repository, step, models.options);
+    return await runMergeStep(repository, step, models.options);
   } catch (error) {
     const data = await getConflictData(repository, models.listJoined());
     if (data) {
@@ -170,6 +170,19 @@ export const runMerge = async (repository: Repository, step: GitStep): ReturnTyp
     models.remove();
   }
 };
+
+/**
+ * Whoever merges here wants both works together. `merge.ff=only` refuses that where both sides have new commits, and is
+ * for terminals, which can rebase instead.
+ */
+const runMergeStep = (repository: Repository, step: GitStep, options: RunOptions): ReturnType<ChainStep['run']> =>
+  runStep(repository, step, options).catch((error: Error) => {
+    if (!/Not possible to fast-forward/.test(error.message)) throw error;
+    return runStep(repository, step, {
+      ...options,
+      configuration: [...(options.configuration ?? []), 'merge.ff=true'],
+    });
+  });
 
 /** The first pull into a new folder commits all that is staged, or takes it all back. */
 const checkNothingIsStaged = async ({ git }: Repository): Promise<void> => {

@@ -23,6 +23,8 @@ const createMeeting = () => {
   bob.git('push', '--quiet');
   rmSync(join(ann.folder, 'gone.json'));
   ann.commit('Of Ann', { 'shop.json': '1\nann\n3\n' });
+  // In a terminal, Ann prefers to rebase.
+  ann.git('config', 'merge.ff', 'only');
   return { ann, bob, remote, repositoryFolderPath: ann.folder };
 };
 
@@ -482,6 +484,9 @@ test('what a terminal does shows in the window whose repository it is', async ()
   await doAndHear('commit', '--quiet', '--allow-empty', '--message=Empty');
   await doAndHear('remote', 'add', 'origin', 'https://example.com/shop.git');
   expect(statuses.at(-1)?.remotes).toMatchObject([{ name: 'origin', refData: { host: 'example.com' } }]);
+  // The first push makes two folders at once, and the next fetch writes into the inner one.
+  await doAndHear('update-ref', 'refs/remotes/origin/main', 'HEAD');
+  await doAndHear('update-ref', 'refs/remotes/origin/main', 'HEAD~1');
 
   // Cloned anew, in the same place.
   shop.git('clone', '--quiet', shop.folder, `${shop.folder} anew`);
