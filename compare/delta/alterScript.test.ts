@@ -50,6 +50,24 @@ test.each([
   expect(outline(after)).toEqual(outline(present));
 });
 
+test('an action that clashes with a key that stays is left out of an alter script as of any other', async () => {
+  const write = (action: string): string => `
+    CREATE TABLE a (id int PRIMARY KEY);
+    CREATE TABLE b (id int PRIMARY KEY, a int, CONSTRAINT ba FOREIGN KEY (a) REFERENCES a (id) ON DELETE CASCADE);
+    CREATE TABLE c (a int, b int, CONSTRAINT cb FOREIGN KEY (b) REFERENCES b (id) ON DELETE CASCADE,
+      CONSTRAINT ca FOREIGN KEY (a) REFERENCES a (id)${action});`;
+  const [plain, clashing, other] = [
+    await modelOfDdl(write('')),
+    await modelOfDdl(write(' ON DELETE CASCADE')),
+    await modelOfDdl(write(' ON UPDATE CASCADE')),
+  ];
+  expect(await writeAlter(other, clashing)).toContain('([id]) ON DELETE NO ACTION /* No CASCADE');
+  // What its own script makes, read again.
+  const standing = await modelOfDdl(await writeDdl(clashing));
+  expect([await writeAlter(standing, clashing), await writeAlter(clashing, standing)]).toEqual(['\n', '\n']);
+  expect(await writeAlter(plain, clashing)).not.toContain('[cb]');
+});
+
 test('a second import of a script differs in nothing', async () => {
   const [first, second] = [await modelOfDdl(orders + lines), await modelOfDdl(orders + lines)];
   expect(await writeAlter(first, second)).toBe('\n');

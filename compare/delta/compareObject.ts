@@ -67,8 +67,8 @@ const listKeywords = (
   { old, new: present }: Versions<TreeItem>,
 ): readonly string[] => {
   const own = compareProperties({ ...comparing, category, left: old, right: present }).map(({ keyword }) => keyword);
-  // Where an object lies, and what a field refers to.
-  const others = ['bucketId', 'refIdPath'].filter(
+  // Where an object lies, what a field refers to, and which actions a key can't have beside others.
+  const others = ['bucketId', 'refIdPath', 'refusedActions'].filter(
     (keyword) => !own.includes(keyword) && describePlace(old[keyword]) !== describePlace(present[keyword]),
   );
   return others.length > 0 ? [...own, ...others] : own;

@@ -1,5 +1,6 @@
 import { deltaGroups, type DeltaGroups, listObjects } from '../../formats/delta/delta.ts';
 import type { DeltaToWrite, Difference } from '../../formats/delta/nodes.ts';
+import { markRefused } from '../../formats/sql/writing/providers/mssql/cascades.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
@@ -9,6 +10,7 @@ import { mapList } from '../../model/lists.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { withChanges } from '../../model/objects.ts';
+import type { RelationshipRecord } from '../../model/relationship.ts';
 import { convertReferenceToAttribute } from '../../modelling/convert/references.ts';
 import { isVodaravoReference } from '../../modelling/references/referenceKinds.ts';
 import { asOwnItem } from '../../modelling/polyglot/asOwnItem.ts';
@@ -67,11 +69,13 @@ const withOwnItems = (target: TargetConfigs, model: Model): Model => {
     isVodaravoReference(field) ? convertReferenceToAttribute(target, field, model) : field;
   const own = <Item extends TreeItem>(item: Item): Item =>
     isDerived ? mapFieldsBelow(asOwnItem(model, item), replace) : asOwnItem(model, item);
+  const mark = (list: readonly RelationshipRecord[]): readonly RelationshipRecord[] =>
+    target.forwardEngineeringConfig?.['ddlType'] === 'mssql' ? markRefused(list) : list;
   return withChanges(model, {
     ...(buckets && { buckets: mapList(buckets, own) }),
     ...(collections && { collections: mapList(collections, own) }),
     ...(views && { views: mapList(views, own) }),
-    ...(relationships && { relationships: mapList(relationships, own) }),
+    ...(relationships && { relationships: mark(mapList(relationships, own)) }),
     ...(definitions && { definitions: own(definitions) }),
   });
 };

@@ -21,7 +21,9 @@ export const judgeForeignKeys = (jobs: Jobs, { entities }: Delta, surroundings: 
   const findVersions = (id: Id) => ({ renamed: findKey(jobs.renamed, id), next: findKey(jobs.present, id) });
   const isSame = (id: Id): boolean => {
     const { renamed, next } = findVersions(id);
-    const write = (key: ForeignKey) => `${key.isActivated} ${jobs.present.provider.createForeignKey(key).statement}`;
+    // A comment says why a key lacks an action. In the database, it is like one that never had it.
+    const write = (key: ForeignKey) =>
+      `${key.isActivated} ${jobs.present.provider.createForeignKey(key).statement.replaceAll(/ \/\*.*?\*\//gs, '')}`;
     if (!renamed || !next || write(renamed) !== write(next)) return false;
     // Another table may have taken the name.
     return renamed.foreignTable.id === next.foreignTable.id && renamed.primaryTable.id === next.primaryTable.id;

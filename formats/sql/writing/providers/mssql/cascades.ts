@@ -1,5 +1,6 @@
 import { memoize } from '../../../../../common/memoize.ts';
 import type { Id } from '../../../../../model/ids.ts';
+import { mapList } from '../../../../../model/lists.ts';
 import type { RelationshipRecord } from '../../../../../model/relationship.ts';
 import { isItemActivated } from '../../../../writing/deactivated.ts';
 import type { Properties } from '../../provider.ts';
@@ -24,6 +25,13 @@ export const isRefused = (
   keyword: ActionKeyword,
 ): boolean => findRefused(relationships)[keyword].has(id);
 
+/** A delta lacks the keys that stay as they are, so those that clash with them say so themselves. */
+export const markRefused = (relationships: readonly RelationshipRecord[]): readonly RelationshipRecord[] =>
+  mapList(relationships, (relationship) => {
+    const refusedActions = keywords.filter((keyword) => isRefused(relationships, relationship, keyword));
+    return refusedActions.length > 0 ? { ...relationship, refusedActions } : relationship;
+  });
+
 const findRefused = memoize((relationships: readonly RelationshipRecord[]) => ({
   relationshipOnDelete: findRefusedActions(relationships, 'relationshipOnDelete'),
   relationshipOnUpdate: findRefusedActions(relationships, 'relationshipOnUpdate'),
@@ -37,6 +45,10 @@ const findRefusedActions = (relationships: readonly RelationshipRecord[], keywor
     const { id, parentCollection: parent = '', childCollection: child = '' } = relationship;
     const action = readAction({ properties: relationship }, keyword);
     if (!isItemActivated(relationship) || ['', 'NO ACTION'].includes(action)) continue;
+    if ([relationship['refusedActions']].flat().includes(keyword)) {
+      refused.add(id);
+      continue;
+    }
     // What leads to a table is little, what follows from one may be half the model.
     const above = walk([parent], parents);
     if ([...walk(walk([child], children), parents)].some((table) => above.has(table))) refused.add(id);
