@@ -187,6 +187,8 @@ test.each([
   ['oracle', 'DATE', { childType: 'datetime2' }],
   ['oracle', 'TIMESTAMP(6)', { childType: 'datetime2' }],
   ['mysql', 'datetime(6)', { childType: 'datetime2' }],
+  ['mysql', 'tinyint DEFAULT -1', { childType: 'smallint', default: -1 }],
+  ['mysql', 'tinyint unsigned', { childType: 'tinyint' }],
   ['oracle', 'VARCHAR2(9) DEFAULT USER', { default: '(USER)' }],
   ['mysql', "varchar(9) AS (concat(_utf8mb4'it\\'s', `b`))", { expression: "concat('it''s', `b`)" }],
   ['postgres', "text DEFAULT E'it\\'s\\n'::text", { default: "it's\n" }],

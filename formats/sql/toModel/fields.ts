@@ -29,8 +29,9 @@ import { declares, type Descriptors, fitValues, getFieldDescriptors } from './fi
 import { noteLostOptions } from './lostOptions.ts';
 
 /** A column as a field of the target. Its keys are the table's business. */
-export const convertRowDataToField = (conversion: Conversion, row: ParsedRow): Field => {
+export const convertRowDataToField = (conversion: Conversion, given: ParsedRow): Field => {
   const { target, types } = conversion;
+  const row = keepSign(conversion, given);
   const list = asList(target, row);
   if (list) {
     const value = row['default'];
@@ -79,6 +80,15 @@ export const convertRowDataToField = (conversion: Conversion, row: ParsedRow): F
   leaveOut(conversion, 'default', `${name} = ${String(field.default)}`);
   return plain;
 };
+
+/** SQL Server alone has a TINYINT without numbers below 0. */
+const keepSign = ({ dialect, target }: Conversion, row: ParsedRow): ParsedRow =>
+  row.type === 'tinyint' &&
+  row['signed'] !== false &&
+  dialect.key !== 'mssql' &&
+  target.forwardEngineeringConfig?.['ddlType'] === 'mssql'
+    ? { ...omit(row, ['synonym', 'quorvelanTypeData']), type: 'smallint' }
+    : row;
 
 /** Where a default must be a value of the field's type, `now()` is none. */
 const hasWrongDefault = (target: TargetConfigs, field: Field, descriptors: Descriptors): boolean => {

@@ -104,7 +104,7 @@ export const isNewUuid = (value: unknown): boolean => typeof value === 'string' 
 
 export const redshiftWordings: Wordings = [
   ...common,
-  [called(`${now} ${standardNow} ${serverNow}`), 'GETDATE()'],
+  [called(`${now} ${standardNow} ${serverNow} ${utcNow}`), 'GETDATE()'],
   [bare('localtimestamp systimestamp'), 'SYSDATE'],
   [called('curdate'), 'CURRENT_DATE'],
   [called(serverUser), 'CURRENT_USER'],
