@@ -7,7 +7,7 @@ import { readValue, showValue, type ValueHolder } from '../../formats/documentat
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { itemLists } from '../../model/modelParts.ts';
-import { isRecord, ownValue } from '../../model/objects.ts';
+import { isRecord, listRows, ownValue } from '../../model/objects.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getDependencyContext } from '../../modelling/dependencyContext.ts';
 import { getObjectName, type NameKind } from '../../modelling/labels/objectName.ts';
@@ -190,7 +190,7 @@ const listRecords = (
     const block = { ...place, left: within(place.left, left), right: within(place.right, right) };
     return listLines(block, describeRecords(block, structure));
   }
-  const [lefts, rights] = [left, right].map((list) => new Map([list ?? []].flat().filter(isRecord).map(withId)));
+  const [lefts, rights] = [left, right].map((list) => new Map(listRows(list).map(withId)));
   return [...new Set([...(rights?.keys() ?? []), ...(lefts?.keys() ?? [])])].flatMap((id, index) => {
     const key = place.above + id;
     const pair = { left: within(place.left, lefts?.get(id)), right: within(place.right, rights?.get(id)) };

@@ -4,7 +4,7 @@ import type { PropertyDescriptor } from '../../../config/descriptors/propertyDes
 import type { TreeItem } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import { findInLists, indexById } from '../../../model/indexById.ts';
-import { isRecord, ownValue } from '../../../model/objects.ts';
+import { isRecord, listRows, ownValue } from '../../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
 import { getDependencyContext } from '../../../modelling/dependencyContext.ts';
 import { getFieldId, getKeyPartName } from '../../../modelling/pane/keyParts.ts';
@@ -62,7 +62,7 @@ const isUnticked = ({ fieldType, fieldKeyword, defaultValue }: PropertyDescripto
 
 /** A block is a group of one row. */
 export const getRecords = ({ values }: Holder, { fieldKeyword = '' }: PropertyDescriptor): readonly Values[] =>
-  [ownValue(values, fieldKeyword)].flat().filter(isRecord);
+  listRows(ownValue(values, fieldKeyword));
 
 const getGroupRows = (holder: Holder, descriptor: PropertyDescriptor): readonly PropertyRow[] => {
   const records = getRecords(holder, descriptor);

@@ -1,7 +1,7 @@
 import type { DdlProperties } from '../parsedDdl.ts';
 import type { Container } from '../../../model/container.ts';
 import { getNewGuid, type Id } from '../../../model/ids.ts';
-import { isRecord, omit } from '../../../model/objects.ts';
+import { listRows, omit } from '../../../model/objects.ts';
 import { getBucket } from '../../../modelling/items/newEntities.ts';
 import { type Conversion, leaveOut } from './conversion.ts';
 import { type Descriptors, findGroup, fitValues, getDescriptors } from './fitValues.ts';
@@ -58,7 +58,7 @@ export const getModelProperties = (conversion: Conversion): DdlProperties => {
 const placeLists = (conversion: Conversion, data: DdlProperties, descriptors: Descriptors): DdlProperties => {
   const lists: Record<string, unknown> = {};
   for (const [keyword, [what, ...otherKeywords]] of Object.entries(objectLists)) {
-    const objects = [data[keyword]].flat().filter(isRecord).map(withName);
+    const objects = listRows(data[keyword]).map(withName);
     const group = findGroup(descriptors, [keyword, ...otherKeywords]);
     if (group && objects.length > 0) lists[group] = objects;
     else for (const { name } of objects) leaveOut(conversion, what, name);

@@ -2,7 +2,7 @@ import type { DdlProperties, ParsedTable } from '../parsedDdl.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { Field } from '../../../model/field.ts';
 import { getNewGuid, type Id } from '../../../model/ids.ts';
-import { isRecord, omit, pick, textOf } from '../../../model/objects.ts';
+import { isRecord, listRows, omit, pick, textOf } from '../../../model/objects.ts';
 import { mapProperties } from '../../../model/treeWalks.ts';
 import { getCollection } from '../../../modelling/items/newEntities.ts';
 import { deleteRelationshipLinks } from '../../../modelling/items/relationshipLinks.ts';
@@ -43,7 +43,7 @@ export const convertTable = (conversion: Conversion, given: TableInScript): Enti
   if (!checkList) for (const check of checks) leaveOut(conversion, 'check', check['chkConstrName'] || name);
   const checkStructure = descriptors.find(({ fieldKeyword }) => fieldKeyword === checkList)?.structure ?? [];
   for (const check of checks) noteLostOptions(conversion, check, fitValues(check, checkStructure));
-  const triggers = declares(descriptors, 'triggers') ? [] : [data['triggers']].flat().filter(isRecord);
+  const triggers = declares(descriptors, 'triggers') ? [] : listRows(data['triggers']);
   for (const trigger of triggers) leaveOut(conversion, 'trigger', trigger['name']);
   const values = {
     ...said,
@@ -70,7 +70,7 @@ export const convertTable = (conversion: Conversion, given: TableInScript): Enti
     properties: fields,
   };
   const keyNames = getKeyNames(entity);
-  const indexes = [...[listed].flat().filter(isRecord), ...given.indexes].filter(
+  const indexes = [...listRows(listed), ...given.indexes].filter(
     ({ indxName }) => !keyNames.has(String(indxName).toLowerCase()),
   );
   const whole = {

@@ -1,7 +1,7 @@
 import type { DdlProperties } from '../parsedDdl.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import type { Entity } from '../../../model/entity.ts';
-import { isRecord, ownValue } from '../../../model/objects.ts';
+import { isRecord, listRows, ownValue } from '../../../model/objects.ts';
 import type { View } from '../../../model/view.ts';
 import { getIndex } from '../../../modelling/entities/indexes.ts';
 import { type Conversion, leaveOut } from './conversion.ts';
@@ -93,7 +93,7 @@ export const withKeys = (
   return [...indexes, ...keys.filter((key) => !covered.has(getColumns(key)))];
 };
 
-const getParts = (index: DdlProperties) => [index['indxKey'] ?? index['columns'] ?? []].flat().filter(isRecord);
+const getParts = (index: DdlProperties) => listRows(index['indxKey'] ?? index['columns']);
 
 const isUnique = (index: DdlProperties): boolean => Boolean(index['unique']) || index['indxType'] === 'unique';
 

@@ -3,7 +3,7 @@ import { checkFeature } from '../../../config/features/features.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { Field } from '../../../model/field.ts';
 import { getNewGuid, type Id } from '../../../model/ids.ts';
-import { isRecord, omit, ownValue, pick, textOf } from '../../../model/objects.ts';
+import { isRecord, listRows, omit, ownValue, pick, textOf } from '../../../model/objects.ts';
 import type { View } from '../../../model/view.ts';
 import { getView } from '../../../modelling/items/newEntities.ts';
 import { getReference } from '../../../modelling/items/newFields.ts';
@@ -44,7 +44,7 @@ export const generateView = (conversion: Conversion, given: ViewInScript): View 
     properties,
   };
 
-  const indexes = [...[data['Indxs']].flat().filter(isRecord), ...(given.indexes ?? [])];
+  const indexes = [...listRows(data['Indxs']), ...(given.indexes ?? [])];
   const findFieldId = (column: string) => findColumn(properties, column)?.id;
   const whole = { ...generated, ...convertIndexes(conversion, { owner: generated, indexes, findFieldId }) };
 

@@ -3,7 +3,7 @@ import type { Field, TreeItem } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
-import { omit, textOf } from '../../../model/objects.ts';
+import { listRows, omit, textOf } from '../../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord, relationshipTypes } from '../../../model/relationship.ts';
 import { convertReferenceToAttributeByDefinition } from '../../../modelling/convert/references.ts';
 import { isChoice } from '../../../modelling/fieldTypes/fieldTypes.ts';
@@ -26,7 +26,7 @@ import type {
   Table,
 } from './provider.ts';
 import { isFunctionElsewhere } from './providers/wordings.ts';
-import { rowsOf, saysAnything, trimmedText } from './values.ts';
+import { saysAnything, trimmedText } from './values.ts';
 
 export const describeSchema = ({ model, provider }: DdlJob, bucketId: Id = ''): Schema => {
   const container = indexById(model.buckets).get(bucketId);
@@ -66,7 +66,7 @@ export const describeTable = (job: DdlJob, entity: TreeItem): Table => {
   const findKeys = (list: unknown): readonly KeyPart[] => findKeysIn(entity, list);
   const { columns, keys } = placeKeys(job, entity, plain);
 
-  const checks = rowsOf(entity['chkConstr']).flatMap((row) => {
+  const checks = listRows(entity['chkConstr']).flatMap((row) => {
     const given = trimmedText(row['constrExpression']);
     const isActivated = isItemActivated(row) && isSound(given, entity);
     const expression = translate(job, given);
@@ -158,7 +158,7 @@ const findKeysIn = (owner: TreeItem, list: unknown): readonly KeyPart[] =>
   readKeyList(list, (id) => findKeyPart(owner, id));
 
 export const readKeyList = (list: unknown, find: (id: Id) => KeyPart | undefined): readonly KeyPart[] =>
-  rowsOf(list).flatMap(({ keyId, type }) => {
+  listRows(list).flatMap(({ keyId, type }) => {
     const part = find(textOf(keyId) ?? '');
     return part ? [{ ...part, type: textOf(type)?.toLowerCase() }] : [];
   });
@@ -197,10 +197,10 @@ const placeKeys = (job: DdlJob, entity: TreeItem, given: readonly Column[]): Pic
       const name = trimmedText(properties['constraintName']);
       if (parts.length > 0) keys.push({ name, keyType: kind.keyType, parts, isActivated, properties });
     };
-    const listed = rowsOf(entity[kind.group]);
+    const listed = listRows(entity[kind.group]);
     for (const row of listed) add(findKeysIn(entity, row[kind.list]), row);
 
-    const members = new Set(listed.flatMap((row) => rowsOf(row[kind.list])).map(({ keyId }) => keyId));
+    const members = new Set(listed.flatMap((row) => listRows(row[kind.list])).map(({ keyId }) => keyId));
     const flagged = given.filter(
       ({ properties }) => properties[kind.flag] === true && (kind === unique || !members.has(properties.id)),
     );
@@ -212,7 +212,7 @@ const placeKeys = (job: DdlJob, entity: TreeItem, given: readonly Column[]): Pic
     // A table has one primary key, however many columns say that they are it.
     for (const parts of kind === primary ? [flagged] : flagged.map((column) => [column])) {
       const options = parts
-        .flatMap(({ properties }) => rowsOf(properties[kind.options]))
+        .flatMap(({ properties }) => listRows(properties[kind.options]))
         .filter((row) => saysAnything(row, kind === primary));
       const [first] = parts;
       if (options.length > 0) for (const row of kind === primary ? options.slice(0, 1) : options) add(parts, row);
@@ -233,7 +233,7 @@ const placeKeys = (job: DdlJob, entity: TreeItem, given: readonly Column[]): Pic
 };
 
 export const describeIndexes = (job: DdlJob, owner: TreeItem, findKeys: Table['findKeys']): readonly Index[] =>
-  rowsOf(owner['Indxs']).map((row, place) => {
+  listRows(owner['Indxs']).map((row, place) => {
     const [keys, include] = [findKeys(row['indxKey']), findKeys(row['indxInclude'])];
     const filterExpression = trimmedText(row['indxFilterExpression']);
     return {

@@ -4,7 +4,7 @@ import type { Field, TreeItem } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
 import { findInLists, indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
-import { textOf, textOrEmpty } from '../../../model/objects.ts';
+import { listRows, textOf, textOrEmpty } from '../../../model/objects.ts';
 import type { View } from '../../../model/view.ts';
 import { isItemActivated } from '../../writing/deactivated.ts';
 import {
@@ -20,7 +20,7 @@ import { findNames } from './expressions.ts';
 import { findAliases, findHiddenColumns, findUsedColumns, getDependentEntityNames } from './queries.ts';
 import { isActive } from './lists.ts';
 import type { DdlJob, ForeignKey, KeyPart, Schema, SchemaObject, SqlView, ViewColumn, ViewSource } from './provider.ts';
-import { rowsOf, trimmedText } from './values.ts';
+import { trimmedText } from './values.ts';
 
 export const describeView = (job: DdlJob, view: View): SqlView =>
   job.provider.hydrateView({ ...describeAlone(view, job), isActivated: isViewActivated(job, view) });
@@ -72,7 +72,7 @@ const describeOwnProperties = (job: DdlJob, view: View): SqlView => {
   const selectStatement = translate(job, trimmedText(view['selectStatement']).replace(/;$/, ''));
   const columns = (view.properties ?? []).map((field) => describeViewColumn(job, field));
   const base = findObject(job, view.viewOn);
-  const partitionedTables = rowsOf(view['partitioned'] && view['partitionedTables']).flatMap(
+  const partitionedTables = listRows(view['partitioned'] && view['partitionedTables']).flatMap(
     ({ table }) => findObject(job, textOf(table)) ?? [],
   );
   const shown = columns.some(isActive) ? columns.filter(isActive) : columns;

@@ -1,4 +1,4 @@
-import { isRecord, textOf } from '../../../model/objects.ts';
+import { textOf } from '../../../model/objects.ts';
 import { readNumber } from '../commands/readNumber.ts';
 import type { Properties } from './provider.ts';
 
@@ -23,14 +23,6 @@ export const oneOf = (value: unknown, choices: readonly string[]): string => {
   const text = trimmedText(value).toUpperCase();
   return choices.includes(text) ? text : '';
 };
-
-/** The rows of a group. A block is one. */
-export const rowsOf = (value: unknown): readonly Properties[] => {
-  if (Array.isArray(value)) return value.filter(isRecord);
-  return isRecord(value) ? [value] : noRows;
-};
-
-const noRows: readonly Properties[] = [];
 
 /** The options of a key. A primary one is clustered unless they say otherwise. */
 export const saysAnything = (row: Properties, isPrimary: boolean): boolean =>

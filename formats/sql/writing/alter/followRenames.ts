@@ -1,3 +1,4 @@
+import { listRows } from '../../../../model/objects.ts';
 import type { Entity } from '../../../../model/entity.ts';
 import type { Field } from '../../../../model/field.ts';
 import { indexById } from '../../../../model/indexById.ts';
@@ -6,7 +7,7 @@ import type { Delta } from '../../../delta/delta.ts';
 import { nameOf } from '../describeTable.ts';
 import { replaceNames } from '../expressions.ts';
 import type { DdlProvider } from '../provider.ts';
-import { rowsOf } from '../values.ts';
+import {} from '../values.ts';
 
 /**
  * Whoever gives a column another name may forget what is computed or checked by it. Such expressions get the new name,
@@ -28,7 +29,7 @@ export const followRenames = (delta: Delta, { quoteName }: DdlProvider): ((entit
       return written === expression ? item : { ...item, [keyword]: written };
     };
     const rewriteRows = (list: string, keyword: string) =>
-      entity[list] ? { [list]: rowsOf(entity[list]).map((row) => rewrite(row, keyword)) } : {};
+      entity[list] ? { [list]: listRows(entity[list]).map((row) => rewrite(row, keyword)) } : {};
     return {
       ...entity,
       ...rewriteRows('chkConstr', 'constrExpression'),

@@ -1,4 +1,4 @@
-import { textOf, textOrEmpty } from '../../../../model/objects.ts';
+import { listRows, textOf, textOrEmpty } from '../../../../model/objects.ts';
 import { typeOf } from '../../../../modelling/fieldTypes/fieldTypes.ts';
 import type { Versions } from '../../../delta/delta.ts';
 import { isItemActivated } from '../../../writing/deactivated.ts';
@@ -24,7 +24,7 @@ import type {
   Statement,
   Table,
 } from '../provider.ts';
-import { clause, numberOf, rowsOf, trimmedText, when, wordOf } from '../values.ts';
+import { clause, numberOf, trimmedText, when, wordOf } from '../values.ts';
 import { changesOf, differ, isSameName } from './common.ts';
 import { snowflakeWords } from './reservedWords.ts';
 import {
@@ -78,7 +78,7 @@ const createSchemaObjects = (schema: Schema): readonly ObjectStatement[] => [
 ];
 
 const listAllowedValues = (tag: Properties): string =>
-  rowsOf(tag['allowedValues'])
+  listRows(tag['allowedValues'])
     .map(({ value }) => quoteEscapedText(textOf(value) ?? ''))
     .join(', ');
 
@@ -123,14 +123,14 @@ const getAutoIncrement = (type: string, keyword: string, specification: unknown)
 const countingTypes = /^(?:NUMBER|DECIMAL|NUMERIC|INTEGER|(?:BIG|BYTE|TINY|SMALL)?INT|REAL|FLOAT[48]?|DOUBLE)\b/;
 
 const writeClustering = (owner: SchemaObject): string => {
-  const keys = rowsOf(owner.properties['clusteringKey']).flatMap((row) => composeClusteringKey(row, owner) ?? []);
+  const keys = listRows(owner.properties['clusteringKey']).flatMap((row) => composeClusteringKey(row, owner) ?? []);
   return keys.some(isActive) ? `\nCLUSTER BY (${writeKeyList(keys, { write: ({ statement }) => statement })})` : '';
 };
 
 /** A column, an expression over one, or the path to a value inside of one. */
 const composeClusteringKey = (row: Properties, owner: SchemaObject): Statement | undefined => {
   const expression = endComment(trimmedText(row['expression']));
-  const [key] = rowsOf(row['clusteringKey']);
+  const [key] = listRows(row['clusteringKey']);
   if (!key)
     return expression && !expression.includes('${name}') ? { statement: expression, isActivated: true } : undefined;
 

@@ -1,4 +1,4 @@
-import { textOrEmpty } from '../../../../model/objects.ts';
+import { listRows, textOrEmpty } from '../../../../model/objects.ts';
 import { isItemActivated } from '../../../writing/deactivated.ts';
 import { endComment, inBrackets } from '../expressions.ts';
 import { isActive, writeKeyList } from '../lists.ts';
@@ -15,7 +15,7 @@ import type {
   Schema,
   SchemaObject,
 } from '../provider.ts';
-import { clause, numberOf, rowsOf, trimmedText, when } from '../values.ts';
+import { clause, numberOf, trimmedText, when } from '../values.ts';
 import { createQueryWriter } from './viewQueries.ts';
 
 /** A name in double quotes, where it needs them. */
@@ -101,7 +101,7 @@ export const createStandardSql = (quote: Quote, { end, hasOverloads }: Manners) 
   /** The rows of a schema's lists that have a name. */
   const listNamed = (schema: Schema, keywords: readonly string[]) =>
     keywords
-      .flatMap((keyword) => rowsOf(schema.properties[keyword]))
+      .flatMap((keyword) => listRows(schema.properties[keyword]))
       .flatMap((row) => {
         const name = trimmedText(row['name'] ?? row['sequenceName']);
         return name ? [{ fullName: getFullName({ ...schema, name, schema }), row }] : [];
@@ -176,7 +176,7 @@ const listTypes = (parameters: string): string =>
 
 /** The start and the step of a column that counts up, where they are given. Two zeros are two empty fields. */
 export const readCounter = (specification: unknown) => {
-  const [counter] = rowsOf(specification);
+  const [counter] = listRows(specification);
   const start = numberOf(counter?.['identitySeed'] ?? counter?.['start_num'] ?? counter?.['start']);
   const step = numberOf(counter?.['identityIncrement'] ?? counter?.['step_num'] ?? counter?.['step']);
   return start || step || (start === 0 && step === undefined) ? { start, step: step || undefined } : undefined;

@@ -1,17 +1,18 @@
+import { getFirstRow } from '../../../../../model/objects.ts';
 import { memoize } from '../../../../../common/memoize.ts';
 import type { Id } from '../../../../../model/ids.ts';
 import { mapList } from '../../../../../model/lists.ts';
 import type { RelationshipRecord } from '../../../../../model/relationship.ts';
 import { isItemActivated } from '../../../../writing/deactivated.ts';
 import type { Properties } from '../../provider.ts';
-import { oneOf, rowsOf } from '../../values.ts';
+import { oneOf } from '../../values.ts';
 
 const keywords = ['relationshipOnDelete', 'relationshipOnUpdate'] as const;
 export type ActionKeyword = (typeof keywords)[number];
 
 /** Nothing where the relationship says none, or one that the database lacks. */
 export const readAction = ({ properties }: { readonly properties: Properties }, keyword: ActionKeyword): string => {
-  const said = { ...rowsOf(properties['customProperties'])[0], ...properties };
+  const said = { ...getFirstRow(properties['customProperties']), ...properties };
   return oneOf(said[keyword], ['NO ACTION', 'CASCADE', 'SET NULL', 'SET DEFAULT']);
 };
 

@@ -1,9 +1,10 @@
+import { listRows } from '../../../../../model/objects.ts';
 import type { Field } from '../../../../../model/field.ts';
 import { writeDefault } from '../../defaults.ts';
 import { inBrackets } from '../../expressions.ts';
 import { isActive } from '../../lists.ts';
 import type { Column, KeyPart, Schema, Table } from '../../provider.ts';
-import { clause, joinFilled, oneOf, rowsOf, trimmedText, when, wordOf } from '../../values.ts';
+import { clause, joinFilled, oneOf, trimmedText, when, wordOf } from '../../values.ts';
 import { decorateType, getTypeNames } from '../columnTypes.ts';
 import { getIdentity } from '../standard.ts';
 import { mssqlTypes } from '../typeTables.ts';
@@ -72,8 +73,8 @@ export const getBaseType = ({ properties: field }: Column): string | undefined =
 
 /** The two columns that say when a row was valid, each as the entry of its list. */
 const getPeriod = ({ properties }: Table) => {
-  const [period] = rowsOf(properties['periodForSystemTime']);
-  return { start: rowsOf(period?.['startTime'])[0], end: rowsOf(period?.['endTime'])[0] };
+  const [period] = listRows(properties['periodForSystemTime']);
+  return { start: listRows(period?.['startTime'])[0], end: listRows(period?.['endTime'])[0] };
 };
 
 export const getPeriodColumns = (table: Table): readonly KeyPart[] => table.findKeys(Object.values(getPeriod(table)));
@@ -91,7 +92,7 @@ const getTempTableTime = ({ properties: { id } }: Column, table: Table): string 
 };
 
 const getEncryptedWith = ({ properties }: Column): string => {
-  const [encryption] = rowsOf(properties['encryption']);
+  const [encryption] = listRows(properties['encryption']);
   const key = trimmedText(encryption?.['COLUMN_ENCRYPTION_KEY']);
   if (!encryption || !key) return '';
 

@@ -1,7 +1,8 @@
+import { getFirstRow } from '../../../../../model/objects.ts';
 import { endComment, withoutEnclosingBrackets } from '../../expressions.ts';
 import { isActive, writeKeyList, writeOptions } from '../../lists.ts';
 import type { Index, KeyPart, Properties, SchemaObject, Statement } from '../../provider.ts';
-import { clause, joinFilled, numberOf, rowsOf, when, wordOf } from '../../values.ts';
+import { clause, joinFilled, numberOf, when, wordOf } from '../../values.ts';
 import { findObject, quote, quoteText, standard, writeBatches } from './spelling.ts';
 
 /** Only a clustered columnstore does without keys: it holds all columns. */
@@ -64,8 +65,8 @@ const createSpatialIndex = (index: Index, owner: SchemaObject): string => {
   const column = keys.find(isActive) ?? keys[0];
   if (!column) return '';
 
-  const [grids = {}] = rowsOf(properties['grids']);
-  const [box = {}] = rowsOf(properties['boundingBox']);
+  const grids = getFirstRow(properties['grids']);
+  const box = getFirstRow(properties['boundingBox']);
   const levels = ['LEVEL_1', 'LEVEL_2', 'LEVEL_3', 'LEVEL_4'].map((level) =>
     clause(`${level} = `, wordOf(grids[level])),
   );
