@@ -229,6 +229,18 @@ test.each([
   expect([defaults.map((text) => String(text ?? '').replaceAll("'", '')), warnings]).toEqual([['', 'x;y', 'z'], []]);
 });
 
+test('a table that can not be read is left out beside many others, and refused with few', async () => {
+  const unread = 'CREATE TABLE s.odd (a NUMBER RESERVABLE, b NUMBER); ';
+  const others = (count: number) =>
+    Array.from({ length: count }, (_, at) => `CREATE TABLE t${at} (a NUMBER);`).join('\n');
+  const { tableList, warnings } = await parse('oracle', unread + others(10));
+  expect([tableList.length, warnings]).toEqual([
+    10,
+    [{ message: expect.stringContaining('Table s.odd is left out'), place: { line: 1 }, skipped: 'table' }],
+  ]);
+  await expect(parse('oracle', unread + others(9))).rejects.toThrow('RESERVABLE');
+});
+
 test('comments on constraints and indexes arrive with them', async () => {
   const { tableList, indexes } = await parse(
     'postgres',

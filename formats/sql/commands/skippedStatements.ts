@@ -38,7 +38,7 @@ const headLength = 200;
 const batchEnd = /^GO\s*$.*/ims;
 
 /** Every dialect has these, so one that is left out was written in another one. */
-const addedKey = /^alter\s+table\s[^;]*?\sadd\s[^;]*?\b(?:primary|foreign)\s+key\b/i;
+const addedKey = /^alter\s+table\s[^;]*?\sadd\s(?!supplemental\s)[^;]*?\b(?:primary|foreign)\s+key\b/i;
 
 /** "INSERT", "CREATE TRIGGER". Never more of the text: it may hold a password. */
 const nameStatement = (text: string): string => {
@@ -53,7 +53,7 @@ const nameClause = (text: string): string => (/^\W?\w{0,30}(?: by\b)?/i.exec(tex
 
 /** "ALTER TABLE is left out" alone would read as if the table were damaged. */
 const changes =
-  /(?<=\s)(?:owner to|(?:en|dis)able|replica identity|cluster on|(?:no)?check constraint|(?:add|drop|attach|alter|set|rename|replace)(?= ))\b/i;
+  /(?<=\s)(?:owner to|(?:en|dis)able|replica identity|cluster on|validate|(?:no)?check constraint|(?:add|drop|attach|alter|set|rename|replace)(?= ))\b/i;
 
 const objectKind = new RegExp(
   `\\b(?:${[

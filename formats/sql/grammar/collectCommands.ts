@@ -7,6 +7,7 @@ import type { GetCommands } from '../loadParser.ts';
 import { readBlock } from './blocks.ts';
 import { readCurrentSchema, readDrop, readRename } from './plainStatements.ts';
 import type { ScriptSettings } from './readNode.ts';
+import { findNameOfTable } from './passedOver.ts';
 import { readWithoutUnreadClauses } from './unreadClauses.ts';
 
 interface Collecting<Statement> {
@@ -67,10 +68,29 @@ export const collectCommands = <Statement extends ParserRuleContext>({
     for (const at of shortened?.leftOut ?? []) skip(offset + at, 'clause');
     return shortened !== undefined;
   };
+  const unreadTables: DdlParsingError[] = [];
+  const isProven = (): boolean =>
+    commands.filter(({ type }) => type === 'addTable').length >= tablesForOneUnread * unreadTables.length;
+  /** Beside many others, which prove the dialect, a table may say what the grammar lacks. */
+  const leaveOutTable = (unread: DdlParsingError, statement: string): boolean => {
+    const name = findNameOfTable(statement);
+    if (!skip || !name) return false;
+    unreadTables.push(unread);
+    const message = `Table ${name} is left out, since it can't be read: ${unread.antlrMessage}.`;
+    commands.push({ type: 'warn', data: { message, place: { line: unread.line }, skipped: 'table' } });
+    return unreadTables.length < mostUnreadAhead || isProven();
+  };
   /** Beside tables, a statement that can't be read is only left out. Where nothing is found, it may be the reason. */
   const finish = (): readonly DdlCommand[] => {
+    const [unreadTable] = unreadTables;
+    if (unreadTable && !isProven()) throw unreadTable;
     if (commands.length === 0 && failure) throw failure;
     return commands;
   };
-  return { settings, onStatement, onUnread, readWithoutClauses, finish };
+  return { settings, onStatement, onUnread, readWithoutClauses, leaveOutTable, finish };
 };
+
+/** In a script for another database, more of them can't be read. */
+const tablesForOneUnread = 10;
+/** A large script for another database is refused before all of it is parsed. */
+const mostUnreadAhead = 10;

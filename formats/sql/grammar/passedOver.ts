@@ -4,6 +4,10 @@
  */
 export const canPassOver = (statement: string): boolean => dispensable.test(statement) && !tableInside.test(statement);
 
+/** Of the table that a statement creates. Nothing where it holds another one. */
+export const findNameOfTable = (statement: string): string | undefined =>
+  tableInside.test(statement) ? undefined : createdTable.exec(statement)?.[1];
+
 const kinds = [
   'audit|cast|cluster|context|database|directory|event|extension|foreign data wrapper|function|index|indextype|java',
   'library|mask|module|operator|outline|package|permission|policy|procedure|profile|publication|role|rule|security',
@@ -18,3 +22,5 @@ const dispensable = new RegExp(
 
 /** It was meant to be a statement of its own: the one before it has no end. */
 const tableInside = /\n\s*create\s(?:[\w\s]{0,40}\s)?table\s/i;
+const createdTable =
+  /^create\s+(?:[a-z]+\s+){0,4}?table\s+(?:if\s+not\s+exists\s+)?((?:"[^"]*"|[\w$#@\u0080-\uffff]+)(?:\.(?:"[^"]*"|[\w$#@\u0080-\uffff]+))*)/i;

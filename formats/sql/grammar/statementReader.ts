@@ -17,6 +17,8 @@ export interface StatementHandlers<Tree> {
   readonly onUnread: (firstFailure: DdlParsingError, offset: number) => void;
   /** Reads a statement without the clauses that can't be read, where that is possible. */
   readonly readWithoutClauses: (statement: string, offset: number) => boolean;
+  /** Whether the script can do without a table that can't be read. */
+  readonly leaveOutTable: (failure: DdlParsingError, statement: string) => boolean;
 }
 
 interface StatementReaderOptions<Tree> extends StatementHandlers<Tree> {
@@ -29,8 +31,8 @@ interface StatementReaderOptions<Tree> extends StatementHandlers<Tree> {
   readonly brackets: { readonly open: number; readonly close: number };
 }
 
-/** Whether nothing of a statement is read, or all but some clauses. */
-type PassedOver = 'unread' | 'shortened';
+/** Whether somebody has yet to hear that nothing of a statement is read. */
+type PassedOver = 'unread' | 'told';
 
 interface KnownStatement<Tree> {
   readonly statement: Statement;
@@ -122,7 +124,7 @@ export class StatementReader<Tree extends ParserRuleContext> {
     try {
       const tree = this.#parseQuickly(parse, start);
       if (tree) return tree;
-      return this.#isReadWithoutClauses(start) ? 'shortened' : (this.#parseCarefully(parse, start) ?? 'unread');
+      return this.#isReadWithoutClauses(start) ? 'told' : (this.#parseCarefully(parse, start) ?? 'unread');
     } catch (error) {
       // The parser calls itself for each parenthesis.
       const failure =
@@ -130,12 +132,14 @@ export class StatementReader<Tree extends ParserRuleContext> {
           ? createScanningError(tokens.script, tokens.startAt(start), 'this statement is nested too deeply')
           : error;
       const isExpected = failure instanceof DdlParsingError || failure instanceof ParseCancellationException;
-      if (!isExpected || !this.#canPassOver(start)) throw failure;
-      if (failure instanceof DdlParsingError) this.#firstFailure ??= failure;
+      const canPassOver = isExpected && this.#canPassOver(start);
+      const isLeftOut = !canPassOver && failure instanceof DdlParsingError && this.#leavesOutTable(failure, start);
+      if (!canPassOver && !isLeftOut) throw failure;
+      if (canPassOver && failure instanceof DdlParsingError) this.#firstFailure ??= failure;
       parser.context = script;
       script?.children.splice(0);
       parser.errorHandler.reset(parser);
-      return 'unread';
+      return isLeftOut ? 'told' : 'unread';
     }
   }
 
@@ -154,8 +158,16 @@ export class StatementReader<Tree extends ParserRuleContext> {
 
   #isReadWithoutClauses(start: number): boolean {
     const { tokens, readWithoutClauses } = this.#options;
-    const from = tokens.startAt(start);
-    return readWithoutClauses(tokens.script.slice(from, tokens.startAt(this.#endOfStatement(start))), from);
+    return readWithoutClauses(this.#textOfStatement(start), tokens.startAt(start));
+  }
+
+  #leavesOutTable(failure: DdlParsingError, start: number): boolean {
+    return this.#options.leaveOutTable(failure, this.#textOfStatement(start));
+  }
+
+  #textOfStatement(start: number): string {
+    const { tokens } = this.#options;
+    return tokens.script.slice(tokens.startAt(start), tokens.startAt(this.#endOfStatement(start)));
   }
 
   /** Before its semicolon: the script's rule takes that. */
