@@ -1,6 +1,6 @@
 import type { SecureContextOptions } from 'node:tls';
 import { type CloudConnection, cloudSslTypes } from '../../config/connections/cloudConnections.ts';
-import { readCertificate } from '../databases/readCertificate.ts';
+import { readAuthority, readCertificate } from '../databases/readCertificate.ts';
 
 /** Whom a connection trusts beyond this computer's authorities, and what it shows of its own. */
 export const readCertificates = async (connection: CloudConnection): Promise<SecureContextOptions> => {
@@ -8,7 +8,7 @@ export const readCertificates = async (connection: CloudConnection): Promise<Sec
   if (sslType === cloudSslTypes.usual) return {};
   if (sslType === cloudSslTypes.keystores) return readKeystores(connection);
 
-  const authority = certAuthorityPath ? { ca: await readCertificate(certAuthorityPath) } : {};
+  const authority = certAuthorityPath ? { ca: await readAuthority(certAuthorityPath) } : {};
   if (sslType !== cloudSslTypes.both || !clientCert) return authority;
 
   const cert = await readCertificate(clientCert);

@@ -5,7 +5,7 @@ import type { DynamoDbConnection } from '../../../config/connections/builtInConn
 import type { ServiceContext } from '../../../formats/databases/service.ts';
 import { escapeV6IpForURL } from '../escapeV6IpForURL.ts';
 import { getAwsClientSettings } from '../awsClientSettings.ts';
-import { readCertificate } from '../readCertificate.ts';
+import { readAuthority } from '../readCertificate.ts';
 import { createServerRequests } from '../serverRequests.ts';
 import { createConnectionFailure, getMessage } from '../serviceFailures.ts';
 
@@ -20,7 +20,7 @@ export const connect = async (context: ServiceContext): Promise<DynamoDbServer> 
   const connection = context.connection as DynamoDbConnection;
   const { send, close } = await createServerRequests(
     context,
-    connection.certAuthority ? { ca: await readCertificate(connection.certAuthority) } : {},
+    connection.certAuthority ? { ca: await readAuthority(connection.certAuthority) } : {},
   );
   const settings = connection.useLocalDynamodb
     ? { ...getAwsClientSettings(withAnyAccount(connection), send), endpoint: getLocalAddress(connection) }

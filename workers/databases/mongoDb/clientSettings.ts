@@ -6,7 +6,7 @@ import {
   mongoDbConnectionTypes,
 } from '../../../config/connections/builtInConnections.ts';
 import { escapeV6IpForURL } from '../escapeV6IpForURL.ts';
-import { readCertificate } from '../readCertificate.ts';
+import { readAuthority, readCertificate } from '../readCertificate.ts';
 
 export interface Server {
   readonly host: string;
@@ -109,7 +109,7 @@ const getAwsCredentials = async (connection: MongoDbConnection) => {
 
 const getTlsOptions = async (connection: MongoDbConnection): Promise<MongoClientOptions> => {
   const { sslType, certAuthority, clientCert, clientPrivateKey, clientKeyPassword } = connection;
-  const getAuthority = async () => (certAuthority ? { ca: [await readCertificate(certAuthority)] } : {});
+  const getAuthority = async () => (certAuthority ? { ca: [await readAuthority(certAuthority)] } : {});
   switch (sslType) {
     case 'Unvalidated':
       return { tls: true, tlsAllowInvalidCertificates: true, tlsAllowInvalidHostnames: true };

@@ -57,6 +57,7 @@ test('a server behind a tunnel is known by its own name, and nothing stays open'
     'The SSH server can’t reach db.inside.example:1',
   );
   await expect(open({ host: 'db.inside.example', sshPrivateKeyPassphrase: 'wrong' })).rejects.toThrow('can’t be used');
+  await expect(open({ host: 'db.inside.example', sshPrivateKeyPassphrase: '' })).rejects.toThrow('no passphrase given');
   await expect.poll(() => [ssh.countConnections(), server.countConnections()]).toEqual([0, 0]);
 });
 

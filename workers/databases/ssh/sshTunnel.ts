@@ -115,14 +115,16 @@ const logIn = async (settings: TunnelSettings): Promise<Client> => {
 };
 
 const readCredentials = async (settings: TunnelSettings): Promise<ConnectConfig> => {
-  const { sshAuthMethod, sshTunnelIdentityFile: path = '', sshTunnelPassphrase: passphrase = '' } = settings;
+  const { sshAuthMethod, sshTunnelIdentityFile: path = '' } = settings;
+  // Only of a missing one does the library say that it is missing.
+  const passphrase = settings.sshTunnelPassphrase || undefined;
   if (sshAuthMethod !== 'IDENTITY_FILE') return { password: settings.sshTunnelPassword ?? '' };
 
   const privateKey = await readFile(path).catch((error: Error) => error);
   const parsed = privateKey instanceof Error ? privateKey : ssh2.utils.parseKey(privateKey, passphrase);
   if (parsed instanceof Error) throw new Error(`The SSH key "${path}" can’t be used: ${parsed.message}`);
   if (![parsed].flat()[0]?.isPrivateKey()) throw new Error(`"${path}" is a public key. SSH needs the private one.`);
-  return { privateKey: privateKey as Buffer, passphrase };
+  return { privateKey: privateKey as Buffer, ...(passphrase && { passphrase }) };
 };
 
 /** A server has keys of several kinds. Asked for one that was never noted, it would look like an impostor. */
