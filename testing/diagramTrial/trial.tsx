@@ -71,7 +71,8 @@ const Trial = () => {
         const [id = ''] = path;
         setSelection((before) => {
           if (category === 'model') return noSelection;
-          if (path.length > 1) return { ...noSelection, fieldPaths: [path] };
+          if (path.length > 1)
+            return { ...noSelection, fieldPaths: [...((isAdditive && before.fieldPaths) || []), path] };
           if (category === 'relationship') return { ...noSelection, relationshipIds: [id] };
           return { ...noSelection, itemIds: isAdditive ? [...before.itemIds, id] : [id] };
         });

@@ -308,6 +308,16 @@ test('after a click on a row, the keys mean that row', async () => {
     { path: ['orders', 'orders.order_number'], targetPath: ['orders', 'orders._id'], position: 'top' },
   ]);
 
+  // Those that are selected together go past the next one together.
+  await page.keyboard.down('Control');
+  await click(await find('orders', 2));
+  await page.keyboard.up('Control');
+  await page.keyboard.down('Alt');
+  await page.keyboard.press('ArrowUp');
+  await page.keyboard.up('Alt');
+  expect((await getTold()).at(-1)).toMatchObject(['onDropField', { targetPath: ['orders', 'orders._id'] }]);
+
+  await click(await find('orders', 1));
   await page.keyboard.press('ArrowUp');
   expect(await page.evaluate(() => document.activeElement?.ariaLabel)).toMatch(/^_id,/);
 });

@@ -48,8 +48,8 @@ export const createKeyboard = (stage: KeyboardStage): ((event: KeyboardEvent) =>
   return (event) => {
     const focused = stage.getFocused();
     const item = focused && stage.findItem(focused.boxId);
-    // A click selects a row, but gives the focus to its box.
-    const getRow = (box: SceneBox) => focused?.row ?? findSelectedRow(box, stage.getSelection());
+    // A click selects a row, but gives the focus to its box. And a row that was moved is still selected, elsewhere.
+    const getRow = (box: SceneBox) => findSelectedRow(box, stage.getSelection()) ?? focused?.row;
     if (item?.kind === 'box' ? pressKey(event, item, getRow(item)) : pressKeyOutside(event, item)) {
       event.preventDefault();
       event.stopPropagation();
@@ -222,7 +222,11 @@ const moveField = (stage: KeyboardStage, box: SceneBox, index: number, direction
   const row = rows[index];
   if (!row || direction === 'left' || direction === 'right') return true;
   const siblings = rows.filter(({ path }) => path.length === row.path.length && path.at(-2) === row.path.at(-2));
-  const target = siblings[siblings.indexOf(row) + (direction === 'up' ? -1 : 1)];
+  const place = siblings.indexOf(row);
+  const beside = direction === 'up' ? siblings.slice(0, place).toReversed() : siblings.slice(place + 1);
+  // All that are selected together move.
+  const { fieldPaths = [] } = stage.getSelection();
+  const target = beside.find(({ path }) => !fieldPaths.some((selected) => isSamePath(selected, path)));
   if (target) {
     const position = direction === 'up' ? 'top' : 'bottom';
     stage.getActions().onDropField({ path: row.path, targetPath: target.path, position, isCopy: false });

@@ -60,7 +60,7 @@ const findKeyTarget = (stage: PointerStage): DiagramTarget => {
   if (lineId && selection.itemIds.length === 0) return { category: 'relationship', path: [lineId] };
   const item = stage.findItem(focused?.boxId ?? selection.itemIds[0] ?? '');
   if (item?.kind === 'box') {
-    const row = focused?.row ?? findSelectedRow(item, selection);
+    const row = findSelectedRow(item, selection) ?? focused?.row;
     return row === undefined ? getItemTarget(item) : getRowTarget(item, row);
   }
   return item ? getItemTarget(item) : getTarget({ kind: 'canvas' });
