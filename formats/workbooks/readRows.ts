@@ -198,9 +198,11 @@ const createOwnerReader = ({ source, sheet, findColumn }: WrittenSheet, findOwne
   return (cells: CellRow): Pick<ReadRow, 'ownerName' | 'ownerId'> => {
     const id = textAt(cells, idColumn);
     const ownerName = textAt(cells, nameColumnOfOwner) || id;
-    const ownerId = findOwner(id, ownerName);
-    const holder = ownerId ? undefined : findHolder(textAt(cells, ownId), ownerName);
-    return holder ? { ownerName: getName(holder), ownerId: holder.id } : { ownerName, ownerId };
+    // Also if that has got another name, and one of another container is left with this one.
+    const holder = findHolder(textAt(cells, ownId), ownerName);
+    return holder
+      ? { ownerName: getName(holder), ownerId: holder.id }
+      : { ownerName, ownerId: findOwner(id, ownerName) };
   };
 };
 

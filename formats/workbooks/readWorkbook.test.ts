@@ -414,7 +414,8 @@ test('rows without what their fields belong to are still known by their GUIDs', 
   }));
   const model: Model = { ...shop, buckets: [], collections: twins };
   for (const deleted of [['Entity ID'], ['Entity ID', 'Entity name']]) {
-    const book = edit(writeBook(target, model), { [`${attributes}/Description/3`]: 'typed' });
+    const renamed = { 'Collections/Collection name/3': 'archive' };
+    const book = edit(writeBook(target, model), { ...renamed, [`${attributes}/Description/3`]: 'typed' });
     for (const title of deleted) {
       const place = book.get(attributes)![0]!.indexOf(title);
       for (const row of book.get(attributes)!) row.splice(place, 1);
