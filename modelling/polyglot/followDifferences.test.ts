@@ -299,3 +299,31 @@ test('what is said below a copy of a derived reference stays there when the sour
   const updated = takeFrom({ target, model: edited, polyglotModel: moved }).model;
   expect(getChildren(updated, ['own', 'copy', 'contact', 'more'])).toMatchObject([{ description: 'ours' }]);
 });
+
+test('what is said of a field goes with it into a definition that its entity uses, for that use alone, and back', () => {
+  const place = (ofEntity: readonly Field[], ofContact: readonly Field[]): Model => {
+    const polyglotModel = withContact(document('contact', [text('prefix'), ...ofContact]));
+    const [people, sales] = polyglotModel.collections!;
+    return {
+      ...polyglotModel,
+      collections: [
+        { ...people!, properties: [...people!.properties!, refer('work', 'contact'), ...ofEntity] },
+        sales!,
+      ],
+    };
+  };
+  const outside = place([text('number')], []);
+  const { model } = takeFrom({ target, model: getEmptyModel(target), polyglotModel: outside });
+  const at = [model.collections![0]!.id, 'customers'];
+  const edited = changeChildren(model, at, (fields) =>
+    fields.map((field) => (field.id === 'number' ? { ...field, description: 'ours' } : field)),
+  );
+
+  const inside = takeFrom({ target, model: edited, polyglotModel: place([], [text('number')]) }).model;
+  const describe = (use: string) => getChildren(inside, [...at, use, 'contact']).map(({ description }) => description);
+  expect([describe('home'), describe('work')]).toEqual([
+    [undefined, 'ours'],
+    [undefined, undefined],
+  ]);
+  expect(takeFrom({ target, model: inside, polyglotModel: outside }).model.collections).toEqual(edited.collections);
+});

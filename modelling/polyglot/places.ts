@@ -46,24 +46,27 @@ export const createPlaceFinder = (former: Model, model: Model): FindPlace => {
     const present = findDefinition(model, rootId);
     let was: TreeItem = root;
     let now = present ? { item: present, path: [rootId] } : (findInOthers(root, rootId) ?? findSuccessor(root));
-    /** The definition, or the reference to another one, that the item is in. */
-    let [around, isInReference] = [now, false];
+    /** The references that the item is in, the innermost first, and the definition where those begin. */
+    let around: readonly (Place | undefined)[] = [now];
     for (const id of ids) {
       if (isReference(was)) {
         const definition = getDefinitionByReferenceWithoutReferenceDiffResolving(was, former);
         if (definition?.id !== id) return undefined;
-        [was, around, isInReference] = [definition, now, true];
+        [was, around] = [definition, [now, ...around]];
         now = now && (listHolders(model, now)[1] ?? now);
         continue;
       }
       const child = findChild(was, id);
       if (!child) return undefined;
       const holder = now && getHolder(model, now);
+      const [inner, ...outer] = around.map((place) => place && getHolder(model, place));
       now =
         (holder && placeBelow(holder, findChild(holder.item, id))) ??
-        (around && findInside(getHolder(model, around), id)) ??
-        // What is said of one use of a definition isn't meant for anything else.
-        (isInReference ? undefined : findInOthers(root, id)) ??
+        (inner && findInside(model, inner, id)) ??
+        // What is said of one use of a definition isn't meant for others, but a field may leave it for where it is used.
+        (outer.length > 0
+          ? outer.flatMap((place) => (place && findField(place, id)) ?? [])[0]
+          : findInOthers(root, id)) ??
         (holder && placeBelow(holder, findNamesake(holder.item, was, child)));
       was = child;
     }
@@ -94,13 +97,34 @@ const findNamesake = (holder: TreeItem, was: TreeItem, child: TreeItem): TreeIte
   return found && !indexById(was.properties).has(found.id) ? found : undefined;
 };
 
-const findInside = ({ item, path }: Place, id: Id): Place | undefined => {
+const findField = ({ item, path }: Place, id: Id): Place | undefined => {
   const found = indexFields(item).get(id);
   return found && { item: found.field, path: [...path, ...found.path.slice(1)] };
 };
 
+/** Looks for a field also in what references show. Definitions may refer to each other in circles. */
+export const findInside = (model: Model, root: Place, id: Id): Place | undefined => {
+  // Fields that were added in a derived model aren't in any.
+  if (!indexPlaces(model).has(id)) return undefined;
+
+  const places = [root];
+  const passed = new Set<Id>();
+  for (const { item, path } of places) {
+    const found = findField({ item, path }, id);
+    if (found) return found;
+
+    for (const { field, path: below } of indexFields(item).values()) {
+      const shown = isReference(field) && getDefinitionByReferenceWithoutReferenceDiffResolving(field, model);
+      if (!shown || passed.has(shown.id)) continue;
+      passed.add(shown.id);
+      places.push({ item: shown, path: [...path, ...below.slice(1), shown.id] });
+    }
+  }
+  return undefined;
+};
+
 /** Of the fields of entities and model definitions, and of entities themselves. */
-export const indexPlaces = memoize(({ vodaravoDefinitions }: Model): ReadonlyMap<Id, Place> => {
+const indexPlaces = memoize(({ vodaravoDefinitions }: Model): ReadonlyMap<Id, Place> => {
   const places = (vodaravoDefinitions?.properties ?? []).flatMap((definition): readonly Place[] => {
     const root = { item: definition, path: [definition.id] };
     const fields = [...indexFields(definition).values()].map(({ field, path }) => ({ item: field, path }));
