@@ -1,4 +1,5 @@
 import type { TargetConfigs } from '../../config/target.ts';
+import { textOf } from '../../model/objects.ts';
 
 export interface SqlDialect {
   readonly key: string;
@@ -42,6 +43,10 @@ export const findDialectOf = ({ target, forwardEngineeringConfig }: TargetConfig
   const names = [target.link, target.title, forwardEngineeringConfig?.['ddlType']];
   return names.flatMap((name) => (typeof name === 'string' && findDialect(name)) || [])[0];
 };
+
+/** In which the application itself writes the target's scripts. Nothing where a plugin does, or where there are none. */
+export const getWrittenDialect = ({ forwardEngineeringConfig }: TargetConfigs): string | undefined =>
+  textOf(forwardEngineeringConfig?.['ddlType'])?.toLowerCase() || undefined;
 
 /** Of a database that other tools call by its maker and version, too: "Microsoft SQL Server 2008". */
 export const findDialectIn = (fullName: string): SqlDialect | undefined =>

@@ -5,6 +5,7 @@ import { getChildType, getDefaultType, getParentType } from '../../../modelling/
 import type { FieldValues } from '../../../modelling/items/newFields.ts';
 import { findTypeByName, getModes } from '../../../modelling/typeMapping/findType.ts';
 import { findTypeByDescriptor } from '../../../modelling/typeMapping/typeDescriptors.ts';
+import { getWrittenDialect } from '../dialectNames.ts';
 import { describeSqlType } from '../sqlTypes.ts';
 
 /** The target's type for a column: the one of the same name, one that holds the same, or one of the same family. */
@@ -13,7 +14,7 @@ export const findColumnType = (target: TargetConfigs, row: ParsedRow): TargetTyp
   const general = describeType(row);
   const byName = (name: unknown) => findNamedType({ target, name: textOf(name) ?? '', general });
   const named =
-    isWideBit(row) || losesTime(target, row) || (row['isBitData'] && hasWrittenDdl(target))
+    isWideBit(row) || losesTime(target, row) || (row['isBitData'] && getWrittenDialect(target))
       ? undefined
       : (byName(row['synonym']) ?? byName(row.type) ?? byName(ownValue(twins, row.type)));
   if (named && (named.values['mode'] || getModes(target, named.type).length === 0)) return named;
@@ -62,13 +63,9 @@ export const isWideBit = (row: ParsedRow): boolean => row.type === 'bit' && Numb
 
 /** Oracle's DATE has a time, and MySQL's DATETIME(6) microseconds, which types of these names would cut off. */
 export const losesTime = (target: TargetConfigs, row: ParsedRow): boolean =>
-  hasWrittenDdl(target) &&
+  getWrittenDialect(target) !== undefined &&
   ((row.type === 'date' && String(row.quorvelanTypeData?.descriptor?.['format']).includes('hh')) ||
     (row.type === 'datetime' && Number(row['fractSecPrecision']) > 3));
-
-/** Its scripts are ours, and in the dialect of SQL Server, Snowflake or Redshift. */
-export const hasWrittenDdl = ({ forwardEngineeringConfig }: TargetConfigs): boolean =>
-  Boolean(forwardEngineeringConfig?.['ddlType']);
 
 export const hasTimeZone = ({ type, timezone, withTimeZone }: ParsedRow): boolean =>
   type === 'timestamp' && (withTimeZone === true || /^with /i.test(String(timezone)));

@@ -12,6 +12,7 @@ import { isPolyglotTarget } from '../../../modelling/polyglot/links.ts';
 import { createRefText } from '../../../modelling/references/definitions.ts';
 import { getImpliedValues } from '../../../modelling/typeMapping/sizes.ts';
 import { readNumber } from '../commands/readNumber.ts';
+import { getWrittenDialect } from '../dialectNames.ts';
 import { describeSqlType } from '../sqlTypes.ts';
 import { readBinaryLiteral, readTextLiteral } from '../textLiterals.ts';
 import { asDefault } from '../writing/defaults.ts';
@@ -83,10 +84,7 @@ export const convertRowDataToField = (conversion: Conversion, given: ParsedRow):
 
 /** SQL Server alone has a TINYINT without numbers below 0. */
 const keepSign = ({ dialect, target }: Conversion, row: ParsedRow): ParsedRow =>
-  row.type === 'tinyint' &&
-  row['signed'] !== false &&
-  dialect.key !== 'mssql' &&
-  target.forwardEngineeringConfig?.['ddlType'] === 'mssql'
+  row.type === 'tinyint' && row['signed'] !== false && dialect.key !== 'mssql' && getWrittenDialect(target) === 'mssql'
     ? { ...omit(row, ['synonym', 'quorvelanTypeData']), type: 'smallint' }
     : row;
 

@@ -1,11 +1,12 @@
+import type { DdlProperties } from '../parsedDdl.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { Field } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
-import { isBlank, isRecord, omit, textOf } from '../../../model/objects.ts';
+import { isBlank, listRows, omit, textOf, withChanges } from '../../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
-import { hasWrittenDdl } from './columnTypes.ts';
+import { getWrittenDialect } from '../dialectNames.ts';
 import { type Conversion, leaveOut } from './conversion.ts';
 
 interface Tables {
@@ -15,7 +16,7 @@ interface Tables {
 
 /** What a column may leave unsaid in one database, and has to say in those that scripts are written for. */
 export const fitToScripts = (conversion: Conversion, { collections, relationships }: Tables): readonly Entity[] => {
-  if (!hasWrittenDdl(conversion.target)) return collections;
+  if (!getWrittenDialect(conversion.target)) return collections;
   const joined = new Set(
     relationships.flatMap(({ parentField, childField }) => [parentField, childField].flatMap(getFieldPaths).flat()),
   );
@@ -45,19 +46,16 @@ const keepFractions = ({ dialect }: Conversion, entity: Entity, joined: Readonly
  */
 const limitKeys = (conversion: Conversion, entity: Entity, joined: ReadonlySet<Id>): Entity => {
   const { dialect, target } = conversion;
-  if (target.forwardEngineeringConfig?.['ddlType'] !== 'mssql') return entity;
+  if (getWrittenDialect(target) !== 'mssql') return entity;
   const unlimited = new Set(
     (entity.properties ?? []).flatMap(({ id, childType = '', hasMaxLength, expression }) =>
       hasMaxLength && !expression && /^n?varchar$/.test(childType) ? id : [],
     ),
   );
-  const indexes = [entity['Indxs']].flat().filter(isRecord);
-  const listKeys = (index: object) =>
-    [(index as { readonly indxKey?: unknown }).indxKey]
-      .flat()
-      .flatMap((key) => (isRecord(key) ? (textOf(key['keyId']) ?? []) : []));
   if (unlimited.size === 0) return entity;
 
+  const indexes = listRows(entity['Indxs']);
+  const listKeys = (index: DdlProperties) => listRows(index['indxKey']).flatMap(({ keyId }) => textOf(keyId) ?? []);
   const hasPrefixes = /^(?:mysql|mariadb)$/.test(dialect.key);
   const lost = hasPrefixes ? indexes.filter((index) => listKeys(index).some((id) => unlimited.has(id))) : [];
   for (const index of lost) leaveOut(conversion, 'index on the beginning of a text', index['indxName']);
@@ -95,9 +93,9 @@ const collectNames = (collections: readonly Entity[], relationships: Tables['rel
 
 /** MySQL calls a key like its column, so half the tables have one called `name`. SQL Server has each name once in a schema. */
 const nameConstraints = ({ target }: Conversion, entity: Entity, takeName: TakeName): Entity => {
-  if (target.forwardEngineeringConfig?.['ddlType'] !== 'mssql') return entity;
-  const rename = <Item extends object>(item: Item, list: string, keyword: string): Item => {
-    const rows = [(item as Readonly<Record<string, unknown>>)[list]].flat().filter(isRecord);
+  if (getWrittenDialect(target) !== 'mssql') return entity;
+  const rename = <Item extends DdlProperties>(item: Item, list: string, keyword: string): Item => {
+    const rows = listRows(item[list]);
     const renamed = mapList(rows, (row) => {
       const name = textOf(row[keyword]);
       const free = name && takeName(entity, name);
@@ -112,8 +110,5 @@ const nameConstraints = ({ target }: Conversion, entity: Entity, takeName: TakeN
   return rename(keyed, 'chkConstr', 'chkConstrName');
 };
 
-const mapFields = (entity: Entity, change: (field: Field) => Field): Entity => {
-  const { properties = [] } = entity;
-  const changed = mapList(properties, change);
-  return changed === properties ? entity : { ...entity, properties: changed };
-};
+const mapFields = (entity: Entity, change: (field: Field) => Field): Entity =>
+  withChanges<Entity>(entity, { properties: mapList(entity.properties ?? [], change) });

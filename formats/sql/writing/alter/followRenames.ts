@@ -7,7 +7,6 @@ import type { Delta } from '../../../delta/delta.ts';
 import { nameOf } from '../describeTable.ts';
 import { replaceNames } from '../expressions.ts';
 import type { DdlProvider } from '../provider.ts';
-import {} from '../values.ts';
 
 /**
  * Whoever gives a column another name may forget what is computed or checked by it. Such expressions get the new name,
