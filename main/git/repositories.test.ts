@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { GitFilesUpdate, GitStatusUpdate } from '../../common/git/channels.ts';
@@ -485,6 +485,7 @@ test('what a terminal does shows in the window whose repository it is', async ()
   await doAndHear('remote', 'add', 'origin', 'https://example.com/shop.git');
   expect(statuses.at(-1)?.remotes).toMatchObject([{ name: 'origin', refData: { host: 'example.com' } }]);
   // The first push makes two folders at once, and the next fetch writes into the inner one.
+  mkdirSync(`${shop.folder}.git/refs/remotes/origin`, { recursive: true });
   await doAndHear('update-ref', 'refs/remotes/origin/main', 'HEAD');
   await doAndHear('update-ref', 'refs/remotes/origin/main', 'HEAD~1');
 
