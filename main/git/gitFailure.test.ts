@@ -20,3 +20,9 @@ test.each([
   const failure = createGitFailure(['fetch', 'origin'], { status: 128, output: '', errors });
   expect((failure as { readonly code?: string }).code).toBe(code);
 });
+
+test('what a push says that was cut off has nothing of a success', () => {
+  const errors = 'fatal: the remote end hung up unexpectedly\nEverything up-to-date\n';
+  const failure = createGitFailure(['push', 'origin'], { status: 1, output: '', errors });
+  expect(failure.message).toBe('fatal: the remote end hung up unexpectedly');
+});

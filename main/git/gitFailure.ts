@@ -30,7 +30,8 @@ export const createStartFailure = (binary: string, isFolderThere: boolean): Erro
 
 export const describeCommand = (args: readonly string[]): string => maskAddress(['git', ...args].join(' '));
 
-const progress = /^(Cloning into '|(remote: )?[A-Z][\w ]+: +(\d+% \(|\d+, done))/;
+/** The last is also said by a push that was cut off before it had sent anything. */
+const progress = /^(Cloning into '|(remote: )?[A-Z][\w ]+: +(\d+% \(|\d+, done)|Everything up-to-date$)/;
 
 const withoutProgress = (said: string): string =>
   said

@@ -1,4 +1,4 @@
-import { cloudDomains, findBitbucketPath } from '../../common/git/providerAddress.ts';
+import { cloudDomains, findBitbucketPath, toProviderRepository } from '../../common/git/providerAddress.ts';
 import type { Thunk } from '../store/store.ts';
 import { readAccounts } from '../providers/accounts.ts';
 import { showGitProviderConnectionsModal } from '../providers/connectionsDialog.ts';
@@ -15,11 +15,14 @@ export const connectRepository: Thunk<Promise<void>> = async function connectRep
     address?.protocol === 'https' || address?.protocol === 'http' ? address.host : address?.host.replace(/:\d+$/, '');
   const path = (provider === 'bitbucketServer' && address && findBitbucketPath(address)) || '';
   const origin = address?.protocol === 'http' ? `http://${server}` : server;
+  const domain = (provider && cloudDomains[provider]) ?? (origin && origin + path);
+  const repository = address && provider && domain ? toProviderRepository(address, { provider, domain }) : undefined;
   await dispatch(
     showGitProviderConnectionsModal({
       selectedConnectionId: account?.id,
       providerToSelect: provider,
-      domain: (provider && cloudDomains[provider]) ?? (origin && origin + path),
+      domain,
+      organizationName: repository?.organizationName,
       isForOne: account === undefined,
     }),
   );

@@ -11,6 +11,8 @@ export interface ConnectionsRequest {
   /** For a new connection, where none is selected: whose server, and which. */
   readonly providerToSelect?: GitProviderId | undefined;
   readonly domain?: string | undefined;
+  /** At Azure DevOps: to whom the repository belongs for which the person connects. */
+  readonly organizationName?: string | undefined;
   /** Only these are offered. All where it is left out. */
   readonly availableProviders?: readonly GitProviderId[] | undefined;
   /** The person came to connect, and goes on with something else afterwards. */

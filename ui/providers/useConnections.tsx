@@ -27,7 +27,13 @@ export interface OpenConnection {
 
 /** What the dialog of connections does. Only it holds what it takes to log in, and only while it is open. */
 export const useConnections = (
-  { selectedConnectionId, providerToSelect, domain, availableProviders = gitProviderIds }: ConnectionsRequest,
+  {
+    selectedConnectionId,
+    providerToSelect,
+    domain,
+    organizationName,
+    availableProviders = gitProviderIds,
+  }: ConnectionsRequest,
   onConnected: (connection: GitProviderConnection) => void,
 ) => {
   const dispatch = useWindowDispatch();
@@ -66,7 +72,9 @@ export const useConnections = (
     setConnections(all);
     const selected = toSelected(all);
     const provider = providerToSelect ?? (domain ? availableProviders.find((id) => !cloudDomains[id]) : undefined);
-    show(selected ? toOpen(selected) : toNew(provider ?? availableProviders[0], domain));
+    if (selected) return show(toOpen(selected));
+    const begun = toNew(provider ?? availableProviders[0], domain);
+    show({ ...begun, connection: { ...begun.connection, ...(organizationName && { organizationName }) } });
   };
   const begin = useEffectEvent(() =>
     read(

@@ -9,7 +9,7 @@ import { findAccount } from './remoteFiles.ts';
 export const ensureAccount = (source: RepositorySource, title: string, message: string): Thunk<Promise<boolean>> =>
   async function ensureAccountAction(dispatch) {
     if (await dispatch(findAccount(source))) return true;
-    const { gitProvider: providerToSelect, gitProviderDomain: domain } = source;
+    const { gitProvider: providerToSelect, gitProviderDomain: domain, organizationName } = source;
     const choice = await dispatch(
       showMessageBox({
         type: 'warning',
@@ -22,6 +22,6 @@ export const ensureAccount = (source: RepositorySource, title: string, message: 
         },
       }),
     );
-    const request = { isForOne: true, providerToSelect, domain };
+    const request = { isForOne: true, providerToSelect, domain, organizationName };
     return choice === 'connect' && (await dispatch(showGitProviderConnectionsModal(request))) !== undefined;
   };
