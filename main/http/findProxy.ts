@@ -24,7 +24,9 @@ export const findProxy = async (setting: ProxySetting, address: string): Promise
   }
 };
 
-const findProxyInEnvironment = (address: string): string | undefined => getProxyForUrl(address) || undefined;
+/** By "socks5h" some programs mean what our client always does: the proxy looks the host up. */
+const findProxyInEnvironment = (address: string): string | undefined =>
+  getProxyForUrl(address).replace(/^socks5h:/, 'socks5:') || undefined;
 
 type ManualProxy = Extract<ProxySetting, { readonly type: 'manual' }>;
 

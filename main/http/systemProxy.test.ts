@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { parseAnswer } from './pacFile.ts';
 import { findProxy } from './findProxy.ts';
 import { parseMacSettings, parseWindowsSettings } from './systemProxy.ts';
@@ -43,6 +43,13 @@ test('a proxy of the person’s own leaves out this machine and the exceptions',
     undefined,
     undefined,
   ]);
+});
+
+test('the environment’s name for a proxy that looks hosts up is understood', async () => {
+  onTestFinished(() => void vi.unstubAllEnvs());
+  for (const name of ['https_proxy', 'HTTPS_PROXY', 'no_proxy', 'NO_PROXY']) vi.stubEnv(name, '');
+  vi.stubEnv('all_proxy', 'socks5h://gate.example:1080');
+  expect(await findProxy({ type: 'environment' }, 'https://a.example/')).toBe('socks5://gate.example:1080');
 });
 
 test.each([

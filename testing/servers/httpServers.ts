@@ -1,4 +1,5 @@
 import { createServer, request as forward, type RequestOptions, type ServerResponse } from 'node:http';
+import { connect, createServer as createSocketServer } from 'node:net';
 import { text } from 'node:stream/consumers';
 import { listen } from './listen.ts';
 
@@ -34,6 +35,22 @@ export const startProxy = async (login: string) => {
   });
   return { ...(await listen(server)), hosts };
 };
+
+/** Of SOCKS 5, only a greeting without a login and the wish for a host. Each leads to this port of this machine. */
+export const startSocksProxy = (portBehind: number) =>
+  listen(
+    createSocketServer((socket) =>
+      socket.once('data', () => {
+        socket.write(Buffer.of(5, 0));
+        socket.once('data', () => {
+          const server = connect(portBehind, '127.0.0.1', () => {
+            socket.write(Buffer.of(5, 0, 0, 1, 0, 0, 0, 0, 0, 0));
+            socket.pipe(server).pipe(socket);
+          }).on('error', () => socket.destroy());
+        });
+      }),
+    ),
+  );
 
 const passOn = (response: ServerResponse, request: RequestOptions) =>
   forward({ ...request, host: '127.0.0.1', agent: false }, (answer) =>

@@ -42,7 +42,7 @@ export const createServerRequests = async (
     if (wasRefused && !proxy) throw createConnectionFailure('The proxy wants a login, and has none that it accepts.');
 
     const road = proxy
-      ? new ProxyAgent({ uri: proxy, requestTls: tls, proxyTls: { timeout: tls.timeout } })
+      ? new ProxyAgent({ uri: proxy, requestTls: tls, connectTimeout: tls.timeout })
       : new Agent({ connect: tls });
     opened.set(road, proxy && new URL(proxy).host);
     return road;

@@ -6,7 +6,7 @@ import type { Entity } from '../../../model/entity.ts';
 import { entity, field, itemOf, modelOf } from '../../../testing/documentModels.ts';
 import { scriptOf } from '../../../testing/scriptOf.ts';
 import { startDynamoDb } from '../../../testing/servers/dynamoDbServer.ts';
-import { startJsonServer, startProxy } from '../../../testing/servers/httpServers.ts';
+import { startJsonServer, startProxy, startSocksProxy } from '../../../testing/servers/httpServers.ts';
 import { listen } from '../../../testing/servers/listen.ts';
 import { openService } from '../../../testing/servers/openService.ts';
 import { dynamoDbService } from './dynamoDbService.ts';
@@ -208,4 +208,10 @@ test('requests go through the proxy, and a login that it refuses is asked for ag
     code: 'noConnection',
     message: expect.stringContaining('ECONNREFUSED'),
   });
+});
+
+test('the proxy may be one for SOCKS', async () => {
+  await using server = await startDynamoDb();
+  await using proxy = await startSocksProxy(server.port);
+  await (await open({ host: 'db.inside.example', port: 1 }, [`socks5://${proxy.host}:${proxy.port}`])).close();
 });
