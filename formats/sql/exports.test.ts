@@ -42,6 +42,12 @@ test.each([
     ['dbo.v(k)'],
   ],
   [
+    'a view stands in quotes and brackets',
+    'mssql',
+    "IF NOT EXISTS (SELECT 1)\nBEGIN\nEXEC(N'CREATE VIEW v AS SELECT ''x'' AS k');\nEND",
+    ['dbo.v(k)'],
+  ],
+  [
     'statements have no ends',
     'mssql',
     `CREATE TABLE t (a int, b int, c int) CREATE TABLE #work (a int)

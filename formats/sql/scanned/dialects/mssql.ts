@@ -70,7 +70,7 @@ export const mssql: DdlDialectConfig = {
     clientLine: /:[a-z][^\n]*/iy,
     batchEnd: /go(?:[ \t]{1,20}\d{1,9})?[ \t;]{0,200}(?=\r?\n|\r?$|--)/iy,
     nextStatement: new RegExp(
-      String.raw`(?:create|insert|exec|execute|print|use|grant|declare)\s|` +
+      String.raw`(?:create|insert|exec|execute|print|use|grant|declare)\s|exec(?:ute)?\(|` +
         String.raw`(?:alter|drop)\s{1,200}(?:table|view|index|schema|database|proc|function|trigger)|` +
         String.raw`if\s{0,200}(?:\(|not\s|exists\s{0,200}\(|object_id|@)|set\s{1,200}(?:ansi_|quoted_|identity_|nocount)`,
       'iy',
