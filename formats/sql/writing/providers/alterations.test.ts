@@ -89,6 +89,21 @@ COMMENT ON COLUMN "new one".t."b']" IS 'Second';
 ALTER TABLE "new one".t ALTER COLUMN "b']" DROP DEFAULT;`,
 };
 
+test.each([
+  [{ childType: 'int' }, { childType: 'number', precision: 38, scale: 0 }, false],
+  [{ childType: 'decimal', precision: 9 }, { childType: 'number', precision: 9, scale: 0 }, false],
+  [{ childType: 'decimal', precision: 9, scale: 2 }, { childType: 'number', precision: 9, scale: 0 }, true],
+  [{ childType: 'text' }, { childType: 'varchar', length: 16_777_216 }, false],
+  [{ childType: 'text', length: 9 }, { childType: 'varchar' }, true],
+])('Snowflake has one type under many names: %o, %o', (old, now, isOther) => {
+  const job = withProvider({ target, model, kind: { ddlType: 'snowflake' }, options: {} } as ScriptJob);
+  const [a, b] = [old, now].map((own) => ({ id: 'a', name: 'a', type: 'string', ...own }));
+  const table = describeTable(job, { ...entity, properties: [a!, b!] });
+  const versions = { old: table.columns[0]!, new: table.columns[1]! };
+  const changes = job.provider.alterColumn(job.provider.hydrateAlterColumn(versions, table), table);
+  expect(changes.length > 0).toBe(isOther);
+});
+
 describe.each(Object.entries(scripts))('changes in %s', (ddlType, script) => {
   const job = withProvider({ target, model, kind: { ddlType }, options: {} } as ScriptJob);
   const { provider } = job;

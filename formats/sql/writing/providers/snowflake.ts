@@ -174,6 +174,26 @@ const createView = (view: SqlView): string => {
   );
 };
 
+/** The database has one type under many names, and tells of it by another one than the model may have. */
+const hydrateAlterColumn: DdlProvider['hydrateAlterColumn'] = (columns, table) => {
+  const difference = operations.hydrateAlterColumn(columns, table);
+  const { old, new: type } = difference.types;
+  return toOwnName(old) === toOwnName(type) ? { ...difference, types: { old: type, new: type } } : difference;
+};
+
+const toOwnName = (type: string): string => ownNames.reduce((name, [from, to]) => name.replace(from, to), type);
+
+const ownNames: readonly (readonly [RegExp, string])[] = [
+  [/^(?:DECIMAL|NUMERIC)\b/, 'NUMBER'],
+  [/^(?:(?:BIG|SMALL|TINY|BYTE)?INT|INTEGER|NUMBER)$/, 'NUMBER(38,0)'],
+  [/^(NUMBER\(\d+)\)$/, '$1,0)'],
+  [/^(?:FLOAT[48]|DOUBLE(?: PRECISION)?|REAL)$/, 'FLOAT'],
+  [/^(?:STRING|TEXT)\b/, 'VARCHAR'],
+  [/^VARCHAR\(16777216\)$/, 'VARCHAR'],
+  [/^DATETIME\b/, 'TIMESTAMP_NTZ'],
+  [/^(TIME\w*)\(9\)$/, '$1'],
+];
+
 /** Of a column that stands, it changes only the size of the type, a text's only to more, and a default only from sequence to sequence. */
 const alterColumn = (difference: ColumnDifference, table: Table): readonly Change[] => {
   const { old, new: column, types, defaults, isRenamed, isDescribedAnew } = difference;
@@ -237,6 +257,7 @@ export const snowflakeProvider: DdlProvider = {
       [table, column],
       [`ALTER TABLE ${standard.getFullName(table)} ADD COLUMN ${convertColumnDefinition(column, table)};`],
     ),
+  hydrateAlterColumn,
   alterColumn,
   alterTable,
   dropConstraint,
