@@ -68,6 +68,14 @@ test('an action that clashes with a key that stays is left out of an alter scrip
   expect(await writeAlter(plain, clashing)).not.toContain('[cb]');
 });
 
+test('a view that a script would replace is the same as one that it would create', async () => {
+  const script = 'CREATE TABLE t (a int); CREATE VIEW v AS SELECT a FROM t;';
+  const [old, present] = [script, script.replace('CREATE VIEW', 'CREATE OR REPLACE VIEW')].map((text) =>
+    modelOfDdl(text, 'snowflake'),
+  );
+  expect(await writeAlter(await old!, await present!, { format: 'snowflake' })).toBe('\n');
+});
+
 test('a second import of a script differs in nothing', async () => {
   const [first, second] = [await modelOfDdl(orders + lines), await modelOfDdl(orders + lines)];
   expect(await writeAlter(first, second)).toBe('\n');

@@ -97,8 +97,13 @@ interface Judging {
 const judgeViews = (judging: Judging, { findObstacle, isLate }: Surroundings) => {
   const { jobs, views } = judging;
   const [before, now] = [indexById(views.old), indexById(views.new)];
+  // How a view would be created says nothing of one that stands.
+  const withoutManner = (view: SqlView): SqlView => ({
+    ...view,
+    properties: { ...view.properties, ifNotExist: false, orReplace: false },
+  });
   const write = (job: DdlJob, view: SqlView | undefined): string =>
-    view ? createViewDdl({ ...job, warn: () => undefined }, view) : '';
+    view ? createViewDdl({ ...job, warn: () => undefined }, withoutManner(view)) : '';
   const isSame = memoizeFew((id: Id): boolean => write(jobs.old, before.get(id)) === write(jobs.present, now.get(id)));
   /** Names that are gone from under a query. The database refuses it until a person has changed it. */
   const lostNames = new Map<Id, readonly string[]>();
