@@ -1,3 +1,4 @@
+import { joinBytes } from '../../common/joinBytes.ts';
 import type { Size } from '../../model/layout.ts';
 
 interface PngRequest extends Size {
@@ -8,12 +9,12 @@ interface PngRequest extends Size {
 /** The bytes of a PNG file without transparency. */
 export const writePng = ({ width, height, compressedRows }: PngRequest): Uint8Array => {
   const eightBitsInColor = [8, 2, 0, 0, 0];
-  return join([
+  return joinBytes(
     Uint8Array.of(137, 80, 78, 71, 13, 10, 26, 10),
     ...toChunk('IHDR', Uint8Array.of(...toBytes(width), ...toBytes(height), ...eightBitsInColor)),
     ...toChunk('IDAT', compressedRows),
     ...toChunk('IEND', new Uint8Array()),
-  ]);
+  );
 };
 
 /** The pixels of a canvas as a PNG holds them, before they are compressed. */
@@ -50,13 +51,3 @@ const checksums = Int32Array.from({ length: 256 }, (_, byte) => {
 
 const addToChecksum = (before: number, bytes: Uint8Array): number =>
   bytes.reduce((sum, byte) => (checksums[(sum ^ byte) & 255] ?? 0) ^ (sum >>> 8), before);
-
-const join = (parts: readonly Uint8Array[]): Uint8Array => {
-  const whole = new Uint8Array(parts.reduce((sum, { length }) => sum + length, 0));
-  let place = 0;
-  for (const part of parts) {
-    whole.set(part, place);
-    place += part.length;
-  }
-  return whole;
-};

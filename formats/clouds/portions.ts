@@ -1,3 +1,4 @@
+import { joinBytes } from '../../common/joinBytes.ts';
 import { createReadFailure } from '../reading/readFailure.ts';
 
 /** Both ends belong to it. */
@@ -26,7 +27,7 @@ export interface AvroHeader {
 export const loadAvroHeader = async ({ size, readRange }: RemoteFile): Promise<AvroHeader> => {
   let bytes: Uint8Array = new Uint8Array();
   for (let fromByte = 0; fromByte < Math.min(size, longestMetadata); fromByte += portionByteLength) {
-    bytes = join(bytes, await readRange({ fromByte, toByte: Math.min(fromByte + portionByteLength, size) - 1 }));
+    bytes = joinBytes(bytes, await readRange({ fromByte, toByte: Math.min(fromByte + portionByteLength, size) - 1 }));
     if (decode(bytes.subarray(0, 4)) !== 'Obj\u0001') break;
     const header = readAvroHeader(bytes);
     if (header) return header;
@@ -75,14 +76,8 @@ export const loadParquetFooter = async ({ size, readRange }: RemoteFile): Promis
   if (length > Math.min(size - magic.length, longestMetadata)) throw failure;
 
   return length <= end.length
-    ? join(magic, end.subarray(-length))
-    : join(magic, await readRange({ fromByte: size - length, toByte: start - 1 }), end);
+    ? joinBytes(magic, end.subarray(-length))
+    : joinBytes(magic, await readRange({ fromByte: size - length, toByte: start - 1 }), end);
 };
 
 const decode = (bytes: Uint8Array): string => new TextDecoder().decode(bytes);
-
-const join = (...parts: readonly Uint8Array[]): Uint8Array => {
-  const whole = new Uint8Array(parts.reduce((sum, { length }) => sum + length, 0));
-  parts.reduce((place, part) => (whole.set(part, place), place + part.length), 0);
-  return whole;
-};
