@@ -5,8 +5,7 @@ import { type Clause, type Clauses, columnDefault, readLeadingClauses, sets } fr
 import type { Cursor } from './cursor.ts';
 import type { InTableReading } from './elements.ts';
 import { readKeyList, readKeyPart } from './indexes.ts';
-import { withStandardQuotes } from '../textLiterals.ts';
-import { locate } from './reading.ts';
+import { locate, toStandardSql } from './reading.ts';
 
 interface Constrained extends InTableReading {
   /** The one behind whose type the constraint stands. */
@@ -85,7 +84,7 @@ const readCheck: ReadConstraint = (cursor, { reading, table, name }) => {
   const data = {
     id: getNewGuid(),
     chkConstrName: name,
-    constrExpression: reading.dialect.text.escapingQuotes?.includes("'") ? withStandardQuotes(expression) : expression,
+    constrExpression: toStandardSql(expression, reading),
     constrEnforcement: cursor.takesOne(['NOT ENFORCED', 'ENFORCED']) ?? '',
     ...(constrNotForReplication && { constrNotForReplication }),
   };

@@ -1,3 +1,4 @@
+import { withStandardQuotes } from '../textLiterals.ts';
 import type { DdlProperties } from '../parsedDdl.ts';
 import type { DdlCommand, InTable } from '../commands/commands.ts';
 import { isSameName, type ObjectName } from '../commands/namedObjects.ts';
@@ -71,3 +72,7 @@ export const getCaseSensitivity = (cursor: Cursor, { dialect }: Reading): DdlPro
 
 export const readExistence = (cursor: Cursor): DdlProperties | undefined =>
   cursor.takes('IF NOT EXISTS') ? { ifNotExist: true } : undefined;
+
+/** An expression or a query as every database reads it, where texts of this one have marks of their own. */
+export const toStandardSql = (code: string, { dialect }: Reading): string =>
+  dialect.text.escapingQuotes?.includes("'") ? withStandardQuotes(code) : code;

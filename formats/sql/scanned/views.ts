@@ -1,6 +1,5 @@
 import type { DdlCommand } from '../commands/commands.ts';
 import { readAllClauses, readClause } from './clauses.ts';
-import { withStandardQuotes } from '../textLiterals.ts';
 import type { Cursor } from './cursor.ts';
 import {
   getCaseSensitivity,
@@ -9,6 +8,7 @@ import {
   readExistence,
   readObjectName,
   type StatementReader,
+  toStandardSql,
 } from './reading.ts';
 import { beginsQuery } from './tables.ts';
 
@@ -34,11 +34,7 @@ export const readCreateView: StatementReader = (cursor, reading, modifiers) => {
   const asSelect = cursor.codeSince(query);
   if (!name.name || !asSelect) return [];
   const text = cursor.textSince(from);
-  Object.assign(
-    data,
-    { selectStatement: dialect.text.escapingQuotes?.includes("'") ? withStandardQuotes(text) : text },
-    readAllClauses(cursor, dialect.view),
-  );
+  Object.assign(data, { selectStatement: toStandardSql(text, reading) }, readAllClauses(cursor, dialect.view));
 
   const described = columns.map(
     (column) => [column.name() ?? '', readAllClauses(column, dialect.column)['description']] as const,
