@@ -6,10 +6,11 @@ import type { ChosenFile, FileOutcome, FilesToRead, ReadProgress } from './chann
 import type { TreeItem } from '../../model/field.ts';
 import { deepestLevel } from '../modelFile/settleShapes.ts';
 import { createReadFailure, isReadFailure } from '../reading/readFailure.ts';
-import type { ModelParts, ReadRequest, ReadResult } from '../reading/reader.ts';
+import type { ModelParts, ReadRequest, ReadResult, ReadWarning } from '../reading/reader.ts';
 import { findFormat } from './findFormat.ts';
 import { readers } from './readers.ts';
 import type { SourceFile } from '../reading/sourceFile.ts';
+import type { JoinedScripts, Script } from '../sql/joinedScripts.ts';
 
 interface Surroundings extends Pick<ReadRequest, 'ask' | 'adaptSchema' | 'readByPlugin'> {
   readonly openFile: (path: string) => Promise<SourceFile>;
@@ -21,7 +22,6 @@ export const readFiles = async (
   { files, target, model, options }: FilesToRead,
   { openFile, report, ...asking }: Surroundings,
 ): Promise<readonly FileOutcome[]> => {
-  const leading = options.combine ? files.slice(0, 1) : files;
   const outcomes: FileOutcome[] = [];
   const earlier: ModelParts[] = [];
   const open = async ({ path, remoteName }: ChosenFile): Promise<SourceFile> => ({
@@ -29,9 +29,12 @@ export const readFiles = async (
     ...(remoteName !== undefined && { name: remoteName, open: refuseToOpen }),
   });
 
+  const joined = await joinSqlScripts(files, open);
+  const leading = joined || options.combine ? files.slice(0, 1) : files;
+
   for (const [index, chosen] of leading.entries()) {
     try {
-      const file = await open(chosen);
+      const file = { ...(await open(chosen)), ...(joined && { readText: async () => joined.text }) };
       const combined = await Promise.all(files.slice(leading.length).map(open));
       const reading = getText(target, 'IMPORT___READING', { name: file.name });
       const fraction = leading.length > 1 ? index / leading.length : undefined;
@@ -39,7 +42,7 @@ export const readFiles = async (
 
       const reader = await readers[await findFormat(target, file, chosen.format)](options);
       const tell = (progress: string) => report({ message: `${reading} ${progress}`, fraction });
-      const result = await reader({
+      const read = await reader({
         file,
         combined,
         target,
@@ -49,6 +52,8 @@ export const readFiles = async (
         report: tell,
         ...asking,
       });
+      const locate = (warning: ReadWarning) => ({ ...warning, place: joined?.locate(warning.place ?? {}) });
+      const result = joined ? { ...read, warnings: read.warnings?.map(locate) ?? [] } : read;
       if (isEmpty(result.parts)) throw createEmptyFailure(target, result.warnings);
       if (isTooDeep(result.parts)) throw createReadFailure(getText(target, 'READING___TOO_DEEP'));
 
@@ -58,11 +63,31 @@ export const readFiles = async (
       if (isCancellation(thrown)) throw thrown;
       const error = isStackOverflow(thrown) ? createReadFailure(getText(target, 'READING___TOO_DEEP')) : thrown;
       // Of the records that an error holds, nothing crosses by itself.
-      const place = isReadFailure(error) ? error.place : undefined;
+      const told = isReadFailure(error) ? error.place : undefined;
+      const place = (told && joined?.locate(told)) ?? told;
       outcomes.push({ ...chosen, error: { ...toPlainError(error), place } });
     }
   }
   return withoutSettledWarnings(outcomes);
+};
+
+/** Several scripts may be one that somebody wrote piece by piece. */
+const joinSqlScripts = async (
+  files: readonly ChosenFile[],
+  open: (file: ChosenFile) => Promise<SourceFile>,
+): Promise<JoinedScripts | undefined> => {
+  if (files.length < 2 || files.some(({ format }) => format !== 'ddl')) return undefined;
+  const { joinScripts } = await import('../sql/joinedScripts.ts');
+  const scripts: Script[] = [];
+  for (const chosen of files) {
+    try {
+      scripts.push({ path: chosen.path, text: await (await open(chosen)).readText() });
+    } catch {
+      // It is read once more by itself, and tells then what is wrong with it.
+      return undefined;
+    }
+  }
+  return joinScripts(scripts);
 };
 
 const withoutSettledWarnings = (outcomes: readonly FileOutcome[]): readonly FileOutcome[] => {

@@ -20,7 +20,7 @@ export const parseDdl = async (request: DdlRequest): Promise<ParsedDdl> => {
  * People and servers leave out the last semicolon, and no grammar does. Nor does each take one too many: Db2's scripts
  * may end with another sign, which is `@` unless they say otherwise.
  */
-const endLastStatement = (script: string): string => {
+export const endLastStatement = (script: string): string => {
   const code = script
     .replace(/'[^']*'|"[^"]*"|(--.*|\/\*[^]*?\*\/)/g, (text, comment?: string) => (comment ? '' : text))
     .trimEnd();
