@@ -3,6 +3,7 @@ import { checkDependency } from '../../config/descriptors/checkDependency.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { ReferenceDiff, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
 import { without } from '../../model/lists.ts';
 import { isBlank, listRows, omit, textOf } from '../../model/objects.ts';
 import { isGroup, resolveDiff } from '../../model/referenceDiff.ts';
@@ -11,6 +12,7 @@ import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { getDefaultType } from '../fieldTypes/fieldTypes.ts';
 import { getField } from '../items/newFields.ts';
 import { getDefinitionByReference, isReference } from '../navigation.ts';
+import { markAsRemoved } from '../references/differentValues.ts';
 
 interface Change extends ModelOfTarget, Readonly<Record<'before' | 'after', TreeItem>> {
   /** Without those of the items below. */
@@ -23,7 +25,23 @@ export const fitDifference = (change: Change): ReferenceDiff => {
   if (isBlank(values) || values.referenceDiffDeleted || isEqual(before, after)) return values;
 
   const isTyped = ![before, after].some(({ definitionEntityType }) => definitionEntityType === 'collection');
-  return withoutLostRows({ ...change, values: isTyped ? fitToType(change) : values });
+  return isTyped
+    ? withoutLostRows({ ...change, values: fitToType(change) })
+    : withinLimits({ ...change, values: withoutLostRows(change) });
+};
+
+/** An entity has one primary key. Where this model has given it one of its own, the source's stays away. */
+const withinLimits = ({ target, values, after }: Change): ReferenceDiff => {
+  const shown = resolveDiff(after, values);
+  const descriptors = getConfigStructureByItemAndCategory({ target, item: after, category: 'collection' });
+
+  return descriptors.reduce((changed, { fieldKeyword = '', limit = Infinity }) => {
+    const rows = values[fieldKeyword];
+    if (!isGroup(rows) || listRows(shown[fieldKeyword]).length <= limit) return changed;
+
+    const others = listRows(after[fieldKeyword]).filter(({ id }) => !indexById(rows).has(String(id)));
+    return { ...changed, [fieldKeyword]: [...rows, ...others.map(({ id }) => markAsRemoved(String(id)))] };
+  }, values);
 };
 
 /** What differs in a key or an index goes with that. Left alone, it would show as a row of its own. */

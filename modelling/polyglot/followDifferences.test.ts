@@ -327,3 +327,14 @@ test('what is said of a field goes with it into a definition that its entity use
   ]);
   expect(takeFrom({ target, model: inside, polyglotModel: outside }).model.collections).toEqual(edited.collections);
 });
+
+test('a document that is a text here stays one when the source adds a field to it', () => {
+  const { model } = takeFrom({ target, model: getEmptyModel(target), polyglotModel: place([phone]) });
+  const at = [model.collections![0]!.id, 'customers'];
+  const edited = changeChildren(model, at, ([key]) => [key!, { id: 'phone', name: 'phone', type: 'string' }]);
+  const longer = { ...phone, properties: [...phone.properties!, text('prefix')] };
+  const { model: updated } = takeFrom({ target, model: edited, polyglotModel: place([longer]) });
+
+  expect(getChildren(updated, at)[1]).toMatchObject({ name: 'phone', type: 'string' });
+  expect(getChildren(updated, [...at, 'phone'])).toEqual([]);
+});

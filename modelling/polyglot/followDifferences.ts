@@ -116,6 +116,8 @@ const withDifference = (object: TreeItem, difference: ReferenceDiff): TreeItem =
   return isEqual(followed, object) ? object : followed;
 };
 
+const deleted = { referenceDiffDeleted: true };
+
 const wordKeys = ['name', 'code', 'description', 'comments'];
 
 const moveDifference = (
@@ -132,9 +134,14 @@ const moveDifference = (
       ? fitDifference({ target, model, values, before: item, after: now.item })
       : pick(values, [...wordKeys, 'referenceDiffDeleted']);
   const moved = { ...now, values: fitting };
+  const shown = resolveDiff(now.item, fitting);
+  const mayHold = holdsFields(target, shown);
+  // What the source has in it since has no place in what is a plain value here, or one of several types.
+  const isPlain = values.type !== undefined && !isReference(shown) && !mayHold;
+  const { properties: given = [] } = isPlain ? now.item : {};
+  const homeless = given.map((child) => ({ item: child, path: [...now.path, child.id], values: deleted }));
   const holder = getHolder(model, now);
-  const isHolder = holder.item.properties || holdsFields(target, resolveDiff(now.item, fitting));
-  if (!children || !isHolder) return [moved];
+  if (!children || !(holder.item.properties || mayHold)) return [moved, ...homeless];
 
   // Other fields may be in the places of those that it held, under the same names.
   const follow = <Row extends { readonly id: Id }>(row: Row): Row => {
@@ -142,5 +149,5 @@ const moveDifference = (
     return id === row.id ? row : { ...row, id };
   };
   const followed = { shown: children.shown.map(follow), given: children.given.map(follow) };
-  return [moved, { ...holder, values: {}, children: followed }];
+  return [moved, { ...holder, values: {}, children: followed }, ...homeless];
 };

@@ -20,7 +20,7 @@ const changeKey = (model: Model, key: string): Model => {
   const entity = model.collections![0]!;
   const before = getShownItem(model, entity);
   const compositePrimaryKey = [...key].map((keyId) => ({ keyId }));
-  const primaryKey = key ? [{ ...listRows(before['primaryKey'])[0], compositePrimaryKey }] : [];
+  const primaryKey = key ? [{ id: 'own', ...listRows(before['primaryKey'])[0], compositePrimaryKey }] : [];
   const changed = changeShownItem(model, entity, (shown) => ({ ...shown, primaryKey })) as Entity;
   const after = { ...before, primaryKey };
 
@@ -28,13 +28,14 @@ const changeKey = (model: Model, key: string): Model => {
 };
 
 test.each([
-  { ours: 'ba', theirs: 'abc', lists: ['ba'], marked: 'ab', warnings: 0 },
-  { ours: 'abd', theirs: 'ac', lists: ['abd'], marked: 'abd', warnings: 0 },
-  { ours: 'abd', theirs: 'a', lists: [], marked: 'a', warnings: 1 },
-  { ours: '', theirs: 'abc', lists: [], marked: '', warnings: 0 },
-  { ours: '', theirs: '', lists: [], marked: '', warnings: 0 },
-])('the key ab becomes $ours here and $theirs in the source', ({ ours, theirs, ...expected }) => {
-  const { model, warnings = [] } = follow(changeKey(follow(getEmptyModel(target), 'ab').model, ours), theirs);
+  { key: 'a', ours: 'ab', theirs: 'ac', lists: ['ab'], marked: 'ab', warnings: 0 },
+  { key: 'ab', ours: 'ba', theirs: 'abc', lists: ['ba'], marked: 'ab', warnings: 0 },
+  { key: 'ab', ours: 'abd', theirs: 'ac', lists: ['abd'], marked: 'abd', warnings: 0 },
+  { key: 'ab', ours: 'abd', theirs: 'a', lists: [], marked: 'a', warnings: 1 },
+  { key: 'ab', ours: '', theirs: 'abc', lists: [], marked: '', warnings: 0 },
+  { key: 'ab', ours: '', theirs: '', lists: [], marked: '', warnings: 0 },
+])('the key $key becomes $ours here and $theirs in the source', ({ key, ours, theirs, ...expected }) => {
+  const { model, warnings = [] } = follow(changeKey(follow(getEmptyModel(target), key).model, ours), theirs);
   const { primaryKey, properties = [] } = asOwnItem(model, model.collections![0]!);
 
   expect({

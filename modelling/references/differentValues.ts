@@ -66,4 +66,4 @@ const compareRows = (rows: readonly GroupRow[], others: readonly GroupRow[]): re
   return different.length + removed.length > 0 ? [...different, ...removed] : undefined;
 };
 
-const markAsRemoved = (id: Id): GroupRow => ({ id, quorvelanMeta: { removedFromReferenceDiff: true } });
+export const markAsRemoved = (id: Id): GroupRow => ({ id, quorvelanMeta: { removedFromReferenceDiff: true } });
