@@ -45,13 +45,22 @@ const getCode = (text: string): string | undefined => {
     if (/^[-/]|^\[.*[^\w\s[\]]/s.test(found)) return ';';
     return found.startsWith("'") ? '¤' : 'x';
   });
-  return hiding.test(code) || text.includes('\\') ? undefined : code;
+  return hiding.test(code) || text.includes('\\') ? undefined : code.replaceAll(/\bN¤/gi, '¤');
 };
 
 /** Half a pair of quotes, or what begins a text or a comment in one dialect only: `$$`, `//`. */
 const hiding = /[;'"[]|\$[^\s$]*\$|\/\//;
 
+/** SQL Server shows `(getdate())` and `(N'a')`. */
 const isExpression = (text: string, family: string): boolean => {
+  const inside = withoutEnclosingBrackets(text);
+  return (
+    isLoneExpression(text, family) ||
+    (inside !== text && (quotedText.test(inside) || isLoneExpression(inside, 'string')))
+  );
+};
+
+const isLoneExpression = (text: string, family: string): boolean => {
   const code = getCode(text);
   if (code === undefined) return false;
 
