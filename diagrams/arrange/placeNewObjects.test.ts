@@ -49,10 +49,13 @@ test('new boxes stand beside the rest or join their container; its neighbour mak
   expect(wide.height).toBe(1000);
 });
 
-test('changed entities are measured again, unless a person has sized them', async () => {
-  const sized = { ...shopLayout, options: [{ id: 'customers', autoWidth: false, autoHeight: false }] };
+test('changed entities are measured again, unless a person has sized them, and fitted in diagram views', async () => {
+  const options = [{ id: 'customers', autoWidth: false, autoHeight: false }];
+  const diagramViews = [{ id: 'billing', entities: shopLayout.erd.filter(({ id }) => id === 'orders') }];
+  const sized = { ...shopLayout, options, diagramViews };
   const { layout } = await place(shop, sized, { changedIds: ['customers', 'orders'] });
   expect(layout.erd.map(({ height }) => height)).toEqual([100, 69, 100]);
+  expect(layout.expandCollections).toEqual(['orders']);
 });
 
 test('it ends when it is cancelled', async () => {

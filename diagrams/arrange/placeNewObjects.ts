@@ -84,8 +84,16 @@ export const placeNewObjects = async (request: PlaceRequest): Promise<Document> 
 const resize = ({ document, growth }: PlaceRequest, sizes: ReadonlyMap<Id, Partial<Size>>): ErdLayout => {
   if (growth === 'inPlace') return growInPlace(document, sizes);
 
-  const layout = changeBoxes(document.layout, sizes);
+  const layout = letViewsFit(changeBoxes(document.layout, sizes), sizes);
   return growth === 'stretching' ? stretchDiagram({ ...document, layout }, document.layout) : layout;
+};
+
+/** Diagram views fit these boxes when they are next in front. */
+const letViewsFit = (layout: ErdLayout, changed: ReadonlyMap<Id, unknown>): ErdLayout => {
+  const waiting = new Set(layout.expandCollections);
+  for (const { entities } of layout.diagramViews ?? [])
+    for (const { id } of entities) if (changed.has(id)) waiting.add(id);
+  return waiting.size === 0 ? layout : { ...layout, expandCollections: [...waiting] };
 };
 
 const withGraphNodes = (

@@ -116,10 +116,6 @@ const completeDocument = (
     const placed = {
       ...changeBoxOptions(withoutMadeUpBoxes(repaired, layout) ?? repaired.layout, boxChanges),
       diagramViews: layout.diagramViews,
-      // Diagram views fit their boxes when they are next in front.
-      ...(resizedIds.length > 0 && {
-        expandCollections: [...new Set([...(layout.expandCollections ?? []), ...resizedIds])],
-      }),
     };
     const changedIds = [...new Set([...findChanged(before, repaired.model), ...resizedIds])];
     const arranged = await dispatch(
