@@ -45,3 +45,15 @@ export const readBook = (
   }
   return atOnce(reading.finish());
 };
+
+export type Edits = Readonly<Record<string, string | number | boolean | null>>;
+
+/** The cells by sheet, title and row: "Collections/Description/2". */
+export const editBook = (book: Book, edits: Edits): Book => {
+  for (const [place, value] of Object.entries(edits)) {
+    const [sheet = '', title = '', row = 0] = place.split('/');
+    const rows = book.get(sheet) ?? [];
+    (rows[Number(row) - 1] ??= rows[0]!.map(() => null))[rows[0]!.indexOf(title)] = value;
+  }
+  return book;
+};

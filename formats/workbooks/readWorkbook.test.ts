@@ -2,7 +2,6 @@ import { expect, test } from 'vitest';
 import { atOnce } from '../../common/breathe.ts';
 import { couchbaseTarget, jsonTarget, mongoDbTarget as target } from '../../config/builtInTargets.ts';
 import { buildTarget } from '../../config/plugins/buildTarget.ts';
-import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import { emptyLayout } from '../../model/layout.ts';
@@ -10,9 +9,10 @@ import type { Model } from '../../model/model.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { modelOfDdl } from '../../testing/exampleDdl.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
-import { classesTarget, nestedTarget } from '../../testing/nestingPlugins.ts';
+import { nestedTarget } from '../../testing/nestingPlugins.ts';
 import { graphTarget } from '../../testing/unusualTargets.ts';
-import { readBook, writeBook, type Book } from '../../testing/workbookInMemory.ts';
+import { editBook, readBook, writeBook, type Book, type Edits } from '../../testing/workbookInMemory.ts';
+import { attributes, listFields, shop } from '../../testing/workbookShop.ts';
 import { repairInSlices } from '../modelFile/repairs/repairDocument.ts';
 import { describeCell, describeCells } from './describeCells.ts';
 import { readInformation } from './information.ts';
@@ -20,61 +20,18 @@ import type { Cell } from './sheet.ts';
 import { informationSheet } from './sheetNames.ts';
 import { field } from '../../testing/documentModels.ts';
 
-const shop: Model = {
-  id: 'shop',
-  appTarget: 'MONGODB',
-  modelName: 'Shop',
-  buckets: [{ id: 'sales', name: 'sales', collectionIds: ['customers', 'orders'] }],
-  collections: [
-    {
-      id: 'customers',
-      type: 'object',
-      collectionName: 'customers',
-      bucketId: 'sales',
-      properties: [
-        field('key', 'objectId', { primaryKey: true }),
-        field('address', 'document', {
-          properties: [field('street', 'string', { maxLength: 80 }), field('city', 'string')],
-        }),
-      ],
-    },
-    {
-      id: 'orders',
-      type: 'object',
-      collectionName: 'orders',
-      bucketId: 'sales',
-      properties: [field('buyer', 'objectId')],
-    },
-  ],
-};
-
-type Edits = Readonly<Record<string, string | number | boolean | null>>;
-
-/** The cells by sheet, title and row: "Collections/Description/2". */
-const edit = (book: Book, edits: Edits): Book => {
-  for (const [place, value] of Object.entries(edits)) {
-    const [sheet = '', title = '', row = 0] = place.split('/');
-    const rows = book.get(sheet) ?? [];
-    (rows[Number(row) - 1] ??= rows[0]!.map(() => null))[rows[0]!.indexOf(title)] = value;
-  }
-  return book;
-};
-
 const read = (edits: Edits, change: (book: Book) => void = () => {}) => {
-  const book = edit(writeBook(target, shop), edits);
+  const book = editBook(writeBook(target, shop), edits);
   change(book);
   const { model, faults, warnings } = readBook(target, shop, book);
   return { model, faults: faults.map(describeCell), warnings: warnings.map(describeCell) };
 };
 
-const attributes = 'Collection fields';
 const hide = (each: Field): Field => ({
   ...each,
   hidden: true,
   ...(each.properties && { properties: each.properties.map(hide) }),
 });
-const listFields = (fields: readonly Field[] = []): readonly unknown[] =>
-  fields.map(({ name, properties }) => (properties ? [name, ...listFields(properties)] : name));
 
 test('what a person has changed comes back, and nothing else does', () => {
   const { model, faults } = read({
@@ -135,7 +92,7 @@ test('a field goes where its row says, with all that no cell shows', () => {
     collections: shop.collections!.map((entity) => ({ ...entity, properties: entity.properties!.map(hide) })),
   };
   const move = (edits: Edits) => {
-    const { model, faults, warnings } = readBook(target, hidden, edit(writeBook(target, hidden), edits));
+    const { model, faults, warnings } = readBook(target, hidden, editBook(writeBook(target, hidden), edits));
     expect([...faults, ...warnings].map(describeCell)).toEqual([]);
     expect(JSON.stringify(model.collections).match(/"hidden"/g)).toHaveLength(5);
     return model.collections?.map(({ properties }) => listFields(properties));
@@ -208,7 +165,7 @@ test("several of a plugin's choices are read as the window keeps them", () => {
   const collections = [{ id: 'a', type: 'object', collectionName: 'a', levels: ['1', 'gone'] }];
   const model: Model = { id: 'own', appTarget: 'OWN', modelName: 'Own', collections };
   const readLevels = (cell: string) => {
-    const book = edit(writeBook(own, model), { 'Entities/Levels/2': cell });
+    const book = editBook(writeBook(own, model), { 'Entities/Levels/2': cell });
     const { model: changed, faults } = readBook(own, model, book);
     return faults[0]?.message ?? changed.collections?.[0]?.['levels'];
   };
@@ -272,7 +229,7 @@ test('whoever renames a field may call what is new below it by either name', () 
     [`${attributes}/Entity name/${row}`]: 'orders',
   });
   const edits = { [`${attributes}/Name/2`]: 'around', ...added(4, 'around.inner.new'), ...added(5, 'outer.inner.old') };
-  const read = readBook(target, model, edit(writeBook(target, model), edits));
+  const read = readBook(target, model, editBook(writeBook(target, model), edits));
   expect(read.faults).toEqual([]);
   expect(listFields(read.model.collections?.[0]?.properties)).toEqual([['around', ['inner', 'new', 'old']]]);
 });
@@ -288,7 +245,7 @@ test('the key of a bucket gets its new name in all of its entities', () => {
   const collections = [{ ...shop.collections![1]!, properties: [key] }];
   const buckets = [{ ...shop.buckets![0]!, keyName: 'KEY', keyType: 'string', collectionIds: ['orders'] }];
   const model: Model = { ...shop, appTarget: 'COUCHBASE', collections, buckets };
-  const book = edit(writeBook(couchbaseTarget, model), { 'Buckets/name/2': 'docId' });
+  const book = editBook(writeBook(couchbaseTarget, model), { 'Buckets/name/2': 'docId' });
   const { model: renamed } = readBook(couchbaseTarget, model, book);
   expect(renamed).toMatchObject({
     buckets: [{ keyName: 'docId' }],
@@ -309,7 +266,7 @@ test('names keep the blanks at their ends, and what is below them is found', () 
 });
 
 test('an object that a person has typed stays as it is when the same workbook comes again', () => {
-  const book = edit(writeBook(target, shop), {
+  const book = editBook(writeBook(target, shop), {
     'Collections/Collection name/4': 'bills',
     [`${attributes}/Name/7`]: 'number',
     [`${attributes}/Entity name/7`]: 'bills',
@@ -350,7 +307,7 @@ test('copied rows without a GUID come once, though they are called like the firs
   const book = writeBook(target, model);
   for (const rows of [book.get('Collections')!, book.get(attributes)!])
     rows.push(...rows.slice(1).map((row) => row.with(0, null)));
-  edit(book, {
+  editBook(book, {
     [`${attributes}/Name/8`]: 'tags.item',
     [`${attributes}/Entity name/8`]: 'orders',
     [`${attributes}/Type/8`]: 'numeric',
@@ -415,7 +372,7 @@ test('rows without what their fields belong to are still known by their GUIDs', 
   const model: Model = { ...shop, buckets: [], collections: twins };
   for (const deleted of [['Entity ID'], ['Entity ID', 'Entity name']]) {
     const renamed = { 'Collections/Collection name/3': 'archive' };
-    const book = edit(writeBook(target, model), { ...renamed, [`${attributes}/Description/3`]: 'typed' });
+    const book = editBook(writeBook(target, model), { ...renamed, [`${attributes}/Description/3`]: 'typed' });
     for (const title of deleted) {
       const place = book.get(attributes)![0]!.indexOf(title);
       for (const row of book.get(attributes)!) row.splice(place, 1);
@@ -440,157 +397,9 @@ test('a diagram view whose rows have lost their GUIDs stays as it is', () => {
   expect(read.boxChanges).toEqual([]);
 });
 
-test('rows and cells that nobody has touched say so when they take back what the model has now', () => {
-  const [customers, orders] = shop.collections!;
-  const now = {
-    ...shop,
-    collections: [
-      { ...customers!, description: 'By Ben' },
-      { ...orders!, collectionName: 'purchases' },
-    ],
-  };
-  const book = edit(writeBook(target, shop), { 'Collections/Description/3': 'By Ann' });
-  const { writtenRows } = readInformation(book.get('Application information')!);
-
-  const { model, warnings } = readBook(target, now, book, { writtenRows });
-  expect(model.collections?.map(({ description }) => description)).toEqual([undefined, 'By Ann']);
-  expect(warnings.map(describeCell)).toEqual([
-    expect.stringMatching(/^Collections, row 2: the model has changed/),
-    expect.stringMatching(/^Collections, row 3, column "Collection name" \(B3\): the model has changed/),
-  ]);
-});
-
-test('what nobody could enter stops no import where nobody has touched it', () => {
-  const [customers, orders] = shop.collections!;
-  const book = writeBook(target, { ...shop, collections: [customers!, { ...orders!, validationLevel: 'Loose' }] });
-  const { writtenRows } = readInformation(book.get(informationSheet)!);
-  const { model, faults } = readBook(target, shop, edit(book, { 'Collections/Description/3': 'typed' }), {
-    writtenRows,
-  });
-  expect(faults).toEqual([]);
-  expect(model.collections?.[1]).toMatchObject({ description: 'typed', validationLevel: 'Loose' });
-});
-
-test('a workbook that gave new names can be imported again, though other cells have the old ones', () => {
-  const [parentField, childField] = [[['customers', 'key']], [['orders', 'buyer']]];
-  const ends = { parentCollection: 'customers', parentField, childCollection: 'orders', childField };
-  const related = { ...shop, relationships: [{ id: 'buys', name: 'buys', ...ends }] } as Model;
-  const book = edit(writeBook(target, related), {
-    'Collections/Collection name/2': 'orders',
-    'Collections/Collection name/3': 'customers',
-    [`${attributes}/Name/2`]: 'number',
-    [`${attributes}/Name/3`]: 'home',
-    [`${attributes}/Name/7`]: 'address.country',
-    [`${attributes}/Entity name/7`]: 'customers',
-    'Relationships/Description/2': 'Typed',
-  });
-  const { writtenRows } = readInformation(book.get(informationSheet) ?? []);
-  const { model } = readBook(target, related, book, { writtenRows });
-  expect(listFields(model.collections?.[0]?.properties)).toEqual(['number', ['home', 'street', 'city', 'country']]);
-
-  const again = readBook(target, model, book, { writtenRows });
-  expect([again.faults, again.warnings]).toEqual([[], []]);
-  expect(again.model).toBe(model);
-});
-
-test('a new entity of a container that gets another name comes once, though one elsewhere is called like it', () => {
-  const archive = { id: 'archive', name: 'archive', collectionIds: ['old'] };
-  const old = { ...shop.collections![1]!, id: 'old', collectionName: 'bills', bucketId: 'archive' };
-  const before = { ...shop, buckets: [...shop.buckets!, archive], collections: [...shop.collections!, old] };
-  const book = edit(writeBook(target, before), {
-    'Databases/Database name/2': 'shop',
-    'Collections/Collection name/5': 'bills',
-    'Collections/Database/5': 'sales',
-  });
-  const { writtenRows } = readInformation(book.get(informationSheet)!);
-  const { model } = readBook(target, before, book, { writtenRows });
-  expect(model.collections?.map(({ bucketId }) => bucketId)).toEqual(['sales', 'sales', 'archive', 'sales']);
-  expect(readBook(target, model, book, { writtenRows }).model).toBe(model);
-});
-
-test('a field that got another type keeps what that brings when the same workbook comes again', async () => {
-  const before = await modelOfDdl('CREATE TABLE t (a varchar(max), b int, c varchar(9));');
-  const types = Object.entries({ 2: 'decimal', 3: 'varchar', 4: 'int' });
-  const book = edit(writeBook(exampleTarget, before), {
-    ...Object.fromEntries(types.map(([row, type]) => [`Table columns/Type/${row}`, type])),
-    'Table columns/Length/3': 40,
-  });
-  const { writtenRows } = readInformation(book.get(informationSheet)!);
-  const { model } = readBook(exampleTarget, before, book, { writtenRows });
-  expect(model.collections?.[0]?.properties).toMatchObject([{ precision: 18 }, { length: 40 }, { childType: 'int' }]);
-
-  const again = readBook(exampleTarget, model, book, { writtenRows });
-  expect([again.faults, again.warnings]).toEqual([[], []]);
-  expect(again.model).toBe(model);
-});
-
 test('what a type has no place for is ignored, and the log says so', () => {
   const { model, warnings } = read({ [`${attributes}/Max length/2`]: 5 });
   expect([model, warnings]).toEqual([shop, [expect.stringMatching(/row 2, .*"Max length".*"objectId" has no such/)]]);
-});
-
-test('rows that nobody has touched don’t take back what the others have brought when the same workbook comes again', async () => {
-  const tables = await modelOfDdl('CREATE TABLE a (x int, y int, PRIMARY KEY (x, y)); CREATE TABLE b (x int, y int);');
-  const [{ properties: [x, y] = [] } = {}, { properties = [] } = {}] = tables.collections as readonly Entity[];
-  const key = JSON.stringify({ compositePrimaryKey: properties.map(({ id }) => ({ keyId: id })) });
-  const entities = ['a', 'b'];
-  const nested = {
-    ...shop,
-    collections: [
-      { id: 'a', type: 'object', collectionName: 'a', childCollection: ['b'] },
-      { id: 'b', type: 'object', collectionName: 'b', parentCollection: 'a' },
-      { id: 'c', type: 'object', collectionName: 'c' },
-    ],
-    diagramViews: [{ id: 'view', name: 'view', entities }],
-  } as Model;
-  const cases: readonly (readonly [TargetConfigs, Model, Edits, object])[] = [
-    [
-      exampleTarget,
-      tables,
-      { 'Tables/Primary key/2': null, 'Tables/Primary key/3': key },
-      {
-        collections: [
-          { properties: [x, y].map((field) => ({ id: field?.id, primaryKey: false, required: false })) },
-          { properties: properties.map(({ id }) => ({ id, primaryKey: true, required: true })) },
-        ],
-      },
-    ],
-    [nestedTarget, nested, { 'Entities/Parent entity/3': null }, { collections: [{ id: 'a' }, { id: 'b' }, {}] }],
-    [nestedTarget, nested, { 'Entities/Child entity/4': 'b' }, { collections: [{}, { parentCollection: 'c' }, {}] }],
-    [
-      nestedTarget,
-      nested,
-      { 'Entities/Entity name/2': 'A', 'Entities/Parent entity/3': null },
-      { collections: [{ collectionName: 'A' }, { id: 'b' }, {}] },
-    ],
-    [
-      classesTarget,
-      nested,
-      { 'Entities/Entity name/3': 'B', 'Entities/Entity name/5': 'copy of a', 'Entities/Child entity/5': 'b' },
-      { collections: [{}, { collectionName: 'B' }, {}, { childCollection: ['b'] }] },
-    ],
-    [nestedTarget, nested, { 'ER Diagram Views/Name/2': 'all' }, { diagramViews: [{ name: 'all', entities }] }],
-  ];
-  for (const [own, before, edits, wanted] of cases) {
-    const book = edit(writeBook(own, before), edits);
-    const { writtenRows } = readInformation(book.get(informationSheet)!);
-    const { model } = readBook(own, before, book, { writtenRows });
-    expect(model).toMatchObject(wanted);
-    const again = readBook(own, model, book, { writtenRows });
-    expect([again.faults, again.warnings]).toEqual([[], []]);
-    expect(again.model).toBe(model);
-  }
-});
-
-test('whoever takes a change back in the same workbook gets what there was', () => {
-  const model: Model = { ...shop, buckets: [...shop.buckets!, { id: 'old', name: 'old', collectionIds: [] }] };
-  const book = writeBook(target, model);
-  const { writtenRows } = readInformation(book.get(informationSheet)!);
-  const house = (before: Model, name: string) =>
-    readBook(target, before, edit(book, { 'Collections/Database/2': name }), { writtenRows }).model;
-  const moved = house(model, 'old');
-  expect(moved.buckets).toMatchObject([{ collectionIds: ['orders'] }, { collectionIds: ['customers'] }]);
-  expect(house(moved, 'sales').collections).toEqual(model.collections);
 });
 
 test('a copied row is ignored as long as it has the GUID of the first, and the log says so', () => {
@@ -621,9 +430,9 @@ test('the copied rows of a table make another one with the same keys', async () 
 
 test('a text that a spreadsheet has cut stays whole', () => {
   const long = { ...shop, description: 'x'.repeat(40_000) };
-  const cut = edit(writeBook(target, long), { 'Model/Description/2': 'x'.repeat(32_767) });
+  const cut = editBook(writeBook(target, long), { 'Model/Description/2': 'x'.repeat(32_767) });
   expect(readBook(target, long, cut).model).toBe(long);
-  const typed = edit(writeBook(target, long), { 'Model/Description/2': 'x' });
+  const typed = editBook(writeBook(target, long), { 'Model/Description/2': 'x' });
   expect(readBook(target, long, typed).model['description']).toBe('x');
 });
 
@@ -719,7 +528,7 @@ test('a new model has its values in the types that they had, whichever propertie
 test('a field that a person adds goes to no entity by a name that several have', () => {
   const entities = ['one', 'two'].map((id) => ({ id, type: 'object', collectionName: 'orders', properties: [] }));
   const twins: Model = { ...shop, buckets: [], collections: entities };
-  const book = edit(writeBook(target, twins), {
+  const book = editBook(writeBook(target, twins), {
     [`${attributes}/Name/2`]: 'new',
     [`${attributes}/Entity name/2`]: 'orders',
   });
@@ -732,7 +541,7 @@ test('an entity name that tells none, or several, is named where the id beside i
   const twins = ['one', 'two'].map((id) => ({ id, type: 'object', collectionName: 'twins', properties: [] }));
   const model: Model = { ...shop, collections: [...shop.collections!, ...twins] };
   const cells = { [`${attributes}/Entity name/2`]: 'nobody', [`${attributes}/Entity name/6`]: 'twins' };
-  const { model: after, faults, warnings } = readBook(target, model, edit(writeBook(target, model), cells));
+  const { model: after, faults, warnings } = readBook(target, model, editBook(writeBook(target, model), cells));
   expect([after, faults]).toEqual([model, []]);
   expect(warnings.map(describeCell)).toEqual([
     expect.stringMatching(/row 2, column "Entity name".*"nobody".*ignored/),
@@ -746,7 +555,11 @@ test('a relationship that gets another parent leads to the column of that one wi
       'CREATE TABLE d (a int, FOREIGN KEY (a) REFERENCES a (id));',
   );
   const lead = (parent: string) =>
-    readBook(exampleTarget, before, edit(writeBook(exampleTarget, before), { 'Relationships/Parent table/2': parent }));
+    readBook(
+      exampleTarget,
+      before,
+      editBook(writeBook(exampleTarget, before), { 'Relationships/Parent table/2': parent }),
+    );
   const [, { id, properties }] = before.collections as [Entity, Entity];
   expect(lead('b').model.relationships).toMatchObject([
     { parentCollection: id, parentField: [[id, properties![0]!.id]] },
@@ -778,7 +591,7 @@ test('who leaves a container or a parent does so on both sides, and who can’t 
     ],
   };
   const change = (edits: Edits) => {
-    const read = readBook(nestedTarget, model, edit(writeBook(nestedTarget, model), edits));
+    const read = readBook(nestedTarget, model, editBook(writeBook(nestedTarget, model), edits));
     const { collections = [], buckets = [] } = atOnce(
       repairInSlices({ model: read.model, layout: emptyLayout }, nestedTarget),
     ).model;
@@ -794,7 +607,7 @@ test('who leaves a container or a parent does so on both sides, and who can’t 
 
 test('a column of a view leads to the field whose names it has', async () => {
   const before = await modelOfDdl('CREATE TABLE t (a int, b int);\nCREATE VIEW v AS SELECT a FROM t;');
-  const book = edit(writeBook(exampleTarget, before), { 'View columns/$ref/2': '#collection/definitions/t/b' });
+  const book = editBook(writeBook(exampleTarget, before), { 'View columns/$ref/2': '#collection/definitions/t/b' });
   const { model, warnings } = readBook(exampleTarget, before, book);
   const [table, view] = [model.collections![0]!, model.views![0]!];
   expect(warnings).toEqual([]);

@@ -1,0 +1,149 @@
+import { expect, test } from 'vitest';
+import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { Model } from '../../model/model.ts';
+import { modelOfDdl } from '../../testing/exampleDdl.ts';
+import { exampleTarget } from '../../testing/examplePlugin.ts';
+import { classesTarget, nestedTarget } from '../../testing/nestingPlugins.ts';
+import { editBook, readBook, writeBook, type Edits } from '../../testing/workbookInMemory.ts';
+import { attributes, listFields, shop } from '../../testing/workbookShop.ts';
+import { describeCell } from './describeCells.ts';
+import { readInformation } from './information.ts';
+import { informationSheet } from './sheetNames.ts';
+
+/** Writes the workbook of a model, and reads it after a person has edited it: as often as one likes, into any model. */
+const open = (own: TargetConfigs, written: Model, edits: Edits = {}) => {
+  const book = editBook(writeBook(own, written), edits);
+  const { writtenRows } = readInformation(book.get(informationSheet)!);
+  return (model: Model, more: Edits = {}) => readBook(own, model, editBook(book, more), { writtenRows });
+};
+
+const [customers, orders] = shop.collections!;
+
+test('rows and cells that nobody has touched say so when they take back what the model has now', () => {
+  const collections = [
+    { ...customers!, description: 'By Ben' },
+    { ...orders!, collectionName: 'purchases' },
+  ];
+  const read = open(target, shop, { 'Collections/Description/3': 'By Ann' });
+
+  const { model, warnings } = read({ ...shop, collections });
+  expect(model.collections?.map(({ description }) => description)).toEqual([undefined, 'By Ann']);
+  expect(warnings.map(describeCell)).toEqual([
+    expect.stringMatching(/^Collections, row 2: the model has changed/),
+    expect.stringMatching(/^Collections, row 3, column "Collection name" \(B3\): the model has changed/),
+  ]);
+});
+
+test('what nobody could enter stops no import where nobody has touched it', () => {
+  const loose = { ...shop, collections: [customers!, { ...orders!, validationLevel: 'Loose' }] };
+  const { model, faults } = open(target, loose, { 'Collections/Description/3': 'typed' })(shop);
+  expect(faults).toEqual([]);
+  expect(model.collections?.[1]).toMatchObject({ description: 'typed', validationLevel: 'Loose' });
+});
+
+test('a workbook that gave new names can be imported again, though other cells have the old ones', () => {
+  const [parentField, childField] = [[['customers', 'key']], [['orders', 'buyer']]];
+  const ends = { parentCollection: 'customers', parentField, childCollection: 'orders', childField };
+  const related = { ...shop, relationships: [{ id: 'buys', name: 'buys', ...ends }] } as Model;
+  const read = open(target, related, {
+    'Collections/Collection name/2': 'orders',
+    'Collections/Collection name/3': 'customers',
+    [`${attributes}/Name/2`]: 'number',
+    [`${attributes}/Name/3`]: 'home',
+    [`${attributes}/Name/7`]: 'address.country',
+    [`${attributes}/Entity name/7`]: 'customers',
+    'Relationships/Description/2': 'Typed',
+  });
+  const { model } = read(related);
+  expect(listFields(model.collections?.[0]?.properties)).toEqual(['number', ['home', 'street', 'city', 'country']]);
+  expect(read(model)).toMatchObject({ faults: [], warnings: [] });
+  expect(read(model).model).toBe(model);
+});
+
+test('a new entity of a container that gets another name comes once, though one elsewhere is called like it', () => {
+  const archive = { id: 'archive', name: 'archive', collectionIds: ['old'] };
+  const old = { ...orders!, id: 'old', collectionName: 'bills', bucketId: 'archive' };
+  const before = { ...shop, buckets: [...shop.buckets!, archive], collections: [...shop.collections!, old] };
+  const read = open(target, before, {
+    'Databases/Database name/2': 'shop',
+    'Collections/Collection name/5': 'bills',
+    'Collections/Database/5': 'sales',
+  });
+  const { model } = read(before);
+  expect(model.collections?.map(({ bucketId }) => bucketId)).toEqual(['sales', 'sales', 'archive', 'sales']);
+  expect(read(model).model).toBe(model);
+});
+
+test('a field that got another type keeps what that brings when the same workbook comes again', async () => {
+  const before = await modelOfDdl('CREATE TABLE t (a varchar(max), b int, c varchar(9));');
+  const types = Object.entries({ 2: 'decimal', 3: 'varchar', 4: 'int' });
+  const read = open(exampleTarget, before, {
+    ...Object.fromEntries(types.map(([row, type]) => [`Table columns/Type/${row}`, type])),
+    'Table columns/Length/3': 40,
+  });
+  const { model } = read(before);
+  expect(model.collections?.[0]?.properties).toMatchObject([{ precision: 18 }, { length: 40 }, { childType: 'int' }]);
+  expect(read(model)).toMatchObject({ faults: [], warnings: [] });
+  expect(read(model).model).toBe(model);
+});
+
+test('rows that nobody has touched don’t take back what the others have brought when the same workbook comes again', async () => {
+  const tables = await modelOfDdl('CREATE TABLE a (x int, y int, PRIMARY KEY (x, y)); CREATE TABLE b (x int, y int);');
+  const [{ properties: [x, y] = [] } = {}, { properties = [] } = {}] = tables.collections as readonly Entity[];
+  const key = JSON.stringify({ compositePrimaryKey: properties.map(({ id }) => ({ keyId: id })) });
+  const entities = ['a', 'b'];
+  const nested = {
+    ...shop,
+    collections: [
+      { id: 'a', type: 'object', collectionName: 'a', childCollection: ['b'] },
+      { id: 'b', type: 'object', collectionName: 'b', parentCollection: 'a' },
+      { id: 'c', type: 'object', collectionName: 'c' },
+    ],
+    diagramViews: [{ id: 'view', name: 'view', entities }],
+  } as Model;
+  const cases: readonly (readonly [TargetConfigs, Model, Edits, object])[] = [
+    [
+      exampleTarget,
+      tables,
+      { 'Tables/Primary key/2': null, 'Tables/Primary key/3': key },
+      {
+        collections: [
+          { properties: [x, y].map((field) => ({ id: field?.id, primaryKey: false, required: false })) },
+          { properties: properties.map(({ id }) => ({ id, primaryKey: true, required: true })) },
+        ],
+      },
+    ],
+    [nestedTarget, nested, { 'Entities/Parent entity/3': null }, { collections: [{ id: 'a' }, { id: 'b' }, {}] }],
+    [nestedTarget, nested, { 'Entities/Child entity/4': 'b' }, { collections: [{}, { parentCollection: 'c' }, {}] }],
+    [
+      nestedTarget,
+      nested,
+      { 'Entities/Entity name/2': 'A', 'Entities/Parent entity/3': null },
+      { collections: [{ collectionName: 'A' }, { id: 'b' }, {}] },
+    ],
+    [
+      classesTarget,
+      nested,
+      { 'Entities/Entity name/3': 'B', 'Entities/Entity name/5': 'copy of a', 'Entities/Child entity/5': 'b' },
+      { collections: [{}, { collectionName: 'B' }, {}, { childCollection: ['b'] }] },
+    ],
+    [nestedTarget, nested, { 'ER Diagram Views/Name/2': 'all' }, { diagramViews: [{ name: 'all', entities }] }],
+  ];
+  for (const [own, before, edits, wanted] of cases) {
+    const read = open(own, before, edits);
+    const { model } = read(before);
+    expect(model).toMatchObject(wanted);
+    expect(read(model)).toMatchObject({ faults: [], warnings: [] });
+    expect(read(model).model).toBe(model);
+  }
+});
+
+test('whoever takes a change back in the same workbook gets what there was', () => {
+  const model: Model = { ...shop, buckets: [...shop.buckets!, { id: 'old', name: 'old', collectionIds: [] }] };
+  const read = open(target, model);
+  const moved = read(model, { 'Collections/Database/2': 'old' }).model;
+  expect(moved.buckets).toMatchObject([{ collectionIds: ['orders'] }, { collectionIds: ['customers'] }]);
+  expect(read(moved, { 'Collections/Database/2': 'sales' }).model.collections).toEqual(model.collections);
+});
