@@ -1,7 +1,7 @@
 import type { Id } from '../../../model/ids.ts';
 import { changeRelationshipPosition } from '../../../diagrams/geometry/dragLine.ts';
 import { applyOffset, type UIRelationship } from '../../../diagrams/geometry/line.ts';
-import { contains, intersects } from '../../../diagrams/geometry/rectangles.ts';
+import { contains, intersects, isInside } from '../../../diagrams/geometry/rectangles.ts';
 import { createContainerFinder, groupBoxesByContainer } from '../../../diagrams/layout/containers.ts';
 import type { Point, Rectangle, Side } from '../../../model/layout.ts';
 import { getRowsHeight, getScrollRange, rowsTop } from '../../../diagrams/scene/boxGeometry.ts';
@@ -89,7 +89,12 @@ export const takeAlong = (stage: GestureStage, item: MovedItem): Company => {
   const ids = selected.has(item.id) ? selected : new Set([item.id]);
   const members = groupBoxesByContainer([...scene.boxes, ...scene.annotations], model);
   const containers = scene.containers.filter(({ id }) => ids.has(id));
-  const carried = new Set([...ids, ...containers.flatMap(({ id }) => members.get(id)?.map((each) => each.id) ?? [])]);
+  // A rectangle belongs to no container. But one that lies in it marks out what it holds.
+  const held = containers.flatMap((container) => [
+    ...(members.get(container.id) ?? []),
+    ...scene.annotations.filter((each) => each.symbol.type === 'rectangle' && isInside(each, container)),
+  ]);
+  const carried = new Set([...ids, ...held.map(({ id }) => id)]);
   const affected = findAffectedItems(scene, carried);
   const carriedItems = affected.filter((each) => each.kind !== 'line');
   const margin = 0.8 * erdConfig.padding;

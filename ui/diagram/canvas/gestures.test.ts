@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest';
+import type { BoxMove } from '../../../diagrams/actions.ts';
+import { getDiagramContent } from '../../../diagrams/scene/diagramContent.ts';
+import { createScene } from '../../../diagrams/scene/scene.ts';
+import { createShopStore } from '../../../testing/exampleShop.ts';
+import { getDiagramSource } from '../../editing/diagramViews/diagramSource.ts';
+import { addAnnotation } from '../../editing/items/addAnnotation.ts';
+import { selectBoxes } from '../../editing/selection/selectObjects.ts';
+import type { GestureStage } from './gesture.ts';
+import { takeAlong } from './gestures.tsx';
+
+test('a container takes along what it holds, and the rectangles around that', () => {
+  const { dispatch, getState } = createShopStore();
+  dispatch(selectBoxes(['customers', 'orders']));
+  const inside = dispatch(addAnnotation({ type: 'rectangle' }));
+  dispatch(addAnnotation({ type: 'rectangle', position: { x: 700, y: 300 } }));
+  const content = getDiagramContent(getDiagramSource(getState()), undefined);
+  const scene = createScene(content);
+  const moves: BoxMove[] = [];
+  const stage = {
+    getScene: () => scene,
+    getContent: () => content,
+    getSelection: () => ({ itemIds: [], relationshipIds: [] }),
+    getActions: () => ({ onMoveBoxes: (move: BoxMove) => moves.push(move) }),
+  } as unknown as GestureStage;
+  takeAlong(
+    stage,
+    scene.containers.find(({ id }) => id === 'sales')!,
+  ).moveBy({ x: 10, y: 20 });
+
+  const ids = moves.flatMap(({ boxes }) => boxes.map(({ id }) => id));
+  expect(ids.toSorted()).toEqual(['customers', 'orders', 'openOrders', 'note', inside].toSorted());
+});
