@@ -62,6 +62,8 @@ test('Confluent gives its schemas by TLS with a certificate on each side, and sa
     'Applying selected script is not available for Confluent Schema Registry connection.',
   );
   await expect((await open(plain)).test!()).rejects.toThrow('self-signed certificate');
+  const withoutOwn = await open({ ...plain, sslType: cloudSslTypes.server, certAuthorityPath: pem });
+  await expect(withoutOwn.test!()).rejects.toThrow(/: SSL: tlsv13 alert certificate required$/);
   await expect(open({ ...plain, path: 'pkc-1.eu.aws.confluent.cloud' })).rejects.toThrow('registry not found');
 });
 

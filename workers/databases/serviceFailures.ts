@@ -6,8 +6,11 @@ export const createConnectionFailure = (message: string, cause?: unknown): Error
 export const getMessage = (error: unknown): string =>
   error instanceof AggregateError && !error.message
     ? getMessage(error.errors[0])
-    : // Node.js advises an option that is in force already.
-      String((error as Error)?.message ?? error).replace(/; if the root CA is installed locally.*/, '');
+    : String((error as Error)?.message ?? error)
+        // Node.js advises an option that is in force already.
+        .replace(/; if the root CA is installed locally.*/, '')
+        // Between addresses and lines of its code, OpenSSL says what it is: "tlsv13 alert certificate required".
+        .replace(/\S*error:[\dA-F]+:(\w+) routines:\w*:([^:]+).*/s, '$1: $2');
 
 /** In milliseconds: a person soon hears of a wrong address, however long a query may take. */
 export const getConnectTime = (queryRequestTimeout: number): number => Math.min(queryRequestTimeout, 10_000);
