@@ -17,9 +17,12 @@ const kinds: Readonly<Record<StepKind, { readonly doing: string; readonly done: 
   insert: { doing: 'Inserting documents into', done: 'Sample data successfully inserted' },
 };
 
-const codes = { indexNotFound: 27, namespaceExists: 48, duplicateKey: 11_000 };
+const codes = { namespaceNotFound: 26, indexNotFound: 27, namespaceExists: 48, duplicateKey: 11_000 };
 
-/** All of the script is read before anything is sent. A step that fails ends the run; those before it stay done. */
+/**
+ * All of the script is read before anything is sent. A step that fails ends the run; those before it stay done. A
+ * collection that exists is left alone, with all that the script has for it: others may have been added to the model.
+ */
 export const applyScript = async (server: MongoDbServer, script: string): Promise<ApplyResult> => {
   const { connection, report, log } = server;
   const read = readScript(script, getOwnDatabase(connection));
@@ -27,13 +30,24 @@ export const applyScript = async (server: MongoDbServer, script: string): Promis
   if (steps.length === 0) throw new Error('The script has no statement that can be applied.');
 
   log('info', 'MongoDB apply to instance', 'Start applying script to mongodb instance');
+  const existing = new Set<string>();
   let [count, duplicates] = [0, 0];
   for (const [kind, { doing, done }] of Object.entries(kinds)) {
     const own = steps.filter((step) => step.kind === kind);
     for (const step of own) {
-      const message = `${doing} "${Object.values(step.command)[0]}"`;
-      report({ message, fraction: count++ / steps.length });
-      duplicates += await run(server, step).catch((error: unknown) => explain(error, step, message));
+      const name = String(Object.values(step.command)[0]);
+      const place = step.kind === 'sharding' ? name : `${step.database}.${name}`;
+      const message = `${doing} "${name}"`;
+      const fraction = count++ / steps.length;
+      if (existing.has(place)) continue;
+
+      report({ message, fraction });
+      duplicates += await run(server, step).catch((error: unknown) => {
+        if (!(error instanceof MongoServerError) || error.code !== codes.namespaceExists)
+          return explain(error, step, message);
+        existing.add(place);
+        return 0;
+      });
     }
     if (own.length > 0) report({ message: done, fraction: count / steps.length });
   }
@@ -41,6 +55,8 @@ export const applyScript = async (server: MongoDbServer, script: string): Promis
   const lines = read.skippedLines.join(', ');
   const warnings = [
     lines && `Not applied: line ${lines}. Only the shell can make users and roles, since it asks for their passwords.`,
+    existing.size > 0 &&
+      `These exist already, and stay as they are: ${[...existing].join(', ')}. To change them, apply the update script.`,
     duplicates > 0 && describeDuplicates(duplicates),
   ];
   return { warnings: warnings.flatMap((warning) => warning || []) };
@@ -95,6 +111,6 @@ const explain = (error: unknown, { kind }: Step, doing: string): number => {
   // An update drops each index before it makes it: also one that is new, and one that a sharded collection can't spare.
   if (kind === 'dropIndex' && (error.code === codes.indexNotFound || error.message.includes('shard key'))) return 0;
 
-  const advice = error.code === codes.namespaceExists ? ' To change it, apply the update script.' : '';
+  const advice = error.code === codes.namespaceNotFound ? '. To make it, apply the create script first.' : '';
   throw new Error(`${doing} failed: ${error.message}${advice}`, { cause: error });
 };

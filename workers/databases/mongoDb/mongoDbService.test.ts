@@ -115,10 +115,16 @@ test('what was read can be applied to another server, and then updated', async (
     },
     crm: { leads: {} },
   });
-  await expect(database.apply!({ script: await write({}) })).rejects.toThrow(
-    'already exists. To change it, apply the update script.',
-  );
+
   second.databases['shop']!['orders']!.indexes = [];
+  delete second.databases['shop']!['buyers'];
+  await expect(database.apply!({ script: await write({ isUpdate: true }) })).rejects.toThrow('apply the create script');
+  expect(await database.apply!({ script: await write({ additionalOptions: { includeSamples: true } }) })).toEqual({
+    warnings: [expect.stringContaining('stay as they are: shop.orders, crm.leads, shop.totals.')],
+  });
+  expect(second.databases).toMatchObject({
+    shop: { buyers: { documents: [{}] }, orders: { documents: [{}, {}], indexes: [] } },
+  });
   await database.apply!({ script: await write({ isUpdate: true }) });
   expect(second.databases['shop']!['orders']!.indexes).toHaveLength(1);
 });
