@@ -248,6 +248,15 @@ test('a name that two keys have stays with the first, since SQL Server has it on
   expect(JSON.stringify(collections).match(/(?<="constraintName":")\w+/g)).toEqual(['a_a', 'b_a']);
 });
 
+test('so do the names of foreign keys', async () => {
+  const text = ['a', 'b'].map((name) => `CREATE TABLE ${name} (a int, CONSTRAINT fk FOREIGN KEY (a) REFERENCES t);`);
+  const { relationships } = await read('postgres', `CREATE TABLE t (a int PRIMARY KEY); ${text.join('')}`);
+  expect(relationships?.map(({ name, code }) => [name, code])).toEqual([
+    ['fk', undefined],
+    ['b_fk', undefined],
+  ]);
+});
+
 test('a foreign key may leave its type to its parent', async () => {
   const text = 'CREATE TABLE t (a NUMBER(8, 2) PRIMARY KEY); CREATE TABLE u (b REFERENCES t);';
   const { collections } = await read('oracle', text);

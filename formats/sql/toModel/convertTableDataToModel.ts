@@ -7,7 +7,7 @@ import { convertSchemas, getModelProperties } from './containers.ts';
 import { beginConversion, type Conversion, type ConversionRequest, getWarnings, leaveOut } from './conversion.ts';
 import { convertTable } from './entities.ts';
 import { convertUserType } from './fields.ts';
-import { fitToScripts } from './fitToScripts.ts';
+import { fitToScripts, nameForeignKeys } from './fitToScripts.ts';
 import { convertForeignKeys } from './relationships.ts';
 import { loadQueries } from './selectColumns.ts';
 import { orderViews } from './viewOrder.ts';
@@ -45,7 +45,10 @@ export const convertTableDataToModel = async (request: ConversionRequest): Promi
     conversion.warnings.push({ message, skipped: 'index', count });
   }
   const views = wantedViews.flatMap((view) => generated.get(view) ?? []);
-  const relationships = convertForeignKeys(conversion);
+  const relationships = nameForeignKeys(conversion, {
+    collections: tables,
+    relationships: convertForeignKeys(conversion),
+  });
   const collections = fitToScripts(conversion, { collections: tables, relationships });
   const modelProperties = getModelProperties(conversion);
 

@@ -74,6 +74,21 @@ const limitKeys = (conversion: Conversion, entity: Entity, joined: ReadonlySet<I
   return lost.length === 0 ? limited : { ...limited, Indxs: indexes.filter((index) => !lost.includes(index)) };
 };
 
+/** PostgreSQL has the name of a foreign key once in a table, SQL Server once in a schema. */
+export const nameForeignKeys = (
+  { target }: Conversion,
+  { collections, relationships }: Tables,
+): readonly RelationshipRecord[] => {
+  if (getWrittenDialect(target) !== 'mssql') return relationships;
+  const children = indexById(collections);
+  const takeName = collectNames(collections, []);
+  return mapList(relationships, (relationship) => {
+    const child = children.get(relationship.childCollection ?? '');
+    const name = child ? takeName(child, relationship.name) : relationship.name;
+    return name === relationship.name ? relationship : { ...relationship, name };
+  });
+};
+
 type TakeName = (entity: Entity, name: string) => string;
 
 /** A name that something else in the schema has gets that of the table before it. */
