@@ -12,6 +12,7 @@ import { ModalButtons } from '../frame/dialogs/ModalButtons.tsx';
 import { listEntries } from '../frame/hook.ts';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { findPathOfFile } from '../host/pageHost.tsx';
+import { Dropdown } from '../look/Dropdown.tsx';
 import { Icon } from '../look/Icon.tsx';
 import { ToolButton } from '../look/ToolButton.tsx';
 import { chooseFileFrom } from '../remote/manager/chooseFileFrom.ts';
@@ -151,18 +152,12 @@ const Dialect = ({ target, form, change }: PartProps) => {
   return (
     <div className="property">
       <label htmlFor={id}>{getText(target, 'IMPORT___DIALECT')}</label>
-      <select
+      <Dropdown
         id={id}
-        className="input"
         value={form.dialect}
-        onChange={(event) => change({ dialect: event.target.value })}
-      >
-        {sqlDialects.map(({ key, title }) => (
-          <option key={key} value={key}>
-            {title}
-          </option>
-        ))}
-      </select>
+        choices={sqlDialects.map(({ key, title }) => [key, title])}
+        onChange={(dialect) => change({ dialect })}
+      />
     </div>
   );
 };

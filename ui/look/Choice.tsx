@@ -1,3 +1,5 @@
+import { Dropdown } from './Dropdown.tsx';
+
 export interface ChoiceProps<Value extends string> {
   readonly label: string;
   readonly value: Value | undefined;
@@ -9,17 +11,5 @@ export interface ChoiceProps<Value extends string> {
 /** One of several. Where there is nothing to choose, there is nothing to see. */
 export const Choice = <Value extends string>({ label, value, choices, onChange }: ChoiceProps<Value>) =>
   choices.length > 1 && (
-    <select
-      className="input"
-      aria-label={label}
-      title={label}
-      value={value}
-      onChange={({ target }) => onChange(target.value as Value)}
-    >
-      {choices.map(([each, text]) => (
-        <option key={each} value={each}>
-          {text}
-        </option>
-      ))}
-    </select>
+    <Dropdown aria-label={label} title={label} value={value} choices={choices} onChange={onChange} />
   );

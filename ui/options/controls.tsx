@@ -3,6 +3,7 @@ import { jsonTarget } from '../../config/builtInTargets.ts';
 import { findText, getText, type TextKey } from '../../config/texts/getText.ts';
 import { PathInput } from '../frame/dialogs/files/PathInput.tsx';
 import { useWindowState, useWording } from '../frame/hooks.tsx';
+import { Dropdown } from '../look/Dropdown.tsx';
 import { Icon } from '../look/Icon.tsx';
 import { isModelOpen } from '../frame/activity.ts';
 import type { OptionsDraft, OptionsProblem } from './draft.ts';
@@ -111,19 +112,13 @@ export const Select = <Value extends string>({
   <Row
     {...row}
     input={(id) => (
-      <select
+      <Dropdown
         id={id}
-        className="input"
         value={value}
+        choices={Object.entries<string | undefined>(choices) as [Value, string | undefined][]}
         disabled={row.isDisabled}
-        onChange={({ target }) => onChange(target.value as Value)}
-      >
-        {Object.entries<string | undefined>(choices).map(([each, text]) => (
-          <option key={each} value={each}>
-            {text}
-          </option>
-        ))}
-      </select>
+        onChange={onChange}
+      />
     )}
   />
 );

@@ -5,6 +5,7 @@ import { writePageRanges } from '../../diagrams/print/pageRanges.ts';
 import type { Paper } from '../../diagrams/print/paper.ts';
 import type { NameKind } from '../../modelling/labels/objectName.ts';
 import { useWindowDispatch } from '../frame/hooks.tsx';
+import { Dropdown } from '../look/Dropdown.tsx';
 import type { ChoiceProps } from '../look/Choice.tsx';
 import type { PrintChoice, PrintJob } from './printJob.ts';
 import { printSettingsChanged } from './printSettings.ts';
@@ -149,17 +150,6 @@ interface SelectProps<Value extends string> extends ChoiceProps<Value> {
 /** Also with one choice: it says what is printed. */
 const Select = <Value extends string>({ label, value, choices, onChange, isFirst }: SelectProps<Value>) => (
   <Row label={label}>
-    <select
-      className="input"
-      value={value}
-      data-autofocus={isFirst}
-      onChange={({ target }) => onChange(target.value as Value)}
-    >
-      {choices.map(([each, text]) => (
-        <option key={each} value={each}>
-          {text}
-        </option>
-      ))}
-    </select>
+    <Dropdown value={value} choices={choices} data-autofocus={isFirst} onChange={onChange} />
   </Row>
 );

@@ -5,6 +5,7 @@ import { getText } from '../../config/texts/getText.ts';
 import { titleOfProvider } from '../../config/texts/providerWording.ts';
 import { PathInput } from '../frame/dialogs/files/PathInput.tsx';
 import { Check } from '../look/Check.tsx';
+import { Dropdown } from '../look/Dropdown.tsx';
 import { Icon } from '../look/Icon.tsx';
 import { ToolButton } from '../look/ToolButton.tsx';
 import { useRest } from '../look/useRest.tsx';
@@ -116,21 +117,7 @@ interface ChoicesProps<Value extends string> {
 
 const Choices = <Value extends string>({ label, value, choices, onChange }: ChoicesProps<Value>) => (
   <Line label={label}>
-    {(id) => (
-      <select
-        id={id}
-        className="input"
-        value={value}
-        disabled={choices.length < 2}
-        onChange={({ target }) => onChange(target.value as Value)}
-      >
-        {choices.map(([each, text]) => (
-          <option key={each} value={each}>
-            {text}
-          </option>
-        ))}
-      </select>
-    )}
+    {(id) => <Dropdown id={id} value={value} choices={choices} disabled={choices.length < 2} onChange={onChange} />}
   </Line>
 );
 
