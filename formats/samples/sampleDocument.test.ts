@@ -238,6 +238,7 @@ test.each<[Partial<Field>, unknown, TargetConfigs?]>([
   [{ type: 'date', sample: 'ISODate("2020-01-02")' }, '$__date_2020-01-02', mongoDbTarget],
   [{ encrypt: true, maxLength: 5 }, expect.stringMatching(/^\$__bindata_6_\w{5}$/), mongoDbTarget],
   [{ type: 'numeric', childType: 'int', default: 'NEXT VALUE FOR s' }, expect.any(Number), exampleTarget],
+  [{ type: 'string', childType: 'varchar', default: 'gen_random_uuid()' }, 'Lorem', exampleTarget],
 ])('the value of %j', async (field, value, target) => {
   expect(await valuesOf(withFields([field], target))).toEqual([value]);
 });

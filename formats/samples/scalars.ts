@@ -50,9 +50,10 @@ export const getGivenValue = (field: TreeItem, { target, getFake }: Sampling): u
   const example = [sample, ...listOrEmpty(examples)].find(isAllowed);
   if (example !== undefined) return example;
 
-  // The default of a column is often no value but an expression: CURRENT_DATE.
+  // The default of a column is often no value but an expression: CURRENT_DATE, gen_random_uuid().
   const { type, format } = getStandardType(target, field);
-  const isValue = type === 'string' ? !format : type === 'boolean' || toNumber(preset) !== undefined;
+  const isCall = /^[\w.]+\(.*\)$/s.test(String(preset));
+  const isValue = type === 'string' ? !format && !isCall : type === 'boolean' || toNumber(preset) !== undefined;
   return isAllowed(preset) && isValue && !checkPropertiesByType({ target, field, value: preset }) ? preset : undefined;
 };
 
