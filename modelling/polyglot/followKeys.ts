@@ -5,6 +5,7 @@ import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
+import { textOf } from '../../model/objects.ts';
 import { listDifferingRows } from '../../model/referenceDiff.ts';
 import { getContainerLevelKeyConfig } from '../convert/containerKeys.ts';
 import { applyKey } from '../edits/containerKeyFields.ts';
@@ -15,6 +16,7 @@ import { getCompositeKeywords } from '../keys/fieldKeys.ts';
 import { mapKeyRows } from '../keys/keyLinks.ts';
 import { markKeyFieldsInModel } from '../keys/markKeyFields.ts';
 import { getOriginId } from './links.ts';
+import { findDefinition } from './places.ts';
 
 /**
  * Fields come from a source marked for the keys that they have there. Where the model has changed the keys of their
@@ -41,9 +43,6 @@ export const followOwnKeys = ({ target, model }: ModelOfTarget, before: Model): 
     );
   }, model);
 
-const findDefinition = ({ vodaravoDefinitions }: Model, id: unknown): TreeItem | undefined =>
-  indexById(vodaravoDefinitions?.properties).get(String(id));
-
 /** An entity comes with the keys of its container in the source, or with those of the one that it has left here. */
 const takeContainerKeys = (
   { target, model }: ModelOfTarget,
@@ -51,7 +50,7 @@ const takeContainerKeys = (
   { definition, left }: { readonly definition: TreeItem; readonly left: Container | undefined },
 ): Model => {
   const container = indexById(model.buckets).get(entity.bucketId ?? '');
-  const before = findDefinition(model, definition['bucketId']) as Container | undefined;
+  const before = findDefinition(model, textOf(definition['bucketId'])) as Container | undefined;
   if (!container || !before) return model;
 
   return getContainerLevelKeyConfig(target)

@@ -14,6 +14,7 @@ import {
   type PolyglotLink,
   withRow,
 } from './links.ts';
+import { findDefinition } from './places.ts';
 
 // A database has one schema of a name, however many sources fill it. A container of a source joins its namesake in the
 // model: that gets the content, and keeps its own values.
@@ -68,7 +69,7 @@ export const leaveJoinedContainers = ({
     const joined = indexById(model.buckets).get(bucketId);
     if (!before || !after || !joined || skipped?.has(id)) return [];
 
-    const origin = indexById(model.vodaravoDefinitions?.properties).get(getOriginId(joined) ?? '');
+    const origin = findDefinition(model, getOriginId(joined));
     const hasOwnName = !origin || getNames(origin) !== getNames(joined);
     if (getNames(joined) === getNames(after) || (hasOwnName && getNames(before) === getNames(after))) return [];
 
