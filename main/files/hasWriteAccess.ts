@@ -1,14 +1,12 @@
 import { access, constants } from 'node:fs/promises';
 import { hostname, userInfo } from 'node:os';
+import { succeeds } from '../../common/succeeds.ts';
 import { writeLog } from '../log/writeLog.ts';
 import { runProgram } from '../processes/runProgram.ts';
 
 /** Whether the application may write into a folder: asked before work is started that would fail at its end. */
 export const hasWriteAccess = async (folder: string): Promise<boolean> => {
-  const isPermitted = await access(folder, constants.W_OK).then(
-    () => true,
-    () => false,
-  );
+  const isPermitted = await succeeds(access(folder, constants.W_OK));
   return isPermitted && (process.platform !== 'win32' || (await isWriteableForWindows(folder)));
 };
 

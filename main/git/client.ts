@@ -1,6 +1,7 @@
 import { access, readdir } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { basename, delimiter, join } from 'node:path';
+import { succeeds } from '../../common/succeeds.ts';
 import type { GitClient } from '../../common/git/channels.ts';
 import { createGitError } from '../../common/git/errorCodes.ts';
 import type { RequestOf } from '../../common/messages/channels.ts';
@@ -60,8 +61,4 @@ const findFirst = async (paths: readonly string[]): Promise<string | undefined> 
   return undefined;
 };
 
-const isThere = (path: string): Promise<boolean> =>
-  access(path).then(
-    () => true,
-    () => false,
-  );
+const isThere = (path: string): Promise<boolean> => succeeds(access(path));

@@ -1,6 +1,7 @@
 import { constants } from 'node:fs';
 import { access, readdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { succeeds } from '../../common/succeeds.ts';
 import { createTemporaryFolder } from '../files/temporaryFolder.ts';
 import { findOwnFile, type Repository, type RunOptions } from './repository.ts';
 
@@ -27,8 +28,4 @@ export const takeHooksOfMerge = async (repository: Repository): Promise<HooksOfM
 };
 
 /** Git leaves out all others. */
-const isExecutable = (path: string): Promise<boolean> =>
-  access(path, constants.X_OK).then(
-    () => true,
-    () => false,
-  );
+const isExecutable = (path: string): Promise<boolean> => succeeds(access(path, constants.X_OK));

@@ -1,5 +1,6 @@
 import { access, stat } from 'node:fs/promises';
 import { basename, dirname, resolve } from 'node:path';
+import { succeeds } from '../../common/succeeds.ts';
 import { createGitError } from '../../common/git/errorCodes.ts';
 import type { EntrySyncStatus } from '../../common/git/records.ts';
 import { toRemoteReference, toShortName } from '../../common/git/references.ts';
@@ -59,10 +60,7 @@ export const getRecentFilesVersionedGit = async (
   const roots = await Promise.all(folders.map(getRepositoryRootFolder));
   const recentPlacesVersionedGit = Object.fromEntries(folders.map((folder, index) => [folder, Boolean(roots[index])]));
   const files = recentFiles.map(async (path): Promise<[string, boolean]> => {
-    const isThere = await access(path).then(
-      () => true,
-      () => false,
-    );
+    const isThere = await succeeds(access(path));
     return [path, isThere && recentPlacesVersionedGit[dirname(path)] === true];
   });
   return { recentFilesVersionedGit: Object.fromEntries(await Promise.all(files)), recentPlacesVersionedGit };

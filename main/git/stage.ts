@@ -1,5 +1,6 @@
 import { lstat } from 'node:fs/promises';
 import { join } from 'node:path';
+import { succeeds } from '../../common/succeeds.ts';
 import { createTemporaryFolder } from '../files/temporaryFolder.ts';
 import { findObject, runCommand, splitAtNul, type Repository, type RunOptions } from './repository.ts';
 
@@ -25,7 +26,7 @@ export const withEmptyStage = async <Result>(
 
 /** A file that is gone from the folder and from the index is staged already, and unknown to "git add". */
 export const stageFiles = async (repository: Repository, filePaths: readonly string[]): Promise<void | 'empty'> => {
-  const isThere = await Promise.all(filePaths.map((path) => exists(join(repository.folder, path))));
+  const isThere = await Promise.all(filePaths.map((path) => succeeds(lstat(join(repository.folder, path)))));
   const gone = filePaths.filter((_, index) => !isThere[index]);
   const listed = gone.length === 0 ? '' : await runCommand(repository, { args: ['ls-files', '-z'], paths: gone });
   const known = new Set(splitAtNul(listed));
@@ -35,9 +36,3 @@ export const stageFiles = async (repository: Repository, filePaths: readonly str
   await runCommand(repository, { args: ['add'], paths });
   return undefined;
 };
-
-const exists = (path: string): Promise<boolean> =>
-  lstat(path).then(
-    () => true,
-    () => false,
-  );

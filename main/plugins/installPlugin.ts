@@ -1,6 +1,7 @@
 import { mkdir, rename, rm, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { succeeds } from '../../common/succeeds.ts';
 import { buildTarget } from '../../config/plugins/buildTarget.ts';
 import { checkPluginTree, checkTypesAreWhole } from '../../config/plugins/checkPluginTree.ts';
 import {
@@ -82,10 +83,7 @@ export const installPlugin = async ({
 
 const checkAccess = async (folder: string): Promise<void> => {
   logStep('Installing', `Check folder ACLs for plugin installation to: ${folder}`);
-  const isThere = await mkdir(folder, { recursive: true }).then(
-    () => true,
-    () => false,
-  );
+  const isThere = await succeeds(mkdir(folder, { recursive: true }));
   if (!isThere || !(await hasWriteAccess(folder))) {
     const values = { pluginPath: folder };
     throw refuse(
