@@ -38,7 +38,10 @@ test.each([
 
 test('what a person wrote for the database itself comes out as it is', async () => {
   const own = {
-    mssql: ["dbo.uuid() <> [a] AND [b] IN ('now', 'now()', 'a || b')", 'SELECT t.now, x AS sysdate FROM t -- uuid()'],
+    mssql: [
+      "dbo.uuid() <> [a] AND [b] IN ('now', 'now()', 'a || b')",
+      'SELECT {fn NOW()}, x AS sysdate FROM t -- uuid()',
+    ],
     snowflake: [String.raw`'it\'s now()' || $$it's newid()$$`, "SELECT [a], v:now FROM t // it's\n, LOCALTIMESTAMP(3)"],
     redshift: [String.raw`'it\'s now()' || util.uuid()`, "SELECT c.now[0], 'now' FROM t c WHERE a = 'now()'"],
   };

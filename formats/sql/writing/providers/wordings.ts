@@ -3,8 +3,8 @@ import type { Wordings } from '../translate.ts';
 // Names stand in small letters, and each stands for itself in any letter case. None of them means anything to the
 // database that a table is for, or it would change what a person has written for that one.
 
-/** Neither what belongs to something else, nor a variable. */
-const start = String.raw`(?<![\w.:$#@])`;
+/** Neither what belongs to something else, nor a variable, nor ODBC's `{fn NOW()}`. */
+const start = String.raw`(?<![\w.:$#@]|\{fn )`;
 
 /** Functions that are called without a value, or only with a number of digits. */
 const called = (names: string): RegExp =>
