@@ -1,7 +1,7 @@
 import { checkIfOneOfFeaturesEnabled } from '../../config/features/features.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
-import { getAssociatedId, getNewGuid, type Id, type IdPath, withIdsOf } from '../../model/ids.ts';
+import { getAssociatedId, type Id, type IdPath, withIdsOf } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
@@ -15,7 +15,8 @@ import { reorganizeCompositeKeys } from '../keys/compositeKeys.ts';
 import { createNameChecker } from '../names/uniqueNames.ts';
 import { joinFields } from '../relationships/joinFields.ts';
 import { addForeignKeys, getNames, hasKey, type KeyMaking, type Link, type Table } from './foreignKeys.ts';
-import { copyAs, createUnfolder, getValuesId, type Unfolded } from './unfold.ts';
+import { getMadeId, getValuesId } from './madeIds.ts';
+import { copyAs, createUnfolder, type Unfolded } from './unfold.ts';
 
 export interface Normalization extends Partial<Normalized>, KeyMaking {
   readonly model: Model;
@@ -160,9 +161,6 @@ const createEntityMaker = ({ target, collections = [], definitions = [], former 
   };
 };
 
-/** Under which id an entity is made of a document or an array. */
-const getMadeId = (sourceId: Id): Id => withIdsOf(getAssociatedId('entity', sourceId), getNewGuid);
-
 /** The ids of all entities that may be made of these items and what they hold. */
 const listMadeIds = (items: readonly TreeItem[]): ReadonlySet<Id> =>
   new Set(
@@ -170,7 +168,7 @@ const listMadeIds = (items: readonly TreeItem[]): ReadonlySet<Id> =>
       const { id, properties = [], definitions } = item;
       if (properties.length === 0 && !definitions) return [];
       return [
-        ...[id, getValuesId(item)].map(getMadeId),
+        ...[id, getValuesId(id)].map(getMadeId),
         ...listMadeIds([...properties, ...(definitions?.properties ?? [])]),
       ];
     }),

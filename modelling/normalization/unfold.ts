@@ -7,6 +7,7 @@ import { isMultipleStructureField, isSubschema } from '../fieldTypes/fieldTypes.
 import { renewIds } from '../items/duplicate.ts';
 import { isReference } from '../navigation.ts';
 import { definitionOnlyKeys, referenceOnlyKeys } from '../references/referenceKeys.ts';
+import { getValuesId } from './madeIds.ts';
 
 /** A field as a flat entity sees it: a plain value, or the place of something that needs an entity of its own. */
 export interface Unfolded {
@@ -88,12 +89,9 @@ const unfoldField = (field: Field, follow: Follow): Unfolded => {
   if (document) return { field, nested: { ...document, ...names }, isRepeated: true };
 
   const value = { ...omit(first, ['arrayItem']), name };
-  const nested = { id: getValuesId(content), name, code: field.code, properties: [value] };
+  const nested = { id: getValuesId(content.id), name, code: field.code, properties: [value] };
   return { field, nested, isRepeated: true, holdsValues: true };
 };
-
-/** The id of what holds the plain values of an array. */
-export const getValuesId = ({ id }: TreeItem): Id => getAssociatedId('values', id);
 
 const toPlainField = (field: Field, content: TreeItem): Field => {
   const own = isReference(field) ? omit(field, referenceOnlyKeys) : field;

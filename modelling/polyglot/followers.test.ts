@@ -186,3 +186,27 @@ test('a table that normalizing makes of a document keeps its names and its colum
   expect(shown.at(-1)).toEqual(['OFFICE', 'id', 'floor', 'own']);
   expect(shown).toHaveLength(derived.model.collections!.length);
 });
+
+test('what is said of a column stays with its values when the source has several of them, which makes a table', () => {
+  const [customers, orders] = polyglotShop.collections!;
+  const place = (phone: Field): Model => ({
+    ...polyglotShop,
+    collections: [{ ...customers!, properties: [customers!.properties![0]!, phone] }, orders!],
+  });
+  const normalization = true;
+  const { model } = takeFrom({
+    target,
+    model: getEmptyModel(target),
+    polyglotModel: place(text('phone')),
+    normalization,
+  });
+  const edited = changeChildren(model, [model.collections![0]!.id, 'customers'], ([key, phone]) => [
+    key!,
+    { ...phone!, description: 'ours' },
+  ]);
+  const list: Field = { id: 'phone', name: 'phone', type: 'array', properties: [{ ...text('item'), arrayItem: true }] };
+  const { collections = [], ...updated } = takeFrom({ target, model: edited, polyglotModel: place(list) }).model;
+
+  const { id = '', ref = '' } = collections.find(({ collectionName }) => collectionName === 'phone') ?? {};
+  expect(getChildren({ ...updated, collections }, [id, ref])[0]).toMatchObject({ name: 'phone', description: 'ours' });
+});

@@ -5,6 +5,7 @@ import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { indexFields } from '../fieldIndex.ts';
 import { getDefinitionByReferenceWithoutReferenceDiffResolving, isReference } from '../navigation.ts';
+import { getMadeId, getValuesId } from '../normalization/madeIds.ts';
 import { followReferences } from '../references/chains.ts';
 
 /** An item of a polyglot definition, and the ids that lead there from that, through the definitions of references too. */
@@ -18,7 +19,8 @@ export type FindPlace = (path: IdPath) => Place | undefined;
 
 /**
  * An item is looked for below the parent that it had, then anywhere in the same definition, then in all others. If it is
- * gone, a new one under its name below that parent stands for it.
+ * gone, a new one under its name stands for it: below that parent, or in the entity that normalizing makes where a field
+ * has several values now.
  * @param former the model before its source changed
  */
 export const createPlaceFinder = (former: Model, model: Model): FindPlace => {
@@ -67,7 +69,9 @@ export const createPlaceFinder = (former: Model, model: Model): FindPlace => {
         (outer.length > 0
           ? outer.flatMap((place) => (place && findField(place, id)) ?? [])[0]
           : findInOthers(root, id)) ??
-        (holder && placeBelow(holder, findNamesake(holder.item, was, child)));
+        [holder, indexPlaces(model).get(getMadeId(getValuesId(id)))].flatMap(
+          (place) => (place && placeBelow(place, findNamesake(place.item, was, child))) ?? [],
+        )[0];
       was = child;
     }
     return now;
