@@ -30,7 +30,7 @@ export const importInstance = async ({ options, output, openWindow }: Run): Prom
   const target = validateTarget(window.getState().targets, options.target);
   if (!canReadInstance(target)) throw new Error(`${errors.NO_INSTANCE}${target.target.name}`);
   const targetVersion = validateTargetVersion(target, options.targetVersion);
-  const wrong = (['query', 'sort'] as const).find((name) => !isCriteria(options[name]));
+  const wrong = (['query', 'sort'] as const).find((name) => !isCriteria(target, options[name]));
   if (wrong) throw new Error(`${errors.NO_JSON_OBJECT}${wrong}`);
   if ([options.samplingValue, options.timeout].some((value = 1) => value <= 0)) throw new Error(errors.NOT_POSITIVE);
   const connection = await getConnectionOfCommand(window, target, options);

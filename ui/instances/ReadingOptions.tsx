@@ -1,6 +1,7 @@
 import { useId } from 'react';
 import { getDatabaseConfig } from '../../config/connections/reverseEngineering.ts';
 import { checkFeature } from '../../config/features/features.ts';
+import type { TargetConfigs } from '../../config/target.ts';
 import { findText, getText, type TextKey } from '../../config/texts/getText.ts';
 import type { Choices, Selection } from '../../formats/databases/service.ts';
 import { tell } from '../connections/connectionFiles.ts';
@@ -12,8 +13,8 @@ import { isCriteria } from './criteria.ts';
 
 export type ReadingForm = Omit<Selection, 'containers' | keyof Choices>;
 
-export const areCriteriaValid = ({ queryCriteria, sortCriteria }: ReadingForm): boolean =>
-  [queryCriteria, sortCriteria].every(isCriteria);
+export const areCriteriaValid = (target: TargetConfigs, { queryCriteria, sortCriteria }: ReadingForm): boolean =>
+  [queryCriteria, sortCriteria].every((text) => isCriteria(target, text));
 
 interface ReadingOptionsProps {
   readonly form: ReadingForm;
@@ -92,7 +93,7 @@ interface CriteriaProps {
 
 const Criteria = ({ label, text, onChange }: CriteriaProps) => {
   const id = useId();
-  const isInvalid = !isCriteria(text);
+  const isInvalid = !isCriteria(useWindowState(getTarget), text);
   return (
     <div className="instance-criteria">
       <label htmlFor={id} className="secondary">

@@ -10,6 +10,7 @@ import { useCheckTree } from '../frame/checkTree/CheckTree.tsx';
 import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
 import { useWindowDispatch, useWindowStore, useWording } from '../frame/hooks.tsx';
 import { reverseEngineeringOptions } from '../store/reverseEngineeringOptions.ts';
+import { getTarget } from '../store/targets.ts';
 import { getChosenContainers, listNodes, readNodeId, type Listed } from './entityTree.ts';
 import { hasNextPage, listAtFirst, listContainer, listNextPage } from './listEntities.ts';
 import type { EntitiesRequest } from './questions.ts';
@@ -71,7 +72,7 @@ export const useServerEntities = ({ request, onAnswer }: DialogProps<EntitiesReq
     });
   };
 
-  const isReady = tree.state.checked.size > 0 && areCriteriaValid(form);
+  const isReady = tree.state.checked.size > 0 && areCriteriaValid(getTarget(getState()), form);
   const submit = async (main: Peer) => {
     const containers = [];
     for (const { loadChildren, ...chosen } of getChosenContainers(listed, getChosenEntities(tree.state))) {
