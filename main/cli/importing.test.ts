@@ -35,7 +35,7 @@ test(
     expect(getEntityNames('shop.json')).toEqual(['größen']);
     await again('--update');
     expect(getEntityNames('shop.json')).toEqual(['größen']);
-    await again();
+    expect((await again()).stderr).toContain('has both now: größen. With --update');
     expect(getEntityNames('shop.json')).toEqual(['größen', 'größen_1']);
 
     const before = read('shop.json');

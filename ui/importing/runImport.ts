@@ -1,5 +1,6 @@
 import { createCancellation } from '../../common/cancellation.ts';
 import { toPlainError } from '../../common/messages/plainError.ts';
+import { shortenList } from '../../common/shortenList.ts';
 import { serializeTarget } from '../../config/registry/serializeTarget.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { listLeftBehind } from '../../formats/importing/asDefinitions.ts';
@@ -255,13 +256,18 @@ const mergeAndArrange = ({
   request,
   run,
 }: Merge): Thunk<Promise<{ readonly document: Document; readonly refused: readonly string[] }>> =>
-  async function mergeAndArrangeAction(dispatch, getState) {
+  async function mergeAndArrangeAction(dispatch, getState, { host }) {
     const { signal, report } = run;
     const { strategy, container, namesAre, options, steps = [] } = request;
     const target = getTarget(getState());
+    const doubled: string[] = [];
     const choose = createStrategyChooser(async (conflict) => {
       if (strategy === 'cancel') throw createCancellation();
-      return strategy ? { strategy, applyToAll: true } : dispatch(openDialog(conflictDialog, conflict));
+      if (strategy) return { strategy, applyToAll: true };
+      const answer = await dispatch(openDialog(conflictDialog, conflict));
+      // Nobody was asked.
+      if (host.unattended && answer?.strategy === 'keepBoth') doubled.push(conflict.name);
+      return answer;
     });
 
     report({ message: getText(target, 'IMPORT___MERGING'), fraction: undefined });
@@ -292,5 +298,7 @@ const mergeAndArrange = ({
       arrangeNewObjects({ model, layout }, { signal, changedIds, limit, distribution: request.distribution }),
     );
     const document = await dispatch(arrangeImportedViews(arranged, before, signal));
-    return { document, refused: merged.warnings };
+    const names = shortenList(doubled).join(', ');
+    const warnings = names ? [getText(target, 'IMPORT___KEPT_BOTH', { names })] : [];
+    return { document, refused: [...merged.warnings, ...warnings] };
   };

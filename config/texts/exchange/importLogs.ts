@@ -30,6 +30,7 @@ export const importLogsTexts = {
   IMPORT___IMPORTED: 'Imported. ${counts}',
   IMPORT___INSERT: 'Insert',
   IMPORT___INTO: 'Into ${container}',
+  IMPORT___KEPT_BOTH: 'The model had these already, and has both now: ${names}. With --update they become one.',
   IMPORT___KIND_OF_FILE: 'Kind of file',
   IMPORT___LINE_COLUMN: 'Line',
   IMPORT___MENU: 'Reverse-Engineer Files...',

@@ -33,7 +33,7 @@ export const toolbarItems: readonly (readonly ToolbarItem[])[] = [
   [
     { command: 'newModel', icon: 'filePlus2', rank: 13 },
     { command: 'openModel', icon: 'folderOpen', rank: 13 },
-    { command: 'saveModel', icon: 'save', rank: 3 },
+    { command: 'saveModel', icon: 'save', rank: 1 },
     { command: 'printDiagram', icon: { drawing: printer }, rank: 6 },
     { command: 'reverseEngineerInstance', icon: 'databaseZap', rank: 5 },
   ],
