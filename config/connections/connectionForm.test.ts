@@ -62,8 +62,9 @@ test.each([
   ['mongodb://db', { host: 'db', port: '27017', authType: 'None', sslType: 'Off' }],
   [
     'mongodb+srv://ann:p%40ss@c.example/shop',
-    { srv: true, mongodb_password: 'p@ss', mongodb_auth_source: 'shop', sslType: 'SYSTEMCA' },
+    { srv: true, mongodb_password: 'p@ss', mongodb_database: 'shop', mongodb_auth_source: '', sslType: 'SYSTEMCA' },
   ],
+  ['mongodb://ann:p@db/shop', { mongodb_database: 'shop', mongodb_auth_source: 'shop' }],
   [
     'mongodb://a:1,[::1]:2/?replicaSet=rs&tlsCAFile=/ca.pem',
     {

@@ -31,7 +31,13 @@ export const parseMongoDbUri = (uri: string): MongoDbConnection | undefined => {
     directConnection: options.get('directconnection') === 'true',
     loadBalanced: options.get('loadbalanced') === 'true',
     ...(options.has('readpreference') && { readPreference: options.get('readpreference') }),
-    ...readLogin({ user: withoutEscapes(user), password: withoutEscapes(password), database, options }),
+    ...readLogin({
+      user: withoutEscapes(user),
+      password: withoutEscapes(password),
+      // The DNS records of a hosted cluster name another database for its users, which is the usual one.
+      authSource: srv ? '' : database,
+      options,
+    }),
     ...readTls(options, Boolean(srv)),
   };
 };
@@ -46,11 +52,12 @@ const readHost = (server: string): HostAndPort => {
 interface Login {
   readonly user: string;
   readonly password: string;
-  readonly database: string;
+  /** Where the options name none. */
+  readonly authSource: string;
   readonly options: Options;
 }
 
-const readLogin = ({ user, password, database, options }: Login): MongoDbConnection => {
+const readLogin = ({ user, password, authSource, options }: Login): MongoDbConnection => {
   const mechanism = options.get('authmechanism')?.toUpperCase();
   if (mechanism === 'GSSAPI') return { authType: auth.kerberos, kerberos_principal: user };
   if (mechanism === 'PLAIN') return { authType: auth.ldap, ldap_username: user, ldap_password: password };
@@ -75,7 +82,7 @@ const readLogin = ({ user, password, database, options }: Login): MongoDbConnect
     authType: auth.userPassword,
     mongodb_username: user,
     mongodb_password: password,
-    mongodb_auth_source: options.get('authsource') ?? database,
+    mongodb_auth_source: options.get('authsource') ?? authSource,
     authMechanism: mechanism === 'SCRAM-SHA-1' || mechanism === 'SCRAM-SHA-256' ? mechanism : 'DEFAULT',
   };
 };
