@@ -3,7 +3,7 @@ import { getFileName } from '../../common/fileName.ts';
 import { toPlainError } from '../../common/messages/plainError.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { isOneDelta } from '../../formats/delta/delta.ts';
-import { showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { closeButton, showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { openInNewInstanceByPath } from '../lifecycle/opening/openInNewInstance.ts';
 import { readModel } from '../lifecycle/opening/readModel.ts';
 import { getDocument } from '../store/document.ts';
@@ -104,7 +104,7 @@ const refuse = (message: string): Thunk<Promise<unknown>> =>
     type: 'error',
     title: getText(undefined, 'MODAL_WINDOW___ERROR_OPENING_FILE'),
     message,
-    buttons: { close: getText(undefined, 'MODAL_WINDOW___CLOSE') },
+    buttons: closeButton,
   });
 
 const describeOpenModel = (state: Parameters<typeof getDocument>[0]): ComparedSide => {

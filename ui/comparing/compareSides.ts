@@ -5,7 +5,7 @@ import { compareVersions } from '../../compare/merging/compareVersions.ts';
 import { followBase } from '../../compare/merging/followBase.ts';
 import { getConfigsByTarget } from '../../config/registry/targetRegistry.ts';
 import { getText } from '../../config/texts/getText.ts';
-import { showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { closeButton, showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { reportError } from '../frame/errors/reportError.ts';
 import { runLong } from '../frame/longRun/longRun.ts';
 import type { Thunk } from '../store/store.ts';
@@ -33,8 +33,7 @@ export const compareSides = (
     const target = getConfigsByTarget(getState().targets, appTarget);
     if (!target || right.document.model.appTarget !== appTarget) {
       const message = getText(undefined, 'MODAL_WINDOW___NOT_IDENTICAL_MODELS_IN_COMPARISON');
-      const buttons = { close: getText(undefined, 'MODAL_WINDOW___CLOSE') };
-      await dispatch(showMessageBox({ type: 'error', title, message, buttons }));
+      await dispatch(showMessageBox({ type: 'error', title, message, buttons: closeButton }));
       return undefined;
     }
     const request = { target, left: left.document, right: right.document, options: controls };

@@ -13,7 +13,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { isRecord, omit, textOf } from '../../model/objects.ts';
 import { chooseFileToOpen, chooseFileToSave } from '../frame/dialogs/files/chooseFiles.ts';
-import { showMessageBox, type MessageBoxRequest } from '../frame/dialogs/messageBox.ts';
+import { closeButton, showMessageBox, type MessageBoxRequest } from '../frame/dialogs/messageBox.ts';
 import { showToast } from '../frame/toast/toast.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
@@ -108,4 +108,4 @@ const tellFailure = (title: string, error: unknown): Thunk<Promise<unknown>> =>
   };
 
 export const tell = (message: Pick<MessageBoxRequest, 'type' | 'title' | 'message'>): Thunk<Promise<unknown>> =>
-  showMessageBox({ ...message, buttons: { close: getText(undefined, 'MODAL_WINDOW___CLOSE') } });
+  showMessageBox({ ...message, buttons: closeButton });

@@ -6,7 +6,7 @@ import { isCancellation } from '../../common/cancellation.ts';
 import { shortenList } from '../../common/shortenList.ts';
 import { findText, getText, type TextKey, type TextValues } from '../../config/texts/getText.ts';
 import { wordingOfProvider } from '../../config/texts/providerWording.ts';
-import { showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { closeButton, showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { reportError } from '../frame/errors/reportError.ts';
 import type { Thunk } from '../store/store.ts';
 import type { GitScreen } from './gitContext.ts';
@@ -97,7 +97,7 @@ const getErrorMessageByCode = ({
 
 const box = {
   type: 'error',
-  buttons: { close: getText(undefined, 'MODAL_WINDOW___CLOSE') },
+  buttons: closeButton,
 } as const;
 
 /** Says what didn't work. Whoever gave it up at a question for a password knows. */

@@ -1,6 +1,6 @@
 import { escapeHtml } from '../../common/escape.ts';
 import { getText, type TextKey } from '../../config/texts/getText.ts';
-import { showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { closeButton, showMessageBox } from '../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../store/store.ts';
 
 /** What git allows in the name of a branch or a tag, and what breaks each rule. */
@@ -30,9 +30,13 @@ export const validateGitReferenceName = (name: string, refType: string): Thunk<P
       const rule = `${broken.test(name) ? '✗' : '✓'} ${escapeHtml(getText(undefined, text))}`;
       return `<li>${broken.test(name) ? `<b>${rule}</b>` : rule}</li>`;
     });
-    const buttons = { close: getText(undefined, 'MODAL_WINDOW___CLOSE') };
     await dispatch(
-      showMessageBox({ type: 'error', title, html: `<p>${message}</p><ul>${rows.join('')}</ul>`, buttons }),
+      showMessageBox({
+        type: 'error',
+        title,
+        html: `<p>${message}</p><ul>${rows.join('')}</ul>`,
+        buttons: closeButton,
+      }),
     );
     return false;
   };

@@ -1,7 +1,7 @@
 import { helpPage, latestRelease, website } from '../../config/texts/addresses.ts';
 import { getText, type TextKey } from '../../config/texts/getText.ts';
 import type { Command, Commands } from '../frame/commands/commands.ts';
-import { showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { closeButton, showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { downloadLogs } from '../frame/errors/logFile.ts';
 import { openAddress } from '../frame/openAddress.ts';
 import { askForConsent } from './privacy.ts';
@@ -40,7 +40,7 @@ export const helpCommands: Commands = {
         showMessageBox({
           title: getText(undefined, 'MODAL_WINDOW___ABOUT'),
           message: `${getText(undefined, 'PROPERTIES_PANE___VERSION')} ${host.start.version}`,
-          buttons: { close: getText(undefined, 'MODAL_WINDOW___CLOSE') },
+          buttons: closeButton,
         }),
       );
     },

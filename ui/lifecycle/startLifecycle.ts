@@ -1,6 +1,6 @@
 import type {} from '../../common/channels/windows.ts';
 import { getText } from '../../config/texts/getText.ts';
-import { showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { closeButton, showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { listEntries } from '../frame/hook.ts';
 import type { Host } from '../host/host.ts';
 import { followSettings } from '../store/keptSettings.ts';
@@ -65,7 +65,7 @@ const tellOfEnd = showMessageBox({
   type: 'error',
   title: getText(undefined, 'MODAL_WINDOW___APPLICATION_ENDED_TITLE'),
   message: getText(undefined, 'MODAL_WINDOW___APPLICATION_ENDED'),
-  buttons: { close: getText(undefined, 'MODAL_WINDOW___CLOSE') },
+  buttons: closeButton,
 });
 
 /** The model that the application was started with, or else the work of a run that ended without saving. */

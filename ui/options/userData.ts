@@ -2,7 +2,7 @@ import type {} from '../../common/channels/userData.ts';
 import { toPlainError } from '../../common/messages/plainError.ts';
 import { findText, getText, type TextKey } from '../../config/texts/getText.ts';
 import { chooseFileToOpen, chooseFileToSave } from '../frame/dialogs/files/chooseFiles.ts';
-import { showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { closeButton, showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { askForText } from '../frame/dialogs/textPrompt.ts';
 import { showToast } from '../frame/toast/toast.ts';
 import { readOptions } from '../store/options.ts';
@@ -67,5 +67,5 @@ export const showFailure = (
     type,
     title: findText(undefined, title) ?? title,
     message,
-    buttons: { close: getText(undefined, 'MODAL_WINDOW___CLOSE') },
+    buttons: closeButton,
   });

@@ -2,7 +2,7 @@ import { toPlainError } from '../../common/messages/plainError.ts';
 import type { PluginReading, PluginsContent } from '../../common/channels/plugins.ts';
 import { builtInRegistry } from '../../config/registry/targetRegistry.ts';
 import { getText } from '../../config/texts/getText.ts';
-import { showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { closeButton, showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { showToast } from '../frame/toast/toast.ts';
 import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
@@ -69,7 +69,7 @@ const showPluginProblem = ({ target, error }: PluginProblem): Thunk =>
         type: 'warning',
         title,
         message: `${explanation}\n\n${message}`,
-        buttons: { close: getText(undefined, 'MODAL_WINDOW___CLOSE') },
+        buttons: closeButton,
       }),
     );
   };

@@ -12,7 +12,7 @@ import type { CheckNode } from '../frame/checkTree/checkTree.ts';
 import { convertModelToTree } from '../frame/checkTree/modelNodes.ts';
 import { selectionDialog } from '../frame/checkTree/selectionDialog.ts';
 import { openDialog } from '../frame/dialogs/dialogs.ts';
-import { showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { closeButton, showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { ensureModelSaved } from '../lifecycle/saving/ensureModelSaved.ts';
 import type { Thunk } from '../store/store.ts';
 import { getPolyglotTarget, getTarget } from '../store/targets.ts';
@@ -35,7 +35,7 @@ export const askToProceed = (title: string, message: string): Thunk<Promise<bool
   };
 
 export const showProblem = (title: string, message: string): Thunk<Promise<unknown>> =>
-  showMessageBox({ type: 'error', title, message, buttons: { close: text('MODAL_WINDOW___CLOSE') } });
+  showMessageBox({ type: 'error', title, message, buttons: closeButton });
 
 /** A file that can't be had is told in a sentence, and nothing comes back. */
 export const orTellWhyNot = <Result>(

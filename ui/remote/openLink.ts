@@ -1,7 +1,7 @@
 import { readModelLink, type ModelLinkFault } from '../../common/git/modelLinks.ts';
 import type { ModelSourceMeta } from '../../common/git/modelSource.ts';
 import { getText, type TextKey } from '../../config/texts/getText.ts';
-import { showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { closeButton, showMessageBox } from '../frame/dialogs/messageBox.ts';
 import type { FetchedModel } from '../lifecycle/hooks.ts';
 import { openProject } from '../lifecycle/opening/openModel.ts';
 import type { Thunk } from '../store/store.ts';
@@ -22,8 +22,9 @@ export const fetchLinkedModel = (link: string): Thunk<Promise<FetchedModel | und
   async function fetchLinkedModelAction(dispatch) {
     const source = readModelLink(link);
     if (typeof source === 'string') {
-      const buttons = { close: getText(undefined, 'MODAL_WINDOW___CLOSE') };
-      await dispatch(showMessageBox({ type: 'error', title, message: getText(undefined, faults[source]), buttons }));
+      await dispatch(
+        showMessageBox({ type: 'error', title, message: getText(undefined, faults[source]), buttons: closeButton }),
+      );
       return undefined;
     }
     return (await dispatch(mayOpen(source))) ? dispatch(fetchModel(source, true)) : undefined;

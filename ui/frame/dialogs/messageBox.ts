@@ -70,3 +70,6 @@ export const showMessageBox = <Button extends string = 'ok'>(
     const buttons = { ok: getText(undefined, 'MODAL_WINDOW___OK') };
     return dispatch(openDialog(messageBox, { buttons, ...request })) as Promise<Button | undefined>;
   };
+
+/** For what has gone wrong: that isn't "OK". */
+export const closeButton = { close: getText(undefined, 'MODAL_WINDOW___CLOSE') };

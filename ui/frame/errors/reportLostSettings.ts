@@ -1,7 +1,7 @@
 import { toPlainError } from '../../../common/messages/plainError.ts';
 import { explainSystemErrors } from '../../../common/systemErrors.ts';
 import { getText } from '../../../config/texts/getText.ts';
-import { showMessageBox } from '../dialogs/messageBox.ts';
+import { closeButton, showMessageBox } from '../dialogs/messageBox.ts';
 import type { Thunk } from '../../store/store.ts';
 import { reportError } from './reportError.ts';
 
@@ -14,6 +14,5 @@ export const reportLostSettings = (error: unknown): Thunk<Promise<void>> =>
     if (message === plain.message) return dispatch(reportError(error, title));
 
     host.main.push('log:write', { kind: 'error', title, data: plain });
-    const buttons = { close: getText(undefined, 'MODAL_WINDOW___CLOSE') };
-    await dispatch(showMessageBox({ type: 'error', title, message, buttons }));
+    await dispatch(showMessageBox({ type: 'error', title, message, buttons: closeButton }));
   };

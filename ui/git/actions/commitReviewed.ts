@@ -1,7 +1,7 @@
 import type { RepositoryFile } from '../../../common/git/records.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import type { DecidedFile } from '../../comparing/comparedFile.ts';
-import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
+import { closeButton, showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import { askForText } from '../../frame/dialogs/textPrompt.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getAction } from '../gitContext.ts';
@@ -43,7 +43,7 @@ export const commitReviewed =
 const sayNothingIsTaken = showMessageBox({
   title: getText(undefined, 'GIT_CONTEXT_COMMIT_CHANGES_SCREEN___TITLE'),
   message: getText(undefined, 'GIT_CONTEXT_ACTIONS__NO_CHANGES_TO_COMMIT'),
-  buttons: { close: getText(undefined, 'MODAL_WINDOW___CLOSE') },
+  buttons: closeButton,
 });
 
 const askForMessage = askForText({

@@ -4,7 +4,7 @@ import { getText } from '../../../config/texts/getText.ts';
 import type { DecidedFile } from '../../comparing/comparedFile.ts';
 import { decisionsWritten } from '../../comparing/comparing.ts';
 import { goToFile } from '../../comparing/runComparison.ts';
-import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
+import { closeButton, showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../../store/store.ts';
 import { writeModelIntoRepository } from './modelTexts.ts';
 import { runMerging } from './merging.ts';
@@ -106,7 +106,7 @@ const askToDecide = (filePaths: readonly string[]): Thunk<Promise<unknown>> =>
       '',
       ...shortenList(filePaths),
     ].join('\n'),
-    buttons: { close: getText(undefined, 'MODAL_WINDOW___CLOSE') },
+    buttons: closeButton,
   });
 
 const sides = { left: 'keepLocalChanges', right: 'keepIncomingChanges' } as const satisfies Readonly<

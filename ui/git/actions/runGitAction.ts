@@ -2,7 +2,7 @@ import type { ChainAnswer, GitFailure, RepositoryFile } from '../../../common/gi
 import { memoizeWith } from '../../../common/memoize.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { pick } from '../../../model/objects.ts';
-import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
+import { closeButton, showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getAction, gitActionChanged, type ActionInputs, type GitAction } from '../gitContext.ts';
@@ -54,8 +54,7 @@ const tellNextConflicts = (conflictsNumber: number): Thunk<Promise<void>> =>
     dispatch(showGitScreen('solveConflicts'));
     const title = getText(undefined, 'GIT_CONTEXT_SOLVE_CONFLICTS_SCREEN___TITLE');
     const message = getText(undefined, 'GIT_CONTEXT_ACTIONS__NEXT_CONFLICTS', { conflictsNumber });
-    const buttons = { close: getText(undefined, 'MODAL_WINDOW___CLOSE') };
-    await dispatch(showMessageBox({ type: 'info', title, message, buttons }));
+    await dispatch(showMessageBox({ type: 'info', title, message, buttons: closeButton }));
   };
 
 /**

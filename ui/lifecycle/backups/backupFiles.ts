@@ -5,7 +5,7 @@ import type {} from '../../../common/channels/log.ts';
 import { toPlainError } from '../../../common/messages/plainError.ts';
 import { explainSystemErrors } from '../../../common/systemErrors.ts';
 import { getText } from '../../../config/texts/getText.ts';
-import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
+import { closeButton, showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import { joinPath } from '../../frame/dialogs/files/paths.ts';
 import { getDocument, isSameDocument } from '../../store/document.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -38,7 +38,7 @@ const tellOfMissedBackup = (reason: string) =>
     type: 'warning',
     title: getText(undefined, 'MODAL_WINDOW___NO_BACKUP_TITLE'),
     message: getText(undefined, 'MODAL_WINDOW___NO_BACKUP', { reason }),
-    buttons: { close: getText(undefined, 'MODAL_WINDOW___CLOSE') },
+    buttons: closeButton,
   });
 
 const writeBackup = (): Thunk<Promise<void>> =>

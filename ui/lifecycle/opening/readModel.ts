@@ -6,7 +6,7 @@ import { isCancellation } from '../../../common/cancellation.ts';
 import { getFileName } from '../../../common/fileName.ts';
 import { toPlainError } from '../../../common/messages/plainError.ts';
 import { getText } from '../../../config/texts/getText.ts';
-import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
+import { closeButton, showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import { runHook } from '../../frame/hook.ts';
 import { runLong, type LongRunRequest } from '../../frame/longRun/longRun.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -55,7 +55,7 @@ export const readModel = (origin: ModelOrigin): Thunk<Promise<ReadModel | undefi
 const title = getText(undefined, 'MODAL_WINDOW___ERROR_OPENING_FILE');
 
 const showProblem = (message: string): Thunk<Promise<unknown>> =>
-  showMessageBox({ type: 'error', title, message, buttons: { close: getText(undefined, 'MODAL_WINDOW___CLOSE') } });
+  showMessageBox({ type: 'error', title, message, buttons: closeButton });
 
 const describeOpening = (origin: ModelOrigin): LongRunRequest => ({
   title: getText(undefined, 'WELCOME_PAGE___OPEN_MODEL'),

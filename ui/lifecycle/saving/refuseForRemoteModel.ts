@@ -1,5 +1,5 @@
 import { getText, type TextKey } from '../../../config/texts/getText.ts';
-import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
+import { closeButton, showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../../store/store.ts';
 
 /**
@@ -14,7 +14,7 @@ export const refuseForRemoteModel = (reason: TextKey): Thunk<Promise<boolean>> =
       showMessageBox({
         title: mainModel.modelName,
         message: getText(undefined, reason),
-        buttons: { close: getText(undefined, 'MODAL_WINDOW___CLOSE') },
+        buttons: closeButton,
       }),
     );
     return true;

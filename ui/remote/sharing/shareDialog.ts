@@ -1,6 +1,6 @@
 import { getText, type TextKey } from '../../../config/texts/getText.ts';
 import { defineDialog, openDialog } from '../../frame/dialogs/dialogs.ts';
-import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
+import { closeButton, showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import { isModelChanged } from '../../store/openFile.ts';
 import type { Thunk } from '../../store/store.ts';
 import { findRemoteChange, getRepositorySource } from '../saving/checkForRemoteChanges.ts';
@@ -17,7 +17,7 @@ export const shareModelLink: Thunk<Promise<void>> = async function shareModelLin
         type: 'warning',
         title: getText(undefined, 'MODEL_SHARE_MANAGER__ERROR_SHARING_NOT_AVAILABLE_TITLE'),
         message: (error as Error).message,
-        buttons: { close: getText(undefined, 'MODAL_WINDOW___CLOSE') },
+        buttons: closeButton,
       }),
     );
   }
