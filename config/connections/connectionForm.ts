@@ -155,7 +155,7 @@ export const listAddresses = (template: ConnectionTemplate, connection: Connecti
 };
 
 /** A pasted address may hold one. */
-const withoutLogin = (address: string): string => address.replace(/(^|\/\/)(?!\w+:\/\/).*@/, '$1');
+export const withoutLogin = (address: string): string => address.replace(/(^|\/\/)(?!\w+:\/\/).*@/, '$1');
 
 /** An imported file may hold anything there. */
 export const listHosts = (value: unknown): readonly HostAndPort[] =>

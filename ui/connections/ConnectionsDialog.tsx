@@ -1,6 +1,6 @@
 import { useEffect, useId, useState, type KeyboardEvent } from 'react';
 import type { ConnectionInfo } from '../../config/connections/connection.ts';
-import { listAddresses, listInputs } from '../../config/connections/connectionForm.ts';
+import { listAddresses, listInputs, withoutLogin } from '../../config/connections/connectionForm.ts';
 import { isConnectionOfTarget } from '../../config/connections/dataDictionary.ts';
 import { getText, type TextKey, findText } from '../../config/texts/getText.ts';
 import { openDialog } from '../frame/dialogs/dialogs.ts';
@@ -121,6 +121,9 @@ interface TableProps {
   readonly onConnect: () => void;
 }
 
+/** The path is that in a storage, or the address of a service. */
+const withoutAddressLogin = (text: string): string => (text.includes('://') ? withoutLogin(text) : text);
+
 const Table = ({
   role: { title, template },
   list: { connections = [], selected, select, actions },
@@ -140,7 +143,7 @@ const Table = ({
   const getCell = (connection: ConnectionInfo, key: string): string =>
     key === 'host' || key === 'port'
       ? [...new Set(listAddresses(template, connection).map((address) => address[key]))].join(', ')
-      : String(connection[key] ?? '');
+      : withoutAddressLogin(String(connection[key] ?? ''));
 
   const current = connections.findIndex((each) => each === selected);
   useEffect(() => void document.getElementById(`${id}${current}`)?.scrollIntoView({ block: 'nearest' }), [id, current]);
