@@ -32,7 +32,7 @@ const holdsDbRef = ({ values, children = [] }: FieldDraft): boolean =>
 const draftVariant = (variant: Variant, drafting: Drafting): FieldDraft => {
   const { kind, sample, format, fields = new Map<string, Shape>(), items, count } = variant;
   warnOfOverflow(variant, drafting);
-  if (kind === 'array') return { kind, children: items && draftVariants(items, drafting) };
+  if (kind === 'array') return { kind, children: items && draftItems(draftVariants(items, drafting), drafting) };
   if (kind === 'document') {
     const children = [...fields].map(([name, shape]) => draftField({ name, shape, count }, drafting));
     return { kind, children, ...(fields.has('$ref') && fields.has('$id') && { values: { dbRef: true } }) };
@@ -41,6 +41,15 @@ const draftVariant = (variant: Variant, drafting: Drafting): FieldDraft => {
   // Where documents have dates of their own, a text that looks like one is stored as a text all the same.
   const isDate = format && !checkFeature(drafting.target, 'forwardEngineering.jsonData.enableBson');
   return isDate ? { kind: format.kind, notation: format.format, values: { sample } } : { kind, values: { sample } };
+};
+
+/** Entries of several types come in any order, and a list of items would tell which comes first. */
+const draftItems = (items: readonly FieldDraft[], { target }: Drafting): readonly FieldDraft[] => {
+  const isNested = items.some(({ kind }) => kind === 'document' || kind === 'array');
+  const isForbidden =
+    checkFeature(target, 'disableMultipleTypes') || (isNested && checkFeature(target, 'disableMultipleNonScalarTypes'));
+
+  return items.length < 2 || isForbidden ? items : [{ kind: 'multiple', children: items }];
 };
 
 const draftVariants = ({ variants }: Shape, drafting: Drafting): readonly FieldDraft[] =>

@@ -49,6 +49,7 @@ test.each([
     readJson,
     'orders { n! integer, t string, at string }',
   ],
+  ['entries in any order', '[{"a": [1, "x"]}, {"a": ["x", 1]}]', readJson, 'orders { a! array { integer|string } }'],
   [
     'keys of every object',
     '{"__proto__": 1, "constructor": {}}',
