@@ -33,6 +33,8 @@ export const connect = async ({ connection: given, settings, log }: ServiceConte
       socketTimeoutMS: settings.queryRequestTimeout,
       // A second attempt would double the time until the person hears of a server that is silent.
       retryReads: false,
+      // Clouds have servers that speak as MongoDB does, and refuse writes that could be repeated.
+      retryWrites: false,
     };
     const servers = listServers(connection);
     if (servers.length === 0) throw new Error('The connection names no server.');
