@@ -223,7 +223,9 @@ const draftMember = (outer: Drafting, node: XmlNode): FieldDraft => {
   const declaration = global ?? node;
   outer.origins.set(id, { declaration, isRepeated, isInherited });
   const content = global || outer.entities.has(node) ? outer.refer(declaration) : draftContent(outer, node);
-  const own = { ...describe(node), required: isElement ? !isOptional : use === 'required' };
+  // An element without a value is there in a document, and nothing in a column or a field.
+  const isNillable = !isRepeated && ['true', '1'].includes(declaration.attributes['nillable'] ?? '');
+  const own = { ...describe(node), required: isElement ? !isOptional && !isNillable : use === 'required' };
   if (!isRepeated) return withValues({ ...content, id, name }, own);
 
   const limits = outer.isRepeated

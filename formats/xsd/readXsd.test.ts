@@ -29,6 +29,7 @@ test('attributes come first, then elements, then choices', async () => {
     <sequence>
       <choice><element name="card" type="string"/><element name="cash" type="boolean"/></choice>
       <element name="note" type="string" minOccurs="0"/>
+      <element name="paid" type="date" nillable="true"/>
       <element name="line" maxOccurs="unbounded"><complexType><simpleContent><extension base="decimal">
         <attribute name="unit" type="string"/>
       </extension></simpleContent></complexType></element>
@@ -36,7 +37,7 @@ test('attributes come first, then elements, then choices', async () => {
     <attribute name="number" type="int" use="required"/>`;
 
   expect(await outline(element('order', content))).toEqual([
-    'order { number! integer, note string, line! array { object { value! number, unit string } }, oneOf { object { card! string }, object { cash! boolean } } }',
+    'order { number! integer, note string, paid date, line! array { object { value! number, unit string } }, oneOf { object { card! string }, object { cash! boolean } } }',
   ]);
 });
 
