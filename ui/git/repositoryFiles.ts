@@ -1,3 +1,4 @@
+import { listFoldersAbove } from '../../common/fileName.ts';
 import type { GitFilesUpdate } from '../../common/git/channels.ts';
 import type { RepositoryFile } from '../../common/git/records.ts';
 import { memoize } from '../../common/memoize.ts';
@@ -27,7 +28,8 @@ export const applyFilesUpdate = (
   { updatedFiles, deletedPaths }: Pick<GitFilesUpdate, 'updatedFiles' | 'deletedPaths'>,
 ): readonly RepositoryFile[] => {
   const deleted = new Set(deletedPaths);
-  const isDeleted = ({ filePath }: RepositoryFile) => listFolders(filePath).some((path) => deleted.has(path));
+  const isDeleted = ({ filePath }: RepositoryFile) =>
+    [filePath, ...listFoldersAbove(filePath)].some((path) => deleted.has(path));
   return replaceFiles(deleted.size > 0 ? files.filter((file) => !isDeleted(file)) : files, updatedFiles);
 };
 
@@ -44,10 +46,4 @@ const replaceFiles = (
     return found ?? file;
   });
   return [...replaced, ...rest.values()];
-};
-
-/** The path itself, and the folders that it lies in. */
-const listFolders = (path: string): readonly string[] => {
-  const steps = path.split('/');
-  return steps.map((_, index) => steps.slice(0, index + 1).join('/'));
 };
