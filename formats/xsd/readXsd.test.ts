@@ -37,7 +37,7 @@ test('attributes come first, then elements, then choices', async () => {
     <attribute name="number" type="int" use="required"/>`;
 
   expect(await outline(element('order', content))).toEqual([
-    'order { number! integer, note string, paid date, line! array { object { value! number, unit string } }, oneOf { object { card! string }, object { cash! boolean } } }',
+    'order { number! integer, note string, paid string, line! array { object { value! number, unit string } }, oneOf { object { card! string }, object { cash! boolean } } }',
   ]);
 });
 
