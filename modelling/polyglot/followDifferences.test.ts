@@ -338,3 +338,26 @@ test('a document that is a text here stays one when the source adds a field to i
   expect(getChildren(updated, at)[1]).toMatchObject({ name: 'phone', type: 'string' });
   expect(getChildren(updated, [...at, 'phone'])).toEqual([]);
 });
+
+test('a field that comes to the place of one that is gone, and is called so, keeps its own words', () => {
+  const { model } = takeFrom({
+    target,
+    model: getEmptyModel(target),
+    polyglotModel: place([text('phone')], [{ ...text('line'), name: 'phone' }]),
+  });
+  const edited = model.collections!.reduce(
+    (changed, { id, ref = '', collectionName }) =>
+      changeChildren(changed, [id, ref], (fields) => [
+        ...fields.slice(0, -1),
+        { ...fields.at(-1)!, description: collectionName! },
+      ]),
+    model,
+  );
+  const moved = place([{ ...text('line'), name: 'phone' }]);
+  const updated = takeFrom({ target, model: edited, polyglotModel: moved }).model;
+
+  expect(getChildren(updated, [updated.collections![0]!.id, 'customers']).at(-1)).toMatchObject({
+    name: 'phone',
+    description: 'orders',
+  });
+});

@@ -41,6 +41,32 @@ export const createPlaceFinder = (former: Model, model: Model): FindPlace => {
     return place && isEntity(place) ? place : undefined;
   };
 
+  /** What has come from elsewhere has words of its own. */
+  const hasMoved = ({ id }: TreeItem): boolean => {
+    const [before, now] = [former, model].map((each) => indexPlaces(each).get(id)?.path.at(-2));
+    return before !== undefined && before !== now;
+  };
+
+  const findStandIn = (holder: Place, { was, child }: Sought): Place | undefined => {
+    const namesake = findNamesake(holder.item, was, child);
+    return namesake && !hasMoved(namesake) ? placeBelow(holder, namesake) : undefined;
+  };
+
+  const findItem = (sought: Sought): Place | undefined => {
+    const { root, holder, around, child } = sought;
+    const { id } = child;
+    const [inner, ...outer] = around.map((place) => place && getHolder(model, place));
+
+    return (
+      (holder && placeBelow(holder, findChild(holder.item, id))) ??
+      (inner && findInside(model, inner, id)) ??
+      // What is said of one use of a definition isn't meant for others, but a field may leave it for where it is used.
+      (outer.length > 0 ? findFirst(outer, (place) => findField(place, id)) : findInOthers(root, id)) ??
+      (holder && findStandIn(holder, sought)) ??
+      findFirst([indexPlaces(model).get(getMadeId(getValuesId(id)))], (table) => findStandIn(table, sought))
+    );
+  };
+
   return ([rootId = '', ...ids]) => {
     const root = findDefinition(former, rootId);
     if (!root) return undefined;
@@ -48,8 +74,7 @@ export const createPlaceFinder = (former: Model, model: Model): FindPlace => {
     const present = findDefinition(model, rootId);
     let was: TreeItem = root;
     let now = present ? { item: present, path: [rootId] } : (findInOthers(root, rootId) ?? findSuccessor(root));
-    /** The references that the item is in, the innermost first, and the definition where those begin. */
-    let around: readonly (Place | undefined)[] = [now];
+    let around: Sought['around'] = [now];
     for (const id of ids) {
       if (isReference(was)) {
         const definition = getDefinitionByReferenceWithoutReferenceDiffResolving(was, former);
@@ -60,23 +85,28 @@ export const createPlaceFinder = (former: Model, model: Model): FindPlace => {
       }
       const child = findChild(was, id);
       if (!child) return undefined;
-      const holder = now && getHolder(model, now);
-      const [inner, ...outer] = around.map((place) => place && getHolder(model, place));
-      now =
-        (holder && placeBelow(holder, findChild(holder.item, id))) ??
-        (inner && findInside(model, inner, id)) ??
-        // What is said of one use of a definition isn't meant for others, but a field may leave it for where it is used.
-        (outer.length > 0
-          ? outer.flatMap((place) => (place && findField(place, id)) ?? [])[0]
-          : findInOthers(root, id)) ??
-        [holder, indexPlaces(model).get(getMadeId(getValuesId(id)))].flatMap(
-          (place) => (place && placeBelow(place, findNamesake(place.item, was, child))) ?? [],
-        )[0];
+      now = findItem({ root, holder: now && getHolder(model, now), around, was, child });
       was = child;
     }
     return now;
   };
 };
+
+interface Sought {
+  readonly root: Definition;
+  /** The item, and what it was in. */
+  readonly child: TreeItem;
+  readonly was: TreeItem;
+  /** What holds the fields there now. */
+  readonly holder: Place | undefined;
+  /** The references on the way to it, the innermost first, and the definition where that begins. */
+  readonly around: readonly (Place | undefined)[];
+}
+
+const findFirst = (
+  places: readonly (Place | undefined)[],
+  find: (place: Place) => Place | undefined,
+): Place | undefined => places.flatMap((place) => (place && find(place)) ?? [])[0];
 
 /** Who holds the fields that are shown at a place: for a reference, its definition, or the one that this refers to. */
 export const getHolder = (model: Model, place: Place): Place => listHolders(model, place).at(-1) ?? place;
