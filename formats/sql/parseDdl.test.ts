@@ -187,6 +187,12 @@ test.each([
     'ALTER TABLE t RENAME CONSTRAINT t_pkey TO k; ALTER TABLE t DROP CONSTRAINT k; ALTER INDEX named RENAME TO i',
     ['b', 'b,c', 'c > 0', 'i'],
   ],
+  [
+    'postgres',
+    'ALTER INDEX t_pkey RENAME TO k; ALTER TABLE t DROP CONSTRAINT k; DROP INDEX t_c_idx',
+    ['b', 'b,c', 'c > 0', 'named'],
+  ],
+  ['mysql', 'ALTER TABLE t DROP INDEX b', ['a', 'b,c', 'c > 0', 'named']],
   ['oracle', 'ALTER TABLE t DROP PRIMARY KEY; ALTER INDEX named RENAME TO i', ['b', 'b,c', 'c > 0', 'i']],
   ['db2', 'RENAME INDEX named TO i; DROP INDEX i', ['a', 'b', 'b,c', 'c > 0']],
   ['mysql', 'ALTER TABLE t DROP FOREIGN KEY t_ibfk_1, RENAME INDEX named TO i', ['a', 'b', 'c > 0', 'i']],

@@ -55,6 +55,7 @@ export const constraintHandlers = {
     const indexed = { index, table };
     table?.indexes.push(indexed);
     script.indexes.add(indexed);
+    script.indexesByName.add({ schemaName: index.schemaName, name: String(data['indxName']) }, indexed);
   },
 } satisfies Partial<Handlers>;
 

@@ -1,36 +1,36 @@
-import type { DdlProperties } from '../parsedDdl.ts';
+import type { DdlProperties, ParsedTable } from '../parsedDdl.ts';
+import { isRecord } from '../../../model/objects.ts';
 import { findNames } from '../writing/expressions.ts';
+import { liftKeysOfColumns } from './columnKeys.ts';
 import { isSameName } from './namedObjects.ts';
 import type { Table } from './script.ts';
 
 /**
  * What a script leaves without a name gets one from PostgreSQL and MySQL, and later statements call it so: `t_a_key`,
- * `t_ibfk_1`. Once they do, all of the table's constraints have these names.
+ * `t_ibfk_1`. Once they do, all of the table's constraints of that kind have these names.
  */
 export const giveGeneratedNames = (table: Table, wanted: string): void => {
-  const { tableName, formerNames = [], data, tableContent } = table.current;
-  const owner = [tableName, ...formerNames.map(({ name }) => name)].find((name) =>
-    isSameName(wanted.slice(0, name.length + 1), `${name}_`),
-  );
-  const isMySql = /_(?:ibfk|chk)_\d+$/i.test(wanted);
-  if (!owner || !(isMySql || /_(?:pkey|key|fkey|check)\d*$/i.test(wanted))) return;
+  const describe = findWayOfNaming(table, wanted);
+  if (!describe) return;
+  liftKeysOfColumns(table);
 
+  const { data, tableContent } = table.current;
   const { primaryKey = [], uniqueKey = [], chkConstr = [] } = data;
   const taken = new Set<unknown>([
     ...[...primaryKey, ...uniqueKey].map((key) => key['constraintName']),
     ...chkConstr.map((check) => check['chkConstrName']),
     ...table.relationships.map(({ relationship }) => relationship.name),
+    ...table.indexes.map(({ index }) => index.data['indxName']),
   ]);
-  const number = (stem: string, first: number): string => {
-    const name = `${stem}${first || ''}`;
-    if (taken.has(name)) return number(stem, first + 1);
-    taken.add(name);
-    return name;
+  const getName = (given: unknown, kind: Kind, columns: readonly string[] = []): string | undefined => {
+    if (typeof given === 'string' && given) return given;
+    for (let count = 0; ; count += 1) {
+      const name = describe(kind, columns, count);
+      if (name !== undefined && taken.has(name)) continue;
+      taken.add(name);
+      return name;
+    }
   };
-  const getName = (kind: 'pkey' | 'key' | 'fkey' | 'check', columns: readonly string[] = []): string =>
-    isMySql
-      ? number(`${owner}_${kind === 'fkey' ? 'ibfk' : 'chk'}_`, 1)
-      : number([owner, ...columns, kind].join('_'), 0);
   /** A check is named after its column, where it reads only one. */
   const getColumns = ({ constrExpression }: DdlProperties): readonly string[] => {
     const names = findNames(String(constrExpression));
@@ -40,23 +40,57 @@ export const giveGeneratedNames = (table: Table, wanted: string): void => {
 
   for (const related of table.relationships) {
     const { name, childFields } = related.relationship;
-    related.relationship = { ...related.relationship, name: name || getName('fkey', childFields) };
+    related.relationship = { ...related.relationship, name: getName(name, 'fkey', childFields) };
+  }
+  for (const indexed of table.indexes) {
+    const { index } = indexed;
+    const columns = [index.data['columns'] ?? index.data['indxKey']].flat().filter(isRecord);
+    const indxName = getName(
+      index.data['indxName'],
+      'idx',
+      columns.map(({ name }) => String(name)),
+    );
+    indexed.index = { ...index, data: { ...index.data, indxName } };
   }
   table.current = {
     ...table.current,
     data: {
       ...data,
+      primaryKey: primaryKey.map((key) => ({ ...key, constraintName: getName(key['constraintName'], 'pkey') })),
+      uniqueKey: uniqueKey.map((key) => ({
+        ...key,
+        constraintName: getName(key['constraintName'], 'key', key.compositeUniqueKey),
+      })),
       chkConstr: chkConstr.map((check) => ({
         ...check,
-        chkConstrName: check['chkConstrName'] || getName('check', getColumns(check)),
+        chkConstrName: getName(check['chkConstrName'], 'check', getColumns(check)),
       })),
-      ...(!isMySql && {
-        primaryKey: primaryKey.map((key) => ({ ...key, constraintName: key['constraintName'] || getName('pkey') })),
-        uniqueKey: uniqueKey.map((key) => ({
-          ...key,
-          constraintName: key['constraintName'] || getName('key', key.compositeUniqueKey),
-        })),
-      }),
     },
   };
 };
+
+type Kind = 'pkey' | 'key' | 'fkey' | 'check' | 'idx';
+
+/** Nothing for a kind that isn't named in this way. */
+type Describe = (kind: Kind, columns: readonly string[], count: number) => string | undefined;
+
+const findWayOfNaming = ({ current }: Table, wanted: string): Describe | undefined => {
+  const { tableName, formerNames = [], tableContent } = current;
+  const owner = [tableName, ...formerNames.map(({ name }) => name)].find((name) =>
+    isNamedAfter({ tableName: name }, wanted),
+  );
+  if (owner !== undefined && /_(?:ibfk|chk)_\d+$/i.test(wanted)) {
+    const words: Partial<Record<Kind, string>> = { fkey: 'ibfk', check: 'chk' };
+    return (kind, _, count) => words[kind] && `${owner}_${words[kind]}_${count + 1}`;
+  }
+  if (owner !== undefined && /_(?:pkey|key|fkey|check|idx)\d*$/i.test(wanted)) {
+    return (kind, columns, count) => [owner, ...columns, kind].join('_') + (count || '');
+  }
+  // MySQL calls an index like its first column.
+  if (!tableContent.rows.some(({ name }) => isSameName(name, wanted))) return undefined;
+  return (kind, [first = ''], count) =>
+    kind === 'key' || kind === 'idx' ? `${first}${count ? `_${count + 1}` : ''}` : undefined;
+};
+
+export const isNamedAfter = ({ tableName }: Pick<ParsedTable, 'tableName'>, name: string): boolean =>
+  isSameName(name.slice(0, tableName.length + 1), `${tableName}_`);

@@ -1,6 +1,7 @@
-import type { DdlProperties, ParsedRow, TableProperties } from '../parsedDdl.ts';
-import { isRecord, omit } from '../../../model/objects.ts';
-import { giveGeneratedNames } from './generatedNames.ts';
+import type { DdlProperties } from '../parsedDdl.ts';
+import { isRecord } from '../../../model/objects.ts';
+import { giveGeneratedNames, isNamedAfter } from './generatedNames.ts';
+import { liftKeysOfColumns } from './columnKeys.ts';
 import { isSameName, type ObjectName } from './namedObjects.ts';
 import { type CommandOf, type Indexed, nameOf, removeMembers, type Script, type Table } from './script.ts';
 
@@ -42,15 +43,24 @@ export const changeConstraint = (
     changeIndexed(script, indexed, news);
 };
 
-/** Nothing but its own name tells where it is. */
+/** Nothing but its own name tells where it is. The index of a key has the name of that. */
 export const changeIndex = (script: Script, { schemaName, name }: ObjectName, news?: News): void => {
+  const known = script.indexesByName.find({ schemaName, name });
+  if (known && script.indexes.has(known) && isCalled(known.index.data, name)) {
+    changeIndexed(script, known, news);
+    return;
+  }
   const isInSchema = (place: { readonly schemaName?: string | undefined }) =>
     !schemaName || !place.schemaName || isSameName(place.schemaName, schemaName);
+  for (const table of script.tables) {
+    if (!isInSchema(table.current)) continue;
+    if (isNamedAfter(table.current, name)) giveGeneratedNames(table, name);
+    changeLists(table, news ? ['Indxs', 'primaryKey', 'uniqueKey'] : ['Indxs'], name, news);
+  }
   for (const indexed of script.indexes) {
     const { index, table } = indexed;
     if (isCalled(index.data, name) && isInSchema(table?.current ?? index)) changeIndexed(script, indexed, news);
   }
-  for (const table of script.tables) if (isInSchema(table.current)) changeLists(table, ['Indxs'], name, news);
 };
 
 export const getName = ({ constraintName, chkConstrName, indxName }: DdlProperties): unknown =>
@@ -71,6 +81,7 @@ const changeLists = (table: Table, keywords: readonly string[], name: string, ne
 
 const changeIndexed = (script: Script, indexed: Indexed, news: News | undefined): void => {
   const [data] = tell(indexed.index.data, ofIndexes, news);
+  if (news?.name) script.indexesByName.add({ schemaName: indexed.index.schemaName, name: news.name }, indexed);
   if (data) indexed.index = { ...indexed.index, data };
   else removeMembers({ own: indexed.table?.indexes ?? [indexed], all: script.indexes }, (each) => each === indexed);
 };
@@ -84,30 +95,3 @@ const tell = (said: DdlProperties, keywords: Keywords = ofKeys, news?: News): re
         },
       ]
     : [];
-
-/** The keys of single columns join those of their table, which have names. */
-const liftKeysOfColumns = (table: Table): void => {
-  const { data, tableContent } = table.current;
-  const getOptions = (row: ParsedRow, keyword: string) => [row[keyword]].flat().find(isRecord);
-  const lifted: TableProperties = {
-    primaryKey: tableContent.rows
-      .filter((row) => row['primaryKey'])
-      .map((row) => ({ ...getOptions(row, 'primaryKeyOptions'), compositePrimaryKey: [row.name] })),
-    uniqueKey: tableContent.rows
-      .filter((row) => row['unique'])
-      .map((row) => ({ ...getOptions(row, 'uniqueKeyOptions'), compositeUniqueKey: [row.name] })),
-  };
-  if (!lifted.primaryKey?.length && !lifted.uniqueKey?.length) return;
-  const rows = tableContent.rows.map((row) =>
-    omit(row, ['primaryKey', 'primaryKeyOptions', 'unique', 'uniqueKeyOptions']),
-  );
-  table.current = {
-    ...table.current,
-    data: {
-      ...data,
-      primaryKey: [...(lifted.primaryKey ?? []), ...(data.primaryKey ?? [])],
-      uniqueKey: [...(lifted.uniqueKey ?? []), ...(data.uniqueKey ?? [])],
-    },
-    tableContent: { rows },
-  };
-};

@@ -19,6 +19,8 @@ export const createScript = () => ({
   viewsByName: new NamedObjects<Changing<ParsedView>>(),
   relationships: new Set<Related>(),
   indexes: new Set<Indexed>(),
+  /** Those that are gone, too. */
+  indexesByName: new NamedObjects<Indexed>(),
   schemas: new Map<string, ParsedSchema>(),
   functions: new Map<string, ParsedSchemaObject>(),
   procedures: new Map<string, ParsedSchemaObject>(),
