@@ -301,6 +301,7 @@ test.each([
   ],
   ['mssql', 'CREATE TABLE t (a timestamp NOT NULL)', ['ROWVERSION.']],
   ['mssql', 'CREATE TABLE t (a int) AS NODE', []],
+  ['snowflake', 'CREATE TABLE t (a varchar(9) WITH MASKING POLICY s.p USING (a))', ['MASKING POLICY.']],
 ])('%s: what is told of %s', async (dialect, text, told) => {
   const { warnings } = await readText(readDdl, { text, target: exampleTarget, options: { dialect } });
   expect(warnings?.map(({ message }) => message.split(': ').at(-1))).toEqual(told);

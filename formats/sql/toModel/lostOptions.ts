@@ -34,6 +34,8 @@ const options: readonly (readonly [string, readonly string[]])[] = Object.entrie
   COLLATE: ['collation', 'collationRule', 'collate'],
   'MASKED WITH': ['maskedWithFunction'],
   'ENCRYPTED WITH': ['encryptedWith'],
+  'MASKING POLICY': ['maskingPolicy'],
+  'ROW ACCESS POLICY': ['rowAccessPolicy'],
   'PARTITION BY': ['partitioning', 'compositePartitionKey', 'partitioningKey'],
   'CLUSTER BY': ['clusteringKey', 'compositeClusteringKey'],
   'SYSTEM VERSIONING': ['systemVersioning'],

@@ -65,13 +65,19 @@ const clusterBy: Clause = (cursor) => {
 };
 
 /** `WITH ROW ACCESS POLICY p ON (a)`: its brackets are no list of columns. */
-const policy: Clause = (cursor) => {
-  cursor.path();
-  if (cursor.takesOne(['ON', 'USING'])) cursor.group();
-  return {};
-};
+const policy =
+  (keyword: string): Clause =>
+  (cursor) => {
+    const name = cursor.path().join('.');
+    if (cursor.takesOne(['ON', 'USING'])) cursor.group();
+    return { [keyword]: name };
+  };
 
-const governance: Clauses = { 'ROW ACCESS POLICY': policy, 'MASKING POLICY': policy, 'WITH MASKING POLICY': policy };
+const governance: Clauses = {
+  'ROW ACCESS POLICY': policy('rowAccessPolicy'),
+  'MASKING POLICY': policy('maskingPolicy'),
+  'WITH MASKING POLICY': policy('maskingPolicy'),
+};
 
 export const snowflake: DdlDialectConfig = {
   ...standard,
