@@ -21,9 +21,9 @@ export const useMenuKeys = (onPress: (letter?: string) => void): void => {
     const pressKey = (event: KeyboardEvent) => {
       const { key, altKey, ctrlKey, metaKey, shiftKey } = event;
       const isPlain = !ctrlKey && !metaKey && !shiftKey;
-      isAlone = isPlain && key === 'Alt';
+      // On a Mac, Alt leads to no menu, and with a letter it types a sign.
+      isAlone = isPlain && !isMac && key === 'Alt';
       if (isPlain && key === 'F10') press(event);
-      // On a Mac, Alt with a letter types a sign.
       else if (isPlain && altKey && !isMac && /^\p{L}$/u.test(key)) press(event, key.toLowerCase());
     };
     const releaseKey = (event: KeyboardEvent) => {

@@ -67,6 +67,7 @@ test.each([
 test('a Mac has its own keys and signs', () => {
   expect(matchesShortcut(press('s', 'M'), 'Ctrl+S', true)).toBe(true);
   expect(matchesShortcut(press('s', 'C'), 'Ctrl+S', true)).toBe(false);
+  expect([true, false].map((isMac) => matchesShortcut(press('Backspace'), 'Delete', isMac))).toEqual([true, false]);
   expect(['Ctrl+Shift+Z', 'Delete', 'Ctrl+-'].map((shortcut) => showShortcut(shortcut, true))).toEqual([
     '⇧⌘Z',
     '⌫',

@@ -25,7 +25,8 @@ export const matchesShortcut = (press: KeyPress, shortcut: string, isMac: boolea
     !other &&
     press.altKey === isAlt &&
     (isSign || press.shiftKey === isShift) &&
-    getKeys(press).includes(key)
+    // What a Mac's keyboard calls "delete" is the key that others call Backspace.
+    (getKeys(press).includes(key) || (isMac && key === 'delete' && press.key === 'Backspace'))
   );
 };
 
