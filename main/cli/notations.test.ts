@@ -39,7 +39,8 @@ test('files are listed in several ways', () => {
 });
 
 test('a model may be taken from a commit, if the working tree has it too', () => {
-  expect(['main:package.json', 'package.json'].map(isModelFromCommit)).toEqual([true, false]);
+  const typed = ['main:package.json', 'package.json', resolve('/gone/10:30.json')];
+  expect(typed.map(isModelFromCommit)).toEqual([true, false, false]);
   expect(parseModelFromCliArg(`"main:'package.json'"`)).toEqual({
     commitRef: 'main',
     modelPath: resolve('package.json'),

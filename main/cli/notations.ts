@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { homedir } from 'node:os';
-import { resolve } from 'node:path';
+import { isAbsolute, resolve } from 'node:path';
 import { hidePassword } from '../../common/log/hidePassword.ts';
 import { errors } from './errors.ts';
 
@@ -99,9 +99,12 @@ export const parseDocumentKinds = (typed = ''): Readonly<Record<string, { readon
 const namesInBrackets = (text: string): readonly string[] =>
   text.split(',').map((name) => showEscaped(name.replace(/[[\]]/g, '').trim()));
 
-/** "main:models/shop.json" names the file as that commit has it, unless there is a file of this very name. */
+/**
+ * "main:models/shop.json" names the file as that commit has it, unless there is a file of this very name. A whole path
+ * names no commit: "D:\models\shop.json" is a file, also where it is missing.
+ */
 export const isModelFromCommit = (typed: string): boolean =>
-  /^[^:]+:./s.test(withoutQuotes(typed)) && !existsSync(resolveCliPath(typed));
+  /^[^:]+:./s.test(withoutQuotes(typed)) && !isAbsolute(withoutQuotes(typed)) && !existsSync(resolveCliPath(typed));
 
 export const parseModelFromCliArg = (typed: string): { readonly commitRef: string; readonly modelPath: string } => {
   const [commitRef = '', ...rest] = withoutQuotes(typed).split(':');

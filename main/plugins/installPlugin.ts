@@ -1,6 +1,5 @@
 import { mkdir, rename, rm, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
-import { setTimeout as wait } from 'node:timers/promises';
 import { succeeds } from '../../common/succeeds.ts';
 import { buildTarget } from '../../config/plugins/buildTarget.ts';
 import { checkPluginTree, checkTypesAreWhole } from '../../config/plugins/checkPluginTree.ts';
@@ -12,6 +11,7 @@ import {
 } from '../../config/plugins/pluginTree.ts';
 import { builtInRegistry } from '../../config/registry/targetRegistry.ts';
 import { getText } from '../../config/texts/getText.ts';
+import { whenFree } from '../files/whenFree.ts';
 import { writeWholeFile } from '../files/writeWholeFile.ts';
 import { hasWriteAccess } from '../files/hasWriteAccess.ts';
 import { writeLog } from '../log/writeLog.ts';
@@ -178,7 +178,7 @@ const replaceFolder = async ({ from, to }: { readonly from: string; readonly to:
     throw error;
   };
   const old = await setAside(to).catch(fail);
-  await retry(() => rename(from, to), 2).catch(async (cause: unknown) => {
+  await whenFree(() => rename(from, to)).catch(async (cause: unknown) => {
     await rename(old, to).catch(ignoreMissing);
     fail(cause);
   });
@@ -189,19 +189,8 @@ const replaceFolder = async ({ from, to }: { readonly from: string; readonly to:
 const setAside = async (path: string, prefix = oldPrefix): Promise<string> => {
   const old = join(dirname(path), prefix + basename(path));
   await rm(old, { recursive: true, force: true });
-  await retry(() => rename(path, old).catch(ignoreMissing), 1);
+  await whenFree(() => rename(path, old)).catch(ignoreMissing);
   return old;
-};
-
-/** On Windows, a virus scanner holds new files for a moment. */
-const retry = async (work: () => Promise<void>, times: number): Promise<void> => {
-  try {
-    await work();
-  } catch (error) {
-    if (times === 0) throw error;
-    await wait(100);
-    await retry(work, times - 1);
-  }
 };
 
 const ignoreMissing = (error: NodeJS.ErrnoException): void => {
