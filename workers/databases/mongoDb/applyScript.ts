@@ -1,6 +1,6 @@
 import chunk from 'lodash/chunk.js';
 import { type Document, MongoBulkWriteError, MongoServerError, ObjectId } from 'mongodb';
-import { getText } from '../../../config/texts/getText.ts';
+import { shortenList } from '../../../common/shortenList.ts';
 import type { ApplyResult } from '../../../formats/databases/service.ts';
 import { describeDuplicates } from '../serviceFailures.ts';
 import { getOwnDatabase } from './clientSettings.ts';
@@ -57,15 +57,10 @@ export const applyScript = async (server: MongoDbServer, script: string): Promis
   const warnings = [
     lines && `Not applied: line ${lines}. Only the shell can make users and roles, since it asks for their passwords.`,
     existing.size > 0 &&
-      `These exist already, and stay as they are: ${nameSome([...existing])}. To change them, apply the update script.`,
+      `These exist already, and stay as they are: ${shortenList([...existing]).join(', ')}. To change them, apply the update script.`,
     duplicates > 0 && describeDuplicates(duplicates),
   ];
   return { warnings: warnings.flatMap((warning) => warning || []) };
-};
-
-const nameSome = (all: readonly string[], most = 10): string => {
-  const names = all.slice(0, most).join(', ');
-  return all.length > most ? getText(undefined, 'POLYGLOT___AND_MORE', { names, more: all.length - most }) : names;
 };
 
 const joinInserts = (steps: readonly Step[]): readonly Step[] => {
