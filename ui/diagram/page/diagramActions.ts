@@ -43,7 +43,11 @@ export const createDiagramActions = ({ dispatch, getState, diagramId, onPickColo
     else dispatch(isAdditive ? addToSelection(target) : setSelectedObject(target));
   },
   onSelectBoxes: (ids) => dispatch(selectBoxes(ids)),
-  onOpen: ({ path: [id = ''] }) => dispatch(openTab({ id })),
+  onOpen: (target) =>
+    // A note has no tab: whoever presses it twice wants to write.
+    target.category === 'decorativeSymbol'
+      ? dispatch(setSelectedObject({ ...target, focusNameField: true }))
+      : dispatch(openTab({ id: target.path[0] ?? '' })),
   onContextMenu: (target, place, point) => dispatch(openContextMenu(target, place, point)),
   onMoveBoxes: (move) => dispatch(moveBoxes(move, diagramId)),
   onResizeBox: (change) => dispatch(resizeBox(change, diagramId)),
