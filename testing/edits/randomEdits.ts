@@ -3,7 +3,7 @@ import { getOptionValue } from '../../config/descriptors/search.ts';
 import { checkFeature, checkIfOneOfFeaturesEnabled } from '../../config/features/features.ts';
 import { hasPipelines } from '../../formats/mongoDb/pipeline/updateView.ts';
 import { getNewGuid, type IdPath } from '../../model/ids.ts';
-import { isRecord } from '../../model/objects.ts';
+import { listRows } from '../../model/objects.ts';
 import type { SelectedItem } from '../../model/selectedItem.ts';
 import { getDependencyContext } from '../../modelling/dependencyContext.ts';
 import { findChild } from '../../modelling/edits/fieldTree.ts';
@@ -328,7 +328,7 @@ const editProperty = (chance: Chance, owner: Owner, descriptor: PropertyDescript
   const set = (value: unknown): Thunk => changeProperty({ owner, descriptor, value });
 
   if (fieldType === 'group' || fieldType === 'block') {
-    const row = pick([undefined, ...[present].flat().filter(isRecord)]);
+    const row = pick([undefined, ...listRows(present)]);
     if (!row) return addRow({ owner, descriptor, id: getNewGuid() });
     if (pick([true, false, false, false])) return removeRow({ owner, descriptor, id: String(row['id']) });
     if (descriptor.moveAction && pick([true, false, false, false]))
