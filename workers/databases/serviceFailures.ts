@@ -10,7 +10,7 @@ export const getMessage = (error: unknown): string =>
         // Node.js advises an option that is in force already.
         .replace(/; if the root CA is installed locally.*/, '')
         // Between addresses and lines of its code, OpenSSL says what it is: "tlsv13 alert certificate required".
-        .replace(/\S*error:[\dA-F]+:(\w+) routines:\w*:([^:]+).*/s, '$1: $2');
+        .replace(/(?:\b[\dA-F]{8,16}:)?error:[\dA-F]+:(\w+) routines:\w*:([^:]+).*/s, '$1: $2');
 
 /** In milliseconds: a person soon hears of a wrong address, however long a query may take. */
 export const getConnectTime = (queryRequestTimeout: number): number => Math.min(queryRequestTimeout, 10_000);
