@@ -229,6 +229,11 @@ test.each([
     "BEGIN EXECUTE IMMEDIATE 'CREATE TABLE b (t CHAR(3) DEFAULT ''x;y'', u CHAR(1) DEFAULT ''z'')'; END;\n/\n",
   ],
   ['db2', "BEGIN EXECUTE IMMEDIATE 'CREATE TABLE b (t CHAR(3) DEFAULT ''x;y'', u CHAR(1) DEFAULT ''z'')'; END"],
+  [
+    'mysql',
+    `\nDELIMITER //\nCREATE PROCEDURE p() BEGIN CREATE TABLE b (t CHAR(3) DEFAULT 'x;y', u CHAR(1) DEFAULT 'z'); END //
+DELIMITER ;\nCALL p()`,
+  ],
 ])('%s: a block changes tables, too', async (dialect, block) => {
   const { tableList, warnings } = await parse(dialect, `CREATE TABLE a (a int); ${block};`);
   const defaults = tableList.flatMap(({ tableContent }) => tableContent.rows.map((row) => row['default']));

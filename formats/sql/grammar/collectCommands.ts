@@ -4,7 +4,7 @@ import type { DdlCommand } from '../commands/commands.ts';
 import { DdlParsingError } from '../ddlParsingError.ts';
 import type { Skip } from '../commands/skippedStatements.ts';
 import type { GetCommands } from '../loadParser.ts';
-import { readBlock } from './blocks.ts';
+import { readBlock } from '../blocks.ts';
 import { readCurrentSchema, readDrop, readRename } from './plainStatements.ts';
 import type { ScriptSettings } from './readNode.ts';
 import { findNameOfTable } from './passedOver.ts';

@@ -15,7 +15,7 @@ export interface Reading {
   delimiter: string | undefined;
   /** By the names of schemas in lower case: the database in which each was first given an object. */
   readonly databases: Map<string, string>;
-  /** The texts that variables were set to, by their names in capitals. */
+  /** The texts of variables and procedures, by their names in capitals. */
   readonly texts: Map<string, string>;
   /** Of the statements that a script hands to the database as a text. */
   readonly readQuotedScript: (script: string) => readonly DdlCommand[];

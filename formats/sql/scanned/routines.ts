@@ -1,4 +1,5 @@
 import type { DdlProperties, ParsedSchemaObject } from '../parsedDdl.ts';
+import { readBlock } from '../blocks.ts';
 import { beginsClause, readClause } from './clauses.ts';
 import type { Cursor } from './cursor.ts';
 import { readExistence, type Reading, readObjectName, type StatementReader } from './reading.ts';
@@ -9,7 +10,14 @@ export const readCreateFunction: StatementReader = (cursor, reading, modifiers) 
 
 export const readCreateProcedure: StatementReader = (cursor, reading, modifiers) => {
   const { result, ...procedure } = readRoutine(cursor, reading, modifiers);
+  reading.texts.set(String(procedure['name']).toUpperCase(), String(procedure['body'] ?? ''));
   return [{ type: 'addProcedure', data: { ...procedure, returnType: result, description: procedure['comments'] } }];
+};
+
+/** MySQL has blocks only in procedures, so migrations write one, call it and drop it. */
+export const readCall: StatementReader = (cursor, reading) => {
+  const body = reading.texts.get((cursor.path().at(-1) ?? '').toUpperCase());
+  return body ? reading.readQuotedScript(readBlock(body)) : [];
 };
 
 const readRoutine = (cursor: Cursor, reading: Reading, modifiers: DdlProperties): ParsedSchemaObject => {

@@ -6,7 +6,7 @@ import type { Cursor } from './cursor.ts';
 import { readCreateIndex } from './indexes.ts';
 import { readProcedureCall } from './procedureCalls.ts';
 import { type Reading, readTableName, type StatementReader } from './reading.ts';
-import { readCreateFunction, readCreateProcedure } from './routines.ts';
+import { readCall, readCreateFunction, readCreateProcedure } from './routines.ts';
 import {
   readCreateFileFormat,
   readCreateSequence,
@@ -109,6 +109,7 @@ const byVerb = choose({
   DATABASE: readUse,
   'SET SEARCH_PATH': readSearchPath,
   SET: readVariable,
+  CALL: readCall,
   EXEC: readProcedureCall,
   EXECUTE: readProcedureCall,
 });

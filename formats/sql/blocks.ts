@@ -1,4 +1,4 @@
-import { readTextLiteral } from '../textLiterals.ts';
+import { readTextLiteral } from './textLiterals.ts';
 
 /**
  * The statements that a block runs on tables, its own ones and those that it hands over as a text. Migrations ask the
