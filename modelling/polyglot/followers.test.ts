@@ -210,3 +210,23 @@ test('what is said of a column stays with its values when the source has several
   const { id = '', ref = '' } = collections.find(({ collectionName }) => collectionName === 'phone') ?? {};
   expect(getChildren({ ...updated, collections }, [id, ref])[0]).toMatchObject({ name: 'phone', description: 'ours' });
 });
+
+test('a relationship that leads to another field here stays at the entity of that when the source leads it elsewhere', () => {
+  const { model } = takeFrom({ target, model: getEmptyModel(target) });
+  const [bought] = model.relationships!;
+  const parentField = [[model.collections![0]!.id, 'customers', 'fullName']];
+  const clients = table('clients', [text('clientId')]);
+  const led = { parentCollection: 'clients', parentField: [['clients', 'clientId']], description: 'theirs' };
+  const updated = takeFrom({
+    target,
+    model: { ...model, relationships: [{ ...bought!, parentField }] },
+    polyglotModel: {
+      ...polyglotShop,
+      collections: [...polyglotShop.collections!, clients],
+      relationships: [{ ...polyglotShop.relationships![0]!, ...led }],
+    },
+  }).model;
+
+  const { parentCollection } = bought!;
+  expect(updated.relationships).toMatchObject([{ parentCollection, parentField, description: 'theirs' }]);
+});

@@ -1,7 +1,7 @@
 import { isEqual } from '../../common/records.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { getAssociatedId, type Id, type IdPath } from '../../model/ids.ts';
-import { inOrderOf, omit, pick } from '../../model/objects.ts';
+import { inOrderOf, omit, pick, withChanges } from '../../model/objects.ts';
 import type { Model } from '../../model/model.ts';
 import { renewIds } from '../items/duplicate.ts';
 import { getName } from '../items/idToNames.ts';
@@ -58,7 +58,12 @@ export const updateFollower = (
   around: Surroundings,
 ): TreeItem => {
   const [base, theirs] = [translate(before, object.id, around), translate(after, object.id, around)];
-  if (!isReference(object)) return mergeThreeWay<TreeItem>({ base, ours: object, theirs });
+  if (!isReference(object)) {
+    const merged = mergeThreeWay<TreeItem>({ base, ours: object, theirs });
+    // An end with fields of this model's choice stays at their entity.
+    const own = relationshipEnds.filter(([fields]) => !isEqual(merged[fields], theirs[fields]));
+    return withChanges(merged, Object.fromEntries(own.map(([, entity]) => [entity, object[entity]])));
+  }
 
   const keys = [...listOwnKeys(after, theirs), ...Object.keys(omit(object, structuralKeys))];
   const values = mergeThreeWay({
@@ -73,6 +78,11 @@ export const updateFollower = (
     $ref: createRefText('vodaravo', [getName(after)]),
   });
 };
+
+const relationshipEnds = [
+  ['parentField', 'parentCollection'],
+  ['childField', 'childCollection'],
+] as const;
 
 /** An object that shows with another definition just what it showed with the old one. */
 export const keepShown = (object: TreeItem, { before, after }: DefinitionChange): TreeItem => {

@@ -68,7 +68,10 @@ export const describeOwnFields = (before: Model, after: Model): readonly string[
   // They may have gone to another entity with the field that they are in.
   const left = new Set(listReferences(after).flatMap((object) => listAdded(object.referenceDiff).map(({ id }) => id)));
   const lost = others.flatMap(({ was }) =>
-    listAdded(was.referenceDiff).flatMap((field) => (left.has(field.id) ? [] : `${getName(was)}.${getName(field)}`)),
+    listAdded(was.referenceDiff).flatMap((field) =>
+      // The items of a list go with it.
+      left.has(field.id) || field['arrayItem'] ? [] : `${getName(was)}.${getName(field)}`,
+    ),
   );
   const withLostRows = others.filter(({ was, now }) => {
     const left = indexById(listDifferingRows(now?.referenceDiff));
