@@ -211,6 +211,25 @@ test('who asks for a menu keeps what is selected: it may be about all of it', as
   expect((await getTold()).at(-1)?.[1]).toMatchObject({ category: 'relationship' });
 });
 
+test('on a Mac, the command key selects several boxes, and Ctrl asks for a menu', async () => {
+  const session = await page.createCDPSession();
+  await session.send('Emulation.setUserAgentOverride', { userAgent: '', platform: 'MacIntel' });
+  await page.reload();
+  await page.waitForFunction(() => window.diagramBench?.sharp());
+  await page.evaluate(() => window.diagramBench!.show(1));
+  for (const [key, boxId] of [
+    ['Control', 'payments'],
+    ['Meta', 'orders'],
+  ] as const) {
+    await page.keyboard.down(key);
+    await click(await find(boxId));
+    await page.keyboard.up(key);
+  }
+  await page.waitForSelector('[data-id="orders"][aria-selected="true"]');
+  expect(await page.$('[data-id="payments"][aria-selected="true"]')).toBeNull();
+  await session.detach();
+});
+
 test('a second, slow click edits the name; a double click opens the entity', async () => {
   const place = await find('orders');
   await click(place);

@@ -1,4 +1,5 @@
 import { getPanAtEdge, getWheelZoom, toCanvas, zoomAt } from '../../../diagrams/view.ts';
+import { isMac } from '../../frame/isMac.tsx';
 import { startPan, type Gesture, type Pointer } from './gesture.ts';
 import type { Pointing, Pressed, StageTools } from './kind.tsx';
 
@@ -27,6 +28,8 @@ export const listenToPointer = <Item,>(stage: StageTools<Item>, pointing: Pointi
 
   const startPress = (event: PointerEvent): void => {
     if (event.button > 1 || near.contains(event.target as Node)) return;
+    // That asks for the menu. On a Mac, several things are selected with the command key.
+    if (isMac && event.ctrlKey) return;
     event.preventDefault();
     host.setPointerCapture(event.pointerId);
 
