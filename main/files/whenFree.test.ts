@@ -18,3 +18,12 @@ test('a file that a scanner holds is moved a moment later; any other failure is 
   await expect(whenFree(async () => missing())).rejects.toThrow('Attempt 1');
   expect(() => whenFreeSync(missing)).toThrow('Attempt 2');
 });
+
+test('of a file that stays open elsewhere, a person hears what to do', async () => {
+  const denied = { code: 'EPERM', syscall: 'rename', path: 'shop.xlsx' };
+  const fail = () => Promise.reject(Object.assign(new Error('EPERM: operation not permitted'), denied));
+  await expect(whenFree(fail)).rejects.toMatchObject({
+    code: 'EBUSY',
+    message: "The file can't be replaced. Another program may have it open: shop.xlsx",
+  });
+});

@@ -16,7 +16,7 @@ export const whenFree = async <Result>(move: () => Promise<Result>): Promise<Res
     }
     await wait(pause);
   }
-  return move();
+  return move().catch(explain);
 };
 
 /** The same where nothing else may happen meanwhile. */
@@ -29,9 +29,21 @@ export const whenFreeSync = (move: () => void): void => {
     }
     Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, pause);
   }
-  return move();
+  try {
+    return move();
+  } catch (error) {
+    return explain(error);
+  }
 };
 
 /** Elsewhere these say that it will never work. */
 const isHeld = (error: unknown): boolean =>
   process.platform === 'win32' && ['EPERM', 'EACCES', 'EBUSY'].includes((error as NodeJS.ErrnoException).code ?? '');
+
+/** Windows speaks of permissions, where a person only has to close the workbook that they look at. */
+const explain = (error: unknown): never => {
+  const { syscall, path } = error as NodeJS.ErrnoException;
+  if (!isHeld(error) || syscall !== 'rename') throw error;
+  const message = `The file can't be replaced. Another program may have it open: ${path}`;
+  throw Object.assign(new Error(message, { cause: error }), { code: 'EBUSY' });
+};
