@@ -1,6 +1,6 @@
 import { isBlank, omit } from '../../model/objects.ts';
 import type { JsonSchema } from '../jsonSchema/jsonSchema.ts';
-import { choiceKeywords } from '../jsonSchema/keywords.ts';
+import { choiceKeywords, jsonTypes } from '../jsonSchema/keywords.ts';
 
 /** What a model can't hold as a schema says it, in other keywords that mean the same. */
 export const withPlainLimits = (node: JsonSchema, { hasAny }: { readonly hasAny: boolean }): JsonSchema => {
@@ -8,7 +8,15 @@ export const withPlainLimits = (node: JsonSchema, { hasAny }: { readonly hasAny:
   // An empty text in the pane means that there is no constant.
   const settled = isBlank(constant) && constant !== undefined ? { ...omit(node, ['const']), enum: [constant] } : node;
 
-  return withPlainItems(settled, hasAny);
+  return withPlainItems(withNullType(settled), hasAny);
+};
+
+/** Descriptions of web services say it with a keyword of their own. */
+const withNullType = (node: JsonSchema): JsonSchema => {
+  const { nullable, type } = node;
+  const isJson = jsonTypes.some((each) => each === type) || type === 'integer';
+
+  return nullable === true && isJson ? { ...omit(node, ['nullable']), type: [type, 'null'] } : node;
 };
 
 /** A model takes the only item of an array for all of its entries. */

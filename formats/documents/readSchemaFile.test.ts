@@ -314,6 +314,12 @@ test.each([
   },
 );
 
+test('what a web service calls nullable may be null', async () => {
+  const { parts } = await read({ properties: { note: { ...text, nullable: true } }, required: ['note'] });
+
+  expect(outlineParts(parts)).toEqual(['order { note! string|null }']);
+});
+
 test('a value that may be null is an optional one where no type is for null, and limits that get lost are named', async () => {
   const orNull = (schema: object) => ({ anyOf: [schema, { type: 'null' }], default: null });
   const person = { $ref: '#/definitions/person' };
