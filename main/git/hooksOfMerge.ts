@@ -1,6 +1,6 @@
 import { constants } from 'node:fs';
 import { access, readdir, writeFile } from 'node:fs/promises';
-import { join, sep } from 'node:path';
+import { join } from 'node:path';
 import { succeeds } from '../../common/succeeds.ts';
 import { createTemporaryFolder } from '../files/temporaryFolder.ts';
 import { findOwnFile, type Repository, type RunOptions } from './repository.ts';
@@ -21,9 +21,7 @@ export const takeHooksOfMerge = async (repository: Repository): Promise<HooksOfM
   for (const name of await readdir(own).catch(() => [])) {
     const path = join(own, name);
     if (name === 'pre-commit' || !(await isExecutable(path))) continue;
-    // Without a "/" in it, git's shell on Windows would look for the program elsewhere.
-    const program = path.replaceAll(sep, '/').replaceAll("'", String.raw`'\''`);
-    const script = `#!/bin/sh\nexec '${program}' "$@"\n`;
+    const script = `#!/bin/sh\nexec '${path.replaceAll("'", String.raw`'\''`)}' "$@"\n`;
     await writeFile(join(taken, name === 'pre-merge-commit' ? 'pre-commit' : name), script, { mode: 0o755 });
   }
   return { options: { configuration: [`core.hooksPath=${taken}`] }, remove: temporary.remove };
