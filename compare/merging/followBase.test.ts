@@ -374,11 +374,27 @@ test('a definition that one person has moved into an entity, and the other refer
   }
 });
 
+const withView = ({ model, layout }: Document, entities: readonly string[]): Document => ({
+  model: { ...model, diagramViews: [{ id: 'view', name: 'view', entities, buckets: [] }] },
+  layout,
+});
+
+test('an entity that one side has deleted and the other one changed stays in its diagram views, too', () => {
+  const base = withView(shopOf([entity('a'), entity('b')]), ['a', 'b']);
+  const deleted = withView(shopOf([entity('a')]), ['a']);
+  const changed = withView(shopOf([entity('a'), entity('b', { description: 'new' })]), ['a', 'b']);
+  for (const sides of [
+    { left: deleted, right: changed },
+    { left: changed, right: deleted },
+  ]) {
+    const { comparison, decisions } = atOnce(followBase({ target: mongoDbTarget, ...sides }, base));
+    expect(atOnce(mergeModels(comparison, decisions)).model.diagramViews).toEqual(base.model.diagramViews);
+  }
+});
+
 test('an entity that a diagram view shows now may lose a field', () => {
-  const shopWith = (entities: readonly string[], change: Partial<Entity> = {}): Document => {
-    const { model, layout } = shopOf([entity('a', change)]);
-    return { model: { ...model, diagramViews: [{ id: 'view', name: 'view', entities, buckets: [] }] }, layout };
-  };
+  const shopWith = (entities: readonly string[], change: Partial<Entity> = {}): Document =>
+    withView(shopOf([entity('a', change)]), entities);
   const request = { target: mongoDbTarget, left: shopWith([], { properties: [] }), right: shopWith(['a']) };
   const { comparison, decisions } = atOnce(followBase(request, shopWith([])));
   const { collections, diagramViews } = atOnce(mergeModels(comparison, decisions)).model;

@@ -118,7 +118,7 @@ const decide = (
   if (!left || !right) {
     const nearest = changes.find((sides) => sides.some(Boolean));
     const isDeletion = nearest?.[left ? 1 : 0]?.types.includes('deleted');
-    return isDeletion && !losesEnd(row, losses) ? { resolution: false } : undefined;
+    return isDeletion && !wentAlong(row, losses) ? { resolution: false } : undefined;
   }
   const keeper = findKeeper(row, { losses });
   const decideNearest = (difference: PropertyDifference): ReturnType<typeof decideProperty> => {
@@ -134,9 +134,9 @@ const decide = (
   };
 };
 
-/** A relationship that went with an entity stays with it, too. */
-const losesEnd = ({ item }: ComparedRow, losses: BothChanges['losses']): boolean =>
-  [item['parentCollection'], item['childCollection']].some(
+/** The relationships of an entity and its places in diagram views went with it, and stay with it, too. */
+const wentAlong = ({ item }: ComparedRow, losses: BothChanges['losses']): boolean =>
+  [item.id, item['parentCollection'], item['childCollection']].some(
     (id) => typeof id === 'string' && (losses.left.has(id) || losses.right.has(id)),
   );
 
