@@ -182,6 +182,47 @@ test('each box stands where it was put by whoever moved it', () => {
   ]);
 });
 
+test.each<Record<'left' | 'right' | 'expected', Record<string, number>> & { readonly name: string }>([
+  {
+    name: 'a box that one has moved goes back where it covers what the other has arranged',
+    left: { b: 320 },
+    right: { a: 300, c: 600 },
+    expected: { a: 300, b: 200, c: 600 },
+  },
+  {
+    name: 'one that covers nothing stays',
+    left: { c: 900 },
+    right: { a: 600, b: 0 },
+    expected: { a: 600, b: 0, c: 900 },
+  },
+  { name: 'a new one makes way', left: { new: 600 }, right: { a: 600 }, expected: { a: 600, b: 200, c: 400 } },
+  {
+    name: 'what one has put on top of each other stays',
+    left: { new: 250 },
+    right: { c: 900 },
+    expected: { new: 250 },
+  },
+])('where moved boxes meet, $name', ({ left, right, expected }) => {
+  const before = { a: 0, b: 200, c: 400 };
+  const shopWith = (places: Readonly<Record<string, number>>): Document => ({
+    model: shopOf(Object.keys(places).map((id) => entity(id))).model,
+    layout: {
+      ...emptyLayout,
+      erd: Object.entries(places).map(([id, x]) => ({ id, x, y: 0, width: 100, height: 100 })),
+    },
+  });
+  const [own, other] = [left, right].map((moved) => shopWith({ ...before, ...moved })) as [Document, Document];
+  for (const sides of [
+    { left: own, right: other },
+    { left: other, right: own },
+  ]) {
+    const { comparison, decisions } = atOnce(followBase({ target: mongoDbTarget, ...sides }, shopWith(before)));
+    const { erd } = atOnce(mergeModels(comparison, decisions)).layout;
+    expect(Object.fromEntries(erd.map(({ id, x }) => [id, x]))).toMatchObject(expected);
+    expect(countOverlaps(erd)).toBe('new' in expected ? 1 : 0);
+  }
+});
+
 test('what two people have put at one place stands side by side, and so do the containers that have grown', () => {
   const shopWith = (places: readonly (readonly [id: string, bucketId: string, x: number])[]): Document => {
     const { model } = shopOf(places.map(([id, bucketId]) => entity(id, { bucketId })));

@@ -52,7 +52,7 @@ export function* followBase(request: ComparisonRequest, ancestor: CommonVersion)
   const comparison = yield* compareModelObjects({
     ...request,
     right,
-    left: { ...left, layout: followLayout(base.layout, left.layout, right.layout) },
+    left: { ...left, layout: followLayout(base.layout, left, right.layout) },
     options: { ...options, guidsToTreatAsGitConflicts: conflicts },
   });
   return { comparison, decisions: followChanges(comparison.root, changes) };

@@ -1,17 +1,42 @@
 import { isEqual, isRecordOrList } from '../../common/records.ts';
+import { getAllBoxesFromDbLevel, getContainerBoxes } from '../../diagrams/layout/containers.ts';
+import type { Document } from '../../model/document.ts';
+import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
 import type { ErdLayout } from '../../model/layout.ts';
 import { isRecord } from '../../model/objects.ts';
-import { joinBoxes } from './mergeLayouts.ts';
+import { joinLayouts } from './mergeLayouts.ts';
+import { partMoved, uncover } from './uncover.ts';
 
-/** How both sides have it together: each box where it was put by whoever moved it, and by both, where the left has it. */
-export const followLayout = (base: ErdLayout, left: ErdLayout, right: ErdLayout): ErdLayout => {
-  const followed = follow(base, left, right) as ErdLayout;
-  // What the right side has deleted may stay.
+/**
+ * How both sides have it together: each box where it was put by whoever moved it, and by both, where the left has it. What
+ * the right side has deleted may stay.
+ */
+export const followLayout = (base: ErdLayout, { model, layout: left }: Document, right: ErdLayout): ErdLayout => {
+  const followed = joinLayouts(follow(base, left, withBoxesOf(left, right)) as ErdLayout, left);
+  const listKnown = (diagramId: Id | undefined): readonly Id[] =>
+    [base, right].flatMap((side) =>
+      [...getAllBoxesFromDbLevel(side, diagramId), ...getContainerBoxes(side, diagramId)].map(({ id }) => id),
+    );
+  const layout = partMoved({ model, layout: followed, left, right });
+  return joinLayouts(uncover({ model, layout, listKnown, from: left }), right);
+};
+
+/** What is new on the right side finds its place when all is merged. */
+const withBoxesOf = (left: ErdLayout, right: ErdLayout): ErdLayout => {
+  const keep = <Box extends WithId>(boxes: readonly Box[], own: readonly WithId[] = []): readonly Box[] =>
+    boxes.filter(({ id }) => indexById(own).has(id));
+  const views = indexById(left.diagramViews);
   return {
-    ...followed,
-    erd: joinBoxes(followed.erd, left.erd),
-    buckets: joinBoxes(followed.buckets, left.buckets),
-    decorativeSymbols: joinBoxes(followed.decorativeSymbols, left.decorativeSymbols),
+    ...right,
+    erd: keep(right.erd, left.erd),
+    decorativeSymbols: keep(right.decorativeSymbols, left.decorativeSymbols),
+    ...(right.diagramViews && {
+      diagramViews: right.diagramViews.map((view) => ({
+        ...view,
+        entities: keep(view.entities, views.get(view.id)?.entities),
+      })),
+    }),
   };
 };
 

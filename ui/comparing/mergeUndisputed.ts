@@ -26,7 +26,7 @@ export const mergeUndisputed = async (
   if (!target || left.model.appTarget !== right.model.appTarget) return undefined;
 
   const isIncoming = options.general.corruptedModelResolutionStrategy === 'keepIncomingChanges';
-  const layout = isIncoming ? followLayout((base ?? left).layout, right.layout, left.layout) : left.layout;
+  const layout = isIncoming ? followLayout((base ?? left).layout, right, left.layout) : left.layout;
   const request = { target, left: { ...left, layout }, right };
   const breathe = createBreather();
   const { comparison, decisions } = base
