@@ -8,7 +8,7 @@ import { indexById } from '../../model/indexById.ts';
 import type { ErdBox, Point, Rectangle } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
 import type { BoxMove } from '../actions.ts';
-import { getBoundaries, getCentre, intersects, isInside, moveBy } from '../geometry/rectangles.ts';
+import { contains, getBoundaries, getCentre, intersects, moveBy } from '../geometry/rectangles.ts';
 import { frameGap, groupBoxesByContainer, noContainer } from '../layout/containers.ts';
 import { getContainerInset } from '../layout/putPosition.ts';
 import { getTreeLook } from '../layout/nesting.ts';
@@ -77,16 +77,18 @@ interface Arranging {
 export const placeRectangles = ({ boxes, rectangles, arranged }: Arranging): readonly ErdBox[] => {
   const places = indexById(arranged.boxes);
   const follow = (rectangle: ErdBox): ErdBox | undefined => {
-    const held = new Set(boxes.filter((box) => isInside(box, rectangle)).map(({ id }) => id));
+    // A box that has got more rows since may reach out of its rectangle: it grows to the right and down.
+    const held = new Set(boxes.filter((box) => contains(rectangle, box)).map(({ id }) => id));
     const before = getBoundaries(boxes.filter(({ id }) => held.has(id)));
     const after = getBoundaries([...held].flatMap((id) => places.get(id) ?? []));
     if (!before || !after) return undefined;
+    const area = getBoundaries([rectangle, before]) ?? rectangle;
     const placed = {
       ...rectangle,
-      x: rectangle.x + after.x - before.x,
-      y: rectangle.y + after.y - before.y,
-      width: rectangle.width + after.width - before.width,
-      height: rectangle.height + after.height - before.height,
+      x: area.x + after.x - before.x,
+      y: area.y + after.y - before.y,
+      width: area.width + after.width - before.width,
+      height: area.height + after.height - before.height,
     };
     return arranged.boxes.some((box) => !held.has(box.id) && intersects(box, placed)) ? undefined : placed;
   };

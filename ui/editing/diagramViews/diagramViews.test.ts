@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { changeBoxes } from '../../../diagrams/layout/boxes.ts';
 import { setDiagramDisplayOptions } from '../../../diagrams/layout/displayOptions.ts';
 import { getContainerColors } from '../../../diagrams/scene/usualColors.ts';
 import { createDiagramViewOfSelection } from '../../../testing/edits/combinedEdits.ts';
@@ -294,6 +295,12 @@ test('a rectangle around boxes is around them still when all have been arranged'
 
   expect(getState().layout.erd).not.toEqual(before.erd);
   expect(getGaps()).toEqual(before.gaps);
+
+  // Also around one that has grown out of it.
+  const grown = new Map([['customers', { height: 300 }]]);
+  dispatch(changeLayout((layout) => changeBoxes(layout, grown)));
+  await dispatch(arrangeDiagram);
+  expect(getGaps()).toEqual([16, 16, 32, 16]);
 });
 
 test('arranging puts nothing on a rectangle', async () => {
