@@ -22,3 +22,28 @@ test('nobody is told of an entity that a later file of the import brings', async
   expect(await countWarnings('post.js')).toEqual([1]);
   expect(await countWarnings('post.js', 'user.js')).toEqual([0, 0]);
 });
+
+test('scripts that belong together arrive without those that fail or undo them', async () => {
+  const scripts: Readonly<Record<string, string>> = {
+    '1.sql': '-- migrate:up\nCREATE TABLE a (a int);\n-- migrate:down\nDROP TABLE a;',
+    '2.sql': 'ALTER TABLE a ADD COLUMN b int;',
+    '2.down.sql': 'ALTER TABLE a DROP COLUMN b;',
+    '3.sql': 'CREATE TABLE c (a int SOMEHOW [x]);',
+  };
+  const files = [...Object.keys(scripts), 'gone.sql', '1.sql'].map((path) => ({ path, format: 'ddl' }) as const);
+  const model = { id: 'model', appTarget: 'MONGODB', modelName: '', definitions: { id: 'block', properties: [] } };
+  const openFile = async (path: string) => {
+    const text = scripts[path];
+    if (text === undefined) throw new Error('It is gone.');
+    return createTextFile(path, text);
+  };
+  const outcomes = await readFiles(
+    { files, target, model, options: { dialect: 'postgres' } },
+    { openFile, report: () => {}, ask: async () => true },
+  );
+  const read = outcomes.flatMap((outcome) => ('result' in outcome ? [outcome.result] : []));
+  const fields = read.flatMap(({ parts }) => parts.collections?.map(({ properties }) => properties?.length));
+  expect(fields).toEqual([2]);
+  expect(read[0]?.warnings?.map(({ place }) => place?.file)).toEqual(['2.down.sql']);
+  expect(outcomes.flatMap((outcome) => ('error' in outcome ? outcome.path : []))).toEqual(['3.sql', 'gone.sql']);
+});

@@ -17,11 +17,17 @@ interface Surroundings extends Pick<ReadRequest, 'ask' | 'adaptSchema' | 'readBy
   readonly report: (progress: ReadProgress) => void;
 }
 
-/** Hands each file to its reader. One that fails doesn't keep the others from being read. */
+/**
+ * Hands each file to its reader. One that fails doesn't keep the others from being read: scripts are joined without it,
+ * but in a folder for another database, that ends after a few.
+ */
 export const readFiles = async (
-  { files, target, model, options }: FilesToRead,
-  { openFile, report, ...asking }: Surroundings,
+  request: FilesToRead,
+  surroundings: Surroundings,
+  attemptsToJoin = 5,
 ): Promise<readonly FileOutcome[]> => {
+  const { target, model, options } = request;
+  const { openFile, report, ...asking } = surroundings;
   const outcomes: FileOutcome[] = [];
   const earlier: ModelParts[] = [];
   const open = async ({ path, remoteName }: ChosenFile): Promise<SourceFile> => ({
@@ -29,12 +35,13 @@ export const readFiles = async (
     ...(remoteName !== undefined && { name: remoteName, open: refuseToOpen }),
   });
 
-  const joined = await joinSqlScripts(files, open);
-  const leading = joined || options.combine ? files.slice(0, 1) : files;
+  const { joined, undoing = [], files } = await joinSqlScripts(request.files, open, attemptsToJoin > 0);
+  const leading = options.combine ? files.slice(0, 1) : files;
 
   for (const [index, chosen] of leading.entries()) {
     try {
-      const file = { ...(await open(chosen)), ...(joined && { readText: async () => joined.text }) };
+      const script = index === 0 ? joined : undefined;
+      const file = { ...(await open(chosen)), ...(script && { readText: async () => script.text }) };
       const combined = await Promise.all(files.slice(leading.length).map(open));
       const reading = getText(target, 'IMPORT___READING', { name: file.name });
       const fraction = leading.length > 1 ? index / leading.length : undefined;
@@ -52,8 +59,8 @@ export const readFiles = async (
         report: tell,
         ...asking,
       });
-      const locate = (warning: ReadWarning) => ({ ...warning, place: joined?.locate(warning.place ?? {}) });
-      const result = joined ? { ...read, warnings: read.warnings?.map(locate) ?? [] } : read;
+      const locate = (warning: ReadWarning) => ({ ...warning, place: script?.locate(warning.place ?? {}) });
+      const result = script ? { ...read, warnings: read.warnings?.map(locate) ?? [] } : read;
       if (isEmpty(result.parts)) throw createEmptyFailure(target, result.warnings);
       if (isTooDeep(result.parts)) throw createReadFailure(getText(target, 'READING___TOO_DEEP'));
 
@@ -64,31 +71,73 @@ export const readFiles = async (
       const error = isStackOverflow(thrown) ? createReadFailure(getText(target, 'READING___TOO_DEEP')) : thrown;
       // Of the records that an error holds, nothing crosses by itself.
       const told = isReadFailure(error) ? error.place : undefined;
-      const place = (told && joined?.locate(told)) ?? told;
+      const place = (index === 0 && told && joined?.locate(told)) || told;
+      if (index === 0 && joined) {
+        const failed = request.files.filter(({ path }) => path === place?.file);
+        const others = request.files.filter(({ path }) => path !== place?.file);
+        const attemptsLeft = failed.length > 0 ? attemptsToJoin - 1 : 0;
+        return [
+          ...(await readFiles({ ...request, files: failed }, surroundings)),
+          ...(await readFiles({ ...request, files: others }, surroundings, attemptsLeft)),
+        ];
+      }
       outcomes.push({ ...chosen, error: { ...toPlainError(error), place } });
     }
   }
-  return withoutSettledWarnings(outcomes);
+  return withoutSettledWarnings(withWarnings(outcomes, undoing.map(describeUndoing)));
+};
+
+const describeUndoing = (file: string): ReadWarning => ({
+  message: 'This script is left out: it takes back what the others do.',
+  place: { file },
+  skipped: 'script',
+});
+
+const withWarnings = (outcomes: readonly FileOutcome[], more: readonly ReadWarning[]): readonly FileOutcome[] => {
+  const first = outcomes.find((outcome) => 'result' in outcome);
+  return outcomes.map((outcome) =>
+    outcome === first && 'result' in outcome
+      ? { ...outcome, result: { ...outcome.result, warnings: [...more, ...(outcome.result.warnings ?? [])] } }
+      : outcome,
+  );
 };
 
 /** Several scripts may be one that somebody wrote piece by piece. */
 const joinSqlScripts = async (
   files: readonly ChosenFile[],
   open: (file: ChosenFile) => Promise<SourceFile>,
-): Promise<JoinedScripts | undefined> => {
-  if (files.length < 2 || files.some(({ format }) => format !== 'ddl')) return undefined;
-  const { joinScripts } = await import('../sql/joinedScripts.ts');
-  const scripts: Script[] = [];
+  canJoin: boolean,
+): Promise<SqlScripts> => {
+  if (files.length < 2 || files.some(({ format }) => format !== 'ddl')) return { files };
+  const { findUndoingScripts, joinScripts } = await import('../sql/joinedScripts.ts');
+  const scripts = new Map<string, Script & ChosenFile>();
+  const unreadable: ChosenFile[] = [];
   for (const chosen of files) {
     try {
-      scripts.push({ path: chosen.path, text: await (await open(chosen)).readText() });
+      scripts.set(chosen.path, { ...chosen, text: await (await open(chosen)).readText() });
     } catch {
       // It is read once more by itself, and tells then what is wrong with it.
-      return undefined;
+      unreadable.push(chosen);
     }
   }
-  return joinScripts(scripts);
+  const undoing = findUndoingScripts([...scripts.values()]);
+  const doing = [...scripts.values()].filter(({ path }) => !undoing.has(path));
+  const joined = canJoin ? joinScripts(doing) : undefined;
+  return {
+    files: joined
+      ? [...files.filter(({ path }) => path === doing[0]?.path).slice(0, 1), ...unreadable]
+      : files.filter(({ path }) => !undoing.has(path)),
+    undoing: [...undoing],
+    joined,
+  };
 };
+
+interface SqlScripts {
+  /** What is read one by one. The joined ones are read in place of the first of them. */
+  readonly files: readonly ChosenFile[];
+  readonly joined?: JoinedScripts | undefined;
+  readonly undoing?: readonly string[];
+}
 
 const withoutSettledWarnings = (outcomes: readonly FileOutcome[]): readonly FileOutcome[] => {
   const read = outcomes.flatMap((outcome) => ('result' in outcome ? (outcome.result.parts.collections ?? []) : []));

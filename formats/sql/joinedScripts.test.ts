@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { joinScripts } from './joinedScripts.ts';
+import { findUndoingScripts, joinScripts } from './joinedScripts.ts';
 
 const join = (texts: Readonly<Record<string, string>>) =>
   joinScripts(Object.entries(texts).map(([path, text]) => ({ path, text })));
@@ -32,4 +32,35 @@ test('scripts that stand for themselves are read by themselves', () => {
   expect(
     join({ 'one.sql': dump, 'two.sql': `DROP TABLE IF EXISTS c; ${dump}`, 'c.sql': 'CREATE TABLE c (a int);' }),
   ).toBeUndefined();
+});
+
+test.each([
+  ['000001_a.up.sql', '000001_a.down.sql'],
+  ['V1__a.sql', 'U1__a.sql'],
+  ['1_a/up.sql', '1_a/down.sql'],
+  ['deploy/a.sql', 'revert/a.sql'],
+  ['a.sql', 'a_undo.sql'],
+  ['schema.sql', 'zero.sql'],
+])('what %s does is taken back by %s', (path, undoing) => {
+  const scripts = [
+    { path, text: 'CREATE TABLE a (a int);\nCREATE TABLE b (a int);' },
+    { path: undoing, text: 'DROP TABLE b, a;' },
+    { path: '2_shut_down.sql', text: 'CREATE TABLE c (a int);\nDROP TABLE b;' },
+  ];
+  expect([...findUndoingScripts(scripts.slice(0, 2))]).toEqual([undoing]);
+  expect([...findUndoingScripts(scripts)].includes('2_shut_down.sql')).toBe(false);
+});
+
+test('tables that are dropped ahead of their creation stay', () => {
+  const texts = { '0.sql': 'DROP TABLE a;', '1.sql': 'CREATE TABLE a (a int); CREATE TABLE b (a int);' };
+  expect(join(texts)?.text).toBe(Object.values(texts).join('\n'));
+});
+
+test('what has no version runs after all that have one', () => {
+  const texts = {
+    'R__v.sql': 'CREATE VIEW v AS SELECT 1;',
+    'V10__a.sql': 'DROP TABLE a;',
+    'V2__a.sql': 'CREATE TABLE a (a int);',
+  };
+  expect(join(texts)?.text).toBe([texts['V2__a.sql'], texts['V10__a.sql'], texts['R__v.sql']].join('\n'));
 });

@@ -1,5 +1,6 @@
 import type { Place } from '../reading/readFailure.ts';
 import { endLastStatement } from './parseDdl.ts';
+import { withoutUndoingSection } from './undoingSection.ts';
 
 export interface Script {
   readonly path: string;
@@ -11,6 +12,26 @@ export interface JoinedScripts {
   /** Where a line of the text comes from. */
   readonly locate: (place: Place) => Place;
 }
+
+/**
+ * Migration tools keep scripts that take back what the others do. They are known by their names, if they bring no table
+ * of their own, and others by dropping all that there is.
+ */
+export const findUndoingScripts = (scripts: readonly Script[]): ReadonlySet<string> => {
+  const parts = scripts.map(describeScript);
+  const isNamedSo = ({ path }: Script) => undoingName.test(path);
+  const created = new Set(parts.flatMap((part) => (isNamedSo(part) ? [] : [...part.created])));
+  if (created.size === 0) return new Set();
+
+  const isUndoing = (part: ScriptPart) =>
+    isNamedSo(part)
+      ? [...part.created].every((name) => created.has(name))
+      : part.created.size === 0 && [...created].every((name) => part.dropped.has(name));
+  return new Set(parts.filter(isUndoing).map(({ path }) => path));
+};
+
+const undoingName =
+  /(?:^|[\\/])(?:(?:down|undo|rollbacks?|revert)[\\/][^\\/]*|u\d[\w.]*?__[^\\/]*|(?:[^\\/]*[._-])?(?:down|undo|rollback|revert)\.\w+|(?:drop|undo|rollback|revert)[._-][^\\/]*)$/i;
 
 /**
  * Migrations change in one file what another one has created, and some exports have a file for keys and one for indexes.
@@ -26,7 +47,9 @@ export const joinScripts = (scripts: readonly Script[]): JoinedScripts | undefin
   const texts: string[] = [];
   let from = 0;
   while (parts.length > 0) {
-    const isReady = ({ changed }: ScriptPart) => changed.every((name) => created.has(name) || !createdByAll.has(name));
+    // What drops tables that aren't there yet makes room for them.
+    const isReady = ({ changed, dropped }: ScriptPart) =>
+      changed.every((name) => created.has(name) || dropped.has(name) || !createdByAll.has(name));
     const [next] = parts.splice(Math.max(parts.findIndex(isReady), 0), 1);
     if (!next) break;
     for (const name of next.created) created.add(name);
@@ -47,16 +70,26 @@ interface ScriptPart extends Script {
   readonly created: ReadonlySet<string>;
   /** Tables that it changes, and doesn't create itself. */
   readonly changed: readonly string[];
+  readonly dropped: ReadonlySet<string>;
 }
 
-const describeScript = ({ path, text }: Script): ScriptPart => {
+const describeScript = ({ path, text: script }: Script): ScriptPart => {
+  const text = withoutUndoingSection(script);
   const list = (pattern: RegExp) => [...text.matchAll(pattern)].map(([, name = '']) => getLastName(name));
   const created = new Set(list(creation));
-  return { path, text, created, changed: list(change).filter((name) => !created.has(name)) };
+  const dropped = new Set([...text.matchAll(drop)].flatMap(([, names = '']) => names.split(',').map(getLastName)));
+  return { path, text, created, dropped, changed: list(change).filter((name) => !created.has(name)) };
 };
 
 /** Whoever lists the files of a folder gets V10 before V2. Other names tell no order, and stay as they were given. */
 const inNumberedOrder = (scripts: readonly Script[]): readonly Script[] => {
+  const getVersion = ({ path }: Script) => /(?:^|[\\/])(v\d[^\\/]*)$/i.exec(path)?.[1] ?? '';
+  // What has no version, such as a view that is made anew each time, runs after all that have one.
+  const versioned = scripts.filter(getVersion);
+  if (versioned.length > 0) {
+    versioned.sort((one, other) => getVersion(one).localeCompare(getVersion(other), 'en', { numeric: true }));
+    return [...versioned, ...scripts.filter((script) => !getVersion(script))];
+  }
   const [first = '', ...others] = scripts.map(({ path }) => path);
   let shared = first.length;
   for (const path of others) while (!path.startsWith(first.slice(0, shared))) shared -= 1;
@@ -77,3 +110,4 @@ const change = new RegExp(
     `create (?:[a-z]+ ){0,4}?index [^;(]{0,200}?\\son\\s+(?:only )?)${path}`,
   'gim',
 );
+const drop = new RegExp(`(?<=^|;)[ \\t]*drop table (?:if exists )?(${path}(?:\\s*,\\s*${path})*)`, 'gim');

@@ -3,10 +3,11 @@ import { foldCommands } from './commands/foldCommands.ts';
 import { describeSkipped, type SkippedStatement } from './commands/skippedStatements.ts';
 import { findDialect } from './dialectNames.ts';
 import { loadParser } from './loadParser.ts';
+import { withoutUndoingSection } from './undoingSection.ts';
 
 /** What a script defines, whatever the target. Fails with a `DdlParsingError` where it can't be read. */
 export const parseDdl = async (request: DdlRequest): Promise<ParsedDdl> => {
-  const script = request.ddl.replace(/^\uFEFF/, '');
+  const script = withoutUndoingSection(request.ddl.replace(/^\uFEFF/, ''));
   const ddl = findDialect(request.typeOfDb)?.antlr ? endLastStatement(script) : script;
   const getCommands = await loadParser(request.typeOfDb);
   const skipped: SkippedStatement[] = [];
