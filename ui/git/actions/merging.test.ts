@@ -6,6 +6,7 @@ import { prepareModelContentForSave } from '../../../formats/modelFile/writeMode
 import type { Entity } from '../../../model/entity.ts';
 import { createTestRepository } from '../../../testing/gitRepository.ts';
 import { shop, store } from '../../../testing/windowRun.ts';
+import { gitContextChanged } from '../gitContext.ts';
 import { openLocalRepository } from '../repository.ts';
 import { applyStash, mergeBranch } from './merging.ts';
 
@@ -42,6 +43,23 @@ test('a stashed model is merged as a model with what came since, and asks where 
   });
   expect(await stashAndMeet(addIndex, dropFields)).toMatchObject({ isApplied: false, isKept: true });
   expect(store.getState().gitContext.mergeConflicts).toMatchObject([{ filePath: 'shop.json', conflictsNumber: 0 }]);
+});
+
+test('a merge ends in its own repository, though another one has been opened meanwhile', async () => {
+  using repository = createTestRepository({ files: write((entity) => entity) });
+  using another = createTestRepository({ files: { 'readme.md': 'Another' } });
+  const { git, commit, folder } = repository;
+  git('checkout', '--quiet', '-b', 'other');
+  commit('Theirs', write(addIndex));
+  git('checkout', '--quiet', 'main');
+  commit('Mine', write(rename('orders')));
+  await store.dispatch(openLocalRepository(folder));
+
+  const merged = store.dispatch(mergeBranch('other'));
+  store.dispatch(gitContextChanged({ repositoryFolderPath: another.folder }));
+  expect(await merged).toBe(true);
+  expect(git('status', '--short')).toBe('');
+  expect(git('log', '--merges', '--format=%H')).not.toBe('');
 });
 
 test('models that git keeps elsewhere, as Git LFS does, are merged like any others', async () => {

@@ -41,7 +41,7 @@ export const applyStash = (stash: string, { shouldPopStash = false } = {}): Thun
   runMerging('applyStash', async function applyStashAction(dispatch, getState, { host: { main } }) {
     const request = { ...getRepositoryRequest(getState()), stash };
     const answer = await main.request('git:applyStash', { ...request, shouldPopStash });
-    const solved = await dispatch(solveUnasked(answer));
+    const solved = await dispatch(solveUnasked(answer, request.repositoryFolderPath));
     // Git has kept it for its conflicts, of which the person never hears.
     const isKept = shouldPopStash && answer.error && !solved.error;
     if (!isKept) return solved;
@@ -50,14 +50,15 @@ export const applyStash = (stash: string, { shouldPopStash = false } = {}): Thun
   });
 
 const beginMerge = (action: GitAction, request: Thunk<Promise<ChainAnswer>>): Thunk<Promise<boolean>> =>
-  runMerging(action, async function beginMergeAction(dispatch) {
-    return dispatch(solveUnasked(await dispatch(request)));
+  runMerging(action, async function beginMergeAction(dispatch, getState) {
+    const { repositoryFolderPath } = getState().gitContext;
+    return dispatch(solveUnasked(await dispatch(request), repositoryFolderPath));
   });
 
-/** Only conflicts that a person has to decide are left. */
-const solveUnasked = (answer: ChainAnswer): Thunk<Promise<ChainAnswer>> =>
+/** Only conflicts that a person has to decide are left. Meanwhile, another repository may have been opened. */
+const solveUnasked = (answer: ChainAnswer, repositoryFolderPath: string): Thunk<Promise<ChainAnswer>> =>
   async function solveUnaskedAction(dispatch) {
-    return answer.mergeConflicts?.length ? dispatch(autoSolveConflicts(answer)) : answer;
+    return answer.mergeConflicts?.length ? dispatch(autoSolveConflicts(answer, repositoryFolderPath)) : answer;
   };
 
 /** For whatever begins or ends conflicts. */
