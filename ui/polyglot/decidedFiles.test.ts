@@ -1,4 +1,4 @@
-import { utimesSync } from 'node:fs';
+import { readFileSync, utimesSync, writeFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import { emptyLayout } from '../../model/layout.ts';
@@ -6,6 +6,7 @@ import { polyglotShop } from '../../testing/polyglotShop.ts';
 import { answer, pathOf, rename, store } from '../../testing/windowRun.ts';
 import { closeProject } from '../lifecycle/closeModel.ts';
 import { openProject } from '../lifecycle/opening/openModel.ts';
+import { saveProject } from '../lifecycle/saving/saveModel.ts';
 import { saveProjectFromModel } from '../lifecycle/saving/saveGivenModel.ts';
 import { deriveModelFile } from './byCommand.ts';
 
@@ -35,5 +36,14 @@ test('whoever has decided about a polyglot model is asked again once it has chan
   const closing = dispatch(closeProject());
   await answer('discard');
   await closing;
+  await openAgain('no');
+
+  // Another branch, or a backup, has the model as it was before.
+  const former = readFileSync(path, 'utf8');
+  rename('Changed');
+  await dispatch(saveProject());
+  await openAgain();
+  await dispatch(closeProject());
+  writeFileSync(path, former);
   await openAgain('no');
 });

@@ -3,6 +3,7 @@ import { recordOrEmpty } from '../../../model/objects.ts';
 import { findHost } from '../../../modelling/external/links.ts';
 import { isModelChanged } from '../../store/openFile.ts';
 import { createSlice } from '../../store/slice.ts';
+import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 import type { KeptWithModel } from '../hooks.ts';
 
@@ -33,6 +34,18 @@ export const keptDecisions: KeptWithModel = {
   restore: (known) => (dispatch) => dispatch(slice.actions.decidedFilesRestored(known as FileTimes)),
 };
 
+/**
+ * What is kept of the open model, with how its own file is now. One that came from elsewhere, as from another branch or a
+ * backup, may lack what the person has taken: then all is asked again, too.
+ */
+export const withOwnFile = (state: WindowState): Thunk<Promise<WindowState>> =>
+  async function withOwnFileAction(_dispatch, _getState, { host }) {
+    const { path, changedAt } = state.openFile;
+    const file = path === undefined ? undefined : await host.main.request('files:describe', { path });
+    const isKnown = file && (file.isOwn || file.changedAt === changedAt);
+    return { ...state, decidedFiles: isKnown ? { ...state.decidedFiles, [file.path]: file.changedAt } : {} };
+  };
+
 /** Nothing of another computer: that isn't called before the person has agreed. */
 export const readFileTimes = (paths: readonly string[]): Thunk<Promise<FileTimes>> =>
   async function readFileTimesAction(_dispatch, _getState, { host }) {
@@ -41,7 +54,7 @@ export const readFileTimes = (paths: readonly string[]): Thunk<Promise<FileTimes
     return Object.fromEntries(own.flatMap((path, index) => (files[index] ? [[path, files[index].changedAt]] : [])));
   };
 
-export const isDecided = (uiSettings: unknown, paths: readonly string[], times: FileTimes): boolean => {
+export const isDecided = (uiSettings: unknown, paths: readonly string[], times: Partial<FileTimes>): boolean => {
   const known = recordOrEmpty(recordOrEmpty(uiSettings)[keptDecisions.name]);
   return paths.every((path) => times[path] !== undefined && times[path] === known[path]);
 };

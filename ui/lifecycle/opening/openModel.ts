@@ -63,11 +63,15 @@ const chooseModelFile = (startFolder: string | undefined): Thunk<Promise<string 
     filters: [{ name: 'JSON', extensions: ['json'] }],
   });
 
+interface PreparedModel {
+  readonly model: Model;
+  readonly changedAt: number | undefined;
+  readonly uiSettings: unknown;
+  readonly show: Thunk;
+}
+
 /** Reads a model. What comes back puts it in the place of the open one. */
-export const prepareToShow = (
-  origin: ModelOrigin,
-  isReadOnly = false,
-): Thunk<Promise<{ readonly model: Model; readonly uiSettings: unknown; readonly show: Thunk } | undefined>> =>
+export const prepareToShow = (origin: ModelOrigin, isReadOnly = false): Thunk<Promise<PreparedModel | undefined>> =>
   async function prepareToShowAction(dispatch) {
     const { document: found, changedAt, lost } = (await dispatch(readModel(origin))) ?? {};
     const document = found && nameAfterFile(found, nameOrigin(origin));
@@ -76,6 +80,7 @@ export const prepareToShow = (
     return (
       document && {
         model: document.model,
+        changedAt,
         uiSettings,
         show: function openModelAction(show) {
           const file = typeof origin === 'string' ? { path: origin, changedAt } : { source: origin.source };

@@ -6,20 +6,22 @@ import { toPlainError } from '../../../common/messages/plainError.ts';
 import type { Id } from '../../../model/ids.ts';
 import { joinPath } from '../../frame/dialogs/files/paths.ts';
 import type { Thunk } from '../../store/store.ts';
+import { withOwnFile } from '../linked/decidedFiles.ts';
 import { prepareSettingsContentForSave } from './uiSettings.ts';
 
 /** Notes how the open model is shown now. The model itself is safe by then, so a failure is for the log only. */
 export const keepUiSettings = (): Thunk<Promise<void>> =>
   async function keepUiSettingsAction(dispatch, getState, { host }) {
-    const { mainModel, openFile } = getState();
+    const state = getState();
+    const { mainModel, openFile } = state;
     if (mainModel.id === '' || host.unattended) return;
     const { fileId = mainModel.id } = openFile;
-    const content = prepareSettingsContentForSave(getState());
-    // An id that was made by hand, such as "1", also stands where it means something else.
-    const text = validate(mainModel.id) ? content.replaceAll(mainModel.id, fileId) : content;
     try {
       const place = await dispatch(findPlace(fileId));
       if (!place) return;
+      const content = prepareSettingsContentForSave(await dispatch(withOwnFile(state)));
+      // An id that was made by hand, such as "1", also stands where it means something else.
+      const text = validate(mainModel.id) ? content.replaceAll(mainModel.id, fileId) : content;
       await host.main.request('files:createFolder', { path: place.folder });
       await host.main.request('files:writeText', { path: place.path, text });
     } catch (error) {
