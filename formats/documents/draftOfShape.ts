@@ -11,6 +11,8 @@ interface Drafting {
   readonly warn: (warning: ReadWarning) => void;
   /** The entity's name, and those of the fields that lead here. */
   readonly path: string;
+  /** Arrays are to become entities, which have one field for all entries. */
+  readonly isNormalizing?: boolean;
 }
 
 /** The entity that the documents of a shape belong to. A field is required where each of them has a value for it. */
@@ -44,10 +46,15 @@ const draftVariant = (variant: Variant, drafting: Drafting): FieldDraft => {
 };
 
 /** Entries of several types come in any order, and a list of items would tell which comes first. */
-const draftItems = (items: readonly FieldDraft[], { target }: Drafting): readonly FieldDraft[] => {
+const draftItems = (
+  items: readonly FieldDraft[],
+  { target, isNormalizing = false }: Drafting,
+): readonly FieldDraft[] => {
   const isNested = items.some(({ kind }) => kind === 'document' || kind === 'array');
   const isForbidden =
-    checkFeature(target, 'disableMultipleTypes') || (isNested && checkFeature(target, 'disableMultipleNonScalarTypes'));
+    !isNormalizing &&
+    (checkFeature(target, 'disableMultipleTypes') ||
+      (isNested && checkFeature(target, 'disableMultipleNonScalarTypes')));
 
   return items.length < 2 || isForbidden ? items : [{ kind: 'multiple', children: items }];
 };

@@ -9,19 +9,23 @@ import { type JsonSchema, listNamedSchemas, listSchemas, mapJsonSchema } from '.
 export const withPlainChoices = (schema: JsonSchema): JsonSchema =>
   withPartsJoined(mapJsonSchema(withoutNull(schema), withOnlyAlternative));
 
-/** For a model without a type for null: what may be null needn't be there. */
-export const withoutNull = (schema: JsonSchema): JsonSchema =>
-  mapJsonSchema(mapJsonSchema(schema, withNullableOptional), (node) => {
-    const plain = withoutNullAlternative(node);
-    return plain === node ? node : withOnlyAlternative(plain);
-  });
+/** For a model without a type for null: what may be null needn't be there, unless a field can say so itself. */
+export const withoutNull = (schema: JsonSchema, hasNullable = false): JsonSchema =>
+  mapJsonSchema(
+    mapJsonSchema(schema, (node) => withNullableOptional(node, hasNullable)),
+    (node) => {
+      const plain = withoutNullAlternative(node);
+      return plain === node ? node : withOnlyAlternative(plain);
+    },
+  );
 
 /** A column that is required can't be null. */
-const withNullableOptional = (node: JsonSchema): JsonSchema => {
+const withNullableOptional = (node: JsonSchema, hasNullable: boolean): JsonSchema => {
   const { required, properties } = node;
   if (!Array.isArray(required)) return node;
 
-  const nullable = new Set(listNamedSchemas(properties).flatMap(([name, each]) => (isNullable(each) ? [name] : [])));
+  const isOptional = (each: JsonSchema): boolean => isNullable(hasNullable ? omit(each, ['nullable']) : each);
+  const nullable = new Set(listNamedSchemas(properties).flatMap(([name, each]) => (isOptional(each) ? [name] : [])));
   return { ...node, required: required.filter((name) => !nullable.has(name)) };
 };
 

@@ -2,13 +2,19 @@ import { isBlank, omit } from '../../model/objects.ts';
 import type { JsonSchema } from '../jsonSchema/jsonSchema.ts';
 import { choiceKeywords, jsonTypes } from '../jsonSchema/keywords.ts';
 
+interface Abilities {
+  readonly hasAny: boolean;
+  /** Its fields have a check box for it. */
+  readonly hasNullable: boolean;
+}
+
 /** What a model can't hold as a schema says it, in other keywords that mean the same. */
-export const withPlainLimits = (node: JsonSchema, { hasAny }: { readonly hasAny: boolean }): JsonSchema => {
+export const withPlainLimits = (node: JsonSchema, { hasAny, hasNullable }: Abilities): JsonSchema => {
   const { const: constant } = node;
   // An empty text in the pane means that there is no constant.
   const settled = isBlank(constant) && constant !== undefined ? { ...omit(node, ['const']), enum: [constant] } : node;
 
-  return withPlainItems(withNullType(settled), hasAny);
+  return withPlainItems(hasNullable ? settled : withNullType(settled), hasAny);
 };
 
 /** Descriptions of web services say it with a keyword of their own. */

@@ -145,7 +145,7 @@ test('keys that are data become a pattern field, if the person agrees', async ()
 });
 
 test('normalization makes entities of documents and arrays', async () => {
-  const text = JSON.stringify({ id: 'a', address: { city: 'x' }, lines: [{ count: 1 }], tags: ['new'] });
+  const text = JSON.stringify({ id: 'a', address: { city: 'x' }, lines: [{ count: 1 }], tags: [1, 'new'] });
 
   expect(await outline(text, { target: exampleTarget, options: { normalization: true } })).toEqual([
     'orders { id!* varchar, address_id! bigint }',

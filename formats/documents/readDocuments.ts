@@ -4,6 +4,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { relationshipDbRef } from '../../modelling/relationships/reverseEngineered.ts';
 import { buildParts } from '../drafts/buildParts.ts';
+import { isNormalizing } from '../drafts/finishParts.ts';
 import type { Question, ReadRequest, ReadResult } from '../reading/reader.ts';
 import { createReadFailure } from '../reading/readFailure.ts';
 import { getNameWithoutExtension } from '../reading/sourceFile.ts';
@@ -24,7 +25,12 @@ export const readDocuments = async (request: ReadRequest, sources: readonly Docu
 
   const shape = await offerPatternFields(request, inferred.shape, name);
   const warnings = [...inferred.warnings];
-  const entity = draftEntity(shape, { target, path: name, warn: (warning) => warnings.push(warning) });
+  const entity = draftEntity(shape, {
+    target,
+    path: name,
+    isNormalizing: isNormalizing(request.options),
+    warn: (warning) => warnings.push(warning),
+  });
   const { parts, ...result } = buildParts(request, { entities: [entity] }, warnings);
 
   const entities = [...earlier, parts].flatMap(({ collections = [] }) => collections);

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
 import { jsonTarget, mongoDbTarget, vodaravoTarget } from '../../config/builtInTargets.ts';
+import { buildTarget } from '../../config/plugins/buildTarget.ts';
+import { readPluginTree } from '../../config/plugins/pluginTree.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { outlineParts } from '../../testing/outlineParts.ts';
@@ -318,6 +320,27 @@ test('what a web service calls nullable may be null', async () => {
   const { parts } = await read({ properties: { note: { ...text, nullable: true } }, required: ['note'] });
 
   expect(outlineParts(parts)).toEqual(['order { note! string|null }']);
+});
+
+test('what a web service calls nullable stays so where fields have a check box for it', async () => {
+  const files = {
+    'package.json': {
+      name: 'service',
+      engines: { quorvelan: '>=0.1.0' },
+      contributes: { target: { title: 'Service' } },
+    },
+    'types/text.json': { name: 'text', parentType: 'string', defaultValues: {} },
+    'properties_pane/field_level/fieldLevelConfig.json': {
+      structure: { text: [{ propertyName: 'Nullable', propertyKeyword: 'nullable', propertyType: 'checkbox' }] },
+    },
+  };
+  const tree = readPluginTree(Object.entries(files).map(([path, file]) => ({ path, text: JSON.stringify(file) })));
+  const { parts } = await read(
+    { properties: { note: { ...text, nullable: true } }, required: ['note'] },
+    { target: buildTarget(tree) },
+  );
+
+  expect(parts.collections![0]!.properties).toMatchObject([{ nullable: true, required: true }]);
 });
 
 test('a value that may be null is an optional one where no type is for null, and limits that get lost are named', async () => {

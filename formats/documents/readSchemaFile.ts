@@ -1,5 +1,6 @@
 import { jsonTarget } from '../../config/builtInTargets.ts';
 import { checkFeature } from '../../config/features/features.ts';
+import { getFieldLevel } from '../../config/levels/levelConfigs.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
@@ -34,8 +35,11 @@ export const readSchemaFile = async (request: ReadRequest, content: JsonSchema):
   const { name, schema: adapted } = (await request.adaptSchema?.(given)) ?? given;
   // The ids in a schema that this application wrote may be in the model already.
   const hasAny = isExistingType(target, 'any');
+  const hasNullable = Object.values(getFieldLevel(target).structure).some((descriptors) =>
+    descriptors.some(({ fieldKeyword }) => fieldKeyword === 'nullable'),
+  );
   const fresh = mapJsonSchema(adapted, (given) => {
-    const node = withPlainLimits(given, { hasAny });
+    const node = withPlainLimits(given, { hasAny, hasNullable });
     const value = getOwnDefault(node);
     if (value !== undefined || node['default'] === undefined)
       return { ...omit(node, ['GUID']), ...(value !== undefined && { default: value }) };
@@ -46,7 +50,7 @@ export const readSchemaFile = async (request: ReadRequest, content: JsonSchema):
   const keepsNesting = isNormalizing(options);
   const hasNoChoices = checkFeature(target, 'disableChoices') || keepsNesting;
   const hasNull = isExistingType(target, 'null') || findJsonType(target, 'null') !== undefined;
-  const bundled = hasNoChoices ? withPlainChoices(fresh) : hasNull ? fresh : withoutNull(fresh);
+  const bundled = hasNoChoices ? withPlainChoices(fresh) : hasNull ? fresh : withoutNull(fresh, hasNullable);
   const isOneField =
     (checkFeature(target, 'reverseSchemaIntoOneColumn') && !keepsNesting) || !describesDocuments(bundled);
   const schema = {
