@@ -45,5 +45,7 @@ test('whoever has decided about a polyglot model is asked again once it has chan
   await openAgain();
   await dispatch(closeProject());
   writeFileSync(path, former);
+  // Whoever only looks decides nothing.
+  await dispatch(openProject({ path, isReadOnly: true }));
   await openAgain('no');
 });

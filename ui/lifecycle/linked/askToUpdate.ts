@@ -12,8 +12,6 @@ import { agreeToRead, getModelFolders } from './linkedFiles.ts';
 interface Opening {
   readonly model: Model;
   readonly path: string;
-  /** How old its file is. */
-  readonly changedAt?: number | undefined;
   /** What was kept of the model when it was in the window last. */
   readonly uiSettings?: unknown;
   /** The answer, given beforehand. */
@@ -22,11 +20,11 @@ interface Opening {
 
 /**
  * Before a model is shown: what is to run afterwards, so that it follows its files. Nothing comes back when the person
- * cancels. While these and the model's own are still as they were when the person decided, there is no reason to ask.
+ * cancels. Files that are still as they were when the person decided about them are no reason to ask again.
  */
 export const askToUpdateDefinitions = (opening: Opening): Thunk<Promise<readonly Thunk<unknown>[] | undefined>> =>
   async function askToUpdateDefinitionsAction(dispatch) {
-    const { model, path, changedAt, uiSettings, updateReferences } = opening;
+    const { model, path, uiSettings, updateReferences } = opening;
     const folders = { ...dispatch(getModelFolders), currentModelPath: path };
     const wanted: Thunk<unknown>[] = [];
     for (const entry of updateReferences === false ? [] : listEntries(followedFiles)) {
@@ -34,7 +32,7 @@ export const askToUpdateDefinitions = (opening: Opening): Thunk<Promise<readonly
       if (paths.length === 0) continue;
 
       const times = await dispatch(readFileTimes(paths));
-      if (!updateReferences && isDecided(uiSettings, [path, ...paths], { ...times, [path]: changedAt })) continue;
+      if (!updateReferences && isDecided(uiSettings, paths, times)) continue;
 
       const answer = updateReferences ? 'ok' : await dispatch(ask(entry, paths));
       if (answer !== 'ok' && answer !== 'no') return undefined;

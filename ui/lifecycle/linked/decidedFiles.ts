@@ -1,5 +1,5 @@
 import type {} from '../../../common/channels/files.ts';
-import { recordOrEmpty } from '../../../model/objects.ts';
+import { omit, recordOrEmpty } from '../../../model/objects.ts';
 import { findHost } from '../../../modelling/external/links.ts';
 import { isModelChanged } from '../../store/openFile.ts';
 import { createSlice } from '../../store/slice.ts';
@@ -35,8 +35,8 @@ export const keptDecisions: KeptWithModel = {
 };
 
 /**
- * What is kept of the open model, with how its own file is now. One that came from elsewhere, as from another branch or a
- * backup, may lack what the person has taken: then all is asked again, too.
+ * With how the model's own file is now. One that comes from elsewhere, as from another branch or a backup, may lack what
+ * the person has taken: then all is asked again, too.
  */
 export const withOwnFile = (state: WindowState): Thunk<Promise<WindowState>> =>
   async function withOwnFileAction(_dispatch, _getState, { host }) {
@@ -46,6 +46,13 @@ export const withOwnFile = (state: WindowState): Thunk<Promise<WindowState>> =>
     return { ...state, decidedFiles: isKnown ? { ...state.decidedFiles, [file.path]: file.changedAt } : {} };
   };
 
+/** Of what was kept of a model, decisions only if its file is the one that they were made for. */
+export const withoutOldDecisions = (uiSettings: unknown, path: string, changedAt: number | undefined): unknown => {
+  const settings = recordOrEmpty(uiSettings);
+  const known = recordOrEmpty(settings[keptDecisions.name]);
+  return known[path] === changedAt ? settings : omit(settings, [keptDecisions.name]);
+};
+
 /** Nothing of another computer: that isn't called before the person has agreed. */
 export const readFileTimes = (paths: readonly string[]): Thunk<Promise<FileTimes>> =>
   async function readFileTimesAction(_dispatch, _getState, { host }) {
@@ -54,7 +61,7 @@ export const readFileTimes = (paths: readonly string[]): Thunk<Promise<FileTimes
     return Object.fromEntries(own.flatMap((path, index) => (files[index] ? [[path, files[index].changedAt]] : [])));
   };
 
-export const isDecided = (uiSettings: unknown, paths: readonly string[], times: Partial<FileTimes>): boolean => {
+export const isDecided = (uiSettings: unknown, paths: readonly string[], times: FileTimes): boolean => {
   const known = recordOrEmpty(recordOrEmpty(uiSettings)[keptDecisions.name]);
   return paths.every((path) => times[path] !== undefined && times[path] === known[path]);
 };

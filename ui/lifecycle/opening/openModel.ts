@@ -6,6 +6,7 @@ import type { Model } from '../../../model/model.ts';
 import { chooseFileToOpen } from '../../frame/dialogs/files/chooseFiles.ts';
 import type { Thunk } from '../../store/store.ts';
 import { askToUpdateDefinitions } from '../linked/askToUpdate.ts';
+import { withoutOldDecisions } from '../linked/decidedFiles.ts';
 import { addModelToRecentFiles } from '../recent/recentFiles.ts';
 import { replaceModel } from '../replaceModel.ts';
 import { getModelNameOfFile } from '../saving/modelExtension.ts';
@@ -63,24 +64,20 @@ const chooseModelFile = (startFolder: string | undefined): Thunk<Promise<string 
     filters: [{ name: 'JSON', extensions: ['json'] }],
   });
 
-interface PreparedModel {
-  readonly model: Model;
-  readonly changedAt: number | undefined;
-  readonly uiSettings: unknown;
-  readonly show: Thunk;
-}
-
 /** Reads a model. What comes back puts it in the place of the open one. */
-export const prepareToShow = (origin: ModelOrigin, isReadOnly = false): Thunk<Promise<PreparedModel | undefined>> =>
+export const prepareToShow = (
+  origin: ModelOrigin,
+  isReadOnly = false,
+): Thunk<Promise<{ readonly model: Model; readonly uiSettings: unknown; readonly show: Thunk } | undefined>> =>
   async function prepareToShowAction(dispatch) {
     const { document: found, changedAt, lost } = (await dispatch(readModel(origin))) ?? {};
     const document = found && nameAfterFile(found, nameOrigin(origin));
-    const uiSettings = document && (await dispatch(readUiSettings(document.model.id)));
+    const uiSettings =
+      document && withoutOldDecisions(await dispatch(readUiSettings(document.model.id)), nameOrigin(origin), changedAt);
 
     return (
       document && {
         model: document.model,
-        changedAt,
         uiSettings,
         show: function openModelAction(show) {
           const file = typeof origin === 'string' ? { path: origin, changedAt } : { source: origin.source };
