@@ -17,12 +17,13 @@ test('whoever has decided about a polyglot model is asked again once it has chan
   const target = mongoDbTarget;
   await dispatch(deriveModelFile({ path, target, polyglotPaths: [source], kind: 'relative', normalization: false }));
 
-  const openAgain = async (given?: string) => {
+  const openAgain = async (...answers: readonly (string | undefined)[]) => {
     await dispatch(closeProject());
     const opening = dispatch(openProject({ path }));
-    const question = given && (await answer(given));
+    const questions = [];
+    for (const given of answers) questions.push(await answer(given));
     expect([await opening, getState().dialogs]).toEqual([true, []]);
-    return question;
+    return questions[0];
   };
   expect(await openAgain('no')).toContain(source);
   await openAgain();
@@ -36,6 +37,13 @@ test('whoever has decided about a polyglot model is asked again once it has chan
   const closing = dispatch(closeProject());
   await answer('discard');
   await closing;
+  await openAgain('no');
+
+  // The update is given up when its changes are seen.
+  const [customers, orders] = polyglotShop.collections!;
+  const changed = { ...polyglotShop, collections: [{ ...customers!, collectionName: 'people' }, orders!] };
+  await dispatch(saveProjectFromModel({ document: { model: changed, layout: emptyLayout }, path: source }));
+  await openAgain('ok', undefined);
   await openAgain('no');
 
   // Another branch, or a backup, has the model as it was before.

@@ -10,6 +10,7 @@ import {
 import { findEmbeddedRelationships, findMissing } from '../../modelling/polyglot/source.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { runLong } from '../frame/longRun/longRun.ts';
+import { decisionPostponed } from '../lifecycle/linked/decidedFiles.ts';
 import { reviewUpdate } from '../lifecycle/linked/reviewUpdate.ts';
 import { refuseForRemoteModel } from '../lifecycle/saving/refuseForRemoteModel.ts';
 import type { Thunk } from '../store/store.ts';
@@ -92,6 +93,7 @@ const askAboutMissing = (wish: Wish, { definitionId, asksOnlyAboutNew }: Update)
       }),
     );
     const followers = findFollowers(model);
+    if (!chosen) dispatch(decisionPostponed());
     return (
       chosen && { ...wish, chosen, skipped: new Set(offered.filter((id) => followers.has(id) && !chosen.has(id))) }
     );

@@ -22,10 +22,12 @@ const slice = createSlice(
   {},
   {
     decidedFilesRestored: (_, known: FileTimes) => known,
+    /** Whoever gives an update up halfway may want it another time. */
+    decisionPostponed: () => ({}),
     filesDecided: (known, times: FileTimes): FileTimes => ({ ...known, ...times }),
   },
 );
-export const { filesDecided } = slice.actions;
+export const { decisionPostponed, filesDecided } = slice.actions;
 
 /** Who doesn't save may have thrown an update away: then all is asked again. */
 export const keptDecisions: KeptWithModel = {
