@@ -112,9 +112,13 @@ const joinSqlScripts = async (
   const { findUndoingScripts, joinScripts } = await import('../sql/joinedScripts.ts');
   const scripts = new Map<string, Script & ChosenFile>();
   const unreadable: ChosenFile[] = [];
+  let size = 0;
   for (const chosen of files) {
     try {
-      scripts.set(chosen.path, { ...chosen, text: await (await open(chosen)).readText() });
+      const file = await open(chosen);
+      size += file.size;
+      if (size > mostBytesJoined) return { files };
+      scripts.set(chosen.path, { ...chosen, text: await file.readText() });
     } catch {
       // It is read once more by itself, and tells then what is wrong with it.
       unreadable.push(chosen);
@@ -131,6 +135,9 @@ const joinSqlScripts = async (
     joined,
   };
 };
+
+/** No text can be much longer. */
+const mostBytesJoined = 400_000_000;
 
 interface SqlScripts {
   /** What is read one by one. The joined ones are read in place of the first of them. */
