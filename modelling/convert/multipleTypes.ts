@@ -44,11 +44,19 @@ const convertMultipleToSingle = (field: Field): Field => {
   return { ...omit(field, ['multipleTypes']), ...alternative, id: field.id };
 };
 
+/** Inside of a JSON text, documents and arrays have types of their own. */
+const partTypes: ReadonlyMap<string, string> = new Map([
+  ['document', 'multipleDocument'],
+  ['jsonObject', 'multipleDocument'],
+  ['array', 'multipleArray'],
+  ['jsonArray', 'multipleArray'],
+]);
+
 /** A field of several types as one of them alone, with the children that it had as that one. */
 export const convertMultipleToRegularField = (field: Field, alternative: Field | undefined): Field => {
   if (!alternative) return field;
 
-  const partType = { document: 'multipleDocument', array: 'multipleArray' }[alternative.type];
+  const partType = partTypes.get(alternative.type);
   const parts = field.properties?.filter(isMultipleStructureField) ?? [];
   const part = parts.find((each) => typeOf(each) === partType || each['multipleParentType'] === typeOf(alternative));
   const children = parts.length > 0 ? part?.properties : (field.properties ?? alternative.properties);

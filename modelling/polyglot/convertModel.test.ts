@@ -89,6 +89,14 @@ test.each<[string, FeaturesConfig, Field, string]>([
   expect(outline(collections[0])).toBe(expected);
 });
 
+test('what documents among other entries of a list hold stays in a JSON column', () => {
+  const item = { ...several(object, varchar), arrayItem: true, properties: [part] };
+  const list = text('list', { type: 'array', childType: 'array', properties: [item] });
+  const { collections = [] } = convert(exampleTarget, { collections: [table('one', [list])] });
+
+  expect(outline(collections[0])).toBe('list:json(a:jsonObject(b:varchar))');
+});
+
 test('internal definitions go to the model where entities have none', () => {
   const size: Field = {
     id: 'size',
