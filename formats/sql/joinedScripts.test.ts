@@ -51,6 +51,14 @@ test.each([
   expect([...findUndoingScripts(scripts)].includes('2_shut_down.sql')).toBe(false);
 });
 
+test('the words of a versioned migration may tell of something else', () => {
+  const scripts = [
+    { path: 'V1__a.sql', text: 'CREATE TABLE a (a int);' },
+    { path: 'V2__slow_down.sql', text: 'ALTER TABLE a ADD b int;' },
+  ];
+  expect(findUndoingScripts(scripts).size).toBe(0);
+});
+
 test('tables that are dropped ahead of their creation stay', () => {
   const texts = { '0.sql': 'DROP TABLE a;', '1.sql': 'CREATE TABLE a (a int); CREATE TABLE b (a int);' };
   expect(join(texts)?.text).toBe(Object.values(texts).join('\n'));

@@ -31,7 +31,7 @@ export const findUndoingScripts = (scripts: readonly Script[]): ReadonlySet<stri
 };
 
 const undoingName =
-  /(?:^|[\\/])(?:(?:down|undo|rollbacks?|revert)[\\/][^\\/]*|u\d[\w.]*?__[^\\/]*|(?:[^\\/]*[._-])?(?:down|undo|rollback|revert)\.\w+|(?:drop|undo|rollback|revert)[._-][^\\/]*)$/i;
+  /(?:^|[\\/])(?:(?:down|undo|rollbacks?|revert)[\\/][^\\/]*|u\d[\w.]*?__[^\\/]*|(?!v\d[\w.]*__)(?:[^\\/]*[._-])?(?:down|undo|rollback|revert)\.\w+|(?:drop|undo|rollback|revert)[._-][^\\/]*)$/i;
 
 /**
  * Migrations change in one file what another one has created, and some exports have a file for keys and one for indexes.
