@@ -338,6 +338,20 @@ test('blocks and the alternatives of a field keep their ids in a merge, and what
   ]);
 });
 
+test('a list whose entries are of several types now has one item still', async () => {
+  const read = (id: string, item: Partial<Field>) =>
+    sales(
+      id,
+      { orders: ['tags'] },
+      { type: 'array', properties: [{ id: `${id}item`, arrayItem: true, type: '', ...item }] },
+    );
+  const multipleTypes = ['string', 'numeric'].map((type) => ({ id: type, type }));
+  const mixed = read('+', { type: 'multiple', multipleTypes, properties: [] });
+  const model = await run(await run(empty, read('', { type: 'string' })), mixed, 'merge');
+
+  expect(model.collections?.[0]?.properties?.[0]?.properties).toMatchObject([{ id: 'item', type: 'multiple' }]);
+});
+
 test('the fields of a view have their marks at once', async () => {
   const properties = ['one', 'other'].map((id) => ({ id, name: 'twice', type: 'string' }));
   const views = [{ id: 'view', name: 'view', type: 'object', bucketId: 'sales', properties }];

@@ -152,7 +152,11 @@ export const getFieldKey = (field: Field, displayName: NameKind): string => {
   if (field.choice) return `choice ${field.choice}`;
   if (field.conditional) return `condition ${field.conditional}`;
   if (field['multipleParentType']) return `alternative ${String(field['multipleParentType'])}`;
-  if (field.arrayItem || field.subschema) return `item ${field.properties ? typeOf(field) : ''}`;
+  if (field.arrayItem || field.subschema) {
+    // Entries that were all texts may be texts and numbers now. Such a field has a list of children in any case.
+    const isPlain = field.type === 'multiple' ? !field.properties?.length : !field.properties;
+    return `item ${isPlain ? '' : typeOf(field)}`;
+  }
 
   return `${field.isPatternField ? 'pattern' : 'field'} ${getObjectName(field, displayName)}`;
 };
