@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import { polyglotShop } from '../../testing/polyglotShop.ts';
-import { answer, pathOf, rename, store } from '../../testing/windowRun.ts';
+import { answer, pathOf, rename, startWindow, store } from '../../testing/windowRun.ts';
 import { closeProject } from '../lifecycle/closeModel.ts';
 import { openProject } from '../lifecycle/opening/openModel.ts';
 import { saveProject } from '../lifecycle/saving/saveModel.ts';
@@ -56,4 +56,8 @@ test('whoever has decided about a polyglot model is asked again once it has chan
   // Whoever only looks decides nothing.
   await dispatch(openProject({ path, isReadOnly: true }));
   await openAgain('no');
+
+  // That window was closed at once.
+  await startWindow();
+  expect([await store.dispatch(openProject({ path })), store.getState().dialogs]).toEqual([true, []]);
 });

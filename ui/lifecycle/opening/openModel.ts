@@ -10,7 +10,7 @@ import { withoutOldDecisions } from '../linked/decidedFiles.ts';
 import { addModelToRecentFiles } from '../recent/recentFiles.ts';
 import { replaceModel } from '../replaceModel.ts';
 import { getModelNameOfFile } from '../saving/modelExtension.ts';
-import { readUiSettings } from '../uiSettings/uiSettingsFile.ts';
+import { keepUiSettings, readUiSettings } from '../uiSettings/uiSettingsFile.ts';
 import { nameOrigin, readModel, type ModelOrigin } from './readModel.ts';
 import { reportSchemaViolation } from './reportSchemaViolation.ts';
 import { showDocument } from './showDocument.ts';
@@ -52,7 +52,11 @@ export const openProject = (wanted: ModelToOpen = {}): Thunk<Promise<boolean>> =
         },
       }),
     );
-    for (const update of (isOpen && updates) || []) await dispatch(update);
+    if (isOpen && updates?.length) {
+      for (const update of updates) await dispatch(update);
+      // A window without changes closes at once.
+      await dispatch(keepUiSettings());
+    }
     return isOpen;
   };
 
