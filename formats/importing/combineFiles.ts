@@ -6,6 +6,7 @@ import { indexById } from '../../model/indexById.ts';
 import { pick } from '../../model/objects.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import type { ReadFile } from './channels.ts';
+import { arrangeAsRead } from './arrangeAsRead.ts';
 import { mergeItem } from './mergeItems.ts';
 import { pairIds } from './pairIds.ts';
 
@@ -20,7 +21,8 @@ export const combineFiles = (target: TargetConfigs, files: readonly ReadFile[]):
   if (!first || !leading) return files;
 
   const idMap: Record<Id, Id> = {};
-  const entity = others.reduce((known, other) => {
+  const entity = others.reduce((own, other) => {
+    const known = arrangeAsRead(target, { own, read: other }, 'business');
     pairIds(known, other, { idMap, displayName: 'business' });
     const paired = replaceIdsByMap(idMap, other);
     const merged = mergeItem(known, paired, { target, category: 'collection' });

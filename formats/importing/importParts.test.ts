@@ -352,6 +352,37 @@ test('a list whose entries are of several types now has one item still', async (
   expect(model.collections?.[0]?.properties?.[0]?.properties).toMatchObject([{ id: 'item', type: 'multiple' }]);
 });
 
+test('fields of a document that may also be null now, or no more, are there once, and what leads to them follows', async () => {
+  const read = (id: string, isNullable: boolean): ModelParts => {
+    const properties = [{ id: `${id}zip`, name: 'zip', type: 'string' }];
+    const part = { id: `${id}part`, type: 'document', childType: 'multipleDocument', multipleParentType: 'document' };
+    const multipleTypes = ['document', 'null'].map((type) => ({ id: `${id}${type}`, type }));
+    const nullable = { type: 'multiple', multipleTypes, properties: [{ ...part, properties }] };
+    const parts = sales(id, { orders: ['address'] }, isNullable ? nullable : { type: 'document', properties });
+    return {
+      ...parts,
+      collections: [...(parts.collections ?? []), ...(sales(id, { zips: ['zip'] }).collections ?? [])],
+    };
+  };
+  const plain = await run(empty, read('', false));
+  const ends = { parentCollection: 'zips', parentField: [['zips', 'zips.zip']], childCollection: 'orders' };
+  const childField = [['orders', 'orders.address', 'zip']];
+  const joined = { ...plain, relationships: [{ id: 'link', name: 'link', ...ends, childField }] };
+  const nullable = await run(joined, read('+', true), 'merge');
+  const again = await run(nullable, read('-', false), 'merge');
+
+  const outlineOf = ({ collections, relationships }: Model) => {
+    const [{ type, properties = [] } = { type: '' }] = collections?.[0]?.properties ?? [];
+    return [type, properties.map(({ id }) => id), relationships?.[0]?.childField];
+  };
+  expect(outlineOf(nullable)).toEqual([
+    'multiple',
+    [expect.any(String)],
+    [['orders', 'orders.address', expect.any(String), 'zip']],
+  ]);
+  expect(outlineOf(again)).toEqual(['document', ['zip'], childField]);
+});
+
 test('the fields of a view have their marks at once', async () => {
   const properties = ['one', 'other'].map((id) => ({ id, name: 'twice', type: 'string' }));
   const views = [{ id: 'view', name: 'view', type: 'object', bucketId: 'sales', properties }];
