@@ -182,6 +182,16 @@ test('each box stands where it was put by whoever moved it', () => {
   ]);
 });
 
+test('a box that one has moved to the side, and the other one elsewhere, stands where one of them has it', () => {
+  const shopWith = (x: number, y: number): Document => ({
+    model: shopOf([entity('a')]).model,
+    layout: { ...emptyLayout, erd: [{ id: 'a', x, y, width: 100, height: 100 }] },
+  });
+  const sides = { left: shopWith(300, 0), right: shopWith(500, 500) };
+  const { comparison, decisions } = atOnce(followBase({ target: mongoDbTarget, ...sides }, shopWith(0, 0)));
+  expect(atOnce(mergeModels(comparison, decisions)).layout.erd).toMatchObject([{ x: 300, y: 0 }]);
+});
+
 test.each<Record<'left' | 'right' | 'expected', Record<string, number>> & { readonly name: string }>([
   {
     name: 'a box that one has moved goes back where it covers what the other has arranged',

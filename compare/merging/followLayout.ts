@@ -4,7 +4,7 @@ import type { Document } from '../../model/document.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { ErdLayout } from '../../model/layout.ts';
-import { isRecord } from '../../model/objects.ts';
+import { isRecord, pick } from '../../model/objects.ts';
 import { joinLayouts } from './mergeLayouts.ts';
 import { partMoved, uncover } from './uncover.ts';
 
@@ -49,7 +49,12 @@ const follow = (base: unknown, left: unknown, right: unknown): unknown => {
   const before = isRecord(base) ? base : {};
   const keys = new Set([...Object.keys(left), ...Object.keys(right)]);
   const entries = [...keys].map((key) => [key, follow(before[key], left[key], right[key])]);
-  return Object.fromEntries(entries.filter(([, value]) => value !== undefined));
+  // A place is one thing: the side of one person and the height of the other is where nobody has put the box.
+  const isMoved = left['x'] !== before['x'] || left['y'] !== before['y'];
+  return {
+    ...Object.fromEntries(entries.filter(([, value]) => value !== undefined)),
+    ...(isMoved && pick(left, ['x', 'y'])),
+  };
 };
 
 interface WithId {
