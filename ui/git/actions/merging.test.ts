@@ -62,6 +62,22 @@ test('a merge ends in its own repository, though another one has been opened mea
   expect(git('log', '--merges', '--format=%H')).not.toBe('');
 });
 
+test('the conflicts of a merge are none of the repository that has been opened meanwhile', async () => {
+  using repository = createTestRepository({ files: write((entity) => entity) });
+  using another = createTestRepository({ files: { 'readme.md': 'Another' } });
+  const { git, commit, folder } = repository;
+  git('checkout', '--quiet', '-b', 'other');
+  commit('Theirs', write(addIndex));
+  git('checkout', '--quiet', 'main');
+  commit('Mine', write(dropFields));
+  await store.dispatch(openLocalRepository(folder));
+
+  const merged = store.dispatch(mergeBranch('other'));
+  store.dispatch(gitContextChanged({ repositoryFolderPath: another.folder }));
+  expect(await merged).toBe(false);
+  expect(store.getState().gitContext).toMatchObject({ isMergeInProgress: false, mergeConflicts: [] });
+});
+
 test('models that git keeps elsewhere, as Git LFS does, are merged like any others', async () => {
   using repository = createTestRepository({
     files: { '.gitattributes': '*.json filter=kept -text\n' },

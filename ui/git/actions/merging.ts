@@ -67,12 +67,16 @@ export const runMerging = (
   request: Thunk<Promise<ChainAnswer>>,
   { isUndone = false } = {},
 ): Thunk<Promise<boolean>> =>
-  runGitAction(action, function mergeAction(dispatch) {
+  runGitAction(action, function mergeAction(dispatch, getState) {
+    const { repositoryFolderPath } = getState().gitContext;
     const merge = async () => {
       const answer = await dispatch(changeRefusedMessage(await dispatch(request)));
       // Before anything looks at the files: those in conflict can't be read as models.
       const { error, mergeConflicts = [], isMergeInProgress = false } = answer;
-      if (!error || answer.mergeConflicts) dispatch(gitContextChanged({ mergeConflicts, isMergeInProgress }));
+      const isStillOpen = getState().gitContext.repositoryFolderPath === repositoryFolderPath;
+      if (isStillOpen && (!error || answer.mergeConflicts)) {
+        dispatch(gitContextChanged({ mergeConflicts, isMergeInProgress }));
+      }
       return answer;
     };
     return dispatch(changeWorkTree(merge, { isUndone }));
