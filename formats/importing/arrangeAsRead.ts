@@ -10,11 +10,12 @@ import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import { followMoves } from '../../modelling/edits/followMoves.ts';
 import { arrangeParts } from '../../modelling/edits/multipleParts.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
-import { isMultipleStructureField, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { getMultipleStructureType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { isSamePath } from '../../modelling/itemPaths.ts';
 import type { NameKind } from '../../modelling/labels/objectName.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import type { Decision } from './conflicts.ts';
+import { findLostFields, forgetLostFields } from './forgetLostFields.ts';
 import { getFieldKey } from './pairIds.ts';
 
 /** The model with its entities arranged like those that are merged into them. What leads to their fields follows. */
@@ -39,7 +40,9 @@ export const arrangeEntitiesAsRead = (
   });
   const entities = indexById(arranged.map(({ entity }) => entity));
   const collections = mapList(model.collections ?? [], (entity) => entities.get(entity.id) ?? entity);
-  return followMoves(target, { ...model, collections }, moves);
+  const followed = followMoves(target, { ...model, collections }, moves);
+  const lost = new Set(arranged.flatMap(({ existing, entity }) => findLostFields(existing, entity)));
+  return forgetLostFields(followed, { target, before: model, lost });
 };
 
 /**
@@ -65,16 +68,28 @@ export const arrangeAsRead = <Item extends TreeItem>(
 };
 
 const arrangeField = (target: TargetConfigs, field: Field, read: Field): Field => {
-  const isOfSeveral = read.type === 'multiple';
-  if (!field.properties?.length || isOfSeveral === (field.type === 'multiple')) return field;
+  if (!field.properties?.length || !read.type || typesThatSayNothing.has(read.type)) return field;
 
-  if (isOfSeveral) {
+  if (read.type === 'multiple' && field.type !== 'multiple') {
     const types = read.multipleTypes?.map(typeOf) ?? [];
-    if (!types.includes(typeOf(field))) return field;
-    const extended = types.reduce((changed, type) => addFieldToMultiple(target, changed, type), field);
-    return arrangeParts(target, extended);
+    if (types.includes(typeOf(field))) {
+      const extended = types.reduce((changed, type) => addFieldToMultiple(target, changed, type), field);
+      const arranged = arrangeParts(target, extended);
+      // What the other types hold is in the file.
+      const ownPart = arranged.properties?.filter((part) => part['multipleParentType'] === typeOf(field));
+      return withChanges(arranged, { properties: ownPart });
+    }
   }
-  const alternative = field.multipleTypes?.find((each) => typeOf(each) === typeOf(read));
-  const hasOthers = field.properties.filter(isMultipleStructureField).length > 1;
-  return alternative && !hasOthers ? convertMultipleToRegularField(field, alternative) : field;
+  if (field.type === 'multiple' && read.type !== 'multiple') {
+    const alternative = field.multipleTypes?.find((each) => typeOf(each) === typeOf(read));
+    if (alternative) return convertMultipleToRegularField(field, alternative);
+  }
+  // The fields of a document are none of a list or a text. Items of other types stand beside each other.
+  const [own, other] = [field, read].map((each) => getKindOfChildren(target, each));
+  return own && own !== other && !field.arrayItem ? { ...field, properties: [] } : field;
 };
+
+const typesThatSayNothing: ReadonlySet<string> = new Set(['any', 'null', 'reference']);
+
+const getKindOfChildren = (target: TargetConfigs, field: Field): string | undefined =>
+  field.type === 'multiple' ? field.type : getMultipleStructureType(target, typeOf(field));

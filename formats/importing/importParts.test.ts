@@ -383,6 +383,35 @@ test('fields of a document that may also be null now, or no more, are there once
   expect(outlineOf(again)).toEqual(['document', ['zip'], childField]);
 });
 
+const zip = { id: 'zip', name: 'zip', type: 'string' };
+const documentOfZip = { type: 'document', properties: [zip] };
+const listOfNumbers = { type: 'array', properties: [{ id: 'number', type: 'numeric', arrayItem: true }] };
+const documentOrList = {
+  type: 'multiple',
+  multipleTypes: ['document', 'array'].map((type) => ({ id: type, type })),
+  properties: [
+    { ...documentOfZip, id: 'part', childType: 'multipleDocument', multipleParentType: 'document' },
+    { ...listOfNumbers, id: 'items', childType: 'multipleArray', multipleParentType: 'array' },
+  ],
+};
+
+test.each([
+  ['documents only', documentOrList, documentOfZip, ['document', 'zip']],
+  ['documents or lists', documentOfZip, documentOrList, ['multiple', 'part', 'zip', 'items', 'number']],
+  ['lists', documentOfZip, listOfNumbers, ['array', 'number']],
+  ['texts', documentOfZip, { type: 'string', properties: [] }, ['string']],
+  ['null, in these documents', documentOfZip, { type: 'null' }, ['document', 'zip']],
+])('a field whose values are now %s has the children of these, each once', async (_, before, after, expected) => {
+  const listIds = ({ properties = [] }: Partial<Field>): readonly string[] =>
+    properties.flatMap((field) => [field.id.replace(/^.{36}$/, 'part'), ...listIds(field)]);
+  const own = await run(empty, sales('', { orders: ['address'] }, before));
+  const renamed = JSON.parse(JSON.stringify(after).replaceAll('"id":"', '"id":"+')) as Partial<Field>;
+  const [field] =
+    (await run(own, sales('+', { orders: ['address'] }, renamed), 'merge')).collections?.[0]?.properties ?? [];
+
+  expect([field?.type, ...listIds(field ?? {})].map((id) => id?.replace('+', ''))).toEqual(expected);
+});
+
 test('the fields of a view have their marks at once', async () => {
   const properties = ['one', 'other'].map((id) => ({ id, name: 'twice', type: 'string' }));
   const views = [{ id: 'view', name: 'view', type: 'object', bucketId: 'sales', properties }];

@@ -26,6 +26,8 @@ export const mergeItem = <Item extends TreeItem>(existing: Item, incoming: Item,
   const { target, category, mergeSourceId } = merging;
   // Length, mode and the way to a definition mean nothing for another type.
   const isSameType = typeOf(existing) === typeOf(incoming);
+  // Documents in which a field happens to be null don't tell what else it can be.
+  if (incoming.type === 'null' && !isSameType) return existing;
   const merged: Record<string, unknown> = isSameType ? { ...existing } : pick(existing, keysOfAnyType);
   for (const [keyword, value] of Object.entries(incoming)) {
     if (!isBlank(value) || !(keyword in merged)) merged[keyword] = value;

@@ -153,13 +153,16 @@ export const getFieldKey = (field: Field, displayName: NameKind): string => {
   if (field.conditional) return `condition ${field.conditional}`;
   if (field['multipleParentType']) return `alternative ${String(field['multipleParentType'])}`;
   if (field.arrayItem || field.subschema) {
-    // Entries that were all texts may be texts and numbers now. Such a field has a list of children in any case.
-    const isPlain = field.type === 'multiple' ? !field.properties?.length : !field.properties;
+    // Entries that were all texts may be texts and numbers now. Some fields have a list of children in any case.
+    const hasList = field.type === 'multiple' || (field.arrayItem && plainTypes.has(field.type));
+    const isPlain = hasList ? !field.properties?.length : !field.properties;
     return `item ${isPlain ? '' : typeOf(field)}`;
   }
 
   return `${field.isPatternField ? 'pattern' : 'field'} ${getObjectName(field, displayName)}`;
 };
+
+const plainTypes: ReadonlySet<string> = new Set(['string', 'numeric', 'number', 'integer', 'boolean', 'null']);
 
 /** Each target has its own keyword for it: `name`, `indxName`, `constraintName`, `sequenceName`. */
 const getRowName = (row: Row): string | undefined => {
