@@ -59,6 +59,17 @@ test('the words of a versioned migration may tell of something else', () => {
   expect(findUndoingScripts(scripts).size).toBe(0);
 });
 
+test.each(['CREATE TABLE\n  rollback_log (a int);', 'CREATE OR REPLACE VIEW rollback_log AS SELECT 1;'])(
+  'what only sounds like undoing keeps what it brings: %s',
+  (text) => {
+    const scripts = [
+      { path: 'a.sql', text: 'CREATE TABLE a (a int);' },
+      { path: 'rollback_log.sql', text },
+    ];
+    expect(findUndoingScripts(scripts).size).toBe(0);
+  },
+);
+
 test('tables that are dropped ahead of their creation stay', () => {
   const texts = { '0.sql': 'DROP TABLE a;', '1.sql': 'CREATE TABLE a (a int); CREATE TABLE b (a int);' };
   expect(join(texts)?.text).toBe(Object.values(texts).join('\n'));

@@ -15,18 +15,19 @@ export interface JoinedScripts {
 
 /**
  * Migration tools keep scripts that take back what the others do. They are known by their names, if they bring no table
- * of their own, and others by dropping all that there is.
+ * or view of their own, and others by dropping all that there is.
  */
 export const findUndoingScripts = (scripts: readonly Script[]): ReadonlySet<string> => {
   const parts = scripts.map(describeScript);
   const isNamedSo = ({ path }: Script) => undoingName.test(path);
   const created = new Set(parts.flatMap((part) => (isNamedSo(part) ? [] : [...part.created])));
+  const views = new Set(parts.flatMap((part) => (isNamedSo(part) ? [] : [...part.views])));
   if (created.size === 0) return new Set();
 
   const isUndoing = (part: ScriptPart) =>
     isNamedSo(part)
-      ? [...part.created].every((name) => created.has(name))
-      : part.created.size === 0 && [...created].every((name) => part.dropped.has(name));
+      ? [...part.created].every((name) => created.has(name)) && [...part.views].every((name) => views.has(name))
+      : part.created.size + part.views.size === 0 && [...created].every((name) => part.dropped.has(name));
   return new Set(parts.filter(isUndoing).map(({ path }) => path));
 };
 
@@ -68,6 +69,7 @@ export const joinScripts = (scripts: readonly Script[]): JoinedScripts | undefin
 
 interface ScriptPart extends Script {
   readonly created: ReadonlySet<string>;
+  readonly views: ReadonlySet<string>;
   /** Tables that it changes, and doesn't create itself. */
   readonly changed: readonly string[];
   readonly dropped: ReadonlySet<string>;
@@ -78,7 +80,8 @@ const describeScript = ({ path, text: script }: Script): ScriptPart => {
   const list = (pattern: RegExp) => [...text.matchAll(pattern)].map(([, name = '']) => getLastName(name));
   const created = new Set(list(creation));
   const dropped = new Set([...text.matchAll(drop)].flatMap(([, names = '']) => names.split(',').map(getLastName)));
-  return { path, text, created, dropped, changed: list(change).filter((name) => !created.has(name)) };
+  const views = new Set(list(viewCreation));
+  return { path, text, created, views, dropped, changed: list(change).filter((name) => !created.has(name)) };
 };
 
 /** Whoever lists the files of a folder gets V10 before V2. Other names tell no order, and stay as they were given. */
@@ -103,7 +106,14 @@ const getLastName = (path: string): string =>
 
 const name = '(?:"[^"\\n]+"|`[^`\\n]+`|\\[[^\\]\\n]+\\]|[\\w$#@\\u0080-\\uffff]+)';
 const path = `(${name}(?:\\.${name}){0,2})`;
-const creation = new RegExp(`(?<=^|;)[ \\t]*create [a-z \\t]{0,40}?table (?:if not exists )?${path}`, 'gim');
+const creation = new RegExp(
+  `(?<=^|;|\\*/)[ \\t]*create [a-z \\t]{0,40}?table\\s+(?:if\\s+not\\s+exists\\s+)?${path}`,
+  'gim',
+);
+const viewCreation = new RegExp(
+  `(?<=^|;|\\*/)[ \\t]*create [^;(\\n]{0,120}?\\bview\\s+(?:if\\s+not\\s+exists\\s+)?${path}`,
+  'gim',
+);
 /** With IF EXISTS, a dump drops what its server may have. */
 const change = new RegExp(
   '(?<=^|;)[ \\t]*(?:alter table (?:if exists )?(?:only )?|drop table (?!if exists )|comment on table |' +
