@@ -30,10 +30,10 @@ test('what was skipped is counted by its kind', () => {
     { skipped: 'line' },
     {},
     { skipped: 'index' },
-    { skipped: 'list of values', count: 2 },
+    { skipped: 'unlimited length of a text', count: 2 },
   ];
 
   expect(describeSkipped(warnings.map((each) => ({ message: '', ...each })))).toBe(
-    'Skipped: 3 indexes, 1 line, 2 lists of values',
+    'Skipped: 3 indexes, 1 line, 2 unlimited lengths of a text',
   );
 });

@@ -70,8 +70,8 @@ export const describeSkipped = (warnings: readonly ReadWarning[]): string | unde
 };
 
 const toPlural = (word: string): string => {
-  // "index on a view", "list of values": the first word counts.
-  if (/ (on|of) /.test(word)) return word.replace(/^\S+/, toPlural);
+  // "index on a view", "unlimited length of a text": the word before counts.
+  if (/ (on|of) /.test(word)) return word.replace(/\S+(?= (?:on|of) )/, toPlural);
   if (/(s|x|ch)$/.test(word)) return `${word}es`;
   return /[^aeiou]y$/.test(word) ? `${word.slice(0, -1)}ies` : `${word}s`;
 };

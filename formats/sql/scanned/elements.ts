@@ -60,8 +60,11 @@ export const readColumn = (cursor: Cursor, within: InTableReading): Element => {
   return { row: { ...row, ...(row['type'] === '' && guessType(row)) } as ParsedRow, commands };
 };
 
-/** Only the database knows the type of a computed column. Arithmetic without any text gives a number. */
+/**
+ * Only the database knows the type of a computed column. Arithmetic without any text gives a number. Without a scale,
+ * other databases would cut off its fraction.
+ */
 const guessType = ({ expression }: DdlProperties): DdlProperties | undefined =>
   typeof expression === 'string' && /[-+*/]/.test(expression) && !expression.includes("'")
-    ? { type: 'decimal', quorvelanTypeData: describeSqlType('decimal') }
+    ? { type: 'decimal', precision: 38, scale: 6, quorvelanTypeData: describeSqlType('decimal') }
     : undefined;

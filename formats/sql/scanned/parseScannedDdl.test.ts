@@ -71,7 +71,7 @@ test.each([
     { identity: { start_num: 5, step_num: 2 }, default: '0', defaultConstraintName: 'd' },
   ],
   ['mssql', 'a timestamp', { type: 'rowversion' }],
-  ['mssql', 'a AS b * (c + 1) PERSISTED', { type: 'decimal', expression: 'b * (c + 1)', persisted: true }],
+  ['mssql', 'a AS b * (c + 1) PERSISTED', { type: 'decimal', scale: 6, expression: 'b * (c + 1)', persisted: true }],
   [
     'snowflake',
     'index NUMBER(38,0) AUTOINCREMENT START 3 INCREMENT 4',
