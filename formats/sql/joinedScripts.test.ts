@@ -27,6 +27,15 @@ test('the tables of an export come before their keys and indexes', () => {
   expect(join(texts)?.text.split('\n')[0]).toBe(texts['TABLES.sql']);
 });
 
+test('keys wait for the tables of all schemas', () => {
+  const texts = {
+    'hr.sql': 'CREATE TABLE hr.users (a int);',
+    'keys.sql': 'ALTER TABLE [hr].[users] ADD b int;\nALTER TABLE [sales].[users] ADD b int;',
+    'sales.sql': 'CREATE TABLE sales.users (a int);',
+  };
+  expect(join(texts)?.text).toBe([texts['hr.sql'], texts['sales.sql'], texts['keys.sql']].join('\n'));
+});
+
 test('scripts that stand for themselves are read by themselves', () => {
   const dump = 'DROP TABLE IF EXISTS a; CREATE TABLE a (a int);\nALTER TABLE a ADD b int;';
   expect(

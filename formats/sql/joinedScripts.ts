@@ -43,17 +43,20 @@ export const joinScripts = (scripts: readonly Script[]): JoinedScripts | undefin
   const createdByAll = new Set(parts.flatMap(({ created }) => [...created]));
   if (!parts.some(({ changed }) => changed.some((name) => createdByAll.has(name)))) return undefined;
 
+  const pathsOfAll = new Set(parts.flatMap(({ createdPaths }) => [...createdPaths]));
   const created = new Set<string>();
   const ends: { readonly path: string; readonly from: number }[] = [];
   const texts: string[] = [];
   let from = 0;
   while (parts.length > 0) {
     // What drops tables that aren't there yet makes room for them.
-    const isReady = ({ changed, dropped }: ScriptPart) =>
-      changed.every((name) => created.has(name) || dropped.has(name) || !createdByAll.has(name));
+    const isReady = ({ changed, changedPaths, dropped }: ScriptPart) =>
+      changed.every((name) => created.has(name) || dropped.has(name) || !createdByAll.has(name)) &&
+      // Several schemas may have a table of that name.
+      changedPaths.every((path) => created.has(path) || dropped.has(getLastName(path)) || !pathsOfAll.has(path));
     const [next] = parts.splice(Math.max(parts.findIndex(isReady), 0), 1);
     if (!next) break;
-    for (const name of next.created) created.add(name);
+    for (const name of [...next.created, ...next.createdPaths]) created.add(name);
     const text = endLastStatement(next.text);
     ends.push({ path: next.path, from });
     texts.push(text);
@@ -73,15 +76,28 @@ interface ScriptPart extends Script {
   /** Tables that it changes, and doesn't create itself. */
   readonly changed: readonly string[];
   readonly dropped: ReadonlySet<string>;
+  /** With their schemas, as far as the script names these. */
+  readonly createdPaths: ReadonlySet<string>;
+  readonly changedPaths: readonly string[];
 }
 
 const describeScript = ({ path, text: script }: Script): ScriptPart => {
   const text = withoutUndoingSection(script);
-  const list = (pattern: RegExp) => [...text.matchAll(pattern)].map(([, name = '']) => getLastName(name));
-  const created = new Set(list(creation));
-  const dropped = new Set([...text.matchAll(drop)].flatMap(([, names = '']) => names.split(',').map(getLastName)));
-  const views = new Set(list(viewCreation));
-  return { path, text, created, views, dropped, changed: list(change).filter((name) => !created.has(name)) };
+  const list = (pattern: RegExp) =>
+    [...text.matchAll(pattern)].map(([, each = '']) => each.replaceAll(/["`[\]]/g, '').toLowerCase());
+  const createdPaths = new Set(list(creation));
+  const created = new Set([...createdPaths].map(getLastName));
+  const changes = list(change);
+  return {
+    path,
+    text,
+    created,
+    createdPaths,
+    views: new Set(list(viewCreation).map(getLastName)),
+    dropped: new Set(list(drop).flatMap((names) => names.split(',').map(getLastName))),
+    changed: changes.map(getLastName).filter((name) => !created.has(name)),
+    changedPaths: changes.filter((each) => !createdPaths.has(each)),
+  };
 };
 
 /** Whoever lists the files of a folder gets V10 before V2. Other names tell no order, and stay as they were given. */
@@ -101,8 +117,7 @@ const inNumberedOrder = (scripts: readonly Script[]): readonly Script[] => {
   return scripts.toSorted((one, other) => one.path.localeCompare(other.path, 'en', { numeric: true }));
 };
 
-const getLastName = (path: string): string =>
-  (/[^.\s"`[\]]+["`\]]?$/.exec(path)?.[0] ?? path).replace(/["`\]]$/, '').toLowerCase();
+const getLastName = (path: string): string => path.slice(path.lastIndexOf('.') + 1).trim();
 
 const name = '(?:"[^"\\n]+"|`[^`\\n]+`|\\[[^\\]\\n]+\\]|[\\w$#@\\u0080-\\uffff]+)';
 const path = `(${name}(?:\\.${name}){0,2})`;
