@@ -233,6 +233,40 @@ test.each<Record<'left' | 'right' | 'expected', Record<string, number>> & { read
   }
 });
 
+test('containers that two people have added at one place stand side by side', () => {
+  const shopWith = (...ids: readonly string[]): Document => ({
+    model: {
+      ...shopOf(ids.map((id) => entity(id, { bucketId: `in ${id}` }))).model,
+      buckets: ids.map((id) => ({ id: `in ${id}`, name: id })),
+    },
+    layout: {
+      ...emptyLayout,
+      erd: ids.map((id) => ({ id, x: id === 'a' ? 100 : 600, y: 100, width: 100, height: 100 })),
+      buckets: ids.map((id) => ({ id: `in ${id}`, x: id === 'a' ? 36 : 536, y: 36, width: 228, height: 228 })),
+    },
+  });
+  const sides = { left: shopWith('a', 'b'), right: shopWith('a', 'c') };
+  const { comparison, decisions } = atOnce(followBase({ target: mongoDbTarget, ...sides }, shopWith('a')));
+  const merged = atOnce(mergeModels(comparison, decisions));
+  expect(countOverlaps(findUnits(merged, () => true))).toBe(0);
+});
+
+test('containers that grow towards each other, since one has moved boxes and the other one all, stay apart', () => {
+  const shopWith = (changes: Readonly<Record<string, readonly [x: number, y: number]>>): Document => {
+    const places = { a: [0, 0], b: [200, 0], c: [1000, 0], d: [1200, 0], e: [1400, 0], free: [3000, 0], ...changes };
+    const homes: Readonly<Record<string, string>> = { a: 'x', b: 'x', c: 'y', d: 'y', e: 'y' };
+    const { model } = shopOf(Object.keys(places).map((id) => entity(id, { bucketId: homes[id] })));
+    const erd = Object.entries(places).map(([id, [x = 0, y = 0]]) => ({ id, x, y, width: 100, height: 100 }));
+    const buckets = ['x', 'y'].map((id) => ({ id, name: id }));
+    return { model: { ...model, buckets }, layout: { ...emptyLayout, erd } };
+  };
+  const left = shopWith({ b: [200, 200], e: [1400, 250] });
+  const right = shopWith({ c: [0, 500], d: [200, 500], e: [400, 500], free: [2000, 0] });
+  const { comparison, decisions } = atOnce(followBase({ target: mongoDbTarget, left, right }, shopWith({})));
+  const merged = atOnce(mergeModels(comparison, decisions));
+  expect(countOverlaps(findUnits(merged, () => true))).toBe(0);
+});
+
 test('what two people have put at one place stands side by side, and so do the containers that have grown', () => {
   const shopWith = (places: readonly (readonly [id: string, bucketId: string, x: number])[]): Document => {
     const { model } = shopOf(places.map(([id, bucketId]) => entity(id, { bucketId })));

@@ -88,14 +88,17 @@ const findCovering = ({ diagram, isComing, isIncluded = () => true, versions }: 
       return ofOne && ofOther && intersects(ofOne, ofOther);
     });
   const staying = findUnits(diagram, (box) => isAbove(box) && !isComing(box));
+  // Two containers may have grown towards each other.
+  const others = [...staying, ...units.filter(({ isFrame }) => isFrame)];
   return units.flatMap((unit) => {
     const coming = getParts(unit).filter(isComing);
     if (coming.length === 0) return [];
 
     const before = staying.find(({ id }) => id === unit.id);
     const isGrownOver = (other: Unit): boolean =>
-      other !== before && covers(other, unit) && !(before && intersects(other, before));
-    if (staying.some(isGrownOver)) return coming;
+      other.id !== unit.id && covers(other, unit) && !(before && intersects(other, before));
+    // A new container takes its place with what is in it.
+    if (others.some(isGrownOver)) return isComing(unit) ? [unit, ...coming] : coming;
     return coming.filter((box) => before?.members.some((other) => covers(other, box)));
   });
 };
