@@ -1,5 +1,4 @@
 import type { TargetConfigs } from '../../config/target.ts';
-import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
@@ -15,34 +14,47 @@ import { isSamePath } from '../../modelling/itemPaths.ts';
 import type { NameKind } from '../../modelling/labels/objectName.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import type { Decision } from './conflicts.ts';
+import type { ObjectDecisions } from './decideObjects.ts';
 import { findLostFields, forgetLostFields } from './forgetLostFields.ts';
 import { getFieldKey } from './pairIds.ts';
 
-/** The model with its entities arranged like those that are merged into them. What leads to their fields follows. */
-export const arrangeEntitiesAsRead = (
+/** The model with its objects arranged like those that are merged into them. What leads to their fields follows. */
+export const arrangeObjectsAsRead = (
   { target, model }: ModelOfTarget,
-  decisions: readonly Decision<Entity>[],
+  decisions: Pick<ObjectDecisions, 'entities' | 'definitions'>,
   displayName: NameKind,
 ): Model => {
-  const arranged = decisions.flatMap(({ item, existing, strategy }) => {
-    if (!existing || strategy !== 'merge' || isReference(existing)) return [];
-    const entity = arrangeAsRead(target, { own: existing, read: item }, displayName);
-    return entity === existing ? [] : [{ existing, entity }];
+  const isMerged = ({ existing, strategy }: Decision<TreeItem>): boolean =>
+    existing !== undefined && strategy === 'merge' && !isReference(existing);
+  const ofEntities = decisions.entities.filter(isMerged).flatMap(({ item: read, existing: own }) => {
+    const after = own && arrangeAsRead(target, { own, read }, displayName);
+    return after && after !== own ? [{ before: own, after }] : [];
   });
-  if (arranged.length === 0) return model;
+  const block = model.definitions;
+  const read = {
+    id: '',
+    type: 'definitions',
+    properties: decisions.definitions.filter(isMerged).map(({ item }) => item),
+  };
+  const definitions = block && arrangeAsRead(target, { own: block, read }, displayName);
+  const trees = [...ofEntities, ...(block && definitions !== block ? [{ before: block, after: definitions }] : [])];
+  if (trees.length === 0) return model;
 
-  const moves = arranged.flatMap(({ existing, entity }) => {
-    const now = indexFields(entity);
-    return [...indexFields(existing).values()].flatMap(({ field, path: oldPath }) => {
+  const moves = trees.flatMap(({ before, after = before }) => {
+    const above = before === block ? [model.id] : [];
+    const now = indexFields(after);
+    return [...indexFields(before).values()].flatMap(({ field, path }) => {
       const newPath = now.get(field.id)?.path;
-      return newPath && !isSamePath(oldPath, newPath) ? [{ oldPath, newPath }] : [];
+      if (!newPath || isSamePath(path, newPath)) return [];
+      const isDefined = before === block || path[1] === before.definitions?.id;
+      return [{ oldPath: [...above, ...path], newPath: [...above, ...newPath], isDefined }];
     });
   });
-  const entities = indexById(arranged.map(({ entity }) => entity));
+  const entities = indexById(ofEntities.map(({ after }) => after));
   const collections = mapList(model.collections ?? [], (entity) => entities.get(entity.id) ?? entity);
-  const followed = followMoves(target, { ...model, collections }, moves);
-  const lost = new Set(arranged.flatMap(({ existing, entity }) => findLostFields(existing, entity)));
-  return forgetLostFields(followed, { target, before: model, lost });
+  const arranged = { ...model, collections, ...(definitions && { definitions }) };
+  const lost = new Set(trees.flatMap(({ before, after = before }) => findLostFields(before, after)));
+  return forgetLostFields(followMoves(target, arranged, moves), { target, before: model, lost });
 };
 
 /**
@@ -64,7 +76,14 @@ export const arrangeAsRead = <Item extends TreeItem>(
     if (!partner || isReference(field)) return field;
     return arrangeAsRead(target, { own: arrangeField(target, field, partner), read: partner }, displayName);
   };
-  return withChanges<TreeItem>(own, own.properties ? { properties: mapList(properties, arrange) } : {}) as Item;
+  const definitions =
+    own.definitions &&
+    read.definitions &&
+    arrangeAsRead(target, { own: own.definitions, read: read.definitions }, displayName);
+  return withChanges<TreeItem>(own, {
+    ...(own.properties && { properties: mapList(properties, arrange) }),
+    ...(definitions && { definitions }),
+  }) as Item;
 };
 
 const arrangeField = (target: TargetConfigs, field: Field, read: Field): Field => {

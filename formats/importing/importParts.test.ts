@@ -412,6 +412,28 @@ test.each([
   expect([field?.type, ...listIds(field ?? {})].map((id) => id?.replace('+', ''))).toEqual(expected);
 });
 
+test('fields of a definition that may also be null now are there once, and what leads to them follows', async () => {
+  const read = (id: string, more: Partial<Field>): ModelParts => {
+    const definition = { id: `${id}place`, name: 'place', ...more } as Field;
+    return { ...sales(id, { orders: ['buyer'] }), definitions: [definition] };
+  };
+  const nullable = { ...documentOrList, properties: [{ ...documentOrList.properties[0], id: 'part' }] };
+  const after = JSON.parse(JSON.stringify(nullable).replaceAll('"id":"', '"id":"+')) as Partial<Field>;
+  const own = await run(empty, read('', documentOfZip));
+  const reference = { type: 'reference', refType: 'model', refIdPath: ['model', 'block', 'place'], ref: 'place' };
+  const collections = own.collections?.map((entity) => ({
+    ...entity,
+    properties: [...(entity.properties ?? []), { id: 'at', name: 'at', ...reference } as Field],
+  }));
+  const ends = { parentCollection: 'orders', parentField: [['orders', 'orders.buyer']], childCollection: 'orders' };
+  const relationships = [{ id: 'link', name: 'link', ...ends, childField: [['orders', 'at', 'place', 'zip']] }];
+  const model = await run({ ...own, collections, relationships }, read('+', after), 'merge');
+
+  const [part, ...others] = model.definitions?.properties?.[0]?.properties ?? [];
+  expect([others, part?.properties?.map(({ id }) => id)]).toEqual([[], ['zip']]);
+  expect(model.relationships?.[0]?.childField).toEqual([['orders', 'at', 'place', part?.id, 'zip']]);
+});
+
 test('the fields of a view have their marks at once', async () => {
   const properties = ['one', 'other'].map((id) => ({ id, name: 'twice', type: 'string' }));
   const views = [{ id: 'view', name: 'view', type: 'object', bucketId: 'sales', properties }];

@@ -7,7 +7,7 @@ import type { RelationshipRecord } from '../../model/relationship.ts';
 import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
 import type { ModelParts } from '../reading/reader.ts';
 import type { Decision } from './conflicts.ts';
-import { arrangeEntitiesAsRead } from './arrangeAsRead.ts';
+import { arrangeObjectsAsRead } from './arrangeAsRead.ts';
 import { decideContainers, decideObjects } from './decideObjects.ts';
 import { keepOrigin } from './derivedEntities.ts';
 import { createIdFollower, type Joining } from './joining.ts';
@@ -26,12 +26,16 @@ export const joinParts = async (before: Model, parts: ModelParts, joining: Joini
     containers.flatMap(({ existing, strategy }) => (strategy === 'replace' && existing?.id) || []),
   );
   const decided = await decideObjects(before, placed, { ...joining, replacedIds });
-  const model = arrangeEntitiesAsRead({ target: joining.target, model: before }, decided.entities, joining.displayName);
+  const model = arrangeObjectsAsRead({ target: joining.target, model: before }, decided, joining.displayName);
   const arranged = decided.entities.map((decision) => ({
     ...decision,
     existing: indexById(model.collections).get(decision.existing?.id ?? ''),
   }));
-  const decisions = { containers, ...decided, entities: keepReferences(model, arranged, joining) };
+  const definitions = decided.definitions.map((decision) => ({
+    ...decision,
+    existing: indexById(model.definitions?.properties).get(decision.existing?.id ?? '') ?? decision.existing,
+  }));
+  const decisions = { containers, ...decided, definitions, entities: keepReferences(model, arranged, joining) };
   await pairParts(model, placed, decisions, joining);
 
   const emptied = emptyContainers(model, decisions, { ...joining, replacedIds });

@@ -22,6 +22,8 @@ export interface PathChange {
    * whatever they begin with.
    */
   readonly isShared?: boolean;
+  /** It has moved inside of a definition: its path there also ends those that come by way of a reference. */
+  readonly isDefined?: boolean;
 }
 
 /** The path with each id replaced that has a new one. */
@@ -78,6 +80,18 @@ const createRewriter = (changes: readonly PathChange[]): Rewrite => {
     const change = shared.get(path[at]);
     return change ? [...path.slice(0, at + 1), ...rewriteIds(path.slice(at + 2), change.idMap ?? {})] : path;
   };
+  const defined = new Map(
+    changes.filter(({ isDefined }) => isDefined).map((each) => [each.oldPath.slice(2).join(), each]),
+  );
+  const rewriteDefined: Rewrite = (path) => {
+    for (let end = path.length; end > 2; end -= 1) {
+      for (let start = end - 2; start > 0; start -= 1) {
+        const change = defined.get(path.slice(start, end).join());
+        if (change) return [...path.slice(0, start), ...change.newPath.slice(2), ...path.slice(end)];
+      }
+    }
+    return path;
+  };
 
   return (path) => {
     for (const length of lengths) {
@@ -86,6 +100,7 @@ const createRewriter = (changes: readonly PathChange[]): Rewrite => {
         return [...change.newPath, ...rewriteIds(path.slice(length), change.idMap ?? {})];
       }
     }
+    if (defined.size > 0) return rewriteDefined(path);
     return shared.size > 0 ? rewriteShared(path) : path;
   };
 };
