@@ -35,7 +35,13 @@ export const readFiles = async (
     ...(remoteName !== undefined && { name: remoteName, open: refuseToOpen }),
   });
 
-  const { joined, undoing = [], files } = await joinSqlScripts(request.files, open, attemptsToJoin > 0);
+  const { joined, undoing = [], databases, files } = await joinSqlScripts(request.files, open, attemptsToJoin > 0);
+  if (databases) {
+    for (const ofDatabase of databases) {
+      outcomes.push(...(await readFiles({ ...request, files: ofDatabase }, surroundings, attemptsToJoin)));
+    }
+    return withWarnings(outcomes, undoing.map(describeUndoing));
+  }
   const leading = options.combine ? files.slice(0, 1) : files;
 
   for (const [index, chosen] of leading.entries()) {
@@ -109,7 +115,7 @@ const joinSqlScripts = async (
   canJoin: boolean,
 ): Promise<SqlScripts> => {
   if (files.length < 2 || files.some(({ format }) => format !== 'ddl')) return { files };
-  const { findUndoingScripts, joinScripts } = await import('../sql/joinedScripts.ts');
+  const { findDatabases, findUndoingScripts, joinScripts } = await import('../sql/joinedScripts.ts');
   const scripts = new Map<string, Script & ChosenFile>();
   const unreadable: ChosenFile[] = [];
   let size = 0;
@@ -127,6 +133,12 @@ const joinSqlScripts = async (
   const undoing = findUndoingScripts([...scripts.values()]);
   const doing = [...scripts.values()].filter(({ path }) => !undoing.has(path));
   const joined = canJoin ? joinScripts(doing) : undefined;
+  const databases = joined ? findDatabases(doing) : [];
+  if (databases.length > 1) {
+    const paths = databases.map((ofDatabase) => new Set(ofDatabase.map(({ path }) => path)));
+    const chosen = paths.map((ofDatabase) => files.filter(({ path }) => ofDatabase.has(path)));
+    return { files, undoing: [...undoing], databases: unreadable.length > 0 ? [...chosen, unreadable] : chosen };
+  }
   return {
     files: joined
       ? [...files.filter(({ path }) => path === doing[0]?.path).slice(0, 1), ...unreadable]
@@ -144,6 +156,8 @@ interface SqlScripts {
   readonly files: readonly ChosenFile[];
   readonly joined?: JoinedScripts | undefined;
   readonly undoing?: readonly string[];
+  /** Each is read by itself, so that none takes the place of another's tables. */
+  readonly databases?: readonly (readonly ChosenFile[])[];
 }
 
 const withoutSettledWarnings = (outcomes: readonly FileOutcome[]): readonly FileOutcome[] => {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { findUndoingScripts, joinScripts } from './joinedScripts.ts';
+import { findDatabases, findUndoingScripts, joinScripts } from './joinedScripts.ts';
 
 const join = (texts: Readonly<Record<string, string>>) =>
   joinScripts(Object.entries(texts).map(([path, text]) => ({ path, text })));
@@ -91,4 +91,13 @@ test('what has no version runs after all that have one', () => {
     'V2__a.sql': 'CREATE TABLE a (a int);',
   };
   expect(join(texts)?.text).toBe([texts['V2__a.sql'], texts['V10__a.sql'], texts['R__v.sql']].join('\n'));
+});
+
+test.each([
+  [['shop/1.sql', 'shop/2.sql', 'blog/1.sql', 'blog/2.sql'], 2],
+  [['db/1.sql', 'db/2.sql', 'db/old/1.sql', 'db/old/2.sql'], 1],
+  [['1/up.sql', '2/up.sql', '3/up.sql', '4/up.sql'], 1],
+])('%j are of %i databases', (paths, count) => {
+  const texts = ['CREATE TABLE a (a int);', 'ALTER TABLE a ADD b int;'];
+  expect(findDatabases(paths.map((path, index) => ({ path, text: texts[index % 2] ?? '' })))).toHaveLength(count);
 });

@@ -70,6 +70,23 @@ export const joinScripts = (scripts: readonly Script[]): JoinedScripts | undefin
   return { text: texts.join('\n'), locate };
 };
 
+/** Folders that change nothing but their own tables, and have tables in common, are of several databases. */
+export const findDatabases = (scripts: readonly Script[]): readonly (readonly Script[])[] => {
+  const folders = [...Map.groupBy(scripts.map(describeScript), ({ path }) => path.replace(/[^\\/]*$/, ''))];
+  const databases = folders.map(([, parts]) => ({
+    parts,
+    created: new Set(parts.flatMap(({ createdPaths }) => [...createdPaths])),
+    names: new Set(parts.flatMap(({ created }) => [...created])),
+  }));
+  const all = databases.flatMap(({ created }) => [...created]);
+  const isSeparate =
+    new Set(all).size < all.length &&
+    databases.every(({ parts, names }) => parts.every(({ changed }) => changed.every((name) => names.has(name)))) &&
+    // One inside of the other has the history of the same tables.
+    folders.every(([folder]) => folders.every(([other]) => other === folder || !other.startsWith(folder)));
+  return isSeparate ? databases.map(({ parts }) => parts) : [scripts];
+};
+
 interface ScriptPart extends Script {
   readonly created: ReadonlySet<string>;
   readonly views: ReadonlySet<string>;
