@@ -13,8 +13,11 @@ import { getMultipleStructureType, typeOf } from '../../modelling/fieldTypes/fie
 import { isSamePath } from '../../modelling/itemPaths.ts';
 import type { NameKind } from '../../modelling/labels/objectName.ts';
 import { isReference } from '../../modelling/navigation.ts';
+import { generateReferenceDiff } from '../../modelling/references/generateDiff.ts';
+import type { Entity } from '../../model/entity.ts';
 import type { Decision } from './conflicts.ts';
 import type { ObjectDecisions } from './decideObjects.ts';
+import { getShownContent, keepWays, leadThroughDefinitions } from './derivedEntities.ts';
 import { findLostFields, forgetLostFields } from './forgetLostFields.ts';
 import { getFieldKey } from './pairIds.ts';
 
@@ -25,10 +28,17 @@ export const arrangeObjectsAsRead = (
   displayName: NameKind,
 ): Model => {
   const isMerged = ({ existing, strategy }: Decision<TreeItem>): boolean =>
-    existing !== undefined && strategy === 'merge' && !isReference(existing);
+    existing !== undefined && strategy === 'merge';
   const ofEntities = decisions.entities.filter(isMerged).flatMap(({ item: read, existing: own }) => {
-    const after = own && arrangeAsRead(target, { own, read }, displayName);
-    return after && after !== own ? [{ before: own, after }] : [];
+    const before = own && getShownContent(model, own);
+    if (!before || isReference(before)) return [];
+    const after = arrangeAsRead(target, { own: before, read }, displayName);
+    if (after === before) return [];
+    const content = keepWays(model, before, after);
+    // The merge that follows tells what the entity can't take.
+    const derive = () => generateReferenceDiff({ target, model, reference: own, content, onBlocked: () => {} });
+    const entity = before === own ? after : derive();
+    return [{ before, after, entity: entity as Entity }];
   });
   const block = model.definitions;
   const read = {
@@ -47,10 +57,11 @@ export const arrangeObjectsAsRead = (
       const newPath = now.get(field.id)?.path;
       if (!newPath || isSamePath(path, newPath)) return [];
       const isDefined = before === block || path[1] === before.definitions?.id;
-      return [{ oldPath: [...above, ...path], newPath: [...above, ...newPath], isDefined }];
+      const [from, to] = leadThroughDefinitions(model, [path, newPath]);
+      return [{ oldPath: [...above, ...from], newPath: [...above, ...to], isDefined }];
     });
   });
-  const entities = indexById(ofEntities.map(({ after }) => after));
+  const entities = indexById(ofEntities.map(({ entity }) => entity));
   const collections = mapList(model.collections ?? [], (entity) => entities.get(entity.id) ?? entity);
   const arranged = { ...model, collections, ...(definitions && { definitions }) };
   const lost = new Set(trees.flatMap(({ before, after = before }) => findLostFields(before, after)));

@@ -458,6 +458,20 @@ test.each([
   expect(findFaults(imported, emptyLayout).filter((fault) => !fault.includes('box'))).toEqual([]);
 });
 
+test('fields of a derived entity are arranged as in the file, too', async () => {
+  const multipleTypes = ['array', 'null'].map((type) => ({ id: `new ${type}`, type }));
+  const item = { id: 'new item', type: 'string', arrayItem: true };
+  const part = { id: 'new part', type: 'array', childType: 'multipleArray', multipleParentType: 'array' };
+  const tags = { type: 'multiple', multipleTypes, properties: [{ ...part, properties: [item] }] };
+  const derived = takeFrom({ target, model: empty }).model;
+  const imported = await run(derived, sales('new ', { orders: ['tags'] }, tags), 'merge');
+
+  const reference = imported.collections![1]!;
+  const shown = resolveEntityReferenceDiff({ model: imported, reference })?.properties;
+  const field = shown?.find(({ name }) => name === 'tags');
+  expect(field?.properties).toMatchObject([{ multipleParentType: 'array', properties: [{ arrayItem: true }] }]);
+});
+
 test('of a place whose ids last, containers and relationships are the same under other names', async () => {
   const parts = sales('', { customers: ['id', 'name'], orders: ['buyer'] });
   const renamed: ModelParts = {
