@@ -466,3 +466,18 @@ test('an edge of a graph comes from the side whose container its relationship ha
     expect(model.graphConnections).toEqual(sides[side].model.graphConnections);
   }
 });
+
+test('references tell the name that a person has chosen for their definition', () => {
+  const withRating = (name: string): Model => {
+    const refIdPath = ['shop', 'block', 'rating'];
+    const reference = { type: 'reference', refType: 'model', ref: 'rating', refIdPath } as const;
+    return shop([entity('films', [field('rated', { ...reference, $ref: `#model/definitions/${name}` })])], {
+      definitions: { id: 'block', type: 'definitions', properties: [field('rating', { name })] },
+    });
+  };
+  const [left, right] = [withRating('code'), withRating('stars')];
+  const [renamed] = compare(left, right).differences;
+
+  const merged = merge(left, right, { [renamed!.key]: { resolution: false } });
+  expect(merged.collections).toEqual(left.collections);
+});

@@ -2,6 +2,7 @@ import type { Sliced } from '../../common/breathe.ts';
 import type { Document } from '../../model/document.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { keepPublished } from '../../modelling/items/publishedItems.ts';
+import { renameInReferences } from '../../modelling/names/renameInReferences.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import type { ComparedRow, Comparison, Decisions } from '../visual/comparison.ts';
 import { assembleModel } from './assembleModel.ts';
@@ -28,7 +29,10 @@ export function* mergeModels(comparison: Comparison, decisions: Decisions): Slic
   );
   const settled = yield* settleMerged({ target, model, gone, hasOtherContents, sides });
   yield;
-  return yield* mergeLayouts({ target, model: settled, left, right: right.layout });
+  // References tell names, too, and come from either side.
+  const changed = new Set(comparison.differences.flatMap((row) => [row.left?.id ?? row.item.id, row.item.id]));
+  const named = renameInReferences(settled, changed);
+  return yield* mergeLayouts({ target, model: named, left, right: right.layout });
 }
 
 /** The objects that only one side has and the merged model doesn't take. */
