@@ -1,3 +1,4 @@
+import { memoize } from '../../common/memoize.ts';
 import type { Place } from '../reading/readFailure.ts';
 import { endLastStatement } from './parseDdl.ts';
 import { withoutUndoingSection } from './undoingSection.ts';
@@ -98,7 +99,8 @@ interface ScriptPart extends Script {
   readonly changedPaths: readonly string[];
 }
 
-const describeScript = ({ path, text: script }: Script): ScriptPart => {
+/** Each question above needs it, and scripts may have hundreds of megabytes together. */
+const describeScript = memoize(({ path, text: script }: Script): ScriptPart => {
   const text = withoutUndoingSection(script);
   const list = (pattern: RegExp) =>
     [...text.matchAll(pattern)].map(([, each = '']) => each.replaceAll(/["`[\]]/g, '').toLowerCase());
@@ -115,7 +117,7 @@ const describeScript = ({ path, text: script }: Script): ScriptPart => {
     changed: changes.map(getLastName).filter((name) => !created.has(name)),
     changedPaths: changes.filter((each) => !createdPaths.has(each)),
   };
-};
+});
 
 /** Whoever lists the files of a folder gets V10 before V2. Other names tell no order, and stay as they were given. */
 const inNumberedOrder = (scripts: readonly Script[]): readonly Script[] => {
