@@ -62,6 +62,9 @@ export const isFirstOnLine = (script: string, at: number): boolean => {
   return before < 0 || script.charAt(before) === '\n';
 };
 
+/** A name as the grammars' databases write it, for patterns that look for one before anything is parsed. */
+export const nameInSource = String.raw`(?:"[^"]*"|[\w$#@\u0080-\uffff]+)`;
+
 /** Such a line begins a statement, whether the one before it has an end or not. GRANT may list what else it looks like. */
 export const beginsTableStatement = (script: string, at: number): boolean =>
   isFirstOnLine(script, at) && endOfMatch(tableStatement, script, at) > 0;

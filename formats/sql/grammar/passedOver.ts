@@ -1,3 +1,5 @@
+import { nameInSource } from '../lexemes.ts';
+
 /**
  * Whether a script can do without this statement where it can't be read. Databases have more clauses than a grammar,
  * and none but those of a table is worth refusing the tables beside it. A word that begins no statement may be a table's.
@@ -22,5 +24,7 @@ const dispensable = new RegExp(
 
 /** It was meant to be a statement of its own: the one before it has no end. */
 const tableInside = /\n\s*create\s(?:[\w\s]{0,40}\s)?table\s/i;
-const createdTable =
-  /^create\s+(?:[a-z]+\s+){0,4}?table\s+(?:if\s+not\s+exists\s+)?((?:"[^"]*"|[\w$#@\u0080-\uffff]+)(?:\.(?:"[^"]*"|[\w$#@\u0080-\uffff]+))*)/i;
+const createdTable = new RegExp(
+  String.raw`^create\s+(?:[a-z]+\s+){0,4}?table\s+(?:if\s+not\s+exists\s+)?(${nameInSource}(?:\.${nameInSource})*)`,
+  'i',
+);

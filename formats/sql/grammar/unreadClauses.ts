@@ -1,6 +1,6 @@
 import type { DdlCommand } from '../commands/commands.ts';
 import { DdlParsingError } from '../ddlParsingError.ts';
-import { endOfMatch } from '../lexemes.ts';
+import { endOfMatch, nameInSource } from '../lexemes.ts';
 
 interface ShortenedStatement {
   readonly commands: readonly DdlCommand[];
@@ -62,8 +62,7 @@ const findEndOfClause = (statement: string, start: number): number => {
   return statement.length;
 };
 
-const name = String.raw`(?:"[^"]*"|[\w$#@\u0080-\uffff]+)`;
-const path = String.raw`${name}(?:\s{0,99}\.\s{0,99}${name}){0,2}`;
+const path = String.raw`${nameInSource}(?:\s{0,99}\.\s{0,99}${nameInSource}){0,2}`;
 /** Up to the bracket around the columns. */
 const head = new RegExp(
   String.raw`create\s{1,99}(?:[a-z]+\s{1,99}){0,4}?(?:` +
