@@ -97,6 +97,25 @@ test('a column that begins to count is told, although each number is the one tha
   expect(await writeAlter(old, present)).toContain('-- [a] INT IDENTITY(1, 1)');
 });
 
+test('a check whose name the server has made up is found by its columns', async () => {
+  const write = (least: number): string =>
+    `CREATE TABLE t ([from] int, a int, b int, CHECK (a BETWEEN ${least} AND b));`;
+  const script = await writeAlter(await modelOfDdl(write(0)), await modelOfDdl(write(1)));
+  expect(script.slice(script.indexOf('DECLARE'))).toBe(`\
+DECLARE @statement NVARCHAR(MAX) = (SELECT N'ALTER TABLE [dbo].[t] DROP CONSTRAINT ' + QUOTENAME(k.name)
+FROM sys.check_constraints k WHERE k.parent_object_id = OBJECT_ID(N'[dbo].[t]') AND k.is_system_named = 1
+AND 2 = (SELECT SUM(IIF(c.name IN (N'a', N'b'), 1, -1)) FROM sys.columns c WHERE c.object_id = k.parent_object_id AND CHARINDEX(QUOTENAME(c.name), k.definition) > 0));
+EXEC(@statement)
+GO
+
+ALTER TABLE [dbo].[t] ADD CHECK (a BETWEEN 1 AND b)
+GO
+
+SET NOEXEC OFF
+GO
+`);
+});
+
 test('a computed column has no type of its own to alter', async () => {
   const present = await modelOfDdl('CREATE TABLE t (a int, b AS (a * 2));');
   const [t] = present.collections ?? [];

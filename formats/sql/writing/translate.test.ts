@@ -17,6 +17,14 @@ test.each([
   ['lower((a.b)::text) || (c)::numeric(9,2)', 'lower(a.b) + c'],
   ["('now'::text)::date", 'CONVERT(DATE, GETDATE())'],
   ["timezone('utc'::text, now())", "SYSDATETIMEOFFSET() AT TIME ZONE 'utc'"],
+  ['((due >= (placed)::date) AND (x = 1))', '((due >= CONVERT(DATE, placed)) AND (x = 1))'],
+  ['((count(*))::numeric / (total)::numeric)', '((count(*)) * 1.0 / total)'],
+  ['((NOT a.gone) AND a.paid) OR (a.b IS NOT NULL)', '((a.gone = 0) AND a.paid = 1) OR (a.b IS NOT NULL)'],
+  [
+    'SELECT CASE WHEN paid THEN 1 END FROM t ON t.actor = 1',
+    'SELECT CASE WHEN paid = 1 THEN 1 END FROM t ON t.actor = 1',
+  ],
+  ['SELECT t.key, EXTRACT(year FROM d) FROM public.t', 'SELECT t.[key], DATEPART(year, d) FROM [public].t'],
   // As Oracle and Db2 have them.
   ['TRUNC(SYSDATE)', 'CONVERT(DATE, GETDATE())'],
   ["CURRENT DATE || ' current date'", "CONVERT(DATE, GETDATE()) + ' current date'"],
@@ -32,6 +40,7 @@ test.each([
   ['SELECT [a] FROM [dbo].[t]', 'SELECT a FROM dbo.t'],
   ["SELECT [a] AS list, b[0], ['x'] FROM t", "SELECT [a] AS list, b[0], ['x'] FROM t"],
   ['a::text || now()', 'a::text || CURRENT_TIMESTAMP'],
+  ['SELECT t.start FROM t START WITH a = 1', 'SELECT t."start" FROM t START WITH a = 1'],
 ])('Snowflake says %s in its own words', (sql, written) => {
   expect(snowflakeProvider.translate(sql)).toBe(written);
 });
@@ -41,6 +50,7 @@ test('what a person wrote for the database itself comes out as it is', async () 
     mssql: [
       "dbo.uuid() <> [a] AND [b] IN ('now', 'now()', 'a || b')",
       'SELECT {fn NOW()}, x AS sysdate FROM t -- uuid()',
+      'SELECT TOP (9) PERCENT a FROM t JOIN u ON t.actor = u.a WHERE a BETWEEN b AND c OR NOT EXISTS (SELECT 1)',
     ],
     snowflake: [String.raw`'it\'s now()' || $$it's newid()$$`, "SELECT [a], v:now FROM t // it's\n, LOCALTIMESTAMP(3)"],
     redshift: [String.raw`'it\'s now()' || util.uuid()`, "SELECT c.now[0], 'now' FROM t c WHERE a = 'now()'"],

@@ -61,14 +61,16 @@ const holdConstraint = (
   { kind, constraint, identity = constraint.statement, columns, demand }: HeldConstraint,
 ): Held => {
   const { name, isActivated } = constraint;
+  const isCheck = kind === 'CHECK';
+  const own = table.columns.map((column) => column.name).filter((each) => columns.includes(each.toLowerCase()));
   return {
     name,
     statement: identity,
     isActivated,
     isPrimaryKey: kind === 'PRIMARY KEY',
     columns: inSmallLetters(columns),
-    named: kind === 'CHECK' ? columns : [],
-    drop: provider.dropConstraint({ kind, name, columns, isActivated }, table),
+    named: isCheck ? columns : [],
+    drop: provider.dropConstraint({ kind, name, columns: isCheck ? own : columns, isActivated }, table),
     add: {
       statement: provider.addConstraint(constraint, table),
       isActivated: isActivated && table.isActivated,

@@ -21,6 +21,10 @@ const opening = (names: string): RegExp => new RegExp(String.raw`${start}(?:${na
 const bare = (names: string): RegExp =>
   new RegExp(String.raw`(?<!\bas )${start}(?:${names.replaceAll(' ', '|')})\b(?![(.])`, 'gi');
 
+/** Names that other databases take without quotes. `TOP 10 PERCENT` and `START WITH` are none. */
+const reserved = (names: string): RegExp =>
+  new RegExp(String.raw`(?<![\w@#$:"]|\d\)? )(?:${names.replaceAll(' ', '|')})\b(?! with\b| ?['"(])`, 'gi');
+
 /** The columns among these could be meant by a word that is a function elsewhere. */
 export const isFunctionElsewhere = (name: string): boolean =>
   /^(?:sysdate|systimestamp|localtime(?:stamp)?)$/i.test(name);
@@ -54,8 +58,34 @@ const cast =
   String.raw`::(?!(?:interval|null)\b)(?:"\d+"|\w+)(?:\.(?:"\d+"|\w+))?(?: varying| precision| with(?:out)? time zone)?` +
   String.raw`(?:\(\d+(?:, ?\d+)?\))?(?![\w.(])`;
 
+/** Both cut something off, which the other casts of PostgreSQL don't. */
+const castTo = (type: string): RegExp =>
+  new RegExp(
+    String.raw`(?:(?<![\w"])\(([\w".]+(?:\([\w".]*\))?)\)|(?<![\w".])([\w".]+))::${type}(?: with(?:out)? time zone)?(?![\w.(])`,
+    'gi',
+  );
+
+const name = String.raw`(?!(?:not|null)\b)[a-z_"][\w".]*`;
+const endOfCondition = String.raw`(?![\w".])(?=\s*(?:\)|$|(?:and|or|then|group|order)\b))`;
+
+/** Columns that are true or false are no conditions here. The AND of a BETWEEN stands before a value. */
+const truths: Wordings = [
+  [new RegExp(String.raw`\bnot (${name})${endOfCondition}`, 'gi'), '$1 = 0'],
+  [
+    new RegExp(
+      String.raw`(?<=(?:^|\b(?:where|on|case\s+when) )\({0,3})(${name})(?= (?:and|or)\b)|` +
+        String.raw`(?<=\b(?:where|on|case\s+when|or|and(?<!\bbetween\b[^]{1,200})) )(${name})${endOfCondition}`,
+      'gi',
+    ),
+    '$1$2 = 1',
+  ],
+];
+
 export const mssqlWordings: Wordings = [
   ...common,
+  [castTo('date'), 'CONVERT(DATE, $1$2)'],
+  [castTo('time'), 'CONVERT(TIME, $1$2)'],
+  [/::(?:numeric|double precision|real)(?= \/)/gi, ' * 1.0'],
   [new RegExp(String.raw`(?<![\w"])\(([\w".]+)\)${cast}`, 'gi'), '$1'],
   [new RegExp(cast, 'gi'), ''],
   [/(?<![\w.])(?:now\(\)|current_timestamp)(?= at time zone)/gi, 'SYSDATETIMEOFFSET()'],
@@ -73,9 +103,12 @@ export const mssqlWordings: Wordings = [
   [opening('ifnull nvl'), 'ISNULL('],
   [/(?<![\w.])json_valid\(([\w".]+)\)/gi, 'ISJSON($1) = 1'],
   [/(?<![\w".])([\w".]+) is json\b/gi, 'ISJSON($1) = 1'],
+  [/(?<![\w.])extract\((year|quarter|month|day|hour|minute|second) from /gi, 'DATEPART($1, '],
   [/(?<=(?:=|<>) ?)true\b/gi, '1'],
   [/(?<=(?:=|<>) ?)false\b/gi, '0'],
   [/\|\|/g, '+'],
+  ...truths,
+  [reserved('database disk file function key load open percent plan procedure public rule save transaction'), '[$&]'],
 ];
 
 export const snowflakeWordings: Wordings = [
@@ -92,6 +125,7 @@ export const snowflakeWordings: Wordings = [
   [called(serverUser), 'CURRENT_USER'],
   [opening('isnull'), 'NVL('],
   [/\bN(?='\d+')/g, ''],
+  [reserved('issue start trigger'), '"$&"'],
 ];
 
 const newUuid = new RegExp(
@@ -110,4 +144,5 @@ export const redshiftWordings: Wordings = [
   [called(serverUser), 'CURRENT_USER'],
   [opening('isnull'), 'NVL('],
   [/\bN(?='\d+')/g, ''],
+  [reserved('delta language open percent permissions raw snapshot system tag'), '"$&"'],
 ];

@@ -134,31 +134,46 @@ const alterTable = ({ old, new: table }: Versions<Table>): readonly Change[] => 
   return [...noteRights(from !== to, names), ...changesOf([table], inBatches(statements))];
 };
 
-/** A check that has no name can't be told from others. */
 const dropConstraint = (constraint: StandingConstraint, table: SchemaObject): readonly Change[] => {
-  const { name, kind } = constraint;
   const statement = `ALTER TABLE ${standard.getFullName(table)} DROP CONSTRAINT `;
-  const isFound = name !== '' || kind !== 'CHECK';
-  const whole = name ? statement + quote(name) : isFound ? dropNameless(constraint, table, statement) : `${statement}…`;
-  return changesOf([table, constraint, { isActivated: isFound }], inBatches([whole]), { isDrop: true });
+  const whole = constraint.name ? statement + quote(constraint.name) : dropNameless(constraint, table, statement);
+  return changesOf([table, constraint], inBatches([whole]), { isDrop: true });
 };
 
-/** The server has made up its name. It is found by its columns. */
+/** The server has made up its name. It is found by its columns. Of two checks on the same ones, none is guessed: it fails. */
 const dropNameless = ({ kind, columns }: StandingConstraint, table: SchemaObject, statement: string): string => {
-  const isForeign = kind === 'FOREIGN KEY';
-  const members = isForeign
-    ? 'sys.foreign_key_columns c WHERE c.constraint_object_id = k.object_id'
-    : 'sys.index_columns c WHERE c.object_id = k.parent_object_id AND c.index_id = k.unique_index_id';
-  const column = isForeign ? 'c.parent_object_id, c.parent_column_id' : 'c.object_id, c.column_id';
+  const { rows, column, members, condition } = namelessOnes[kind];
   const names = columns.map(quoteText).join(', ');
   return [
-    `DECLARE @statement NVARCHAR(MAX) = (SELECT TOP 1 ${quoteText(statement)} + QUOTENAME(k.name)`,
-    `FROM sys.${isForeign ? 'foreign_keys' : 'key_constraints'} k WHERE k.parent_object_id = OBJECT_ID(${quoteText(standard.getFullName(table))})` +
-      when(!isForeign, ` AND k.type = ${quoteText(kind === 'UNIQUE' ? 'UQ' : 'PK')}`),
-    `AND ${columns.length} = (SELECT SUM(IIF(COL_NAME(${column}) IN (${names}), 1, -1)) FROM ${members}));`,
+    `DECLARE @statement NVARCHAR(MAX) = (SELECT ${when(kind !== 'CHECK', 'TOP 1 ')}${quoteText(statement)} + QUOTENAME(k.name)`,
+    `FROM sys.${rows} k WHERE k.parent_object_id = OBJECT_ID(${quoteText(standard.getFullName(table))})${condition}`,
+    `AND ${columns.length} = (SELECT SUM(IIF(${column} IN (${names}), 1, -1)) FROM sys.${members}));`,
     'EXEC(@statement)',
   ].join('\n');
 };
+
+const keyRows = {
+  rows: 'key_constraints',
+  column: 'COL_NAME(c.object_id, c.column_id)',
+  members: 'index_columns c WHERE c.object_id = k.parent_object_id AND c.index_id = k.unique_index_id',
+};
+
+const namelessOnes = {
+  'PRIMARY KEY': { ...keyRows, condition: " AND k.type = N'PK'" },
+  UNIQUE: { ...keyRows, condition: " AND k.type = N'UQ'" },
+  'FOREIGN KEY': {
+    rows: 'foreign_keys',
+    column: 'COL_NAME(c.parent_object_id, c.parent_column_id)',
+    members: 'foreign_key_columns c WHERE c.constraint_object_id = k.object_id',
+    condition: '',
+  },
+  CHECK: {
+    rows: 'check_constraints',
+    column: 'c.name',
+    members: 'columns c WHERE c.object_id = k.parent_object_id AND CHARINDEX(QUOTENAME(c.name), k.definition) > 0',
+    condition: ' AND k.is_system_named = 1',
+  },
+} satisfies Record<StandingConstraint['kind'], object>;
 
 const dropIndex = (index: Index, owner: SchemaObject): readonly Change[] =>
   changesOf([owner, index], inBatches([`DROP INDEX ${quote(index.name)} ON ${standard.getFullName(owner)}`]), {

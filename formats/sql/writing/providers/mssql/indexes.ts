@@ -94,8 +94,7 @@ const writeHead = ({ name }: Index, owner: SchemaObject): string => `${quote(nam
 /** A column alone is no condition here, as it is for PostgreSQL. */
 const writeFilter = ({ filterExpression }: Index): string => {
   const filter = withoutEnclosingBrackets(filterExpression);
-  const [, negation, column] = /^(not\s+)?(\w+|\[[^\]]+\])$/i.exec(filter) ?? [];
-  return clause('WHERE ', column ? `${column} = ${negation ? 0 : 1}` : endComment(filter));
+  return clause('WHERE ', /^(?:\w+|\[[^\]]+\])$/.test(filter) ? `${filter} = 1` : endComment(filter));
 };
 
 const getRelationOptionsIndex = (properties: Properties): readonly string[] => {
