@@ -45,6 +45,7 @@ import {
 } from './sharedContainers.ts';
 import { findIdsOfKept } from './separateObjects.ts';
 import { findMissing, findReferredIds, getLineageSourceId, listOffered, type Source } from './source.ts';
+import { skipWithDependents } from './waiting.ts';
 
 export interface Following {
   readonly target: TargetConfigs;
@@ -76,16 +77,17 @@ export interface Followed {
  * Deriving and updating, which are the same: the model takes the objects that are chosen, and those that it has from
  * the source follow their definitions there. What is its own stays. The same model comes back when nothing is new.
  */
-export function* followSource(following: Following): Sliced<Followed> {
+export function* followSource(given: Following): Sliced<Followed> {
+  const following = { ...given, skipped: skipWithDependents(given) };
   const { target, keepsShown } = following;
-  const { model, plan, hasMovedContent } = yield* prepare(following);
+  const { model, parting, plan, hasMovedContent } = yield* prepare(following);
   yield;
   if (plan.changedIds.size + plan.added.length === 0 && !hasMovedContent && isNoted(model, plan)) {
     return { model: following.model, addedIds: [], changedIds: [], removedIds: [] };
   }
 
   const followed = yield* followDefinitions(following, model, plan);
-  const moved = keepsShown ? followed.model : followDifferences({ target, model: followed.model }, model);
+  const moved = keepsShown ? followed.model : followDifferences({ target, model: followed.model }, model, parting);
   const settled = yield* settle(following, plan, { ...followed, model: moved });
   const checked = checkAllNames(target, settled);
   const remaining = new Set(listObjectIds(settled));
@@ -115,11 +117,11 @@ function* prepare(following: Following) {
   const plan = makePlan({ ...following, model: parting, source });
   const hasMovedContent = link !== following.source.link || extended !== following.model;
   const idMap = findIdsOfKept(splitKept(following, plan));
-  if (isBlank(idMap)) return { model: parting, plan, hasMovedContent };
+  if (isBlank(idMap)) return { model: parting, parting, plan, hasMovedContent };
 
   const model = replaceIdsByMap(idMap, parting);
   const skipped = new Set([...(following.skipped ?? [])].flatMap((id) => [id, idMap[id] ?? id]));
-  return { model, plan: makePlan({ ...following, model, source, skipped }), hasMovedContent };
+  return { model, parting, plan: makePlan({ ...following, model, source, skipped }), hasMovedContent };
 }
 
 interface FollowedDefinitions {
