@@ -294,6 +294,7 @@ test.each([
   ],
   ['postgres', 'CREATE TABLE t (a jsonb); CREATE INDEX i ON t USING gin (a);', ['i.']],
   ['postgres', 'CREATE TABLE t (a text UNIQUE);', ['t.a (now 900).']],
+  ['postgres', 'CREATE TABLE t (a serial, id serial PRIMARY KEY);', ['t.a.']],
   [
     'mysql',
     'CREATE TABLE t (a text, KEY i (a(9)), CHECK (1 = 1) NOT ENFORCED);',

@@ -22,9 +22,22 @@ export const fitToScripts = (conversion: Conversion, { collections, relationship
   );
   const takeName = collectNames(collections, relationships);
   return collections.map((entity) => {
-    const fitted = limitKeys(conversion, keepFractions(conversion, entity, joined), joined);
+    const counting = keepOneCounter(conversion, entity);
+    const fitted = limitKeys(conversion, keepFractions(conversion, counting, joined), joined);
     return nameConstraints(conversion, fitted, takeName);
   });
+};
+
+/** PostgreSQL's tables may have several. SQL Server would refuse them. */
+const keepOneCounter = (conversion: Conversion, entity: Entity): Entity => {
+  if (getWrittenDialect(conversion.target) !== 'mssql') return entity;
+  const counters = (entity.properties ?? []).filter(({ identity }) => !isBlank(identity));
+  const kept = counters.find(({ primaryKey, compositePrimaryKey }) => primaryKey || compositePrimaryKey) ?? counters[0];
+  const others = new Set(counters.filter((field) => field !== kept));
+  if (others.size === 0) return entity;
+
+  for (const { name } of others) leaveOut(conversion, 'second counter of a table', `${entity.collectionName}.${name}`);
+  return mapFields(entity, (field) => (others.has(field) ? omit(field, ['identity']) : field));
 };
 
 /** `NUMERIC` holds fractions here, and whole numbers there. Those of keys are whole, and both ends of one stay alike. */

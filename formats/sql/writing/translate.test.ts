@@ -14,6 +14,7 @@ test.each([
     "(status IN ('new', 'paid'))",
   ],
   ["(name ~~ 'a::b || now()%'::text)", "(name LIKE 'a::b || now()%')"],
+  ["(a !~~* 'b'::text)", "(a NOT LIKE 'b')"],
   ['lower((a.b)::text) || (c)::numeric(9,2)', 'lower(a.b) + c'],
   ["('now'::text)::date", 'CONVERT(DATE, GETDATE())'],
   ["timezone('utc'::text, now())", "SYSDATETIMEOFFSET() AT TIME ZONE 'utc'"],
@@ -27,6 +28,7 @@ test.each([
   ['SELECT t.key, EXTRACT(year FROM d) FROM public.t', 'SELECT t.[key], DATEPART(year, d) FROM [public].t'],
   // As Oracle and Db2 have them.
   ['TRUNC(SYSDATE)', 'CONVERT(DATE, GETDATE())'],
+  ['SELECT a FROM t\nWITH READ ONLY', 'SELECT a FROM t\n'],
   ["CURRENT DATE || ' current date'", "CONVERT(DATE, GETDATE()) + ' current date'"],
   // Its own.
   ['[geography]::Point(1, 2, 4326)', '[geography]::Point(1, 2, 4326)'],

@@ -38,7 +38,7 @@ const uuid = 'uuidv4 uuidv7 uuid sys_guid';
 const serverUuid = 'newid newsequentialid';
 const serverUser = 'suser_sname suser_name user_name';
 
-/** What PostgreSQL and Db2 print that none of these databases knows. */
+/** What PostgreSQL, Oracle and Db2 print that none of these databases knows. */
 const common: Wordings = [
   [/(?<=(?<![\w.])current) (?=(?:date|time|timestamp|user)\b)/gi, '_'],
   [/\('now'(?:::text)?\)::date\b/gi, 'CURRENT_DATE'],
@@ -50,6 +50,9 @@ const common: Wordings = [
   [/<> all \(array\[([^\][]*)\]\)/gi, 'NOT IN ($1)'],
   [/ !~~ /g, ' NOT LIKE '],
   [/ ~~ /g, ' LIKE '],
+  [/ !~~\* /g, ' NOT ILIKE '],
+  [/ ~~\* /g, ' ILIKE '],
+  [/\bwith read only$/i, ''],
   [/^\(user\)$/i, 'CURRENT_USER'],
 ];
 
@@ -107,6 +110,8 @@ export const mssqlWordings: Wordings = [
   [/(?<=(?:=|<>) ?)true\b/gi, '1'],
   [/(?<=(?:=|<>) ?)false\b/gi, '0'],
   [/\|\|/g, '+'],
+  // Its texts are compared without case, unless a database was made otherwise.
+  [/\bilike\b/gi, 'LIKE'],
   ...truths,
   [reserved('database disk file function key load open percent plan procedure public rule save transaction'), '[$&]'],
 ];
@@ -125,7 +130,7 @@ export const snowflakeWordings: Wordings = [
   [called(serverUser), 'CURRENT_USER'],
   [opening('isnull'), 'NVL('],
   [/\bN(?='\d+')/g, ''],
-  [reserved('issue start trigger'), '"$&"'],
+  [reserved('increment start trigger'), '"$&"'],
 ];
 
 const newUuid = new RegExp(
