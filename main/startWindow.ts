@@ -58,15 +58,16 @@ export const openMainWindow = async (startOptions: StartOptions = {}): Promise<v
   });
   let isWarned = false;
   const end = async () => {
-    const isSafe = await closeWithBackup(application).catch(() => true);
-    if (!isSafe && !isWarned) {
+    const isClosed = await closeWithBackup(application).catch(() => true);
+    if (!isClosed && !isWarned) {
       isWarned = true;
       console.error(
         'The window has unsaved changes that no backup could keep. Save them there, or end the application once more.',
       );
       return;
     }
-    await application.close().finally(() => process.exit(0));
+    if (!isClosed) await application.close().catch(() => {});
+    process.exit(0);
   };
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void end());
 };
