@@ -7,6 +7,7 @@ import type { Model } from '../../model/model.ts';
 import { getLinkKind, getPathToFile, type LinkKind } from '../../modelling/external/links.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import type { LongRun } from '../frame/longRun/longRun.ts';
+import { noteNewFiles } from '../lifecycle/linked/decidedFiles.ts';
 import { agreeToRead, getModelFolders } from '../lifecycle/linked/linkedFiles.ts';
 import { saveProject } from '../lifecycle/saving/saveModel.ts';
 import type { Thunk } from '../store/store.ts';
@@ -36,6 +37,7 @@ export const linkImportedFiles = (importing: Importing, run: LongRun): Thunk<Pro
     // The reader has been at these already. A drive that the person has chosen may be a shared folder by its real name.
     dispatch(agreeToRead(places.flatMap(({ isCopied, filePath }) => (isCopied ? filePath : []))));
     const files = await dispatch(readExternalFiles([...new Set(places.map(({ filePath }) => filePath))], run));
+    await dispatch(noteNewFiles([...files.models.keys()]));
     const isNeeded = places.some(({ isRelative, filePath }) => isRelative && files.models.has(filePath));
     const { modelName } = getState().mainModel;
     const kind = isNeeded ? await dispatch(validateExternalDefinitions) : 'absolute';

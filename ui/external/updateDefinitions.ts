@@ -15,6 +15,7 @@ import { editFields } from '../editing/fields/editFields.ts';
 import { selectWhatIsLeft } from '../editing/items/removeObjects.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { showToast } from '../frame/toast/toast.ts';
+import { decideByUpdate } from '../lifecycle/linked/decidedFiles.ts';
 import { getModelFolders } from '../lifecycle/linked/linkedFiles.ts';
 import { reviewUpdate } from '../lifecycle/linked/reviewUpdate.ts';
 import { refuseForRemoteModel } from '../lifecycle/saving/refuseForRemoteModel.ts';
@@ -46,11 +47,17 @@ export const showUpdateExternalDefinitionModal = (id: Id): Thunk<Promise<void>> 
 
 /** One definition, or all, as their files have them now; and a word on how that went. */
 export const updateAndTell = (id?: Id): Thunk<Promise<void>> =>
-  async function updateAndTellAction(dispatch, getState) {
+  async function updateAndTellAction(dispatch) {
     if (await dispatch(refuseForRemoteModel('MODAL_SOURCE_MANAGER__EXTERNAL_REFERENCES_NOT_SUPPORTED'))) return;
+    await dispatch(decideByUpdate(id === undefined ? dispatch(getLinkedPaths()) : [], followFiles(id)));
+  };
+
+/** Tells whether the person has seen it to its end. */
+const followFiles = (id: Id | undefined): Thunk<Promise<boolean>> =>
+  async function followFilesAction(dispatch, getState) {
     const files = await dispatch(readLinkedFiles(id));
     const leftOut = files && (await dispatch(showImpact(files, id)));
-    if (!leftOut) return;
+    if (!leftOut) return false;
 
     const chosen = listChosen(getState().mainModel, id).filter((each) => !leftOut.has(each.id));
     const places = id === undefined && leftOut.size === 0 ? undefined : toPlaces(chosen);
@@ -60,6 +67,7 @@ export const updateAndTell = (id?: Id): Thunk<Promise<void>> =>
     else if (report.missed.length === 0 && leftOut.size === 0)
       dispatch(showToast(getText(undefined, 'EXTERNAL_DEFINITIONS___UP_TO_DATE')));
     await dispatch(tellOfGaps({ ...report, isCut: report.isCut && count > 0 }));
+    return true;
   };
 
 const listChosen = (model: Model, id: Id | undefined): readonly Definition[] =>
@@ -67,11 +75,15 @@ const listChosen = (model: Model, id: Id | undefined): readonly Definition[] =>
 
 const toPlaces = (definitions: readonly Definition[]) => new Map(definitions.map(({ id }) => [id, {}]));
 
-const readLinkedFiles = (id?: Id): Thunk<Promise<ExternalFiles | undefined>> =>
-  function readLinkedFilesAction(dispatch, getState) {
+const getLinkedPaths = (id?: Id): Thunk<readonly string[]> =>
+  function getLinkedPathsAction(dispatch, getState) {
     const folders = dispatch(getModelFolders);
-    const paths = listChosen(getState().mainModel, id).map((each) => getPathToFile(each, folders));
-    return dispatch(readExternalDefinitionModels(paths));
+    return listChosen(getState().mainModel, id).map((each) => getPathToFile(each, folders));
+  };
+
+const readLinkedFiles = (id?: Id): Thunk<Promise<ExternalFiles | undefined>> =>
+  function readLinkedFilesAction(dispatch) {
+    return dispatch(readExternalDefinitionModels(dispatch(getLinkedPaths(id))));
   };
 
 /** Before anything changes, the person sees what would. Answers which definitions are to stay as they are. */

@@ -2,6 +2,7 @@ import { readFileSync, utimesSync, writeFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import { emptyLayout } from '../../model/layout.ts';
+import { acceptUpdates } from '../../testing/acceptUpdates.ts';
 import { polyglotShop } from '../../testing/polyglotShop.ts';
 import { answer, pathOf, rename, startWindow, store } from '../../testing/windowRun.ts';
 import { closeProject } from '../lifecycle/closeModel.ts';
@@ -9,6 +10,7 @@ import { openProject } from '../lifecycle/opening/openModel.ts';
 import { saveProject } from '../lifecycle/saving/saveModel.ts';
 import { saveProjectFromModel } from '../lifecycle/saving/saveGivenModel.ts';
 import { deriveModelFile } from './byCommand.ts';
+import { updateFromLinks } from './update.ts';
 
 test('whoever has decided about a polyglot model is asked again once it has changed', async () => {
   const [source, path] = [pathOf('models/source.json'), pathOf('models/derived.json')];
@@ -32,19 +34,30 @@ test('whoever has decided about a polyglot model is asked again once it has chan
   await openAgain('no');
   await openAgain();
 
-  // What wasn't saved may have been what the person took from there.
+  const discard = async () => {
+    const closing = dispatch(closeProject());
+    await answer('discard');
+    await closing;
+  };
   rename('Changed');
-  const closing = dispatch(closeProject());
-  await answer('discard');
-  await closing;
-  await openAgain('no');
+  await discard();
+  await openAgain();
 
   // The update is given up when its changes are seen.
   const [customers, orders] = polyglotShop.collections!;
   const changed = { ...polyglotShop, collections: [{ ...customers!, collectionName: 'people' }, orders!] };
   await dispatch(saveProjectFromModel({ document: { model: changed, layout: emptyLayout }, path: source }));
   await openAgain('ok', undefined);
+  await openAgain('ok', undefined);
+
+  // Nobody saves what was taken at first.
+  acceptUpdates(store);
+  await dispatch(updateFromLinks());
+  await discard();
   await openAgain('no');
+  await dispatch(updateFromLinks());
+  await dispatch(saveProject());
+  await openAgain();
 
   // Another branch, or a backup, has the model as it was before.
   const former = readFileSync(path, 'utf8');

@@ -14,7 +14,7 @@ import { isModelOpen, showActivity } from '../frame/activity.ts';
 import { chooseFilesToOpen, chooseFileToOpen } from '../frame/dialogs/files/chooseFiles.ts';
 import { runLong } from '../frame/longRun/longRun.ts';
 import { closeProject } from '../lifecycle/closeModel.ts';
-import { filesDecided, readFileTimes } from '../lifecycle/linked/decidedFiles.ts';
+import { noteNewFiles } from '../lifecycle/linked/decidedFiles.ts';
 import { agreeToRead, getModelFolders } from '../lifecycle/linked/linkedFiles.ts';
 import { createNewProjectHandle } from '../lifecycle/newModel/newModel.ts';
 import { showNewModelDialog } from '../lifecycle/newModel/newModelDialog.ts';
@@ -61,15 +61,14 @@ const deriveFromFile = (filePath: string): Thunk<Promise<boolean>> =>
       if (await dispatch(askYesOrNo(title, message))) await dispatch(updateFromLinks({ links: [known] }));
       return false;
     }
-    const times = await dispatch(readFileTimes([filePath]));
     const document = await dispatch(
       runLong({ title }, () => dispatch(orTellWhyNot(title, readPolyglotModel(filePath)))),
     );
+    await dispatch(noteNewFiles([filePath]));
     const wish = document && (await dispatch(askWhatIsWanted(document, filePath)));
     const changes = wish && (await dispatch(takeFromSources(title, [wish])));
     if (!changes) return false;
 
-    dispatch(filesDecided(times));
     await dispatch(tellChanges(title, changes));
     return true;
   };

@@ -97,7 +97,10 @@ export const convertSource = (
     };
   };
 
-export type Changes = Omit<Followed, 'model'>;
+export interface Changes extends Omit<Followed, 'model'> {
+  /** The person has left out some of what the sources have. */
+  readonly isPartial?: boolean;
+}
 
 /** Shows what would change. Answers which definitions are to stay as they are; nothing when all are. */
 export type Review = (before: Document, after: Document) => Thunk<Promise<ReadonlySet<Id> | undefined>>;
@@ -134,8 +137,7 @@ export const takeFromSources = (
     if (leftOut.size > 0) {
       const skip = (wish: Wish): Wish => ({ ...wish, skipped: new Set([...(wish.skipped ?? []), ...leftOut]) });
       const changes = await dispatch(takeFromSources(title, wishes.map(skip)));
-      // Who has left out all of it knows that the model isn't up to date.
-      return changes && (hasChanges(changes) || changes.warnings?.length) ? changes : undefined;
+      return changes && { ...changes, isPartial: true };
     }
     if (isChanged) dispatch(showChanged(done.document));
     return gatherChanges(done.steps);
@@ -161,7 +163,7 @@ const logUpdate = (before: Model, { wish, changes }: { readonly wish: Wish; read
   };
 
 export const gatherChanges = (steps: readonly Partial<Changes>[]): Changes => {
-  const gather = (key: keyof Changes): readonly string[] => steps.flatMap((step) => step[key] ?? []);
+  const gather = (key: keyof Omit<Changes, 'isPartial'>): readonly string[] => steps.flatMap((step) => step[key] ?? []);
   return {
     addedIds: gather('addedIds'),
     changedIds: gather('changedIds'),
@@ -241,7 +243,8 @@ const withBoxesOfSource = ({ model, layout }: Document, wish: Wish): ErdLayout =
 
 export const tellChanges = (title: string, changes: Changes): Thunk<Promise<void>> =>
   async function tellChangesAction(dispatch) {
-    dispatch(showToast(describeChanges(changes)));
+    // Who has left out all of it knows that the model isn't up to date.
+    if (hasChanges(changes) || !changes.isPartial) dispatch(showToast(describeChanges(changes)));
     const message = changes.warnings?.join('\n\n');
     if (message) await dispatch(showMessageBox({ type: 'warning', title, message, unattendedAnswer: 'ok' }));
   };

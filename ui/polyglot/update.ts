@@ -10,7 +10,7 @@ import {
 import { findEmbeddedRelationships, findMissing } from '../../modelling/polyglot/source.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { runLong } from '../frame/longRun/longRun.ts';
-import { decisionPostponed } from '../lifecycle/linked/decidedFiles.ts';
+import { decideByUpdate } from '../lifecycle/linked/decidedFiles.ts';
 import { reviewUpdate } from '../lifecycle/linked/reviewUpdate.ts';
 import { refuseForRemoteModel } from '../lifecycle/saving/refuseForRemoteModel.ts';
 import type { Thunk } from '../store/store.ts';
@@ -40,8 +40,16 @@ interface Update {
 export const updateFromLinks = (update: Update = {}): Thunk<Promise<void>> =>
   async function updateFromLinksAction(dispatch, getState) {
     if (await dispatch(refuseForRemoteModel('MODAL_SOURCE_MANAGER__VODARAVO_REFERENCES_NOT_SUPPORTED'))) return;
+    const { links = getLinks(getState().mainModel), definitionId } = update;
+    const paths = links.map((link) => dispatch(getPathOfLink(link)));
+    await dispatch(decideByUpdate(definitionId === undefined ? paths : [], followLinks(links, update)));
+  };
+
+/** Tells whether the person has seen it to its end. */
+const followLinks = (links: readonly PolyglotLink[], update: Update): Thunk<Promise<boolean>> =>
+  async function followLinksAction(dispatch) {
     const wishes: Wish[] = [];
-    for (const link of update.links ?? getLinks(getState().mainModel)) {
+    for (const link of links) {
       const notFound = getText(undefined, 'MODAL_WINDOW__UPDATE_VODARAVO_DEFINITION_WARNING');
       const reading = orTellWhyNot(notFound, readPolyglotModel(dispatch(getPathOfLink(link))));
       const offered = await dispatch(
@@ -52,11 +60,13 @@ export const updateFromLinks = (update: Update = {}): Thunk<Promise<void>> =>
       );
       if (!offered) continue;
       const wish = await dispatch(askAboutMissing(offered, update));
-      if (!wish) return;
+      if (!wish) return false;
       wishes.push(wish);
     }
-    const changes = wishes.length > 0 && (await dispatch(takeFromSources(title, wishes, showImpact)));
+    if (wishes.length === 0) return true;
+    const changes = await dispatch(takeFromSources(title, wishes, showImpact));
     if (changes) await dispatch(tellChanges(title, changes));
+    return changes !== undefined;
   };
 
 /** Before anything changes, the person sees what would, and can leave out any object. */
@@ -93,7 +103,6 @@ const askAboutMissing = (wish: Wish, { definitionId, asksOnlyAboutNew }: Update)
       }),
     );
     const followers = findFollowers(model);
-    if (!chosen) dispatch(decisionPostponed());
     return (
       chosen && { ...wish, chosen, skipped: new Set(offered.filter((id) => followers.has(id) && !chosen.has(id))) }
     );

@@ -36,8 +36,10 @@ export const askToUpdateDefinitions = (opening: Opening): Thunk<Promise<readonly
 
       const answer = updateReferences ? 'ok' : await dispatch(ask(entry, paths));
       if (answer !== 'ok' && answer !== 'no') return undefined;
-      wanted.push((run) => run(filesDecided(times)));
-      if (answer === 'no') continue;
+      if (answer === 'no') {
+        wanted.push((run) => run(filesDecided(times)));
+        continue;
+      }
       // Who answers beforehand hasn't seen which shared folders would get their login.
       dispatch(agreeToRead(updateReferences ? paths.filter(isAddress) : paths));
       wanted.push(entry.update);

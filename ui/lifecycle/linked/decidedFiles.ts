@@ -22,26 +22,26 @@ const slice = createSlice(
   {},
   {
     decidedFilesRestored: (_, known: FileTimes) => known,
-    /** Whoever gives an update up halfway may want it another time. */
-    decisionPostponed: () => ({}),
     filesDecided: (known, times: FileTimes): FileTimes => ({ ...known, ...times }),
   },
 );
-export const { decisionPostponed, filesDecided } = slice.actions;
+export const { filesDecided } = slice.actions;
 
-/** Who doesn't save may have thrown an update away: then all is asked again. */
 export const keptDecisions: KeptWithModel = {
   name: 'decidedFiles',
-  read: (state) => (isModelChanged(state) ? {} : state.decidedFiles),
+  read: (state) => state.decidedFiles,
   restore: (known) => (dispatch) => dispatch(slice.actions.decidedFilesRestored(known as FileTimes)),
 };
 
 /**
- * With how the model's own file is now. One that comes from elsewhere, as from another branch or a backup, may lack what
- * the person has taken: then all is asked again, too.
+ * What is decided for the model as its file has it, and how that file is now. Who doesn't save may throw an update away:
+ * then what was kept before holds on. A file that comes from elsewhere, as from another branch or a backup, may lack what
+ * the person has taken: then all is asked again.
  */
-export const withOwnFile = (state: WindowState): Thunk<Promise<WindowState>> =>
-  async function withOwnFileAction(_dispatch, _getState, { host }) {
+export const withDecisionsOfFile = (state: WindowState, keptBefore: unknown): Thunk<Promise<WindowState>> =>
+  async function withDecisionsOfFileAction(_dispatch, _getState, { host }) {
+    if (isModelChanged(state)) return { ...state, decidedFiles: getDecisions(keptBefore) };
+
     const { path, changedAt } = state.openFile;
     const file = path === undefined ? undefined : await host.main.request('files:describe', { path });
     const isKnown = file && (file.isOwn || file.changedAt === changedAt);
@@ -50,20 +50,36 @@ export const withOwnFile = (state: WindowState): Thunk<Promise<WindowState>> =>
 
 /** Of what was kept of a model, decisions only if its file is the one that they were made for. */
 export const withoutOldDecisions = (uiSettings: unknown, path: string, changedAt: number | undefined): unknown => {
-  const settings = recordOrEmpty(uiSettings);
-  const known = recordOrEmpty(settings[keptDecisions.name]);
-  return known[path] === changedAt ? settings : omit(settings, [keptDecisions.name]);
+  const isKnown = getDecisions(uiSettings)[path] === changedAt;
+  return isKnown ? uiSettings : omit(recordOrEmpty(uiSettings), [keptDecisions.name]);
 };
 
-/** Nothing of another computer: that isn't called before the person has agreed. */
+/** Runs an update from these files. Whoever gives it up halfway, or closes the window meanwhile, is asked again. */
+export const decideByUpdate = (paths: readonly string[], update: Thunk<Promise<boolean>>): Thunk<Promise<void>> =>
+  async function decideByUpdateAction(dispatch) {
+    const times = await dispatch(readFileTimes(paths));
+    if (await dispatch(update)) dispatch(filesDecided(times));
+  };
+
+/** Files that the model hasn't followed so far have been read for it: there is nothing new in them. */
+export const noteNewFiles = (paths: readonly string[]): Thunk<Promise<void>> =>
+  async function noteNewFilesAction(dispatch, getState) {
+    const times = await dispatch(readFileTimes(paths));
+    dispatch(filesDecided({ ...times, ...getState().decidedFiles }));
+  };
+
+/** Zero for a file that isn't there. Nothing of another computer: that isn't called before the person has agreed. */
 export const readFileTimes = (paths: readonly string[]): Thunk<Promise<FileTimes>> =>
   async function readFileTimesAction(_dispatch, _getState, { host }) {
     const own = paths.filter((path) => findHost(path) === undefined);
     const files = await Promise.all(own.map((path) => host.main.request('files:describe', { path })));
-    return Object.fromEntries(own.flatMap((path, index) => (files[index] ? [[path, files[index].changedAt]] : [])));
+    return Object.fromEntries(own.map((path, index) => [path, files[index]?.changedAt ?? 0]));
   };
 
 export const isDecided = (uiSettings: unknown, paths: readonly string[], times: FileTimes): boolean => {
-  const known = recordOrEmpty(recordOrEmpty(uiSettings)[keptDecisions.name]);
+  const known = getDecisions(uiSettings);
   return paths.every((path) => times[path] !== undefined && times[path] === known[path]);
 };
+
+const getDecisions = (uiSettings: unknown): FileTimes =>
+  recordOrEmpty(recordOrEmpty(uiSettings)[keptDecisions.name]) as FileTimes;

@@ -2,7 +2,6 @@ import type { Document } from '../../../model/document.ts';
 import type { Id } from '../../../model/ids.ts';
 import { defineHook, runHook } from '../../frame/hook.ts';
 import type { Thunk } from '../../store/store.ts';
-import { decisionPostponed, filesDecided } from './decidedFiles.ts';
 
 /** A model, and what it would be after its definitions have followed their files. */
 export interface ModelUpdate {
@@ -23,12 +22,7 @@ export const updateShown = defineHook<Review>();
  * person wants no update. A command was told to update, and takes all.
  */
 export const reviewUpdate: Review = (update) =>
-  async function reviewUpdateAction(dispatch, getState) {
-    const { decidedFiles } = getState();
-    // The window may be closed before the person answers.
-    dispatch(decisionPostponed());
+  async function reviewUpdateAction(dispatch) {
     const [answer = Promise.resolve(new Set<Id>())] = dispatch(runHook(updateShown, update));
-    const leftOut = await answer;
-    if (leftOut) dispatch(filesDecided(decidedFiles));
-    return leftOut;
+    return answer;
   };

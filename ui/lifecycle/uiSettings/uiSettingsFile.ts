@@ -6,7 +6,7 @@ import { toPlainError } from '../../../common/messages/plainError.ts';
 import type { Id } from '../../../model/ids.ts';
 import { joinPath } from '../../frame/dialogs/files/paths.ts';
 import type { Thunk } from '../../store/store.ts';
-import { withOwnFile } from '../linked/decidedFiles.ts';
+import { withDecisionsOfFile } from '../linked/decidedFiles.ts';
 import { prepareSettingsContentForSave } from './uiSettings.ts';
 
 /** Notes how the open model is shown now. The model itself is safe by then, so a failure is for the log only. */
@@ -19,7 +19,8 @@ export const keepUiSettings = (): Thunk<Promise<void>> =>
     try {
       const place = await dispatch(findPlace(fileId));
       if (!place) return;
-      const content = prepareSettingsContentForSave(await dispatch(withOwnFile(state)));
+      const keptBefore = await dispatch(readUiSettings(fileId));
+      const content = prepareSettingsContentForSave(await dispatch(withDecisionsOfFile(state, keptBefore)));
       // An id that was made by hand, such as "1", also stands where it means something else.
       const text = validate(mainModel.id) ? content.replaceAll(mainModel.id, fileId) : content;
       await host.main.request('files:createFolder', { path: place.folder });
