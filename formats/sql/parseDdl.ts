@@ -1,27 +1,38 @@
 import type { DdlRequest, ParsedDdl } from './parsedDdl.ts';
+import type { DdlCommand } from './commands/commands.ts';
 import { foldCommands } from './commands/foldCommands.ts';
-import { describeSkipped, type SkippedStatement } from './commands/skippedStatements.ts';
+import { describeSkipped, listSkipped, type SkippedKind, type SkippedStatement } from './commands/skippedStatements.ts';
 import { findDialect } from './dialectNames.ts';
 import { loadParser } from './loadParser.ts';
 import { withoutUndoingSection } from './undoingSection.ts';
 
+/** What a script does, before it is carried out. */
+export interface ParsedScript {
+  readonly commands: readonly DdlCommand[];
+  readonly skipped: readonly SkippedKind[];
+}
+
 /** What a script defines, whatever the target. Fails with a `DdlParsingError` where it can't be read. */
 export const parseDdl = async (request: DdlRequest): Promise<ParsedDdl> => {
+  const { commands, skipped } = await parseScript(request);
+  const parsed = foldCommands(commands, request);
+  return { ...parsed, warnings: [...describeSkipped(skipped), ...parsed.warnings] };
+};
+
+export const parseScript = async (request: DdlRequest): Promise<ParsedScript> => {
   const script = withoutUndoingSection(request.ddl.replace(/^\uFEFF/, ''));
   const ddl = findDialect(request.typeOfDb)?.antlr ? endLastStatement(script) : script;
   const getCommands = await loadParser(request.typeOfDb);
   const skipped: SkippedStatement[] = [];
   const commands = getCommands({ ...request, ddl }, (offset, unread) => skipped.push({ offset, unread }));
-  const parsed = foldCommands(commands, request);
-
-  return { ...parsed, warnings: [...describeSkipped(ddl, skipped), ...parsed.warnings] };
+  return { commands, skipped: listSkipped(ddl, skipped) };
 };
 
 /**
  * People and servers leave out the last semicolon, and no grammar does. Nor does each take one too many: Db2's scripts
  * may end with another sign, which is `@` unless they say otherwise.
  */
-export const endLastStatement = (script: string): string => {
+const endLastStatement = (script: string): string => {
   const code = script
     .replace(/'[^']*'|"[^"]*"|(--.*|\/\*[^]*?\*\/)/g, (text, comment?: string) => (comment ? '' : text))
     .trimEnd();

@@ -1,3 +1,4 @@
+import type { Place } from '../reading/readFailure.ts';
 import type { ObjectName } from './commands/namedObjects.ts';
 
 export interface DdlRequest {
@@ -40,7 +41,7 @@ export interface ParsedDdl {
 /** Something in a script that has no effect on what is made of it. */
 export interface DdlWarning {
   readonly message: string;
-  readonly place?: { readonly line?: number };
+  readonly place?: Place;
   /** What was left out, in the singular, and how many of it. */
   readonly skipped?: string;
   readonly count?: number;

@@ -1,38 +1,113 @@
 import { getText } from '../../config/texts/getText.ts';
-import type { DdlRequest, DdlWarning, ParsedDdl } from './parsedDdl.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { DdlRequest, DdlWarning } from './parsedDdl.ts';
 import { createReadFailure } from '../reading/readFailure.ts';
-import type { Reader } from '../reading/reader.ts';
+import type { PartsRequest, Reader, ReadOptions, ReadResult } from '../reading/reader.ts';
+import type { SourceFile } from '../reading/sourceFile.ts';
+import { foldScripts } from './commands/foldCommands.ts';
+import { describeSkipped } from './commands/skippedStatements.ts';
 import { DdlParsingError } from './ddlParsingError.ts';
 import { findDialect, getDefaultDialect, type SqlDialect, sqlDialects } from './dialectNames.ts';
-import { parseDdl } from './parseDdl.ts';
+import { arrangeScripts, findFolder } from './arrangeScripts.ts';
+import { type ParsedScript, parseScript } from './parseDdl.ts';
 import { convertTableDataToModel } from './toModel/convertTableDataToModel.ts';
 
 const title = 'Error reading DDL file';
 
 /** A script of any dialect as parts of a model of any target. */
-export const readDdl: Reader = async ({ file, target, model, earlier, options, report }) => {
-  const name = options.dialect ?? getDefaultDialect(target);
-  const dialect = findDialect(name);
-  if (!dialect) {
-    throw createReadFailure(
-      `There is no dialect "${name}". Choose one of ${sqlDialects.map(({ key }) => key).join(', ')}.`,
-    );
-  }
-
+export const readDdl: Reader = async ({ file, ...request }) => {
+  const { target, options } = request;
   const ddl = await file.readText();
   if (ddl.trim() === '') throw createReadFailure(getText(target, 'READING___EMPTY_FILE'), { title });
-  const parsed = await parse({ ddl, typeOfDb: dialect.key, appTarget: target.target.link }, dialect.title);
-  report(`found ${parsed.tableList.length} tables and ${parsed.views.length} views`);
+  return convertScripts([await readScript(ddl, { target, options })], request);
+};
 
-  const warnings = [...checkDialect(ddl, parsed, dialect), ...parsed.warnings];
-  return convertTableDataToModel({ parsed: { ...parsed, warnings }, dialect, target, model, earlier });
+export interface ScriptFile {
+  readonly path: string;
+  readonly open: () => Promise<SourceFile>;
+}
+
+/** What came of one file, or of several that belong together. */
+export interface ScriptReading<File> {
+  /** The first that runs. */
+  readonly file: File;
+  /** Where there are several: the folder that they share. */
+  readonly folder?: string;
+  readonly read: (request: PartsRequest) => Promise<ReadResult>;
+}
+
+/** Scripts that are chosen together are one that somebody wrote piece by piece. Those that fail stand alone. */
+export const readScripts = async <File extends ScriptFile>(
+  files: readonly File[],
+  { report, ...choice }: DialectChoice & { readonly report: (file: SourceFile, index: number) => void },
+): Promise<readonly ScriptReading<File>[]> => {
+  const scripts: (ParsedScript & { readonly path: string; readonly file: File })[] = [];
+  const failed: ScriptReading<File>[] = [];
+  for (const [index, file] of files.entries()) {
+    try {
+      const source = await file.open();
+      report(source, index);
+      scripts.push({ file, path: file.path, ...(await readScript(await source.readText(), choice)) });
+    } catch (error) {
+      failed.push({ file, read: () => Promise.reject(error) });
+    }
+  }
+  const { databases, undoing } = arrangeScripts(scripts);
+  const leftOut = undoing.map(({ path }) => ({
+    message: 'This script is left out: it takes back what the others do.',
+    place: { file: path },
+    skipped: 'script',
+  }));
+  const read = databases.flatMap((database, index): readonly ScriptReading<File>[] => {
+    const [first, ...others] = database;
+    if (!first) return [];
+    const readDatabase = async (request: PartsRequest) => {
+      const { warnings = [], ...result } = await convertScripts(database, request);
+      return { ...result, warnings: [...(index === 0 ? leftOut : []), ...warnings] };
+    };
+    return [{ file: first.file, ...(others.length > 0 && { folder: findFolder(database) }), read: readDatabase }];
+  });
+  return [...read, ...failed];
+};
+
+type DialectChoice = { readonly target: TargetConfigs; readonly options: ReadOptions };
+
+const getDialect = ({ target, options }: DialectChoice): SqlDialect => {
+  const name = options.dialect ?? getDefaultDialect(target);
+  const dialect = findDialect(name);
+  if (dialect) return dialect;
+  throw createReadFailure(
+    `There is no dialect "${name}". Choose one of ${sqlDialects.map(({ key }) => key).join(', ')}.`,
+  );
+};
+
+const convertScripts = (
+  scripts: readonly (ParsedScript & { readonly path?: string })[],
+  request: PartsRequest,
+): Promise<ReadResult> => {
+  const parsed = foldScripts(scripts);
+  request.report(`found ${parsed.tableList.length} tables and ${parsed.views.length} views`);
+  const skipped = scripts.flatMap(({ path, skipped }) =>
+    skipped.map((each) => (path === undefined ? each : { ...each, place: { ...each.place, file: path } })),
+  );
+  const warnings = [...describeSkipped(skipped), ...parsed.warnings];
+  return convertTableDataToModel({ ...request, parsed: { ...parsed, warnings }, dialect: getDialect(request) });
+};
+
+const readScript = async (ddl: string, choice: DialectChoice): Promise<ParsedScript> => {
+  const dialect = getDialect(choice);
+  const appTarget = choice.target.target.link;
+  const script = await parse({ ddl, typeOfDb: dialect.key, appTarget }, dialect.title);
+  const warnings = checkDialect(ddl, script, dialect).map((data) => ({ type: 'warn', data }) as const);
+  return { ...script, commands: [...warnings, ...script.commands] };
 };
 
 /** Read as another dialect, a routine may go on to the end of the script, and take all tables behind it along. */
-const checkDialect = (ddl: string, { tableList }: ParsedDdl, { title }: SqlDialect): readonly DdlWarning[] => {
+const checkDialect = (ddl: string, { commands }: ParsedScript, { title }: SqlDialect): readonly DdlWarning[] => {
   const written = countCreated(ddl);
-  if (written <= 2 * tableList.length) return [];
-  const message = `The script creates ${written} tables, but read as ${title} it has ${tableList.length}. Check the dialect.`;
+  const read = commands.filter(({ type }) => type === 'addTable').length;
+  if (written <= 2 * read) return [];
+  const message = `The script creates ${written} tables, but read as ${title} it has ${read}. Check the dialect.`;
   return [{ message }];
 };
 
@@ -47,9 +122,9 @@ const countCreated = (ddl: string): number => {
   return left.size;
 };
 
-const parse = async (request: DdlRequest, dialectTitle: string): Promise<ParsedDdl> => {
+const parse = async (request: DdlRequest, dialectTitle: string): Promise<ParsedScript> => {
   try {
-    return await parseDdl(request);
+    return await parseScript(request);
   } catch (error) {
     if (!(error instanceof DdlParsingError)) throw error;
     const { line, column, notParsedText, antlrMessage } = error;

@@ -7,16 +7,29 @@ import { objectHandlers } from './objectHandlers.ts';
 import { createRelationship, matchColumns } from './relationships.ts';
 import { type CommandOf, createScript, type Handlers, type Script } from './script.ts';
 
+interface Folding {
+  readonly defaultSchemaName?: string | undefined;
+}
+
+export const foldCommands = (commands: readonly DdlCommand[], options?: Folding): ParsedDdl =>
+  foldScripts([{ commands }], options);
+
 /**
- * Carries out the commands of a script, one after the other. What tables say of each other is settled when all are
+ * Carries out the commands of scripts, one after the other. What tables say of each other is settled when all are
  * known: a dump adds the keys after the tables, and names may change on the way.
  */
-export const foldCommands = (
-  commands: readonly DdlCommand[],
-  { defaultSchemaName }: { readonly defaultSchemaName?: string | undefined } = {},
+export const foldScripts = (
+  scripts: readonly { readonly path?: string; readonly commands: readonly DdlCommand[] }[],
+  { defaultSchemaName }: Folding = {},
 ): ParsedDdl => {
   const script = createScript();
-  for (const command of commands) carryOut(script, command);
+  for (const { path, commands } of scripts) {
+    const told = script.warnings.length;
+    for (const command of commands) carryOut(script, command);
+    if (path === undefined) continue;
+    const news = script.warnings.splice(told);
+    for (const warning of news) script.warnings.push({ ...warning, place: { ...warning.place, file: path } });
+  }
 
   const joins = [...script.relationships].map(({ relationship, child, parent: known }): Join => {
     const name = { schemaName: relationship.parentDbName, name: relationship.parentTableName };

@@ -1,4 +1,5 @@
 import type { DdlWarning } from '../parsedDdl.ts';
+import type { Place } from '../../reading/readFailure.ts';
 import { createLineCounter } from '../lexemes.ts';
 
 /** Is told where a statement begins that means nothing for the model, or can't be read, or a clause of a table. */
@@ -9,8 +10,16 @@ export interface SkippedStatement {
   readonly unread?: 'statement' | 'clause' | undefined;
 }
 
-/** One warning for each kind of statement, at the first of them: a dump has INSERTs by the thousand. */
-export const describeSkipped = (script: string, all: readonly SkippedStatement[]): readonly DdlWarning[] => {
+/** What a script says of one kind, from the first such statement on. */
+export interface SkippedKind {
+  readonly kind: string;
+  readonly place: Place;
+  readonly skipped: 'statement' | 'clause';
+  readonly count: number;
+  readonly isKeyLost: boolean;
+}
+
+export const listSkipped = (script: string, all: readonly SkippedStatement[]): readonly SkippedKind[] => {
   const getLine = createLineCounter(script);
   const getHead = ({ offset }: SkippedStatement): string =>
     script.slice(offset, offset + headLength).replace(batchEnd, '');
@@ -19,18 +28,28 @@ export const describeSkipped = (script: string, all: readonly SkippedStatement[]
     return nameStatement(getHead(each)) + (each.unread ? " can't be read, and" : '');
   });
 
-  return [...kinds].map(([kind, statements]) => {
-    const { 0: first, length: count } = statements;
+  return [...kinds].map(([kind, statements]) => ({
+    kind,
+    place: { line: getLine(statements[0]?.offset ?? 0) },
+    skipped: statements[0]?.unread ?? 'statement',
+    count: statements.length,
+    isKeyLost: statements.some((each) => addedKey.test(getHead(each))),
+  }));
+};
+
+/** One warning for each kind, at the first of them: a dump has INSERTs by the thousand. */
+export const describeSkipped = (all: readonly SkippedKind[]): readonly DdlWarning[] =>
+  [...Map.groupBy(all, ({ kind }) => kind)].map(([kind, ofKind]) => {
+    const count = ofKind.reduce((sum, each) => sum + each.count, 0);
     const message = count === 1 ? `${kind} is left out.` : `${kind} is left out, ${count} times.`;
-    const isKeyLost = statements.some((each) => addedKey.test(getHead(each)));
+    const isKeyLost = ofKind.some((each) => each.isKeyLost);
     return {
       message: isKeyLost ? `${message} Keys are missing now: check the dialect.` : message,
-      place: { line: getLine(first?.offset ?? 0) },
-      skipped: first?.unread ?? 'statement',
+      place: ofKind[0]?.place ?? {},
+      skipped: ofKind[0]?.skipped ?? 'statement',
       count,
     };
   });
-};
 
 const headLength = 200;
 
