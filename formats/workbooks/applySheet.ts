@@ -13,6 +13,7 @@ import { withChanges } from '../../model/objects.ts';
 import { getFieldPaths, type GraphConnection, type RelationshipRecord } from '../../model/relationship.ts';
 import type { View } from '../../model/view.ts';
 import { adaptToValue } from '../../modelling/adapters/propertyAdapters.ts';
+import { withNamedKey } from '../../modelling/convert/containerKeys.ts';
 import { changeShownItem } from '../../modelling/edits/shownItems.ts';
 import { renewIds } from '../../modelling/items/duplicate.ts';
 import { getBucket, getCollection, getEmptyDefinitions, getView } from '../../modelling/items/newEntities.ts';
@@ -87,7 +88,7 @@ type Create<Item> = (given: {
 }) => Item;
 
 const createContainer: Create<Container> = ({ target, id, name, isNew }) =>
-  isNew ? { ...getBucket({ target, id }), name } : { id, name, collectionIds: [] };
+  isNew ? { ...withNamedKey(target, getBucket({ target, id })), name } : { id, name, collectionIds: [] };
 
 const createEntity: Create<Entity> = ({ target, id, name, isNew }) =>
   isNew

@@ -98,6 +98,8 @@ const keptKeys = [
   'id',
   'schemaId',
   'sources',
+  'lineageDescription',
+  'lineageTransformation',
   ...definitionOnlyKeys,
   ...relationshipLinkKeys,
 ];
