@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { Entity } from '../../model/entity.ts';
 import { emptyLayout, type ErdLayout, type Rectangle } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
+import { placeInContainer } from '../../modelling/entities/membership.ts';
 import { createShopSource } from '../../testing/exampleShop.ts';
 import { findFaults } from '../../testing/invariants.ts';
 import { countOverlaps } from '../geometry/rectangles.ts';
@@ -47,6 +48,17 @@ test('new boxes stand beside the rest or join their container; its neighbour mak
   expect(getOverlaps(layout)).toEqual([0, 0]);
   expect(countOverlaps([wide, ...(layout.buckets as readonly Rectangle[])])).toBe(0);
   expect(wide.height).toBe(1000);
+});
+
+test('an entity that another container got leaves the frame of the old one', async () => {
+  const stock = ['a', 'b'].map((id) => createEntity(id, 9, 'stock'));
+  const buckets = [...shop.buckets!, { id: 'stock', name: 'stock', collectionIds: ['a', 'b'] }];
+  const { model, layout } = await place(
+    { ...shop, buckets, collections: [...shop.collections!, ...stock] },
+    shopLayout,
+  );
+  const moved = await place(placeInContainer(model, ['b'], 'sales'), layout, { movedIds: ['b'] });
+  expect(getOverlaps(moved.layout)).toEqual([0, 0]);
 });
 
 test('changed entities are measured again, unless a person has sized them, and fitted in diagram views', async () => {

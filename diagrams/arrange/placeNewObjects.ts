@@ -24,6 +24,8 @@ export interface PlaceRequest {
   readonly options: DiagramOptions;
   /** Objects that have boxes, but other content than those were made for. */
   readonly changedIds?: readonly Id[] | undefined;
+  /** Objects that have boxes, but among those of another container. */
+  readonly movedIds?: readonly Id[] | undefined;
   /** How those keep from covering others: they stop short of them, or those move aside. */
   readonly growth?: 'inPlace' | 'stretching' | undefined;
   /** With 'none', boxes are as high as all their rows. */
@@ -38,11 +40,11 @@ export interface PlaceRequest {
  * arranged among themselves, and stand beside the rest; those of a container that is there already join its members.
  */
 export const placeNewObjects = async (request: PlaceRequest): Promise<Document> => {
-  const { document, target, options, changedIds = [], signal } = request;
+  const { document, target, options, changedIds = [], movedIds = [], signal } = request;
   const { model } = document;
   const breathe = createBreather(signal);
   const { objectIds, containerIds } = findUnplaced(document);
-  if (objectIds.length + containerIds.length + changedIds.length === 0) return document;
+  if ([objectIds, containerIds, changedIds, movedIds].every((ids) => ids.length === 0)) return document;
 
   const measure = createMeasure(getDiagramContent({ ...document, target, options }), request.limit);
   const { defaultCollectionWidth: width, defaultCollectionHeight: height } = erdConfig;
@@ -76,7 +78,9 @@ export const placeNewObjects = async (request: PlaceRequest): Promise<Document> 
   ]);
   const added = addBoxes(resized, arranged, request);
   const near = rest && { x: rest.x + rest.width + frameGap, y: rest.y };
-  const layout = near ? settle({ model, layout: added, ids: [...objectIds, ...containerIds], near }) : added;
+  const layout = near
+    ? settle({ model, layout: added, ids: [...objectIds, ...movedIds, ...containerIds], near })
+    : added;
 
   return { model, layout: withGraphNodes(fitContainerBoxes({ model, layout }), objectIds, request) };
 };

@@ -119,7 +119,15 @@ const completeDocument = (
     };
     const changedIds = [...new Set([...findChanged(before, repaired.model), ...resizedIds])];
     const arranged = await dispatch(
-      arrangeNewObjects({ model: repaired.model, layout: placed }, { signal, changedIds, distribution }),
+      arrangeNewObjects(
+        { model: repaired.model, layout: placed },
+        {
+          signal,
+          changedIds,
+          movedIds: findMoved(before, repaired.model),
+          distribution,
+        },
+      ),
     );
     const shown = await dispatch(arrangeImportedViews(arranged, before, signal));
     return {
@@ -255,6 +263,15 @@ const findChanged = (before: Model, after: Model): readonly Id[] =>
   (['collections', 'views'] as const).flatMap((name) => {
     const old = indexById<TreeItem>(before[name]);
     return (after[name] ?? []).filter((item) => old.has(item.id) && old.get(item.id) !== item).map(({ id }) => id);
+  });
+
+/** Their boxes would stretch the frame of the new container over that of the old one. */
+const findMoved = (before: Model, after: Model): readonly Id[] =>
+  (['collections', 'views'] as const).flatMap((name) => {
+    const old = indexById<{ readonly id: Id; readonly bucketId?: Id }>(before[name]);
+    const isMoved = ({ id, bucketId = '' }: { readonly id: Id; readonly bucketId?: Id }): boolean =>
+      old.has(id) && (old.get(id)?.bucketId ?? '') !== bucketId;
+    return (after[name] ?? []).filter(isMoved).map(({ id }) => id);
   });
 
 /** Of the objects that have boxes, those whose boxes are to follow their content otherwise. */
