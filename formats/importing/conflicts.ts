@@ -45,6 +45,8 @@ export const createStrategyChooser = (
 export interface Decision<Item> {
   readonly item: Item;
   readonly existing?: Item;
+  /** What `existing` shows, with its fields where the file has them: `item` is paired and merged with this. */
+  readonly arranged?: TreeItem;
   readonly strategy?: Exclude<Strategy, 'keepBoth'>;
 }
 

@@ -8,7 +8,9 @@ import { isStructureType } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { findSourceDefinitions } from '../../modelling/references/definitionSources.ts';
 import type { ModelParts } from '../reading/reader.ts';
+import { arrangeAsRead } from './arrangeAsRead.ts';
 import { decide, type ConflictLevel, type Decision } from './conflicts.ts';
+import { getShownContent } from './derivedEntities.ts';
 import type { Joining } from './joining.ts';
 
 export const decideContainers = async (
@@ -46,12 +48,12 @@ export type Replacing = Joining & { readonly replacedIds: ReadonlySet<Id> };
 
 export const decideObjects = async (model: Model, parts: ModelParts, joining: Replacing): Promise<ObjectDecisions> => {
   const { target, displayName, choose, replacedIds } = joining;
-  const decideLevel = <Item extends TreeItem>(
+  const decideLevel = async <Item extends TreeItem>(
     level: ConflictLevel,
     existing: readonly Item[] = [],
     incoming: readonly Item[] = [],
-  ) =>
-    decide({
+  ) => {
+    const decisions = await decide({
       existing,
       incoming,
       convention: joining.convention,
@@ -60,6 +62,13 @@ export const decideObjects = async (model: Model, parts: ModelParts, joining: Re
         return isStructureType(own) ? 'merge' : choose({ level, name: getObjectName(own, displayName) });
       },
     });
+    return decisions.map((decision): Decision<Item> => {
+      const own = decision.existing && getShownContent(model, decision.existing);
+      return own
+        ? { ...decision, arranged: arrangeAsRead(target, { own, read: decision.item }, displayName) }
+        : decision;
+    });
+  };
   const definitions = findSourceDefinitions(target, model.definitions?.properties ?? []);
 
   return {

@@ -6,13 +6,17 @@ import { indexById } from '../../model/indexById.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
+import { followMoves } from '../../modelling/edits/followMoves.ts';
 import { withoutObjects } from '../../modelling/edits/withoutObjects.ts';
+import { indexFields } from '../../modelling/fieldIndex.ts';
 import { isStructureType } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { isSamePath } from '../../modelling/itemPaths.ts';
+import type { PathChange } from '../../modelling/paths/rewritePaths.ts';
 import { insertDefinitionToSource } from '../../modelling/references/definitionSources.ts';
 import { generateReferenceDiff } from '../../modelling/references/generateDiff.ts';
 import type { Decision } from './conflicts.ts';
 import type { Decisions, ObjectDecisions, Replacing } from './decideObjects.ts';
-import { getShownContent, keepOrigin, keepWays } from './derivedEntities.ts';
+import { getShownContent, keepOrigin, keepWays, leadThroughDefinitions } from './derivedEntities.ts';
 import { findLostFields, forgetLostFields } from './forgetLostFields.ts';
 import { createIdFollower, type Joining } from './joining.ts';
 import { mergeContainer, mergeItem } from './mergeItems.ts';
@@ -23,23 +27,25 @@ export const joinObjects = async (model: Model, decisions: Decisions, joining: J
   const follow = createIdFollower(model, joining);
   const successors = new Map<Id, TreeItem>();
   const lost = new Set<Id>();
+  const moves: PathChange[] = [];
 
   /** Notes what takes a place, and returns the others. */
   const listNew = async <Item extends TreeItem>(list: readonly Decision<Item>[], category: ItemCategory) => {
     const added: Item[] = [];
-    for (const { item: read, existing, strategy } of list) {
+    for (const { item: read, existing, arranged = existing, strategy } of list) {
       await breathe();
       const item = follow(read);
-      if (!existing || !strategy) {
+      if (!existing || !arranged || !strategy) {
         added.push(item);
         continue;
       }
       const isLasting = read.id === existing.id;
-      const succession = succeed(model, { item, existing, strategy, isLasting, category }, joining);
+      const succession = succeed(model, { item, existing, arranged, strategy, isLasting, category }, joining);
       if (!succession) continue;
       successors.set(existing.id, succession.successor);
       changed.set(existing.id, strategy);
       for (const id of succession.lostIds) lost.add(id);
+      moves.push(...succession.moves);
     }
     return added;
   };
@@ -66,7 +72,7 @@ export const joinObjects = async (model: Model, decisions: Decisions, joining: J
         },
       }),
   };
-  return forgetLostFields(joined, { target, before: model, lost });
+  return forgetLostFields(followMoves(target, joined, moves), { target, before: model, lost });
 };
 
 interface Succession extends Required<Decision<TreeItem>> {
@@ -77,9 +83,9 @@ interface Succession extends Required<Decision<TreeItem>> {
 
 /** What takes the place of an object of the model, and the fields that go with the old one. */
 const succeed = (model: Model, succession: Succession, joining: Joining) => {
-  const { existing, category } = succession;
+  const { existing, arranged, category } = succession;
   const shown = getShownContent(model, existing);
-  const joined = joinContent({ ...succession, existing: shown }, joining);
+  const joined = joinContent({ ...succession, existing: arranged }, joining);
   const content = category === 'bucket' || category === 'view' ? keepOrigin(existing, joined) : joined;
   const successor =
     shown === existing
@@ -92,7 +98,27 @@ const succeed = (model: Model, succession: Succession, joining: Joining) => {
           onBlocked: (warning) => void joining.warnings.push(warning),
         });
   // Of a newer dump most is as it was, and has to be neither measured nor drawn again.
-  return isEqual(successor, existing) ? undefined : { successor, lostIds: findLostFields(shown, content) };
+  if (isEqual(successor, existing)) return undefined;
+  const moves = findMoves(model, { before: shown, after: content, isDefinition: category === 'field' });
+  return { successor, lostIds: findLostFields(shown, content), moves };
+};
+
+interface Change {
+  readonly before: TreeItem;
+  readonly after: TreeItem;
+  readonly isDefinition: boolean;
+}
+
+const findMoves = (model: Model, { before, after, isDefinition }: Change): readonly PathChange[] => {
+  const above = isDefinition ? [model.id, model.definitions?.id ?? ''] : [];
+  const now = indexFields(after);
+  return [...indexFields(before).values()].flatMap(({ field, path }) => {
+    const newPath = now.get(field.id)?.path;
+    if (!newPath || isSamePath(path, newPath)) return [];
+    const [from, to] = leadThroughDefinitions(model, [path, newPath]);
+    const isDefined = isDefinition || path[1] === before.definitions?.id;
+    return [{ oldPath: [...above, ...from], newPath: [...above, ...to], isDefined }];
+  });
 };
 
 const joinContent = (

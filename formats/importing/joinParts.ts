@@ -7,7 +7,6 @@ import type { RelationshipRecord } from '../../model/relationship.ts';
 import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
 import type { ModelParts } from '../reading/reader.ts';
 import type { Decision } from './conflicts.ts';
-import { arrangeObjectsAsRead } from './arrangeAsRead.ts';
 import { decideContainers, decideObjects } from './decideObjects.ts';
 import { keepOrigin } from './derivedEntities.ts';
 import { createIdFollower, type Joining } from './joining.ts';
@@ -19,23 +18,14 @@ import { pairParts } from './pairParts.ts';
 import { fitIntoContainers, followToDefinitionFolder, moveToContainers } from './placeParts.ts';
 
 /** The model with the parts of one file. What items repeat of each other isn't up to date yet. */
-export const joinParts = async (before: Model, parts: ModelParts, joining: Joining): Promise<Model> => {
-  const containers = await decideContainers(before, parts, joining);
-  const placed = placeParts(before, parts, containers, joining);
+export const joinParts = async (model: Model, parts: ModelParts, joining: Joining): Promise<Model> => {
+  const containers = await decideContainers(model, parts, joining);
+  const placed = placeParts(model, parts, containers, joining);
   const replacedIds = new Set(
     containers.flatMap(({ existing, strategy }) => (strategy === 'replace' && existing?.id) || []),
   );
-  const decided = await decideObjects(before, placed, { ...joining, replacedIds });
-  const model = arrangeObjectsAsRead({ target: joining.target, model: before }, decided, joining.displayName);
-  const arranged = decided.entities.map((decision) => ({
-    ...decision,
-    existing: indexById(model.collections).get(decision.existing?.id ?? ''),
-  }));
-  const definitions = decided.definitions.map((decision) => ({
-    ...decision,
-    existing: indexById(model.definitions?.properties).get(decision.existing?.id ?? '') ?? decision.existing,
-  }));
-  const decisions = { containers, ...decided, definitions, entities: keepReferences(model, arranged, joining) };
+  const decided = await decideObjects(model, placed, { ...joining, replacedIds });
+  const decisions = { containers, ...decided, entities: keepReferences(model, decided.entities, joining) };
   await pairParts(model, placed, decisions, joining);
 
   const emptied = emptyContainers(model, decisions, { ...joining, replacedIds });

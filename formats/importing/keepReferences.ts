@@ -26,9 +26,9 @@ export const keepReferences = (
   { target, ...pairing }: Pairing & Pick<Scope, 'target'>,
 ): readonly Decision<Entity>[] =>
   entities.map((decision) => {
-    const { item, existing, strategy } = decision;
-    return existing && strategy === 'merge'
-      ? { ...decision, item: keepBelow({ target, model, pairing }, existing, item) }
+    const { item, arranged, strategy } = decision;
+    return arranged && strategy === 'merge'
+      ? { ...decision, item: keepBelow({ target, model, pairing }, arranged, item) }
       : decision;
   });
 

@@ -1,10 +1,11 @@
+import type { TreeItem } from '../../model/field.ts';
 import { getNewGuid } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { collectIds } from '../../model/replaceIds.ts';
 import type { ModelParts } from '../reading/reader.ts';
+import type { Decision } from './conflicts.ts';
 import type { Decisions } from './decideObjects.ts';
-import { getShownContent } from './derivedEntities.ts';
 import type { Joining } from './joining.ts';
 import { pairIds, pairRowIds, type Pairing } from './pairIds.ts';
 
@@ -15,8 +16,9 @@ export const pairParts = async (
   decisions: Decisions,
   joining: Joining,
 ): Promise<void> => {
-  for (const { item, existing } of Object.values(decisions).flat()) {
-    if (existing) pairIds(getShownContent(model, existing), item, joining);
+  const all: readonly Decision<TreeItem>[] = Object.values(decisions).flat();
+  for (const { item, existing, arranged = existing } of all) {
+    if (arranged) pairIds(arranged, item, joining);
     await joining.breathe();
   }
   pairRowIds(model, parts.modelProperties ?? {}, joining);
