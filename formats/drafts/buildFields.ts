@@ -89,7 +89,9 @@ const buildValue = (building: Building, draft: FieldDraft, kind: ValueKind): Fie
       : getField({ target, type, id, data: { ...found?.values, name } });
   // A new document of a model is closed. What was read allows more than it names, unless it says otherwise.
   const known = kind === 'document' ? { additionalProperties: true, ...values } : values;
-  const field = fillField({ target, schemaDraft, field: created, values: known });
+  const filled = fillField({ target, schemaDraft, field: created, values: known });
+  const isTold = (kind !== 'null' && kind !== 'any') || findType(building, {}, 'string')?.type !== type;
+  const field = isTold ? filled : { ...filled, _fallbackType: true };
   if (kind !== 'document' && kind !== 'array') return field;
 
   if (!found) {
@@ -104,7 +106,7 @@ const buildValue = (building: Building, draft: FieldDraft, kind: ValueKind): Fie
 
 const findType = (
   building: Building,
-  { type, notation, children }: FieldDraft,
+  { type, notation, children }: Partial<FieldDraft>,
   kind: ValueKind,
 ): KindType | undefined => {
   const { target, isInJson, keepsNesting } = building;

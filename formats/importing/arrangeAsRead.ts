@@ -40,7 +40,7 @@ export const arrangeAsRead = <Item extends TreeItem>(
 };
 
 const arrangeTypes = (target: TargetConfigs, own: Field, read: Field): Field => {
-  if (!read.type || typesThatSayNothing.has(read.type)) return own;
+  if (!tellsType(read)) return own;
 
   const ownTypes = listTypes(own);
   const types = listTypes(read);
@@ -63,6 +63,9 @@ const arrangeTypes = (target: TargetConfigs, own: Field, read: Field): Field => 
   };
   return withChanges(whole, whole.properties && { properties: without(whole.properties, isGone) });
 };
+
+const tellsType = ({ type, _fallbackType }: TreeItem): boolean =>
+  type !== undefined && !typesThatSayNothing.has(type) && !_fallbackType;
 
 const typesThatSayNothing: ReadonlySet<string> = new Set(['any', 'null', 'reference']);
 

@@ -1,11 +1,13 @@
 import { createBreather, mapBreathing, type Breathe } from '../../common/breathe.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
-import type { TreeItem } from '../../model/field.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id, IdMap } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
+import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { listEntitiesAndViews } from '../../model/modelParts.ts';
+import { omit } from '../../model/objects.ts';
 import { checkNamesBelow, checkNamesOfObjects } from '../../modelling/checks/checkAllNames.ts';
 import { getObjectName, type NameKind } from '../../modelling/labels/objectName.ts';
 import type { SourceKind } from '../../modelling/lineage/sourceKinds.ts';
@@ -111,7 +113,7 @@ const completeModel = async (
   joined: Model,
   { target, before, breathe }: Pick<Joining, 'target' | 'breathe'> & { readonly before: Model },
 ): Promise<Model> => {
-  const model = repairContainers(joined);
+  const model = mapFields(repairContainers(joined), withoutFallbackMark);
   const untouched = new Set<TreeItem>(listEntitiesAndViews(before));
   const checkFields = <Owner extends TreeItem>(owner: Owner): Owner =>
     untouched.has(owner) ? owner : checkNamesBelow(target, model, owner);
@@ -125,6 +127,10 @@ const completeModel = async (
 
   return checkNamesOfObjects(target, linked);
 };
+
+/** It was for the merge, which knows now. */
+const withoutFallbackMark = (field: Field): Field =>
+  '_fallbackType' in field ? omit(field, ['_fallbackType']) : field;
 
 /** All that comes from one place has one source: the subjects of a registry, say. */
 const createSources = () => {

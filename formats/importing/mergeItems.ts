@@ -22,18 +22,19 @@ export interface Merging {
  * An item of the model with what the imported one of the same id brings. What that says wins; what it is silent about
  * stays, so a description that a person wrote outlasts a file that has none.
  */
-export const mergeItem = <Item extends TreeItem>(existing: Item, incoming: Item, merging: Merging): Item => {
+export const mergeItem = <Item extends TreeItem>(existing: Item, read: Item, merging: Merging): Item => {
   const { target, category, mergeSourceId } = merging;
-  // Length, mode and the way to a definition mean nothing for another type.
-  const isSameType = typeOf(existing) === typeOf(incoming);
   // Documents in which a field happens to be null don't tell what else it can be.
-  if (incoming.type === 'null' && !isSameType) return existing;
+  const isTold = read.type !== 'null' && !read['_fallbackType'];
+  const incoming = isTold ? read : (pick(read, ['id', ...keysOfAnyType]) as Item);
+  // Length, mode and the way to a definition mean nothing for another type.
+  const isSameType = !isTold || typeOf(existing) === typeOf(incoming);
   const merged: Record<string, unknown> = isSameType ? { ...existing } : pick(existing, keysOfAnyType);
   for (const [keyword, value] of Object.entries(incoming)) {
     if (!isBlank(value) || !(keyword in merged)) merged[keyword] = value;
   }
 
-  const descriptors = getConfigStructureByItemAndCategory({ target, item: incoming as object, category });
+  const descriptors = getConfigStructureByItemAndCategory({ target, item: read as object, category });
   for (const { fieldType, fieldKeyword = '', limit } of descriptors) {
     const [own, rows] = [existing[fieldKeyword], incoming[fieldKeyword]];
     if (fieldType === 'group' && isRows(own) && isRows(rows)) merged[fieldKeyword] = mergeRows(own, rows, limit);

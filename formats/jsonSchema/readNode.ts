@@ -18,7 +18,7 @@ import { type JsonSchema, listSchemas } from './jsonSchema.ts';
 import { choiceKeywords, conditionalKeywords, jsonTypes, schemaListKeywords } from './keywords.ts';
 import { getNeededDefaults, type Reading, takeId } from './reading.ts';
 import { readKeywords, type Values } from './readKeywords.ts';
-import { findTargetType, findTypesAbove, getKindOfValue, getTypeNames, needsLong } from './readType.ts';
+import { findTargetType, findTypesAbove, getKindOfValue, getTypeNames, needsLong, untoldTypes } from './readType.ts';
 import { withNoneOfOthers } from './noneOfOthers.ts';
 import { getStandardType } from './standardTypes.ts';
 import { getSchemaName } from './writing.ts';
@@ -90,7 +90,14 @@ const readNode = (schema: JsonSchema, place: Place, role: Values): Field => {
 
   // Where null is no type, it is what a field has that isn't required.
   const mayBeNull = types.length > 1 && types.includes('null') && own.type !== 'multiple';
-  return { ...own, id, ...omit(role, mayBeNull ? ['required'] : []), ...holdChildren(own, children, reading) };
+  const isOnlyNull = types.length === 1 && types[0] === 'null' && getStandardType(reading.target, own).type !== 'null';
+  return {
+    ...own,
+    id,
+    ...omit(role, mayBeNull ? ['required'] : []),
+    ...holdChildren(own, children, reading),
+    ...(reading.marksFallbacks && (isOnlyNull || types === untoldTypes) && { _fallbackType: true }),
+  };
 };
 
 /** What one place requires of a definition is no reason for a table of its own beside that of the definition. */

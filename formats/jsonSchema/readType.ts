@@ -32,8 +32,11 @@ export const getTypeNames = (
   const implied = inherited.length === 1 ? [] : getImpliedTypes(schema, reading, new Set());
   const hasBranches = [...choiceKeywords, 'if', 'then'].some((keyword) => keyword in schema);
   const found = [implied, inherited, getLimitedTypes(schema)].find((types) => types.length > 0);
-  return found ?? [hasBranches ? 'object' : 'string'];
+  return found ?? (hasBranches ? ['object'] : untoldTypes);
 };
+
+/** Of a schema that says nothing of its type, for a target without the type "any". */
+export const untoldTypes: readonly string[] = ['string'];
 
 /** Those that its limits are for, or those of its alternatives. */
 const getLimitedTypes = (schema: JsonSchema): readonly string[] => {

@@ -12,7 +12,9 @@ export interface Reading {
   readonly modelDraft: JsonSchemaDraft;
   /** Whether the model has "if", "then" and "else". */
   readonly hasConditions: boolean;
-  readonly keepsNesting?: boolean;
+  readonly keepsNesting?: boolean | undefined;
+  /** Fields get the mark `_fallbackType` where the schema tells no type that the target has. */
+  readonly marksFallbacks?: boolean | undefined;
   /** The schema was written from a model of this target, with all its properties: what it leaves out, the items lack. */
   readonly isComplete: boolean;
   /** Hears of what the model can't hold, and of the reference if it is one. */
