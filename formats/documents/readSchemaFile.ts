@@ -65,7 +65,7 @@ export const readSchemaFile = async (request: ReadRequest, content: JsonSchema):
   refuseWrongSchema(target, schema);
 
   const warn = (message: string, $ref?: string): void => void warnings.push({ message, $ref, skipped: 'schema part' });
-  const converted = convertJsonSchemaToCollection({ target, model, schema, warn, keepsNesting, marksFallbacks: true });
+  const converted = convertJsonSchemaToCollection({ target, model, schema, warn, keepsNesting, isForMerge: true });
   const read = mapFieldsBelow(converted, handleSelectHashedPropertyOnField(target, model));
 
   const reduce = (choiceName: string): void => {

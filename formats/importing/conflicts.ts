@@ -2,6 +2,7 @@ import { createCancellation } from '../../common/cancellation.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { createNamer } from '../../modelling/names/freeNames.ts';
+import { createNameFinder, withNamesOf } from './keepNames.ts';
 import { createMatcher } from './pairIds.ts';
 import type { NamingConvention } from '../../modelling/names/conventions/namingOptions.ts';
 
@@ -64,14 +65,17 @@ interface Level<Item> {
 export const decide = async <Item extends TreeItem>(level: Level<Item>): Promise<readonly Decision<Item>[]> => {
   const { existing, incoming, convention, choose } = level;
   const keyOf = (item: Item): string => `${getGroup(item)} ${getObjectName(item, convention.displayName)}`;
-  const findRival = createMatcher(existing, incoming, keyOf);
+  const findRenamed = createNameFinder(existing, getGroup);
+  const known = incoming.map((item) => withNamesOf(findRenamed(item), item));
+  const findRival = createMatcher(existing, known, keyOf);
   const makeUnique = createNamers(existing, convention);
 
   const decisions: Decision<Item>[] = [];
-  for (const item of incoming) {
-    const rival = findRival(item);
+  for (const [index, item] of incoming.entries()) {
+    const named = known[index] ?? item;
+    const rival = findRival(named);
     const strategy = rival ? await choose(rival) : 'keepBoth';
-    decisions.push(strategy === 'keepBoth' ? { item: makeUnique(item) } : { item, existing: rival, strategy });
+    decisions.push(strategy === 'keepBoth' ? { item: makeUnique(item) } : { item: named, existing: rival, strategy });
   }
   return decisions;
 };

@@ -11,6 +11,7 @@ import type { ModelParts } from '../reading/reader.ts';
 import { arrangeAsRead } from './arrangeAsRead.ts';
 import { decide, type ConflictLevel, type Decision } from './conflicts.ts';
 import { getShownContent } from './derivedEntities.ts';
+import { keepFieldNames } from './keepNames.ts';
 import type { Joining } from './joining.ts';
 
 export const decideContainers = async (
@@ -64,9 +65,9 @@ export const decideObjects = async (model: Model, parts: ModelParts, joining: Re
     });
     return decisions.map((decision): Decision<Item> => {
       const own = decision.existing && getShownContent(model, decision.existing);
-      return own
-        ? { ...decision, arranged: arrangeAsRead(target, { own, read: decision.item }, displayName) }
-        : decision;
+      if (!own) return decision;
+      const item = keepFieldNames(model, own, decision.item);
+      return { ...decision, item, arranged: arrangeAsRead(target, { own, read: item }, displayName) };
     });
   };
   const definitions = findSourceDefinitions(target, model.definitions?.properties ?? []);

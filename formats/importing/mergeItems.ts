@@ -31,8 +31,12 @@ export const mergeItem = <Item extends TreeItem>(existing: Item, read: Item, mer
   const isSameType = !isTold || typeOf(existing) === typeOf(incoming);
   const merged: Record<string, unknown> = isSameType ? { ...existing } : pick(existing, keysOfAnyType);
   for (const [keyword, value] of Object.entries(incoming)) {
-    if (!isBlank(value) || !(keyword in merged)) merged[keyword] = value;
+    const saysNothing = isBlank(value) || (value === true && keysOfDefault.has(keyword));
+    const isKept = keysThatStay.has(keyword) && !isBlank(merged[keyword]);
+    if (!(keyword in merged) || !(saysNothing || isKept)) merged[keyword] = value;
   }
+  // Schemas don't know of keys that somebody has chosen.
+  if (merged['primaryKey'] && existing['required']) merged['required'] = true;
 
   const descriptors = getConfigStructureByItemAndCategory({ target, item: read as object, category });
   for (const { fieldType, fieldKeyword = '', limit } of descriptors) {
@@ -63,6 +67,12 @@ export const mergeItem = <Item extends TreeItem>(existing: Item, read: Item, mer
   }
   return merged as Item;
 };
+
+/** Other samples tell no more, and would be a change in every field each time that documents are read. */
+const keysThatStay: ReadonlySet<string> = new Set(['sample', 'examples']);
+
+/** Whatever is read is activated and open, unless a file says otherwise. */
+const keysOfDefault: ReadonlySet<string> = new Set(['isActivated', 'additionalProperties']);
 
 const keysOfAnyType = [
   'name',

@@ -96,7 +96,7 @@ const readNode = (schema: JsonSchema, place: Place, role: Values): Field => {
     id,
     ...omit(role, mayBeNull ? ['required'] : []),
     ...holdChildren(own, children, reading),
-    ...(reading.marksFallbacks && (isOnlyNull || types === untoldTypes) && { _fallbackType: true }),
+    ...(reading.isForMerge && (isOnlyNull || types === untoldTypes) && { _fallbackType: true }),
   };
 };
 
@@ -229,7 +229,11 @@ const readProperties = (schema: JsonSchema, place: Place): readonly Field[] => {
   );
   const isRequired = new Set(declared.flatMap(([name, child]) => (child['required'] === true ? name : [])));
   const fields = readNamed([...declared, ...undeclared], place, (name) =>
-    required.has(name) || isRequired.has(name) ? { required: true } : {},
+    required.has(name) || isRequired.has(name)
+      ? { required: true }
+      : place.reading.isForMerge
+        ? { required: false }
+        : {},
   );
   const patterns = readNamed(listPatterns(withKnownPatterns(schema, place), findSubschema), place, () => ({
     isPatternField: true,

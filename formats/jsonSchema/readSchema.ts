@@ -30,7 +30,7 @@ import { readKeywords } from './readKeywords.ts';
 import { readChildren, readMoreItems, readNamed, withReferenceAsChoice } from './readNode.ts';
 import { getSchemaName } from './writing.ts';
 
-interface SchemaSource extends Pick<Reading, 'marksFallbacks'> {
+interface SchemaSource extends Pick<Reading, 'isForMerge'> {
   readonly target: TargetConfigs;
   readonly model: Model;
   /** Of any draft. What it says comes into the model in the words of the model's own. */
@@ -111,7 +111,7 @@ export const readSchemaText = (
   }));
 };
 
-const startReading = ({ target, model, schema, warn, keepsNesting, marksFallbacks }: SchemaSource): Reading => {
+const startReading = ({ target, model, schema, warn, keepsNesting, isForMerge }: SchemaSource): Reading => {
   const modelDraft = getJsonSchemaDraft({ target, model });
   const said = new Set<string>();
   const origin = [schema['quorvelanMeta']].find(isRecord);
@@ -120,7 +120,7 @@ const startReading = ({ target, model, schema, warn, keepsNesting, marksFallback
     target,
     modelDraft,
     keepsNesting,
-    marksFallbacks,
+    isForMerge,
     isComplete: origin?.['schemaType'] === 'extended' && origin['target'] === target.target.link,
     draft: getDraftOfSchema(schema) ?? 'draft-04',
     hasConditions: isExistingType(target, 'conditional') && !(hasOwnDraft(model) && isOfLaterDraft('if', modelDraft)),

@@ -13,8 +13,11 @@ export interface Reading {
   /** Whether the model has "if", "then" and "else". */
   readonly hasConditions: boolean;
   readonly keepsNesting?: boolean | undefined;
-  /** Fields get the mark `_fallbackType` where the schema tells no type that the target has. */
-  readonly marksFallbacks?: boolean | undefined;
+  /**
+   * Fields that a model has already will hear of these: so they also say that they are optional, and by the mark
+   * `_fallbackType` that the schema tells no type that the target has.
+   */
+  readonly isForMerge?: boolean | undefined;
   /** The schema was written from a model of this target, with all its properties: what it leaves out, the items lack. */
   readonly isComplete: boolean;
   /** Hears of what the model can't hold, and of the reference if it is one. */

@@ -1,0 +1,67 @@
+import { expect, test } from 'vitest';
+import { couchbaseTarget, jsonTarget, mongoDbTarget, vodaravoTarget } from '../../config/builtInTargets.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Field } from '../../model/field.ts';
+import { mapFields } from '../../model/mapFields.ts';
+import type { Model } from '../../model/model.ts';
+import { getEmptyModel } from '../../modelling/items/newEntities.ts';
+import { exampleTarget } from '../../testing/examplePlugin.ts';
+import { outlineParts } from '../../testing/outlineParts.ts';
+import { readText } from '../../testing/readText.ts';
+import { readJson } from '../documents/readFile.ts';
+import { importParts } from './importParts.ts';
+
+const takeIn = async (target: TargetConfigs, model: Model, content: object): Promise<Model> => {
+  const { parts } = await readText(readJson, { text: JSON.stringify(content), target, path: 'order.json' });
+  const file = { path: 'order.json', sourceKind: 'jsonDocument' as const, containerName: 'shop', parts };
+  return (await importParts({ target, model, files: [file], choose: async () => 'merge' })).model;
+};
+
+const schema = (properties: object, required: readonly string[] = []) => ({
+  $schema: 'http://json-schema.org/draft-07/schema#',
+  type: 'object',
+  properties,
+  required,
+});
+const address = { type: 'object', properties: { zip: { type: 'string' } } };
+
+test.each([
+  ['null', vodaravoTarget, { n: 1, a: { zip: '1' } }, { n: null, a: null }, 'n! int, a! object { zip! varchar }'],
+  ['null', exampleTarget, { n: 1, a: { zip: '1' } }, { n: null, a: null }, 'n! int, a! json { zip! jsonString }'],
+  ['no type', mongoDbTarget, schema({ a: address }), schema({ a: {} }), 'a document { zip string }'],
+  [
+    'one type or null',
+    jsonTarget,
+    schema({ a: address }),
+    schema({ a: { anyOf: [address, { type: 'null' }] } }),
+    'a object|null { properties multipleDocument { zip string } }',
+  ],
+  [
+    'one type after null',
+    couchbaseTarget,
+    schema({ a: { oneOf: [{ type: 'null' }, address] } }),
+    schema({ a: address }),
+    'KEY!* string, a object { zip string }',
+  ],
+  ['less', jsonTarget, schema({ a: address }, ['a']), schema({ a: address }), 'a object { zip string }'],
+])('where a file tells %s now, fields are there once, and none is lost', async (_, target, before, after, expected) => {
+  const { collections } = await takeIn(target, await takeIn(target, getEmptyModel(target), before), after);
+
+  expect(outlineParts({ collections })).toEqual([`order { ${expected} }`]);
+});
+
+test('what a person made of a file’s objects outlasts the next import of that file', async () => {
+  const content = { zip: '1', customer: { id: 1 } };
+  const read = await takeIn(mongoDbTarget, getEmptyModel(mongoDbTarget), content);
+  const edit = (field: Field): Field => ({
+    ...field,
+    name: `The ${field.name}`,
+    code: field.name ?? '',
+    isActivated: false,
+    ...(field.type === 'string' ? { sample: '12345' } : { additionalProperties: false }),
+  });
+  const collections = read.collections?.map((entity) => ({ ...entity, collectionName: 'The order', code: 'order' }));
+  const edited = mapFields({ ...read, collections }, edit);
+
+  expect((await takeIn(mongoDbTarget, edited, content)).collections).toEqual(edited.collections);
+});
