@@ -73,8 +73,24 @@ test('Redshift makes no ids of its own, so its tables go without such a default'
     'CREATE TABLE t (a uniqueidentifier DEFAULT newid(), b datetime DEFAULT sysdatetime());',
   );
   expect(await writeDdl(model, { format: 'redshift' })).toContain(
-    '\ta CHAR(36) /* No DEFAULT newid(): the database makes no ids. */,\n\tb TIMESTAMP DEFAULT GETDATE()\n',
+    '\ta CHAR(36) /* No DEFAULT newid(): the database refuses it. */,\n\tb TIMESTAMP DEFAULT GETDATE()\n',
   );
+});
+
+test('Synapse works nothing out for a row', async () => {
+  const model = await modelOfDdl(
+    'CREATE TABLE t (a date DEFAULT getdate(), b int DEFAULT 1, c AS (b * 2)); CREATE UNIQUE INDEX i ON t (b) WHERE b > 1;',
+  );
+  expect(await writeDdl(model, { format: 'synapse' })).toBe(`\
+CREATE TABLE [dbo].[t] (
+	[a] DATE /* No DEFAULT getdate(): the database refuses it. */,
+	[b] INT DEFAULT 1,
+	[c] DECIMAL(38,6)
+)
+GO
+
+CREATE INDEX [i] ON [dbo].[t] ([b])
+GO`);
 });
 
 test.each(['a', '::a ', '(a', '[', 'from ', "'a' ", 'a.', '/*', '" ', 'now('])(

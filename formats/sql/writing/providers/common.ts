@@ -1,6 +1,11 @@
+import { getText } from '../../../../config/texts/getText.ts';
+import type { Field } from '../../../../model/field.ts';
+import { omit } from '../../../../model/objects.ts';
 import type { Versions } from '../../../delta/delta.ts';
+import { commentInline } from '../../../writing/comments.ts';
 import { commentIfDeactivated, isActive } from '../lists.ts';
 import type { Change, Column, ColumnDifference, DdlProvider, Difference, Schema, Table } from '../provider.ts';
+import { when } from '../values.ts';
 
 /** What a dialect does unless it says otherwise. */
 export const commonOperations = {
@@ -22,6 +27,15 @@ export const commonOperations = {
 export const withoutChecks = (table: Table): Table => ({
   ...table,
   checks: table.checks.map((check) => ({ ...check, isActivated: false })),
+});
+
+/** In place of a default that a dialect's `hydrateColumn` has taken away. */
+export const tellOfDefault = ({ refusedDefault: value }: Field): string =>
+  when(value, ` ${commentInline(getText(undefined, 'SCRIPTS___REFUSED_DEFAULT', { value: String(value) }))}`);
+
+export const refuseDefault = (field: Field): Field => ({
+  ...omit(field, ['default', 'defaultConstraintName']),
+  refusedDefault: field.default,
 });
 
 interface ColumnSpelling {

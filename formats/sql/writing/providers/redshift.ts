@@ -1,8 +1,6 @@
-import { getText } from '../../../../config/texts/getText.ts';
 import type { Field } from '../../../../model/field.ts';
 import { omit, textOrEmpty } from '../../../../model/objects.ts';
 import type { Versions } from '../../../delta/delta.ts';
-import { commentInline } from '../../../writing/comments.ts';
 import { commentIfDeactivated, isActive, writeElements, writeKeyList } from '../lists.ts';
 import type {
   Change,
@@ -19,7 +17,7 @@ import type {
   Table,
 } from '../provider.ts';
 import { clause, joinFilled, oneOf, trimmedText, when, wordOf } from '../values.ts';
-import { changesOf, differ, isSameName, withoutChecks } from './common.ts';
+import { changesOf, differ, isSameName, refuseDefault, tellOfDefault, withoutChecks } from './common.ts';
 import { redshiftWords } from './reservedWords.ts';
 import { getIdentity, quoteBody, quoteUnlessPlain, type Routine } from './standard.ts';
 import { redshiftTypes } from './typeTables.ts';
@@ -74,15 +72,12 @@ const convertColumnDefinition = (column: Column): string => {
   // Only these two can count.
   const start = identity
     ? (/^(?:SMALLINT|INT[24]?|INTEGER)$/.test(type) ? 'INT' : 'BIGINT') + identity
-    : type + clause(' DEFAULT ', getDefault(column)) + tellOfDefault(field['refusedDefault']);
+    : type + clause(' DEFAULT ', getDefault(column)) + tellOfDefault(field);
   return (
     `${quote(column.name)} ${start}${clause(' ENCODE ', wordOf(field['encoding']))}${when(column.isRequired, ' NOT NULL')}` +
     `${when(column.isPrimaryKey, ' PRIMARY KEY')}${when(column.isUnique, ' UNIQUE')}`
   );
 };
-
-const tellOfDefault = (value: unknown): string =>
-  when(value, ` ${commentInline(getText(undefined, 'SCRIPTS___REFUSED_DEFAULT', { value: String(value) }))}`);
 
 const getTableOptions = ({ properties, columns, findKeys }: Table): string => {
   const findListed = (keyword: string, flag: string): readonly KeyPart[] => {
@@ -204,10 +199,8 @@ export const redshiftProvider: DdlProvider = {
   ...operations,
   // Nor computed columns.
   hydrateColumn: (column) => {
-    const properties = omit(column.properties, ['expression']);
-    const { default: value } = properties;
-    const fitted = isNewUuid(value) ? { ...omit(properties, ['default']), refusedDefault: value } : properties;
-    return { ...column, properties: fitted as Field };
+    const properties: Field = omit(column.properties, ['expression']);
+    return { ...column, properties: isNewUuid(properties.default) ? refuseDefault(properties) : properties };
   },
   hydrateIndex: () => undefined,
   hydrateTable,

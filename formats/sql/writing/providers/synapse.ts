@@ -1,16 +1,28 @@
+import { omit } from '../../../../model/objects.ts';
 import { isActive, writeKeyList, writeOptions } from '../lists.ts';
-import type { DdlProvider, Key, Table } from '../provider.ts';
+import type { Column, DdlProvider, Key, Table } from '../provider.ts';
 import { clause, oneOf, when } from '../values.ts';
-import { withoutChecks } from './common.ts';
+import { refuseDefault, withoutChecks } from './common.ts';
+import { getDefaultValue, isConstant } from './mssql/columns.ts';
+import { hydrateIndex } from './mssql/indexes.ts';
 import { refuseRows } from './mssql/refusals.ts';
 import { mssqlProvider } from './mssql/mssqlProvider.ts';
 import { quote, standard } from './mssql/spelling.ts';
 import { createTable } from './mssql/tables.ts';
 
-/** SQL Server's dialect for tables that are spread over many machines. It enforces no key, and has no other constraints. */
+/**
+ * SQL Server's dialect for tables that are spread over many machines. It enforces no key, and has no other constraints,
+ * nor columns and defaults that it would have to work out.
+ */
 export const synapseProvider: DdlProvider = {
   ...mssqlProvider,
-  hydrateColumn: (column) => ({ ...column, userType: undefined }),
+  hydrateColumn: (column) => {
+    const plain: Column = { ...column, userType: undefined, properties: omit(column.properties, ['expression']) };
+    const value = getDefaultValue(plain);
+    return value && !isConstant(value) ? { ...plain, properties: refuseDefault(plain.properties) } : plain;
+  },
+  hydrateIndex: (index) =>
+    hydrateIndex({ ...index, include: [], filterExpression: '', properties: omit(index.properties, ['uniqueIndx']) }),
   hydrateTable: (table) => ({
     ...withoutChecks(table),
     columns: table.columns.map((column) => ({ ...column, isPrimaryKey: false, isUnique: false })),
@@ -27,6 +39,8 @@ export const synapseProvider: DdlProvider = {
     return standard.nameConstraint(key, table, `${key.keyType} NONCLUSTERED ${columns} NOT ENFORCED`);
   },
   createForeignKeyConstraint: (key) => ({ ...standard.createForeignKeyConstraint(key), isActivated: false }),
+  dropConstraint: (constraint, table) =>
+    constraint.kind === 'FOREIGN KEY' ? [] : mssqlProvider.dropConstraint(constraint, table),
   createForeignKey: (key) => ({ ...mssqlProvider.createForeignKey(key), isActivated: false }),
 };
 

@@ -6,6 +6,7 @@ import { isActive } from '../../lists.ts';
 import type { Column, KeyPart, Schema, Table } from '../../provider.ts';
 import { clause, joinFilled, oneOf, trimmedText, when, wordOf } from '../../values.ts';
 import { decorateType, getTypeNames } from '../columnTypes.ts';
+import { tellOfDefault } from '../common.ts';
 import { getIdentity } from '../standard.ts';
 import { mssqlTypes } from '../typeTables.ts';
 import { literals, quote, quotePath, quoteText, standard } from './spelling.ts';
@@ -38,6 +39,7 @@ export const convertColumnDefinition = (column: Column, table: Table): string =>
     getEncryptedWith(column) +
     (column.isRequired ? ' NOT NULL' : when(userType?.isRequired && !column.isPrimaryKey, ' NULL')) +
     (getDefaultConstraintName(column) ? '' : clause(' DEFAULT ', getDefaultValue(column))) +
+    tellOfDefault(field) +
     keys
   );
 };
@@ -51,6 +53,9 @@ export const getDefaultValue = ({ properties: field }: Column): string => {
   const isZoned = value === 'CURRENT_TIMESTAMP' && getTypeNames(field).some((name) => /^datetimeoffset$/i.test(name));
   return isZoned ? 'SYSDATETIMEOFFSET()' : value;
 };
+
+/** Nothing that the database works out for each row. */
+export const isConstant = (value: string): boolean => /^(?:N?'(?:[^']|'')*'|-?[\d.]+)$/.test(value);
 
 /** What the database doesn't know is a type that somebody made. */
 export const getType = ({ userType, properties: field }: Column, schema: Schema): string => {

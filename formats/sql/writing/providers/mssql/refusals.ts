@@ -13,7 +13,7 @@ import {
 } from '../../provider.ts';
 import { clause, trimmedText, when } from '../../values.ts';
 import { changesOf } from '../common.ts';
-import { getDefaultValue, getType } from './columns.ts';
+import { getDefaultValue, getType, isConstant } from './columns.ts';
 import { quote, quoteText, standard, writeBatches } from './spelling.ts';
 
 export const refuseRows = ({ table, column, wanted, message }: RefusedRows, skip?: ''): readonly Change[] => {
@@ -125,7 +125,7 @@ const getConstant = (column: Column): string | undefined => {
   if (trimmedText(column.properties['expression']) || isCounted(column)) return undefined;
   if (!column.isRequired) return 'NULL';
   const value = getDefaultValue(column);
-  return /^(?:N?'(?:[^']|'')*'|-?[\d.]+)$/.test(value) ? value : undefined;
+  return isConstant(value) ? value : undefined;
 };
 
 const isCounted = ({ properties }: Column): boolean => !isBlank(properties['identity']);
