@@ -26,6 +26,7 @@ import type {
   Table,
 } from './provider.ts';
 import { isFunctionElsewhere } from './providers/wordings.ts';
+import type { NamesOfModel } from './translate.ts';
 import { saysAnything, trimmedText } from './values.ts';
 
 export const describeSchema = ({ model, provider }: DdlJob, bucketId: Id = ''): Schema => {
@@ -98,12 +99,12 @@ const getDeactivatedNames = memoize(({ properties = [] }: TreeItem): readonly st
 
 /** An expression or a query. It can read any column of the model. */
 export const translate = ({ provider, model }: DdlJob, sql: string): string =>
-  sql && provider.translate(sql, findMistakableColumns(model));
+  sql && provider.translate(sql, describeNames(model));
 
-const findMistakableColumns = memoize(
-  ({ collections = [], views = [] }: Model): ReadonlySet<string> =>
-    new Set([...collections, ...views].flatMap(findOwnMistakable)),
-);
+const describeNames = memoize(({ buckets = [], collections = [], views = [] }: Model): NamesOfModel => ({
+  columns: new Set([...collections, ...views].flatMap(findOwnMistakable)),
+  hasCase: [...buckets, ...collections, ...views].some((item: Properties) => item['isCaseSensitive'] === true),
+}));
 
 const findOwnMistakable = memoize(({ properties = [] }: TreeItem): readonly string[] =>
   properties

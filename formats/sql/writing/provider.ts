@@ -3,13 +3,14 @@ import type { Id } from '../../../model/ids.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
 import type { Versions } from '../../delta/delta.ts';
 import type { ScriptJob } from '../../writing/writer.ts';
+import type { NamesOfModel } from './translate.ts';
 
 /** One dialect. The order of its statements, and which of them become comments, is the same for all. */
 export interface DdlProvider extends Hydration, Creation, Alteration {
   readonly commentIfDeactivated: (statement: string, item: Switched) => string;
   readonly quoteName: Quote;
   /** An expression or a query, as a person or another database has written it. */
-  readonly translate: (sql: string, columns?: ReadonlySet<string>) => string;
+  readonly translate: (sql: string, names?: NamesOfModel) => string;
 }
 
 export interface DdlJob extends ScriptJob {

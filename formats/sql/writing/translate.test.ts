@@ -77,6 +77,15 @@ test('Redshift makes no ids of its own, so its tables go without such a default'
   );
 });
 
+test('a query for Snowflake finds the tables of its script', async () => {
+  const script =
+    'CREATE TABLE "user" ("createdAt" date, "order" int); CREATE VIEW v AS SELECT "createdAt", "order" FROM "user";';
+  const model = await modelOfDdl(script, 'postgres');
+  expect(await writeDdl(model, { format: 'snowflake' })).toContain('AS SELECT createdAt, "order" FROM user;');
+  const cased = { ...model, collections: model.collections?.map((each) => ({ ...each, isCaseSensitive: true })) };
+  expect(await writeDdl(cased, { format: 'snowflake' })).toContain('AS SELECT "createdAt", "order" FROM "user";');
+});
+
 test('Synapse works nothing out for a row', async () => {
   const model = await modelOfDdl(
     'CREATE TABLE t (a date DEFAULT getdate(), b int DEFAULT 1, c AS (b * 2)); CREATE UNIQUE INDEX i ON t (b) WHERE b > 1;',

@@ -12,17 +12,22 @@ export interface Dialect {
   readonly hasSquareBrackets: boolean;
 }
 
+export interface NamesOfModel {
+  /** In small letters, the columns that are called like functions without brackets. */
+  readonly columns: ReadonlySet<string>;
+  /** Whether some names are to be found in their own letter case only. */
+  readonly hasCase: boolean;
+}
+
 /**
  * Models are read from the dump of one database and written for another, with checks, defaults and queries that the
  * first one has printed. This covers what such dumps have in every second table, and is no translator of SQL. Nobody
  * knows where a text is from, and a person's own must come out as it is: so it changes only what this database refuses.
- *
- * @param columns in small letters: those called like functions without brackets
  */
 export const translate = (
   sql: string,
   { wordings, quoteName, quotedParts, hasSquareBrackets }: Dialect,
-  columns: ReadonlySet<string> = new Set(),
+  { columns, hasCase }: NamesOfModel = { columns: new Set(), hasCase: true },
 ): string => {
   // A lone name in brackets may be a list of one column.
   const hasLists = hasSquareBrackets || (/\bselect\b/i.test(sql) && !/(?:\b(?:from|join)\s*|\.)\[/i.test(sql));
@@ -32,6 +37,9 @@ export const translate = (
     if (part === "'now'") return part;
     if (part.startsWith('`')) quoted.push(quoteName(part.slice(1, -1).replaceAll('``', '`')));
     else if (!hasLists && squareName.test(part)) quoted.push(quoteName(part.slice(1, -1).replaceAll(']]', ']')));
+    // Quotes would ask for a letter case that the tables of the script don't have.
+    else if (!hasCase && !hasSquareBrackets && part.startsWith('"'))
+      quoted.push(quoteName(part.slice(1, -1).replaceAll('""', '"')));
     else quoted.push(part);
     return part.startsWith("'") ? `'${quoted.length - 1}'` : `"${quoted.length - 1}"`;
   });

@@ -1,6 +1,6 @@
 import type { Field } from '../../../../model/field.ts';
 import { type Literals, writeDefault } from '../defaults.ts';
-import { escapedQuotes, translate, type Wordings } from '../translate.ts';
+import { escapedQuotes, type NamesOfModel, translate, type Wordings } from '../translate.ts';
 import type { Column, DdlProvider, Quote, Schema } from '../provider.ts';
 import { numberOf, trimmedText, when } from '../values.ts';
 import { decorateType, getTypeNames, type TypeTable } from './columnTypes.ts';
@@ -10,7 +10,7 @@ import { createStandardSql, quoteEscapedText } from './standard.ts';
 /** What Snowflake and Redshift write alike. Neither has types of a person's own, checks, or indexes on views. */
 export const createWarehouseSql = (quote: Quote, types: TypeTable, wordings: Wordings) => {
   const dialect = { wordings, quoteName: quote, quotedParts: escapedQuotes, hasSquareBrackets: false };
-  const translateSql = (sql: string, columns?: ReadonlySet<string>): string => translate(sql, dialect, columns);
+  const translateSql = (sql: string, names?: NamesOfModel): string => translate(sql, dialect, names);
   const literals: Literals = {
     quoteText: quoteEscapedText,
     truthValues: ['FALSE', 'TRUE'],

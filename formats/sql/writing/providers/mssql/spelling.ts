@@ -3,7 +3,7 @@ import type { Literals } from '../../defaults.ts';
 import { commentIfDeactivated } from '../../lists.ts';
 import type { Schema, Statement } from '../../provider.ts';
 import { joinFilled } from '../../values.ts';
-import { plainQuotes, translate } from '../../translate.ts';
+import { type NamesOfModel, plainQuotes, translate } from '../../translate.ts';
 import { createStandardSql } from '../standard.ts';
 import { mssqlWordings } from '../wordings.ts';
 
@@ -38,7 +38,7 @@ export const isDefaultSchema = ({ name }: Schema): boolean => name.toLowerCase()
 
 const dialect = { wordings: mssqlWordings, quoteName: quote, quotedParts: plainQuotes, hasSquareBrackets: true };
 
-export const translateSql = (sql: string, columns?: ReadonlySet<string>): string => translate(sql, dialect, columns);
+export const translateSql = (sql: string, names?: NamesOfModel): string => translate(sql, dialect, names);
 
 export const literals: Literals = { quoteText, truthValues: ['0', '1'], translate: translateSql };
 
