@@ -267,6 +267,63 @@ test('containers that grow towards each other, since one has moved boxes and the
   expect(countOverlaps(findUnits(merged, () => true))).toBe(0);
 });
 
+test('whoever has arranged a whole diagram keeps that, though the other one’s new table has pushed containers', () => {
+  const shopWith = (places: Readonly<Record<string, number>>): Document => ({
+    model: shopOf(Object.keys(places).map((id) => entity(id))).model,
+    layout: {
+      ...emptyLayout,
+      erd: Object.entries(places).map(([id, y]) => ({ id, x: 0, y, width: 100, height: 100 })),
+    },
+  });
+  const base = shopWith({ a: 0, b: 200, c: 400 });
+  const arranged = shopWith({ a: 400, b: 0, c: 200 });
+  const pushed = shopWith({ a: 0, b: 400, c: 600, new: 200 });
+  for (const sides of [
+    { left: pushed, right: arranged },
+    { left: arranged, right: pushed },
+  ]) {
+    const { comparison, decisions } = atOnce(followBase({ target: mongoDbTarget, ...sides }, base));
+    const { erd } = atOnce(mergeModels(comparison, decisions)).layout;
+    expect(erd.filter(({ id }) => id !== 'new').map(({ id, y }) => [id, y])).toEqual([
+      ['a', 400],
+      ['b', 0],
+      ['c', 200],
+    ]);
+    expect(countOverlaps(erd)).toBe(0);
+  }
+});
+
+test('a table that one has put into another container finds its place beside what the other one has added there', () => {
+  const shopWith = (homes: Readonly<Record<string, string>>, places: Readonly<Record<string, number>>): Document => ({
+    model: {
+      ...shopOf(Object.keys(places).map((id) => entity(id, { bucketId: homes[id] }))).model,
+      buckets: ['x', 'y'].map((id) => ({ id, name: id })),
+    },
+    layout: {
+      ...emptyLayout,
+      erd: Object.entries(places).map(([id, x]) => ({ id, x, y: 0, width: 100, height: 100 })),
+    },
+  });
+  const [homes, places] = [
+    { a: 'x', b: 'x', c: 'y', new: 'y' },
+    { a: 0, b: 200, c: 600 },
+  ];
+  const [moving, adding] = [
+    shopWith({ ...homes, b: 'y' }, { ...places, b: 800 }),
+    shopWith(homes, { ...places, new: 800 }),
+  ];
+  for (const sides of [
+    { left: moving, right: adding },
+    { left: adding, right: moving },
+  ]) {
+    const { comparison, decisions } = atOnce(followBase({ target: mongoDbTarget, ...sides }, shopWith(homes, places)));
+    const merged = atOnce(mergeModels(comparison, decisions));
+    const units = findUnits(merged, () => true);
+    expect(units.map(({ members }) => members.length)).toEqual([1, 3]);
+    expect([countOverlaps(units), countOverlaps(merged.layout.erd)]).toEqual([0, 0]);
+  }
+});
+
 test('what two people have put at one place stands side by side, and so do the containers that have grown', () => {
   const shopWith = (places: readonly (readonly [id: string, bucketId: string, x: number])[]): Document => {
     const { model } = shopOf(places.map(([id, bucketId]) => entity(id, { bucketId })));

@@ -14,7 +14,6 @@ import type {
 import { findConflicts } from './findConflicts.ts';
 import { findSameObjects } from './findSameObjects.ts';
 import { withoutFollowedPipelines } from './followedPipelines.ts';
-import { followLayout } from './followLayout.ts';
 import {
   hasChanged,
   hasOtherHolder,
@@ -52,10 +51,12 @@ export function* followBase(request: ComparisonRequest, ancestor: CommonVersion)
   const comparison = yield* compareModelObjects({
     ...request,
     right,
-    left: { ...left, layout: followLayout(base.layout, left, right.layout) },
     options: { ...options, guidsToTreatAsGitConflicts: conflicts },
   });
-  return { comparison, decisions: followChanges(comparison.root, changes) };
+  return {
+    comparison: { ...comparison, baseLayout: base.layout },
+    decisions: followChanges(comparison.root, changes),
+  };
 }
 
 const followChanges = (root: ComparedRow, changes: BothChanges): Decisions => {

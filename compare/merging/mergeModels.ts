@@ -32,7 +32,7 @@ export function* mergeModels(comparison: Comparison, decisions: Decisions): Slic
   // References tell names, too, and come from either side.
   const changed = new Set(comparison.differences.flatMap((row) => [row.left?.id ?? row.item.id, row.item.id]));
   const named = renameInReferences(settled, changed);
-  return yield* mergeLayouts({ target, model: named, left, right: right.layout });
+  return yield* mergeLayouts(comparison, named);
 }
 
 /** The objects that only one side has and the merged model doesn't take. */

@@ -3,6 +3,7 @@ import type { Document } from '../../model/document.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
+import type { ErdLayout } from '../../model/layout.ts';
 
 /** How the objects of both models find each other. */
 export type Matching = 'id' | 'businessName' | 'technicalName';
@@ -13,6 +14,8 @@ export interface ComparisonOptions {
   readonly ignoreExtraProperties?: boolean;
   /** Objects that stand between the conflict marks of a model file. */
   readonly guidsToTreatAsGitConflicts?: readonly Id[];
+  /** The side that keeps its places in a diagram where both have moved as much: the left one, unless this says otherwise. */
+  readonly firstPlaces?: 'left' | 'right';
 }
 
 export interface ComparisonRequest {
@@ -37,6 +40,8 @@ export interface Comparison {
   readonly root: ComparedRow;
   /** The rows that differ themselves, in the order of the tree. None when the models are alike. */
   readonly differences: readonly ComparedRow[];
+  /** Where everything stood in the version that both come from, where that is known. */
+  readonly baseLayout?: ErdLayout;
 }
 
 /** A heading gathers objects of one kind. The window names it. */

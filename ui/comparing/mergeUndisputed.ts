@@ -1,7 +1,6 @@
 import { createBreather, inSlices } from '../../common/breathe.ts';
 import { compareModelObjects } from '../../compare/visual/compareModels.ts';
 import { followBase, type CommonVersion } from '../../compare/merging/followBase.ts';
-import { followLayout } from '../../compare/merging/followLayout.ts';
 import { mergeModels } from '../../compare/merging/mergeModels.ts';
 import { getConfigsByTarget } from '../../config/registry/targetRegistry.ts';
 import type { Document } from '../../model/document.ts';
@@ -16,7 +15,7 @@ export interface MergedVersions {
 
 /**
  * Both versions as one, without asking. Nothing where a change of one side meets one of the other, so that only a person
- * can decide. Of a box that both have moved, the person's options say whose place counts.
+ * can decide. Of a diagram in which both have moved as much, the person's options say whose places count.
  */
 export const mergeUndisputed = async (
   { left, right, base }: MergedVersions,
@@ -26,8 +25,7 @@ export const mergeUndisputed = async (
   if (!target || left.model.appTarget !== right.model.appTarget) return undefined;
 
   const isIncoming = options.general.corruptedModelResolutionStrategy === 'keepIncomingChanges';
-  const layout = isIncoming ? followLayout((base ?? left).layout, right, left.layout) : left.layout;
-  const request = { target, left: { ...left, layout }, right };
+  const request = { target, left, right, options: { firstPlaces: isIncoming ? 'right' : 'left' } } as const;
   const breathe = createBreather();
   const { comparison, decisions } = base
     ? await inSlices(followBase(request, base), breathe)

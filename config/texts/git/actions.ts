@@ -33,7 +33,7 @@ export const gitActionsTexts = {
   GIT_CONTEXT_ACTIONS_PULL_COMMITS_NUMBER: '${commitsToPull} commit(s) to pull',
   GIT_CONTEXT_ACTIONS_PULL_NO_REMOTE_TRACKING_BRANCH: 'There is nothing to pull, please push your branch first to collaborate',
   GIT_CONTEXT_ACTIONS_PULL_SUBTREE_ACTION_TITLE: 'subtree',
-  GIT_CONTEXT_ACTIONS_PULL_YOU_NEED_TO_SOLVE_CONFLICT: 'You need to solve conflicts in ${conflictsNumber} files',
+  GIT_CONTEXT_ACTIONS_PULL_YOU_NEED_TO_SOLVE_CONFLICT: 'You need to solve conflicts in ${conflictsNumber} file(s)',
   GIT_CONTEXT_ACTIONS_SEPARATOR_TITLE_LOCAL_CHANGES: 'Other actions on local changes',
   GIT_CONTEXT_ACTIONS_SEPARATOR_TITLE_REMOTE_COMMITS: 'Other actions on remote commits',
   GIT_REMOVE_BRANCH_LOST_COMMITS: '${count} commit(s) are on no other branch, and will be lost',

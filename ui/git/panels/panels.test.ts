@@ -128,7 +128,7 @@ test('a merge that stops on a conflict can be undone, after a warning', async ()
   await store.dispatch(getCommitDetails(mergePanel));
   expect(look(mergePanel)[0]).toBe('1 commit(s) to merge');
   expect(await press(mergePanel)).toBe(false);
-  expect(look(mergePanel)[1]).toBe('You need to solve conflicts in 1 files');
+  expect(look(mergePanel)[1]).toBe('You need to solve conflicts in 1 file(s)');
 
   const undone = store.dispatch(endMerge('undoOperation', 'merge'));
   expect(await answer('go')).toContain('This is a temporary solution');

@@ -1,0 +1,112 @@
+import { getBoundaries, intersects } from '../../diagrams/geometry/rectangles.ts';
+import { moveBoxesOn, moveContainersOn } from '../../diagrams/layout/boxes.ts';
+import { createContainerFinder, getAllBoxesFromDbLevel, getContainerBoxes } from '../../diagrams/layout/containers.ts';
+import { settle } from '../../diagrams/layout/settle.ts';
+import { findUnits, isGround, type Diagram } from '../../diagrams/layout/units.ts';
+import type { Document } from '../../model/document.ts';
+import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { ErdBox, ErdLayout, Point, Rectangle } from '../../model/layout.ts';
+
+interface Versions {
+  /** Of the version that both sides come from. */
+  readonly base: ErdLayout;
+  /** Keeps its diagrams where both have moved as much. */
+  readonly first: Document;
+  readonly second: Document;
+}
+
+/**
+ * Each diagram stays as whoever has moved more in it has left it, and what the other one has moved or added goes to its
+ * own place there if that is free; if not, a moved box stays, and a new one goes to the nearest free place.
+ */
+export const joinDiagrams = ({ model, layout }: Document, versions: Versions): ErdLayout =>
+  [undefined, ...(layout.diagramViews ?? []).map(({ id }) => id)].reduce(
+    (joined: ErdLayout, diagramId) => joinDiagram({ model, layout: joined, diagramId }, versions),
+    layout,
+  );
+
+const joinDiagram = (diagram: Diagram, { base, first, second }: Versions): ErdLayout => {
+  const { model, diagramId } = diagram;
+  const before = indexPlaces(base, diagramId);
+  const hasMoved = ({ id, x, y }: Place): boolean => {
+    const former = before.get(id);
+    return former !== undefined && (former.x !== x || former.y !== y);
+  };
+  const sides = [first, second].map((side) => {
+    const places = indexPlaces(side.layout, diagramId);
+    const moved = indexById([...places.values()].filter(hasMoved));
+    return { places, moved, findContainer: createContainerFinder(side.model) };
+  });
+  // Only one of them may have this diagram.
+  const [host, guest = host] = sides
+    .filter(({ places }) => places.size > 0)
+    .toSorted((one, other) => other.moved.size - one.moved.size);
+  if (!host || !guest) return diagram.layout;
+
+  const findContainer = createContainerFinder(model);
+  const isNew = ({ id }: Identified): boolean => !host.places.has(id) || host.findContainer(id) !== findContainer(id);
+  const boxes = [...indexPlaces(diagram.layout, diagramId).values()];
+  const isComing = (box: Place): boolean => isNew(box) || (guest.moved.has(box.id) && !host.moved.has(box.id));
+  const coming = new Set(boxes.filter(isComing).map(({ id }) => id));
+  const place = (layout: ErdLayout, placed: readonly Identified[]): ErdLayout => {
+    const places = placed.flatMap(({ id }) => (coming.has(id) && guest.places.get(id)) || (host.places.get(id) ?? []));
+    return moveContainersOn(moveBoxesOn(layout, places, diagramId), places, diagramId);
+  };
+
+  let layout = place(diagram.layout, boxes);
+  for (;;) {
+    const covering = findCovering({ ...diagram, layout }, coming, [first, second]);
+    const staying = covering.filter((box) => !isNew(box));
+    if (staying.length === 0) {
+      const near = getBoundaries(covering);
+      return near ? settle({ ...diagram, layout, ids: covering.map(({ id }) => id), near }) : layout;
+    }
+    // Others may have come to where they stay.
+    for (const { id } of staying) coming.delete(id);
+    layout = place(layout, staying);
+  }
+};
+
+interface Identified {
+  readonly id: Id;
+}
+
+type Place = Identified & Point;
+
+const indexPlaces = (layout: ErdLayout, diagramId: Id | undefined): ReadonlyMap<Id, Place> =>
+  new Map(
+    [...getAllBoxesFromDbLevel(layout, diagramId), ...getContainerBoxes(layout, diagramId)].map((box) => [box.id, box]),
+  );
+
+/** The coming boxes that lie over something, or let the frame of their container grow over it, as in neither version. */
+const findCovering = (diagram: Diagram, coming: ReadonlySet<Id>, versions: readonly Document[]): readonly ErdBox[] => {
+  if (coming.size === 0) return [];
+  const isAbove = (box: ErdBox): boolean => !isGround(diagram.model, box);
+  const units = findUnits(diagram, isAbove);
+  const staying = indexById(findUnits(diagram, (box) => isAbove(box) && !coming.has(box.id)));
+  const former = versions.map((version) => {
+    const before = findUnits({ ...version, diagramId: diagram.diagramId }, isAbove);
+    return indexById([...before, ...before.flatMap(({ members }) => members)]);
+  });
+  const covers = (one: ErdBox, other: ErdBox): boolean =>
+    one.id !== other.id &&
+    intersects(one, other) &&
+    !former.some((boxes) => areOver(boxes.get(one.id), boxes.get(other.id)));
+
+  return units.flatMap((unit) => {
+    const parts = unit.members.length > 0 ? unit.members : [unit];
+    const newcomers = parts.filter(({ id }) => coming.has(id));
+    if (newcomers.length === 0) return [];
+
+    const before = staying.get(unit.id);
+    if (units.some((other) => covers(unit, other) && !areOver(before, other))) {
+      // A new container takes its place with what is in it.
+      return unit.isFrame && coming.has(unit.id) ? [unit, ...newcomers] : newcomers;
+    }
+    return newcomers.filter((box) => unit.members.some((other) => covers(box, other)));
+  });
+};
+
+const areOver = (one: Rectangle | undefined, other: Rectangle | undefined): boolean =>
+  one !== undefined && other !== undefined && intersects(one, other);
