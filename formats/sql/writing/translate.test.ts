@@ -42,6 +42,11 @@ test.each([
   ['SELECT [a] FROM [dbo].[t]', 'SELECT a FROM dbo.t'],
   ["SELECT [a] AS list, b[0], ['x'] FROM t", "SELECT [a] AS list, b[0], ['x'] FROM t"],
   ['a::text || now()', 'a::text || CURRENT_TIMESTAMP'],
+  [
+    "round((avg(a))::numeric, 2) > (b)::numeric / 2 AND c = 'x'::s.kind AND d = 'y'::character varying",
+    "round((avg(a)), 2) > b * 1.0 / 2 AND c = 'x' AND d = 'y'::varchar",
+  ],
+  ['sum(a)::numeric + b::numeric(9, 2)', 'sum(a)::numeric + b::numeric(9, 2)'],
   ['SELECT t.start FROM t START WITH a = 1', 'SELECT t."start" FROM t START WITH a = 1'],
 ])('Snowflake says %s in its own words', (sql, written) => {
   expect(snowflakeProvider.translate(sql)).toBe(written);

@@ -116,8 +116,21 @@ export const mssqlWordings: Wordings = [
   [reserved('database disk file function key load open percent plan procedure public rule save transaction'), '[$&]'],
 ];
 
-export const snowflakeWordings: Wordings = [
+/** Without its sizes, NUMERIC has whole numbers here. PostgreSQL prints a pair of brackets before each cast, a person doesn't. */
+const numeric = String.raw`(?:(?<![\w"])\(([\w".]+)\)|(?<=\)\)))::numeric(?![\w(])`;
+
+const warehouse: Wordings = [
   ...common,
+  [new RegExp(String.raw`${numeric}(?= \/)`, 'gi'), '$1 * 1.0'],
+  [new RegExp(numeric, 'gi'), '$1'],
+  // Types of a schema, as PostgreSQL's enumerations are.
+  [/::(?:bpchar|(?:\w+|"\d+")\.(?:\w+|"\d+"))(?![\w.(])/gi, ''],
+  [/::time without time zone\b/gi, '::time'],
+  [/::character varying\b/gi, '::varchar'],
+];
+
+export const snowflakeWordings: Wordings = [
+  ...warehouse,
   [/('\d+')::interval\b/gi, 'INTERVAL $1'],
   [/(?<![\w.])now\(\) at time zone ('\d+')(?:::text)?/gi, 'CONVERT_TIMEZONE($1, CURRENT_TIMESTAMP)'],
   [/(?<![\w.])trunc\(sysdate\)/gi, 'CURRENT_DATE'],
@@ -142,7 +155,7 @@ const newUuid = new RegExp(
 export const isNewUuid = (value: unknown): boolean => typeof value === 'string' && newUuid.test(value.trim());
 
 export const redshiftWordings: Wordings = [
-  ...common,
+  ...warehouse,
   [called(`${now} ${standardNow} ${serverNow} ${utcNow}`), 'GETDATE()'],
   [bare('localtimestamp systimestamp'), 'SYSDATE'],
   [called('curdate'), 'CURRENT_DATE'],
