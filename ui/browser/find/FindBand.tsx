@@ -26,6 +26,7 @@ export const FindBand = () => {
   const requests = useWindowState(({ navigationPane }) => navigationPane.findRequests);
   const isLarge = useWindowState((state) => getAllRows(state).length > largeTree);
   const input = useRef<HTMLInputElement>(null);
+  const replacement = useRef<HTMLInputElement>(null);
   const waiting = useRef(0);
   const [typed, setTyped] = useState(search.text);
   const placeholder = getText(
@@ -58,6 +59,8 @@ export const FindBand = () => {
     // Whoever has found something goes on from there.
     if (event.key === 'Escape' && typed === '' && mode === 'find') focusCentralPage();
     else if (event.key === 'Escape') leave();
+    // As in editors: the options between the two are a step back from there.
+    else if (event.key === 'Tab' && !event.shiftKey && mode === 'replace') replacement.current?.focus();
     else if (event.key !== 'Enter') return;
     else {
       find(typed);
@@ -86,7 +89,7 @@ export const FindBand = () => {
           <FindOptions />
         </label>
       </div>
-      {mode === 'replace' && <ReplaceBand onLeave={leave} />}
+      {mode === 'replace' && <ReplaceBand input={replacement} onLeave={leave} />}
       {mode === 'files' ? <FilesBand onFind={() => find(typed)} /> : search.text.trim() !== '' && <MatchBand />}
     </search>
   );

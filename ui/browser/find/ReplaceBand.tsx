@@ -1,4 +1,4 @@
-import { useId, useRef, useState, type KeyboardEvent } from 'react';
+import { useId, useState, type KeyboardEvent, type RefObject } from 'react';
 import { getText } from '../../../config/texts/getText.ts';
 import { useWindowDispatch, useWindowState, useWording } from '../../frame/hooks.tsx';
 import { redo, undo } from '../../store/history.ts';
@@ -6,15 +6,19 @@ import { ToolButton } from '../../look/ToolButton.tsx';
 import { getFindings } from '../shownRows.ts';
 import { multipleReplaceItemValues, replaceItemValue } from './replace.ts';
 
+interface Props {
+  readonly input: RefObject<HTMLInputElement | null>;
+  readonly onLeave: () => void;
+}
+
 /** What the matches become. Escape leaves the search, as it does beside it. */
-export const ReplaceBand = ({ onLeave }: { readonly onLeave: () => void }) => {
+export const ReplaceBand = ({ input, onLeave }: Props) => {
   const dispatch = useWindowDispatch();
   const wording = useWording();
   const isFound = useWindowState((state) => (getFindings(state)?.exactMatchedItems.length ?? 0) > 0);
   const [text, setText] = useState('');
   const [isReplaced, setIsReplaced] = useState(false);
   const earlier = useWindowState(({ navigationPane }) => navigationPane.replacements);
-  const input = useRef<HTMLInputElement>(null);
   const listId = useId();
   const placeholder = getText(wording, 'FIND_AND_REPLACE___REPLACE_IN_MODEL');
 
