@@ -1,4 +1,4 @@
--- A small shop, as a database would dump it: something to try an import on.
+-- A small shop, as PostgreSQL would dump it: something to try an import on.
 CREATE SCHEMA catalog;
 CREATE SCHEMA sales;
 
