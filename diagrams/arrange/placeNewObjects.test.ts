@@ -70,6 +70,40 @@ test('changed entities are measured again, unless a person has sized them, and f
   expect(layout.expandCollections).toEqual(['orders']);
 });
 
+test('what a changed entity would cover makes room, also in rectangles; with enough of it, all stays', async () => {
+  const sizes = { width: 150, height: 70 };
+  const erd = [
+    { id: 'changed', x: 100, y: 100, ...sizes },
+    { id: 'below', x: 100, y: 300, ...sizes },
+    { id: 'beside', x: 400, y: 100, ...sizes },
+  ];
+  const decorativeSymbols = [{ id: 'around', x: 80, y: 80, width: 190, height: 310 }];
+  const grow = async (fieldCount: number) => {
+    const collections = erd.map(({ id }) => createEntity(id, id === 'changed' ? fieldCount : 2));
+    const model = {
+      ...shop,
+      collections,
+      views: [],
+      decorativeSymbols: [{ id: 'around', name: '', type: 'rectangle' as const }],
+    };
+    const { layout } = await place(model, { ...emptyLayout, erd, decorativeSymbols }, { changedIds: ['changed'] });
+    return [...layout.erd, ...layout.decorativeSymbols].map(({ y, height }) => [y, height]);
+  };
+
+  expect(await grow(5)).toEqual([
+    [100, 122],
+    [300, 70],
+    [100, 70],
+    [80, 310],
+  ]);
+  expect(await grow(20)).toEqual([
+    [100, 392],
+    [622, 70],
+    [100, 70],
+    [80, 632],
+  ]);
+});
+
 test('it ends when it is cancelled', async () => {
   await expect(place(shop, emptyLayout, { signal: AbortSignal.abort('enough') })).rejects.toBe('enough');
 });

@@ -12,6 +12,7 @@ import { getBoxOptions, getFreeSides } from '../layout/boxOptions.ts';
 import { fitContainerBoxes, frameGap, getAllBoxesFromDbLevel } from '../layout/containers.ts';
 import { addGraphNodes } from '../graph/addGraphNodes.ts';
 import { growInPlace } from '../layout/growInPlace.ts';
+import { isAnythingCovered } from '../layout/makeRoom.ts';
 import { settle } from '../layout/settle.ts';
 import { stretchDiagram } from '../layout/stretch.ts';
 import { getDiagramContent, type DiagramOptions } from '../scene/diagramContent.ts';
@@ -26,7 +27,7 @@ export interface PlaceRequest {
   readonly changedIds?: readonly Id[] | undefined;
   /** Objects that have boxes, but among those of another container. */
   readonly movedIds?: readonly Id[] | undefined;
-  /** How those keep from covering others: they stop short of them, or those move aside. */
+  /** How those keep from covering others: they stop short of them, or those move aside, which is usual if they must. */
   readonly growth?: 'inPlace' | 'stretching' | undefined;
   /** With 'none', boxes are as high as all their rows. */
   readonly limit?: 'none' | undefined;
@@ -88,8 +89,10 @@ export const placeNewObjects = async (request: PlaceRequest): Promise<Document> 
 const resize = ({ document, growth }: PlaceRequest, sizes: ReadonlyMap<Id, Partial<Size>>): ErdLayout => {
   if (growth === 'inPlace') return growInPlace(document, sizes);
 
-  const layout = letViewsFit(changeBoxes(document.layout, sizes), sizes);
-  return growth === 'stretching' ? stretchDiagram({ ...document, layout }, document.layout) : layout;
+  const { model, layout: before } = document;
+  const layout = letViewsFit(changeBoxes(before, sizes), sizes);
+  const mustMakeRoom = isAnythingCovered({ layout: fitContainerBoxes({ model, layout }), before });
+  return growth === 'stretching' || mustMakeRoom ? stretchDiagram({ model, layout }, before) : layout;
 };
 
 /** Diagram views fit these boxes when they are next in front. */

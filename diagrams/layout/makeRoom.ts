@@ -1,6 +1,7 @@
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { ErdBox, ErdLayout, Rectangle } from '../../model/layout.ts';
+import { indexByCell } from '../geometry/cells.ts';
 import { enlarge, getBoundaries, intersects, isSameRectangle } from '../geometry/rectangles.ts';
 import { frameGap, getAllBoxesFromDbLevel, getContainerBoxes } from './containers.ts';
 import { enclose, findUnits, isGround, moveUnit, placeUnits, toUnit, type Diagram, type Unit } from './units.ts';
@@ -95,18 +96,24 @@ const getParts = (units: readonly Unit[]): readonly ErdBox[] =>
   units.flatMap((unit) => (unit.members.length > 0 ? unit.members : [unit]));
 
 /** Nearly always nothing is, and that is known without sorting thousands of boxes into their containers. */
-const isAnythingCovered = ({ layout, before, diagramId }: GrownDiagram): boolean => {
+export const isAnythingCovered = ({
+  layout,
+  before,
+  diagramId,
+}: Pick<GrownDiagram, 'layout' | 'before' | 'diagramId'>): boolean => {
   const getAreas = (from: ErdLayout): readonly ErdBox[] => [
     ...getAllBoxesFromDbLevel(from, diagramId),
     ...getContainerBoxes(from, diagramId).map((box) => ({ width: 0, height: 0, ...box })),
   ];
   const [areas, former] = [getAreas(layout), getAreas(before)];
 
-  return areas.some((now, place) => {
+  const growths = areas.flatMap((now, place): readonly Growth[] => {
     const was = former[place];
-    const hasGrown = was?.id === now.id && (now.width > was.width || now.height > was.height);
-    return hasGrown && areas.some((other) => isPushed(other, { before: was, now }));
+    return was?.id === now.id && (now.width > was.width || now.height > was.height) ? [{ before: was, now }] : [];
   });
+  if (growths.length === 0) return false;
+  const findNear = indexByCell(areas);
+  return growths.some((growth) => findNear(enlarge(growth.now, frameGap / 2)).some((other) => isPushed(other, growth)));
 };
 
 interface Growth {

@@ -1,8 +1,9 @@
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { ErdBox, ErdLayout } from '../../model/layout.ts';
+import { changeBoxes } from './boxes.ts';
 import { getAllBoxesFromDbLevel } from './containers.ts';
-import { type Diagram, findUnits, moveUnit, placeUnits, toUnit } from './units.ts';
+import { type Diagram, findUnits, isGround, moveUnit, placeUnits, toUnit } from './units.ts';
 
 /**
  * Makes room for many boxes that have grown at once. What stood to the right of a box, or below it, does so afterwards
@@ -14,18 +15,31 @@ export const stretchDiagram = (diagram: Diagram, before: ErdLayout): ErdLayout =
   const units = findUnits({ ...diagram, layout: before }, () => true).flatMap((unit) =>
     unit.members.length > 0 ? unit.members.map(toUnit) : [unit],
   );
-  const findShifts = (start: 'x' | 'y', size: 'width' | 'height') =>
-    shiftAlong(
-      units.map((unit): Span => {
-        const growth = Math.max(0, (boxes.get(unit.id) ?? unit)[size] - unit[size]);
-        return { id: unit.id, start: unit[start], end: unit[start] + unit[size], growth };
-      }),
-    );
+  const rectangles = units.filter((unit) => isGround(diagram.model, unit));
+  const findShifts = (start: 'x' | 'y', size: 'width' | 'height') => {
+    const spans = units.map((unit): Span => {
+      const growth = Math.max(0, (boxes.get(unit.id) ?? unit)[size] - unit[size]);
+      return { id: unit.id, start: unit[start], end: unit[start] + unit[size], growth };
+    });
+    const ends = rectangles.map((unit): Span => {
+      const end = unit[start] + unit[size];
+      return { id: getEndId(unit), start: end, end, growth: 0 };
+    });
+    return shiftAlong([...spans, ...ends]);
+  };
   const [right, down] = [findShifts('x', 'width'), findShifts('y', 'height')];
   const resize = (box: ErdBox): ErdBox => ({ ...(boxes.get(box.id) ?? box), x: box.x, y: box.y });
+  const findStretch = (shifts: ReadonlyMap<Id, number>, box: ErdBox): number =>
+    (shifts.get(getEndId(box)) ?? 0) - (shifts.get(box.id) ?? 0);
+  const sizes = new Map(
+    rectangles.map((box) => [
+      box.id,
+      { width: box.width + findStretch(right, box), height: box.height + findStretch(down, box) },
+    ]),
+  );
 
   return placeUnits(
-    diagram,
+    { ...diagram, layout: changeBoxes(diagram.layout, sizes, diagram.diagramId) },
     units.map((unit) =>
       moveUnit(
         { ...unit, members: unit.members.map(resize) },
@@ -34,6 +48,9 @@ export const stretchDiagram = (diagram: Diagram, before: ErdLayout): ErdLayout =
     ),
   );
 };
+
+/** Where a rectangle ends moves as a box would there: so it goes on surrounding what it was drawn around. */
+const getEndId = ({ id }: ErdBox): Id => `end of ${id}`;
 
 interface Span {
   readonly id: Id;

@@ -26,6 +26,7 @@ import { omit } from '../../model/objects.ts';
 import { withoutBoxes } from '../../modelling/edits/withoutObjects.ts';
 import { getEmptyDefinitions } from '../../modelling/items/newEntities.ts';
 import type { NameKind } from '../../modelling/labels/objectName.ts';
+import { pullLines } from '../editing/diagramViews/followLines.ts';
 import { arrangeImportedViews, arrangeNewObjects } from '../editing/diagramViews/arrangeNewObjects.ts';
 import { linkImportedFiles } from '../external/linkImportedFiles.ts';
 import { openDialog } from '../frame/dialogs/dialogs.ts';
@@ -123,9 +124,11 @@ export const runImport = (request: ImportRequest): Thunk<Promise<ImportReport | 
   };
 
 const showImported = ({ model, layout }: Document): Thunk =>
-  function importFilesAction(dispatch) {
+  function importFilesAction(dispatch, getState) {
+    const { layout: before } = getState();
     dispatch(modelReplaced({ model }));
     dispatch(layoutChanged({ layout }));
+    dispatch(pullLines(before));
     dispatch(selectionReset());
   };
 
