@@ -162,9 +162,9 @@ test('a document that becomes a text in the source holds no fields here either, 
   const at = [model.collections![0]!.id, 'customers', 'phone'];
   const own = { ...text('extension'), quorvelanMeta: { referenceDiffField: true } };
   const edited = changeChildren(model, at, (fields) => [...fields, own]);
-  const after = takeFrom({ target, model: edited, polyglotModel: place([text('phone')]) });
+  const after = takeFrom({ target, model: edited, polyglotModel: place([text('phone', { properties: [] })]) });
 
-  expect(after.warnings).toEqual([expect.stringContaining('customers.extension')]);
+  expect(after.warnings).toEqual([expect.stringContaining('customers.phone.extension')]);
   expect(after.model.collections![0]!.referenceDiff?.properties?.map(({ id }) => id)).toEqual(['customerId']);
 });
 
@@ -185,6 +185,9 @@ test('an index of this model stays on its field when the source makes a definiti
   expect(getIndexes(takeFrom({ target, model: defined, polyglotModel: place([phone]) }).model)).toEqual(
     index('number'),
   );
+  // It can't name a field of another entity.
+  const { warnings } = takeFrom({ target, model: edited, polyglotModel: place([], [phone]) });
+  expect(warnings).toEqual([expect.stringMatching(/indexes here have lost fields.*: customers\.$/)]);
 });
 
 const refer = (id: string, ref: string): Field => ({

@@ -5,7 +5,7 @@ import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import { alsoInDifferences, mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
-import { omit, pick, withChanges } from '../../model/objects.ts';
+import { isBlank, omit, pick, withChanges } from '../../model/objects.ts';
 import { resolveDiff } from '../../model/referenceDiff.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { indexFields } from '../fieldIndex.ts';
@@ -154,7 +154,10 @@ const moveDifference = (
   const { properties: given = [] } = isPlain ? now.item : {};
   const homeless = given.map((child) => ({ item: child, path: [...now.path, child.id], values: deleted }));
   const holder = getHolder(model, now);
-  if (!children || !(holder.item.properties || mayHold)) return [moved, ...homeless];
+  const isHolder =
+    isEntity(holder) || holder.item.type === 'definitions' || mayHold || holdsFields(target, holder.item);
+  // A field of several types has a child for each that holds fields.
+  if (!children || (!isHolder && isBlank(holder.item.properties))) return [moved, ...homeless];
 
   // Other fields may be in the places of those that it held, under the same names.
   const follow = <Row extends { readonly id: Id }>(row: Row): Row => {

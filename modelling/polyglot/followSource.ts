@@ -35,8 +35,9 @@ import {
   withRow,
 } from './links.ts';
 import { listMembers } from './listMembers.ts';
+import { describeLostWork } from './lostWork.ts';
 import { describeNamesakes } from './namesakes.ts';
-import { describeOwnFields, keepExtendedEntities } from './ownFields.ts';
+import { keepExtendedEntities } from './ownFields.ts';
 import {
   joinContainers,
   keepInhabitedContainers,
@@ -100,7 +101,7 @@ export function* followSource(given: Following): Sliced<Followed> {
       (id) => former.has(id) && remaining.has(id),
     ),
     removedIds: listObjectIds(model).filter((id) => !remaining.has(id)),
-    warnings: [...describeOwnFields(following.model, settled), ...describeNamesakes(following.model, checked)],
+    warnings: [...describeLostWork(following, settled), ...describeNamesakes(following.model, checked)],
   };
 }
 

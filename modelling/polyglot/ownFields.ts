@@ -1,15 +1,13 @@
 import type { Sliced } from '../../common/breathe.ts';
-import { getText } from '../../config/texts/getText.ts';
 import type { ReferenceDiff, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { isAddedInReference, isRemoved, listAdded, listDifferingRows } from '../../model/referenceDiff.ts';
+import { isAddedInReference, listAdded } from '../../model/referenceDiff.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { replaceCollectionByAttributes } from '../edits/polyglotItems.ts';
-import { getName } from '../items/idToNames.ts';
 import { findFieldById } from '../fieldIndex.ts';
-import { findFollowers, getDefinitionsOf, getObjects, getOriginId, listObjectIds } from './links.ts';
+import { findFollowers, getDefinitionsOf, getOriginId, listObjectIds } from './links.ts';
 import { findMissing, type Source } from './source.ts';
 
 // The fields that were added in a derived model stand in its references, and would go with what the source deletes.
@@ -56,44 +54,3 @@ const listHolders = (id: Id, { properties = [], definitions }: ReferenceDiff = {
   }),
   ...(listAdded(definitions).length > 0 ? [id] : []),
 ];
-
-/** Tells the person what an update has done to those fields, and to keys that were changed here. */
-export const describeOwnFields = (before: Model, after: Model): readonly string[] => {
-  const present = indexById(listReferences(after));
-  const changed = listReferences(before).flatMap((was) => {
-    const now = present.get(was.id);
-    return was.referenceDiff && was.referenceDiff !== now?.referenceDiff ? [{ was, now }] : [];
-  });
-  const { kept = [], others = [] } = Object.groupBy(changed, ({ now }) => (now && !now.ref ? 'kept' : 'others'));
-  // They may have gone to another entity with the field that they are in.
-  const left = new Set(listReferences(after).flatMap((object) => listAdded(object.referenceDiff).map(({ id }) => id)));
-  const lost = others.flatMap(({ was }) =>
-    listAdded(was.referenceDiff).flatMap((field) =>
-      // The items of a list go with it.
-      left.has(field.id) || field['arrayItem'] ? [] : `${getName(was)}.${getName(field)}`,
-    ),
-  );
-  const withLostRows = others.filter(({ was, now }) => {
-    const left = indexById(listDifferingRows(now?.referenceDiff));
-    return now && listDifferingRows(was.referenceDiff).some((row) => !isRemoved(row) && !left.has(row.id));
-  });
-  const keptNames = kept.map(({ was }) => getName(was));
-  const rowOwners = withLostRows.map(({ was }) => getName(was));
-
-  return [
-    ...tell('POLYGLOT___ENTITIES_KEPT', keptNames),
-    ...tell('POLYGLOT___OWN_FIELDS_LOST', lost),
-    ...tell('POLYGLOT___OWN_ROWS_LOST', rowOwners),
-  ];
-};
-
-/** The objects that hold only where they differ from their definitions. */
-const listReferences = (model: Model): readonly TreeItem[] => [
-  ...getObjects(model, 'collection'),
-  ...getObjects(model, 'modelDefinition'),
-];
-
-const tell = (
-  key: `POLYGLOT___${'ENTITIES_KEPT' | 'OWN_FIELDS_LOST' | 'OWN_ROWS_LOST'}`,
-  names: readonly string[],
-): readonly string[] => (names.length > 0 ? [getText(undefined, key, { names: names.join(', ') })] : []);

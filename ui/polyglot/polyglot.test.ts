@@ -215,7 +215,7 @@ test('fields that were added here keep their entity, and the person is told of t
   await writeSource({ ...polyglotShop, collections: [customers] });
   const [told] = await run(updateFromLinks({ asksOnlyAboutNew: true }), 'ok');
 
-  expect(told?.message).toMatch(/own: orders\.\n\n.*model: customers\.New Field\.$/);
+  expect(told?.message).toMatch(/own: orders\.\n\n.*model: customers\.size\.New Field\.$/);
   expect(getModel().collections?.[1]?.properties?.map(getName)).toEqual(['orderId', 'buyer', 'tags', 'New Field']);
   const updated = getModel();
   await run(updateFromLinks({ asksOnlyAboutNew: true }));

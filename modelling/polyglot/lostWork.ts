@@ -1,0 +1,78 @@
+import type { TargetConfigs } from '../../config/target.ts';
+import { getText } from '../../config/texts/getText.ts';
+import type { TreeItem } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import { isRemoved, listAdded, listDifferingRows } from '../../model/referenceDiff.ts';
+import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
+import { indexFields } from '../fieldIndex.ts';
+import { getName } from '../items/idToNames.ts';
+import { getKeyLinksOfEntity } from '../keys/keyLinks.ts';
+import { resolveEntityReferenceDiff } from '../references/polyglot.ts';
+import { getObjects } from './links.ts';
+
+/** Tells the person what an update has done to fields, keys and indexes that were added or changed here. */
+export const describeLostWork = ({ target, model: before }: ModelOfTarget, after: Model): readonly string[] => {
+  const references = listReferences(after);
+  const present = indexById(references);
+  const changed = listReferences(before).filter(
+    ({ id, referenceDiff }) => referenceDiff && referenceDiff !== present.get(id)?.referenceDiff,
+  );
+  const isOwnNow = ({ id }: TreeItem): boolean => present.has(id) && !present.get(id)?.ref;
+  const followers = changed.filter((object) => !isOwnNow(object));
+  // They may have gone to another entity with the field that they are in.
+  const left = new Set(references.flatMap((object) => listAdded(object.referenceDiff).map(({ id }) => id)));
+  const lost = followers.flatMap((object) =>
+    listAdded(object.referenceDiff)
+      // The items of a list go with it.
+      .filter((field) => !left.has(field.id) && !field['arrayItem'])
+      .map((field) => describePlace(before, object, field)),
+  );
+  const listWith = (isLost: (keys: number, keysNow: number | undefined) => boolean): readonly string[] =>
+    followers.flatMap((object) => {
+      const now = present.get(object.id);
+      const rowsNow = now && countKeys(target, now);
+      const isMeant = rowsNow && [...countKeys(target, object)].some(([id, keys]) => isLost(keys, rowsNow.get(id)));
+      return isMeant ? getName(object) : [];
+    });
+
+  return [
+    ...tell('ENTITIES_KEPT', changed.filter(isOwnNow).map(getName)),
+    ...tell('OWN_FIELDS_LOST', lost),
+    ...tell(
+      'OWN_ROWS_LOST',
+      listWith((_keys, keysNow) => keysNow === undefined),
+    ),
+    ...tell(
+      'OWN_KEYS_SHORTENED',
+      listWith((keys, keysNow = keys) => keysNow < keys),
+    ),
+  ];
+};
+
+/** The objects that hold only where they differ from their definitions. */
+const listReferences = (model: Model): readonly TreeItem[] => [
+  ...getObjects(model, 'collection'),
+  ...getObjects(model, 'modelDefinition'),
+];
+
+const describePlace = (model: Model, reference: TreeItem, { id, name }: TreeItem): string => {
+  const fields = indexFields(resolveEntityReferenceDiff({ model, reference }) ?? reference);
+  const names = fields.get(id)?.path.map((each) => fields.get(each)?.field.name) ?? [name];
+  return [getName(reference), ...names].filter(Boolean).join('.');
+};
+
+/** The rows of keys and indexes that a reference has of its own, and how many fields each names. */
+const countKeys = (target: TargetConfigs, { id, referenceDiff }: TreeItem): ReadonlyMap<Id, number> => {
+  const links = [...getKeyLinksOfEntity(target, { ...referenceDiff, id } as TreeItem).values()].flat();
+  const byRow = Map.groupBy(links, ({ groupItemId }) => groupItemId);
+  const rows = listDifferingRows(referenceDiff).filter((row) => !isRemoved(row));
+  return new Map(rows.map((row) => [row.id, byRow.get(row.id)?.length ?? 0]));
+};
+
+const tell = (
+  what: 'ENTITIES_KEPT' | 'OWN_FIELDS_LOST' | 'OWN_ROWS_LOST' | 'OWN_KEYS_SHORTENED',
+  names: readonly string[],
+): readonly string[] =>
+  names.length > 0 ? [getText(undefined, `POLYGLOT___${what}`, { names: names.join(', ') })] : [];
