@@ -29,6 +29,7 @@ test('scripts that belong together arrive without those that fail or undo them',
     '2.sql': 'ALTER TABLE a ADD COLUMN b int;',
     '2.down.sql': 'ALTER TABLE a DROP COLUMN b;',
     '3.sql': 'CREATE TABLE c (a int SOMEHOW [x]);',
+    'rights.sql': 'CREATE POLICY p ON a SOMEHOW;',
   };
   const files = [...Object.keys(scripts), 'gone.sql', '1.sql'].map((path) => ({ path, format: 'ddl' }) as const);
   const model = { id: 'model', appTarget: 'MONGODB', modelName: '', definitions: { id: 'block', properties: [] } };
@@ -44,6 +45,6 @@ test('scripts that belong together arrive without those that fail or undo them',
   const read = outcomes.flatMap((outcome) => ('result' in outcome ? [outcome.result] : []));
   const fields = read.flatMap(({ parts }) => parts.collections?.map(({ properties }) => properties?.length));
   expect(fields).toEqual([2]);
-  expect(read[0]?.warnings?.map(({ place }) => place?.file)).toEqual(['2.down.sql']);
+  expect(read[0]?.warnings?.map(({ place }) => place?.file)).toEqual(['2.down.sql', 'rights.sql']);
   expect(outcomes.flatMap((outcome) => ('error' in outcome ? outcome.path : []))).toEqual(['3.sql', 'gone.sql']);
 });

@@ -9,6 +9,8 @@ export interface DdlRequest {
   readonly defaultSchemaName?: string | undefined;
   /** The target of the model that is built. */
   readonly appTarget?: string | undefined;
+  /** Others are read with it: one that holds nothing but what can't be read is left out, and not refused. */
+  readonly hasOthers?: boolean;
 }
 
 /** What an error tells about the place where a script can't be read. */

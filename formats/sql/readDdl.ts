@@ -47,7 +47,8 @@ export const readScripts = async <File extends ScriptFile>(
     try {
       const source = await file.open();
       report(source, index);
-      scripts.push({ file, path: file.path, ...(await readScript(await source.readText(), choice)) });
+      const script = await readScript(await source.readText(), { ...choice, hasOthers: true });
+      scripts.push({ ...script, path: file.path, file });
     } catch (error) {
       failed.push({ file, read: () => Promise.reject(error) });
     }
@@ -94,10 +95,13 @@ const convertScripts = (
   return convertTableDataToModel({ ...request, parsed: { ...parsed, warnings }, dialect: getDialect(request) });
 };
 
-const readScript = async (ddl: string, choice: DialectChoice): Promise<ParsedScript> => {
+const readScript = async (
+  ddl: string,
+  { hasOthers = false, ...choice }: DialectChoice & Pick<DdlRequest, 'hasOthers'>,
+): Promise<ParsedScript> => {
   const dialect = getDialect(choice);
   const appTarget = choice.target.target.link;
-  const script = await parse({ ddl, typeOfDb: dialect.key, appTarget }, dialect.title);
+  const script = await parse({ ddl, typeOfDb: dialect.key, appTarget, hasOthers }, dialect.title);
   const warnings = checkDialect(ddl, script, dialect).map((data) => ({ type: 'warn', data }) as const);
   return { ...script, commands: [...warnings, ...script.commands] };
 };

@@ -62,7 +62,7 @@ export const collectCommands = <Statement extends ParserRuleContext>({
   /** Where nobody can be told of a clause that is left out, the statement is refused. */
   const readWithoutClauses = (statement: string, offset: number): boolean => {
     if (!skip) return false;
-    const here = { ...request, defaultSchemaName: settings.currentSchema };
+    const here = { ...request, hasOthers: false, defaultSchemaName: settings.currentSchema };
     const shortened = readWithoutUnreadClauses(statement, (ddl) => parse({ ...here, ddl }));
     for (const command of shortened?.commands ?? []) commands.push(command);
     for (const at of shortened?.leftOut ?? []) skip(offset + at, 'clause');
@@ -84,7 +84,7 @@ export const collectCommands = <Statement extends ParserRuleContext>({
   const finish = (): readonly DdlCommand[] => {
     const [unreadTable] = unreadTables;
     if (unreadTable && !isProven()) throw unreadTable;
-    if (commands.length === 0 && failure) throw failure;
+    if (commands.length === 0 && failure && !request.hasOthers) throw failure;
     return commands;
   };
   return { settings, onStatement, onUnread, readWithoutClauses, leaveOutTable, finish };
