@@ -82,6 +82,18 @@ test('Redshift makes no ids of its own, so its tables go without such a default'
   );
 });
 
+test.each([
+  ['SELECT a FROM t ORDER BY lower(a)', '\nOFFSET 0 ROWS'],
+  ['SELECT a FROM t ORDER BY a LIMIT 5', '\nOFFSET 0 ROWS FETCH NEXT 5 ROWS ONLY'],
+  ['SELECT a FROM t LIMIT 5', '\nORDER BY (SELECT NULL)\nOFFSET 0 ROWS FETCH NEXT 5 ROWS ONLY'],
+  ['SELECT rank() OVER (ORDER BY a) AS a FROM t', ''],
+  ['SELECT TOP 5 a FROM t ORDER BY a', ''],
+])('SQL Server takes the view %s', async (query, end) => {
+  const model = await modelOfDdl(`CREATE TABLE t (a text); CREATE VIEW v AS SELECT a FROM t;`, 'postgres');
+  const views = model.views?.map((view) => ({ ...view, selectStatement: query }));
+  expect(await writeDdl({ ...model, views })).toContain(`AS ${query.replace(/ LIMIT.*/, '')}${end}\nGO`);
+});
+
 test('a query for Snowflake finds the tables of its script', async () => {
   const script =
     'CREATE TABLE "user" ("createdAt" date, "order" int); CREATE VIEW v AS SELECT "createdAt", "order" FROM "user";';

@@ -13,6 +13,7 @@ import type {
 } from '../../provider.ts';
 import { getText } from '../../../../../config/texts/getText.ts';
 import { commentInline } from '../../../../writing/comments.ts';
+import { isBalanced } from '../../expressions.ts';
 import { isActive } from '../../lists.ts';
 import { clause, joinFilled, numberOf, oneOf, when } from '../../values.ts';
 import { commonOperations } from '../common.ts';
@@ -133,6 +134,18 @@ const addConstraint = (constraint: Constraint, table: SchemaObject): string => {
   return writeBatches(standard.addConstraint(constraint, table), [], existing);
 };
 
+/** A view may only say an order together with the number of its rows, as all of SQL Server's own do. */
+const limitRows = (query: string): string => {
+  if (/\b(?:top|offset|fetch|for)\b/i.test(query)) return query;
+  const [limit, count] = /\slimit (\d+)\s*$/i.exec(query) ?? [''];
+  const rows = query.slice(0, query.length - limit.length);
+  const order = rows.toLowerCase().lastIndexOf('order by');
+  // That of a window ends with a bracket which has opened before it.
+  const isOrdered = order >= 0 && isBalanced(rows.slice(order));
+  if (!isOrdered && !count) return query;
+  return `${rows}${when(!isOrdered, '\nORDER BY (SELECT NULL)')}\nOFFSET 0 ROWS${when(count, ` FETCH NEXT ${count} ROWS ONLY`)}`;
+};
+
 /** An index is what materializes a view here, and only one that is bound to its tables can have any. */
 const createView = (view: SqlView): string => {
   const { viewAttrbute, materialized, withCheckOption, ifNotExist, description } = view.properties;
@@ -142,7 +155,7 @@ const createView = (view: SqlView): string => {
   ]);
   const statement =
     `CREATE VIEW ${standard.writeViewName(view)}${clause('\nWITH ', joinFilled([...attributes], ', '))}` +
-    `\nAS ${standard.writeQuery(view)}${when(withCheckOption, '\nWITH CHECK OPTION')}`;
+    `\nAS ${limitRows(standard.writeQuery(view))}${when(withCheckOption, '\nWITH CHECK OPTION')}`;
   const descriptions = [
     ...describe(description, view.schema, ['VIEW', view.name]),
     ...view.columns
