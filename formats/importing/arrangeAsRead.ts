@@ -1,12 +1,14 @@
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { mapList, without } from '../../model/lists.ts';
-import { withChanges } from '../../model/objects.ts';
+import { omit, pick, withChanges } from '../../model/objects.ts';
 import { addFieldToMultiple, convertMultipleToRegularField } from '../../modelling/convert/multipleTypes.ts';
 import { arrangeParts } from '../../modelling/edits/multipleParts.ts';
 import { getMultipleStructureType, isMultipleStructureField, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import type { NameKind } from '../../modelling/labels/objectName.ts';
 import { isReference } from '../../modelling/navigation.ts';
+import { getHeldType } from '../../modelling/typeMapping/findType.ts';
+import { keysOfAnyType } from './mergeItems.ts';
 import { getFieldKey } from './pairIds.ts';
 
 /**
@@ -41,15 +43,12 @@ export const arrangeAsRead = <Item extends TreeItem>(
 
 const arrangeTypes = (target: TargetConfigs, own: Field, read: Field): Field => {
   if (!tellsType(read)) return own;
+  if (own.type !== 'multiple' && read.type !== 'multiple') return arrangeType(target, own, read);
 
   const ownTypes = listTypes(own);
   const types = listTypes(read);
   const shared = ownTypes.find((type) => types.includes(type));
-  if (shared === undefined) {
-    // The fields of a document are none of a list or a text. Items of other types stand beside each other.
-    const isOther = getKindOfChildren(target, own) !== getKindOfChildren(target, read);
-    return own.properties?.length && isOther && !own.arrayItem ? { ...own, properties: [] } : own;
-  }
+  if (shared === undefined) return own.properties?.length ? { ...own, properties: [] } : own;
   if (read.type !== 'multiple') {
     const alternative = own.multipleTypes?.find((each) => typeOf(each) === shared);
     return convertMultipleToRegularField(own, alternative);
@@ -64,6 +63,23 @@ const arrangeTypes = (target: TargetConfigs, own: Field, read: Field): Field => 
   return withChanges(whole, whole.properties && { properties: without(whole.properties, isGone) });
 };
 
+/** A document may have become the item of a list, or the item of a list a document. */
+const arrangeType = (target: TargetConfigs, own: Field, read: Field): Field => {
+  const typeIn = (field: Field): string => getHeldType(target, field);
+  const findItem = (list: Field, type: string): Field | undefined =>
+    list.properties?.find((field) => field.arrayItem && typeIn(field) === type);
+  // Items of other types stand beside each other.
+  if (!own.properties?.length || own.arrayItem || typeIn(own) === typeIn(read)) return own;
+
+  const place = { ...omit(read, ['properties']), ...pick(own, ['id', ...keysOfAnyType]) } as Field;
+  const item = findItem(read, typeIn(own));
+  if (item) return { ...place, properties: [{ ...item, properties: own.properties }] };
+  const ownItem = findItem(own, typeIn(read));
+  if (ownItem?.properties) return { ...place, properties: ownItem.properties };
+  const [kind, other] = [own, read].map((field) => getMultipleStructureType(target, typeIn(field)));
+  return kind === other ? own : { ...own, properties: [] };
+};
+
 const tellsType = ({ type, _fallbackType }: TreeItem): boolean =>
   type !== undefined && !typesThatSayNothing.has(type) && !_fallbackType;
 
@@ -71,6 +87,3 @@ const typesThatSayNothing: ReadonlySet<string> = new Set(['any', 'null', 'refere
 
 const listTypes = (field: Field): readonly string[] =>
   field.type === 'multiple' ? (field.multipleTypes ?? []).map(typeOf) : [typeOf(field)];
-
-const getKindOfChildren = (target: TargetConfigs, field: Field): string | undefined =>
-  field.type === 'multiple' ? field.type : getMultipleStructureType(target, typeOf(field));

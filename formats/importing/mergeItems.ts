@@ -74,7 +74,8 @@ const keysThatStay: ReadonlySet<string> = new Set(['sample', 'examples']);
 /** Whatever is read is activated and open, unless a file says otherwise. */
 const keysOfDefault: ReadonlySet<string> = new Set(['isActivated', 'additionalProperties']);
 
-const keysOfAnyType = [
+/** What a field says whatever its type is. */
+export const keysOfAnyType = [
   'name',
   'collectionName',
   'code',
