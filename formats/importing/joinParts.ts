@@ -18,14 +18,15 @@ import { pairParts } from './pairParts.ts';
 import { fitIntoContainers, followToDefinitionFolder, moveToContainers } from './placeParts.ts';
 
 /** The model with the parts of one file. What items repeat of each other isn't up to date yet. */
-export const joinParts = async (model: Model, parts: ModelParts, joining: Joining): Promise<Model> => {
-  const containers = await decideContainers(model, parts, joining);
-  const placed = placeParts(model, parts, containers, joining);
+export const joinParts = async (before: Model, parts: ModelParts, joining: Joining): Promise<Model> => {
+  const containers = await decideContainers(before, parts, joining);
+  const placed = placeParts(before, parts, containers, joining);
   const replacedIds = new Set(
     containers.flatMap(({ existing, strategy }) => (strategy === 'replace' && existing?.id) || []),
   );
-  const decided = await decideObjects(model, placed, { ...joining, replacedIds });
-  const decisions = { containers, ...decided, entities: keepReferences(model, decided.entities, joining) };
+  const decided = await decideObjects(before, placed, { ...joining, replacedIds });
+  const { model, entities } = keepReferences(before, decided.entities, joining);
+  const decisions = { containers, ...decided, entities };
   await pairParts(model, placed, decisions, joining);
 
   const emptied = emptyContainers(model, decisions, { ...joining, replacedIds });

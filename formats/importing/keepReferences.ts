@@ -1,56 +1,106 @@
 import { isEqual } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
-import type { Field, TreeItem } from '../../model/field.ts';
+import type { Definition, Field, TreeItem } from '../../model/field.ts';
+import { indexById } from '../../model/indexById.ts';
+import { changeById } from '../../model/lists.ts';
+import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
-import { isBlank } from '../../model/objects.ts';
+import { isBlank, omit, pick } from '../../model/objects.ts';
+import { replaceIdsByMap } from '../../model/replaceIds.ts';
+import { convertMultipleToRegularField } from '../../modelling/convert/multipleTypes.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getDefinitionByReference, isReference } from '../../modelling/navigation.ts';
 import { getStandardType } from '../jsonSchema/standardTypes.ts';
 import type { Decision } from './conflicts.ts';
-import { getAlternatives, getFieldKey, pairIds, type Pairing } from './pairIds.ts';
+import type { Joining } from './joining.ts';
+import { mergeItem } from './mergeItems.ts';
+import { getAlternatives, getFieldKey, pairIds } from './pairIds.ts';
 
 interface Scope {
   readonly target: TargetConfigs;
-  readonly model: Model;
-  readonly pairing: Pairing;
+  readonly joining: Joining;
+  /** Its definitions grow while the file is looked through. */
+  model: Model;
 }
 
 /**
- * Documents know no definitions. What they have at the place of a reference is that reference again, as long as its
- * definition says all of it: else each merge would undo the work of whoever made the definition.
+ * Documents know no definitions. What they have at the place of a reference is that reference again, as long as nothing
+ * of it contradicts the definition: else each merge would undo the work of whoever made the definition. Fields that the
+ * definition lacks are added to it.
  */
 export const keepReferences = (
   model: Model,
   entities: readonly Decision<Entity>[],
-  { target, ...pairing }: Pairing & Pick<Scope, 'target'>,
-): readonly Decision<Entity>[] =>
-  entities.map((decision) => {
+  joining: Joining,
+): { readonly model: Model; readonly entities: readonly Decision<Entity>[] } => {
+  const scope: Scope = { target: joining.target, joining, model };
+  const kept = entities.map((decision) => {
     const { item, arranged, strategy } = decision;
-    return arranged && strategy === 'merge'
-      ? { ...decision, item: keepBelow({ target, model, pairing }, arranged, item) }
-      : decision;
+    return arranged && strategy === 'merge' ? { ...decision, item: keepBelow(scope, arranged, item) } : decision;
   });
+  return { model: scope.model, entities: kept };
+};
 
 const keepBelow = <Item extends TreeItem>(scope: Scope, existing: TreeItem, incoming: Item): Item => {
-  const { model, pairing } = scope;
-  const own = groupByName(existing.properties, pairing);
+  const own = groupByName(existing.properties, scope.joining);
   const properties = incoming.properties?.map((field): Field => {
-    const named = own.get(getFieldKey(field, pairing.displayName));
+    const named = own.get(getFieldKey(field, scope.joining.displayName));
     const isItem = field.arrayItem && (!named || isReference(named));
     const known = isItem ? findReferenceOfItem(scope, existing, field) : named;
     if (!known || isReference(field)) return field;
     if (!isReference(known)) return keepBelow(scope, known, field);
 
-    const definition = getDefinitionByReference(known, model);
+    const definition = getDefinitionByReference(known, scope.model);
+    const told = withoutNull(field);
     // Without a name, only its id tells whose place it takes.
-    if (!definition || !says(scope, definition, field)) return isItem ? { ...field, id: known.id } : field;
-    pairIds(definition, field, pairing);
+    if (!definition || !(says(scope, definition, told) || extendDefinition(scope, known, told)))
+      return isItem ? { ...field, id: known.id } : field;
+    pairIds(definition, told, scope.joining);
     return { ...known, id: field.id, ...(field.required !== undefined && { required: field.required }) };
   });
   return properties?.some((field, index) => field !== incoming.properties?.[index])
     ? { ...incoming, properties }
     : incoming;
+};
+
+/** A reference can't say that it may be null. */
+const withoutNull = (field: Field): Field => {
+  const [only, ...others] = field.multipleTypes?.filter(({ type }) => type !== 'null') ?? [];
+  return only && others.length === 0 ? convertMultipleToRegularField(field, only) : field;
+};
+
+/** Gives the definition the fields that only the file has, unless the two differ in others, or have none in common. */
+const extendDefinition = (scope: Scope, { ref = '', referenceDiff }: Field, found: Field): boolean => {
+  const { target, model, joining } = scope;
+  const block = model.definitions;
+  const definition = indexById(block?.properties).get(ref);
+  const shared = definition && pickKnown(scope, definition, found);
+  if (!block?.properties || !definition || isReference(definition) || referenceDiff) return false;
+  if (!shared?.properties?.length || !says(scope, definition, shared)) return false;
+
+  pairIds(definition, found, joining);
+  // Other places may lack what is new.
+  const read = mapFieldsBelow(replaceIdsByMap(joining.idMap, found), (field) => omit(field, ['required']));
+  const extended = mergeItem(definition, pick(read, ['id', 'type', 'childType', 'properties']) as Definition, {
+    target,
+    category: 'field',
+  });
+  scope.model = {
+    ...model,
+    definitions: { ...block, properties: changeById(block.properties, ref, () => extended) },
+  };
+  for (const [id = ''] of definition.definitionRefs ?? []) joining.changed.set(id, 'merge');
+  return true;
+};
+
+const pickKnown = <Item extends TreeItem>(scope: Scope, own: TreeItem, found: Item): Item => {
+  const fields = groupByName(own.properties, scope.joining);
+  const properties = found.properties?.flatMap((field) => {
+    const partner = fields.get(getFieldKey(field, scope.joining.displayName));
+    return partner ? pickKnown(scope, partner, field) : [];
+  });
+  return properties ? { ...found, properties } : found;
 };
 
 /** The items of an array are told apart by their types, which references don't show. */
@@ -62,7 +112,7 @@ const findReferenceOfItem = (scope: Scope, { properties = [] }: TreeItem, item: 
   return ofItems.find((each) => says(scope, each, item)) ?? ofItems.find(hasItsType);
 };
 
-const groupByName = (fields: readonly Field[] = [], { displayName }: Pairing): ReadonlyMap<string, Field> =>
+const groupByName = (fields: readonly Field[] = [], { displayName }: Joining): ReadonlyMap<string, Field> =>
   new Map(fields.map((field) => [getFieldKey(field, displayName), field]));
 
 /** Whether the file tells nothing of the field that isn't known. */
@@ -88,9 +138,9 @@ const saysOfType = (scope: Scope, own: TreeItem, found: TreeItem): boolean => {
     ofThePlace.has(keyword) || isBlank(value) || isEqual(own[keyword], value);
   if (typeOf(own) !== typeOf(found) || !Object.entries(found).every(isSaid)) return false;
 
-  const fields = groupByName(own.properties, scope.pairing);
+  const fields = groupByName(own.properties, scope.joining);
   const hasField = (field: Field): boolean => {
-    const partner = fields.get(getFieldKey(field, scope.pairing.displayName));
+    const partner = fields.get(getFieldKey(field, scope.joining.displayName));
     return partner !== undefined && says(scope, partner, field);
   };
   const hasAlternative = (each: Field): boolean =>
