@@ -1,5 +1,5 @@
 import type { TargetConfigs } from '../../config/target.ts';
-import type { TreeItem } from '../../model/field.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapFields } from '../../model/mapFields.ts';
@@ -29,13 +29,11 @@ interface Loss {
  * the content that it showed.
  */
 export const forgetLostFields = (model: Model, { target, before, lost }: Loss): Model => {
-  if (lost.size === 0) return model;
-
   const isShownInView = (parent: TreeItem): boolean => indexById(model.views).has(parent.id);
-  const resolved = mapFields(model, (field, parent) =>
+  const resolve = (field: Field, parent: TreeItem): Field =>
     field.refIdPath?.some((id) => lost.has(id)) && !isShownInView(parent)
       ? renewIds(convertReferenceToAttribute(target, field, before), { id: field.id }).item
-      : field,
-  );
+      : field;
+  const resolved = lost.size > 0 ? mapFields(model, resolve) : model;
   return settleLinks({ target, model: resolved }, before);
 };

@@ -43,6 +43,13 @@ test.each([
     schema({ a: address }),
     'KEY!* string, a object { zip string }',
   ],
+  [
+    'of a list',
+    exampleTarget,
+    { a: { zip: '1' }, b: [{ c: 1 }] },
+    { a: [{ zip: '1' }], b: { c: 1 } },
+    'a! json { jsonObject { zip! jsonString } }, b! json { c! jsonNumber }',
+  ],
   ['less', jsonTarget, schema({ a: address }, ['a']), schema({ a: address }), 'a object { zip string }'],
 ])('where a file tells %s now, fields are there once, and none is lost', async (_, target, before, after, expected) => {
   const { collections } = await takeIn(target, await takeIn(target, getEmptyModel(target), before), after);

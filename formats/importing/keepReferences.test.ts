@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { jsonTarget } from '../../config/builtInTargets.ts';
+import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { outlineParts } from '../../testing/outlineParts.ts';
@@ -24,5 +25,28 @@ test('definitions stay in use where documents show some of what they allow', asy
   expect(await merge({ price: 2, unit: 'kg' })).toEqual(['order { first! #line, lines! array { #line } }']);
   expect(await merge({ size: 1 })).toEqual([
     'order { first! object { size! integer }, lines! array { object { size! integer } } }',
+  ]);
+});
+
+test('a definition of the model gets the fields that are new at its places, and is in use where these may be null', async () => {
+  const zip: Field = { id: 'zip', name: 'zip', type: 'string' };
+  const address = { id: 'address', name: 'address', type: 'document', childType: 'object', properties: [zip] };
+  const model = getEmptyModel(jsonTarget);
+  const block = { id: 'block', type: 'definitions' as const, properties: [address] };
+  const reference = { ref: 'address', refType: 'model', refIdPath: [model.id, 'block', 'address'] } as const;
+  const homes = ['home', 'work'].map((name) => ({ id: name, name, type: 'reference', ...reference }));
+  const read = await takeIn({ ...model, definitions: block }, { home: 1 });
+  const known = {
+    ...read,
+    collections: read.collections?.map((entity) => ({ ...entity, properties: homes })),
+  };
+  const { collections, definitions } = await takeIn(known, [
+    { home: { zip: '1', street: 'a' }, work: null },
+    { home: { zip: '1', street: 'b' }, work: { zip: '2', floor: 1 } },
+  ]);
+
+  expect(outlineParts({ collections, definitions: definitions?.properties })).toEqual([
+    'order { home! #address, work #address }',
+    '#address object { zip string, street string, floor integer }',
   ]);
 });

@@ -14,7 +14,7 @@ import { getDefinitionByReference, isReference } from '../../modelling/navigatio
 import { getStandardType } from '../jsonSchema/standardTypes.ts';
 import type { Decision } from './conflicts.ts';
 import type { Joining } from './joining.ts';
-import { mergeItem } from './mergeItems.ts';
+import { mergeItem, saysNothing } from './mergeItems.ts';
 import { getAlternatives, getFieldKey, pairIds } from './pairIds.ts';
 
 interface Scope {
@@ -135,7 +135,7 @@ const listByType = (field: TreeItem): readonly TreeItem[] =>
 const saysOfType = (scope: Scope, own: TreeItem, found: TreeItem): boolean => {
   if (isWider(scope, own, found)) return true;
   const isSaid = ([keyword, value]: [string, unknown]): boolean =>
-    ofThePlace.has(keyword) || isBlank(value) || isEqual(own[keyword], value);
+    ofThePlace.has(keyword) || saysNothing(keyword, value) || isEqual(own[keyword], value);
   if (typeOf(own) !== typeOf(found) || !Object.entries(found).every(isSaid)) return false;
 
   const fields = groupByName(own.properties, scope.joining);

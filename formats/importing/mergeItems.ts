@@ -31,9 +31,8 @@ export const mergeItem = <Item extends TreeItem>(existing: Item, read: Item, mer
   const isSameType = !isTold || typeOf(existing) === typeOf(incoming);
   const merged: Record<string, unknown> = isSameType ? { ...existing } : pick(existing, keysOfAnyType);
   for (const [keyword, value] of Object.entries(incoming)) {
-    const saysNothing = isBlank(value) || (value === true && keysOfDefault.has(keyword));
     const isKept = keysThatStay.has(keyword) && !isBlank(merged[keyword]);
-    if (!(keyword in merged) || !(saysNothing || isKept)) merged[keyword] = value;
+    if (!(keyword in merged) || !(saysNothing(keyword, value) || isKept)) merged[keyword] = value;
   }
   // Schemas don't know of keys that somebody has chosen.
   if (merged['primaryKey'] && existing['required']) merged['required'] = true;
@@ -70,6 +69,9 @@ export const mergeItem = <Item extends TreeItem>(existing: Item, read: Item, mer
 
 /** Other samples tell no more, and would be a change in every field each time that documents are read. */
 const keysThatStay: ReadonlySet<string> = new Set(['sample', 'examples']);
+
+export const saysNothing = (keyword: string, value: unknown): boolean =>
+  isBlank(value) || (value === true && keysOfDefault.has(keyword));
 
 /** Whatever is read is activated and open, unless a file says otherwise. */
 const keysOfDefault: ReadonlySet<string> = new Set(['isActivated', 'additionalProperties']);
