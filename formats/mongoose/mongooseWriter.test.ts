@@ -68,6 +68,16 @@ it('loads in Mongoose, takes the sample document and refuses a wrong one', async
   expect(Order.schema.indexes()).toMatchObject([[{ type: -1 }, { name: 'byType', unique: true }]]);
 });
 
+it('has the default of a field, not that of its definition', async () => {
+  const currency = field('currency', 'string', { default: 'USD' });
+  const price = entity('price', [{ ...reference('paid', 'currency'), default: 'EUR' }, reference('due', 'currency')]);
+  const prices = modelOf([price], { definitions: { id: 'definitions', properties: [currency] } });
+  const Price = load(
+    await scriptOf({ target, model: prices, kindKey: 'Mongoose Schema' }, { level: 'entity', id: price.id }),
+  );
+  expect(new Price()).toMatchObject({ paid: 'EUR', due: 'USD' });
+});
+
 it('is read again with the same fields', async () => {
   const { parts, warnings } = await readText(readMongoose, { text: await write('Mongoose Schema'), target });
   const kept = orders.properties!.slice(0, -1).map(({ name, type }) => ({ name, type }));

@@ -108,7 +108,8 @@ const writePath = (writing: Writing, field: TreeItem): unknown => {
 
   // Null doesn't count as given.
   const isRequired = field['required'] === true && !field['arrayItem'] && !mayBeNull(field);
-  return { type: schema, ...values, required: isRequired || undefined };
+  const ownDefault = isReference(field) && !isBlank(field['default']) && { default: field['default'] };
+  return { type: schema, ...values, ...ownDefault, required: isRequired || undefined };
 };
 
 const mayBeNull = (field: TreeItem): boolean =>
