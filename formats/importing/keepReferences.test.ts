@@ -33,7 +33,8 @@ test('a definition of the model gets the fields that are new at its places, and 
   const address = { id: 'address', name: 'address', type: 'document', childType: 'object', properties: [zip] };
   const model = getEmptyModel(jsonTarget);
   const block = { id: 'block', type: 'definitions' as const, properties: [address] };
-  const reference = { ref: 'address', refType: 'model', refIdPath: [model.id, 'block', 'address'] } as const;
+  const refIdPath = [model.id, 'block', 'address'];
+  const reference = { ref: 'address', $ref: '#model/definitions/address', refType: 'model', refIdPath } as const;
   const homes = ['home', 'work'].map((name) => ({ id: name, name, type: 'reference', ...reference }));
   const read = await takeIn({ ...model, definitions: block }, { home: 1 });
   const known = {
