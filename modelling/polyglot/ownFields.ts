@@ -7,6 +7,8 @@ import { isAddedInReference, listAdded } from '../../model/referenceDiff.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { replaceCollectionByAttributes } from '../edits/polyglotItems.ts';
 import { findFieldById } from '../fieldIndex.ts';
+import { relationshipsOf } from '../relationships/relationshipsOf.ts';
+import { takeOverRelationships } from './breakLink.ts';
 import { findFollowers, getDefinitionsOf, getOriginId, listObjectIds } from './links.ts';
 import { findMissing, type Source } from './source.ts';
 
@@ -40,11 +42,30 @@ export function* keepExtendedEntities(keeping: Keeping): Sliced<Model> {
     const id = getOriginId(entity) ?? '';
     const definition = indexById(lost).get(id);
     if (!definition || listHolders(id, entity.referenceDiff).every(isField) || hasSuccessor(definition)) continue;
-    model = replaceCollectionByAttributes(target, model, entity.id);
+    model = keepRelationships(replaceCollectionByAttributes(target, model, entity.id), entity.id, source);
     yield;
   }
   return model;
 }
+
+/** Its relationships are the model's own, too. Those that the source has between other entities now come from there anew. */
+const keepRelationships = (model: Model, entityId: Id, source: Source): Model => {
+  const { vodaravoDefinitions: block, relationships } = model;
+  const offered = indexById(source.model.relationships);
+  const renewed = new Set(
+    relationshipsOf(model, entityId)
+      .map(getOriginId)
+      .filter((id = '') => offered.has(id)),
+  );
+  const others: Model = {
+    ...model,
+    ...(relationships && { relationships: relationships.filter((each) => !renewed.has(getOriginId(each))) }),
+    ...(block && {
+      vodaravoDefinitions: { ...block, properties: block.properties?.filter(({ id }) => !renewed.has(id)) },
+    }),
+  };
+  return takeOverRelationships(renewed.size > 0 ? others : model, entityId);
+};
 
 /** The entity itself, or those of its fields, that have others in them which were added here. */
 const listHolders = (id: Id, { properties = [], definitions }: ReferenceDiff = {}): readonly Id[] => [

@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest';
+import { exampleTarget as target } from '../../testing/examplePlugin.ts';
+import { polyglotShop, table, takeFrom, text } from '../../testing/polyglotShop.ts';
+import { changeChildren } from '../edits/fieldTree.ts';
+import { getEmptyModel } from '../items/newEntities.ts';
+
+const { model } = takeFrom({ target, model: getEmptyModel(target) });
+const ordersId = model.collections![1]!.id;
+const extended = changeChildren(model, [ordersId, 'orders'], (fields) => [
+  ...fields,
+  { ...text('own'), quorvelanMeta: { referenceDiffField: true } },
+]);
+const [customers] = polyglotShop.collections!;
+
+test('an entity that stays for its own fields keeps its relationships', () => {
+  const polyglotModel = { ...polyglotShop, collections: [customers!], relationships: [] };
+  const after = takeFrom({ target, model: extended, polyglotModel }).model;
+
+  expect(after.relationships).toMatchObject([{ name: 'bought', childCollection: ordersId }]);
+});
+
+test('a relationship of such an entity leaves it when the source leads it elsewhere', () => {
+  const led = { childCollection: 'deals', childField: [['deals', 'dealer']] };
+  const polyglotModel = {
+    ...polyglotShop,
+    collections: [customers!, table('deals', [text('dealer')])],
+    relationships: [{ ...polyglotShop.relationships![0]!, ...led }],
+  };
+  const after = takeFrom({ target, model: extended, polyglotModel }).model;
+  const deals = after.collections!.find(({ collectionName }) => collectionName === 'deals');
+
+  expect(after.relationships).toMatchObject([{ name: 'bought', childCollection: deals?.id }]);
+});
