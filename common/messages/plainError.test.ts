@@ -15,6 +15,10 @@ test.each([
   ],
   [circle, { message: 'No way', code: 7 }],
   ['Refused', { message: 'Refused' }],
+  [
+    new RangeError('Maximum call stack size exceeded'),
+    expect.objectContaining({ message: 'The data contains itself somewhere, or is nested too deeply.' }),
+  ],
   [true, { message: 'Unknown error (true)' }],
 ])('what a plugin throws crosses as plain data (%#)', (thrown, plain) => {
   expect(toPlainError(thrown)).toEqual(plain);

@@ -19,7 +19,7 @@ export const toPlainError = (thrown: unknown): PlainError => {
     return { message: typeof thrown === 'string' ? thrown : `Unknown error (${String(thrown)})` };
 
   const { message, stack, code } = thrown as Partial<PlainError>;
-  const text = typeof message === 'string' ? message : '';
+  const text = isStackOverflow(thrown) ? endless : typeof message === 'string' ? message : '';
   const names = Object.getOwnPropertyNames(thrown).filter((name) => !isSecretName(name));
   try {
     return { ...JSON.parse(JSON.stringify(thrown, [...names, 'message'])), message: text };
@@ -29,6 +29,12 @@ export const toPlainError = (thrown: unknown): PlainError => {
     return { message: text, ...(typeof stack === 'string' && { stack }), ...(isPlainCode && { code }) };
   }
 };
+
+/** Whatever walks through what a plugin answered, or through a stranger's file, may never reach its end. */
+export const isStackOverflow = (error: unknown): boolean =>
+  error instanceof RangeError && error.message.includes('call stack');
+
+const endless = 'The data contains itself somewhere, or is nested too deeply.';
 
 /** The error to throw on this side: it says and holds what the other side threw. */
 export const errorFromPlain = ({ message, ...rest }: PlainError): Error => Object.assign(new Error(message), rest);

@@ -1,6 +1,6 @@
 import { listRows } from '../../model/objects.ts';
 import { isCancellation } from '../../common/cancellation.ts';
-import { toPlainError } from '../../common/messages/plainError.ts';
+import { isStackOverflow, toPlainError } from '../../common/messages/plainError.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { ChosenFile, FileOutcome, FilesToRead, ReadFile, ReadProgress } from './channels.ts';
 import type { TreeItem } from '../../model/field.ts';
@@ -123,7 +123,3 @@ const createEmptyFailure = (target: FilesToRead['target'], warnings: ReadResult[
   const failure = createReadFailure(first ? `${nothing}. ${first.message}` : nothing, { place: first?.place });
   return Object.assign(failure, { type: 'warning' });
 };
-
-/** Readers follow what a file nests or chains, and a file may do so thousands of times. */
-const isStackOverflow = (error: unknown): boolean =>
-  error instanceof RangeError && error.message.includes('call stack');
