@@ -1,4 +1,4 @@
-import { readFileSync, utimesSync, writeFileSync } from 'node:fs';
+import { readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import { emptyLayout } from '../../model/layout.ts';
@@ -68,6 +68,9 @@ test('whoever has decided about a polyglot model is asked again once it has chan
   writeFileSync(path, former);
   // Whoever only looks decides nothing.
   await dispatch(openProject({ path, isReadOnly: true }));
+  await openAgain('no');
+
+  rmSync(source);
   await openAgain('no');
 
   // That window was closed at once.
