@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { changeBoxes } from '../../../diagrams/layout/boxes.ts';
 import { setDiagramDisplayOptions } from '../../../diagrams/layout/displayOptions.ts';
+import { findUnits } from '../../../diagrams/layout/units.ts';
 import { getContainerColors } from '../../../diagrams/scene/usualColors.ts';
 import { createDiagramViewOfSelection } from '../../../testing/edits/combinedEdits.ts';
 import { changeContainer } from '../containers/changeContainer.ts';
@@ -217,6 +218,21 @@ test('fitting all boxes of a diagram view changes that view alone', () => {
 
   expect(getState().layout.erd).toBe(erd);
   expect(getState().layout.diagramViews?.[0]?.entities).toMatchObject([{ id: 'customers', height: 105 }]);
+});
+
+test('what a diagram view shows in addition stands beside the others of its container, whose frame covers no other', () => {
+  const { dispatch, getState } = createShopStore();
+  const [first, second, third] = ['sales', 'archive', 'sales'].map((bucketId) => dispatch(addCollection({ bucketId })));
+  dispatch(selectBoxes([first!, second!]));
+  const diagramId = dispatch(createDiagramViewOfSelection);
+  dispatch(addToDiagramView(diagramId, { entities: [third!], buckets: [] }));
+
+  const units = findUnits({ ...getDocument(getState()), diagramId }, () => true);
+  expect(units.map(({ id, members }) => [id, members.length])).toEqual([
+    ['sales', 2],
+    ['archive', 1],
+  ]);
+  expect(countOverlaps(units)).toBe(0);
 });
 
 test("a note that is deleted on the model's diagram stays in the diagram views that show it", () => {

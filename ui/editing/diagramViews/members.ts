@@ -1,4 +1,8 @@
+import { getBoundaries } from '../../../diagrams/geometry/rectangles.ts';
+import { getAllBoxesFromDbLevel, getContainerBoxes } from '../../../diagrams/layout/containers.ts';
+import { settle } from '../../../diagrams/layout/settle.ts';
 import type { Id } from '../../../model/ids.ts';
+import type { ContainerBox, ErdLayout } from '../../../model/layout.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
 import { withNested } from '../../../modelling/entities/membership.ts';
@@ -32,10 +36,25 @@ export const setDiagramViewMembers = (diagramId: Id, members: Members): Thunk =>
     if (!view) return;
 
     const { entities, buckets } = completeMembers(mainModel, members);
+    const known = listShown(getState().layout, diagramId);
     dispatch(diagramViewReplaced({ ...view, entities, buckets }));
-    dispatch(changeLayout((layout) => showMembers(layout, diagramId, { entities, buckets })));
+    dispatch(
+      changeLayout((layout) => {
+        const shown = showMembers(layout, diagramId, { entities, buckets });
+        const added = listShown(shown, diagramId).filter(({ id }) => !indexById(known).has(id));
+        const near = getBoundaries(getAllBoxesFromDbLevel(shown, diagramId).filter((box) => added.includes(box)));
+        if (known.length === 0 || !near) return shown;
+        // Far from the other members, it would stretch its container over all that lies between.
+        return settle({ model: mainModel, layout: shown, diagramId, ids: added.map(({ id }) => id), near });
+      }),
+    );
     dispatch(fitContainers(diagramId));
   };
+
+const listShown = (layout: ErdLayout, diagramId: Id): readonly ContainerBox[] => [
+  ...getAllBoxesFromDbLevel(layout, diagramId),
+  ...getContainerBoxes(layout, diagramId),
+];
 
 /** A graph connection is in the diagram views that have both of its ends, also after an end has changed. */
 export const updateGraphConnectionsInDiagramViews: Thunk = function updateGraphConnectionsInDiagramViewsAction(
