@@ -1,11 +1,19 @@
-import type { ParsedRow } from '../parsedDdl.ts';
-import { isRecord, omit } from '../../../model/objects.ts';
-import { replaceNames } from '../writing/expressions.ts';
+import type { DdlProperties, ParsedRow } from '../parsedDdl.ts';
+import { isRecord, listRows, omit } from '../../../model/objects.ts';
+import { findNames, replaceNames } from '../writing/expressions.ts';
 import { commonWords } from '../writing/providers/reservedWords.ts';
 import type { InTable } from './commands.ts';
 import { isSameName } from './namedObjects.ts';
 import { findColumn } from './relationships.ts';
-import { type CommandOf, findTableToChange, type Handlers, nameOf, type Script } from './script.ts';
+import {
+  type CommandOf,
+  findTableToChange,
+  getColumnsOfIndex,
+  type Handlers,
+  nameOf,
+  removeMembers,
+  type Script,
+} from './script.ts';
 
 export const columnHandlers = {
   // With IF NOT EXISTS the column stays as it is, and without it the database refuses.
@@ -41,7 +49,10 @@ export const columnHandlers = {
     changeRow(script, command, (row) => ({ ...row, name: command.newName, formerNames: getAllNames(row) }));
     followRename(script, command);
   },
-  removeColumn: (script, command) => changeRow(script, command, () => undefined),
+  removeColumn: (script, command) => {
+    removeWhatNeeds(script, command);
+    changeRow(script, command, () => undefined);
+  },
 } satisfies Partial<Handlers>;
 
 const isPartitionColumn = (script: Script, place: InTable): ((row: ParsedRow) => boolean) => {
@@ -68,6 +79,34 @@ const followRename = (script: Script, { columnName, newName, ...place }: Command
     tableContent: { rows: tableContent.rows.map(follow) },
   };
   for (const indexed of table.indexes) indexed.index = follow(indexed.index);
+};
+
+/** Keys and indexes go with any of their columns. What remained would hold for fewer columns, and so refuse good rows. */
+const removeWhatNeeds = (script: Script, command: CommandOf<'removeColumn'>): void => {
+  const table = script.tablesByName.find(nameOf(command));
+  const column = table && findColumn(table.current.tableContent.rows, command.columnName);
+  if (!column) return;
+
+  const { data, tableContent } = table.current;
+  const isGone = (name: unknown) => findColumn(tableContent.rows, String(name)) === column;
+  const isKept = (names: readonly unknown[]) => command.shrinksKeys || !names.some(isGone);
+  const { primaryKey, uniqueKey, chkConstr } = data;
+  const isChecked = ({ constrExpression }: DdlProperties) =>
+    findNames(String(constrExpression)).has(column.name.toLowerCase());
+  table.current = {
+    ...table.current,
+    data: {
+      ...data,
+      ...(primaryKey && { primaryKey: primaryKey.filter((key) => isKept(key.compositePrimaryKey)) }),
+      ...(uniqueKey && { uniqueKey: uniqueKey.filter((key) => isKept(key.compositeUniqueKey)) }),
+      ...(chkConstr && { chkConstr: chkConstr.filter((check) => !isChecked(check)) }),
+      ...('Indxs' in data && { Indxs: listRows(data['Indxs']).filter((index) => isKept(getColumnsOfIndex(index))) }),
+    },
+  };
+  removeMembers({ own: table.relationships, all: script.relationships }, ({ relationship }) =>
+    relationship.childFields.some(isGone),
+  );
+  removeMembers({ own: table.indexes, all: script.indexes }, ({ index }) => !isKept(getColumnsOfIndex(index.data)));
 };
 
 /** With the quotes of the dialect that the expression is written in. */

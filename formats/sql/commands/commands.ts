@@ -44,7 +44,12 @@ export type DdlCommand =
   | ({ readonly type: 'renameColumn'; readonly columnName: string; readonly newName: string } & InTable)
   | ({ readonly type: 'addColumn'; readonly data: ParsedRow; readonly isBeforePartitions?: boolean } & InTable)
   | ({ readonly type: 'modifyColumn'; readonly columnName: string; readonly data: DdlProperties } & InTable)
-  | ({ readonly type: 'removeColumn'; readonly columnName: string } & InTable)
+  | ({
+      readonly type: 'removeColumn';
+      readonly columnName: string;
+      /** Its keys and indexes hold for their other columns then. */
+      readonly shrinksKeys?: boolean | undefined;
+    } & InTable)
   | { readonly type: 'addRelationship'; readonly data: DdlRelationship }
   | ({ readonly type: 'addTableIndex' } & ParsedIndex)
   | { readonly type: 'addView'; readonly data: ParsedView }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { foldCommands } from './foldCommands.ts';
 import { parsePostgresDdl } from '../grammar/postgres/parsePostgresDdl.ts';
+import { parseDdl } from '../parseDdl.ts';
 
 const parse = (ddl: string) => {
   const request = { ddl, typeOfDb: 'postgres', defaultSchemaName: 'public' };
@@ -63,7 +64,7 @@ test('what a script says of a table holds under its new name', () => {
   const { tableList, relationships, indexes } = parse(`
     CREATE TABLE a (id int PRIMARY KEY);
     CREATE TABLE b (a_id int REFERENCES a);
-    CREATE INDEX i ON a (id);
+    CREATE INDEX i ON a (kind);
     CREATE TRIGGER t AFTER INSERT ON a EXECUTE FUNCTION f();
     ALTER TABLE a RENAME TO c;
     ALTER TABLE C ADD COLUMN kind text NOT NULL, DROP COLUMN ID;`);
@@ -83,6 +84,23 @@ test('keys and indexes may stand in the table, each column with its order', () =
   expect(tableList[0]?.tableContent.rows.map(({ name }) => name)).toEqual(['a', 'b']);
   const data = { indxName: 'i', unique: true, columns: [{ name: 'b', sortOrder: 'DESC' }], include: ['a'] };
   expect(indexes).toMatchObject([{ tableName: 't', data }]);
+});
+
+test.each([
+  ['postgres', []],
+  ['mysql', ['a', 'b']],
+])('%s: what needs a column goes with it, or holds for the others', async (typeOfDb, columns) => {
+  const { tableList, relationships, indexes } = await parseDdl({
+    typeOfDb,
+    ddl: `CREATE TABLE t (a int, b int, UNIQUE (a, b), FOREIGN KEY (b) REFERENCES u (id), CHECK (b > 0), CHECK (a > 0));
+      CREATE UNIQUE INDEX i ON t (a, b);
+      CREATE INDEX j ON t (a);
+      ALTER TABLE t DROP COLUMN b;`,
+  });
+  expect(tableList[0]?.data.uniqueKey?.flatMap((key) => key.compositeUniqueKey)).toEqual(columns);
+  expect(tableList[0]?.data.chkConstr).toMatchObject([{ constrExpression: 'a > 0' }]);
+  expect(indexes.map(({ data }) => data['indxName'])).toEqual(columns.length > 0 ? ['i', 'j'] : ['j']);
+  expect(relationships).toEqual([]);
 });
 
 test('a table takes columns over from another one', () => {

@@ -1,9 +1,8 @@
 import type { DdlProperties, ParsedTable } from '../parsedDdl.ts';
-import { isRecord } from '../../../model/objects.ts';
 import { findNames } from '../writing/expressions.ts';
 import { liftKeysOfColumns } from './columnKeys.ts';
 import { isSameName } from './namedObjects.ts';
-import type { Table } from './script.ts';
+import { getColumnsOfIndex, type Table } from './script.ts';
 
 /**
  * What a script leaves without a name gets one from PostgreSQL and MySQL, and later statements call it so: `t_a_key`,
@@ -44,12 +43,7 @@ export const giveGeneratedNames = (table: Table, wanted: string): void => {
   }
   for (const indexed of table.indexes) {
     const { index } = indexed;
-    const columns = [index.data['columns'] ?? index.data['indxKey']].flat().filter(isRecord);
-    const indxName = getName(
-      index.data['indxName'],
-      'idx',
-      columns.map(({ name }) => String(name)),
-    );
+    const indxName = getName(index.data['indxName'], 'idx', getColumnsOfIndex(index.data));
     indexed.index = { ...index, data: { ...index.data, indxName } };
   }
   table.current = {

@@ -7,6 +7,7 @@ import type {
   ParsedTable,
   ParsedView,
 } from '../parsedDdl.ts';
+import { listRows } from '../../../model/objects.ts';
 import type { DdlCommand, DdlRelationship, InTable } from './commands.ts';
 import { getFullName, NamedObjects, type ObjectName } from './namedObjects.ts';
 
@@ -71,6 +72,9 @@ export const findTableToChange = (script: Script, place: InTable): Table | undef
   }
   return table;
 };
+
+export const getColumnsOfIndex = ({ columns, indxKey }: DdlProperties): readonly string[] =>
+  listRows(columns ?? indxKey).map(({ name }) => String(name));
 
 /** Takes members out of a table's list, and out of the script's. */
 export const removeMembers = <Member>(

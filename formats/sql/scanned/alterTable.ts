@@ -68,12 +68,12 @@ const replaceColumns: Action = (cursor, within) => {
   return [{ type: 'replaceColumns', ...within.table, data }, ...columns.flatMap(({ commands }) => commands)];
 };
 
-const dropColumn: Action = (cursor, { table }) => {
+const dropColumn: Action = (cursor, { table, reading }) => {
   cursor.takes('IF EXISTS');
   const columnName = cursor.name();
   // DROP PARTITION p and its like are longer.
   return columnName && (cursor.isDone || cursor.word === 'CASCADE')
-    ? [{ type: 'removeColumn', ...table, columnName }]
+    ? [{ type: 'removeColumn', ...table, columnName, shrinksKeys: reading.dialect.shrinksKeys }]
     : [];
 };
 

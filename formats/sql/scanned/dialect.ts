@@ -18,6 +18,8 @@ export interface DdlDialectConfig {
   readonly indexWords?: readonly string[];
   /** `ALTER TABLE … ADD` changes a column that the table has. */
   readonly hasChangingAdd?: boolean;
+  /** A column that is dropped leaves its keys and indexes, which go on without it. */
+  readonly shrinksKeys?: boolean;
   /** Whether indexes follow the list of columns. */
   readonly hasTrailingIndexes?: boolean;
   /** Whether the body of a routine follows its options without an AS. */

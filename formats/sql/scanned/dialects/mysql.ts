@@ -40,6 +40,7 @@ export const mysql: DdlDialectConfig = {
   },
   indexWords: ['KEY', 'INDEX', 'FULLTEXT', 'SPATIAL'],
   hasBareBodies: true,
+  shrinksKeys: true,
   typeAliases: { real: 'double', int1: 'tinyint', int3: 'mediumint' },
   modifiers: {
     ...standard.modifiers,
