@@ -23,14 +23,19 @@ export const findSchemaViolation = (model: Model, target: TargetConfigs): Schema
 };
 
 const getValidator = memoize((target: TargetConfigs) =>
-  new Ajv({ strict: false }).compile(getPersistenceSchema(target)),
+  new Ajv({ strict: false, verbose: true }).compile(getPersistenceSchema(target)),
 );
 
-const describe = ({ instancePath, keyword, message = '' }: ErrorObject, model: Model): SchemaViolation => ({
-  place: getPathWithNames(instancePath, model),
-  constraintName: keyword,
-  description: message,
-});
+const describe = (
+  { instancePath, keyword, message = '', parentSchema }: ErrorObject,
+  model: Model,
+): SchemaViolation => {
+  const place = getPathWithNames(instancePath, model);
+  // Lists, records and numbers may be emptied to a text. Any other text isn't too long, but of the wrong type.
+  return keyword === 'maxLength' || keyword === 'pattern'
+    ? { place, constraintName: 'type', description: `must be ${parentSchema?.['type'][0]}` }
+    : { place, constraintName: keyword, description: message };
+};
 
 /** Nobody counts entities: names take the places of positions. */
 const getPathWithNames = (pointer: string, model: Model): string => {
