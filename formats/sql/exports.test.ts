@@ -48,6 +48,12 @@ test.each([
     ['dbo.v(k)'],
   ],
   [
+    'a migration tool fills in names',
+    'mysql',
+    'CREATE TABLE ${schema}.old_${name}s (${column} int)',
+    ['${schema}.old_${name}s(${column})'],
+  ],
+  [
     'statements have no ends',
     'mssql',
     `CREATE TABLE t (a int, b int, c int) CREATE TABLE #work (a int)

@@ -1,5 +1,5 @@
 import { createScanningError } from '../ddlParsingError.ts';
-import { endOfComment, endOfFlatComment, endOfMatch, endOfQuoted, isFirstOnLine } from '../lexemes.ts';
+import { endOfComment, endOfFlatComment, endOfMatch, endOfQuoted, findTemplates, isFirstOnLine } from '../lexemes.ts';
 import { controlCharacters } from '../textLiterals.ts';
 import type { TextRules } from './dialect.ts';
 import { type Statement, StatementBuilder, type Token } from './statement.ts';
@@ -13,6 +13,7 @@ class Scanner {
   readonly #script: string;
   readonly #rules: TextRules;
   readonly #onStatement: (statement: Statement) => void;
+  readonly #endOfTemplate: (at: number) => number;
   #statement: StatementBuilder;
   #delimiter: string | undefined;
   #isInVersionComment = false;
@@ -21,6 +22,7 @@ class Scanner {
     this.#script = script;
     this.#rules = rules;
     this.#onStatement = onStatement;
+    this.#endOfTemplate = findTemplates(script);
     this.#statement = new StatementBuilder(rules);
   }
 
@@ -119,7 +121,8 @@ class Scanner {
     const endOfNumber = endOfMatch(number, script, at);
     if (endOfNumber)
       return this.#add({ kind: 'number', value: script.slice(at, endOfNumber), word: '', start: at, end: endOfNumber });
-    const endOfWord = (this.#rules.hasStagePaths && endOfMatch(stagePath, script, at)) || endOfMatch(word, script, at);
+    const endOfPath = this.#rules.hasStagePaths ? endOfMatch(stagePath, script, at) : 0;
+    const endOfWord = endOfPath || this.#endOfTemplate(at) || endOfMatch(word, script, at);
     if (!endOfWord)
       return this.#add({ kind: 'sign', value: script.charAt(at), word: script.charAt(at), start: at, end: at + 1 });
 
@@ -171,4 +174,4 @@ const stagePath = /@[^\s;,()'"]+/y;
 const dollarQuote = /\$(?:[a-z_]\w{0,60})?\$/iy;
 // A name may begin with digits.
 const number = /\d{1,400}(?:\.\d{1,400})?(?:e[+-]?\d{1,4})?(?![\w\u0080-\uffff])/iy;
-const word = /\$\{[\w:.]{1,200}\}\w*|[\w$#@\u00a1-\ufefe]+/y;
+const word = /[\w$#@\u00a1-\ufefe]+/y;

@@ -17,6 +17,7 @@ test.each([
   ['\'it\'\'s\' X\'00FF\' "a ""b"""', ["'it''s'", "X'00FF'", '"a ""b"""']],
   ["a:=:b 'id':e.id ?", ['a', ':=', ':b', "'id'", ':', 'e', '.', 'id', '?']],
   ['a /* /* nested */ */ / b -- c\n!= d', ['a', '/', 'b', '!=', 'd']],
+  ['${a:b}.x_${c}_${d}e ${f}', ['${a:b}', '.', 'x_${c}_${d}e', '${f}']],
   ['t@link #a größe', ['t', '@', 'link', '#a', 'größe']],
 ])('%s', (script, texts) => {
   expect(readTexts(script)).toEqual(texts);

@@ -13,6 +13,7 @@ test.each([
   ["a:=:b 'id':e.id", ['a', ':=', ':b', "'id'", ':', 'e', '.', 'id']],
   ['a /* / */ / b -- c\n!= d', ['a', '/', 'b', '!=', 'd']],
   ['x%TYPE c%FOUND', ['x', '%TYPE', 'c', '%', 'FOUND']],
+  ['${a:b}.x_${c}_${d}e ${f}', ['${a:b}', '.', 'x_${c}_${d}e', '${f}']],
   ['&owner..emp &&1', ['&owner.', '.', 'emp', '&&1']],
   ['\ufeffgröße\u00a0"a ""b"""', ['größe', '"a ""b"""']],
 ])('%s', (script, texts) => {

@@ -1,6 +1,13 @@
 import type { Db2Parser } from '../../../../build/parsers/db2/Db2Parser.js';
 import type { OracleParser } from '../../../../build/parsers/oracle/OracleParser.js';
-import { beginsTableStatement, endOfMatch, endOfQuoted, isFirstOnLine, skipCharacter } from '../../lexemes.ts';
+import {
+  beginsTableStatement,
+  endOfMatch,
+  endOfQuoted,
+  findTemplates,
+  isFirstOnLine,
+  skipCharacter,
+} from '../../lexemes.ts';
 import { ScriptTokens, TokenList } from '../tokens.ts';
 
 export const readTokens = (script: string, language: Language): ScriptTokens => new Tokenizer(script, language).read();
@@ -58,8 +65,10 @@ class Tokenizer implements Place {
   follower: Follower;
   readonly #language: Language;
   readonly #tokens: TokenList;
+  readonly #endOfTemplate: (at: number) => number;
 
   constructor(script: string, language: Language) {
+    this.#endOfTemplate = findTemplates(script);
     this.#tokens = new TokenList(script);
     this.script = script;
     this.#language = language;
@@ -168,7 +177,7 @@ class Tokenizer implements Place {
 
   #readWord(at: number): number {
     const { P, word, typeOfSeveralWords, endOfPrefixedText, getTypeOfWord } = this.#language;
-    const endOfWord = endOfMatch(word, this.script, at);
+    const endOfWord = this.#endOfTemplate(at) || endOfMatch(word, this.script, at);
     if (!endOfWord) return 0;
     const endOfText = endOfWord - at <= longestPrefix ? endOfPrefixedText(this.script, at) : 0;
     if (endOfText) return this.#add(P.CHAR_STRING, at, endOfText);

@@ -1,5 +1,12 @@
 import { PostgresParser as P } from '../../../../build/parsers/postgresql/PostgresParser.js';
-import { beginsTableStatement, endOfComment, endOfMatch, endOfQuoted, skipCharacter } from '../../lexemes.ts';
+import {
+  beginsTableStatement,
+  endOfComment,
+  endOfMatch,
+  endOfQuoted,
+  findTemplates,
+  skipCharacter,
+} from '../../lexemes.ts';
 import { ScriptTokens, TokenList } from '../tokens.ts';
 import { endOfOperator, endOfString, isOperatorCharacter } from './lexemes.ts';
 import { keywords, symbols } from './vocabulary.ts';
@@ -13,9 +20,11 @@ export const readPostgresTokens = (script: string): ScriptTokens => new Tokenize
 class Tokenizer {
   readonly #script: string;
   readonly #tokens: TokenList;
+  readonly #endOfTemplate: (at: number) => number;
   #openBrackets = 0;
 
   constructor(script: string) {
+    this.#endOfTemplate = findTemplates(script);
     this.#script = script;
     this.#tokens = new TokenList(script);
   }
@@ -29,6 +38,8 @@ class Tokenizer {
   #readAt(at: number): number {
     const code = this.#script.charCodeAt(at);
     if (code <= 32) return at + 1;
+    const endOfTemplate = this.#endOfTemplate(at);
+    if (endOfTemplate) return this.#add(P.Identifier, at, endOfTemplate);
     if (code >= 97 && code <= 122) return this.#readWord(at);
     if (code === 39) return this.#readQuoted({ type: P.StringConstant, at, end: endOfString(this.#script, at) });
     if (code >= 48 && code <= 57) return this.#readNumber(at);
