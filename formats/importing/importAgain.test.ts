@@ -72,3 +72,11 @@ test('what a person made of a file’s objects outlasts the next import of that 
 
   expect((await takeIn(mongoDbTarget, edited, content)).collections).toEqual(edited.collections);
 });
+
+test('an entity that a person has put into another container is found there', async () => {
+  const read = await takeIn(mongoDbTarget, getEmptyModel(mongoDbTarget), { id: 1 });
+  const moved = { ...read, buckets: read.buckets?.map((container) => ({ ...container, name: 'sales' })) };
+  const { buckets, collections } = await takeIn(mongoDbTarget, moved, { id: 1, total: 2 });
+
+  expect([buckets?.length, ...outlineParts({ collections })]).toEqual([1, 'order { id! integer32, total! integer32 }']);
+});

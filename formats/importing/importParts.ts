@@ -26,7 +26,7 @@ import type { ChooseStrategy } from './conflicts.ts';
 import type { Joining } from './joining.ts';
 import { joinParts } from './joinParts.ts';
 import { nameParts } from './nameParts.ts';
-import { adaptToModel, gatherInContainer, giveContainer, nameContainerKeys } from './placeParts.ts';
+import { adaptToModel, gatherInContainer, giveContainer, nameContainerKeys, putWhereKnown } from './placeParts.ts';
 import type { Destination, ModelParts } from '../reading/reader.ts';
 import { defaultNamingOptions, type NamingConvention } from '../../modelling/names/conventions/namingOptions.ts';
 
@@ -71,6 +71,7 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
   const container = buckets.find(({ name, code }) => request.container && [name, code].includes(request.container));
   const mergeSource = isLineageEnabled ? createModelSource('merged') : undefined;
   const breathe = createBreather(signal);
+  const openContainerIds = new Set(container && [container.id]);
   const joining: Joining = {
     target,
     choose,
@@ -79,7 +80,7 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
     breathe,
     mergeSourceId: mergeSource?.id,
     idMap: {},
-    openContainerIds: new Set(container && [container.id]),
+    openContainerIds,
     changed: new Map(),
     removedIds: new Set(),
     warnings: [],
@@ -94,7 +95,7 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
     const adapted = await adaptToModel({ target, model }, file.parts, breathe);
     const named = await nameParts(adapted, { target, kind: request.namesAre, convention, breathe });
     const traced = source ? await traceParts(named, source.id, breathe) : named;
-    const parts = sendToDestination(traced, { ...request, container: containerName }, file);
+    const parts = sendToDestination(traced, { ...request, openContainerIds, container: containerName }, file);
     joinedParts.push(parts);
     model = await joinParts(model, parts, joining);
     if (source) model = withModelSource(model, source);
@@ -159,12 +160,20 @@ const traceParts = async (parts: ModelParts, sourceId: Id, breathe: Breathe): Pr
   };
 };
 
-const sendToDestination = (parts: ModelParts, request: PartsImport, { containerName }: FileParts): ModelParts => {
-  const { target, model, destination, container } = request;
+const sendToDestination = (
+  parts: ModelParts,
+  request: PartsImport & Pick<Joining, 'openContainerIds'>,
+  { containerName }: FileParts,
+): ModelParts => {
+  const { target, model, destination, container, openContainerIds } = request;
   if (destination === 'model_definition') return asDefinitions(target, model, parts);
 
   if (container) return nameContainerKeys(target, gatherInContainer(target, parts, container));
-  return nameContainerKeys(target, containerName === undefined ? parts : giveContainer(parts, containerName, request));
+  const placed = putWhereKnown(model, parts, { containerName, openContainerIds });
+  return nameContainerKeys(
+    target,
+    containerName === undefined ? placed : giveContainer(placed, containerName, request),
+  );
 };
 
 /** References tell their way by names too. That is another one where an object was renamed, or stands in a folder. */

@@ -20,8 +20,9 @@ import { getAlternatives, getFieldKey, pairIds } from './pairIds.ts';
 interface Scope {
   readonly target: TargetConfigs;
   readonly joining: Joining;
-  /** Its definitions grow while the file is looked through. */
+  /** Their definitions grow while the file is looked through. */
   model: Model;
+  entity: TreeItem;
 }
 
 /**
@@ -34,12 +35,16 @@ export const keepReferences = (
   entities: readonly Decision<Entity>[],
   joining: Joining,
 ): { readonly model: Model; readonly entities: readonly Decision<Entity>[] } => {
-  const scope: Scope = { target: joining.target, joining, model };
+  let extended = model;
   const kept = entities.map((decision) => {
     const { item, arranged, strategy } = decision;
-    return arranged && strategy === 'merge' ? { ...decision, item: keepBelow(scope, arranged, item) } : decision;
+    if (!arranged || strategy !== 'merge') return decision;
+    const scope: Scope = { target: joining.target, joining, model: extended, entity: arranged };
+    const read = keepBelow(scope, arranged, item);
+    extended = scope.model;
+    return { ...decision, item: read, arranged: scope.entity };
   });
-  return { model: scope.model, entities: kept };
+  return { model: extended, entities: kept };
 };
 
 const keepBelow = <Item extends TreeItem>(scope: Scope, existing: TreeItem, incoming: Item): Item => {
@@ -71,9 +76,10 @@ const withoutNull = (field: Field): Field => {
 };
 
 /** Gives the definition the fields that only the file has, unless the two differ in others, or have none in common. */
-const extendDefinition = (scope: Scope, { ref = '', referenceDiff }: Field, found: Field): boolean => {
-  const { target, model, joining } = scope;
-  const block = model.definitions;
+const extendDefinition = (scope: Scope, { ref = '', refType, referenceDiff }: Field, found: Field): boolean => {
+  const { target, joining } = scope;
+  const holder = refType === 'internal' ? 'entity' : 'model';
+  const block = scope[holder].definitions;
   const definition = indexById(block?.properties).get(ref);
   const shared = definition && pickKnown(scope, definition, found);
   if (!block?.properties || !definition || isReference(definition) || referenceDiff) return false;
@@ -86,10 +92,9 @@ const extendDefinition = (scope: Scope, { ref = '', referenceDiff }: Field, foun
     target,
     category: 'field',
   });
-  scope.model = {
-    ...model,
-    definitions: { ...block, properties: changeById(block.properties, ref, () => extended) },
-  };
+  const definitions = { ...block, properties: changeById(block.properties, ref, () => extended) };
+  if (holder === 'entity') scope.entity = { ...scope.entity, definitions };
+  else scope.model = { ...scope.model, definitions };
   for (const [id = ''] of definition.definitionRefs ?? []) joining.changed.set(id, 'merge');
   return true;
 };

@@ -12,10 +12,13 @@ import { withNamedKey } from '../../modelling/convert/containerKeys.ts';
 import { withContainerKeys } from '../../modelling/edits/containerKeyFields.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import { getBucket } from '../../modelling/items/newEntities.ts';
+import { getName } from '../../modelling/items/idToNames.ts';
+import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { getNameValidationError } from '../../modelling/names/nameErrors.ts';
 import { replaceFieldPaths } from '../../modelling/paths/rewritePaths.ts';
 import { findSourcePath } from '../../modelling/references/definitionSources.ts';
 import type { ModelParts } from '../reading/reader.ts';
+import type { Joining } from './joining.ts';
 
 /** Puts all into one container: the first that the file has, under this name, or a new one. */
 export const gatherInContainer = (target: TargetConfigs, parts: ModelParts, name: string): ModelParts => {
@@ -30,6 +33,35 @@ export const gatherInContainer = (target: TargetConfigs, parts: ModelParts, name
     }),
     buckets: [container],
   };
+};
+
+/**
+ * An entity for which the file names no container goes to where a person has put the one of its name. Else that would
+ * be there twice after the next import, in a container that the person had done without.
+ */
+export const putWhereKnown = (
+  model: Model,
+  parts: ModelParts,
+  {
+    containerName,
+    openContainerIds,
+  }: { readonly containerName: string | undefined } & Pick<Joining, 'openContainerIds'>,
+): ModelParts => {
+  const namesOf = (entity: Entity): readonly string[] => [...new Set([getName(entity), entity.code ?? ''])];
+  const known = Map.groupBy(
+    (model.collections ?? []).flatMap((entity) => namesOf(entity).map((name) => ({ name, entity }))),
+    ({ name }) => name,
+  );
+  const homes = new Map<Id, Container>();
+  const collections = parts.collections?.map((entity) => {
+    const [own, ...others] = known.get(getObjectName(entity, 'technical')) ?? [];
+    const home = indexById(model.buckets).get(own?.entity.bucketId ?? '');
+    if (entity.bucketId || !home || others.length > 0 || home.name === containerName) return entity;
+    homes.set(home.id, home);
+    openContainerIds.add(home.id);
+    return { ...entity, bucketId: home.id };
+  });
+  return homes.size > 0 ? { ...parts, collections, buckets: [...(parts.buckets ?? []), ...homes.values()] } : parts;
 };
 
 /** What the file puts into no container gets one of this name. */
