@@ -85,5 +85,5 @@ const tellsType = ({ type, _fallbackType }: TreeItem): boolean =>
 
 const typesThatSayNothing: ReadonlySet<string> = new Set(['any', 'null', 'reference']);
 
-const listTypes = (field: Field): readonly string[] =>
+export const listTypes = (field: Field): readonly string[] =>
   field.type === 'multiple' ? (field.multipleTypes ?? []).map(typeOf) : [typeOf(field)];

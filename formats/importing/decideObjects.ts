@@ -12,6 +12,7 @@ import { arrangeAsRead } from './arrangeAsRead.ts';
 import { decide, type ConflictLevel, type Decision } from './conflicts.ts';
 import { getShownContent } from './derivedEntities.ts';
 import { keepFieldNames } from './keepNames.ts';
+import { keepTypes } from './keepTypes.ts';
 import type { Joining } from './joining.ts';
 
 export const decideContainers = async (
@@ -66,7 +67,8 @@ export const decideObjects = async (model: Model, parts: ModelParts, joining: Re
     return decisions.map((decision): Decision<Item> => {
       const own = decision.existing && getShownContent(model, decision.existing);
       if (!own) return decision;
-      const item = keepFieldNames(model, own, decision.item);
+      const named = keepFieldNames(model, own, decision.item);
+      const item = joining.isOfDocuments ? keepTypes(target, { own, read: named }, displayName) : named;
       return { ...decision, item, arranged: arrangeAsRead(target, { own, read: item }, displayName) };
     });
   };

@@ -13,7 +13,8 @@ import { importParts } from './importParts.ts';
 
 const takeIn = async (target: TargetConfigs, model: Model, content: object): Promise<Model> => {
   const { parts } = await readText(readJson, { text: JSON.stringify(content), target, path: 'order.json' });
-  const file = { path: 'order.json', sourceKind: 'jsonDocument' as const, containerName: 'shop', parts };
+  const sourceKind = '$schema' in content ? 'jsonSchema' : 'jsonDocument';
+  const file = { path: 'order.json', sourceKind, containerName: 'shop', parts } as const;
   return (await importParts({ target, model, files: [file], choose: async () => 'merge' })).model;
 };
 
@@ -79,4 +80,19 @@ test('an entity that a person has put into another container is found there', as
   const { buckets, collections } = await takeIn(mongoDbTarget, moved, { id: 1, total: 2 });
 
   expect([buckets?.length, ...outlineParts({ collections })]).toEqual([1, 'order { id! integer32, total! integer32 }']);
+});
+
+test.each([
+  [exampleTarget, { n: 1.5, id: 1 }, { n: 1, id: 5_000_000_000 }, 'n! float, id! bigint'],
+  [mongoDbTarget, { a: [1, 'x'], b: 2.5 }, { a: [1], b: 2 }, 'a! array { integer32|string }, b! double'],
+  [
+    jsonTarget,
+    [{ a: { b: 1 } }, { a: null }],
+    { a: { b: 1, c: 2 } },
+    'a! object|null { properties multipleDocument { b! integer, c! integer } }',
+  ],
+])('documents take no type away that they don’t happen to show (%#)', async (target, before, after, expected) => {
+  const { collections } = await takeIn(target, await takeIn(target, getEmptyModel(target), before), after);
+
+  expect(outlineParts({ collections })).toEqual([`order { ${expected} }`]);
 });

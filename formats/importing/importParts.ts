@@ -97,7 +97,8 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
     const traced = source ? await traceParts(named, source.id, breathe) : named;
     const parts = sendToDestination(traced, { ...request, openContainerIds, container: containerName }, file);
     joinedParts.push(parts);
-    model = await joinParts(model, parts, joining);
+    const isOfDocuments = file.sourceKind === 'jsonDocument' || file.sourceKind === 'yamlDocument';
+    model = await joinParts(model, parts, { ...joining, isOfDocuments });
     if (source) model = withModelSource(model, source);
   }
 

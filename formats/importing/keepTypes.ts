@@ -1,0 +1,75 @@
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
+import { mapList } from '../../model/lists.ts';
+import { pick, withChanges } from '../../model/objects.ts';
+import { isMultipleStructureField, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import type { NameKind } from '../../modelling/labels/objectName.ts';
+import { isReference } from '../../modelling/navigation.ts';
+import { findNumberKind, findTypeOfKind } from '../drafts/typeOfKind.ts';
+import { numberKinds } from '../drafts/valueKinds.ts';
+import { getStandardType } from '../jsonSchema/standardTypes.ts';
+import { listTypes } from './arrangeAsRead.ts';
+import { keysOfAnyType } from './mergeItems.ts';
+import { getFieldKey } from './pairIds.ts';
+
+/**
+ * Documents show some of what their fields may be: a price may happen to be a whole number in all of them, and nothing
+ * to be null. What is read gets the types of the model where these allow all that the documents show.
+ */
+export const keepTypes = <Item extends TreeItem>(
+  target: TargetConfigs,
+  { own, read }: { readonly own: TreeItem; readonly read: Item },
+  displayName: NameKind,
+): Item => {
+  if (!read.properties) return read;
+
+  const known = new Map(own.properties?.map((field) => [getFieldKey(field, displayName), field]));
+  const items = own.properties?.filter(({ arrayItem }) => arrayItem) ?? [];
+  const loneItem = items.length === 1 ? items[0] : undefined;
+  const properties = mapList(read.properties, (field) => {
+    const partner = known.get(getFieldKey(field, displayName)) ?? (field.arrayItem ? loneItem : undefined);
+    if (!partner || isReference(partner)) return field;
+    return keepTypes(target, { own: partner, read: keepType(target, partner, field) }, displayName);
+  });
+  return withChanges<TreeItem>(read, { properties }) as Item;
+};
+
+const keepType = (target: TargetConfigs, own: Field, read: Field): Field => {
+  if (own.type !== 'multiple') return holds(target, own, read) ? { ...read, _fallbackType: true } : read;
+
+  const types = listTypes(own);
+  if (!listTypes(read).every((type) => types.includes(type))) return read;
+  const parts = own.properties?.filter(isMultipleStructureField) ?? [];
+  const properties =
+    parts.length > 0
+      ? parts.map((part) => ({ ...part, properties: listChildren(read, String(part['multipleParentType'])) }))
+      : read.properties;
+  return {
+    ...(pick(read, ['id', 'arrayItem', 'isPatternField', 'sampleName', ...keysOfAnyType]) as Field),
+    type: 'multiple',
+    multipleTypes: own.multipleTypes ?? [],
+    ...(properties && { properties }),
+  };
+};
+
+/** The fields that a value of this type has. */
+const listChildren = (field: Field, type: string): readonly Field[] => {
+  const holder = field.type === 'multiple' ? undefined : typeOf(field) === type ? field : undefined;
+  const part = field.properties?.find((child) => child['multipleParentType'] === type);
+  return (holder ?? part)?.properties ?? [];
+};
+
+/** Whether a field of the model's type can hold each value of the type that was read. */
+const holds = (target: TargetConfigs, own: Field, read: Field): boolean => {
+  const [known, shown] = [own, read].map((field) => getStandardType(target, field));
+  if (known?.type === 'string' && shown?.type === 'string') {
+    // A plain text may be a UUID or a code all the same, but would have been read as a date if it were one.
+    const isPlain = typeOf(read) === findTypeOfKind(target, 'string')?.type;
+    return isPlain && typeOf(own) !== typeOf(read) && !/date|time|duration/.test(known.format ?? '');
+  }
+  const [ownRank = -1, rank = -1] = [own, read].map((field) =>
+    numberKinds.indexOf(findNumberKind(target, field) ?? 'number'),
+  );
+  if (ownRank >= 0 && rank >= 0) return ownRank > rank;
+  return known?.type === 'number' && shown?.type === 'integer';
+};
