@@ -167,14 +167,16 @@ test('each box stands where it was put by whoever moved it', () => {
     ['b', 200],
     ['c', 410],
   ]);
-  const right = shopWith([
+  const moved = shopWith([
     ['a', 0],
     ['b', 220],
     ['c', 420],
   ]);
+  const right = { ...moved, layout: { ...moved.layout, expandCollections: ['b'] } };
   const { comparison, decisions } = atOnce(followBase({ target: mongoDbTarget, left, right }, base));
   const { layout } = atOnce(mergeModels(comparison, decisions));
   expect(comparison.differences).toEqual([]);
+  expect(layout.expandCollections, 'boxes that wait to be fitted').toEqual(['b']);
   expect(layout.erd.map(({ id, x }) => [id, x])).toEqual([
     ['a', 10],
     ['b', 220],

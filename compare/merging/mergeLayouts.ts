@@ -20,4 +20,4 @@ export function* mergeLayouts(
 }
 
 /** What a person had selected in one of the files means nothing here. */
-const selectionKeys = ['activeRelationship', 'selectedRelationshipIds', 'selectedCollections', 'expandCollections'];
+const selectionKeys = ['activeRelationship', 'selectedRelationshipIds', 'selectedCollections'];
