@@ -52,6 +52,12 @@ test.each([
   expect(snowflakeProvider.translate(sql)).toBe(written);
 });
 
+test('Redshift says IFNULL and intervals in its own words', () => {
+  expect(redshiftProvider.translate("ifnull(a, now() - '1 year'::interval)")).toBe(
+    "NVL(a, GETDATE() - INTERVAL '1 year')",
+  );
+});
+
 test('what a person wrote for the database itself comes out as it is', async () => {
   const own = {
     mssql: [

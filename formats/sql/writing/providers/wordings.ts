@@ -130,11 +130,11 @@ const warehouse: Wordings = [
   [/::(?:bpchar|(?:\w+|"\d+")\.(?:\w+|"\d+"))(?![\w.(])/gi, ''],
   [/::time without time zone\b/gi, '::time'],
   [/::character varying\b/gi, '::varchar'],
+  [/('\d+')::interval\b/gi, 'INTERVAL $1'],
 ];
 
 export const snowflakeWordings: Wordings = [
   ...warehouse,
-  [/('\d+')::interval\b/gi, 'INTERVAL $1'],
   [/(?<![\w.])now\(\) at time zone ('\d+')(?:::text)?/gi, 'CONVERT_TIMEZONE($1, CURRENT_TIMESTAMP)'],
   [/(?<![\w.])trunc\(sysdate\)/gi, 'CURRENT_DATE'],
   [called(`${now} ${serverNow}`), 'CURRENT_TIMESTAMP'],
@@ -163,7 +163,7 @@ export const redshiftWordings: Wordings = [
   [bare('localtimestamp systimestamp'), 'SYSDATE'],
   [called('curdate'), 'CURRENT_DATE'],
   [called(serverUser), 'CURRENT_USER'],
-  [opening('isnull'), 'NVL('],
+  [opening('isnull ifnull'), 'NVL('],
   [/\bN(?='\d+')/g, ''],
   [reserved('delta language open percent permissions raw snapshot system tag'), '"$&"'],
 ];
