@@ -109,6 +109,25 @@ test('a query for Snowflake finds the tables of its script', async () => {
   expect(await writeDdl(cased, { format: 'snowflake' })).toContain('AS SELECT "createdAt", "order" FROM "user";');
 });
 
+test('SQL Server gets a table also where it lacks words for a default or a check', async () => {
+  const model = await modelOfDdl(
+    "CREATE TABLE t (a date DEFAULT now() + interval '1 day', CHECK (b ~ '^x'), b text CHECK (b <> 'an interval'));",
+    'postgres',
+  );
+  expect(await writeDdl(model)).toMatchInlineSnapshot(`
+    "CREATE SCHEMA [public]
+    GO
+
+    CREATE TABLE [public].[t] (
+    	[a] DATE /* No DEFAULT now()+interval '1 day': the database refuses it. */,
+    	[b] VARCHAR(MAX),
+    	-- CHECK (b ~ '^x'),
+    	CHECK (b <> 'an interval')
+    )
+    GO"
+  `);
+});
+
 test('Synapse works nothing out for a row', async () => {
   const model = await modelOfDdl(
     'CREATE TABLE t (a date DEFAULT getdate(), b int DEFAULT 1, c AS (b * 2)); CREATE UNIQUE INDEX i ON t (b) WHERE b > 1;',

@@ -6,7 +6,7 @@ import { isActive } from '../../lists.ts';
 import type { Column, KeyPart, Schema, Table } from '../../provider.ts';
 import { clause, joinFilled, oneOf, trimmedText, when, wordOf } from '../../values.ts';
 import { decorateType, getTypeNames } from '../columnTypes.ts';
-import { tellOfDefault } from '../common.ts';
+import { refuseDefault, tellOfDefault } from '../common.ts';
 import { getIdentity } from '../standard.ts';
 import { mssqlTypes } from '../typeTables.ts';
 import { literals, quote, quotePath, quoteText, standard } from './spelling.ts';
@@ -15,8 +15,15 @@ import { literals, quote, quotePath, quoteText, standard } from './spelling.ts';
 export const hydrateJsonSchemaColumn = (field: Field): Field =>
   field.type === 'jsonObject' ? { ...field, hasMaxLength: true } : field;
 
-export const hydrateColumn = (column: Column): Column =>
-  column.userType && !getBaseType(column.userType) ? { ...column, userType: undefined } : column;
+export const hydrateColumn = (column: Column): Column => ({
+  ...column,
+  userType: column.userType && getBaseType(column.userType) ? column.userType : undefined,
+  properties: isForeign(getDefaultValue(column)) ? refuseDefault(column.properties) : column.properties,
+});
+
+/** What other databases say of times and patterns. It would cost the whole table. */
+export const isForeign = (expression: string): boolean =>
+  /\b(?:interval|regexp|rlike|similar to)\b|~\*? ?''/i.test(expression.replaceAll(/'[^']*'/g, "''"));
 
 export const convertColumnDefinition = (column: Column, table: Table): string => {
   const { name, userType, properties: field } = column;

@@ -6,16 +6,18 @@ import {
   getDefaultConstraintName,
   getDefaultValue,
   getPeriodColumns,
+  isForeign,
   isPeriodOff,
 } from './columns.ts';
 import { createMemoryOptimizedIndex, writeIndexKey } from './indexes.ts';
 import { describe, findObject, quote, quotePath, standard, writeBatches } from './spelling.ts';
 
 /** Without its period, a table keeps no history. */
-export const hydrateTable = (table: Table): Table =>
-  isPeriodOff(table)
-    ? { ...table, properties: { ...table.properties, temporal: false, systemVersioning: false } }
-    : table;
+export const hydrateTable = (table: Table): Table => ({
+  ...table,
+  ...(isPeriodOff(table) && { properties: { ...table.properties, temporal: false, systemVersioning: false } }),
+  checks: table.checks.map((check) => (isForeign(check.expression) ? { ...check, isActivated: false } : check)),
+});
 
 export const createTable = (
   table: Table,
