@@ -121,7 +121,7 @@ test('keys that only another dialect can read are missed', async () => {
 test.each(['postgres', 'oracle', 'mysql'])('%s: what is left out is named once, and counted', async (dialect) => {
   const { warnings } = await parse(
     dialect,
-    'CREATE TABLE t (a INT);\nINSERT INTO t VALUES (1);\nINSERT INTO t VALUES (2);\nALTER TABLE u ADD b INT;',
+    'CREATE TABLE t (a INT); COMMIT;\nINSERT INTO t VALUES (1);\nINSERT INTO t VALUES (2);\nALTER TABLE u ADD b INT;',
   );
   expect(warnings).toEqual([
     { message: 'INSERT is left out, 2 times.', place: { line: 2 }, skipped: 'statement', count: 2 },

@@ -54,10 +54,13 @@ export const readScripts = async <File extends ScriptFile>(
     }
   }
   const { databases, undoing } = arrangeScripts(scripts);
-  const leftOut = undoing.map(({ path }) => ({
-    message: 'This script is left out: it takes back what the others do.',
+  const { length } = findFolder(scripts);
+  const namesOfUndoing = undoing.map(({ path }) => path.slice(length)).join(', ');
+  const leftOut = undoing.slice(0, 1).map(({ path }) => ({
+    message: `Scripts that take back what the others do are left out: ${namesOfUndoing}.`,
     place: { file: path },
     skipped: 'script',
+    count: undoing.length,
   }));
   const read = databases.flatMap((database, index): readonly ScriptReading<File>[] => {
     const [first, ...others] = database;

@@ -23,7 +23,8 @@ export const listSkipped = (script: string, all: readonly SkippedStatement[]): r
   const getLine = createLineCounter(script);
   const getHead = ({ offset }: SkippedStatement): string =>
     script.slice(offset, offset + headLength).replace(batchEnd, '');
-  const kinds = Map.groupBy(all, (each) => {
+  const told = all.filter((each) => each.unread || !ofSession.test(getHead(each)));
+  const kinds = Map.groupBy(told, (each) => {
     if (each.unread === 'clause') return `The clause ${nameClause(getHead(each))} can't be read, and`;
     return nameStatement(getHead(each)) + (each.unread ? " can't be read, and" : '');
   });
@@ -50,6 +51,10 @@ export const describeSkipped = (all: readonly SkippedKind[]): readonly DdlWarnin
       count,
     };
   });
+
+/** These hold for a session alone. Dumps and migrations are full of them, and whoever reads a model misses none. */
+const ofSession =
+  /^(?:(?:set|use|commit|rollback|start\s+transaction)\b|begin(?:\s+(?:work|tran\w*))?\s*(?:;|$)|select\s+pg_catalog\.set_config\()/i;
 
 const headLength = 200;
 
