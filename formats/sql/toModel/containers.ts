@@ -3,6 +3,7 @@ import type { Container } from '../../../model/container.ts';
 import { getNewGuid, type Id } from '../../../model/ids.ts';
 import { listRows, omit } from '../../../model/objects.ts';
 import { getBucket } from '../../../modelling/items/newEntities.ts';
+import { getWrittenDialect } from '../dialectNames.ts';
 import { type Conversion, leaveOut } from './conversion.ts';
 import { type Descriptors, findGroup, fitValues, getDescriptors } from './fitValues.ts';
 
@@ -19,7 +20,11 @@ export const convertSchemas = (
   const { target, parsed, dialect } = conversion;
   const descriptors = getDescriptors(target, 'bucket');
   const nameOf = (schemaName: string | undefined): string => schemaName || (dialect.defaultSchemaName ?? '');
-  const { functions, procedures, sequences } = parsed;
+  const { functions, procedures } = parsed;
+  // Those of PostgreSQL's serial columns, which count by themselves in the databases that scripts are written for.
+  const isNeeded = (sequence: DdlProperties): boolean =>
+    !getWrittenDialect(target) || listRows(sequence['ownedByColumn']).length === 0;
+  const sequences = parsed.sequences.filter(isNeeded);
 
   const schemas = new Map<string, { readonly id: Id; readonly name: string; readonly data: Record<string, unknown> }>();
   const enter = (schemaName: string | undefined) => {

@@ -88,6 +88,7 @@ export const mssqlWordings: Wordings = [
   ...common,
   [castTo('date'), 'CONVERT(DATE, $1$2)'],
   [castTo('time'), 'CONVERT(TIME, $1$2)'],
+  // Of whole numbers, only the whole part of a quotient would be left.
   [/::(?:numeric|double precision|real)(?= \/)/gi, ' * 1.0'],
   [new RegExp(String.raw`(?<![\w"])\(([\w".]+)\)${cast}`, 'gi'), '$1'],
   [new RegExp(cast, 'gi'), ''],
