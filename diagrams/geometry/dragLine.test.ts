@@ -61,6 +61,7 @@ test('an end that slides past a corner goes on around it', () => {
 
 test.each([
   ['both move', { x: 10, y: 20 }, { x: 310, y: 120 }, '110,45 210,45 210,145 310,145'],
+  ['they move apart', { x: 10 }, { x: 310, y: 320 }, '110,25 220,25 220,345 310,345'],
   ['the first moves', { x: 10, y: 20 }, {}, '110,45 210,45 210,125 300,125'],
   ['the second moves', {}, { x: 310, y: 120 }, '100,25 210,25 210,145 310,145'],
   ['one gets higher', { height: 80 }, {}, '100,40 200,40 200,125 300,125'],

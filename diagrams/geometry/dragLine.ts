@@ -124,8 +124,15 @@ export const followBoxes = <Line extends UIRelationship>(line: Line, boxes: EndB
 
   const start = getEndMove(line.path[0], line.start, boxes.start);
   const end = getEndMove(line.path.at(-1), line.end, boxes.end);
-  const placed = { ...line, start: placeEnd(line.start, boxes.start), end: placeEnd(line.end, boxes.end) };
-  return { ...line, ...moveEnds(placed, start, end) };
+  if (start && end && start.x === end.x && start.y === end.y) {
+    const path = line.path.map((point) => applyOffset(point, start));
+    return { ...line, path, start: placeEnd(line.start, boxes.start), end: placeEnd(line.end, boxes.end) };
+  }
+
+  // One after the other: while the start moves, the line still ends where the other box was.
+  const started = start ? followStart({ ...line, start: placeEnd(line.start, boxes.start) }, start) : line;
+  const ended = end && turn(followStart(turn({ ...started, end: placeEnd(started.end, boxes.end) }), end));
+  return { ...line, ...(ended ?? started) };
 };
 
 const placeEnd = (end: RelationshipEnd, { x, y, width, height }: Rectangle): RelationshipEnd => ({
@@ -143,15 +150,6 @@ const getEndMove = (point: Point | undefined, before: Rectangle, now: Rectangle)
     return now[axis] - before[axis] + Math.round(share * (now[size] - before[size]));
   };
   return { x: getShift('x', 'width'), y: getShift('y', 'height') };
-};
-
-const moveEnds = (line: UIRelationship, start: Point | undefined, end: Point | undefined): UIRelationship => {
-  if (start && end && start.x === end.x && start.y === end.y) {
-    return { ...line, path: line.path.map((point) => applyOffset(point, start)) };
-  }
-
-  const started = start ? followStart(line, start) : line;
-  return end ? turn(followStart(turn(started), end)) : started;
 };
 
 const followStart = (line: UIRelationship, offset: Point): UIRelationship => {
