@@ -82,7 +82,7 @@ const findUndoing = <Member extends Part>(parts: readonly Member[]): ReadonlySet
   const getSubject = ({ path }: Part) =>
     getNameOfStep(path)
       .replaceAll(wayWord, '')
-      .replaceAll(/[^a-z\d]+/g, ' ')
+      .replaceAll(/[^\p{L}\d]+/gu, ' ')
       .trim();
   const others = parts.filter((part) => !isNamedSo(part));
   const subjects = new Set(others.map(getSubject));
