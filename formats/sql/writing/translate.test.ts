@@ -128,6 +128,14 @@ test('SQL Server gets a table also where it lacks words for a default or a check
   `);
 });
 
+test.each([
+  ['snowflake', 'a VARIANT /* No DEFAULT {}: the database refuses it. */ NOT NULL'],
+  ['redshift', 'a SUPER /* No DEFAULT {}: the database refuses it. */ NOT NULL'],
+])('%s: no text stands in for a document', async (format, column) => {
+  const model = await modelOfDdl("CREATE TABLE t (a jsonb DEFAULT '{}'::jsonb NOT NULL);", 'postgres');
+  expect(await writeDdl(model, { format })).toContain(column);
+});
+
 test('Synapse works nothing out for a row', async () => {
   const model = await modelOfDdl(
     'CREATE TABLE t (a date DEFAULT getdate(), b int DEFAULT 1, c AS (b * 2)); CREATE UNIQUE INDEX i ON t (b) WHERE b > 1;',

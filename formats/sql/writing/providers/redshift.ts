@@ -200,7 +200,10 @@ export const redshiftProvider: DdlProvider = {
   // Nor computed columns.
   hydrateColumn: (column) => {
     const properties: Field = omit(column.properties, ['expression']);
-    return { ...column, properties: isNewUuid(properties.default) ? refuseDefault(properties) : properties };
+    return operations.hydrateColumn({
+      ...column,
+      properties: isNewUuid(properties.default) ? refuseDefault(properties) : properties,
+    });
   },
   hydrateIndex: () => undefined,
   hydrateTable,

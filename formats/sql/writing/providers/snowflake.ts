@@ -25,7 +25,7 @@ import type {
   Table,
 } from '../provider.ts';
 import { clause, numberOf, trimmedText, when, wordOf } from '../values.ts';
-import { changesOf, differ, isSameName } from './common.ts';
+import { changesOf, differ, isSameName, tellOfDefault } from './common.ts';
 import { snowflakeWords } from './reservedWords.ts';
 import {
   inDoubleQuotes,
@@ -106,7 +106,7 @@ const convertColumnDefinition = (column: Column, table: Table): string => {
     ? ` AS ${inBrackets(expression)}`
     : getAutoIncrement(type, 'IDENTITY', field['identity']) ||
       getAutoIncrement(type, 'AUTOINCREMENT', field['autoincrement']) ||
-      clause(' DEFAULT ', getDefault(column));
+      clause(' DEFAULT ', getDefault(column)) + tellOfDefault(field);
   return (
     `${getName(column.name, table)} ${type}${value}${when(column.isRequired && !expression, ' NOT NULL')}` +
     `${when(column.isPrimaryKey, ' PRIMARY KEY')}${when(column.isUnique, ' UNIQUE')}` +

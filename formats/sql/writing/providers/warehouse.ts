@@ -4,7 +4,7 @@ import { escapedQuotes, type NamesOfModel, translate, type Wordings } from '../t
 import type { Column, DdlProvider, Quote, Schema } from '../provider.ts';
 import { numberOf, trimmedText, when } from '../values.ts';
 import { decorateType, getTypeNames, type TypeTable } from './columnTypes.ts';
-import { changesOf, commonOperations, compareColumns, isSameName, withoutChecks } from './common.ts';
+import { changesOf, commonOperations, compareColumns, isSameName, refuseDefault, withoutChecks } from './common.ts';
 import { createStandardSql, quoteEscapedText } from './standard.ts';
 
 /** What Snowflake and Redshift write alike. Neither has types of a person's own, checks, or indexes on views. */
@@ -33,6 +33,11 @@ export const createWarehouseSql = (quote: Quote, types: TypeTable, wordings: Wor
     hydrateSchema: (schema) =>
       isInEveryDatabase(schema) ? { ...schema, properties: { ...schema.properties, ifNotExist: true } } : schema,
     hydrateJsonSchemaColumn: withScale,
+    // A document would only be the text of one, if the database takes it at all.
+    hydrateColumn: (column) =>
+      /^(?:VARIANT|OBJECT|ARRAY|SUPER)$/.test(getType(column)) && getDefault(column).startsWith("'")
+        ? { ...column, properties: refuseDefault(column.properties) }
+        : column,
     hydrateTable: withoutChecks,
     hydrateViewIndex: () => undefined,
     createUdt: () => '',
