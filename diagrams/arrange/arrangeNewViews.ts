@@ -1,11 +1,14 @@
 import type { Breathe } from '../../common/breathe.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Document } from '../../model/document.ts';
+import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { ErdLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
+import { getBoundaries } from '../geometry/rectangles.ts';
 import { fitContainerBoxes, getAllBoxesFromDbLevel } from '../layout/containers.ts';
+import { settle } from '../layout/settle.ts';
 import { completeMembers, showMembers } from '../layout/viewMembers.ts';
 import { arrangeBoxes } from './arrange.ts';
 import type { Alignment } from './emptyEntities.ts';
@@ -14,6 +17,8 @@ interface NewViews {
   readonly document: Document;
   /** The model as it was: what its diagram views show still has its place. */
   readonly before: Model;
+  /** Objects that another container has got since then. */
+  readonly movedIds?: readonly Id[] | undefined;
   readonly target: TargetConfigs;
   readonly alignEmpty?: Alignment | undefined;
   readonly breathe: Breathe;
@@ -24,9 +29,10 @@ interface NewViews {
  * stand beside the others. All that they show has its box on the model's diagram by now.
  */
 export const arrangeNewViews = async (request: NewViews): Promise<Document> => {
-  const { document, before, target, alignEmpty, breathe } = request;
+  const { document, before, movedIds = [], target, alignEmpty, breathe } = request;
   const { diagramViews } = document.model;
-  const known = new Set(before.diagramViews);
+  const moved = new Set(movedIds);
+  const known = new Set(before.diagramViews?.filter(({ entities }) => !entities?.some((id) => moved.has(id))));
   if (!diagramViews?.some((view) => !known.has(view))) return document;
 
   const views = mapList(diagramViews, (view) => {
@@ -38,6 +44,8 @@ export const arrangeNewViews = async (request: NewViews): Promise<Document> => {
   for (const { id, entities, buckets } of views.filter((view) => !known.has(view))) {
     const members = { entities: entities ?? [], buckets: buckets ?? [] };
     if (indexById(layout.diagramViews).has(id)) {
+      const near = getBoundaries(getAllBoxesFromDbLevel(layout, id).filter((box) => moved.has(box.id)));
+      if (near) layout = settle({ model, layout, diagramId: id, ids: movedIds, near });
       layout = showMembers(layout, id, members);
     } else {
       const shown = new Set(members.entities);

@@ -300,7 +300,7 @@ const mergeAndArrange = ({
     const arranged = await dispatch(
       arrangeNewObjects({ model, layout }, { signal, changedIds, limit, distribution: request.distribution }),
     );
-    const document = await dispatch(arrangeImportedViews(arranged, before, signal));
+    const document = await dispatch(arrangeImportedViews(arranged, { before, signal }));
     const names = shortenList(doubled).join(', ');
     const warnings = names ? [getText(target, 'IMPORT___KEPT_BOTH', { names })] : [];
     return { document, refused: [...merged.warnings, ...warnings] };

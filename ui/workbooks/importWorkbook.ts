@@ -118,18 +118,19 @@ const completeDocument = (
       diagramViews: layout.diagramViews,
     };
     const changedIds = [...new Set([...findChanged(before, repaired.model), ...resizedIds])];
+    const movedIds = findMoved(before, repaired.model);
     const arranged = await dispatch(
       arrangeNewObjects(
         { model: repaired.model, layout: placed },
         {
           signal,
           changedIds,
-          movedIds: findMoved(before, repaired.model),
+          movedIds,
           distribution,
         },
       ),
     );
-    const shown = await dispatch(arrangeImportedViews(arranged, before, signal));
+    const shown = await dispatch(arrangeImportedViews(arranged, { before, movedIds, signal }));
     return {
       model: traceFile(shown.model, before, createModelSource('excel', path)),
       layout: changeBoxColors(shown.layout, boxChanges),

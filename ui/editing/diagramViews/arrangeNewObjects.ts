@@ -17,17 +17,22 @@ export const arrangeNewObjects = (document: Document, given: NewObjects = {}): T
     return placeNewObjects({ document, target, options: state.options, ...given });
   };
 
+interface ImportedViews extends Pick<PlaceRequest, 'movedIds'> {
+  readonly before: Model;
+  readonly signal: AbortSignal;
+}
+
 /** The same for diagram views that came since the model was like `before`. */
 export const arrangeImportedViews = (
   document: Document,
-  before: Model,
-  signal: AbortSignal,
+  { before, movedIds, signal }: ImportedViews,
 ): Thunk<Promise<Document>> =>
   function arrangeImportedViewsAction(_dispatch, getState) {
     const { alignEmptyEntities: alignEmpty } = getState().options.general;
     return arrangeNewViews({
       document,
       before,
+      movedIds,
       target: getTarget(getState()),
       alignEmpty,
       breathe: createBreather(signal),
