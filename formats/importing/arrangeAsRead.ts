@@ -8,7 +8,7 @@ import { getMultipleStructureType, isMultipleStructureField, typeOf } from '../.
 import type { NameKind } from '../../modelling/labels/objectName.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { getHeldType } from '../../modelling/typeMapping/findType.ts';
-import { keysOfAnyType } from './mergeItems.ts';
+import { keysOfAnyType, tellsType } from './mergeItems.ts';
 import { getFieldKey } from './pairIds.ts';
 
 /**
@@ -42,7 +42,7 @@ export const arrangeAsRead = <Item extends TreeItem>(
 };
 
 const arrangeTypes = (target: TargetConfigs, own: Field, read: Field): Field => {
-  if (!tellsType(read)) return own;
+  if (!read.type || read.type === 'any' || isReference(read) || !tellsType(read)) return own;
   if (own.type !== 'multiple' && read.type !== 'multiple') return arrangeType(target, own, read);
 
   const ownTypes = listTypes(own);
@@ -79,11 +79,6 @@ const arrangeType = (target: TargetConfigs, own: Field, read: Field): Field => {
   const [kind, other] = [own, read].map((field) => getMultipleStructureType(target, typeIn(field)));
   return kind === other ? own : { ...own, properties: [] };
 };
-
-const tellsType = ({ type, _fallbackType }: TreeItem): boolean =>
-  type !== undefined && !typesThatSayNothing.has(type) && !_fallbackType;
-
-const typesThatSayNothing: ReadonlySet<string> = new Set(['any', 'null', 'reference']);
 
 export const listTypes = (field: Field): readonly string[] =>
   field.type === 'multiple' ? (field.multipleTypes ?? []).map(typeOf) : [typeOf(field)];

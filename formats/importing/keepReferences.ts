@@ -14,7 +14,7 @@ import { getDefinitionByReference, isReference } from '../../modelling/navigatio
 import { getStandardType } from '../jsonSchema/standardTypes.ts';
 import type { Decision } from './conflicts.ts';
 import type { Joining } from './joining.ts';
-import { mergeItem, saysNothing } from './mergeItems.ts';
+import { mergeItem, saysNothing, tellsType } from './mergeItems.ts';
 import { getAlternatives, getFieldKey, pairIds } from './pairIds.ts';
 
 interface Scope {
@@ -71,7 +71,7 @@ const keepBelow = <Item extends TreeItem>(scope: Scope, existing: TreeItem, inco
 
 /** A reference can't say that it may be null. */
 const withoutNull = (field: Field): Field => {
-  const [only, ...others] = field.multipleTypes?.filter(({ type }) => type !== 'null') ?? [];
+  const [only, ...others] = field.multipleTypes?.filter(tellsType) ?? [];
   return only && others.length === 0 ? convertMultipleToRegularField(field, only) : field;
 };
 

@@ -1,5 +1,6 @@
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
+import { jsonTextTypeNames } from '../../config/types/jsonText/jsonTextTypes.ts';
 import type { Container } from '../../model/container.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
@@ -24,8 +25,7 @@ export interface Merging {
  */
 export const mergeItem = <Item extends TreeItem>(existing: Item, read: Item, merging: Merging): Item => {
   const { target, category, mergeSourceId } = merging;
-  // Documents in which a field happens to be null don't tell what else it can be.
-  const isTold = read.type !== 'null' && !read['_fallbackType'];
+  const isTold = tellsType(read);
   const incoming = isTold ? read : (pick(read, ['id', ...keysOfAnyType]) as Item);
   // Length, mode and the way to a definition mean nothing for another type.
   const isSameType = !isTold || typeOf(existing) === typeOf(incoming);
@@ -75,6 +75,10 @@ export const saysNothing = (keyword: string, value: unknown): boolean =>
 
 /** Whatever is read is activated and open, unless a file says otherwise. */
 const keysOfDefault: ReadonlySet<string> = new Set(['isActivated', 'additionalProperties']);
+
+/** Documents in which a field happens to be null don't tell what else it can be. */
+export const tellsType = ({ type = '', _fallbackType }: TreeItem): boolean =>
+  !_fallbackType && type !== 'null' && type !== jsonTextTypeNames.null;
 
 /** What a field says whatever its type is. */
 export const keysOfAnyType = [
