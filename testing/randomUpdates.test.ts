@@ -5,14 +5,14 @@ import { readModelFile } from '../formats/modelFile/readModelFile.ts';
 import { prepareModelContentForSave } from '../formats/modelFile/writeModelFile.ts';
 import { updateViews } from '../formats/mongoDb/pipeline/updateView.ts';
 import type { Field } from '../model/field.ts';
-import type { IdPath } from '../model/ids.ts';
+import type { Id, IdPath } from '../model/ids.ts';
 import { emptyLayout } from '../model/layout.ts';
 import { mapFields } from '../model/mapFields.ts';
 import type { Model } from '../model/model.ts';
 import { changeField, getChildren } from '../modelling/edits/fieldTree.ts';
 import { getEmptyModel } from '../modelling/items/newEntities.ts';
 import { isReference } from '../modelling/navigation.ts';
-import { canDerive } from '../modelling/polyglot/links.ts';
+import { canDerive, listObjectIds } from '../modelling/polyglot/links.ts';
 import type { WindowServices } from '../ui/store/services.ts';
 import { createWindowStore, type WindowStore } from '../ui/store/store.ts';
 import { createChance, createPicker, NothingToPick } from './edits/chance.ts';
@@ -66,10 +66,20 @@ test.each(cases)('a $link model follows a polyglot one while both are worked on 
   edit(source, pick, 50, beginning);
   const derived = open(target, getEmptyModel(target));
   const normalization = pick([true, false]);
-  const follow = (model = derived.store.getState().mainModel) =>
-    takeFrom({ target, model, polyglotModel: source.store.getState().mainModel, path: 'source.json', normalization });
+  const follow = (model = derived.store.getState().mainModel, skipped = new Set<Id>()) =>
+    takeFrom({
+      target,
+      model,
+      polyglotModel: source.store.getState().mainModel,
+      path: 'source.json',
+      normalization,
+      skipped,
+    });
 
   for (let round = 0; round < 4; round += 1) {
+    // The person leaves some of it for later.
+    const leftOut = listObjectIds(source.store.getState().mainModel).filter(() => pick([true, false, false, false]));
+    derived.store.dispatch(showFollowed(follow(undefined, new Set(leftOut))));
     derived.store.dispatch(showFollowed(follow()));
     const { mainModel, layout } = derived.store.getState();
     const faults = findFaults(mainModel, layout, target);

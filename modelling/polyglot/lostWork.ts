@@ -65,9 +65,11 @@ const describePlace = (model: Model, reference: TreeItem, { id, name }: TreeItem
 
 /** The rows of keys and indexes that a reference has of its own, and how many fields each names. */
 const countKeys = (target: TargetConfigs, { id, referenceDiff }: TreeItem): ReadonlyMap<Id, number> => {
+  const rows = listDifferingRows(referenceDiff).filter((row) => !isRemoved(row));
+  if (rows.length === 0) return new Map();
+
   const links = [...getKeyLinksOfEntity(target, { ...referenceDiff, id } as TreeItem).values()].flat();
   const byRow = Map.groupBy(links, ({ groupItemId }) => groupItemId);
-  const rows = listDifferingRows(referenceDiff).filter((row) => !isRemoved(row));
   return new Map(rows.map((row) => [row.id, byRow.get(row.id)?.length ?? 0]));
 };
 
