@@ -14,6 +14,7 @@ test.each([
     "(status IN ('new', 'paid'))",
   ],
   ["(name ~~ 'a::b || now()%'::text)", "(name LIKE 'a::b || now()%')"],
+  ["a > '2000-01-01 00:00:00+00'::timestamp with time zone", "a > '2000-01-01 00:00:00+00:00'"],
   ["(a !~~* 'b'::text)", "(a NOT LIKE 'b')"],
   ['lower((a.b)::text) || (c)::numeric(9,2)', 'lower(a.b) + c'],
   ["('now'::text)::date", 'CONVERT(DATE, GETDATE())'],

@@ -32,7 +32,9 @@ export const translate = (
   // A lone name in brackets may be a list of one column.
   const hasLists = hasSquareBrackets || (/\bselect\b/i.test(sql) && !/(?:\b(?:from|join)\s*|\.)\[/i.test(sql));
   const quoted: string[] = [];
-  const code = sql.replace(quotedParts, (part) => {
+  // PostgreSQL prints a time zone without its minutes, which the others want.
+  const zoned = sql.replaceAll(/(?<=:[\d.]{2,9}[+-]\d\d)(?='::timestamp with time zone)/g, ':00');
+  const code = zoned.replace(quotedParts, (part) => {
     // PostgreSQL calls the time so.
     if (part === "'now'") return part;
     if (part.startsWith('`')) quoted.push(quoteName(part.slice(1, -1).replaceAll('``', '`')));
