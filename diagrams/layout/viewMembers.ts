@@ -40,11 +40,10 @@ export const showMembers = (layout: ErdLayout, diagramId: Id, { entities, bucket
     const shown = new Set(entities);
     const kept = view.entities.filter(({ id }) => shown.has(id));
     const known = new Set(kept.map(({ id }) => id));
-    const elsewhere = indexById([
-      ...getAllBoxesFromDbLevel(layout),
-      ...(layout.diagramViews ?? []).flatMap(({ id }) => getAllBoxesFromDbLevel(layout, id)),
-    ]);
-    const added = entities.flatMap((id) => (known.has(id) ? [] : (elsewhere.get(id) ?? [])));
+    const added = findBoxesAnywhere(
+      layout,
+      entities.filter((id) => !known.has(id)),
+    );
     const containers = indexById([...(view.buckets ?? []), ...layout.buckets]);
 
     return {
@@ -53,6 +52,15 @@ export const showMembers = (layout: ErdLayout, diagramId: Id, { entities, bucket
       buckets: buckets.flatMap((id) => containers.get(id) ?? []),
     };
   });
+
+/** As on the model's diagram, or else on a diagram view: a note may stand there alone. */
+export const findBoxesAnywhere = (layout: ErdLayout, ids: readonly Id[]): readonly ErdBox[] => {
+  const boxes = indexById([
+    ...getAllBoxesFromDbLevel(layout),
+    ...(layout.diagramViews ?? []).flatMap(({ id }) => getAllBoxesFromDbLevel(layout, id)),
+  ]);
+  return ids.flatMap((id) => boxes.get(id) ?? []);
+};
 
 const gap = 80;
 

@@ -1,6 +1,5 @@
 import { getText } from '../../../config/texts/getText.ts';
-import { getAllBoxesFromDbLevel } from '../../../diagrams/layout/containers.ts';
-import { completeMembers, type Members } from '../../../diagrams/layout/viewMembers.ts';
+import { completeMembers, findBoxesAnywhere, type Members } from '../../../diagrams/layout/viewMembers.ts';
 import { getNewGuid, type Id } from '../../../model/ids.ts';
 import { getCheckedName } from '../../../modelling/names/uniqueNames.ts';
 import { changeLayout } from '../../store/layout.ts';
@@ -23,8 +22,7 @@ export const createArrangedDiagramView: Thunk<Promise<void>> = async function cr
     source.model,
     getMembersOfSelection(source.model, getSelectedItems(getState().selection)),
   );
-  const shown = new Set(members.entities);
-  const boxes = getAllBoxesFromDbLevel(source.layout).filter(({ id }) => shown.has(id));
+  const boxes = findBoxesAnywhere(source.layout, members.entities);
   const arranged = boxes.length > 1 ? await findArrangement(getState(), boxes, members.buckets) : undefined;
 
   // By now the person may have opened another model.

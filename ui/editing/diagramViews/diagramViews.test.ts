@@ -235,6 +235,21 @@ test('what a diagram view shows in addition stands beside the others of its cont
   expect(countOverlaps(units)).toBe(0);
 });
 
+test('a note that stood in one diagram view alone covers nothing in a new one', async () => {
+  const { dispatch, getState } = createShopStore();
+  dispatch(addCollection({ bucketId: 'sales' }));
+  dispatch(openTab({ id: 'overview' }));
+  dispatch(setSelectedObject({ category: 'bucket', path: ['sales'] }));
+  const position = { x: 100, y: 100 };
+  const note = dispatch(addAnnotation({ type: 'annotation', position }));
+  dispatch(setSelectedObject({ category: 'bucket', path: ['sales'] }));
+  await dispatch(createArrangedDiagramView);
+
+  const boxes = getState().layout.diagramViews?.at(-1)?.entities ?? [];
+  expect(boxes.map(({ id }) => id)).toContain(note);
+  expect(countOverlaps(boxes)).toBe(0);
+});
+
 test("a note that is deleted on the model's diagram stays in the diagram views that show it", () => {
   const { dispatch, getState } = createShopStore();
   dispatch(addToDiagramView('overview', { entities: ['note'], buckets: [] }));

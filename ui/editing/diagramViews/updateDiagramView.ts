@@ -1,5 +1,5 @@
 import { getAllBoxesFromDbLevel } from '../../../diagrams/layout/containers.ts';
-import { completeMembers, type Members } from '../../../diagrams/layout/viewMembers.ts';
+import { completeMembers, findBoxesAnywhere, type Members } from '../../../diagrams/layout/viewMembers.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { diagramViewReplaced } from '../../store/mainModel.ts';
@@ -27,8 +27,8 @@ export const updateDiagramViewData = (diagramId: Id, data: DiagramViewData): Thu
       entities: getChosen([...collections, ...views, ...decorativeSymbols]),
       buckets: getChosen(buckets),
     });
-    const known = indexById([...getAllBoxesFromDbLevel(layout, diagramId), ...getAllBoxesFromDbLevel(layout)]);
-    const boxes = members.entities.flatMap((id) => known.get(id) ?? []);
+    const known = indexById(getAllBoxesFromDbLevel(layout, diagramId));
+    const boxes = findBoxesAnywhere(layout, members.entities).map((box) => known.get(box.id) ?? box);
     const isArranged = data.performBoxesDistribution && boxes.length > 0;
     const arranged = isArranged ? await findArrangement(getState(), boxes, members.buckets) : undefined;
 
