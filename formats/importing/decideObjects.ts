@@ -1,3 +1,4 @@
+import { mapBreathing } from '../../common/breathe.ts';
 import type { Container } from '../../model/container.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
@@ -64,13 +65,15 @@ export const decideObjects = async (model: Model, parts: ModelParts, joining: Re
         return isStructureType(own) ? 'merge' : choose({ level, name: getObjectName(own, displayName) });
       },
     });
-    return decisions.map((decision): Decision<Item> => {
+    const bringIntoLine = (decision: Decision<Item>): Decision<Item> => {
       const own = decision.existing && getShownContent(model, decision.existing);
       if (!own) return decision;
       const named = keepFieldNames(model, own, decision.item);
-      const item = joining.isOfDocuments ? keepTypes(target, { own, read: named }, displayName) : named;
+      const keepsTypes = joining.isOfDocuments && decision.strategy === 'merge';
+      const item = keepsTypes ? keepTypes(target, { own, read: named }, displayName) : named;
       return { ...decision, item, arranged: arrangeAsRead(target, { own, read: item }, displayName) };
-    });
+    };
+    return mapBreathing(decisions, bringIntoLine, joining.breathe);
   };
   const definitions = findSourceDefinitions(target, model.definitions?.properties ?? []);
 
