@@ -293,7 +293,9 @@ test('everything works by keyboard', async () => {
   expect(await focused()).toBe('orders');
   await press('Enter', 'ArrowDown');
   expect(await focused()).toBe('order_number');
-  await press('r', 'Escape', 'ArrowUp', 'r', 'ArrowUp', 'ArrowDown', 'ArrowLeft', 'ArrowDown', 'ArrowDown', 'r');
+  // The first Escape leaves the rows, the second one the relationship.
+  await press('r', 'Escape', 'Escape', 'Enter');
+  await press('r', 'Escape', 'ArrowDown', 'ArrowLeft', 'ArrowDown', 'ArrowDown', 'r');
   expect((await getTold()).at(-1)).toMatchObject(['onConnect', { fromPath: ['orders', 'orders._id'] }]);
 
   await page.focus('[data-id="payments"]');

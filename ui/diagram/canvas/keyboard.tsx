@@ -88,9 +88,10 @@ export const createKeyboard = (stage: KeyboardStage): ((event: KeyboardEvent) =>
         stage.editName(box.id, row);
         return true;
       case 'Escape':
-        if (connection) endConnection();
-        else if (row === undefined) return selectNothing(stage);
-        else leaveRows(stage, box);
+        // Out of the rows first: a relationship that begins at one of them is to end at another box.
+        if (row !== undefined) leaveRows(stage, box);
+        else if (connection) endConnection();
+        else return selectNothing(stage);
         return true;
       case 'r':
       case 'R':
