@@ -1,3 +1,4 @@
+import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { mapList } from '../../model/lists.ts';
@@ -63,9 +64,11 @@ const listChildren = (field: Field, type: string): readonly Field[] => {
 const holds = (target: TargetConfigs, own: Field, read: Field): boolean => {
   const [known, shown] = [own, read].map((field) => getStandardType(target, field));
   if (known?.type === 'string' && shown?.type === 'string') {
-    // A plain text may be a UUID or a code all the same, but would have been read as a date if it were one.
     const isPlain = typeOf(read) === findTypeOfKind(target, 'string')?.type;
-    return isPlain && typeOf(own) !== typeOf(read) && !/date|time|duration/.test(known.format ?? '');
+    // A plain text may be a UUID or a code all the same. One that is no date can't be of such a type, but where documents
+    // have dates of their own, a text isn't looked at for that.
+    const isNoDate = !checkFeature(target, 'forwardEngineering.jsonData.enableBson');
+    return isPlain && typeOf(own) !== typeOf(read) && !(isNoDate && /date|time|duration/.test(known.format ?? ''));
   }
   const [ownRank = -1, rank = -1] = [own, read].map((field) =>
     numberKinds.indexOf(findNumberKind(target, field) ?? 'number'),
