@@ -10,6 +10,7 @@ import type { Definition, Field } from '../../model/field.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
+import type { ComparisonOptions } from '../visual/comparison.ts';
 import { changePropertyDifference } from '../visual/decisions.ts';
 import { followBase } from './followBase.ts';
 import { mergeModels } from './mergeModels.ts';
@@ -190,8 +191,13 @@ test('a box that one has moved to the side, and the other one elsewhere, stands 
     layout: { ...emptyLayout, erd: [{ id: 'a', x, y, width: 100, height: 100 }] },
   });
   const sides = { left: shopWith(300, 0), right: shopWith(500, 500) };
-  const { comparison, decisions } = atOnce(followBase({ target: mongoDbTarget, ...sides }, shopWith(0, 0)));
-  expect(atOnce(mergeModels(comparison, decisions)).layout.erd).toMatchObject([{ x: 300, y: 0 }]);
+  const merge = (options: ComparisonOptions) => {
+    const request = { target: mongoDbTarget, ...sides, options };
+    const { comparison, decisions } = atOnce(followBase(request, shopWith(0, 0)));
+    return atOnce(mergeModels(comparison, decisions)).layout.erd;
+  };
+  expect(merge({})).toMatchObject([{ x: 300, y: 0 }]);
+  expect(merge({ firstPlaces: 'right' })).toMatchObject([{ x: 500, y: 500 }]);
 });
 
 test.each<Record<'left' | 'right' | 'expected', Record<string, number>> & { readonly name: string }>([
