@@ -2,7 +2,6 @@ import { expect, test } from 'vitest';
 import type { IdPath } from '../../../model/ids.ts';
 import { optionsChanged, type ConnectingDirection } from '../../store/options.ts';
 import { createShopStore } from '../../../testing/exampleShop.ts';
-import { renameFields } from '../fields/fieldNames.ts';
 import { connectFields } from './connectFields.ts';
 
 const customerId: IdPath = ['customers', 'customerId'];
@@ -41,16 +40,4 @@ test('a field that is joined with its own entity does not refer to itself', () =
   dispatch(connectFields({ fromPath: orderId, toPath: ['orders'], isAlternative: false }));
 
   expect(getState().mainModel).toEqual(before);
-});
-
-test('an “id” that is drawn to another entity joins no “id” there, but a field that says whose it is', () => {
-  const { dispatch, getState } = createShopStore();
-  const ids = [customerId, orderId].map((path) => ({ path, value: '_id' }));
-  dispatch(renameFields(ids, 'name'));
-  dispatch(connectFields({ fromPath: customerId, toPath: ['orders'], isAlternative: false }));
-
-  const { collections, relationships } = getState().mainModel;
-  const fields = collections?.[1]?.properties ?? [];
-  expect(fields.map(({ name }) => name)).toEqual(['_id', 'buyer', 'customers_id']);
-  expect(relationships?.at(-1)?.childField).toEqual([['orders', fields[2]?.id]]);
 });

@@ -1,11 +1,10 @@
-import type { Field, TreeItem } from '../../../model/field.ts';
+import type { Field } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
 import { omit } from '../../../model/objects.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
 import { getChildren, getParentPath } from '../../../modelling/edits/fieldTree.ts';
 import { isSamePath } from '../../../modelling/itemPaths.ts';
-import { getObjectName } from '../../../modelling/labels/objectName.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
 import type { NewConnection } from '../../../diagrams/actions.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -14,8 +13,8 @@ import { addRelationship, addRelationshipViaDragAndDrop, refuseParents } from '.
 
 /**
  * Makes the relationship that was drawn from a field: to another field, or to an entity, which then gets a field of the
- * same name if it has none, or “customers_id” for an “id”. Which end is the parent is an option, and with Ctrl another
- * one. Drawn from an entity as a whole, it joins the entities, and a person chooses the fields afterwards.
+ * same name if it has none. Which end is the parent is an option, and with Ctrl another one. Drawn from an entity as a
+ * whole, it joins the entities, and a person chooses the fields afterwards.
  * @param root what holds the boxes, where they are definitions
  */
 export const connectFields = ({ insertIndex, isAlternative, ...ends }: NewConnection, root: IdPath = []): Thunk =>
@@ -37,15 +36,13 @@ export const connectFields = ({ insertIndex, isAlternative, ...ends }: NewConnec
       return;
     }
 
-    const isOfOther = isFromParent && ends.fromPath[0] !== ends.toPath[0];
-    const wanted = isOfOther ? nameAfterOwner(drawn, getItemByPath(model, fromPath.slice(0, -1))) : drawn;
-    let endPath = isField ? toPath : findNamesake(model, toPath, wanted);
+    let endPath = isField ? toPath : findNamesake(model, toPath, drawn);
     if (endPath && isSamePath(endPath, fromPath)) return;
     if (!endPath) {
       // Nobody wants to be left with the copy alone.
       const [entityId = ''] = isFromParent ? fromPath : toPath;
       if (dispatch(refuseParents({ paths: [fromPath], entityId }))) return;
-      const fields = [{ value: isFromParent ? omit(wanted, ofParentOnly) : wanted, originalPath: fromPath }];
+      const fields = [{ value: isFromParent ? omit(drawn, ofParentOnly) : drawn, originalPath: fromPath }];
       dispatch(pasteFields({ path: toPath, position: insertIndex, fields, relationships: [] }));
       endPath = getState().selection.selectedObject.path;
     }
@@ -59,18 +56,6 @@ export const connectFields = ({ insertIndex, isAlternative, ...ends }: NewConnec
 
 /** A child field repeats values that it gets from its parent: it neither counts them up nor has each only once. */
 const ofParentOnly = ['unique', 'uniqueKeyOptions', 'primaryKeyOptions', 'identity', 'autoincrement'];
-
-/** Each entity has an “id” of its own. What refers to that of another one says whose it is. */
-const nameAfterOwner = (field: Field, owner: TreeItem | undefined): Field => {
-  const { name = '', code, primaryKey } = field;
-  if (!owner || !primaryKey || !/^_?id$/i.test(name)) return field;
-  const join = (ownerName: string, id: string): string => `${ownerName}_${id.replace('_', '')}`;
-  return {
-    ...field,
-    name: join(getObjectName(owner), name),
-    ...(code && { code: join(getObjectName(owner, 'technical'), code) }),
-  };
-};
 
 const joinEntities = (
   [parentCollection = '']: IdPath,
