@@ -89,13 +89,14 @@ const convertScripts = (
   scripts: readonly (ParsedScript & { readonly path?: string })[],
   request: PartsRequest,
 ): Promise<ReadResult> => {
-  const parsed = foldScripts(scripts);
+  const dialect = getDialect(request);
+  const parsed = foldScripts(scripts, dialect);
   request.report(`found ${parsed.tableList.length} tables and ${parsed.views.length} views`);
   const skipped = scripts.flatMap(({ path, skipped }) =>
     skipped.map((each) => (path === undefined ? each : { ...each, place: { ...each.place, file: path } })),
   );
   const warnings = [...describeSkipped(skipped), ...parsed.warnings];
-  return convertTableDataToModel({ ...request, parsed: { ...parsed, warnings }, dialect: getDialect(request) });
+  return convertTableDataToModel({ ...request, parsed: { ...parsed, warnings }, dialect });
 };
 
 const readScript = async (

@@ -22,7 +22,7 @@ export const foldScripts = (
   scripts: readonly { readonly path?: string; readonly commands: readonly DdlCommand[] }[],
   { defaultSchemaName }: Folding = {},
 ): ParsedDdl => {
-  const script = createScript();
+  const script = createScript(defaultSchemaName);
   for (const { path, commands } of scripts) {
     const told = script.warnings.length;
     for (const command of commands) carryOut(script, command);

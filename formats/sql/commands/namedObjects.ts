@@ -5,10 +5,16 @@ export interface ObjectName {
 
 /**
  * Finds the objects that later statements mean. Letter case decides only between names that differ in nothing else, and
- * an object without a schema is found under any: scripts mix the ways of writing.
+ * an object without a schema is found under any, first in the one that the dialect means by default: scripts mix the
+ * ways of writing.
  */
 export class NamedObjects<Item extends object> {
   readonly #namesakes = new Map<string, (ObjectName & { readonly item: Item })[]>();
+  readonly #defaultSchemaName: string | undefined;
+
+  constructor(defaultSchemaName?: string) {
+    this.#defaultSchemaName = defaultSchemaName;
+  }
 
   add(name: ObjectName, item: Item): void {
     const key = name.name.toLowerCase();
@@ -27,7 +33,9 @@ export class NamedObjects<Item extends object> {
     const namesakes = (this.#namesakes.get(name.toLowerCase()) ?? []).filter(
       (entry) => !schemaName || !entry.schemaName || entry.schemaName.toLowerCase() === schemaName.toLowerCase(),
     );
-    const exact = namesakes.find((entry) => entry.schemaName === schemaName && entry.name === name);
+    const exact = namesakes.find(
+      (entry) => this.#getSchema(entry.schemaName) === this.#getSchema(schemaName) && entry.name === name,
+    );
     return (exact ?? namesakes.find((entry) => entry.name === name) ?? namesakes[0])?.item;
   }
 
@@ -35,8 +43,12 @@ export class NamedObjects<Item extends object> {
   findInSchema({ schemaName, name }: ObjectName, { matchCase = false } = {}): Item | undefined {
     const namesakes = this.#namesakes
       .get(name.toLowerCase())
-      ?.filter((entry) => isSameName(entry.schemaName, schemaName));
+      ?.filter((entry) => isSameName(this.#getSchema(entry.schemaName), this.#getSchema(schemaName)));
     return (namesakes?.find((entry) => entry.name === name) ?? (matchCase ? undefined : namesakes?.[0]))?.item;
+  }
+
+  #getSchema(schemaName: string | undefined): string | undefined {
+    return schemaName || this.#defaultSchemaName;
   }
 }
 

@@ -45,6 +45,8 @@ export const objectHandlers = {
       tableName: newName,
       formerNames: [...(table.current.formerNames ?? []), formerName],
     };
+    const earlier = script.tablesByName.findInSchema(nameOf(table.current), { matchCase: true });
+    if (earlier) removeTable(script, earlier);
     script.tablesByName.add(nameOf(table.current), table);
   },
   // COMMENT ON TABLE means views as well.

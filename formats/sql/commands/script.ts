@@ -12,21 +12,21 @@ import type { DdlCommand, DdlRelationship, InTable } from './commands.ts';
 import { getFullName, NamedObjects, type ObjectName } from './namedObjects.ts';
 
 /** All that the commands so far have made. */
-export const createScript = () => ({
+export const createScript = (defaultSchemaName?: string) => ({
   tables: new Set<Table>(),
-  tablesByName: new NamedObjects<Table>(),
-  tablesByFormerName: new NamedObjects<Table>(),
+  tablesByName: new NamedObjects<Table>(defaultSchemaName),
+  tablesByFormerName: new NamedObjects<Table>(defaultSchemaName),
   views: new Set<Changing<ParsedView>>(),
-  viewsByName: new NamedObjects<Changing<ParsedView>>(),
+  viewsByName: new NamedObjects<Changing<ParsedView>>(defaultSchemaName),
   relationships: new Set<Related>(),
   indexes: new Set<Indexed>(),
   /** Those that are gone, too. */
-  indexesByName: new NamedObjects<Indexed>(),
+  indexesByName: new NamedObjects<Indexed>(defaultSchemaName),
   schemas: new Map<string, ParsedSchema>(),
   functions: new Map<string, ParsedSchemaObject>(),
   procedures: new Map<string, ParsedSchemaObject>(),
   sequences: [] as Changing<ParsedSchemaObject>[],
-  sequencesByName: new NamedObjects<Changing<ParsedSchemaObject>>(),
+  sequencesByName: new NamedObjects<Changing<ParsedSchemaObject>>(defaultSchemaName),
   userDefinedTypes: new Map<string, DdlProperties>(),
   tablespaces: [] as DdlProperties[],
   users: [] as DdlProperties[],

@@ -40,14 +40,15 @@ export interface Conversion extends ConversionRequest {
 
 export const beginConversion = (request: ConversionRequest, known = nameKnownObjects(request)): Conversion => {
   const types = request.earlier.flatMap(({ definitions = [] }) => definitions);
+  const { defaultSchemaName } = request.dialect;
 
   return {
     ...request,
-    entities: new NamedObjects(),
-    renamedEntities: new NamedObjects(),
+    entities: new NamedObjects(defaultSchemaName),
+    renamedEntities: new NamedObjects(defaultSchemaName),
     formerNames: new Map(),
     ...known,
-    views: new NamedObjects(),
+    views: new NamedObjects(defaultSchemaName),
     types: new Map(types.map((type) => [type.name?.toLowerCase() ?? '', type])),
     warnings: [],
     homeless: new Map(),
