@@ -53,6 +53,14 @@ test.each([
     'CREATE TABLE ${schema}.old_${name}s (${column} int)',
     ['${schema}.old_${name}s(${column})'],
   ],
+  ['another migration tool does it, too', 'snowflake', 'CREATE TABLE {{ db }}.s.{{name}}s (a int)', ['s.{{name}}s(a)']],
+  [
+    'a name without a schema means that of the default schema first',
+    'postgres',
+    `CREATE TABLE log.a (x int); CREATE TABLE public.a (x int); ALTER TABLE a ADD y int;
+     CREATE TABLE b (x int); DROP TABLE public.b; CREATE TABLE public.c (x int); ALTER TABLE a RENAME TO c;`,
+    ['log.a(x)', 'public.c(x y)'],
+  ],
   [
     'statements have no ends',
     'mssql',
