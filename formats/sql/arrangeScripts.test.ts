@@ -54,17 +54,32 @@ test.each<[string, Readonly<Record<string, string>>, readonly (readonly string[]
   ],
   [
     'dumps of two databases stand for themselves',
-    { 'more.sql': change, 'one.sql': createAndChange, 'two.sql': createAndChange, 'users.sql': 'CREATE USER u;' },
+    {
+      'more.sql': change,
+      'one.sql': `${createAndChange} CREATE TABLE one (a int);`,
+      'two.sql': `${createAndChange} CREATE TABLE two (a int);`,
+      'users.sql': 'CREATE USER u;',
+    },
     [['two.sql', 'more.sql', 'users.sql'], ['one.sql']],
   ],
   [
     'a migration makes a table anew',
-    { '1.sql': create, '2.sql': change, '3.sql': createAndChange },
-    [['1.sql', '2.sql', '3.sql']],
+    { '1.sql': create, '2.sql': `${createAndChange} CREATE TABLE b (a int);` },
+    [['1.sql', '2.sql']],
+  ],
+  [
+    'a dump lies beside the migrations that made it',
+    { 'dump/all.sql': create, 'steps/step1.sql': create, 'steps/step10.sql': change, 'steps/step2.sql': change },
+    [['dump/all.sql', 'steps/step1.sql', 'steps/step2.sql', 'steps/step10.sql']],
   ],
   [
     'folders of two databases stand for themselves',
-    { 'blog/1.sql': create, 'blog/2.sql': change, 'shop/1.sql': create, 'shop/2.sql': change },
+    {
+      'blog/1.sql': create,
+      'blog/2.sql': `${change} CREATE TABLE posts (a int);`,
+      'shop/1.sql': create,
+      'shop/2.sql': `${change} CREATE TABLE orders (a int);`,
+    },
     [
       ['blog/1.sql', 'blog/2.sql'],
       ['shop/1.sql', 'shop/2.sql'],

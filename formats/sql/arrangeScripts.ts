@@ -55,6 +55,8 @@ const describeScript = <Member extends Script>(script: Member, path: string): Pa
       const { childDbName, childTableName, parentDbName, parentTableName } = command.data;
       changed.push({ schemaName: childDbName, name: childTableName });
       referred.push({ schemaName: parentDbName, name: parentTableName });
+    } else if (command.type === 'updateEntityGroupItem') {
+      changed.push({ schemaName: command.schemaName, name: command.entityName });
     } else if ('tableName' in command) {
       changed.push(nameOf(command));
       if (command.type === 'renameTable') tables.push({ ...nameOf(command), name: command.newName });
@@ -113,7 +115,10 @@ const getNameOfStep = (path: string): string =>
 const undoingWord = /(?<![a-z])(?:down|undo|revert|rollbacks?)(?![a-z])/;
 const wayWord = /(?<![a-z])(?:up|down|do|undo|deploy|revert|rollbacks?|create|drop)(?![a-z])/g;
 
-/** Folders or files that need nothing but their own tables, and have tables in common, are of several databases. */
+/**
+ * Folders or files that need nothing but their own tables, and have some of them in common, are of several databases.
+ * With most in common they tell of the same one: a dump lies beside the migrations that made it.
+ */
 const findDatabases = <Member extends Part>(parts: readonly Member[]): readonly (readonly Member[])[] => {
   const findMakers = createMakerSearch(parts);
   const areSeparate = (groups: readonly (readonly Member[])[]): boolean => {
@@ -124,20 +129,25 @@ const findDatabases = <Member extends Part>(parts: readonly Member[]): readonly 
     };
     const isShared = (part: Member) => (name: ObjectName) =>
       findMakers(name).some((maker) => groupOf.get(maker) !== groupOf.get(part));
+    const shared = groups.map((group) => group.flatMap((part) => part.tables.map(isShared(part))));
     return (
-      parts.some((part) => part.tables.some(isShared(part))) &&
+      shared.flat().includes(true) &&
+      shared.every((tables) => tables.filter(Boolean).length <= tables.length / 2) &&
       parts.every((part) => [...part.changed, ...part.dropped, ...part.referred].every(isOwn(part)))
     );
   };
   const folders = [...Map.groupBy(parts, ({ path }) => path.replace(/[^\\/]*$/, ''))];
-  // One inside of another has the history of the same tables.
-  const areNested = folders.some(([folder]) => folders.some(([other]) => other !== folder && other.startsWith(folder)));
   const last = parts.findLast(({ tables }) => tables.length > 0);
-  // Numbers tell of a history, in which a table may also be made anew.
   const files = Map.groupBy(parts, (part) =>
-    part.tables.length > 0 || part.number ? part : (part.changed.flatMap(findMakers).at(-1) ?? last),
+    part.tables.length > 0 ? part : (part.changed.flatMap(findMakers).at(-1) ?? last),
   );
-  const choices = [areNested ? [] : folders.map(([, group]) => group), [...files.values()]];
+  // Numbers tell of a history, in which a table may also be made anew, and so does a folder inside of another.
+  const isStep = (folder: string): boolean =>
+    getNumber(folder) !== '' || folders.some(([other]) => other !== folder && other.startsWith(folder));
+  const choices = [
+    folders.some(([folder]) => isStep(folder)) ? [] : folders.map(([, group]) => group),
+    parts.some(({ number }) => number) ? [] : [...files.values()],
+  ];
   return choices.find(areSeparate) ?? [parts];
 };
 
@@ -158,15 +168,21 @@ const inWorkingOrder = <Member extends Part>(parts: readonly Member[]): readonly
 };
 
 /**
- * Whoever lists the files of a folder gets V10 before V2. What has no number, such as a view that is made anew each
- * time, runs after all that have one.
+ * Whoever lists the files of a folder gets V10 before V2. What doesn't begin with a number, such as a view that is made
+ * anew each time, runs after all that do.
  */
 const inNumberedOrder = <Member extends Script>(scripts: readonly Member[]): readonly Part<Member>[] => {
   const { length } = findFolder(scripts);
   const parts = scripts.map((script) => describeScript(script, script.path.slice(length)));
-  const numbered = parts.filter(({ number }) => number);
-  numbered.sort((one, other) => one.number.localeCompare(other.number, 'en', { numeric: true }));
-  return [...numbered, ...parts.filter(({ number }) => !number)];
+  const { compare } = new Intl.Collator('en', { numeric: true });
+  const numbered = parts.filter(({ number }) => number).toSorted((one, other) => compare(one.number, other.number));
+  // "update-10.sql" goes behind "update-9.sql". All else stays in the order in which it was chosen.
+  const others = Map.groupBy(
+    parts.filter(({ number }) => !number),
+    ({ path }) => /^\D*/.exec(path)?.[0],
+  );
+  const sorted = [...others.values()].flatMap((group) => group.toSorted((one, other) => compare(one.path, other.path)));
+  return [...numbered, ...sorted];
 };
 
 /** Versions go on from folder to folder. */
