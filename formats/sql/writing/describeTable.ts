@@ -103,8 +103,17 @@ export const translate = ({ provider, model }: DdlJob, sql: string): string =>
 
 const describeNames = memoize(({ buckets = [], collections = [], views = [] }: Model): NamesOfModel => ({
   columns: new Set([...collections, ...views].flatMap(findOwnMistakable)),
-  hasCase: [...buckets, ...collections, ...views].some((item: Properties) => item['isCaseSensitive'] === true),
+  unquoted: new Set(
+    [...buckets, ...collections, ...views].some((item: Properties) => item['isCaseSensitive'] === true)
+      ? []
+      : [...[...buckets, ...views].map(nameOf), ...collections.flatMap(findOwnNames)],
+  ),
 }));
+
+/** What is in capital letters is the same with and without quotes. */
+const findOwnNames = memoize((entity: TreeItem): readonly string[] =>
+  [entity, ...(entity.properties ?? [])].map(nameOf).filter((name) => name !== name.toUpperCase()),
+);
 
 const findOwnMistakable = memoize(({ properties = [] }: TreeItem): readonly string[] =>
   properties

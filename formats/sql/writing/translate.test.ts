@@ -44,19 +44,20 @@ test.each([
   ["SELECT [a] AS list, b[0], ['x'] FROM t", "SELECT [a] AS list, b[0], ['x'] FROM t"],
   ['a::text || now()', 'a::text || CURRENT_TIMESTAMP'],
   [
-    "round((avg(a))::numeric, 2) > (b)::numeric / 2 AND c = 'x'::s.kind AND d = 'y'::character varying",
-    "round((avg(a)), 2) > b * 1.0 / 2 AND c = 'x' AND d = 'y'::varchar",
+    "round((avg((a + b)))::numeric, 2) > ((b + c))::numeric / 2 AND c = 'x'::s.kind AND d = 'y'::character varying",
+    "round(avg((a + b)), 2) > (b + c) * 1.0 / 2 AND c = 'x' AND d = 'y'::varchar",
   ],
-  ['sum(a)::numeric + b::numeric(9, 2)', 'sum(a)::numeric + b::numeric(9, 2)'],
   ['SELECT t.start FROM t START WITH a = 1', 'SELECT t."start" FROM t START WITH a = 1'],
 ])('Snowflake says %s in its own words', (sql, written) => {
   expect(snowflakeProvider.translate(sql)).toBe(written);
 });
 
-test('Redshift says IFNULL and intervals in its own words', () => {
-  expect(redshiftProvider.translate("ifnull(a, now() - '1 year'::interval)")).toBe(
-    "NVL(a, GETDATE() - INTERVAL '1 year')",
-  );
+test.each([
+  ['ifnull(a, now())', 'NVL(a, GETDATE())'],
+  ["timezone('cet'::text, now())", "CONVERT_TIMEZONE('cet', GETDATE())"],
+  ['SELECT tag FROM t', 'SELECT "tag" FROM t'],
+])('Redshift says %s in its own words', (sql, written) => {
+  expect(redshiftProvider.translate(sql)).toBe(written);
 });
 
 test('what a person wrote for the database itself comes out as it is', async () => {
@@ -64,10 +65,23 @@ test('what a person wrote for the database itself comes out as it is', async () 
     mssql: [
       "dbo.uuid() <> [a] AND [b] IN ('now', 'now()', 'a || b')",
       'SELECT {fn NOW()}, x AS sysdate FROM t -- uuid()',
-      'SELECT TOP (9) PERCENT a FROM t JOIN u ON t.actor = u.a WHERE a BETWEEN b AND c OR NOT EXISTS (SELECT 1)',
+      'SELECT TOP(9)PERCENT a FROM t JOIN u ON t.actor = u.a WHERE a BETWEEN b AND c OR NOT EXISTS (SELECT 1)',
+      `a BETWEEN ${'DATEADD(DAY, 1, '.repeat(20)}b${')'.repeat(20)} AND c`,
+      "CURRENT_TIMESTAMP AT TIME ZONE 'UTC'",
     ],
-    snowflake: [String.raw`'it\'s now()' || $$it's newid()$$`, "SELECT [a], v:now FROM t // it's\n, LOCALTIMESTAMP(3)"],
-    redshift: [String.raw`'it\'s now()' || util.uuid()`, "SELECT c.now[0], 'now' FROM t c WHERE a = 'now()'"],
+    snowflake: [
+      String.raw`'it\'s now()' || $$it's newid()$$`,
+      "SELECT [a], v:now FROM t // it's\n, LOCALTIMESTAMP(3)",
+      'sum(nvl(a, 0))::numeric',
+    ],
+    redshift: [
+      String.raw`'it\'s now()' || util.uuid()`,
+      "SELECT c.now[0], 'now' FROM t c WHERE a = 'now()'",
+      'SELECT t.tag AS tag, (sum(a) / sum(b))::numeric, round((a)::numeric + b::numeric(9, 2)) FROM t',
+      // As it prints them itself.
+      "((a)::text ~~ 'x%'::text) OR (b < (('now'::text)::date - '7 days'::interval)) OR (c > ((1)::numeric)::numeric(18,0))",
+      "'2000-01-01 00:00:00+00'::timestamp with time zone",
+    ],
   };
   const providers = { mssql: mssqlProvider, snowflake: snowflakeProvider, redshift: redshiftProvider };
   const translated = Object.entries(providers).map(([name, { translate }]) => [
@@ -95,6 +109,7 @@ test.each([
   ['SELECT a FROM t LIMIT 5', '\nORDER BY (SELECT NULL)\nOFFSET 0 ROWS FETCH NEXT 5 ROWS ONLY'],
   ['SELECT rank() OVER (ORDER BY a) AS a FROM t', ''],
   ['SELECT TOP 5 a FROM t ORDER BY a', ''],
+  ["SELECT 'order by' AS a FROM t /* ORDER BY a */", ''],
 ])('SQL Server takes the view %s', async (query, end) => {
   const model = await modelOfDdl(`CREATE TABLE t (a text); CREATE VIEW v AS SELECT a FROM t;`, 'postgres');
   const views = model.views?.map((view) => ({ ...view, selectStatement: query }));
@@ -110,9 +125,17 @@ test('a query for Snowflake finds the tables of its script', async () => {
   expect(await writeDdl(cased, { format: 'snowflake' })).toContain('AS SELECT "createdAt", "order" FROM "user";');
 });
 
+test('a view for Snowflake calls its columns as a person has written them', async () => {
+  const views = 'CREATE VIEW v AS SELECT total AS "Total" FROM t;\nCREATE VIEW w AS SELECT "Total" FROM v;';
+  const model = await modelOfDdl(`CREATE TABLE t (total int);\n${views}`, 'snowflake');
+  expect(await writeDdl(model, { format: 'snowflake' })).toMatch(
+    /AS SELECT total AS "Total" FROM t;[^]*AS SELECT "Total" FROM v;/,
+  );
+});
+
 test('SQL Server gets a table also where it lacks words for a default or a check', async () => {
   const model = await modelOfDdl(
-    "CREATE TABLE t (a date DEFAULT now() + interval '1 day', CHECK (b ~ '^x'), b text CHECK (b <> 'an interval'));",
+    "CREATE TABLE t (a date DEFAULT now() + interval '1 day', CHECK (b ~ '^x'), b text CHECK (b <> 'an interval'), interval int CHECK (interval > 0));",
     'postgres',
   );
   expect(await writeDdl(model)).toMatchInlineSnapshot(`
@@ -122,8 +145,10 @@ test('SQL Server gets a table also where it lacks words for a default or a check
     CREATE TABLE [public].[t] (
     	[a] DATE /* No DEFAULT now()+interval '1 day': the database refuses it. */,
     	[b] VARCHAR(MAX),
+    	[interval] INT,
     	-- CHECK (b ~ '^x'),
-    	CHECK (b <> 'an interval')
+    	CHECK (b <> 'an interval'),
+    	CHECK (interval > 0)
     )
     GO"
   `);
@@ -153,7 +178,7 @@ CREATE INDEX [i] ON [dbo].[t] ([b])
 GO`);
 });
 
-test.each(['a', '::a ', '(a', '[', 'from ', "'a' ", 'a.', '/*', '" ', 'now('])(
+test.each(['a', '::a ', '(a', '[', 'from ', "'a' ", 'a.', '/*', '" ', 'now(', '()', 'a and ', ' between '])(
   'a long run of "%s" hangs nobody',
   (part) => {
     const sql = part.repeat(200_000 / part.length);

@@ -1,7 +1,10 @@
 import type { Quote } from './provider.ts';
 
-/** What SQL of other databases says, and how this one says it. Each text, and each name in quotes, is a number in quotes meanwhile. */
-export type Wordings = readonly (readonly [RegExp, string])[];
+/**
+ * What SQL of other databases says, and how this one says it, unless something tells that it may be its own. Each text,
+ * and each name in quotes, is a number in quotes meanwhile.
+ */
+export type Wordings = readonly (readonly [from: RegExp, to: string, unless?: RegExp])[];
 
 export interface Dialect {
   readonly wordings: Wordings;
@@ -10,13 +13,15 @@ export interface Dialect {
   readonly quotedParts: RegExp;
   /** Names in square brackets are those of another database. */
   readonly hasSquareBrackets: boolean;
+  /** `"a"` is another name than `a`. */
+  readonly quotesKeepCase?: boolean;
 }
 
 export interface NamesOfModel {
   /** In small letters, the columns that are called like functions without brackets. */
   readonly columns: ReadonlySet<string>;
-  /** Whether some names are to be found in their own letter case only. */
-  readonly hasCase: boolean;
+  /** Tables and their columns that the script names without quotes. */
+  readonly unquoted: ReadonlySet<string>;
 }
 
 /**
@@ -26,22 +31,21 @@ export interface NamesOfModel {
  */
 export const translate = (
   sql: string,
-  { wordings, quoteName, quotedParts, hasSquareBrackets }: Dialect,
-  { columns, hasCase }: NamesOfModel = { columns: new Set(), hasCase: true },
+  { wordings, quoteName, quotedParts, hasSquareBrackets, quotesKeepCase }: Dialect,
+  { columns, unquoted }: NamesOfModel = { columns: new Set(), unquoted: new Set() },
 ): string => {
   // A lone name in brackets may be a list of one column.
   const hasLists = hasSquareBrackets || (/\bselect\b/i.test(sql) && !/(?:\b(?:from|join)\s*|\.)\[/i.test(sql));
   const quoted: string[] = [];
-  // PostgreSQL prints a time zone without its minutes, which the others want.
-  const zoned = sql.replaceAll(/(?<=:[\d.]{2,9}[+-]\d\d)(?='::timestamp with time zone)/g, ':00');
-  const code = zoned.replace(quotedParts, (part) => {
+  const aliases = new Set(quotesKeepCase ? sql.match(/(?<=\bas\s)"[^"]*"/gi) : []);
+  const code = sql.replace(quotedParts, (part) => {
     // PostgreSQL calls the time so.
     if (part === "'now'") return part;
     if (part.startsWith('`')) quoted.push(quoteName(part.slice(1, -1).replaceAll('``', '`')));
     else if (!hasLists && squareName.test(part)) quoted.push(quoteName(part.slice(1, -1).replaceAll(']]', ']')));
     // Quotes would ask for a letter case that the tables of the script don't have.
-    else if (!hasCase && !hasSquareBrackets && part.startsWith('"'))
-      quoted.push(quoteName(part.slice(1, -1).replaceAll('""', '"')));
+    else if (quotesKeepCase && unquoted.has(part.slice(1, -1)) && !aliases.has(part))
+      quoted.push(quoteName(part.slice(1, -1)));
     else quoted.push(part);
     return part.startsWith("'") ? `'${quoted.length - 1}'` : `"${quoted.length - 1}"`;
   });
@@ -52,7 +56,7 @@ export const translate = (
           columns.has(word.toLowerCase()) ? `"${quoted.push(word) - 1}"` : word,
         );
   return wordings
-    .reduce((text, [from, to]) => text.replace(from, to), named)
+    .reduce((text, [from, to, unless]) => (unless?.test(text) ? text : text.replace(from, to)), named)
     .replace(/'(\d+)'|"(\d+)"/g, (_, text: string, name: string) => quoted[Number(text ?? name)] ?? '');
 };
 

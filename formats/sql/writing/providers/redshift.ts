@@ -26,7 +26,9 @@ import { commentOn, createWarehouseSql } from './warehouse.ts';
 
 const quote = (name: string): string => quoteUnlessPlain(name, redshiftWords);
 
-const { standard, getType, getDefault, operations } = createWarehouseSql(quote, redshiftTypes, redshiftWordings);
+const { standard, getType, getDefault, operations } = createWarehouseSql(quote, redshiftTypes, {
+  wordings: redshiftWordings,
+});
 
 /** A script can't leave the database that it is run in, so this is for whoever runs it. */
 const enterDatabase = ({ name }: Database): string =>

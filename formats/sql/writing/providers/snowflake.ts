@@ -43,7 +43,10 @@ import { commentOn, createWarehouseSql } from './warehouse.ts';
 const getName: Quote = (name, owner) =>
   owner?.properties['isCaseSensitive'] ? inDoubleQuotes(name) : quoteUnlessPlain(name, snowflakeWords);
 
-const { standard, getType, getDefault, operations } = createWarehouseSql(getName, snowflakeTypes, snowflakeWordings);
+const { standard, getType, getDefault, operations } = createWarehouseSql(getName, snowflakeTypes, {
+  wordings: snowflakeWordings,
+  quotesKeepCase: true,
+});
 
 const enterDatabase = (database: Database): string => `USE DATABASE ${getName(database.name, database)};`;
 

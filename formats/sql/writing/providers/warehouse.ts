@@ -1,6 +1,6 @@
 import type { Field } from '../../../../model/field.ts';
 import { type Literals, writeDefault } from '../defaults.ts';
-import { escapedQuotes, type NamesOfModel, translate, type Wordings } from '../translate.ts';
+import { type Dialect, escapedQuotes, type NamesOfModel, translate } from '../translate.ts';
 import type { Column, DdlProvider, Quote, Schema } from '../provider.ts';
 import { numberOf, trimmedText, when } from '../values.ts';
 import { decorateType, getTypeNames, type TypeTable } from './columnTypes.ts';
@@ -8,8 +8,12 @@ import { changesOf, commonOperations, compareColumns, isSameName, refuseDefault,
 import { createStandardSql, quoteEscapedText } from './standard.ts';
 
 /** What Snowflake and Redshift write alike. Neither has types of a person's own, checks, or indexes on views. */
-export const createWarehouseSql = (quote: Quote, types: TypeTable, wordings: Wordings) => {
-  const dialect = { wordings, quoteName: quote, quotedParts: escapedQuotes, hasSquareBrackets: false };
+export const createWarehouseSql = (
+  quote: Quote,
+  types: TypeTable,
+  manners: Pick<Dialect, 'wordings' | 'quotesKeepCase'>,
+) => {
+  const dialect = { ...manners, quoteName: quote, quotedParts: escapedQuotes, hasSquareBrackets: false };
   const translateSql = (sql: string, names?: NamesOfModel): string => translate(sql, dialect, names);
   const literals: Literals = {
     quoteText: quoteEscapedText,

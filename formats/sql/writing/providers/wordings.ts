@@ -21,9 +21,9 @@ const opening = (names: string): RegExp => new RegExp(String.raw`${start}(?:${na
 const bare = (names: string): RegExp =>
   new RegExp(String.raw`(?<!\bas )${start}(?:${names.replaceAll(' ', '|')})\b(?![(.])`, 'gi');
 
-/** Names that other databases take without quotes. `TOP 10 PERCENT` and `START WITH` are none. */
-const reserved = (names: string): RegExp =>
-  new RegExp(String.raw`(?<![\w@#$:"]|\d\)? )(?:${names.replaceAll(' ', '|')})\b(?! with\b| ?['"(])`, 'gi');
+/** Names that other databases take without quotes. `START WITH` is none. */
+const reserved = (names: string, before = ''): RegExp =>
+  new RegExp(String.raw`(?<![\w@#$:"])${before}(?:${names.replaceAll(' ', '|')})\b(?!\s+with\b| ?['"(])`, 'gi');
 
 /** The columns among these could be meant by a word that is a function elsewhere. */
 export const isFunctionElsewhere = (name: string): boolean =>
@@ -41,19 +41,22 @@ const serverUser = 'suser_sname suser_name user_name';
 /** What PostgreSQL, Oracle and Db2 print that none of these databases knows. */
 const common: Wordings = [
   [/(?<=(?<![\w.])current) (?=(?:date|time|timestamp|user)\b)/gi, '_'],
-  [/\('now'(?:::text)?\)::date\b/gi, 'CURRENT_DATE'],
-  [/\('now'(?:::text)?\)::timestamp(?: with(?:out)? time zone)?/gi, 'CURRENT_TIMESTAMP'],
   [/::[a-z][\w ]*\[\]/gi, ''],
-  [/(?<![\w.])timezone\(('\d+')(?:::text)?, ?now\(\)\)/gi, 'now() AT TIME ZONE $1'],
   [/\(\((array\[[^\][]*\])\)\)/gi, '($1)'],
   [/= any \(array\[([^\][]*)\]\)/gi, 'IN ($1)'],
   [/<> all \(array\[([^\][]*)\]\)/gi, 'NOT IN ($1)'],
+  [/\bwith read only$/i, ''],
+];
+
+/** What Redshift, which came from PostgreSQL, prints as well. */
+const postgres: Wordings = [
+  ...common,
+  [/\('now'(?:::text)?\)::date\b/gi, 'CURRENT_DATE'],
+  [/\('now'(?:::text)?\)::timestamp(?: with(?:out)? time zone)?/gi, 'CURRENT_TIMESTAMP'],
   [/ !~~ /g, ' NOT LIKE '],
   [/ ~~ /g, ' LIKE '],
   [/ !~~\* /g, ' NOT ILIKE '],
   [/ ~~\* /g, ' ILIKE '],
-  [/\bwith read only$/i, ''],
-  [/^\(user\)$/i, 'CURRENT_USER'],
 ];
 
 /** A type may have functions of its own: `geography::Point(…)`, `geography::Null`. An interval would be a text that no column takes. */
@@ -71,28 +74,32 @@ const castTo = (type: string): RegExp =>
 const name = String.raw`(?!(?:not|null)\b)[a-z_"][\w".]*`;
 const endOfCondition = String.raw`(?![\w".])(?=\s*(?:\)|$|(?:and|or|then|group|order)\b))`;
 
-/** Columns that are true or false are no conditions here. The AND of a BETWEEN stands before a value. */
+/** Columns that are true or false are no conditions here. */
 const truths: Wordings = [
   [new RegExp(String.raw`\bnot (${name})${endOfCondition}`, 'gi'), '$1 = 0'],
   [
     new RegExp(
       String.raw`(?<=(?:^|\b(?:where|on|case\s+when) )\({0,3})(${name})(?= (?:and|or)\b)|` +
-        String.raw`(?<=\b(?:where|on|case\s+when|or|and(?<!\bbetween\b[^]{1,200})) )(${name})${endOfCondition}`,
+        String.raw`(?<=\b(?:where|on|case\s+when|or) )(${name})${endOfCondition}`,
       'gi',
     ),
     '$1$2 = 1',
   ],
+  // The AND of a BETWEEN stands before a value. PostgreSQL prints none.
+  [new RegExp(String.raw`(?<=\band )(${name})${endOfCondition}`, 'gi'), '$1 = 1', /\bbetween\b/i],
 ];
 
 export const mssqlWordings: Wordings = [
-  ...common,
+  ...postgres,
+  [/(?<![\w.])timezone\(('\d+')(?:::text)?, ?now\(\)\)/gi, 'now() AT TIME ZONE $1'],
+  // Its own CURRENT_TIMESTAMP has no zone to be taken to another one.
+  [/(?<![\w.])(?:now\(\)(?= at time zone)|current_timestamp(?= at time zone '\d+'::text))/gi, 'SYSDATETIMEOFFSET()'],
   [castTo('date'), 'CONVERT(DATE, $1$2)'],
   [castTo('time'), 'CONVERT(TIME, $1$2)'],
   // Of whole numbers, only the whole part of a quotient would be left.
   [/::(?:numeric|double precision|real)(?= \/)/gi, ' * 1.0'],
   [new RegExp(String.raw`(?<![\w"])\(([\w".]+)\)${cast}`, 'gi'), '$1'],
   [new RegExp(cast, 'gi'), ''],
-  [/(?<![\w.])(?:now\(\)|current_timestamp)(?= at time zone)/gi, 'SYSDATETIMEOFFSET()'],
   [/(?<![\w.])trunc\(sysdate\)/gi, 'CONVERT(DATE, GETDATE())'],
   [called(`${now} ${standardNow}`), 'CURRENT_TIMESTAMP'],
   [bare('localtimestamp sysdate systimestamp'), 'CURRENT_TIMESTAMP'],
@@ -117,26 +124,38 @@ export const mssqlWordings: Wordings = [
   // Its texts are compared without case, unless a database was made otherwise.
   [/\bilike\b/gi, 'LIKE'],
   ...truths,
-  [reserved('database disk file function key load open percent plan procedure public rule save transaction'), '[$&]'],
+  [reserved('database disk file function key load open plan procedure public rule save transaction'), '[$&]'],
 ];
 
-/** Without its sizes, NUMERIC has whole numbers here. PostgreSQL prints a pair of brackets before each cast, a person doesn't. */
-const numeric = String.raw`(?:(?<![\w"])\(([\w".]+)\)|(?<=\)\)))::numeric(?![\w(])`;
+/** Pairs of brackets inside each other. */
+const balanced = [1, 2, 3, 4, 5].reduce((inside) => String.raw`[^()]*(?:\(${inside}\)[^()]*)*`, '[^()]*');
+
+/**
+ * Without its sizes, NUMERIC has whole numbers here. PostgreSQL prints a pair of brackets of its own before each cast:
+ * `(a)::numeric`, `((a + b))::numeric`.
+ */
+const numeric = String.raw`(?<![\w"])\(([\w".]+(?:\(${balanced}\))?|\(${balanced}\))\)::numeric(?![\w(]|\)::numeric\()`;
+const castByHand = /(?<=\w)(?<!\bnull)::/i;
 
 const warehouse: Wordings = [
-  ...common,
-  [new RegExp(String.raw`${numeric}(?= \/)`, 'gi'), '$1 * 1.0'],
-  [new RegExp(numeric, 'gi'), '$1'],
+  [new RegExp(String.raw`${numeric}(?= \/)`, 'gi'), '$1 * 1.0', castByHand],
+  [new RegExp(numeric, 'gi'), '$1', castByHand],
   // Types of a schema, as PostgreSQL's enumerations are.
-  [/::(?:bpchar|(?:\w+|"\d+")\.(?:\w+|"\d+"))(?![\w.(])/gi, ''],
-  [/::time without time zone\b/gi, '::time'],
-  [/::character varying\b/gi, '::varchar'],
-  [/('\d+')::interval\b/gi, 'INTERVAL $1'],
+  [/::(?:\w+|"\d+")\.(?:\w+|"\d+")(?![\w.(])/gi, ''],
+  [
+    /(?<![\w.])(?:timezone\(('\d+')(?:::text)?, ?now\(\)\)|now\(\) at time zone ('\d+')(?:::text)?)/gi,
+    'CONVERT_TIMEZONE($1$2, now())',
+  ],
 ];
 
 export const snowflakeWordings: Wordings = [
+  ...postgres,
   ...warehouse,
-  [/(?<![\w.])now\(\) at time zone ('\d+')(?:::text)?/gi, 'CONVERT_TIMEZONE($1, CURRENT_TIMESTAMP)'],
+  [/::bpchar\b/gi, ''],
+  [/::time without time zone\b/gi, '::time'],
+  [/::character varying\b/gi, '::varchar'],
+  [/('\d+')::interval\b/gi, 'INTERVAL $1'],
+  [/^\(user\)$/i, 'CURRENT_USER'],
   [/(?<![\w.])trunc\(sysdate\)/gi, 'CURRENT_DATE'],
   [called(`${now} ${serverNow}`), 'CURRENT_TIMESTAMP'],
   [bare('sysdate systimestamp'), 'CURRENT_TIMESTAMP'],
@@ -159,6 +178,7 @@ const newUuid = new RegExp(
 export const isNewUuid = (value: unknown): boolean => typeof value === 'string' && newUuid.test(value.trim());
 
 export const redshiftWordings: Wordings = [
+  ...common,
   ...warehouse,
   [called(`${now} ${standardNow} ${serverNow} ${utcNow}`), 'GETDATE()'],
   [bare('localtimestamp systimestamp'), 'SYSDATE'],
@@ -166,5 +186,6 @@ export const redshiftWordings: Wordings = [
   [called(serverUser), 'CURRENT_USER'],
   [opening('isnull ifnull'), 'NVL('],
   [/\bN(?='\d+')/g, ''],
-  [reserved('delta language open percent permissions raw snapshot system tag'), '"$&"'],
+  // Behind AS and behind a table it takes them as well.
+  [reserved('delta language open percent permissions raw snapshot system tag', String.raw`(?<!\.|\bas )`), '"$&"'],
 ];

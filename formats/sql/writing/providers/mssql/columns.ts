@@ -1,7 +1,7 @@
 import { listRows } from '../../../../../model/objects.ts';
 import type { Field } from '../../../../../model/field.ts';
 import { writeDefault } from '../../defaults.ts';
-import { inBrackets } from '../../expressions.ts';
+import { inBrackets, opaque } from '../../expressions.ts';
 import { isActive } from '../../lists.ts';
 import type { Column, KeyPart, Schema, Table } from '../../provider.ts';
 import { clause, joinFilled, oneOf, trimmedText, when, wordOf } from '../../values.ts';
@@ -21,9 +21,11 @@ export const hydrateColumn = (column: Column): Column => ({
   properties: isForeign(getDefaultValue(column)) ? refuseDefault(column.properties) : column.properties,
 });
 
-/** What other databases say of times and patterns. It would cost the whole table. */
+/** What other databases say of times and patterns. It would cost the whole table. A column may be called so as well. */
 export const isForeign = (expression: string): boolean =>
-  /\b(?:interval|regexp|rlike|similar to)\b|~\*? ?''/i.test(expression.replaceAll(/'[^']*'/g, "''"));
+  /::interval\b|\b(?:interval|regexp|rlike|similar to) (?:''|\d)|~\*? ?''/i.test(
+    expression.replaceAll(opaque, (part) => (part.startsWith("'") ? "''" : '¤')),
+  );
 
 export const convertColumnDefinition = (column: Column, table: Table): string => {
   const { name, userType, properties: field } = column;
@@ -62,7 +64,7 @@ export const getDefaultValue = ({ properties: field }: Column): string => {
 };
 
 /** Nothing that the database works out for each row. */
-export const isConstant = (value: string): boolean => /^(?:N?'(?:[^']|'')*'|-?[\d.]+)$/.test(value);
+export const isConstant = (value: string): boolean => /^(?:N?'(?:[^']|'')*'|-?[\d.]+|0x[\da-f]*)$/i.test(value);
 
 /** What the database doesn't know is a type that somebody made. */
 export const getType = ({ userType, properties: field }: Column, schema: Schema): string => {

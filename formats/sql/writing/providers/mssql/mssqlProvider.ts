@@ -13,7 +13,7 @@ import type {
 } from '../../provider.ts';
 import { getText } from '../../../../../config/texts/getText.ts';
 import { commentInline } from '../../../../writing/comments.ts';
-import { isBalanced } from '../../expressions.ts';
+import { isBalanced, opaque } from '../../expressions.ts';
 import { isActive } from '../../lists.ts';
 import { clause, joinFilled, numberOf, oneOf, when } from '../../values.ts';
 import { commonOperations } from '../common.ts';
@@ -136,12 +136,13 @@ const addConstraint = (constraint: Constraint, table: SchemaObject): string => {
 
 /** A view may only say an order together with the number of its rows, as all of SQL Server's own do. */
 const limitRows = (query: string): string => {
-  if (/\b(?:top|offset|fetch|for)\b/i.test(query)) return query;
-  const [limit, count] = /\slimit (\d+)\s*$/i.exec(query) ?? [''];
+  const code = query.replace(opaque, (part) => '¤'.repeat(part.length));
+  if (/\b(?:top|offset|fetch|for)\b/i.test(code)) return query;
+  const [limit, count] = /\slimit (\d+)\s*$/i.exec(code) ?? [''];
   const rows = query.slice(0, query.length - limit.length);
-  const order = rows.toLowerCase().lastIndexOf('order by');
+  const order = code.toLowerCase().lastIndexOf('order by');
   // That of a window ends with a bracket which has opened before it.
-  const isOrdered = order >= 0 && isBalanced(rows.slice(order));
+  const isOrdered = order >= 0 && isBalanced(code.slice(order));
   if (!isOrdered && !count) return query;
   return `${rows}${when(!isOrdered, '\nORDER BY (SELECT NULL)')}\nOFFSET 0 ROWS${when(count, ` FETCH NEXT ${count} ROWS ONLY`)}`;
 };

@@ -38,7 +38,11 @@ export const isDefaultSchema = ({ name }: Schema): boolean => name.toLowerCase()
 
 const dialect = { wordings: mssqlWordings, quoteName: quote, quotedParts: plainQuotes, hasSquareBrackets: true };
 
-export const translateSql = (sql: string, names?: NamesOfModel): string => translate(sql, dialect, names);
+/** PostgreSQL prints a time zone without its minutes, which are wanted here. */
+const zoneWithoutMinutes = /(?<=:[\d.]{2,9}[+-]\d\d)(?='::timestamp with time zone)/g;
+
+export const translateSql = (sql: string, names?: NamesOfModel): string =>
+  translate(sql.replaceAll(zoneWithoutMinutes, ':00'), dialect, names);
 
 export const literals: Literals = { quoteText, truthValues: ['0', '1'], translate: translateSql };
 
