@@ -57,7 +57,7 @@ table { width: 100%; border-collapse: collapse; font-size: 0.92rem; line-height:
 th, td { padding: 0.32rem 0.7rem 0.32rem 0; text-align: left; vertical-align: baseline; overflow-wrap: break-word; }
 th { border-bottom: 1px solid var(--strong-line); color: var(--second); font-size: 0.82rem; font-weight: 600; }
 td { border-bottom: 1px solid var(--line); }
-td:first-child { padding-left: calc(min(var(--depth, 0), 8) * 0.9rem); }
+td:first-child { padding-left: calc(min(var(--depth, 0), 8) * 0.9rem + clamp(0, var(--depth, 0) - 8, 8) * 0.35rem); }
 .list td { overflow-wrap: anywhere; min-width: 6rem; }
 .list th:first-child:nth-last-child(2) { width: 27%; }
 .properties, .fields { table-layout: fixed; }

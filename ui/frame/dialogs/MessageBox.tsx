@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { explainSystemErrors } from '../../../common/systemErrors.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { Icon } from '../../look/Icon.tsx';
 import { Markup } from '../../look/Markup.tsx';
@@ -11,7 +12,7 @@ import { Modal } from './Modal.tsx';
 const icons = { info: 'info', success: 'circleCheck', warning: 'triangleAlert', error: 'circleX' } as const;
 
 export const MessageBox = ({ request, onAnswer }: DialogProps<MessageBoxRequest, string>) => {
-  const { type = 'info', title, message, html, advice, details, consent } = request;
+  const { type = 'info', title, message = '', html, advice, details, consent } = request;
   const buttonCount = Object.keys(request.buttons).length;
   const [hasConsent, setConsent] = useState(consent === undefined);
   return (
@@ -24,7 +25,7 @@ export const MessageBox = ({ request, onAnswer }: DialogProps<MessageBoxRequest,
       <div className="modal-body message-box" role={type === 'error' ? 'alert' : undefined}>
         <Icon name={icons[type]} className={`icon ${type satisfies MessageType}`} />
         <div className="message-box-text">
-          {html === undefined ? message : <Markup html={html} />}
+          {html === undefined ? explainSystemErrors(message) : <Markup html={html} />}
           {advice && <p className="message-box-advice">{advice}</p>}
           {consent && (
             <label className="message-box-consent">
