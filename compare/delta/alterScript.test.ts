@@ -116,6 +116,21 @@ GO
 `);
 });
 
+test('a text gets longer under its index and its unique key', async () => {
+  const write = (length: number): string =>
+    `CREATE TABLE t (a varchar(${length}) CONSTRAINT u UNIQUE, b int); CREATE INDEX i ON t (a);`;
+  const script = await writeAlter(await modelOfDdl(write(9)), await modelOfDdl(write(20)));
+  expect(script).toContain('ALTER COLUMN [a] VARCHAR(20)');
+  expect(script).not.toMatch(/DROP|CREATE/);
+});
+
+test('Synapse has words of its own for a new name', async () => {
+  const old = await modelOfDdl('CREATE TABLE s.t (a int)');
+  const present = { ...old, collections: old.collections?.map((t) => ({ ...t, collectionName: 'u', code: 'u' })) };
+  const script = await writeAlter(old, present, { format: 'synapse', matching: 'id' });
+  expect(script).toContain('RENAME OBJECT [s].[t] TO [u]');
+});
+
 test('a computed column has no type of its own to alter', async () => {
   const present = await modelOfDdl('CREATE TABLE t (a int, b AS (a * 2));');
   const [t] = present.collections ?? [];

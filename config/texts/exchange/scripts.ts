@@ -93,6 +93,8 @@ export const scriptsTexts = {
   SCRIPTS___LOST_COLUMNS:
     'This uses columns that the model no longer has: ${names}. Change it, and create it again:',
   SCRIPTS___UNALTERABLE_COLUMN: 'No statement gives a column that stands all that it is to have:',
+  SCRIPTS___REFUSED_CHANGES:
+    'The database doesn\'t change this in a column that exists. Add a new column, copy the values, and delete the old one:',
   SCRIPTS___UNALTERABLE_TABLE: 'No statement gives a table that stands all that it is to have:',
   SCRIPTS___OLD_NAMES_IN_QUERY: 'The query of the view ${view} still has names that are gone: ${names}',
   SCRIPTS___OLD_NAMES_IN_DELETED_VIEW:

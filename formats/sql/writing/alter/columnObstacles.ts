@@ -50,6 +50,14 @@ export const findRemade = (job: DdlJob, pair: ColumnPair, table: Table): readonl
   return [[column.name.toLowerCase(), waits ? 'deletion' : 'change']];
 };
 
+/** Indexes and unique keys keep a text while it gets longer. To make them anew would lock a large table for long. */
+export const isLengthened = (job: DdlJob, { old, typed, renamed, new: column }: ColumnPair, table: Table): boolean => {
+  if (!old || typed || !renamed || !column || old.isRequired !== column.isRequired) return false;
+  const { types } = job.provider.hydrateAlterColumn({ old: renamed, new: column }, table);
+  const [before, now] = [types.old, types.new].map((type) => /^(N?VARCHAR|VARBINARY)\((\d+)\)$/.exec(type));
+  return before?.[1] !== undefined && before[1] === now?.[1] && Number(before[2]) < Number(now[2]);
+};
+
 /** Another type, or another column in its place. */
 export const findObstacle = (job: DdlJob, pair: ColumnPair, table: Table): Obstacle | undefined => {
   const { provider } = job;

@@ -22,6 +22,7 @@ interface ReleasedOne extends Held {
 interface ColumnChanges {
   /** New names. */
   readonly remade: ReadonlyMap<string, Obstacle>;
+  readonly lengthened: ReadonlySet<string>;
   /** Old ones, as all that follow. */
   readonly lost: ReadonlyMap<string, Obstacle>;
   readonly renamed: ReadonlySet<string>;
@@ -31,7 +32,7 @@ interface ColumnChanges {
 export const changeHeld = (
   job: DdlJob,
   changed: ChangedTable,
-  { remade, lost, renamed }: ColumnChanges,
+  { remade, lengthened, lost, renamed }: ColumnChanges,
 ): HeldChanges => {
   const { isNameTaken = () => false } = changed;
   const [standing, old, wanted] = [changed.standing, changed.renamed, changed.table].map((each) =>
@@ -47,7 +48,9 @@ export const changeHeld = (
     const isReplaced = !future.has(describe(each)) && (isFollowed || !lostOnes.includes('deletion'));
     const isRenamed = standingOne.named.some((name) => renamed.has(name));
     return joinObstacles([
-      ...each.columns.map((name) => remade.get(name)),
+      ...each.columns.map((name) =>
+        lengthened.has(name) && !each.isPrimaryKey && !each.named.includes(name) ? undefined : remade.get(name),
+      ),
       ...lostOnes,
       isReplaced || isRenamed ? 'change' : undefined,
     ]);

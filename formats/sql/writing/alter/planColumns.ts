@@ -3,7 +3,7 @@ import type { Versions } from '../../../delta/delta.ts';
 import { sortByNames } from '../order.ts';
 import type { Column, DdlJob } from '../provider.ts';
 import type { ChangedTable } from './changeTable.ts';
-import { findComputedAbove, findLost, findRemade } from './columnObstacles.ts';
+import { findComputedAbove, findLost, findRemade, isLengthened } from './columnObstacles.ts';
 import { type ColumnPair, getExpression, losesValues, nameColumns, pairColumns, withoutType } from './columnPairs.ts';
 import { joinObstacles, type Obstacle } from './viewChanges.ts';
 
@@ -17,6 +17,8 @@ export interface ColumnPlan {
   readonly steps: readonly ColumnStep[];
   /** New names of columns that get another type, or come back. */
   readonly remade: ReadonlyMap<string, Obstacle>;
+  /** Those of them that only hold longer texts. */
+  readonly lengthened: ReadonlySet<string>;
   /** Old names. */
   readonly lost: ReadonlyMap<string, Obstacle>;
   /** Old names. */
@@ -52,6 +54,11 @@ export const planColumns = (job: DdlJob, changed: ChangedTable, remadeTypes: Rea
     remade: withObstacles(
       retyped,
       [...away].flatMap(([pair, obstacle]) => (pair.new ? [[pair.new.name.toLowerCase(), obstacle] as const] : [])),
+    ),
+    lengthened: new Set(
+      columns.flatMap((pair) =>
+        pair.new && isLengthened(job, pair, changed.table) ? pair.new.name.toLowerCase() : [],
+      ),
     ),
     lost,
     renamed: new Set(holdsColumns ? columns.flatMap(findRenamed) : []),

@@ -71,6 +71,7 @@ ALTER TABLE "new one".t ADD COLUMN c VARCHAR DEFAULT 'y';
 
 ALTER TABLE "new one".t RENAME COLUMN a TO "b']";
 COMMENT ON COLUMN "new one".t."b']" IS 'Second';
+-- The database doesn't change this in a column that exists. Add a new column, copy the values, and delete the old one:
 -- ALTER TABLE "new one".t ALTER COLUMN "b']" TYPE VARCHAR(9);
 -- ALTER TABLE "new one".t ALTER COLUMN "b']" SET NOT NULL;
 -- ALTER TABLE "new one".t ALTER COLUMN "b']" DROP DEFAULT;`,

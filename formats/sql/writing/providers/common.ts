@@ -38,6 +38,13 @@ export const refuseDefault = (field: Field): Field => ({
   refusedDefault: field.default,
 });
 
+/** A person sees what a column lacks that stands. */
+export const refuseChanges = (statements: readonly string[]): readonly Change[] => {
+  const refused = statements.filter(Boolean);
+  const lines = [getText(undefined, 'SCRIPTS___REFUSED_CHANGES'), ...refused];
+  return refused.length > 0 ? changesOf([{ isActivated: false }], [lines.join('\n')]) : [];
+};
+
 interface ColumnSpelling {
   readonly getType: (column: Column) => string;
   readonly getDefault: (column: Column) => string;

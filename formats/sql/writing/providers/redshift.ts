@@ -17,7 +17,7 @@ import type {
   Table,
 } from '../provider.ts';
 import { clause, joinFilled, oneOf, trimmedText, when, wordOf } from '../values.ts';
-import { changesOf, differ, isSameName, refuseDefault, tellOfDefault, withoutChecks } from './common.ts';
+import { changesOf, differ, isSameName, refuseChanges, refuseDefault, tellOfDefault, withoutChecks } from './common.ts';
 import { redshiftWords } from './reservedWords.ts';
 import { getIdentity, quoteBody, quoteUnlessPlain, type Routine } from './standard.ts';
 import { redshiftTypes } from './typeTables.ts';
@@ -123,10 +123,7 @@ const addColumn = (column: Column, table: Table): readonly Change[] => {
       [table, column],
       [`ALTER TABLE ${tableName} ADD COLUMN ${definition};`, describeColumn(column, table)],
     ),
-    ...changesOf(
-      [{ isActivated: false }],
-      [when(!isFilled, `ALTER TABLE ${tableName} ALTER COLUMN ${quote(column.name)} SET NOT NULL;`)],
-    ),
+    ...refuseChanges([when(!isFilled, `ALTER TABLE ${tableName} ALTER COLUMN ${quote(column.name)} SET NOT NULL;`)]),
   ];
 };
 
@@ -153,14 +150,11 @@ const alterColumn = (difference: ColumnDifference, table: Table): readonly Chang
         when(isDescribedAnew, commentOn(`COLUMN ${tableName}.${name}`, column.description)),
       ],
     ),
-    ...changesOf(
-      [{ isActivated: false }],
-      [
-        when(differ(types) && !canResize, alter(`TYPE ${types.new}`)),
-        when(old.isRequired !== column.isRequired, alter(`${column.isRequired ? 'SET' : 'DROP'} NOT NULL`)),
-        when(differ(defaults), alter(defaults.new ? `SET DEFAULT ${defaults.new}` : 'DROP DEFAULT')),
-      ],
-    ),
+    ...refuseChanges([
+      when(differ(types) && !canResize, alter(`TYPE ${types.new}`)),
+      when(old.isRequired !== column.isRequired, alter(`${column.isRequired ? 'SET' : 'DROP'} NOT NULL`)),
+      when(differ(defaults), alter(defaults.new ? `SET DEFAULT ${defaults.new}` : 'DROP DEFAULT')),
+    ]),
   ];
 };
 

@@ -25,7 +25,7 @@ import type {
   Table,
 } from '../provider.ts';
 import { clause, numberOf, trimmedText, when, wordOf } from '../values.ts';
-import { changesOf, differ, isSameName, tellOfDefault } from './common.ts';
+import { refuseChanges, changesOf, differ, isSameName, tellOfDefault } from './common.ts';
 import { snowflakeWords } from './reservedWords.ts';
 import {
   inDoubleQuotes,
@@ -216,7 +216,7 @@ const alterColumn = (difference: ColumnDifference, table: Table): readonly Chang
       when(isDescribedAnew, commentOn(`COLUMN ${tableName}.${name}`, column.description)),
     ]),
     ...changesOf(owners, [when(differ(defaults) && !defaults.new, alter('DROP DEFAULT'))], { isDrop: true }),
-    ...changesOf([{ isActivated: false }], [when(!canSetType, setType), when(!countsOn, setDefault)]),
+    ...refuseChanges([when(!canSetType, setType), when(!countsOn, setDefault)]),
   ];
 };
 

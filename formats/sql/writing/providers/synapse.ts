@@ -3,6 +3,7 @@ import { isActive, writeKeyList, writeOptions } from '../lists.ts';
 import type { Column, DdlProvider, Key, Table } from '../provider.ts';
 import { clause, oneOf, when } from '../values.ts';
 import { refuseDefault, withoutChecks } from './common.ts';
+import { alterTable } from './mssql/alterations.ts';
 import { getDefaultValue, isConstant } from './mssql/columns.ts';
 import { hydrateIndex } from './mssql/indexes.ts';
 import { refuseRows } from './mssql/refusals.ts';
@@ -30,6 +31,7 @@ export const synapseProvider: DdlProvider = {
   }),
   createTable: (table, constraints) => createTable(table, constraints, getTableOptions(table)),
   createUdt: () => '',
+  alterTable: (tables) => alterTable(tables, (fullName, newName) => `RENAME OBJECT ${fullName} TO ${quote(newName)}`),
   refuseRows: (rows) => refuseRows(rows, ''),
   refuseMisfits: () => [],
   endRefusal: [],

@@ -116,14 +116,18 @@ const dropTable = (table: Table): readonly Change[] => {
   return changesOf([table], inBatches(statements), { losesData: true });
 };
 
+type Rename = (fullName: string, newName: string) => string;
+
+const renameObject: Rename = (fullName, newName) => `EXEC sp_rename ${[fullName, newName].map(quoteText).join(', ')}`;
+
 /** To move and to rename are two steps. Either schema may have a table of the name that it has between them. */
-const alterTable = ({ old, new: table }: Versions<Table>): readonly Change[] => {
+export const alterTable = ({ old, new: table }: Versions<Table>, write: Rename = renameObject): readonly Change[] => {
   const [from, to] = [old, table].map(({ schema }) => quote(schema.name || defaultSchemaName));
   const texts = { old: textOrEmpty(old.properties.description), new: textOrEmpty(table.properties.description) };
   const isRenamed = old.name !== table.name;
   const name = from !== to && isRenamed ? `moving_${table.name}` : old.name;
   const rename = (object: Pick<Table, 'name' | 'schema'>, newName: string): string =>
-    `EXEC sp_rename ${[standard.getFullName(object), newName].map(quoteText).join(', ')}`;
+    write(standard.getFullName(object), newName);
   const statements = [
     when(name !== old.name, rename(old, name)),
     when(from !== to, `ALTER SCHEMA ${to} TRANSFER ${from}.${quote(name)}`),
@@ -227,7 +231,7 @@ export const alterations = {
   alterColumn,
   dropColumn,
   dropTable,
-  alterTable,
+  alterTable: (tables) => alterTable(tables),
   dropConstraint,
   dropIndex,
   dropView,
