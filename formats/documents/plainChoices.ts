@@ -1,4 +1,4 @@
-import { isRecord, omit, pick } from '../../model/objects.ts';
+import { isRecord, omit } from '../../model/objects.ts';
 import { findSubschema } from '../jsonSchema/bindReferences.ts';
 import { type JsonSchema, listNamedSchemas, listSchemas, mapJsonSchema } from '../jsonSchema/jsonSchema.ts';
 
@@ -18,21 +18,6 @@ export const withoutNull = (schema: JsonSchema, hasNullable = false): JsonSchema
       return plain === node ? node : withOnlyAlternative(plain);
     },
   );
-
-/**
- * For a model with a type for null: what is either of one type or null is of these two types. Many generators write
- * each optional value as a choice.
- */
-export const withNullAsType = (schema: JsonSchema): JsonSchema =>
-  mapJsonSchema(schema, (node) => {
-    const plain = withOnlyAlternative(withoutNullAlternative(node));
-    const isOfType = typeof plain['type'] === 'string' && !('type' in node);
-    if (!isOfType || ofAllTypes.some((keyword) => keyword in plain)) return node;
-    return { ...plain, ...pick(node, ['default']), type: [plain['type'], 'null'] };
-  });
-
-/** They would hold for null, too. */
-const ofAllTypes = ['$ref', 'enum', 'const', 'not', 'if', 'oneOf', 'anyOf', 'allOf'];
 
 /** A column that is required can't be null. */
 const withNullableOptional = (node: JsonSchema, hasNullable: boolean): JsonSchema => {

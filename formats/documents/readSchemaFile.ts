@@ -20,7 +20,7 @@ import { convertJsonSchemaToCollection } from '../jsonSchema/readSchema.ts';
 import { toJsonText } from '../jsonSchema/texts.ts';
 import { getSchemaName } from '../jsonSchema/writing.ts';
 import { bundleSchema } from './bundleSchema.ts';
-import { withNullAsType, withoutNull, withPlainChoices } from './plainChoices.ts';
+import { withoutNull, withPlainChoices } from './plainChoices.ts';
 import { withPlainLimits } from './plainLimits.ts';
 
 /** The entity that a JSON Schema describes, called after its file. */
@@ -50,11 +50,7 @@ export const readSchemaFile = async (request: ReadRequest, content: JsonSchema):
   const keepsNesting = isNormalizing(options);
   const hasNoChoices = checkFeature(target, 'disableChoices') || keepsNesting;
   const hasNull = isExistingType(target, 'null') || findJsonType(target, 'null') !== undefined;
-  const bundled = hasNoChoices
-    ? withPlainChoices(fresh)
-    : hasNull
-      ? withNullAsType(fresh)
-      : withoutNull(fresh, hasNullable);
+  const bundled = hasNoChoices ? withPlainChoices(fresh) : hasNull ? fresh : withoutNull(fresh, hasNullable);
   const isOneField =
     (checkFeature(target, 'reverseSchemaIntoOneColumn') && !keepsNesting) || !describesDocuments(bundled);
   const schema = {
