@@ -8,6 +8,7 @@ import { getMultipleStructureType, isMultipleStructureField, typeOf } from '../.
 import type { NameKind } from '../../modelling/labels/objectName.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { getHeldType } from '../../modelling/typeMapping/findType.ts';
+import { arrangeChoice } from './arrangeChoices.ts';
 import { keysOfAnyType, tellsType } from './mergeItems.ts';
 import { getFieldKey } from './pairIds.ts';
 
@@ -29,7 +30,8 @@ export const arrangeAsRead = <Item extends TreeItem>(
   const loneItem = first?.arrayItem && others.length === 0 ? first : undefined;
   const arrange = (field: Field): Field => {
     const partner = partners.get(getFieldKey(field, displayName)) ?? (field.arrayItem ? loneItem : undefined);
-    return partner ? arrangeAsRead(target, { own: field, read: partner }, displayName) : field;
+    if (!partner || isReference(field)) return field;
+    return arrangeAsRead(target, { own: arrangeChoice(target, field, partner), read: partner }, displayName);
   };
   const definitions =
     item.definitions &&

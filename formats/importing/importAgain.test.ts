@@ -35,7 +35,7 @@ test.each([
     jsonTarget,
     schema({ a: address }),
     schema({ a: { anyOf: [address, { type: 'null' }] } }),
-    'a object|null { properties multipleDocument { zip string } }',
+    'a any { anyOf { object { zip string }, null } }',
   ],
   [
     'one type after null',
@@ -85,6 +85,12 @@ test('an entity that a person has put into another container is found there', as
 test.each([
   [exampleTarget, { n: 1.5, id: 1 }, { n: 1, id: 5_000_000_000 }, 'n! float, id! bigint'],
   [mongoDbTarget, { a: [1, 'x'], b: 2.5 }, { a: [1], b: 2 }, 'a! array { integer32|string }, b! double'],
+  [
+    jsonTarget,
+    schema({ a: { anyOf: [address, { type: 'null' }] } }),
+    { a: { zip: '1' } },
+    'a! any { anyOf { object { zip! string }, null } }',
+  ],
   [
     jsonTarget,
     [{ a: { b: 1 } }, { a: null }],

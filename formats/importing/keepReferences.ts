@@ -8,13 +8,13 @@ import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { isBlank, omit, pick } from '../../model/objects.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
-import { convertMultipleToRegularField } from '../../modelling/convert/multipleTypes.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getDefinitionByReference, isReference } from '../../modelling/navigation.ts';
 import { getStandardType } from '../jsonSchema/standardTypes.ts';
+import { withoutNull } from './arrangeChoices.ts';
 import type { Decision } from './conflicts.ts';
 import type { Joining } from './joining.ts';
-import { mergeItem, saysNothing, tellsType } from './mergeItems.ts';
+import { mergeItem, saysNothing } from './mergeItems.ts';
 import { getAlternatives, getFieldKey, pairIds } from './pairIds.ts';
 
 interface Scope {
@@ -57,6 +57,7 @@ const keepBelow = <Item extends TreeItem>(scope: Scope, existing: TreeItem, inco
     if (!isReference(known)) return keepBelow(scope, known, field);
 
     const definition = getDefinitionByReference(known, scope.model);
+    // A reference can't say that it may be null.
     const told = withoutNull(field);
     // Without a name, only its id tells whose place it takes.
     if (!definition || !(says(scope, definition, told) || extendDefinition(scope, known, told)))
@@ -67,12 +68,6 @@ const keepBelow = <Item extends TreeItem>(scope: Scope, existing: TreeItem, inco
   return properties?.some((field, index) => field !== incoming.properties?.[index])
     ? { ...incoming, properties }
     : incoming;
-};
-
-/** A reference can't say that it may be null. */
-const withoutNull = (field: Field): Field => {
-  const [only, ...others] = field.multipleTypes?.filter(tellsType) ?? [];
-  return only && others.length === 0 ? convertMultipleToRegularField(field, only) : field;
 };
 
 /** Gives the definition the fields that only the file has, unless the two differ in others, or have none in common. */

@@ -10,7 +10,8 @@ import { findNumberKind, findTypeOfKind } from '../drafts/typeOfKind.ts';
 import { numberKinds } from '../drafts/valueKinds.ts';
 import { getStandardType } from '../jsonSchema/standardTypes.ts';
 import { listTypes } from './arrangeAsRead.ts';
-import { keysOfAnyType } from './mergeItems.ts';
+import { getOnlyChoice, putIntoChoice } from './arrangeChoices.ts';
+import { keysOfPlace } from './mergeItems.ts';
 import { getFieldKey } from './pairIds.ts';
 
 /**
@@ -36,6 +37,10 @@ export const keepTypes = <Item extends TreeItem>(
 };
 
 const keepType = (target: TargetConfigs, own: Field, read: Field): Field => {
+  if (getOnlyChoice(own)) {
+    const inChoice = read.properties?.length ? putIntoChoice(target, read, own) : undefined;
+    return inChoice ?? { ...read, _fallbackType: true };
+  }
   if (own.type !== 'multiple') return holds(target, own, read) ? { ...read, _fallbackType: true } : read;
 
   const types = listTypes(own);
@@ -46,7 +51,7 @@ const keepType = (target: TargetConfigs, own: Field, read: Field): Field => {
       ? parts.map((part) => ({ ...part, properties: listChildren(read, String(part['multipleParentType'])) }))
       : read.properties;
   return {
-    ...(pick(read, ['id', 'arrayItem', 'isPatternField', 'sampleName', ...keysOfAnyType]) as Field),
+    ...(pick(read, keysOfPlace) as Field),
     type: 'multiple',
     multipleTypes: own.multipleTypes ?? [],
     ...(properties && { properties }),

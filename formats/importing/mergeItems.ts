@@ -98,6 +98,9 @@ export const keysOfAnyType = [
   'compositeKey',
 ];
 
+/** What a field has by its place, whatever stands there. */
+export const keysOfPlace = ['id', 'arrayItem', 'isPatternField', 'sampleName', ...keysOfAnyType];
+
 /** A new field goes in front of the first one that follows it in the file and that the model has; else to the end. */
 const mergeFields = (existing: readonly Field[], incoming: readonly Field[], merging: Merging): readonly Field[] => {
   const [own, brought] = [indexById(existing), indexById(incoming)];

@@ -1,0 +1,49 @@
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Field } from '../../model/field.ts';
+import { omit, pick } from '../../model/objects.ts';
+import { convertMultipleToRegularField } from '../../modelling/convert/multipleTypes.ts';
+import { isMultipleStructureField } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { getHeldType } from '../../modelling/typeMapping/findType.ts';
+import { keysOfPlace, tellsType } from './mergeItems.ts';
+
+/**
+ * Where the file has a choice, mostly one between a type and null, a plain field becomes the alternative of its type;
+ * where the file has a plain field, that alternative becomes the field. Else what it holds would be there twice.
+ */
+export const arrangeChoice = (target: TargetConfigs, own: Field, read: Field): Field => {
+  if (!tellsType(read)) return own;
+  if (getOnlyChoice(read)) return putIntoChoice(target, own, read) ?? own;
+  const alternative = findAlternative(target, own, withoutNull(read));
+  return alternative ? { ...omit(alternative, ['subschema']), ...pick(own, keysOfPlace) } : own;
+};
+
+/** A plain field as a field with the choice of another, if that has one alternative of its type. */
+export const putIntoChoice = (target: TargetConfigs, field: Field, like: Field): Field | undefined => {
+  const value = withoutNull(field);
+  const [choice, alternative] = [getOnlyChoice(like), findAlternative(target, like, value)];
+  if (!choice || !alternative || getOnlyChoice(field)) return undefined;
+
+  const held = { ...omit(value, keysOfPlace), ...pick(alternative, ['id', 'subschema']) } as Field;
+  const alternatives = choice.properties?.map((each) => (each === alternative ? held : each));
+  const properties = like.properties?.map((each) => (each === choice ? { ...choice, properties: alternatives } : each));
+  return { ...like, ...pick(field, keysOfPlace), properties } as Field;
+};
+
+/** The choice that says all about a field. */
+export const getOnlyChoice = (field: Field): Field | undefined => {
+  const [only, ...others] = field.properties?.filter((child) => !isMultipleStructureField(child)) ?? [];
+  return others.length === 0 && (only?.choice === 'anyOf' || only?.choice === 'oneOf') ? only : undefined;
+};
+
+const findAlternative = (target: TargetConfigs, field: Field, value: Field): Field | undefined => {
+  const ofType = getOnlyChoice(field)?.properties?.filter(
+    (each) => getHeldType(target, each) === getHeldType(target, value),
+  );
+  return ofType?.length === 1 ? ofType[0] : undefined;
+};
+
+/** A field that is of one type or null as one of that type. */
+export const withoutNull = (field: Field): Field => {
+  const [only, ...others] = field.multipleTypes?.filter(tellsType) ?? [];
+  return only && others.length === 0 && !getOnlyChoice(field) ? convertMultipleToRegularField(field, only) : field;
+};
