@@ -99,6 +99,7 @@ test.each([
   ['V1__a.sql', 'U1__b.sql'],
   ['1_a/up.sql', '1_a/down.sql'],
   ['deploy/a.sql', 'revert/a.sql'],
+  ['changes/1_a.sql', 'rollback/1_a.sql'],
   ['a.sql', 'a_undo.sql'],
 ])('what %s does is taken back by %s', async (path, undoing) => {
   const texts = { [path]: create, [undoing]: 'ALTER TABLE a DROP b;', '2_shut_down.sql': change };

@@ -81,11 +81,14 @@ const createMakerSearch = <Member extends Part>(parts: readonly Member[]) => {
  */
 const findUndoing = <Member extends Part>(parts: readonly Member[]): ReadonlySet<Member> => {
   const isNamedSo = ({ path }: Part) => undoingWord.test(getNameOfStep(path));
+  // The innermost name that says more than the way: "0001_a" of "rollback/0001_a.sql", "a" of "a/down.sql".
   const getSubject = ({ path }: Part) =>
     getNameOfStep(path)
+      .replace(/\.sql$/, '')
       .replaceAll(wayWord, '')
-      .replaceAll(/[^\p{L}\d]+/gu, ' ')
-      .trim();
+      .split(/[\\/]/)
+      .map((name) => name.replaceAll(/[^\p{L}\d]+/gu, ' ').trim())
+      .findLast(Boolean);
   const others = parts.filter((part) => !isNamedSo(part));
   const subjects = new Set(others.map(getSubject));
   const findMakers = createMakerSearch(others);
