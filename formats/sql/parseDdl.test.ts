@@ -62,6 +62,21 @@ test("a view's real query replaces its placeholder, and the comments on its colu
   expect(views).toMatchObject([{ asSelect: 'SELECT a FROM t', columnDescriptions: { a: 'first' } }]);
 });
 
+test('an enumeration gets new values, and loses some when another type takes its place', async () => {
+  const { userDefinedTypes, tableList } = await parse(
+    'postgres',
+    `CREATE TYPE s.role AS ENUM ('user', 'old'); CREATE TYPE mood AS ENUM ('sad', 'ok'); CREATE TABLE t (r s.role);
+     ALTER TYPE mood ADD VALUE 'bad' BEFORE 'ok'; ALTER TYPE mood ADD VALUE 'fine'; ALTER TYPE mood RENAME VALUE 'sad' TO 'blue';
+     CREATE TYPE role_new AS ENUM ('user'); ALTER TABLE t ALTER r TYPE role_new USING r::text::role_new;
+     ALTER TYPE s.role RENAME TO role_old; ALTER TYPE role_new RENAME TO role; DROP TYPE role_old;`,
+  );
+  expect(userDefinedTypes.map(({ name, enum: values }) => [name, values])).toEqual([
+    ['mood', ['blue', 'bad', 'ok', 'fine']],
+    ['role', ['user']],
+  ]);
+  expect(tableList[0]?.tableContent.rows).toMatchObject([{ name: 'r', type: 'role' }]);
+});
+
 test('a constraint that is dropped and added again is there once', async () => {
   const { relationships } = await parse(
     'postgres',

@@ -64,6 +64,17 @@ export type DdlCommand =
   | { readonly type: 'addFunction'; readonly data: ParsedSchemaObject }
   | { readonly type: 'addProcedure'; readonly data: ParsedSchemaObject }
   | { readonly type: 'addUserDefinedType'; readonly data: DdlProperties }
+  | { readonly type: 'removeUserDefinedType'; readonly name: string }
+  | { readonly type: 'renameUserDefinedType'; readonly name: string; readonly newName: string }
+  | { readonly type: 'renameEnumValue'; readonly name: string; readonly value: string; readonly newValue: string }
+  | {
+      readonly type: 'addEnumValue';
+      readonly name: string;
+      readonly value: string;
+      /** The value that it stands next to. Without one it is the last. */
+      readonly before?: string | undefined;
+      readonly after?: string | undefined;
+    }
   | { readonly type: 'addTablespace'; readonly data: DdlProperties }
   | { readonly type: 'warn'; readonly data: DdlWarning }
   | { readonly type: 'addUser'; readonly data: DdlProperties };

@@ -6,6 +6,7 @@ import { constraintHandlers } from './constraintHandlers.ts';
 import { objectHandlers } from './objectHandlers.ts';
 import { createRelationship, matchColumns } from './relationships.ts';
 import { type CommandOf, createScript, type Handlers, type Script } from './script.ts';
+import { typeHandlers } from './typeHandlers.ts';
 
 interface Folding {
   readonly defaultSchemaName?: string | undefined;
@@ -63,7 +64,7 @@ export const foldScripts = (
   };
 };
 
-const handlers: Handlers = { ...objectHandlers, ...columnHandlers, ...constraintHandlers };
+const handlers: Handlers = { ...objectHandlers, ...typeHandlers, ...columnHandlers, ...constraintHandlers };
 
 const carryOut = <Type extends DdlCommand['type']>(script: Script, command: CommandOf<Type>): void => {
   const handler = handlers[command.type] as (script: Script, command: CommandOf<Type>) => void;

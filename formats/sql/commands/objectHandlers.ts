@@ -1,7 +1,7 @@
-import type { DdlProperties, ParsedSchemaObject, ParsedTable, ParsedView } from '../parsedDdl.ts';
+import type { DdlProperties, ParsedTable, ParsedView } from '../parsedDdl.ts';
 import { withColumnsOf } from './likeTables.ts';
 import { getFullName, isSameName } from './namedObjects.ts';
-import { findTableToChange, type Handlers, nameOf, type Script, type Table } from './script.ts';
+import { findTableToChange, getSignature, type Handlers, nameOf, type Script, type Table } from './script.ts';
 
 /** Tables, views and the other objects as a whole. One that is created again takes the place of the earlier one. */
 export const objectHandlers = {
@@ -94,7 +94,6 @@ export const objectHandlers = {
   },
   addFunction: ({ functions }, { data }) => void functions.set(getSignature(data), data),
   addProcedure: ({ procedures }, { data }) => void procedures.set(getSignature(data), data),
-  addUserDefinedType: ({ userDefinedTypes }, { data }) => void userDefinedTypes.set(getSignature(data), data),
   addTablespace: ({ tablespaces }, { data }) => void tablespaces.push(data),
   addUser: ({ users }, { data }) => void users.push(data),
   warn: ({ warnings }, { data }) => void warnings.push(data),
@@ -127,10 +126,6 @@ const changeTableOrView = (
   if (table) table.current = { ...table.current, data: change(table.current.data) };
   if (view) view.current = { ...view.current, data: change(view.current.data) };
 };
-
-/** Routines of one name may differ in their arguments. */
-const getSignature = ({ schemaName, name, functionArguments, inputArgs, args }: ParsedSchemaObject): string =>
-  JSON.stringify([schemaName, name, functionArguments ?? inputArgs ?? args]);
 
 const withItem = (data: DdlProperties, groupKeyword: string, item: DdlProperties): DdlProperties => {
   const listed = data[groupKeyword];

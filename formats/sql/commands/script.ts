@@ -73,6 +73,10 @@ export const findTableToChange = (script: Script, place: InTable): Table | undef
   return table;
 };
 
+/** Routines of one name may differ in their arguments. */
+export const getSignature = ({ schemaName, name, functionArguments, inputArgs, args }: ParsedSchemaObject): string =>
+  JSON.stringify([schemaName, name, functionArguments ?? inputArgs ?? args]);
+
 export const getColumnsOfIndex = ({ columns, indxKey }: DdlProperties): readonly string[] =>
   listRows(columns ?? indxKey).map(({ name }) => String(name));
 

@@ -6,13 +6,16 @@ import { getTokenTexts } from './tokens.ts';
 
 // Statements that all grammars write alike, and whose words say all: they are read without a tree.
 
-/** `DROP TABLE IF EXISTS a, s.b CASCADE`, and the same for views and indexes. */
+/** `DROP TABLE IF EXISTS a, s.b CASCADE`, and the same for views, indexes and types. */
 export const readDrop = (node: ParserRuleContext, settings: ScriptSettings): readonly DdlCommand[] | undefined => {
   if (!beginsWith(node, 'DROP')) return undefined;
   const [, kind = '', list] =
-    /^DROP (?:MATERIALIZED )?(TABLE|VIEW|INDEX) (?:CONCURRENTLY )?(?:IF EXISTS )?(.*)/is.exec(readWords(node)) ?? [];
+    /^DROP (?:MATERIALIZED )?(TABLE|VIEW|INDEX|TYPE|DOMAIN) (?:CONCURRENTLY )?(?:IF EXISTS )?(.*)/is.exec(
+      readWords(node),
+    ) ?? [];
   return list?.match(/(?<=^| , )(?:"[^"]*"|[^ "])+/g)?.map((path) => {
     const { schemaName, name } = readPath(path, settings);
+    if (/^(?:type|domain)$/i.test(kind)) return { type: 'removeUserDefinedType', name };
     return /^index$/i.test(kind)
       ? { type: 'removeIndex', schemaName, name }
       : { type: 'removeTableOrView', schemaName, tableName: name };

@@ -81,12 +81,15 @@ const readColumnCommand = (node: Alter_column_commandContext, { appTarget }: Scr
   return node.NULL_P() ? { required: node.SET() !== null } : undefined;
 };
 
-/** Of tables, their columns and views. Other objects keep the name that they had. */
+/** Of tables, their columns, views and types. Other objects keep the name that they had. */
 export const readRename = (node: Rename_stmtContext, settings: ScriptSettings): readonly DdlCommand[] => {
-  const relation = node.qualified_name();
-  if (!relation || node.CONSTRAINT()) return [];
-  const { schemaName, name } = readObjectName(relation, settings);
+  const object = node.qualified_name() ?? node.any_name();
+  if (!object || node.CONSTRAINT()) return [];
+  const { schemaName, name } = readObjectName(object, settings);
   const [first = '', second = ''] = node.name().map((each) => removeQuotes(getNodeText(each)));
+  if ((node.TYPE_P() && !node.ATTRIBUTE()) || node.DOMAIN_P()) {
+    return [{ type: 'renameUserDefinedType', name, newName: first }];
+  }
   if (node.opt_column()) {
     return node.TABLE()
       ? [{ type: 'renameColumn', schemaName, tableName: name, columnName: first, newName: second }]

@@ -14,7 +14,7 @@ import { readFunction, readProcedure } from './routines.ts';
 import { readSequence, readSequenceChange } from './sequences.ts';
 import { readPartition, readTable, readTableOfQuery } from './tables.ts';
 import { readTrigger } from './triggers.ts';
-import { readDomain, readUserType } from './userTypes.ts';
+import { readDomain, readEnumChange, readUserType } from './userTypes.ts';
 import { readMaterializedView, readView } from './views.ts';
 
 /** What a statement means for the model. Most statements mean nothing: they had only to be valid. */
@@ -26,6 +26,7 @@ export const getCommandsOfStatement = (statement: StmtContext, settings: ScriptS
   readNode(statement.creatematviewstmt(), readMaterializedView, settings) ??
   readNode(statement.create_type_stmt(), readUserType, settings) ??
   readNode(statement.create_domain_stmt(), readDomain, settings) ??
+  readNode(statement.alterenumstmt(), readEnumChange, settings) ??
   readNode(statement.create_function_stmt(), readFunction, settings) ??
   readNode(statement.create_procedure_stmt(), readProcedure, settings) ??
   readNode(statement.alterseqstmt(), readSequenceChange, settings) ??

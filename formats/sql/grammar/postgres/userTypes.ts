@@ -1,4 +1,5 @@
 import type {
+  AlterenumstmtContext,
   Create_domain_stmtContext,
   Create_type_stmtContext,
 } from '../../../../build/parsers/postgresql/PostgresParser.js';
@@ -41,6 +42,22 @@ export const readDomain = (node: Create_domain_stmtContext, settings: ScriptSett
     checkConstraints: checks.map((check) => ({ name: check['chkConstrName'], expression: check['constrExpression'] })),
   };
   return [define(domain, settings)];
+};
+
+/** `ALTER TYPE mood ADD VALUE 'sad' BEFORE 'ok'` and `ALTER TYPE mood RENAME VALUE 'sad' TO 'blue'`. */
+export const readEnumChange = (node: AlterenumstmtContext, settings: ScriptSettings): readonly DdlCommand[] => {
+  const { name } = readObjectName(node.any_name(), settings);
+  const [value = '', other = ''] = node.string_const().map((text) => removeQuotes(getNodeText(text)));
+  if (node.RENAME()) return [{ type: 'renameEnumValue', name, value, newValue: other }];
+  return [
+    {
+      type: 'addEnumValue',
+      name,
+      value,
+      ...(node.BEFORE() && { before: other }),
+      ...(node.AFTER() && { after: other }),
+    },
+  ];
 };
 
 const define = (data: DdlProperties & { readonly type: string }, { appTarget }: ScriptSettings): DdlCommand => ({
