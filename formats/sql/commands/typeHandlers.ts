@@ -33,7 +33,7 @@ const changeType = (
   name: string,
   change: (type: DdlProperties) => DdlProperties | undefined,
 ): void => {
-  for (const [key, type] of [...userDefinedTypes]) {
+  for (const [key, type] of userDefinedTypes) {
     if (!isSameName(type['name'], name)) continue;
     const changed = change(type);
     if (changed?.['name'] !== type['name']) userDefinedTypes.delete(key);
