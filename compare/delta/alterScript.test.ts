@@ -116,6 +116,16 @@ GO
 `);
 });
 
+test.each([
+  ['mssql', 'FROM sys.foreign_keys k WHERE k.parent_object_id = OBJECT_ID'],
+  ['snowflake', 'DROP FOREIGN KEY (a);'],
+])('%s: a foreign key that its script gave no name is found by its columns', async (format, statement) => {
+  const write = (reference: string): string =>
+    `CREATE TABLE t (id int PRIMARY KEY); CREATE TABLE u (a int ${reference});`;
+  const [old, present] = [await modelOfDdl(write('REFERENCES t (id)')), await modelOfDdl(write(''))];
+  expect(await writeAlter(old, present, { format })).toContain(statement);
+});
+
 test('a text gets longer under its index and its unique key', async () => {
   const write = (length: number): string =>
     `CREATE TABLE t (a varchar(${length}) CONSTRAINT u UNIQUE, b int); CREATE INDEX i ON t (a);`;

@@ -4,7 +4,16 @@ import { omit } from '../../../../model/objects.ts';
 import type { Versions } from '../../../delta/delta.ts';
 import { commentInline } from '../../../writing/comments.ts';
 import { commentIfDeactivated, isActive } from '../lists.ts';
-import type { Change, Column, ColumnDifference, DdlProvider, Difference, Schema, Table } from '../provider.ts';
+import type {
+  Change,
+  Column,
+  ColumnDifference,
+  DdlProvider,
+  Difference,
+  Schema,
+  StandingConstraint,
+  Table,
+} from '../provider.ts';
 import { when } from '../values.ts';
 
 /** What a dialect does unless it says otherwise. */
@@ -44,6 +53,13 @@ export const refuseChanges = (statements: readonly string[]): readonly Change[] 
   const lines = [getText(undefined, 'SCRIPTS___REFUSED_CHANGES'), ...refused];
   return refused.length > 0 ? changesOf([{ isActivated: false }], [lines.join('\n')]) : [];
 };
+
+/**
+ * A foreign key without a name got one when its script was read: `fk_a_id_to_b_a`. The database may have made up its
+ * own for it, so neither is to be relied on.
+ */
+export const hasCertainName = ({ kind, name }: StandingConstraint): boolean =>
+  name !== '' && !(kind === 'FOREIGN KEY' && /^fk_.+_to_/.test(name));
 
 interface ColumnSpelling {
   readonly getType: (column: Column) => string;

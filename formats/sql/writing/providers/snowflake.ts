@@ -25,7 +25,7 @@ import type {
   Table,
 } from '../provider.ts';
 import { clause, numberOf, trimmedText, when, wordOf } from '../values.ts';
-import { refuseChanges, changesOf, differ, isSameName, tellOfDefault } from './common.ts';
+import { refuseChanges, changesOf, differ, hasCertainName, isSameName, tellOfDefault } from './common.ts';
 import { snowflakeWords } from './reservedWords.ts';
 import {
   inDoubleQuotes,
@@ -235,7 +235,7 @@ const alterTable = ({ old, new: table }: Versions<Table>): readonly Change[] => 
 const dropConstraint = (constraint: StandingConstraint, table: SchemaObject): readonly Change[] => {
   const { kind, name, columns } = constraint;
   const list = when(kind !== 'PRIMARY KEY', ` (${columns.map((column) => getName(column, table)).join(', ')})`);
-  const named = name ? `CONSTRAINT ${getName(name, table)}` : kind + list;
+  const named = hasCertainName(constraint) ? `CONSTRAINT ${getName(name, table)}` : kind + list;
   return changesOf([table, constraint], [`ALTER TABLE ${standard.getFullName(table)} DROP ${named};`], {
     isDrop: true,
   });

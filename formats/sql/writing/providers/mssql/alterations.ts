@@ -15,7 +15,7 @@ import type {
   Table,
 } from '../../provider.ts';
 import { joinFilled, oneOf, trimmedText, when } from '../../values.ts';
-import { changesOf, compareColumns, differ } from '../common.ts';
+import { changesOf, compareColumns, differ, hasCertainName } from '../common.ts';
 import { convertColumnDefinition, getDefaultConstraintName, getDefaultValue, getType } from './columns.ts';
 import {
   changeDescription,
@@ -140,7 +140,9 @@ export const alterTable = ({ old, new: table }: Versions<Table>, write: Rename =
 
 const dropConstraint = (constraint: StandingConstraint, table: SchemaObject): readonly Change[] => {
   const statement = `ALTER TABLE ${standard.getFullName(table)} DROP CONSTRAINT `;
-  const whole = constraint.name ? statement + quote(constraint.name) : dropNameless(constraint, table, statement);
+  const whole = hasCertainName(constraint)
+    ? statement + quote(constraint.name)
+    : dropNameless(constraint, table, statement);
   return changesOf([table, constraint], inBatches([whole]), { isDrop: true });
 };
 
