@@ -80,6 +80,7 @@ test('an entity that a person has put into another container is found there', as
   const { buckets, collections } = await takeIn(mongoDbTarget, moved, { id: 1, total: 2 });
 
   expect([buckets?.length, ...outlineParts({ collections })]).toEqual([1, 'order { id! integer32, total! integer32 }']);
+  expect((await takeIn(mongoDbTarget, moved, { drink: 'tea' })).buckets?.length).toBe(2);
 });
 
 test.each([

@@ -4,6 +4,7 @@ import { getSnippet } from '../../config/registry/snippets.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Container } from '../../model/container.ts';
 import type { Entity } from '../../model/entity.ts';
+import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
@@ -37,7 +38,8 @@ export const gatherInContainer = (target: TargetConfigs, parts: ModelParts, name
 
 /**
  * An entity for which the file names no container goes to where a person has put the one of its name. Else that would
- * be there twice after the next import, in a container that the person had done without.
+ * be there twice after the next import, in a container that the person had done without. Many schemas have something
+ * called `item`, though: it is the same only if it has the same fields, for the most part.
  */
 export const putWhereKnown = (
   model: Model,
@@ -47,7 +49,12 @@ export const putWhereKnown = (
     openContainerIds,
   }: { readonly containerName: string | undefined } & Pick<Joining, 'openContainerIds'>,
 ): ModelParts => {
-  const namesOf = (entity: Entity): readonly string[] => [...new Set([getName(entity), entity.code ?? ''])];
+  const namesOf = (item: TreeItem): readonly string[] => [...new Set([getName(item), item.code ?? ''])];
+  const isSame = ({ properties: own = [] }: Entity, { properties: read = [] }: Entity): boolean => {
+    const names = new Set(own.flatMap(namesOf));
+    const shared = read.filter((field) => names.has(getObjectName(field, 'technical')));
+    return shared.length > Math.min(own.length, read.length) / 2;
+  };
   const known = Map.groupBy(
     (model.collections ?? []).flatMap((entity) => namesOf(entity).map((name) => ({ name, entity }))),
     ({ name }) => name,
@@ -56,7 +63,8 @@ export const putWhereKnown = (
   const collections = parts.collections?.map((entity) => {
     const [own, ...others] = known.get(getObjectName(entity, 'technical')) ?? [];
     const home = indexById(model.buckets).get(own?.entity.bucketId ?? '');
-    if (entity.bucketId || !home || others.length > 0 || home.name === containerName) return entity;
+    if (entity.bucketId || !own || !home || others.length > 0 || home.name === containerName) return entity;
+    if (!isSame(own.entity, entity)) return entity;
     homes.set(home.id, home);
     openContainerIds.add(home.id);
     return { ...entity, bucketId: home.id };
