@@ -27,18 +27,20 @@ import { createPlaceFinder, findDefinition, type FindPlace, getHolder, isEntity 
  * Whatever a derived model says of its source stays said of the same items, wherever the source has them now: it is
  * listed item by item, each item is looked for, and what is said of those found is written back. Links follow likewise.
  * @param former the model before its source changed
- * @param undivided the same, before what is left as it is got ids of its own
  */
-export const followDifferences = ({ target, model }: ModelOfTarget, former: Model, undivided = former): Model => {
+export const followDifferences = ({ target, model }: ModelOfTarget, former: Model): Model => {
   const find = createPlaceFinder(former, model);
-  const said = listFollowed({ target, model }, former, find);
-  if (undivided !== former) {
-    // Fields that are left here, but have also come in another entity, are described in both.
-    const known = new Set(said.map(({ difference }) => difference.path.join()));
-    const copied = listFollowed({ target, model }, undivided, createPlaceFinder(undivided, model));
-    for (const { difference, followerId } of copied)
-      if (!known.has(difference.path.join())) said.push({ difference: omit(difference, ['children']), followerId });
-  }
+  const followers = findFollowers(model);
+  // Of an entity and its duplicates, the first one gives its differences to where a field has gone.
+  const findFollower = (object: TreeItem, isFirst: boolean, [id]: IdPath): TreeItem | undefined =>
+    indexById(followers.get(id)).get(object.id) ?? (isFirst ? followers.get(id)?.[0] : undefined);
+  const said = [...findFollowers(former).values()].flatMap((objects) =>
+    objects.filter(isReference).flatMap((object, index) =>
+      listSaid(former, object, find)
+        .flatMap((difference) => moveDifference({ target, model }, difference, find))
+        .map((difference) => ({ difference, followerId: findFollower(object, index === 0, difference.path)?.id })),
+    ),
+  );
   const byFollower = Map.groupBy(said, ({ followerId }) => followerId);
   const followed = changeObjects(model, (objects) =>
     mapList(objects, (object) => {
@@ -51,21 +53,6 @@ export const followDifferences = ({ target, model }: ModelOfTarget, former: Mode
   );
 
   return leadLinks({ target, model: followOwnReferences({ target, model: followed }, former, find) }, former, find);
-};
-
-/** What is said of the source, with the object that is to say it now. */
-const listFollowed = ({ target, model }: ModelOfTarget, former: Model, find: FindPlace) => {
-  const followers = findFollowers(model);
-  // Of an entity and its duplicates, the first one gives its differences to where a field has gone.
-  const findFollower = (object: TreeItem, isFirst: boolean, [id]: IdPath): TreeItem | undefined =>
-    indexById(followers.get(id)).get(object.id) ?? (isFirst ? followers.get(id)?.[0] : undefined);
-  return [...findFollowers(former).values()].flatMap((objects) =>
-    objects.filter(isReference).flatMap((object, index) =>
-      listSaid(former, object, find)
-        .flatMap((difference) => moveDifference({ target, model }, difference, find))
-        .map((difference) => ({ difference, followerId: findFollower(object, index === 0, difference.path)?.id })),
-    ),
-  );
 };
 
 /** Fields that were copied from derived ones refer to the source's definitions themselves, and say of them what they say. */

@@ -46,7 +46,7 @@ import {
 } from './sharedContainers.ts';
 import { findIdsOfKept } from './separateObjects.ts';
 import { findMissing, findReferredIds, getLineageSourceId, listOffered, type Source } from './source.ts';
-import { skipWithDependents } from './waiting.ts';
+import { describeWaiting, skipWithDependents } from './waiting.ts';
 
 export interface Following {
   readonly target: TargetConfigs;
@@ -80,15 +80,16 @@ export interface Followed {
  */
 export function* followSource(given: Following): Sliced<Followed> {
   const following = { ...given, skipped: skipWithDependents(given) };
+  const waiting = describeWaiting(given, following.skipped);
   const { target, keepsShown } = following;
-  const { model, parting, plan, hasMovedContent } = yield* prepare(following);
+  const { model, plan, hasMovedContent } = yield* prepare(following);
   yield;
   if (plan.changedIds.size + plan.added.length === 0 && !hasMovedContent && isNoted(model, plan)) {
-    return { model: following.model, addedIds: [], changedIds: [], removedIds: [] };
+    return { model: following.model, addedIds: [], changedIds: [], removedIds: [], warnings: waiting };
   }
 
   const followed = yield* followDefinitions(following, model, plan);
-  const moved = keepsShown ? followed.model : followDifferences({ target, model: followed.model }, model, parting);
+  const moved = keepsShown ? followed.model : followDifferences({ target, model: followed.model }, model);
   const settled = yield* settle(following, plan, { ...followed, model: moved });
   const checked = checkAllNames(target, settled);
   const remaining = new Set(listObjectIds(settled));
@@ -101,7 +102,7 @@ export function* followSource(given: Following): Sliced<Followed> {
       (id) => former.has(id) && remaining.has(id),
     ),
     removedIds: listObjectIds(model).filter((id) => !remaining.has(id)),
-    warnings: [...describeLostWork(following, settled), ...describeNamesakes(following.model, checked)],
+    warnings: [...waiting, ...describeLostWork(following, settled), ...describeNamesakes(following.model, checked)],
   };
 }
 
@@ -118,11 +119,10 @@ function* prepare(following: Following) {
   const plan = makePlan({ ...following, model: parting, source });
   const hasMovedContent = link !== following.source.link || extended !== following.model;
   const idMap = findIdsOfKept(splitKept(following, plan));
-  if (isBlank(idMap)) return { model: parting, parting, plan, hasMovedContent };
+  if (isBlank(idMap)) return { model: parting, plan, hasMovedContent };
 
   const model = replaceIdsByMap(idMap, parting);
-  const skipped = new Set([...(following.skipped ?? [])].flatMap((id) => [id, idMap[id] ?? id]));
-  return { model, parting, plan: makePlan({ ...following, model, source, skipped }), hasMovedContent };
+  return { model, plan: makePlan({ ...following, model, source }), hasMovedContent };
 }
 
 interface FollowedDefinitions {
@@ -178,10 +178,10 @@ function* settle(following: Following, { link, around }: Plan, { model, lostIds 
 }
 
 /** What the model keeps as it was, and what it has as the source says. */
-const splitKept = ({ source, skipped }: Following, { definitions }: Plan) => {
+const splitKept = ({ source }: Following, { definitions }: Plan) => {
   const offered = new Set(listObjectIds(source.model));
-  const isTaken = ({ id }: ObjectDefinition): boolean => offered.has(id) && !skipped?.has(id);
-  return { kept: definitions.filter((each) => !isTaken(each)), taken: definitions.filter(isTaken) };
+  const isOffered = ({ id }: ObjectDefinition): boolean => offered.has(id);
+  return { kept: definitions.filter((each) => !isOffered(each)), taken: definitions.filter(isOffered) };
 };
 
 /** Wherever the source puts an entity or its parents, it stays in the container of its main one, as in all edits. */

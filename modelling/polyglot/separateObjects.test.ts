@@ -5,9 +5,7 @@ import type { Model } from '../../model/model.ts';
 import { exampleTarget as target } from '../../testing/examplePlugin.ts';
 import { findRepeatedIds } from '../../testing/invariants.ts';
 import { polyglotShop, table, takeFrom, text } from '../../testing/polyglotShop.ts';
-import { changeField } from '../edits/fieldTree.ts';
 import { getEmptyModel } from '../items/newEntities.ts';
-import { resolveEntityReferenceDiff } from '../references/polyglot.ts';
 import { getCopyId, separateObjects } from './separateObjects.ts';
 
 test('no two fields get one id when a source holds what normalizing has once made of it', () => {
@@ -41,27 +39,6 @@ test('a copy keeps its id where a model that was made of this one comes with the
     copyId,
     getCopyId(copyId, 'madeOfB'),
   ]);
-});
-
-test('an entity that is left as it is keeps a field that the source has moved to another one, and its words are in both', () => {
-  const taken = takeFrom({ target, model: getEmptyModel(target) }).model;
-  const path = [taken.collections![0]!.id, 'customers', 'fullName'];
-  const derived = changeField(taken, path, (field) => ({ ...field, description: 'ours' }));
-  const [customers, orders] = polyglotShop.collections!;
-  const [kept, moved] = [customers!.properties!.slice(0, 1), customers!.properties!.slice(1, 2)];
-  const collections = [
-    { ...customers!, properties: kept },
-    { ...orders!, properties: [...orders!.properties!, ...moved] },
-  ];
-  const skipped = new Set(['customers']);
-  const { model } = takeFrom({ target, model: derived, polyglotModel: { ...polyglotShop, collections }, skipped });
-  const shown = model.collections!.map((reference) => resolveEntityReferenceDiff({ model, reference })?.properties);
-
-  expect(shown.map((fields) => fields?.filter(({ name }) => name === 'fullName'))).toMatchObject([
-    [{ description: 'ours' }],
-    [{ description: 'ours' }],
-  ]);
-  expect(findRepeatedIds(model)).toEqual([]);
 });
 
 test('an entity that the source nests stays one of its own where the person leaves it as it is', () => {

@@ -59,8 +59,8 @@ export function* separateObjects(model: Model, known: readonly TreeItem[]): Slic
 }
 
 /**
- * The model may keep what the source has lost, or what the person leaves as it is. Where the source has fields of that
- * in another object now, those that are kept get these ids.
+ * The model may keep what the source has lost. Where the source has fields of that in another object now, those that are
+ * kept get these ids.
  */
 export const findIdsOfKept = ({ kept, taken }: Readonly<Record<'kept' | 'taken', readonly TreeItem[]>>): IdMap => {
   const ids = kept.length > 0 ? collectItemIds(taken, new Set()) : new Set();

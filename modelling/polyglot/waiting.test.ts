@@ -2,6 +2,8 @@ import { expect, test } from 'vitest';
 import { exampleTarget as target } from '../../testing/examplePlugin.ts';
 import type { Model } from '../../model/model.ts';
 import { polyglotShop, table, takeFrom, text } from '../../testing/polyglotShop.ts';
+import { omit } from '../../model/objects.ts';
+import { changeField } from '../edits/fieldTree.ts';
 import { getName } from '../items/idToNames.ts';
 import { getEmptyModel } from '../items/newEntities.ts';
 import { getObjects, objectKinds } from './links.ts';
@@ -43,9 +45,72 @@ test.each([
   expect(listNames(whole)).toEqual([...listNames(model), 'people', 'sold', 'staff', 'team'].toSorted());
 });
 
+const [fullName, ...others] = customers!.properties!.toReversed().toSorted(({ id }) => (id === 'fullName' ? -1 : 1));
+const staff = table('staff', [text('alias')]);
+
+test.each<readonly [string, string, Partial<Model>]>([
+  [
+    'goes to a new schema',
+    'people',
+    { buckets: grown.buckets, collections: [customers!, { ...orders!, bucketId: 'people' }] },
+  ],
+  [
+    'is on a new table now',
+    'staff',
+    { collections: [customers!, orders!, staff], views: [{ ...grown.views![0]!, viewOn: 'staff' }] },
+  ],
+  [
+    'gives a field away',
+    'staff',
+    { collections: [{ ...customers!, properties: others }, orders!, { ...staff, properties: [fullName!] }] },
+  ],
+  [
+    'gets a field',
+    'customers',
+    {
+      collections: [
+        { ...customers!, properties: others },
+        { ...orders!, properties: [fullName!] },
+      ],
+    },
+  ],
+])('what %s waits for the other part of that, and keeps its words', (_change, leftOut, changes) => {
+  const path = [model.collections![0]!.id, 'customers', 'fullName'];
+  const worded = changeField(model, path, (field) => ({ ...field, description: 'ours' }));
+  const take = (from: Model, skipped?: ReadonlySet<string>) =>
+    takeFrom({
+      target,
+      model: from,
+      polyglotModel: { ...polyglotShop, ...changes },
+      skipped,
+      createId: (id) => `our ${id}`,
+    }).model;
+  const listObjects = (shown: Model) =>
+    objectKinds.map((kind) => getObjects(shown, kind).map((each) => omit(each, ['definitions'])));
+  const part = take(worded, new Set([leftOut]));
+
+  expect(part.collections?.slice(0, 2)).toEqual(worded.collections);
+  expect(part.views).toEqual(worded.views);
+  expect(listObjects(take(part))).toEqual(listObjects(take(worded)));
+});
+
 test('an entity that the source has lost keeps its relationships where the person leaves it as it is', () => {
   const polyglotModel = { ...polyglotShop, collections: [customers!], relationships: [] };
   const after = takeFrom({ target, model, polyglotModel, skipped: new Set(['orders']) }).model;
 
   expect(after.relationships).toEqual(model.relationships);
+});
+
+test('a table that was left in a schema which the source has lost follows to the new one later', () => {
+  const move = <Item extends object>(item: Item): Item => ({ ...item, bucketId: 'people' });
+  const polyglotModel = {
+    ...polyglotShop,
+    buckets: [{ id: 'people', name: 'people' }],
+    collections: polyglotShop.collections!.map(move),
+    views: polyglotShop.views!.map(move),
+  };
+  const part = takeFrom({ target, model, polyglotModel, skipped: new Set(['orders']) }).model;
+  const whole = takeFrom({ target, model: part, polyglotModel }).model;
+
+  expect([part, whole].map(({ buckets }) => buckets?.map(getName))).toEqual([['sales', 'people'], ['people']]);
 });

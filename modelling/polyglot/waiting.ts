@@ -1,11 +1,13 @@
+import { getText } from '../../config/texts/getText.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
-import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
+import { omit } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
-import { findFieldById } from '../fieldIndex.ts';
-import { getDefinitionsOf, getObjects } from './links.ts';
-import type { Source } from './source.ts';
+import { getName } from '../items/idToNames.ts';
+import { getDefinitionsOf, getOriginId, type ObjectDefinition } from './links.ts';
+import { collectItemIds } from './separateObjects.ts';
+import { listOffered, type Source } from './source.ts';
 
 interface Skipping {
   readonly model: Model;
@@ -14,36 +16,49 @@ interface Skipping {
 }
 
 /**
- * What the person leaves as it is, and what waits for that: new tables of a new schema, new views of a new table, and
- * relationships where only one version has the end. Taken alone, they would lose each other for all later updates.
+ * What the person leaves as it is, and what waits for that: tables of a new schema, views and relationships of new
+ * tables and fields, and a table that has given fields to another one, or got them from there. Taken alone, they would
+ * lose each other for all later updates.
  */
 export const skipWithDependents = ({ model, source, skipped }: Skipping): ReadonlySet<Id> | undefined => {
   if (!skipped || skipped.size === 0) return skipped;
 
   const old = getDefinitionsOf(model, source.link);
+  // Tables may leave a schema that is to stay.
+  const definitions = [...old.map((each) => omit(each, ['bucketId'])), ...listOffered(model, source)];
+  const versions = Map.groupBy(definitions, ({ id }) => id);
+  const ties = definitions.flatMap((definition) => [...listTies(definition)].map((to) => ({ to, id: definition.id })));
+  const tied = Map.groupBy(ties, ({ to }) => to);
   const waiting = new Set(skipped);
-  const isNew = (id: unknown): boolean => typeof id === 'string' && waiting.has(id) && !indexById(old).has(id);
-  for (const kind of ['collection', 'view'] as const) {
-    for (const { id, bucketId, viewOn } of getObjects(source.model, kind))
-      if (!indexById(old).has(id) && [bucketId, viewOn].some(isNew)) waiting.add(id);
+  for (const id of waiting) {
+    const held = (versions.get(id) ?? []).flatMap((version) => [...collectItemIds(version, new Set())]);
+    for (const [item, { length }] of Map.groupBy(held, (each) => each))
+      if (length === 1) for (const user of tied.get(item) ?? []) waiting.add(user.id);
   }
-
-  const isOneSided = (entityId: Id = '', fields: RelationshipRecord['parentField']): boolean => {
-    const [before, after] = [old, source.model.collections].map((version) =>
-      indexById<TreeItem>(version).get(entityId),
-    );
-    const has = (entity: TreeItem, id: Id): boolean => findFieldById(entity, id) !== undefined;
-    return (
-      !before || !after || getFieldPaths(fields).some((path) => path.some((id) => has(before, id) !== has(after, id)))
-    );
-  };
-  for (const relationship of [...old, ...(source.model.relationships ?? [])]) {
-    const { id, parentCollection, parentField, childCollection, childField } = relationship as RelationshipRecord;
-    const ends = [
-      [parentCollection, parentField],
-      [childCollection, childField],
-    ] as const;
-    if (ends.some(([entityId, fields]) => waiting.has(entityId ?? '') && isOneSided(entityId, fields))) waiting.add(id);
-  }
+  // One that the source has lost stays while something is left in it.
+  for (const { id, bucketId } of old)
+    if (waiting.has(id) && typeof bucketId === 'string' && versions.get(bucketId)?.length === 1) waiting.add(bucketId);
   return waiting;
+};
+
+/** Tells the person which entities wait. Nobody wonders about the views and relationships of what was left out. */
+export const describeWaiting = ({ model, skipped }: Skipping, waiting?: ReadonlySet<Id>): readonly string[] => {
+  const names = (model.collections ?? []).flatMap((entity) => {
+    const id = getOriginId(entity) ?? '';
+    return waiting?.has(id) && !skipped?.has(id) ? getName(entity) : [];
+  });
+  return names.length > 0 ? [getText(undefined, 'POLYGLOT___WAITING', { names: names.join(', ') })] : [];
+};
+
+/** The ids of what an object stands in, of what it leads to, and of all that it holds. */
+const listTies = (definition: ObjectDefinition): ReadonlySet<Id> => {
+  const { definitionEntityType: kind, bucketId, viewOn, properties = [] } = definition;
+  const { parentCollection, childCollection, parentField, childField } = definition as unknown as RelationshipRecord;
+  const columns = kind === 'view' ? properties.flatMap(({ refIdPath = [] }: TreeItem) => refIdPath) : [];
+  const ends = [parentField, childField].flatMap((end) => getFieldPaths(end).flat());
+  // An entity lists those that are nested in it there, and can do without them.
+  const entities = [viewOn, parentCollection, kind === 'relationship' ? childCollection : undefined];
+  const named = [bucketId, ...entities].filter((id) => typeof id === 'string');
+
+  return collectItemIds(definition, new Set([...named, ...columns, ...ends]));
 };

@@ -243,9 +243,9 @@ const withBoxesOfSource = ({ model, layout }: Document, wish: Wish): ErdLayout =
 
 export const tellChanges = (title: string, changes: Changes): Thunk<Promise<void>> =>
   async function tellChangesAction(dispatch) {
-    // Who has left out all of it knows that the model isn't up to date.
-    if (hasChanges(changes) || !changes.isPartial) dispatch(showToast(describeChanges(changes)));
     const message = changes.warnings?.join('\n\n');
+    // Who has left out all of it knows that the model isn't up to date.
+    if (hasChanges(changes) || !(changes.isPartial || message)) dispatch(showToast(describeChanges(changes)));
     if (message) await dispatch(showMessageBox({ type: 'warning', title, message, unattendedAnswer: 'ok' }));
   };
 
