@@ -52,13 +52,24 @@ export const ComparedTrees = ({ file, columns }: ComparedTreesProps) => {
     hasMoved.current = false;
   }, [index, scroller, showRow]);
 
-  const pressKey = (event: KeyboardEvent) => {
+  const pressKey = (event: KeyboardEvent | globalThis.KeyboardEvent) => {
     const action = pressTreeKey(event, { rows, index, pageSize: getPageSize(), filter });
     if (!action) return;
     event.preventDefault();
     hasMoved.current = true;
     dispatch(action);
   };
+  // After a click on "Next" or "Swap", the focus stays on that button, or nowhere once the button rests.
+  useEffect(() => {
+    const pressOutside = (event: globalThis.KeyboardEvent) => {
+      const element = event.target as Element;
+      const dialog = element.closest('dialog');
+      const isHere = !dialog || dialog === scroller.current?.closest('dialog');
+      if (event.altKey && isHere && !event.defaultPrevented && !element.matches('select')) pressKey(event);
+    };
+    addEventListener('keydown', pressOutside);
+    return () => removeEventListener('keydown', pressOutside);
+  });
   const press = ({ target }: MouseEvent) => {
     const element = target as Element;
     const row =

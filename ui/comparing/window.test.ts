@@ -58,6 +58,10 @@ test(
     await press('Alt+ArrowLeft');
     await press('Alt+ArrowDown');
     await see('Diff 2 out of 2');
+    await click('Previous');
+    await see('Diff 1 out of 2');
+    await press('Alt+ArrowDown');
+    await see('Diff 2 out of 2');
     // Its name alone, too.
     await (await page.$('.property-line [data-side="left"]'))!.click();
     // However often a person asks to leave and then stays, the window is still there.
