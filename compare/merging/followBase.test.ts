@@ -185,6 +185,14 @@ test('each box stands where it was put by whoever moved it', () => {
   ]);
 });
 
+test('the box of a table to which both have added columns is fitted to them all', () => {
+  const shopWith = (...fields: readonly string[]) =>
+    shopOf([entity('a', { properties: fields.map((id) => text(id)) }), entity('b')]);
+  const [left, right] = [shopWith('x', 'y'), shopWith('x', 'z')];
+  const { comparison, decisions } = atOnce(followBase({ target: mongoDbTarget, left, right }, shopWith('x')));
+  expect(atOnce(mergeModels(comparison, decisions)).layout.expandCollections).toEqual(['a']);
+});
+
 test('a box that one has moved to the side, and the other one elsewhere, stands where one of them has it', () => {
   const shopWith = (x: number, y: number): Document => ({
     model: shopOf([entity('a')]).model,

@@ -1,6 +1,9 @@
 import type { Sliced } from '../../common/breathe.ts';
+import { isEqual } from '../../common/records.ts';
 import { repairInSlices } from '../../formats/modelFile/repairs/repairDocument.ts';
 import type { Document } from '../../model/document.ts';
+import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
 import type { Comparison } from '../visual/comparison.ts';
@@ -16,8 +19,26 @@ export function* mergeLayouts(
   const base = baseLayout ?? second.layout;
   const layout = omit(followLayout(base, first.layout, second.layout), selectionKeys);
   const merged = yield* repairInSlices({ model, layout }, target);
-  return { ...merged, layout: joinDiagrams(merged, { base, first, second }) };
+  const expandCollections = new Set([
+    ...[left, right].flatMap((side) => side.layout.expandCollections ?? []),
+    ...listMixed(merged.model, [left.model, right.model]),
+  ]);
+  return {
+    ...merged,
+    layout: {
+      ...joinDiagrams(merged, { base, first, second }),
+      ...(expandCollections.size > 0 && { expandCollections: [...expandCollections] }),
+    },
+  };
 }
+
+/** The entities with fields of both sides. Neither of them has a box that shows them all. */
+const listMixed = ({ collections = [] }: Model, sides: readonly Model[]): readonly Id[] => {
+  const known = sides.map((side) => indexById(side.collections));
+  return collections
+    .filter(({ id, properties }) => known.every((entities) => !isEqual(entities.get(id)?.properties, properties)))
+    .map(({ id }) => id);
+};
 
 /** What a person had selected in one of the files means nothing here. */
 const selectionKeys = ['activeRelationship', 'selectedRelationshipIds', 'selectedCollections'];
