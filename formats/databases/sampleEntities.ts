@@ -28,6 +28,12 @@ export interface Sampling<Source> {
   readonly report: (progress: DatabaseProgress) => void;
 }
 
+/** For a source to throw where the server refuses only this one: it is left out and named, and the others are read. */
+export const createRefusal = (message: string, cause: unknown): Error =>
+  Object.assign(new Error(message, { cause }), { isRefusal: true });
+
+const isRefusal = (error: unknown): error is Error => error instanceof Error && 'isRefusal' in error;
+
 const sourcesAtOnce = 4;
 /** In milliseconds: how often a long sample shows that it is alive. */
 const reportInterval = 2000;
@@ -39,6 +45,7 @@ const reportInterval = 2000;
 export const sampleEntities = async <Source extends SampleSource>({ sources, request, report }: Sampling<Source>) => {
   const { target } = request;
   const shapes: Shape[] = [];
+  const refusals: Error[] = [];
   const waiting = sources.entries();
   let done = 0;
   const work = async () => {
@@ -47,16 +54,21 @@ export const sampleEntities = async <Source extends SampleSource>({ sources, req
         report({ container: source.container, entity: source.name, message, fraction: done / sources.length });
       const tellCount = (count: number) => tell(getText(target, 'DATABASE_SESSION___SAMPLED', { count }));
       tell(getText(target, 'DATABASE_SESSION___SAMPLING'));
-      const shape = await inferShape(source, tellCount);
-      shapes[index] = shape;
+      const shape = await inferShape(source, tellCount).catch((error: unknown) => {
+        if (!isRefusal(error)) throw error;
+        refusals.push(error);
+      });
       done += 1;
+      if (!shape) continue;
+      shapes[index] = shape;
       tellCount(shape.count);
     }
   };
   await Promise.all(Array.from({ length: sourcesAtOnce }, work));
+  if (refusals[0] && refusals.length === sources.length) throw refusals[0];
 
   const converted = await offerPatternFields(request, sources, shapes);
-  const warnings: ReadWarning[] = [];
+  const warnings = refusals.map(({ message }): ReadWarning => ({ message, skipped: 'entity' }));
   const entities = sources.flatMap((source, index): SampledEntity<Source>[] => {
     const shape = converted.get(index) ?? shapes[index];
     const drafting = { target, path: source.name, warn: (warning: ReadWarning) => warnings.push(warning) };

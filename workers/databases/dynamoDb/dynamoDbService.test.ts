@@ -73,6 +73,21 @@ test('a table that was applied is read as it was modelled, and can be applied ag
   ).rejects.toThrow('other keys');
 });
 
+test('a table that was dropped since it was listed is named, and the others are read', async () => {
+  await using tables = await startDynamoDb();
+  await using server = await startJsonServer(
+    ({ headers }) =>
+      String(headers['x-amz-target']).endsWith('ListTables') ? { TableNames: ['gone', 'orders'] } : undefined,
+    tables.port,
+  );
+  await using database = await open(server);
+  await database.apply!({ script: await write(orders) });
+  const { model, warnings } = await database.readAll();
+
+  expect(model.collections).toMatchObject([{ collectionName: 'orders', readCapacity: 3 }]);
+  expect(warnings).toEqual([{ message: expect.stringContaining('"gone" can’t be read'), skipped: 'entity' }]);
+});
+
 test('of the indexes that a script lacks, only those go that the model lacks too', () => {
   const index = (IndexName: string, AttributeName = 'a') => ({
     IndexName,

@@ -1,5 +1,5 @@
 import { paginateScan, type TableDescription } from '@aws-sdk/client-dynamodb';
-import { sampleEntities } from '../../../formats/databases/sampleEntities.ts';
+import { createRefusal, sampleEntities, type SampleSource } from '../../../formats/databases/sampleEntities.ts';
 import type { Selection } from '../../../formats/databases/service.ts';
 import { getSampleDocSize } from '../../../formats/documents/sampling.ts';
 import { toSampleDocument } from '../../../formats/dynamoDb/readItems.ts';
@@ -8,6 +8,7 @@ import type { PartsRequest, ReadResult } from '../../../formats/reading/reader.t
 import { mapAtOnce } from '../../../common/mapAtOnce.ts';
 import { type DynamoDbServer, unlessLacking } from './connect.ts';
 import { noGroup, readGroupTags } from './groups.ts';
+import { getMessage } from '../serviceFailures.ts';
 import { readReplicas, readScaling } from './scaling.ts';
 
 export const readTables = async (
@@ -15,31 +16,42 @@ export const readTables = async (
   selection: Selection,
   request: PartsRequest,
 ): Promise<ReadResult> => {
-  const { tables, report } = server;
   const chosen = selection.containers.flatMap(({ name: container, entities }) =>
     entities.map((name) => ({ container, name })),
   );
-  const sources = await mapAtOnce(chosen, async ({ container, name }) => {
-    report({ container, entity: name, message: 'Describing the table' });
-    const { Table: description = {} } = await tables.describeTable({ TableName: name });
-    const scaling = await readScaling(server, description).catch(unlessLacking(server, 'Scaling metadata error', {}));
-    const replicas = await readReplicas(server, description).catch(unlessLacking(server, 'Replica metadata error', {}));
-    return {
-      container,
-      name,
-      description,
-      values: { ...scaling, ...replicas },
-      documents: () => sample(server, description),
+  const sources = chosen.map((table) => {
+    const details = { description: {} as TableDescription, values: {} };
+    const documents = async function* () {
+      try {
+        Object.assign(details, await describe(server, table));
+        yield* sample(server, details.description);
+      } catch (error) {
+        if (!ofOneTable.includes((error as Error).name)) throw error;
+        throw createRefusal(`"${table.name}" can’t be read: ${getMessage(error)}`, error);
+      }
     };
+    return { ...table, details, documents };
   });
 
-  const { entities, warnings } = await sampleEntities({ sources, request, report });
+  const { entities, warnings } = await sampleEntities({ sources, request, report: server.report });
   const kept = entities.filter(({ count }) => count > 0 || selection.includeEmptyCollection);
   const groups = await mapAtOnce([...Map.groupBy(kept, ({ source }) => source.container)], async ([name, own]) => ({
     ...(name && name !== noGroup && { group: { name, tags: await readGroupTags(server, name) } }),
-    tables: own.map(({ draft, source: { description, values } }) => ({ draft, description, values })),
+    tables: own.map(({ draft, source: { details } }) => ({ draft, ...details })),
   }));
   return readGroups(request, groups, warnings);
+};
+
+/** People may have rights to some tables only, and others may drop one meanwhile. */
+const ofOneTable = ['AccessDeniedException', 'ResourceNotFoundException'];
+
+const describe = async (server: DynamoDbServer, { container, name }: Pick<SampleSource, 'container' | 'name'>) => {
+  server.report({ container, entity: name, message: 'Describing the table' });
+  const { Table: description = {} } = await server.tables.describeTable({ TableName: name });
+  const scaling = await readScaling(server, description).catch(unlessLacking(server, 'Scaling metadata error', {}));
+  const replicas = await readReplicas(server, description).catch(unlessLacking(server, 'Replica metadata error', {}));
+
+  return { description, values: { ...scaling, ...replicas } };
 };
 
 async function* sample(

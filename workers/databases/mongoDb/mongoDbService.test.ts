@@ -217,6 +217,21 @@ test.each([
   await expect.poll(server.countConnections).toBe(0);
 });
 
+test('a collection that the server can’t give is named, and the others are read', async () => {
+  await using server = await startMongoDb({
+    databases: { shop: createShop() },
+    intercept: ({ aggregate }) => (aggregate === 'orders' ? refuse(50, 'operation exceeded time limit') : undefined),
+  });
+  await using database = await open(server);
+  const { model, warnings } = await database.readAll();
+
+  expect(model.collections?.map(({ collectionName }) => collectionName)).toEqual(['buyers']);
+  expect(warnings?.[0]).toEqual({
+    message: '"shop.orders" can’t be read: operation exceeded time limit',
+    skipped: 'entity',
+  });
+});
+
 test('criteria choose the sample, and how a collection is stored goes into the model and back', async () => {
   const documents = [1, 2, 3].map((_id) => ({ _id, at: new Date(0), [`only${_id}`]: true }));
   await using server = await startMongoDb({

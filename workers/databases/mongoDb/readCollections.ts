@@ -1,7 +1,7 @@
 import { type AbstractCursor, BSON, type Collection, type Document, MongoServerError } from 'mongodb';
 import { toExtendedJson } from '../../../common/bson/extendedJson.ts';
 import { getText } from '../../../config/texts/getText.ts';
-import { sampleEntities } from '../../../formats/databases/sampleEntities.ts';
+import { createRefusal, sampleEntities } from '../../../formats/databases/sampleEntities.ts';
 import type { Selection } from '../../../formats/databases/service.ts';
 import { getSampleDocSize } from '../../../formats/documents/sampling.ts';
 import type { Values } from '../../../formats/drafts/draft.ts';
@@ -124,7 +124,7 @@ async function* sample(
   } catch (error) {
     if (!(error instanceof MongoServerError)) throw error;
     if (!unknownStageCodes.includes(error.code))
-      throw new Error(`"${collection.namespace}" can’t be read: ${error.message}`, { cause: error });
+      throw createRefusal(`"${collection.namespace}" can’t be read: ${error.message}`, error);
 
     const customMsgCode = 'MODAL_WINDOW___ERROR_MONGODB_RE_PIPELINES';
     throw Object.assign(new Error(getText(undefined, customMsgCode)), { customMsgCode });
