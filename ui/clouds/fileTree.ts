@@ -3,7 +3,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { isOfTarget, isReadable } from '../../formats/clouds/cloudFiles.ts';
 import type { CloudEntry, EntityVersion, FilePortion, WantedFile } from '../../formats/databases/service.ts';
-import type { CheckNode } from '../frame/checkTree/checkTree.ts';
+import { type CheckNode, countChosen } from '../frame/checkTree/checkTree.ts';
 
 /** What a storage or a registry has listed so far. */
 export interface Listed {
@@ -61,9 +61,12 @@ interface Choosing {
   readonly checked: ReadonlySet<string>;
 }
 
-/** A folder that was checked without being opened brings all that the target reads of it, at any depth. */
+/** A folder that is checked brings all that the target reads of it, at any depth, however much of it was listed. */
 export const getChosenFiles = async (main: Peer, { target, listed, checked }: Choosing): Promise<WantedFile[]> => {
   const files: (readonly WantedFile[])[] = [];
+  const listRest = async (folder: string, cursor?: string) =>
+    void files.push((await listDeeply(main, folder, cursor)).filter((each) => isOfTarget(target, each)));
+
   for (const entry of [...listed.folders.values()].flatMap(({ entries }) => entries)) {
     const { kind, path } = entry;
     const versions = listed.versions.get(path)?.filter(({ id }) => checked.has(getNodeId(kind, path, id)));
@@ -71,13 +74,17 @@ export const getChosenFiles = async (main: Peer, { target, listed, checked }: Ch
     if (versions?.length) files.push(versions.toReversed().map(({ id }) => ({ ...entry, version: id })));
     else if (!checked.has(getNodeId(kind, path))) continue;
     else if (kind !== 'folder') files.push([entry]);
-    else files.push((await listDeeply(main, path)).filter((each) => isOfTarget(target, each)));
+    else await listRest(path);
+  }
+  for (const [folder, { cursor }] of listed.folders) {
+    const { chosen, all } = countChosen({ checked }, listNodes(target, listed, folder));
+    if (cursor && chosen > 0 && chosen === all) await listRest(folder, cursor);
   }
   return files.flat();
 };
 
-export async function* listFolder(main: Peer, folder: string): AsyncGenerator<CloudEntry> {
-  let cursor: string | undefined;
+/** From a cursor on, or from the beginning. */
+export async function* listFolder(main: Peer, folder: string, cursor?: string): AsyncGenerator<CloudEntry> {
   do {
     const portion: FilePortion = await main.request('databases:listFiles', { folder, cursor });
     yield* portion.entries;
@@ -85,9 +92,9 @@ export async function* listFolder(main: Peer, folder: string): AsyncGenerator<Cl
   } while (cursor);
 }
 
-export const listDeeply = async (main: Peer, folder: string): Promise<readonly CloudEntry[]> => {
+export const listDeeply = async (main: Peer, folder: string, cursor?: string): Promise<readonly CloudEntry[]> => {
   const found: (readonly CloudEntry[])[] = [];
-  for await (const entry of listFolder(main, folder))
+  for await (const entry of listFolder(main, folder, cursor))
     found.push(entry.kind === 'folder' ? await listDeeply(main, entry.path) : [entry]);
   return found.flat();
 };

@@ -104,7 +104,7 @@ export interface CheckCount {
   readonly all: number;
 }
 
-export const countChosen = ({ checked }: CheckTreeState, nodes: readonly CheckNode[]): CheckCount => {
+export const countChosen = ({ checked }: Pick<CheckTreeState, 'checked'>, nodes: readonly CheckNode[]): CheckCount => {
   const ids = [...new Set(listChoices(nodes).map(({ id }) => id))];
   return { chosen: ids.filter((id) => checked.has(id)).length, all: ids.length };
 };
