@@ -79,13 +79,20 @@ const serveStorage = ({ location, list, readRange }: Storage, context: ServiceCo
   };
 };
 
+interface StorageError extends Error {
+  readonly statusCode?: number;
+  readonly status?: number;
+  readonly $metadata?: { readonly httpStatusCode?: number };
+}
+
 /** The makers' errors carry their requests, keys and all, and some have no words but a status. */
-const explain = (error: Error & { readonly statusCode?: number }): never => {
+const explain = (error: StorageError): never => {
   if (/^Could not load (the default )?credentials/.test(error.message))
     throw new Error('The connection has no keys, and this computer has none of its own for the storage.');
 
   const said = getMessage(error).replace(/\nRequestId:.*/s, '');
-  throw new Error(said || `The storage answers with the status ${error.statusCode}.`);
+  const status = error.statusCode ?? error.$metadata?.httpStatusCode ?? error.status;
+  throw Object.assign(new Error(said || `The storage answers with the status ${status}.`), { status });
 };
 
 const serveRegistry = (registry: Registry, keyword: RegistryKeyword, context: ServiceContext): Steps => ({

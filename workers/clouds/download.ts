@@ -7,6 +7,7 @@ import { createReadFailure, isReadFailure } from '../../formats/reading/readFail
 import { getNameWithoutExtension } from '../../formats/reading/sourceFile.ts';
 import { getMessage } from '../databases/serviceFailures.ts';
 import { type Copy, createSaver } from './copies.ts';
+import { getStatus } from './registryRequests.ts';
 
 /** As much of a file as its schema needs. */
 export interface Fetched extends Copy {
@@ -22,7 +23,10 @@ interface Source {
   readonly fetch: (file: WantedFile) => Promise<Fetched>;
 }
 
-/** A file that is of no use is told as such, and the others come all the same. A server that fails ends it all. */
+/**
+ * A file that is of no use, or that the person may not read, is told as such, and the others come all the same. A server
+ * that fails ends it all.
+ */
 export const download = (
   { files, folder }: DownloadRequest,
   { target, report }: ServiceContext,
@@ -58,9 +62,14 @@ export const download = (
       return { origin, ...(await fetchAndSave(file, tell)) };
     } catch (error) {
       if (isReadFailure(error)) return { origin, error: toPlainError(error) };
+      if (ofOneFile.includes(getStatus(error)))
+        return { origin, error: toPlainError(createReadFailure(getMessage(error))) };
       throw new Error(`${origin}: ${getMessage(error)}`);
     } finally {
       done += 1;
     }
   });
 };
+
+/** Forbidden, or gone since it was listed. */
+const ofOneFile: readonly unknown[] = [403, 404];

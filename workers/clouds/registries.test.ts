@@ -37,7 +37,8 @@ test('Confluent gives its schemas by TLS with a certificate on each side, and sa
   writeFileSync(pem, cert + key);
   await using server = await startTableServer(
     {
-      'GET /subjects': ['a/b', 'proto'],
+      'GET /subjects': ['a/b', 'proto', 'private'],
+      'GET /subjects/private/versions/latest': refuseWith(403, { message: 'Not yours' }),
       'GET /subjects/a%2Fb/versions/latest': {
         schema: JSON.stringify({ type: 'record', name: 'Cart', fields: [{ name: 'order', type: 'Order' }] }),
         references: [{ name: 'Order', subject: 'order', version: 2 }],
@@ -53,7 +54,11 @@ test('Confluent gives its schemas by TLS with a certificate on each side, and sa
   await using service = await open({ ...plain, sslType: cloudSslTypes.both, certAuthorityPath: pem, clientCert: pem });
   const script = ['a', 'b'].map((name) => `POST /subjects/${name}/versions\n{\n"schema": {}\n}`).join('\n\n');
 
-  expect(await service.readFolder('')).toEqual([['a/b.json', 'order'], expect.stringContaining('of the kind "proto"')]);
+  expect(await service.readFolder('')).toEqual([
+    ['a/b.json', 'order'],
+    expect.stringContaining('of the kind "proto"'),
+    'Not yours (403 Forbidden)',
+  ]);
   expect(server.requests[0]?.headers.authorization).toBe(`Basic ${btoa('key:secret')}`);
   await expect(service.apply!({ script, kindKey: 'confluentSchemaRegistry' })).rejects.toThrow(
     /^b: Schema being registered is incompatible.*\nField removed\nRegistered before it: 1 of 2\.$/,
