@@ -25,6 +25,8 @@ export const collectSecrets = ({ connection, target }: Pick<SessionRequest, 'con
     'databases:apply': hide,
     'databases:listEntities': (rows) =>
       rows.map((row) => (row.disabledTooltip ? { ...row, disabledTooltip: hide(row.disabledTooltip) } : row)),
+    'databases:download': (files) =>
+      files.map((file) => ('error' in file ? { ...file, error: hide(file.error) } : file)),
     'databases:read': ({ parts, warnings, ...more }) => ({
       ...more,
       parts: {

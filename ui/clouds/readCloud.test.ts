@@ -184,30 +184,35 @@ test('neither the signature nor the key of a connection enters a log', async () 
 }, 90_000);
 
 test('a failure or a cancel halfway leaves the model, and neither copy, socket nor secret', async () => {
+  const refusal = { message: `Not for ${secretAccessKey}, ${btoa(`key:${secretAccessKey}`)}` };
   await using server = await startTableServer({
     'GET /subjects': [],
     'GET /subjects/good/versions/latest': registered({}),
-    'GET /subjects/denied/versions/latest': refuseWith(403, {
-      message: `Not for ${secretAccessKey}, ${btoa(`key:${secretAccessKey}`)}`,
-    }),
+    'GET /subjects/denied/versions/latest': refuseWith(403, refusal),
+    'GET /subjects/failing/versions/latest': refuseWith(503, refusal),
     'GET /subjects/silent/versions/latest': () => {},
   });
   const { dispatch, getState, answer, listCopies, readLogs } = await openWindow();
   const before = getState().mainModel;
-  const start = async (name: string) => {
+  const start = async (...names: string[]) => {
     const done = dispatch(reverseFromCloudStorage);
     await answer('connections', { ...cloud(cloudTypes.confluent, server.origin), accessKeyId: 'key', secretAccessKey });
-    await answer('cloudFiles', { files: subjects('good', name) });
+    await answer('cloudFiles', { files: subjects(...names) });
     return { done };
   };
 
-  const failing = await start('denied');
-  expect(await answer('messageBox')).toMatchObject({ message: 'denied: Not for *****, ***** (403 Forbidden)' });
+  const failing = await start('good', 'failing');
+  expect(await answer('messageBox')).toMatchObject({
+    message: expect.stringMatching(/^failing: Not for \*+, \*+ \(503/),
+  });
   await failing.done;
+  const denied = await start('denied');
+  expect(await answer('messageBox')).toMatchObject({ message: '1) denied: Not for *****, ***** (403 Forbidden)' });
+  await denied.done;
   expect(readLogs()).toContain('Not for *****');
   expect(readLogs()).not.toContain('MARKED');
 
-  const cancelled = await start('silent');
+  const cancelled = await start('good', 'silent');
   await expect.poll(() => server.requests.some(({ line }) => line.includes('silent')), patience).toBe(true);
   expect(listCopies()).toHaveLength(1);
   getState().longRuns[0]?.cancel();

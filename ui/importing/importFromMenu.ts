@@ -1,6 +1,7 @@
 import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { FailedFile } from '../../formats/importing/channels.ts';
+import { shortenList } from '../../common/shortenList.ts';
 import { describeFailures, type ImportWarning } from '../../formats/importing/describeImport.ts';
 import { isReadFailure } from '../../formats/reading/readFailure.ts';
 import { errorFromPlain } from '../../common/messages/plainError.ts';
@@ -112,9 +113,11 @@ const showDiagram = (before: ErdLayout): Thunk =>
 
 const showFailures = (failures: readonly FailedFile[], fileCount: number): Thunk<Promise<unknown>> => {
   const bugs = failures.filter(({ error }) => !isReadFailure(errorFromPlain(error)));
-
+  const described = describeFailures(failures, fileCount);
   const failure = {
-    ...describeFailures(failures, fileCount),
+    ...described,
+    // The log has them all.
+    message: shortenList(described.message.split('\n'), 30).join('\n'),
     ...(bugs.length > 0 && { details: bugs.map(({ error }) => error.stack).join('\n\n') }),
   };
   const input = failures[0]?.path.split('.').at(-1)?.toUpperCase();

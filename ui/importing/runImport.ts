@@ -7,6 +7,7 @@ import { listLeftBehind } from '../../formats/importing/asDefinitions.ts';
 import type { ChosenFile, FailedFile, FileOutcome, ReadFile } from '../../formats/importing/channels.ts';
 import { createStrategyChooser, type Strategy } from '../../formats/importing/conflicts.ts';
 import {
+  describeFailures,
   describeImported,
   describeWarning,
   listWarnings,
@@ -115,7 +116,11 @@ export const runImport = (request: ImportRequest): Thunk<Promise<ImportReport | 
     if (getState().openFile.session !== session) return undefined;
     if (done?.document) dispatch(showImported(done.document));
 
-    const { imported, warnings = [] } = done?.report ?? {};
+    const { imported, warnings = [], failures = [] } = done?.report ?? {};
+    if (failures.length > 0) {
+      const { title, message: data } = describeFailures(failures, request.files.length);
+      host.main.push('log:write', { log: 'reverseEngineering', kind: 'error', title, data });
+    }
     if (imported !== undefined) {
       const data = [imported, ...warnings.map(describeWarning)].join('\n');
       host.main.push('log:write', { log: 'reverseEngineering', kind: 'info', title: 'Finished', data });
@@ -138,7 +143,7 @@ const isWorkbook = ({ format }: ChosenFile): boolean => format === 'excel';
 
 /** A workbook is no source of new parts: it says what the model's own objects are to be. */
 const importWorkbook = ({ files: [file], distribution = false }: ImportRequest, run: LongRun): Computation =>
-  async function importWorkbookAction(dispatch, _getState, { host }) {
+  async function importWorkbookAction(dispatch) {
     if (!file) return { report: { warnings: [], failures: [] } };
     const { readWorkbookFile } = await import('../workbooks/importWorkbook.ts');
     try {
@@ -152,9 +157,7 @@ const importWorkbook = ({ files: [file], distribution = false }: ImportRequest, 
       return { report, ...(document && { document }) };
     } catch (error) {
       if (!isReadFailure(error)) throw error;
-      const failure = toPlainError(error);
-      host.main.push('log:write', { log: 'reverseEngineering', kind: 'error', title: file.path, data: failure });
-      return { report: { warnings: [], failures: [{ ...file, error: failure }] } };
+      return { report: { warnings: [], failures: [{ ...file, error: toPlainError(error) }] } };
     }
   };
 
