@@ -11,20 +11,23 @@ import { keysOfPlace, tellsType } from './mergeItems.ts';
  * where the file has a plain field, that alternative becomes the field. Else what it holds would be there twice.
  */
 export const arrangeChoice = (target: TargetConfigs, own: Field, read: Field): Field => {
-  if (!tellsType(read)) return own;
-  if (getOnlyChoice(read)) return putIntoChoice(target, own, read) ?? own;
-  const alternative = findAlternative(target, own, withoutNull(read));
-  return alternative ? { ...omit(alternative, ['subschema']), ...pick(own, keysOfPlace) } : own;
+  if (!tellsType(read) || (getOnlyChoice(own) && getOnlyChoice(read))) return own;
+  if (getOnlyChoice(read)) {
+    const isOther = listAlternatives(target, read, own).length === 0;
+    return isOther && own.properties?.length ? { ...own, properties: [] } : (putIntoChoice(target, own, read) ?? own);
+  }
+  const [alternative, ...others] = listAlternatives(target, own, read);
+  return alternative && others.length === 0 ? { ...omit(alternative, ['subschema']), ...pick(own, keysOfPlace) } : own;
 };
 
 /** A plain field as a field with the choice of another, if that has one alternative of its type. */
 export const putIntoChoice = (target: TargetConfigs, field: Field, like: Field): Field | undefined => {
-  const value = withoutNull(field);
-  const [choice, alternative] = [getOnlyChoice(like), findAlternative(target, like, value)];
-  if (!choice || !alternative || getOnlyChoice(field)) return undefined;
+  const choice = getOnlyChoice(like);
+  const [alternative, ...others] = listAlternatives(target, like, field);
+  if (!choice || !alternative || others.length > 0) return undefined;
 
-  const held = { ...omit(value, keysOfPlace), ...pick(alternative, ['id', 'subschema']) } as Field;
-  const alternatives = choice.properties?.map((each) => (each === alternative ? held : each));
+  const value = { ...omit(withoutNull(field), keysOfPlace), ...pick(alternative, ['id', 'subschema']) } as Field;
+  const alternatives = choice.properties?.map((each) => (each === alternative ? value : each));
   const properties = like.properties?.map((each) => (each === choice ? { ...choice, properties: alternatives } : each));
   return { ...like, ...pick(field, keysOfPlace), properties } as Field;
 };
@@ -35,11 +38,10 @@ export const getOnlyChoice = (field: Field): Field | undefined => {
   return others.length === 0 && (only?.choice === 'anyOf' || only?.choice === 'oneOf') ? only : undefined;
 };
 
-const findAlternative = (target: TargetConfigs, field: Field, value: Field): Field | undefined => {
-  const ofType = getOnlyChoice(field)?.properties?.filter(
-    (each) => getHeldType(target, each) === getHeldType(target, value),
-  );
-  return ofType?.length === 1 ? ofType[0] : undefined;
+/** Those that have the type of a plain field. */
+const listAlternatives = (target: TargetConfigs, field: Field, plain: Field): readonly Field[] => {
+  const type = getHeldType(target, withoutNull(plain));
+  return getOnlyChoice(field)?.properties?.filter((each) => getHeldType(target, each) === type) ?? [];
 };
 
 /** A field that is of one type or null as one of that type. */
