@@ -98,7 +98,7 @@ test('the example plugin writes its own script', () => {
 
   expect(forweng('--format queries').status).toBe(0);
   expect(read('Shop.sql').replaceAll('\r', '')).toBe(
-    'SELECT TOP 100\n    [na]]me]\nFROM [sales].[customers];\n\n-- SELECT TOP 100\n--     *\n-- FROM [sales].[or\n-- ders];',
+    'SELECT TOP 100\n    [na]]me]\nFROM [sales].[customers];\n\n-- SELECT TOP 100\n--     *\n-- FROM [sales].[or\n-- ders];\n',
   );
 });
 

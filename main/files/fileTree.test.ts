@@ -49,6 +49,10 @@ test('a tree that is given up leaves nothing, not even the folders that were mad
   expect(read(folder)).toEqual(asItWas);
 });
 
+test.runIf(process.platform === 'linux')('a folder that takes no files is named', () => {
+  expect(() => startFileTree('/proc')).toThrow(/'\/proc'$/);
+});
+
 test('when one file finds no place, those before it are taken back', async () => {
   const folder = createFolder();
   const tree = startFileTree(folder);

@@ -19,7 +19,7 @@ export const startFileTree = (given: string, lineEnd: string = EOL): FileTree =>
   const folder = resolve(given);
   if (statSync(folder, { throwIfNoEntry: false })?.isFile()) throw createInTheWay(folder);
   const firstMade = mkdirSync(folder, { recursive: true });
-  const drafts = mkdtempSync(join(folder, '.quorvelan-unfinished-'));
+  const drafts = makeDrafts(folder);
   const written = join(drafts, 'new');
   const folders = new Set<string>();
 
@@ -51,6 +51,17 @@ export const startFileTree = (given: string, lineEnd: string = EOL): FileTree =>
     finish: () => last.then(() => void (folders.size > 0 && moveIntoPlace(written, folder, drafts))).finally(remove),
     discard: () => last.then(remove, remove),
   };
+};
+
+const makeDrafts = (folder: string): string => {
+  const drafts = join(folder, '.quorvelan-unfinished-');
+  try {
+    return mkdtempSync(drafts);
+  } catch (error) {
+    // The person knows nothing of the drafts.
+    if (error instanceof Error) error.message = error.message.replace(`${drafts}XXXXXX`, () => folder);
+    throw error;
+  }
 };
 
 const unfinished = new Set<() => void>();

@@ -95,6 +95,9 @@ interface FilesToWrite {
   readonly signal: AbortSignal;
 }
 
+/** Scripts that are put together would have the next statement behind a GO. */
+const endLastLine = (text: string): string => (text === '' || text.endsWith('\n') ? text : `${text}\n`);
+
 /** So much goes to the main process at a time: memory stays flat, and a cancel is heard. */
 const batch = { characters: 1_000_000, files: 100 };
 
@@ -110,7 +113,7 @@ const writeFiles = async ({ main, folder, files, signal }: FilesToWrite): Promis
 
   try {
     for (const [index, { path, text }] of files.entries()) {
-      for await (const portion of typeof text === 'string' ? [text] : text) {
+      for await (const portion of typeof text === 'string' ? [endLastLine(text)] : text) {
         waiting.push({ path, text: portion });
         if ((characters += portion.length) > batch.characters) await send();
       }
