@@ -25,6 +25,15 @@ test.each<[string, Readonly<Record<string, string>>, readonly (readonly string[]
     [['db/V2__a.sql', 'db/V10__c.sql', 'db/R__v.sql']],
   ],
   [
+    'migrations begin with what was there before them',
+    {
+      '1.sql': 'DROP TABLE a; DROP VIEW v;',
+      'all.sql': `${create} CREATE TABLE b (a int);`,
+      'v.sql': 'CREATE VIEW v AS SELECT 1;',
+    },
+    [['all.sql', '1.sql', 'v.sql']],
+  ],
+  [
     'keys and indexes wait for their tables',
     {
       'INDEXES.sql': 'CREATE INDEX i ON s.a (a);',

@@ -185,7 +185,14 @@ const inNumberedOrder = <Member extends Script>(scripts: readonly Member[]): rea
     ({ path }) => /^\D*/.exec(path)?.[0],
   );
   const sorted = [...others.values()].flatMap((group) => group.toSorted((one, other) => compare(one.path, other.path)));
-  return [...numbered, ...sorted];
+
+  // What migrations change without having made it was there before them.
+  const [findStep, findOther] = [createMakerSearch(numbered), createMakerSearch(sorted)];
+  const needed = numbered
+    .flatMap(({ changed, dropped }) => [...changed, ...dropped])
+    .flatMap((name) => (findStep(name).length > 0 ? [] : findOther(name)));
+  const first = new Set(needed.filter(({ tables }) => tables.length > 0));
+  return [...sorted.filter((part) => first.has(part)), ...numbered, ...sorted.filter((part) => !first.has(part))];
 };
 
 /** Versions go on from folder to folder. */
