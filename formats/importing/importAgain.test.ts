@@ -27,8 +27,8 @@ const schema = (properties: object, required: readonly string[] = []) => ({
 const address = { type: 'object', properties: { zip: { type: 'string' } } };
 
 test.each([
-  ['null', vodaravoTarget, { n: 1, a: { zip: '1' } }, { n: null, a: null }, 'n! int, a! object { zip! varchar }'],
-  ['null', exampleTarget, { n: 1, a: { zip: '1' } }, { n: null, a: null }, 'n! int, a! json { zip! jsonString }'],
+  ['null', vodaravoTarget, { n: 1, a: { zip: '1' } }, { n: null, a: null }, 'n int, a object { zip! varchar }'],
+  ['null', exampleTarget, { n: 1, a: { zip: '1' } }, { n: null, a: null }, 'n int, a json { zip! jsonString }'],
   ['no type', mongoDbTarget, schema({ a: address }), schema({ a: {} }), 'a document { zip string }'],
   [
     'one type or null',
@@ -90,16 +90,19 @@ test.each([
     jsonTarget,
     schema({ a: { anyOf: [address, { type: 'null' }] } }),
     { a: { zip: '1' } },
-    'a! any { anyOf { object { zip! string }, null } }',
+    'a any { anyOf { object { zip string }, null } }',
   ],
   [
     jsonTarget,
     [{ a: { b: 1 } }, { a: null }],
     { a: { b: 1, c: 2 } },
-    'a! object|null { properties multipleDocument { b! integer, c! integer } }',
+    'a object|null { properties multipleDocument { b! integer, c! integer } }',
   ],
-])('documents take no type away that they don’t happen to show (%#)', async (target, before, after, expected) => {
-  const { collections } = await takeIn(target, await takeIn(target, getEmptyModel(target), before), after);
+])(
+  'documents take no type away that they don’t happen to show, and make nothing required (%#)',
+  async (target, before, after, expected) => {
+    const { collections } = await takeIn(target, await takeIn(target, getEmptyModel(target), before), after);
 
-  expect(outlineParts({ collections })).toEqual([`order { ${expected} }`]);
-});
+    expect(outlineParts({ collections })).toEqual([`order { ${expected} }`]);
+  },
+);

@@ -22,9 +22,9 @@ test('definitions stay in use where documents show some of what they allow', asy
   const merge = async (shown: object) =>
     outlineParts({ collections: (await takeIn(known, { first: shown, lines: [shown] })).collections });
 
-  expect(await merge({ price: 2, unit: 'kg' })).toEqual(['order { first! #line, lines! array { #line } }']);
+  expect(await merge({ price: 2, unit: 'kg' })).toEqual(['order { first #line, lines array { #line } }']);
   expect(await merge({ size: 1 })).toEqual([
-    'order { first! object { size! integer }, lines! array { object { size! integer } } }',
+    'order { first object { size! integer }, lines array { object { size! integer } } }',
   ]);
 });
 
@@ -47,7 +47,7 @@ test('a definition of the model gets the fields that are new at its places, and 
   ]);
 
   expect(outlineParts({ collections, definitions: definitions?.properties })).toEqual([
-    'order { home! #address, work #address }',
+    'order { home #address, work #address }',
     '#address object { zip string, street string, floor integer }',
   ]);
 });

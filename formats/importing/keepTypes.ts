@@ -2,7 +2,7 @@ import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { mapList } from '../../model/lists.ts';
-import { pick, withChanges } from '../../model/objects.ts';
+import { omit, pick, withChanges } from '../../model/objects.ts';
 import { isMultipleStructureField, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import type { NameKind } from '../../modelling/labels/objectName.ts';
 import { isReference } from '../../modelling/navigation.ts';
@@ -16,7 +16,8 @@ import { getFieldKey } from './pairIds.ts';
 
 /**
  * Documents show some of what their fields may be: a price may happen to be a whole number in all of them, and nothing
- * to be null. What is read gets the types of the model where these allow all that the documents show.
+ * to be null. What is read gets the types of the model where these allow all that the documents show, and is required
+ * only where the model says so, too.
  */
 export const keepTypes = <Item extends TreeItem>(
   target: TargetConfigs,
@@ -30,8 +31,11 @@ export const keepTypes = <Item extends TreeItem>(
   const loneItem = items.length === 1 ? items[0] : undefined;
   const properties = mapList(read.properties, (field) => {
     const partner = known.get(getFieldKey(field, displayName)) ?? (field.arrayItem ? loneItem : undefined);
-    if (!partner || isReference(partner)) return field;
-    return keepTypes(target, { own: partner, read: keepType(target, partner, field) }, displayName);
+    if (!partner) return field;
+    // One that all of these documents have may be missing in others.
+    const told = partner.required ? { ...field, required: field.required ?? false } : omit(field, ['required']);
+    if (isReference(partner)) return told;
+    return keepTypes(target, { own: partner, read: keepType(target, partner, told) }, displayName);
   });
   return withChanges<TreeItem>(read, { properties }) as Item;
 };
