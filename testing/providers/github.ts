@@ -45,7 +45,7 @@ export const answerGraphql = (data: object, { query, variables }: GraphqlRequest
     rootValue: data,
   });
 
-const askGraphql = (data: object): Exchange => ({
+export const askGraphql = (data: object): Exchange => ({
   asked: { line: 'POST /base/api/graphql' },
   status: 200,
   headers: {},
@@ -116,8 +116,8 @@ export const githubStage: ProviderStage = {
     'finds the open ones between two branches': [
       github('GET /repos/{owner}/{repo}/pulls', { query: { head: 'shop:orders', base: 'main' }, answer: [orders] }),
     ],
-    'lists pull requests by page': [askGraphql({ search })],
-    'counts the open ones': [askGraphql({ search })],
+    'lists pull requests by page': [askGraphql({ search, repository: { nameWithOwner: 'Shop/models' } })],
+    'counts the open ones': [askGraphql({ search, repository: { nameWithOwner: 'shop/models' } })],
     'changes the title': [
       github('PATCH /repos/{owner}/{repo}/pulls/{pull_number}', {
         body: { title: 'Add all orders', body: 'All of them' },

@@ -1,6 +1,6 @@
 import { createEmulator } from 'emulate';
 import { expect, test } from 'vitest';
-import { github, githubStage } from '../../../../testing/providers/github.ts';
+import { askGraphql, github, githubStage } from '../../../../testing/providers/github.ts';
 import { openProviders } from '../../../../testing/providers/openProviders.ts';
 import { playProvider } from '../../../../testing/providers/playProvider.ts';
 import type { ConnectionData } from '../../../../common/git/providers.ts';
@@ -77,6 +77,18 @@ test('no name of a file leads out of its repository', async () => {
     request,
   });
   expect([asked, outcome]).toEqual([[], expect.any(Error)]);
+});
+
+test('the pull requests of a repository that was renamed are found by its new name', async () => {
+  const search = ({ query }: { query: string }) => ({ issueCount: query.startsWith('repo:crm/schemas ') ? 3 : 0 });
+  const data = { search, repository: { nameWithOwner: 'crm/schemas' } };
+  const { outcome } = await playProvider({
+    stage: githubStage,
+    exchanges: [askGraphql(data), askGraphql(data)],
+    operation: 'getOpenPullRequestCounts',
+    request: {},
+  });
+  expect(outcome).toMatchObject({ allReviews: 3 });
 });
 
 test('a long story begins at its start, and brings its newest entries along', async () => {

@@ -6,34 +6,43 @@ import type { GithubApi } from './api.ts';
 
 /** What GitHub answers in one GraphQL request, where REST would take many. */
 export const createSearches = ({ askGraphql, repository }: GithubApi) => {
-  const getCountQueries = () => {
-    const countOf = (list: PullRequestList) => toSearchText(repository, { list, state: 'open' });
+  const getCountQueries = (named: Repository) => {
+    const countOf = (list: PullRequestList) => toSearchText(named, { list, state: 'open' });
     return {
+      ...toVariables(repository),
       openByMeQuery: countOf('openByMe'),
       assignedToMeQuery: countOf('assignedToMe'),
       myReviewsQuery: countOf('myReviews'),
       allReviewsQuery: countOf('allReviews'),
     };
   };
+  /** A repository that was renamed is found by its old name everywhere but in a search, which then finds nothing. */
+  const search = async <Data>(query: string, getVariables: (named: Repository) => object): Promise<Data> => {
+    const ask = (named: Repository) => askGraphql<Data & { repository: Named }>(query, getVariables(named));
+    const answer = await ask(repository);
+    const { nameWithOwner } = answer.repository;
+    const [owner = '', repo = ''] = nameWithOwner.split('/');
+    const isSame = nameWithOwner.toLowerCase() === `${repository.owner}/${repository.repo}`.toLowerCase();
+    return isSame ? answer : ask({ owner, repo });
+  };
 
   return {
     getPullRequests: async ({ first, last, after, before, ...query }) => {
-      const variables = {
-        searchQuery: toSearchText(repository, query),
-        ...getCountQueries(),
+      const { search: found, ...counts } = await search<Counted & { search: Found }>(pullRequestsQuery, (named) => ({
+        searchQuery: toSearchText(named, query),
+        ...getCountQueries(named),
         first,
         last,
         after,
         before,
-      };
-      const { search, ...counts } = await askGraphql<Counted & { search: Found }>(pullRequestsQuery, variables);
+      }));
       return {
-        pullRequests: search.edges.map(({ cursor, node }) => ({ ...toPullRequest(node), cursor })),
-        pageInfo: search.pageInfo,
+        pullRequests: found.edges.map(({ cursor, node }) => ({ ...toPullRequest(node), cursor })),
+        pageInfo: found.pageInfo,
         openPullRequestCounts: toCounts(counts),
       };
     },
-    getOpenPullRequestCounts: async () => toCounts(await askGraphql<Counted>(countsQuery, getCountQueries())),
+    getOpenPullRequestCounts: async () => toCounts(await search<Counted>(countsQuery, getCountQueries)),
     getAssignableUsers: async ({ searchQuery, elementsPerPage, after }) => {
       const { repository: found } = await askGraphql<{ repository: { assignableUsers: Users } }>(assignableUsersQuery, {
         ...toVariables(repository),
@@ -156,8 +165,11 @@ const toCounts = ({ openByMe, assignedToMe, myReviews, allReviews }: Counted) =>
   allReviews: allReviews.openCount,
 });
 
-interface Fork {
+interface Named {
   readonly nameWithOwner: string;
+}
+
+interface Fork extends Named {
   readonly url: string;
   readonly sshUrl: string;
   readonly forks?: { readonly nodes: readonly Fork[] };
@@ -169,9 +181,10 @@ const countFields = `
   openByMe: search(query: $openByMeQuery, type: ISSUE, first: 1) { openCount: issueCount }
   assignedToMe: search(query: $assignedToMeQuery, type: ISSUE, first: 1) { openCount: issueCount }
   myReviews: search(query: $myReviewsQuery, type: ISSUE, first: 1) { openCount: issueCount }
-  allReviews: search(query: $allReviewsQuery, type: ISSUE, first: 1) { openCount: issueCount }`;
-const countVariables =
-  '$openByMeQuery: String!, $assignedToMeQuery: String!, $myReviewsQuery: String!, $allReviewsQuery: String!';
+  allReviews: search(query: $allReviewsQuery, type: ISSUE, first: 1) { openCount: issueCount }
+  repository(owner: $repoOwner, name: $repoName) { nameWithOwner }`;
+const countVariables = `$repoOwner: String!, $repoName: String!,
+  $openByMeQuery: String!, $assignedToMeQuery: String!, $myReviewsQuery: String!, $allReviewsQuery: String!`;
 const userFields = 'login name avatarUrl';
 const pageFields = 'pageInfo { startCursor endCursor hasNextPage hasPreviousPage }';
 
