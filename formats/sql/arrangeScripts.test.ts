@@ -106,7 +106,7 @@ test.each<[string, Readonly<Record<string, string>>, readonly (readonly string[]
 test.each([
   ['000001_drop_a.up.sql', '000001_drop_a.down.sql'],
   ['V1__a.sql', 'U1__b.sql'],
-  ['1_a/up.sql', '1_a/down.sql'],
+  ['1_a/up.ddl', '1_a/down.ddl'],
   ['deploy/a.sql', 'revert/a.sql'],
   ['changes/1_a.sql', 'rollback/1_a.sql'],
   ['a.sql', 'a_undo.sql'],

@@ -84,7 +84,7 @@ const findUndoing = <Member extends Part>(parts: readonly Member[]): ReadonlySet
   // The innermost name that says more than the way: "0001_a" of "rollback/0001_a.sql", "a" of "a/down.sql".
   const getSubject = ({ path }: Part) =>
     getNameOfStep(path)
-      .replace(/\.sql$/, '')
+      .replace(/\.\w+$/, '')
       .replaceAll(wayWord, '')
       .split(/[\\/]/)
       .map((name) => name.replaceAll(/[^\p{L}\d]+/gu, ' ').trim())

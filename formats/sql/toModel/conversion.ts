@@ -58,10 +58,14 @@ export const beginConversion = (request: ConversionRequest, known = nameKnownObj
 
 export type KnownObjects = Pick<Conversion, 'knownEntities' | 'knownViews'>;
 
-export const nameKnownObjects = (request: Pick<ConversionRequest, 'model' | 'earlier'>): KnownObjects => {
-  const knownEntities = new NamedObjects<Entity>();
-  const knownViews = new NamedObjects<View>();
-  for (const { buckets = [], collections = [], views = [] } of [...request.earlier.toReversed(), request.model]) {
+export const nameKnownObjects = ({
+  model,
+  earlier,
+  dialect,
+}: Pick<ConversionRequest, 'model' | 'earlier'> & Partial<Pick<ConversionRequest, 'dialect'>>): KnownObjects => {
+  const knownEntities = new NamedObjects<Entity>(dialect?.defaultSchemaName);
+  const knownViews = new NamedObjects<View>(dialect?.defaultSchemaName);
+  for (const { buckets = [], collections = [], views = [] } of [...earlier.toReversed(), model]) {
     const names = new Map(buckets.map(({ id, name, code }) => [id, code || name]));
     for (const entity of collections) {
       const schemaName = names.get(entity.bucketId ?? '');
