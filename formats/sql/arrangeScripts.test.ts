@@ -124,8 +124,9 @@ test('what drops all, or only drops at no certain time, takes back the others', 
 test.each([
   ['V2__slow_down.sql', change],
   ['undo_b.sql', change],
+  ['patch_2.sql', 'DROP TABLE a;'],
   ['a_rollback.sql', 'CREATE TABLE a_rollback (a int);'],
   ['rollback_a.sql', 'CREATE VIEW rollback_a AS SELECT 1;'],
 ])('%s only sounds like it', async (path, text) => {
-  expect((await arrange({ 'a.sql': create, [path]: text })).undoing).toEqual([]);
+  expect((await arrange({ 'a.sql': `${create} CREATE TABLE b (a int);`, [path]: text })).undoing).toEqual([]);
 });

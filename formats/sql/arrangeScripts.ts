@@ -99,7 +99,7 @@ const findUndoing = <Member extends Part>(parts: readonly Member[]): ReadonlySet
     if (isNamedSo(part) && subjects.has(getSubject(part))) return made.every((name) => findMakers(name).length > 0);
     if (made.length > 0 || !part.dropped.some((name) => findMakers(name).length > 0)) return false;
     const isDropped = createDropCheck(part);
-    return tables.every(isDropped) || (!part.number && part.changed.every(isDropped));
+    return tables.every(isDropped) || (!/\d/.test(part.path) && part.changed.every(isDropped));
   };
   return new Set(parts.filter(isUndoing));
 };
