@@ -3,11 +3,12 @@ import { getText } from '../../config/texts/getText.ts';
 import { ownValue } from '../../model/objects.ts';
 import { getDefaultType } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { sqlNames } from '../erDiagrams/sqlNames.ts';
+import { getWrittenDialect } from '../sql/dialectNames.ts';
 import type { ParsedRow } from '../sql/parsedDdl.ts';
 import { describeSqlType } from '../sql/sqlTypes.ts';
 import { largeTexts } from '../sql/toModel/columnTypes.ts';
 import { declares, getFieldDescriptors } from '../sql/toModel/fitValues.ts';
-import { findType, readType } from './findType.ts';
+import { findType, type PdType, readType } from './findType.ts';
 import type { PdObject } from './parseFile.ts';
 import { isFlagged, nameOf, type PdReading, readNotes } from './pdReading.ts';
 
@@ -24,7 +25,7 @@ export const readColumn = (reading: PdReading, { object, owner, code }: Column):
   const { target, isPhysical, warnings, getId } = reading;
   const { texts } = object;
   const written = texts.get('DataType') ?? '';
-  const type = readType(written, isPhysical);
+  const type = toCommonType(reading, readType(written, isPhysical));
   const found = written ? findType(target, type, isPhysical) : undefined;
   const notes = readNotes(object);
   const choices = readChoices(texts.get('ListOfValues') || listValues(written));
@@ -72,6 +73,14 @@ export const readColumn = (reading: PdReading, { object, owner, code }: Column):
     comments: comments.filter(Boolean).join('\n'),
     ...(texts.get('Displayed') === '0' && { vodaravoOnly: true }),
   };
+};
+
+/** By these names other databases mean less: Oracle's DATE has a time, and SQL Server fills a TIMESTAMP itself. */
+const toCommonType = ({ target, database }: PdReading, type: PdType): PdType => {
+  const written = getWrittenDialect(target);
+  if (!written) return type;
+  if (database === 'mssql' && type.name === 'timestamp') return { ...type, name: 'rowversion', length: 8 };
+  return database === 'oracle' && written !== 'oracle' && type.name === 'date' ? { ...type, name: 'datetime2' } : type;
 };
 
 const unknownTexts = [
