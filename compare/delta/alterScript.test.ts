@@ -117,7 +117,7 @@ GO
 });
 
 test.each([
-  ['mssql', 'FROM sys.foreign_keys k WHERE k.parent_object_id = OBJECT_ID'],
+  ['mssql', "c.constraint_object_id = k.object_id) ORDER BY IIF(k.name = N'fk_t_id_to_u_a', 0, 1));"],
   ['snowflake', 'DROP FOREIGN KEY (a);'],
 ])('%s: a foreign key that its script gave no name is found by its columns', async (format, statement) => {
   const write = (reference: string): string =>

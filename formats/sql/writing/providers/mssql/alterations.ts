@@ -147,13 +147,14 @@ const dropConstraint = (constraint: StandingConstraint, table: SchemaObject): re
 };
 
 /** The server has made up its name. It is found by its columns. Of two checks on the same ones, none is guessed: it fails. */
-const dropNameless = ({ kind, columns }: StandingConstraint, table: SchemaObject, statement: string): string => {
+const dropNameless = ({ kind, name, columns }: StandingConstraint, table: SchemaObject, statement: string): string => {
   const { rows, column, members, condition } = namelessOnes[kind];
   const names = columns.map(quoteText).join(', ');
+  const preferred = when(name, ` ORDER BY IIF(k.name = ${quoteText(name)}, 0, 1)`);
   return [
     `DECLARE @statement NVARCHAR(MAX) = (SELECT ${when(kind !== 'CHECK', 'TOP 1 ')}${quoteText(statement)} + QUOTENAME(k.name)`,
     `FROM sys.${rows} k WHERE k.parent_object_id = OBJECT_ID(${quoteText(standard.getFullName(table))})${condition}`,
-    `AND ${columns.length} = (SELECT SUM(IIF(${column} IN (${names}), 1, -1)) FROM sys.${members}));`,
+    `AND ${columns.length} = (SELECT SUM(IIF(${column} IN (${names}), 1, -1)) FROM sys.${members})${preferred});`,
     'EXEC(@statement)',
   ].join('\n');
 };
