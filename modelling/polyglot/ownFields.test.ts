@@ -12,11 +12,13 @@ const extended = changeChildren(model, [ordersId, 'orders'], (fields) => [
 ]);
 const [customers] = polyglotShop.collections!;
 
-test('an entity that stays for its own fields keeps its relationships', () => {
+test('an entity that stays for its own fields keeps its relationships, and its fields keep their ids', () => {
   const polyglotModel = { ...polyglotShop, collections: [customers!], relationships: [] };
   const after = takeFrom({ target, model: extended, polyglotModel }).model;
 
-  expect(after.relationships).toMatchObject([{ name: 'bought', childCollection: ordersId }]);
+  const childField = [[ordersId, 'buyer']];
+  expect(after.relationships).toMatchObject([{ name: 'bought', childCollection: ordersId, childField }]);
+  expect(after.collections![1]!.properties!.map(({ id }) => id)).toEqual(['orderId', 'buyer', 'tags', 'own']);
 });
 
 test('a relationship of such an entity leaves it when the source leads it elsewhere', () => {

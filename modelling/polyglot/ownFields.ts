@@ -1,9 +1,12 @@
 import type { Sliced } from '../../common/breathe.ts';
 import type { ReferenceDiff, TreeItem } from '../../model/field.ts';
-import type { Id } from '../../model/ids.ts';
+import { getAssociatedId, type Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
+import { getTopItems } from '../../model/modelParts.ts';
+import { isBlank } from '../../model/objects.ts';
 import { isAddedInReference, listAdded } from '../../model/referenceDiff.ts';
+import { collectIds, replaceIdsByMap } from '../../model/replaceIds.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { replaceCollectionByAttributes } from '../edits/polyglotItems.ts';
 import { findFieldById } from '../fieldIndex.ts';
@@ -37,15 +40,22 @@ export function* keepExtendedEntities(keeping: Keeping): Sliced<Model> {
   );
   const hasSuccessor = ({ properties }: TreeItem): boolean =>
     coming.some((other) => other.properties?.some(({ id }) => indexById(properties).has(id)));
+  const taken = collectIds(getTopItems(source.model));
+  const idMap: Record<Id, Id> = {};
   let { model } = keeping;
   for (const entity of keeping.model.collections ?? []) {
     const id = getOriginId(entity) ?? '';
     const definition = indexById(lost).get(id);
     if (!definition || listHolders(id, entity.referenceDiff).every(isField) || hasSuccessor(definition)) continue;
     model = keepRelationships(replaceCollectionByAttributes(target, model, entity.id), entity.id, source);
+    // Its fields keep their ids, by which a person sees that they are the same. No other entity may have them.
+    for (const fieldId of collectIds([definition, entity.referenceDiff])) {
+      if (!taken.has(fieldId)) idMap[getAssociatedId(fieldId, entity.id)] = fieldId;
+      taken.add(fieldId);
+    }
     yield;
   }
-  return model;
+  return isBlank(idMap) ? model : replaceIdsByMap(idMap, model);
 }
 
 /** Its relationships are the model's own, too. Those that the source has between other entities now come from there anew. */

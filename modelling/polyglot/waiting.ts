@@ -12,6 +12,7 @@ import { listOffered, type Source } from './source.ts';
 interface Skipping {
   readonly model: Model;
   readonly source: Source;
+  readonly chosen?: ReadonlySet<Id> | undefined;
   readonly skipped?: ReadonlySet<Id> | undefined;
 }
 
@@ -42,11 +43,17 @@ export const skipWithDependents = ({ model, source, skipped }: Skipping): Readon
 };
 
 /** Tells the person which entities wait. Nobody wonders about the views and relationships of what was left out. */
-export const describeWaiting = ({ model, skipped }: Skipping, waiting?: ReadonlySet<Id>): readonly string[] => {
-  const names = (model.collections ?? []).flatMap((entity) => {
-    const id = getOriginId(entity) ?? '';
-    return waiting?.has(id) && !skipped?.has(id) ? getName(entity) : [];
-  });
+export const describeWaiting = (
+  { model, source, chosen, skipped }: Skipping,
+  waiting?: ReadonlySet<Id>,
+): readonly string[] => {
+  const wanted = new Map([
+    ...(source.model.collections ?? [])
+      .filter(({ id }) => chosen?.has(id))
+      .map((each) => [each.id, getName(each)] as const),
+    ...(model.collections ?? []).map((each) => [getOriginId(each) ?? '', getName(each)] as const),
+  ]);
+  const names = [...wanted].flatMap(([id, name]) => (waiting?.has(id) && !skipped?.has(id) ? name : []));
   return names.length > 0 ? [getText(undefined, 'POLYGLOT___WAITING', { names: names.join(', ') })] : [];
 };
 

@@ -109,7 +109,7 @@ export const referencesTexts = {
   POLYGLOT___TEMPLATE_NEEDS_API: 'Only API targets have templates.',
   POLYGLOT___USE_TEMPLATE: 'Should a template give each entity its paths and requests?',
   POLYGLOT___UPDATE: 'Update from Vodaravo Models',
-  POLYGLOT___WAITING: 'These stay as they were, because they share fields or links with what was left out: ${names}. Update them together.',
+  POLYGLOT___WAITING: 'These wait, because fields have moved between them and what was left out, or because they are in it: ${names}. Update them together.',
   MODAL_WINDOW___VODARAVO_DEFINITIONS_HEADER: 'Choose Vodaravo data model',
   MODAL_WINDOW___VODARAVO_DEFINITIONS_TARGET_ERROR: 'Selected model must be a Vodaravo data model',
   MODAL_WINDOW___VODARAVO_GENERATE_MODEL: 'Target models cannot be generated (pushed) from here. They must be derived (pulled) from a model for the target of your choice.\n\nDo you wish to open a new instance to create a target model?',
