@@ -249,12 +249,16 @@ export const erdKind: DiagramKind<ErdProps, SceneItem, ErdExtras> = (stage) => {
   };
 
   signal.addEventListener('abort', () => cancelIdleCallback(failureCheck));
+  const keyboard = createKeyboard(pointerStage);
 
   return {
     show,
     pointing: createPointing(pointerStage),
-    pressKey: createKeyboard(pointerStage),
-    showFocus: updateOverlay,
+    pressKey: keyboard.pressKey,
+    showFocus: () => {
+      updateOverlay();
+      keyboard.showConnection();
+    },
     getArea: (id) => {
       const line = indexById(scene.lines).get(id);
       return line ? getItemBoundaries(line) : getArea(id);

@@ -26,6 +26,12 @@ export interface KeyboardStage extends GestureStage {
 /** Where the focus can be. */
 export type Stop = SceneBox | SceneContainer | SceneAnnotation;
 
+interface Keyboard {
+  readonly pressKey: (event: KeyboardEvent) => void;
+  /** Leads the relationship that is being drawn to what has the focus now: a click gives it to a box, too. */
+  readonly showConnection: () => void;
+}
+
 interface ConnectionEnd {
   readonly path: readonly string[];
   readonly box: SceneBox;
@@ -41,11 +47,11 @@ const getPointer = (point: Point): Pointer => ({ place: point, point, isAdditive
  * box's rows and Escape out again; with Alt they move it, with Alt and Shift they resize it. F2 renames, R begins a
  * relationship and ends it. L selects one line of the box after the other.
  */
-export const createKeyboard = (stage: KeyboardStage): ((event: KeyboardEvent) => void) => {
+export const createKeyboard = (stage: KeyboardStage): Keyboard => {
   /** Where a relationship begins that is being drawn. */
   let connection: { readonly path: readonly string[]; readonly line: Gesture } | undefined;
 
-  return (event) => {
+  const answerKey = (event: KeyboardEvent): void => {
     const focused = stage.getFocused();
     const item = focused && stage.findItem(focused.boxId);
     // A click selects a row, but gives the focus to its box. And a row that was moved is still selected, elsewhere.
@@ -56,8 +62,8 @@ export const createKeyboard = (stage: KeyboardStage): ((event: KeyboardEvent) =>
       showConnection();
     }
   };
+  return { pressKey: answerKey, showConnection };
 
-  /** The line leads from where it begins to what has the focus now. */
   function showConnection(): void {
     const { boxId, row } = stage.getFocused() ?? {};
     const box = stage.getScene().boxes.find(({ id }) => id === boxId);

@@ -21,7 +21,7 @@ export const startConnection = (
   const from = getRowTarget(item, row);
   const getLine = ({ point: pointer }: Pointer): Path => {
     const y = item.y + getRowOffset(item, row) + rowHeight / 2;
-    const goal = getOtherBox(stage.getHit(pointer), item);
+    const goal = getGoalBox(stage.getHit(pointer));
     if (goal && isAboveOrBelow(item, goal)) return goRound({ from: item, goal, side }, [y, pointer.y]);
     const point = goal ? { x: item.x < goal.x ? goal.x : goal.x + goal.width, y: pointer.y } : pointer;
     const [left, right] = [item.x, item.x + item.width];
@@ -60,8 +60,8 @@ export const startConnection = (
 };
 
 /** At its side the line ends, where it will stand: it would hide the name that one aims at. */
-const getOtherBox = (hit: Hit, from: SceneBox): SceneBox | undefined =>
-  hit.kind === 'box' && hit.item.id !== from.id && hit.part.name !== 'anchor' ? hit.item : undefined;
+const getGoalBox = (hit: Hit): SceneBox | undefined =>
+  hit.kind === 'box' && hit.part.name !== 'anchor' ? hit.item : undefined;
 
 const isAboveOrBelow = (one: Rectangle, other: Rectangle): boolean =>
   one.x < other.x + other.width && other.x < one.x + one.width;

@@ -20,7 +20,7 @@ export const steps: Readonly<Record<Direction, Point>> = {
   down: { x: 0, y: step },
 };
 
-/** The next box in a direction: near, and rather straight ahead than aside. */
+/** The next box in a direction: near, and rather straight ahead than aside. One below is not to the right. */
 export const findNeighbour = <Box extends Rectangle & { readonly id: string }>(
   boxes: readonly Box[],
   from: Box,
@@ -39,7 +39,7 @@ export const findNeighbour = <Box extends Rectangle & { readonly id: string }>(
       down: [dy, Math.abs(dx)],
     }[direction] as [number, number];
     const distance = ahead + 2 * aside;
-    if (box.id !== from.id && ahead > 0 && distance < least) {
+    if (box.id !== from.id && 3 * ahead > aside && distance < least) {
       best = box;
       least = distance;
     }
