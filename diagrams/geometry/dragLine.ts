@@ -1,4 +1,5 @@
 import type { Point, Rectangle, Side } from '../../model/layout.ts';
+import { rowsTop } from '../scene/boxGeometry.ts';
 import { adjustRelationshipPath, cutPathOnIntersectionWithBox } from './cleanPath.ts';
 import {
   applyOffset,
@@ -115,25 +116,25 @@ interface EndBoxes {
 }
 
 /**
- * Lets a line that was shaped by hand follow its boxes: each end keeps its share of the way along its side. The line
- * keeps its shape when both ends move alike; otherwise the section at the moved end goes along and the next one
- * stretches. A line whose boxes are as they were stays the same object.
+ * Lets a line that was shaped by hand follow its boxes: an end beside a row stays there when the box gets new ones,
+ * and any other keeps its share of the way along its side. When one end moves, its section goes along and the next one
+ * stretches. When both do, the line goes with its start as it is, and only what its end has moved otherwise stretches
+ * it. A line whose boxes are as they were stays the same object.
  */
 export const followBoxes = <Line extends UIRelationship>(line: Line, boxes: EndBoxes): Line => {
   if (isSameRectangle(line.start, boxes.start) && isSameRectangle(line.end, boxes.end)) return line;
 
   const start = getEndMove(line.path[0], line.start, boxes.start);
   const end = getEndMove(line.path.at(-1), line.end, boxes.end);
-  if (start && end && start.x === end.x && start.y === end.y) {
-    const path = line.path.map((point) => applyOffset(point, start));
-    return { ...line, path, start: placeEnd(line.start, boxes.start), end: placeEnd(line.end, boxes.end) };
-  }
+  const placed = { ...line, start: placeEnd(line.start, boxes.start), end: placeEnd(line.end, boxes.end) };
+  if (!start || !end) return { ...line, ...(start ? followStart(placed, start) : followEnd(placed, end)) };
 
-  // One after the other: while the start moves, the line still ends where the other box was.
-  const started = start ? followStart({ ...line, start: placeEnd(line.start, boxes.start) }, start) : line;
-  const ended = end && turn(followStart(turn({ ...started, end: placeEnd(started.end, boxes.end) }), end));
-  return { ...line, ...(ended ?? started) };
+  const moved = { ...placed, path: line.path.map((point) => applyOffset(point, start)) };
+  return { ...line, ...followEnd(moved, { x: end.x - start.x, y: end.y - start.y }) };
 };
+
+const followEnd = (line: UIRelationship, offset: Point | undefined): UIRelationship =>
+  offset?.x || offset?.y ? turn(followStart(turn(line), offset)) : line;
 
 const placeEnd = (end: RelationshipEnd, { x, y, width, height }: Rectangle): RelationshipEnd => ({
   ...end,
@@ -143,13 +144,15 @@ const placeEnd = (end: RelationshipEnd, { x, y, width, height }: Rectangle): Rel
   height,
 });
 
-const getEndMove = (point: Point | undefined, before: Rectangle, now: Rectangle): Point | undefined => {
+const getEndMove = (point: Point | undefined, before: RelationshipEnd, now: Rectangle): Point | undefined => {
   if (!point || isSameRectangle(before, now)) return undefined;
   const getShift = (axis: 'x' | 'y', size: 'width' | 'height'): number => {
     const share = before[size] > 0 ? Math.max(0, Math.min(1, (point[axis] - before[axis]) / before[size])) : 0;
     return now[axis] - before[axis] + Math.round(share * (now[size] - before[size]));
   };
-  return { x: getShift('x', 'width'), y: getShift('y', 'height') };
+  const height = point.y - before.y;
+  const isBesideRow = !isHorizontalSide(before.side) && height > rowsTop && height < now.height;
+  return { x: getShift('x', 'width'), y: isBesideRow ? now.y - before.y : getShift('y', 'height') };
 };
 
 const followStart = (line: UIRelationship, offset: Point): UIRelationship => {
