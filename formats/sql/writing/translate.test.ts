@@ -118,11 +118,16 @@ test.each([
 
 test('a query for Snowflake finds the tables of its script', async () => {
   const script =
-    'CREATE TABLE "user" ("createdAt" date, "order" int); CREATE VIEW v AS SELECT "createdAt", "order" FROM "user";';
+    'CREATE TABLE "user" ("createdAt" date, "order" int);' +
+    `CREATE VIEW v AS SELECT "createdAt", "order", 'createdAt' AS a, "left"('b', 1) AS b FROM "user";`;
   const model = await modelOfDdl(script, 'postgres');
-  expect(await writeDdl(model, { format: 'snowflake' })).toContain('AS SELECT createdAt, "order" FROM user;');
+  expect(await writeDdl(model, { format: 'snowflake' })).toContain(
+    `AS SELECT createdAt, "order", 'createdAt' AS a, left('b', 1) AS b FROM user;`,
+  );
   const cased = { ...model, collections: model.collections?.map((each) => ({ ...each, isCaseSensitive: true })) };
-  expect(await writeDdl(cased, { format: 'snowflake' })).toContain('AS SELECT "createdAt", "order" FROM "user";');
+  expect(await writeDdl(cased, { format: 'snowflake' })).toContain(
+    `AS SELECT "createdAt", "order", 'createdAt' AS a, left('b', 1) AS b FROM "user";`,
+  );
 });
 
 test('a view for Snowflake calls its columns as a person has written them', async () => {

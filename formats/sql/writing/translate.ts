@@ -38,13 +38,15 @@ export const translate = (
   const hasLists = hasSquareBrackets || (/\bselect\b/i.test(sql) && !/(?:\b(?:from|join)\s*|\.)\[/i.test(sql));
   const quoted: string[] = [];
   const aliases = new Set(quotesKeepCase ? sql.match(/(?<=\bas\s)"[^"]*"/gi) : []);
-  const code = sql.replace(quotedParts, (part) => {
+  const code = sql.replace(quotedParts, (part, place: number) => {
     // PostgreSQL calls the time so.
     if (part === "'now'") return part;
     if (part.startsWith('`')) quoted.push(quoteName(part.slice(1, -1).replaceAll('``', '`')));
     else if (!hasLists && squareName.test(part)) quoted.push(quoteName(part.slice(1, -1).replaceAll(']]', ']')));
-    // Quotes would ask for a letter case that the tables of the script don't have.
-    else if (quotesKeepCase && unquoted.has(part.slice(1, -1)) && !aliases.has(part))
+    // Quotes would ask for a letter case that neither the functions nor the tables of the script have.
+    else if (quotesKeepCase && printedFunction.test(part) && sql[place + part.length] === '(')
+      quoted.push(part.slice(1, -1));
+    else if (quotesKeepCase && part.startsWith('"') && unquoted.has(part.slice(1, -1)) && !aliases.has(part))
       quoted.push(quoteName(part.slice(1, -1)));
     else quoted.push(part);
     return part.startsWith("'") ? `'${quoted.length - 1}'` : `"${quoted.length - 1}"`;
@@ -59,6 +61,9 @@ export const translate = (
     .reduce((text, [from, to, unless]) => (unless?.test(text) ? text : text.replace(from, to)), named)
     .replace(/'(\d+)'|"(\d+)"/g, (_, text: string, name: string) => quoted[Number(text ?? name)] ?? '');
 };
+
+/** PostgreSQL prints these with quotes. */
+const printedFunction = /^"(?:left|right|substring|position)"$/;
 
 const plainText = /'[^']*(?:''[^']*)*'/;
 /** `'it\'s'` */
