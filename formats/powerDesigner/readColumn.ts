@@ -5,7 +5,7 @@ import { getDefaultType } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { sqlNames } from '../erDiagrams/sqlNames.ts';
 import { getWrittenDialect } from '../sql/dialectNames.ts';
 import type { ParsedRow } from '../sql/parsedDdl.ts';
-import { describeSqlType } from '../sql/sqlTypes.ts';
+import { describeSqlType, integer } from '../sql/sqlTypes.ts';
 import { largeTexts } from '../sql/toModel/columnTypes.ts';
 import { declares, getFieldDescriptors } from '../sql/toModel/fitValues.ts';
 import { findType, type PdType, readType } from './findType.ts';
@@ -46,7 +46,10 @@ export const readColumn = (reading: PdReading, { object, owner, code }: Column):
   }
 
   const sqlName = ownValue(sqlNames, type.name) ?? type.name;
-  const typeData = describeSqlType(sqlName) ?? { type: 'string' };
+  // A plain SERIAL has four bytes, as the columns that refer to it.
+  const typeData = type.name === 'serial' ? integer(4) : describeSqlType(sqlName);
+  // Of what scripts can say, their reader knows more than names: how long a BIT is, how exact a DATETIME.
+  const isOfScript = typeData !== undefined && getWrittenDialect(target) !== undefined;
   const length = toNumber(texts.get('Length')) ?? type.length;
   const scale = toNumber(texts.get('Precision')) ?? type.scale;
   return {
@@ -55,12 +58,13 @@ export const readColumn = (reading: PdReading, { object, owner, code }: Column):
     name: code,
     // A size that the file gives holds, not the one that money has by itself.
     type: sqlName === 'money' && length !== undefined ? 'decimal' : sqlName,
-    quorvelanTypeData: typeData,
-    targetType,
+    quorvelanTypeData: typeData ?? { type: 'string' },
+    ...(!isOfScript && { targetType }),
     ...(written.endsWith('[]') && { array_type: '[]' }),
     length,
     precision: length,
-    scale: scale ?? (typeData.type === 'numeric' && length !== undefined ? 0 : undefined),
+    fractSecPrecision: length,
+    scale: scale ?? (typeData?.type === 'numeric' && length !== undefined ? 0 : undefined),
     // Without a length, the target's type must hold whatever there is: a picture, say.
     hasMaxLength: type.hasMaxLength || largeTexts.has(sqlName) || (!written && length === undefined) || undefined,
     required: isFlagged(object, 'Mandatory'),
@@ -79,7 +83,7 @@ export const readColumn = (reading: PdReading, { object, owner, code }: Column):
 const toCommonType = ({ target, database }: PdReading, type: PdType): PdType => {
   const written = getWrittenDialect(target);
   if (!written) return type;
-  if (database === 'mssql' && type.name === 'timestamp') return { ...type, name: 'rowversion', length: 8 };
+  if (database === 'mssql' && /^(?:timestamp|rowversion)$/.test(type.name)) return { ...type, name: 'rowversion', length: 8 };
   return database === 'oracle' && written !== 'oracle' && type.name === 'date' ? { ...type, name: 'datetime2' } : type;
 };
 

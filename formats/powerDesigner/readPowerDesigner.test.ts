@@ -320,6 +320,8 @@ test.each([
   ['ORACLE Version 11g', 'NUMBER', { childType: 'decimal', precision: 38, scale: 10 }],
   ['ORACLE Version 11g', 'DATE', { childType: 'datetime2' }],
   ['MySQL 5.0', 'tinyint(4)', { childType: 'smallint' }],
+  ['MySQL 5.0', 'bit(8)', { childType: 'varbinary' }],
+  ['PostgreSQL 9.x', 'SERIAL', { childType: 'int' }],
   ['Microsoft SQL Server 2008', 'tinyint', { childType: 'tinyint' }],
   ['Microsoft SQL Server 2008', 'timestamp', { childType: 'varbinary', length: 8 }],
 ])('a column of %s keeps all that its %s holds', async (database, type, field) => {

@@ -85,7 +85,7 @@ export const convertRowDataToField = (conversion: Conversion, given: ParsedRow):
 /** SQL Server alone has a TINYINT without numbers below 0. */
 const keepSign = ({ dialect, target }: Conversion, row: ParsedRow): ParsedRow =>
   row.type === 'tinyint' && row['signed'] !== false && dialect.key !== 'mssql' && getWrittenDialect(target) === 'mssql'
-    ? { ...omit(row, ['synonym', 'quorvelanTypeData', 'targetType']), type: 'smallint' }
+    ? { ...omit(row, ['synonym', 'quorvelanTypeData']), type: 'smallint' }
     : row;
 
 /** Where a default must be a value of the field's type, `now()` is none. */
