@@ -2,8 +2,9 @@ import { toExactNumber } from '../../common/bson/longNumbers.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { ownValue } from '../../model/objects.ts';
 import { getDefaultType } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { isPolyglotTarget } from '../../modelling/polyglot/links.ts';
 import { sqlNames } from '../erDiagrams/sqlNames.ts';
-import { getWrittenDialect } from '../sql/dialectNames.ts';
+import { findDialectOf } from '../sql/dialectNames.ts';
 import type { ParsedRow } from '../sql/parsedDdl.ts';
 import { describeSqlType, integer } from '../sql/sqlTypes.ts';
 import { largeTexts } from '../sql/toModel/columnTypes.ts';
@@ -49,7 +50,7 @@ export const readColumn = (reading: PdReading, { object, owner, code }: Column):
   // A plain SERIAL has four bytes, as the columns that refer to it.
   const typeData = type.name === 'serial' ? integer(4) : describeSqlType(sqlName);
   // Of what scripts can say, their reader knows more than names: how long a BIT is, how exact a DATETIME.
-  const isOfScript = typeData !== undefined && getWrittenDialect(target) !== undefined;
+  const isOfScript = typeData !== undefined && !isPolyglotTarget(target);
   const length = toNumber(texts.get('Length')) ?? type.length;
   const scale = toNumber(texts.get('Precision')) ?? type.scale;
   return {
@@ -81,10 +82,11 @@ export const readColumn = (reading: PdReading, { object, owner, code }: Column):
 
 /** By these names other databases mean less: Oracle's DATE has a time, and SQL Server fills a TIMESTAMP itself. */
 const toCommonType = ({ target, database }: PdReading, type: PdType): PdType => {
-  const written = getWrittenDialect(target);
-  if (!written) return type;
-  if (database === 'mssql' && /^(?:timestamp|rowversion)$/.test(type.name)) return { ...type, name: 'rowversion', length: 8 };
-  return database === 'oracle' && written !== 'oracle' && type.name === 'date' ? { ...type, name: 'datetime2' } : type;
+  if (isPolyglotTarget(target)) return type;
+  if (database === 'mssql' && /^(?:timestamp|rowversion)$/.test(type.name))
+    return { ...type, name: 'rowversion', length: 8 };
+  const hasTime = database === 'oracle' && findDialectOf(target)?.key !== 'oracle' && type.name === 'date';
+  return hasTime ? { ...type, name: 'datetime2' } : type;
 };
 
 const unknownTexts = [
