@@ -35,6 +35,7 @@ test('Confluent gives its schemas by TLS with a certificate on each side, and sa
   const { cert, key } = createCertificate('localhost');
   const pem = join(newFolder(), 'all.pem');
   writeFileSync(pem, cert + key);
+  let isBusy = true;
   await using server = await startTableServer(
     {
       'GET /subjects': ['a/b', 'proto', 'private'],
@@ -44,7 +45,11 @@ test('Confluent gives its schemas by TLS with a certificate on each side, and sa
         references: [{ name: 'Order', subject: 'order', version: 2 }],
       },
       'GET /subjects/order/versions/2': { schema: JSON.stringify(avro) },
-      'GET /subjects/proto/versions/latest': { schemaType: 'PROTOBUF', schema: 'syntax = "proto3";' },
+      'GET /subjects/proto/versions/latest': (response: ServerResponse) => {
+        if (isBusy) response.writeHead(429, { 'retry-after': '0.01' });
+        isBusy = false;
+        response.end(JSON.stringify({ schemaType: 'PROTOBUF', schema: 'syntax = "proto3";' }));
+      },
       'POST /subjects/a/versions': { id: 7 },
       'POST /subjects/b/versions': refuseWith(409, { message: 'Field removed' }),
     },

@@ -1,4 +1,5 @@
 import { STATUS_CODES } from 'node:http';
+import { setTimeout } from 'node:timers/promises';
 import { isAddress } from '../../common/address.ts';
 import { createTextHider } from '../../common/log/hideTexts.ts';
 import { tryParseJson } from '../../common/parseJson.ts';
@@ -24,7 +25,7 @@ export const createRegistryRequests = ({ path = '', send, getAuthorization }: Re
 
   return async (below: string, { headers, ...more }: ServerRequest = {}): Promise<RegistryAnswer> => {
     const authorization = await getAuthorization?.();
-    const answer = await send(`${base}/${below}`, {
+    const answer = await sendPatiently(send, `${base}/${below}`, {
       ...more,
       headers: { 'content-type': 'application/json', ...(authorization && { authorization }), ...headers },
     });
@@ -37,6 +38,16 @@ export const createRegistryRequests = ({ path = '', send, getAuthorization }: Re
     const reason = createTextHider(authorization?.split(' ').slice(-1) ?? [])(getErrorMessage(json));
     throw Object.assign(new Error(reason ? `${reason} (${status})` : status), { status: answer.statusCode, reason });
   };
+};
+
+/** Registries in the cloud take only so many requests a second, and a person may choose hundreds of subjects. */
+const sendPatiently = async (send: SendRequest, address: string, request: ServerRequest): Promise<ServerAnswer> => {
+  for (let attempt = 1; ; attempt++) {
+    const answer = await send(address, request);
+    if (answer.statusCode !== 429 || attempt > 5) return answer;
+    const seconds = Number(answer.headers['retry-after']) || attempt;
+    await setTimeout(Math.min(seconds, 10) * 1000);
+  }
 };
 
 export const toBaseAddress = (path: string): string => {
