@@ -2,8 +2,9 @@ import chunk from 'lodash/chunk.js';
 import { type Document, MongoBulkWriteError, MongoServerError, ObjectId } from 'mongodb';
 import { shortenList } from '../../../common/shortenList.ts';
 import type { ApplyResult } from '../../../formats/databases/service.ts';
-import { describeDuplicates } from '../serviceFailures.ts';
+import { describeDuplicates, getMessage } from '../serviceFailures.ts';
 import { getOwnDatabase } from './clientSettings.ts';
+import { explainLoss } from './connect.ts';
 import type { MongoDbServer } from './listCollections.ts';
 import { readScript, type Step, type StepKind } from './readScript.ts';
 
@@ -45,7 +46,7 @@ export const applyScript = async (server: MongoDbServer, script: string): Promis
       report({ message, fraction });
       duplicates += await run(server, step).catch((error: unknown) => {
         if (!(error instanceof MongoServerError) || error.code !== codes.namespaceExists)
-          return explain(error, step, message);
+          return explain(explainLoss(server, error), step, message);
         existing.add(place);
         return 0;
       });
@@ -108,7 +109,7 @@ const countDuplicates = (error: unknown): number => {
 };
 
 const explain = (error: unknown, { kind }: Step, doing: string): number => {
-  if (!(error instanceof MongoServerError)) throw error;
+  if (!(error instanceof MongoServerError)) throw new Error(`${doing} failed: ${getMessage(error)}`, { cause: error });
   // An update drops each index before it makes it: also one that is new, and one that a sharded collection can't spare.
   if (kind === 'dropIndex' && (error.code === codes.indexNotFound || error.message.includes('shard key'))) return 0;
 

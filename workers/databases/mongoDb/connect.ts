@@ -1,6 +1,12 @@
 import { isIP } from 'node:net';
 import { checkServerIdentity } from 'node:tls';
-import { MongoClient, type MongoClientOptions } from 'mongodb';
+import {
+  MongoClient,
+  type MongoClientOptions,
+  MongoNetworkError,
+  MongoNetworkTimeoutError,
+  MongoServerSelectionError,
+} from 'mongodb';
 import { mongoDbAuthTypes, type MongoDbConnection } from '../../../config/connections/builtInConnections.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import type { ServiceContext } from '../../../formats/databases/service.ts';
@@ -129,3 +135,15 @@ const getTunnelSettings = (connection: MongoDbConnection, server: Server): Tunne
   sshTunnelPassphrase: connection.sshPrivateKeyPassphrase,
   sshTunnelPassword: connection.sshPassword || connection.clientKeyPassword,
 });
+
+/** The driver's own words are about its connections, by their numbers. */
+export const explainLoss = ({ settings }: ServiceContext, error: unknown): unknown => {
+  if (error instanceof MongoNetworkTimeoutError) {
+    return createConnectionFailure(
+      `The server gave no answer for ${settings.queryRequestTimeout / 1000} seconds.`,
+      error,
+    );
+  }
+  const isLost = error instanceof MongoNetworkError || error instanceof MongoServerSelectionError;
+  return isLost ? createConnectionFailure(`The connection to the server broke off: ${error.message}`, error) : error;
+};

@@ -232,6 +232,19 @@ test('a collection that the server can’t give is named, and the others are rea
   });
 });
 
+test('a server that dies while a script is applied leaves no doubt about how far it came', async () => {
+  await using server = await startMongoDb({
+    intercept: ({ create }) => {
+      if (create === 'second') void server.stop();
+      return create === 'second' ? 'silence' : undefined;
+    },
+  });
+  const database = await open(server);
+  const script = 'use("shop"); db.createCollection("first"); db.createCollection("second");';
+  await expect(database.apply!({ script })).rejects.toThrow(/^Creating collection "second" failed: .* broke off/);
+  await database.close();
+});
+
 test('criteria choose the sample, and how a collection is stored goes into the model and back', async () => {
   const documents = [1, 2, 3].map((_id) => ({ _id, at: new Date(0), [`only${_id}`]: true }));
   await using server = await startMongoDb({

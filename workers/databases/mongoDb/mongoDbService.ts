@@ -1,7 +1,5 @@
-import { MongoNetworkError, MongoNetworkTimeoutError, MongoServerSelectionError } from 'mongodb';
-import type { DatabaseService, ServiceContext } from '../../../formats/databases/service.ts';
-import { createConnectionFailure } from '../serviceFailures.ts';
-import { connect } from './connect.ts';
+import type { DatabaseService } from '../../../formats/databases/service.ts';
+import { connect, explainLoss } from './connect.ts';
 import { listCollections } from './listCollections.ts';
 
 export const mongoDbService: DatabaseService = async (context) => {
@@ -25,16 +23,4 @@ export const mongoDbService: DatabaseService = async (context) => {
     apply: async ({ script }) => (await import('./applyScript.ts')).applyScript(server, script).catch(explain),
     close,
   };
-};
-
-/** The driver's own words are about its connections, by their numbers. */
-const explainLoss = ({ settings }: ServiceContext, error: unknown): unknown => {
-  if (error instanceof MongoNetworkTimeoutError) {
-    return createConnectionFailure(
-      `The server gave no answer for ${settings.queryRequestTimeout / 1000} seconds.`,
-      error,
-    );
-  }
-  const isLost = error instanceof MongoNetworkError || error instanceof MongoServerSelectionError;
-  return isLost ? createConnectionFailure(`The connection to the server broke off: ${error.message}`, error) : error;
 };
