@@ -32,6 +32,8 @@ test.each([
   ['db2', 'CREATE TABLE t (a INT);\n/* the\nend */', ['t(a)']],
   ['db2', 'CREATE TABLE t (a INT)@\nCREATE TABLE u (b INT)@\n', ['t(a)', 'u(b)']],
   ['db2', 'CREATE TABLE lib/t (a INT); CREATE VIEW lib/v AS SELECT a/b AS c FROM lib/t;', ['lib.t(a)']],
+  ['db2', 'CREATE TABLE t (a INT);;\n;CREATE TABLE u (b INT)', ['t(a)', 'u(b)']],
+  ['mssql', "BULK INSERT t FROM 't.csv'", []],
   ['db2', '--#SET TERMINATOR !\nCREATE TABLE t (a INT)!', ['t(a)']],
 ])('%s: %s', async (dialect, ddl, tables) => {
   expect(await outline(dialect, ddl)).toEqual(tables);

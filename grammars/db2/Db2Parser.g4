@@ -15,7 +15,7 @@ import
   OracleSchemaObjects, OracleTablespaces, OracleDatabase, OracleUsers;
 
 /** The entry: a whole script. Many statements end with a semicolon of their own, and may have one more. */
-sql_script: ((sql_plus_command | unit_statement) SEMICOLON?)* EOF;
+sql_script: SEMICOLON* ((sql_plus_command | unit_statement) SEMICOLON*)* EOF;
 
 sql_plus_command
   : SOLIDUS | LONE_SOLIDUS | EXIT | PROMPT_MESSAGE | SPOOL | START_CMD | show_errors_command | set_command | client_command

@@ -1,8 +1,6 @@
 -- One script a line.
 
 -- Scripts and commands of the client
-;
-CREATE SCHEMA s;;
 SHOW
 SHOW;
 TRUNCATE t;
