@@ -53,7 +53,8 @@ export const putWhereKnown = (
   const isSame = ({ properties: own = [] }: Entity, { properties: read = [] }: Entity): boolean => {
     const names = new Set(own.flatMap(namesOf));
     const shared = read.filter((field) => names.has(getObjectName(field, 'technical')));
-    return shared.length > Math.min(own.length, read.length) / 2;
+    const count = Math.min(own.length, read.length);
+    return count === 0 || shared.length > count / 2;
   };
   const known = Map.groupBy(
     (model.collections ?? []).flatMap((entity) => namesOf(entity).map((name) => ({ name, entity }))),
