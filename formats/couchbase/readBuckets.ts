@@ -57,6 +57,7 @@ export const readBuckets = (
   return {
     parts: { buckets: read.map(({ bucket }) => bucket), collections: read.flatMap(({ collections }) => collections) },
     warnings: [...warnings, ...read.flatMap((each) => each.warnings)],
+    content: 'document',
   };
 };
 

@@ -53,6 +53,7 @@ export const readGroups = (
       collections: read.flatMap(({ collections }) => collections),
     },
     warnings: [...warnings, ...read.flatMap((each) => each.warnings)],
+    content: 'document',
   };
 };
 

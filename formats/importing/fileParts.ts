@@ -32,6 +32,7 @@ export const getFileParts = (target: TargetConfigs, model: Model, file: ReadFile
     sourceKind: lineage?.kind ?? (content === 'schema' ? schemaSourceKind : sourceKind),
     containerName:
       result.containerName || (containerAfter ? containerNames[containerAfter] : getText(target, 'NEW___BUCKET_NAME')),
+    isOfDocuments: content === 'document',
     parts: { ...parts, modelProperties },
   };
 };

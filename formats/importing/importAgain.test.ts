@@ -13,8 +13,8 @@ import { importParts } from './importParts.ts';
 
 const takeIn = async (target: TargetConfigs, model: Model, content: object): Promise<Model> => {
   const { parts } = await readText(readJson, { text: JSON.stringify(content), target, path: 'order.json' });
-  const sourceKind = '$schema' in content ? 'jsonSchema' : 'jsonDocument';
-  const file = { path: 'order.json', sourceKind, containerName: 'shop', parts } as const;
+  const isOfDocuments = !('$schema' in content);
+  const file = { path: 'order.json', sourceKind: 'jsonDocument', containerName: 'shop', isOfDocuments, parts } as const;
   return (await importParts({ target, model, files: [file], choose: async () => 'merge' })).model;
 };
 

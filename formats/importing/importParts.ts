@@ -52,6 +52,8 @@ export interface FileParts {
   readonly parts: ModelParts;
   /** For what the file puts into no container. Without one it stays outside. */
   readonly containerName: string | undefined;
+  /** It holds documents, and no schema of them. */
+  readonly isOfDocuments?: boolean;
 }
 
 export interface ImportedModel {
@@ -97,8 +99,7 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
     const traced = source ? await traceParts(named, source.id, breathe) : named;
     const parts = sendToDestination(traced, { ...request, openContainerIds, container: containerName }, file);
     joinedParts.push(parts);
-    const isOfDocuments = file.sourceKind === 'jsonDocument' || file.sourceKind === 'yamlDocument';
-    model = await joinParts(model, parts, { ...joining, isOfDocuments });
+    model = await joinParts(model, parts, { ...joining, isOfDocuments: file.isOfDocuments });
     if (source) model = withModelSource(model, source);
   }
 

@@ -16,7 +16,7 @@ export interface Joining extends Pairing {
   readonly convention: NamingConvention;
   readonly breathe: Breathe;
   /** The file holds documents, and no schema of them. */
-  readonly isOfDocuments?: boolean;
+  readonly isOfDocuments?: boolean | undefined;
   readonly mergeSourceId?: Id | undefined;
   /** Containers that are merged into without a question: the destination, and those that an earlier file filled. */
   readonly openContainerIds: Set<Id>;

@@ -10,7 +10,8 @@ import { importParts } from './importParts.ts';
 
 const takeIn = async (model: Model, content: object) => {
   const { parts } = await readText(readJson, { text: JSON.stringify(content), target: jsonTarget, path: 'order.json' });
-  const file = { path: 'order.json', sourceKind: 'jsonDocument' as const, containerName: 'shop', parts };
+  const isOfDocuments = !('type' in content);
+  const file = { path: 'order.json', sourceKind: 'jsonDocument', containerName: 'shop', isOfDocuments, parts } as const;
   return (await importParts({ target: jsonTarget, model, files: [file], choose: async () => 'merge' })).model;
 };
 

@@ -85,7 +85,13 @@ export const readDatabases = (request: PartsRequest, { databases, links, ...foun
   }));
 
   const [buckets, views] = [read.map(({ bucket }) => bucket), read.flatMap((each) => each.views)];
-  return { parts: { buckets, collections, views, relationships }, warnings };
+  // A validator says what its documents may be, samples only what some of them are.
+  const hasValidators = databases.some((each) => each.collections.some(({ options }) => options['validator']));
+  return {
+    parts: { buckets, collections, views, relationships },
+    warnings,
+    content: hasValidators ? 'schema' : 'document',
+  };
 };
 
 type Warn = (warning: ReadWarning) => void;
