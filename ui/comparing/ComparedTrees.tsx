@@ -64,8 +64,10 @@ export const ComparedTrees = ({ file, columns }: ComparedTreesProps) => {
     const pressOutside = (event: globalThis.KeyboardEvent) => {
       const element = event.target as Element;
       const dialog = element.closest('dialog');
-      const isHere = !dialog || dialog === scroller.current?.closest('dialog');
-      if (event.altKey && isHere && !event.defaultPrevented && !element.matches('select')) pressKey(event);
+      const isAround = !dialog || dialog === scroller.current?.closest('dialog');
+      if (event.altKey && isAround && !scroller.current?.contains(element) && !element.matches('select')) {
+        pressKey(event);
+      }
     };
     addEventListener('keydown', pressOutside);
     return () => removeEventListener('keydown', pressOutside);
