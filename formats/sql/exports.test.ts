@@ -55,6 +55,12 @@ test.each([
   ],
   ['another migration tool does it, too', 'snowflake', 'CREATE TABLE {{ db }}.s.{{name}}s (a int)', ['s.{{name}}s(a)']],
   [
+    'sqlcmd does it in its own way',
+    'mssql',
+    'CREATE TABLE $(Schema).t (a int)\nGO\nALTER TABLE $(Schema).t ADD b int',
+    ['$(Schema).t(a b)'],
+  ],
+  [
     'a name without a schema means that of the default schema first',
     'postgres',
     `CREATE TABLE log.a (x int); CREATE TABLE public.a (x int); ALTER TABLE a ADD y int;

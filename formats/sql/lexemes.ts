@@ -65,11 +65,11 @@ export const isFirstOnLine = (script: string, at: number): boolean => {
 /** A name as the grammars' databases write it, for patterns that look for one before anything is parsed. */
 export const nameInSource = String.raw`(?:"[^"]*"|[\w$#@\u0080-\uffff]+)`;
 
-/** Migration tools put another name in the place of `${schema}` or `{{ schema }}`, which may be a part of one. */
+/** Tools put another name in the place of `${schema}`, `$(schema)` or `{{ schema }}`, which may be a part of one. */
 export const findTemplates = (script: string): ((at: number) => number) =>
-  /[{$]\{/.test(script) ? (at) => endOfMatch(nameFromTemplate, script, at) : () => 0;
+  /\{\{|\$[{(]/.test(script) ? (at) => endOfMatch(nameFromTemplate, script, at) : () => 0;
 
-const nameFromTemplate = /(?:\w*(?:\$\{[\w:.-]+\}|\{\{[^{}\n]+\}\}))+[\w$#]*/y;
+const nameFromTemplate = /(?:\w*(?:\$\{[\w:.-]+\}|\$\(\w+\)|\{\{[^{}\n]+\}\}))+[\w$#]*/y;
 
 /** Such a line begins a statement, whether the one before it has an end or not. GRANT may list what else it looks like. */
 export const beginsTableStatement = (script: string, at: number): boolean =>
