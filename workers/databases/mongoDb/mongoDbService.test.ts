@@ -73,6 +73,19 @@ test('samples, validators, indexes, views and references become a model', async 
   ).toEqual(['$id', 'by']);
 });
 
+test('a view of another view shows the collection of that, with the stages of both', async () => {
+  const large = { options: { viewOn: 'totals', pipeline: [{ $match: { total: { $gt: 9 } } }] } };
+  await using server = await startMongoDb({ databases: { shop: { ...createShop(), large } } });
+  await using database = await open(server);
+  const { model } = await database.readAll();
+
+  const stages = [{ $project: { total: 1 } }, { $match: { total: { $gt: 9 } } }];
+  expect(model.views?.find(({ name }) => name === 'large')).toMatchObject({
+    viewOn: model.collections?.find(({ collectionName }) => collectionName === 'orders')?.id,
+    pipeline: JSON.stringify(stages),
+  });
+});
+
 test('the server’s own values come back as they were, and an index that doesn’t is named', async () => {
   const filter = { at: new Date(-1e13), count: Long.fromString('9007199254740993'), text: new BSONRegExp('a++', 'x') };
   const indexes = [

@@ -29,10 +29,10 @@ export const readCollections = async (
       .toArray()
       .catch(unlessRefused([]));
     const options = new Map(listed.map((each) => [each.name, toPlain(each.options ?? {})]));
+    const found = views.map((view) => ({ name: view, options: resolveView(options, view) }));
     // A view's fields are those of its collection, so that one comes along.
-    const shown = views.map((view) => String(options.get(view)?.['viewOn']));
-    const needed = new Set(shown.filter((source) => options.has(source) && !options.get(source)?.['viewOn']));
-    return { name, options, needed, views, entities: [...new Set([...entities, ...needed])] };
+    const needed = new Set(found.map((view) => String(view.options['viewOn'])).filter((source) => options.has(source)));
+    return { name, options, needed, views: found, entities: [...new Set([...entities, ...needed])] };
   });
 
   const sources = chosen.flatMap(({ name: container, entities }) =>
@@ -68,12 +68,26 @@ export const readCollections = async (
         sharding,
       };
     });
-    const found = views.map((view) => ({ name: view, options: options.get(view) ?? {} }));
-    if (collections.length > 0) databases.push({ name, collections, views: found });
+    if (collections.length > 0) databases.push({ name, collections, views });
   }
 
   const links = selection.inferRelationships ? await findLinks(server, entities) : [];
   return readDatabases(request, { databases, links, warnings });
+};
+
+/** A view of another view is one of its collection, with the stages of both: that is how the server reads it, too. */
+const resolveView = (known: ReadonlyMap<string, Values>, name: string): Values => {
+  const { pipeline = [], ...view } = known.get(name) ?? {};
+  const stages = [pipeline];
+  let { viewOn } = view;
+  // The server allows no more.
+  for (let depth = 0; depth < 20; depth++) {
+    const source = known.get(String(viewOn));
+    if (!source?.['viewOn']) break;
+    stages.unshift(source['pipeline'] ?? []);
+    viewOn = source['viewOn'];
+  }
+  return { ...view, viewOn, pipeline: stages.flat() };
 };
 
 /** As people write them in the shell, or as Extended JSON. */
