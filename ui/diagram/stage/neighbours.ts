@@ -39,7 +39,7 @@ export const findNeighbour = <Box extends Rectangle & { readonly id: string }>(
       down: [dy, Math.abs(dx)],
     }[direction] as [number, number];
     const distance = ahead + 2 * aside;
-    if (box.id !== from.id && 3 * ahead > aside && distance < least) {
+    if (box.id !== from.id && 4 * ahead > aside && distance < least) {
       best = box;
       least = distance;
     }
