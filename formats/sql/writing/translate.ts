@@ -68,13 +68,15 @@ const printedFunction = /^"(?:left|right|substring|position)"$/;
 const plainText = /'[^']*(?:''[^']*)*'/;
 /** `'it\'s'` */
 const escapedText = /'[^'\\]*(?:(?:\\[^]|'')[^'\\]*)*(?:'|$)/;
+const others = /"[^"]*(?:""[^"]*)*"|`[^`]*(?:``[^`]*)*`|--[^\n]*|\/\*[^]*?(?:\*\/|$)/;
+/** But for PostgreSQL's `ARRAY[1]` and `text[]`. */
+const squareNames = /(?<!ARRAY|array)\[[^\][]+(?:\]\][^\][]*)*\]/;
 /** Behind a name, square brackets hold a place in a list. */
-const others =
-  /"[^"]*(?:""[^"]*)*"|`[^`]*(?:``[^`]*)*`|(?<![\w\])"])\[[^\][]*(?:\]\][^\][]*)*\]|--[^\n]*|\/\*[^]*?(?:\*\/|$)/;
+const squareNamesOrLists = /(?<![\w\])"])\[[^\][]*(?:\]\][^\][]*)*\]/;
 
-export const plainQuotes = new RegExp(`${plainText.source}|${others.source}`, 'g');
+export const plainQuotes = new RegExp(`${plainText.source}|${others.source}|${squareNames.source}`, 'g');
 export const escapedQuotes = new RegExp(
-  String.raw`${escapedText.source}|\$\$[^]*?(?:\$\$|$)|\/\/[^\n]*|${others.source}`,
+  String.raw`${escapedText.source}|\$\$[^]*?(?:\$\$|$)|\/\/[^\n]*|${others.source}|${squareNamesOrLists.source}`,
   'g',
 );
 
