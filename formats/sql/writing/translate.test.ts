@@ -65,7 +65,7 @@ test('what a person wrote for the database itself comes out as it is', async () 
     mssql: [
       "dbo.uuid() <> [a] AND [b] IN ('now', 'now()', 'a || b')",
       'SELECT {fn NOW()}, x AS sysdate FROM t -- uuid()',
-      'SELECT[Key],COUNT(*)[Plan]FROM[File]',
+      'SELECT[Key],COUNT(*)[Plan],geometry::Point (1, 2, 0)FROM[File]',
       'SELECT TOP(9)PERCENT a FROM t JOIN u ON t.actor = u.a WHERE a BETWEEN b AND c OR NOT EXISTS (SELECT 1)',
       `a BETWEEN ${'DATEADD(DAY, 1, '.repeat(20)}b${')'.repeat(20)} AND c`,
       "CURRENT_TIMESTAMP AT TIME ZONE 'UTC'",
@@ -73,7 +73,7 @@ test('what a person wrote for the database itself comes out as it is', async () 
     snowflake: [
       String.raw`'it\'s now()' || $$it's newid()$$`,
       "SELECT [a], v:now FROM t // it's\n, LOCALTIMESTAMP(3)",
-      'sum(nvl(a, 0))::numeric',
+      'sum(nvl(a, 0))::numeric + SYSDATE ()',
     ],
     redshift: [
       String.raw`'it\'s now()' || util.uuid()`,

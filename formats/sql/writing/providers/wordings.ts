@@ -19,7 +19,7 @@ const opening = (names: string): RegExp => new RegExp(String.raw`${start}(?:${na
 
 /** Those that need no brackets. */
 const bare = (names: string): RegExp =>
-  new RegExp(String.raw`(?<!\bas )${start}(?:${names.replaceAll(' ', '|')})\b(?![(.])`, 'gi');
+  new RegExp(String.raw`(?<!\bas\s{1,9})${start}(?:${names.replaceAll(' ', '|')})\b(?!\s*[(.])`, 'gi');
 
 /** Names that other databases take without quotes. `START WITH` is none. */
 const reserved = (names: string, before = ''): RegExp =>
@@ -62,7 +62,7 @@ const postgres: Wordings = [
 /** A type may have functions of its own: `geography::Point(…)`, `geography::Null`. An interval would be a text that no column takes. */
 const cast =
   String.raw`::(?!(?:interval|null)\b)(?:"\d+"|\w+)(?:\.(?:"\d+"|\w+))?(?: varying| precision| with(?:out)? time zone)?` +
-  String.raw`(?:\(\d+(?:, ?\d+)?\))?(?![\w.(])`;
+  String.raw`(?:\(\d+(?:, ?\d+)?\))?(?![\w.]|\s*\()`;
 
 /** Both cut something off, which the other casts of PostgreSQL don't. */
 const castTo = (type: string): RegExp =>
@@ -187,5 +187,8 @@ export const redshiftWordings: Wordings = [
   [opening('isnull ifnull'), 'NVL('],
   [/\bN(?='\d+')/g, ''],
   // Behind AS and behind a table it takes them as well.
-  [reserved('delta language open percent permissions raw snapshot system tag', String.raw`(?<!\.|\bas )`), '"$&"'],
+  [
+    reserved('delta language open percent permissions raw snapshot system tag', String.raw`(?<!\.|\bas\s{1,9})`),
+    '"$&"',
+  ],
 ];
