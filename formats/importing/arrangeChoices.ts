@@ -35,7 +35,7 @@ export const putIntoChoice = (target: TargetConfigs, field: Field, like: Field):
 /** The choice that says all about a field. */
 export const getOnlyChoice = (field: Field): Field | undefined => {
   const [only, ...others] = field.properties?.filter((child) => !isMultipleStructureField(child)) ?? [];
-  return others.length === 0 && (only?.choice === 'anyOf' || only?.choice === 'oneOf') ? only : undefined;
+  return others.length === 0 && only?.choice && only.choice !== 'not' ? only : undefined;
 };
 
 /** Those that have the type of a plain field. */

@@ -88,9 +88,9 @@ test.each([
   [mongoDbTarget, { a: [1, 'x'], b: 2.5 }, { a: [1], b: 2 }, 'a! array { integer32|string }, b! double'],
   [
     jsonTarget,
-    schema({ a: { anyOf: [address, { type: 'null' }] } }),
-    { a: { zip: '1' } },
-    'a any { anyOf { object { zip string }, null } }',
+    schema({ a: { anyOf: [address, { type: 'null' }] }, b: { allOf: [address] }, c: {} }),
+    { a: { zip: '1' }, b: { zip: '1' }, c: 1 },
+    'a any { anyOf { object { zip string }, null } }, b any { allOf { object { zip string } } }, c any',
   ],
   [
     jsonTarget,

@@ -71,6 +71,7 @@ const listChildren = (field: Field, type: string): readonly Field[] => {
 
 /** Whether a field of the model's type can hold each value of the type that was read. */
 const holds = (target: TargetConfigs, own: Field, read: Field): boolean => {
+  if (own.type === 'any') return true;
   const [known, shown] = [own, read].map((field) => getStandardType(target, field));
   if (known?.type === 'string' && shown?.type === 'string') {
     const isPlain = typeOf(read) === findTypeOfKind(target, 'string')?.type;
