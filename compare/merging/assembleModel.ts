@@ -160,8 +160,14 @@ const mergeBlock = (
   );
 };
 
-/** The polyglot definitions that both sides have, and whose objects all come from the left one as they are. */
-const findKeptDefinitions = (fromLeft: Merging, { left, right, root }: Comparison): ReadonlySet<Id> => {
+/**
+ * The polyglot definitions of which the merged model has the left side's version: only that side has updated them, or all
+ * their objects come from there as they are.
+ */
+const findKeptDefinitions = (
+  fromLeft: Merging,
+  { left, right, root, baseDefinitions }: Comparison,
+): ReadonlySet<Id> => {
   const former = indexById(left.model.vodaravoDefinitions?.properties);
   const updated = new Set(
     right.model.vodaravoDefinitions?.properties?.flatMap((definition) => {
@@ -186,7 +192,13 @@ const findKeptDefinitions = (fromLeft: Merging, { left, right, root }: Compariso
     getOwnRows(row).forEach(visit);
   };
   visit(root);
-  return new Set([...updated].filter((id) => isKept.get(id)));
+  const isOld = (id: Id): boolean => {
+    const [before, now] = [baseDefinitions, right.model.vodaravoDefinitions].map((block) =>
+      indexById(block?.properties).get(id),
+    );
+    return before !== undefined && isSameDefinition(before, now);
+  };
+  return new Set([...updated].filter((id) => isKept.get(id) || isOld(id)));
 };
 
 /** Whether any fields stand as the right side has them. A reference without fields of its own can't say so. */

@@ -8,8 +8,12 @@ import type { Document } from '../../model/document.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Definition, Field } from '../../model/field.ts';
 import { emptyLayout } from '../../model/layout.ts';
+import type { Model } from '../../model/model.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
+import { changeField } from '../../modelling/edits/fieldTree.ts';
+import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
+import { polyglotShop, takeFrom } from '../../testing/polyglotShop.ts';
 import type { ComparisonOptions } from '../visual/comparison.ts';
 import { changePropertyDifference } from '../visual/decisions.ts';
 import { followBase } from './followBase.ts';
@@ -771,5 +775,25 @@ test('each of two people may rename a field that a view shows, and its pipeline 
     expect(conflicts).toEqual([]);
     const [view] = updateViews({ target: mongoDbTarget, model }).views ?? [];
     expect(JSON.parse(view?.pipeline ?? '')).toEqual([{ $project: { town: 1, road: 1, _id: 0 } }, { $limit: 5 }]);
+  }
+});
+
+test('a derived model that one person updates and another one edits meanwhile is up to date after the merge', () => {
+  const take = (model: Model, polyglotModel?: Model) => takeFrom({ target: mongoDbTarget, model, polyglotModel }).model;
+  const base = take(getEmptyModel(mongoDbTarget));
+  const [customers, orders] = polyglotShop.collections!;
+  const [key, fullName, home] = customers!.properties!;
+  const collections = [
+    { ...customers!, properties: [key!, fullName!] },
+    { ...orders!, properties: [...orders!.properties!, home!] },
+  ];
+  const changed = { ...polyglotShop, collections };
+  const describe = (field: Field): Field => ({ ...field, description: 'ours' });
+  const edited = changeField(base, [base.collections![0]!.id, 'customers', 'customerId'], describe);
+  const [one, other] = [take(base, changed), edited].map((model) => ({ model, layout: emptyLayout }));
+
+  for (const { conflicts, model } of mergeBothWays({ model: base, layout: emptyLayout }, one!, other!)) {
+    expect(conflicts).toEqual([]);
+    expect(take(model, changed)).toBe(model);
   }
 });

@@ -54,7 +54,7 @@ export function* followBase(request: ComparisonRequest, ancestor: CommonVersion)
     options: { ...options, guidsToTreatAsGitConflicts: conflicts },
   });
   return {
-    comparison: { ...comparison, baseLayout: base.layout },
+    comparison: { ...comparison, baseLayout: base.layout, baseDefinitions: base.model.vodaravoDefinitions },
     decisions: followChanges(comparison.root, changes),
   };
 }

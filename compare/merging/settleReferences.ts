@@ -1,6 +1,6 @@
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
-import type { Field, TreeItem } from '../../model/field.ts';
+import type { Definition, Definitions, Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
@@ -47,8 +47,19 @@ export const settleReferences = (merged: Merged): Model => {
     ...(graphConnections && { graphConnections: mapList(graphConnections, (edge) => settleOwn(edge, edge.id)) }),
     ...(definitions && { definitions: settleOwn(definitions) }),
     ...(externalDefinitions && { externalDefinitions: settleOwn(externalDefinitions) }),
-    ...(vodaravoDefinitions && { vodaravoDefinitions: settleOwn(vodaravoDefinitions) }),
+    ...(vodaravoDefinitions && {
+      vodaravoDefinitions: withViewsOf(vodaravoDefinitions, settleOwn(vodaravoDefinitions)),
+    }),
   });
+};
+
+/** The views of a polyglot model show the entities of that, which aren't in this one. */
+const withViewsOf = (before: Definitions, settled: Definitions): Definitions => {
+  const isView = ({ definitionEntityType }: Definition): boolean => definitionEntityType === 'view';
+  const properties = mapList(settled.properties ?? [], (each) =>
+    isView(each) ? (indexById(before.properties).get(each.id) ?? each) : each,
+  );
+  return withChanges(settled, { properties });
 };
 
 interface Way {

@@ -1,6 +1,6 @@
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Document } from '../../model/document.ts';
-import type { TreeItem } from '../../model/field.ts';
+import type { Definitions, TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import type { ErdLayout } from '../../model/layout.ts';
@@ -42,6 +42,8 @@ export interface Comparison {
   readonly differences: readonly ComparedRow[];
   /** Where everything stood in the version that both come from, where that is known. */
   readonly baseLayout?: ErdLayout;
+  /** The polyglot definitions that it has. A side with others has been updated since. */
+  readonly baseDefinitions?: Definitions | undefined;
 }
 
 /** A heading gathers objects of one kind. The window names it. */
