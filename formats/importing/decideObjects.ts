@@ -69,7 +69,8 @@ export const decideObjects = async (model: Model, parts: ModelParts, joining: Re
       const own = decision.existing && getShownContent(model, decision.existing);
       if (!own) return decision;
       const named = keepFieldNames(model, own, decision.item);
-      const keepsTypes = joining.isOfDocuments && decision.strategy === 'merge';
+      const isSampled = joining.isOfDocuments && !joining.describedIds?.includes(decision.item.id);
+      const keepsTypes = isSampled && decision.strategy === 'merge';
       const item = keepsTypes ? keepTypes(target, { own, read: named }, displayName) : named;
       return { ...decision, item, arranged: arrangeAsRead(target, { own, read: item }, displayName) };
     };

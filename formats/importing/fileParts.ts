@@ -33,6 +33,7 @@ export const getFileParts = (target: TargetConfigs, model: Model, file: ReadFile
     containerName:
       result.containerName || (containerAfter ? containerNames[containerAfter] : getText(target, 'NEW___BUCKET_NAME')),
     isOfDocuments: content === 'document',
+    describedIds: result.describedIds,
     parts: { ...parts, modelProperties },
   };
 };

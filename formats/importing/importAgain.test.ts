@@ -9,6 +9,8 @@ import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { outlineParts } from '../../testing/outlineParts.ts';
 import { readText } from '../../testing/readText.ts';
 import { readJson } from '../documents/readFile.ts';
+import { readDatabases } from '../mongoDb/readDatabases.ts';
+import { getFileParts } from './fileParts.ts';
 import { importParts } from './importParts.ts';
 
 const takeIn = async (target: TargetConfigs, model: Model, content: object): Promise<Model> => {
@@ -106,3 +108,28 @@ test.each([
     expect(outlineParts({ collections })).toEqual([`order { ${expected} }`]);
   },
 );
+
+test('samples take no type away, and a validator beside them says what its own documents may be now', async () => {
+  const target = mongoDbTarget;
+  const read = async (model: Model, kind: 'double' | 'int32', bsonType: string) => {
+    const describe = (name: string, options: object) => ({
+      draft: { id: `${name} ${kind}`, name, fields: [{ name: 'total', kind }] },
+      options: { ...options },
+      indexes: [],
+    });
+    const validator = { $jsonSchema: { properties: { total: { bsonType } } } };
+    const collections = [describe('sampled', {}), describe('validated', { validator })];
+    const request = { target, model, earlier: [], options: {}, report: () => {}, ask: async () => false };
+    const found = { databases: [{ name: 'shop', collections, views: [] }], links: [], warnings: [] };
+    const file = getFileParts(target, model, {
+      path: 'shop',
+      format: 'instance',
+      result: readDatabases(request, found),
+    });
+    return (await importParts({ target, model, files: [file], choose: async () => 'merge' })).model;
+  };
+  const { collections } = await read(await read(getEmptyModel(target), 'double', 'double'), 'int32', 'int');
+
+  const modes = collections?.map(({ properties }) => properties?.find(({ name }) => name === 'total')?.mode);
+  expect(modes).toEqual(['double', 'integer32']);
+});

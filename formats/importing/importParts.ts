@@ -54,6 +54,7 @@ export interface FileParts {
   readonly containerName: string | undefined;
   /** It holds documents, and no schema of them. */
   readonly isOfDocuments?: boolean;
+  readonly describedIds?: readonly Id[] | undefined;
 }
 
 export interface ImportedModel {
@@ -99,7 +100,8 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
     const traced = source ? await traceParts(named, source.id, breathe) : named;
     const parts = sendToDestination(traced, { ...request, openContainerIds, container: containerName }, file);
     joinedParts.push(parts);
-    model = await joinParts(model, parts, { ...joining, isOfDocuments: file.isOfDocuments });
+    const { isOfDocuments, describedIds } = file;
+    model = await joinParts(model, parts, { ...joining, isOfDocuments, describedIds });
     if (source) model = withModelSource(model, source);
   }
 

@@ -17,6 +17,8 @@ export interface Joining extends Pairing {
   readonly breathe: Breathe;
   /** The file holds documents, and no schema of them. */
   readonly isOfDocuments?: boolean | undefined;
+  /** But of these entities it has a schema. */
+  readonly describedIds?: readonly Id[] | undefined;
   readonly mergeSourceId?: Id | undefined;
   /** Containers that are merged into without a question: the destination, and those that an earlier file filled. */
   readonly openContainerIds: Set<Id>;

@@ -85,12 +85,12 @@ export const readDatabases = (request: PartsRequest, { databases, links, ...foun
   }));
 
   const [buckets, views] = [read.map(({ bucket }) => bucket), read.flatMap((each) => each.views)];
-  // A validator says what its documents may be, samples only what some of them are.
-  const hasValidators = databases.some((each) => each.collections.some(({ options }) => options['validator']));
+  const validated = databases.flatMap((each) => each.collections.filter(({ options }) => options['validator']));
   return {
     parts: { buckets, collections, views, relationships },
     warnings,
-    content: hasValidators ? 'schema' : 'document',
+    content: 'document',
+    describedIds: validated.map(({ draft }) => draft.id),
   };
 };
 

@@ -92,6 +92,8 @@ export interface ReadResult {
   readonly warnings?: readonly ReadWarning[];
   /** What lineage calls the file, where the format leaves a choice. */
   readonly content?: 'document' | 'schema';
+  /** Entities among documents that a schema describes all the same: it says what they may be, and not only are. */
+  readonly describedIds?: readonly Id[];
   /** For the container of its entities, where the file has a better name than theirs. */
   readonly containerName?: string | undefined;
   /** The names of choices of which only the first subschema was kept. The person is asked whether to go on. */
