@@ -79,6 +79,22 @@ test('an enumeration gets new values, and loses some when another type takes its
   expect(tableList[0]?.tableContent.rows).toMatchObject([{ name: 'r', type: 'role' }]);
 });
 
+test.each([
+  ['postgres', 'RENAME id TO old'],
+  ['mysql', 'CHANGE id old INT'],
+])('%s: keys and indexes stay with their column when another one gets its name', async (dialect, change) => {
+  const { tableList, indexes, relationships } = await parse(
+    dialect,
+    `CREATE TABLE t (id INT, b INT, UNIQUE (b, id)); CREATE INDEX i ON t (id);
+     CREATE TABLE u (t INT, FOREIGN KEY (t) REFERENCES t (id)); ALTER TABLE t ${change}; ALTER TABLE t ADD id CHAR(36);`,
+  );
+  expect(tableList[0]?.data.uniqueKey).toMatchObject([{ compositeUniqueKey: ['b', 'old'] }]);
+  expect(indexes[0]?.data).toMatchObject(
+    dialect === 'mysql' ? { indxKey: [{ name: 'old' }] } : { columns: [{ name: 'old' }] },
+  );
+  expect(relationships).toMatchObject([{ parentFieldNames: ['old'] }]);
+});
+
 test('a constraint that is dropped and added again is there once', async () => {
   const { relationships } = await parse(
     'postgres',

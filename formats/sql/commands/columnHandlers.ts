@@ -34,20 +34,22 @@ export const columnHandlers = {
     const columnDescriptions = { ...view.current.columnDescriptions, [columnName.toLowerCase()]: data['description'] };
     view.current = { ...view.current, columnDescriptions };
   },
-  replaceColumn: (script, command) =>
+  replaceColumn: (script, command) => {
+    followRename(script, { ...command, newName: command.data.name });
     changeRows(script, command, (rows) => {
       const found = findColumn(rows, command.columnName);
       return moveToItsPlace(
         rows.map((row) => (row === found ? { ...command.data, formerNames: getAllNames(row) } : row)),
       );
-    }),
+    });
+  },
   replaceColumns: (script, command) => {
     const isKept = isPartitionColumn(script, command);
     changeRows(script, command, (rows) => [...command.data, ...rows.filter(isKept)]);
   },
   renameColumn: (script, command) => {
-    changeRow(script, command, (row) => ({ ...row, name: command.newName, formerNames: getAllNames(row) }));
     followRename(script, command);
+    changeRow(script, command, (row) => ({ ...row, name: command.newName, formerNames: getAllNames(row) }));
   },
   removeColumn: (script, command) => {
     removeWhatNeeds(script, command);
@@ -60,25 +62,40 @@ const isPartitionColumn = (script: Script, place: InTable): ((row: ParsedRow) =>
   return ({ name }) => [compositePartitionKey].flat().includes(name);
 };
 
-/** What is checked or computed by a column has its new name from now on, as in the database. */
-const followRename = (script: Script, { columnName, newName, ...place }: CommandOf<'renameColumn'>): void => {
+/** Keys, indexes and what is checked or computed by a column follow it: another one may get the name that it had. */
+const followRename = (
+  script: Script,
+  { columnName, newName, ...place }: Omit<CommandOf<'renameColumn'>, 'type'>,
+): void => {
   const table = script.tablesByName.find(nameOf(place));
-  if (!table) return;
+  const rows = table?.current.tableContent.rows ?? [];
+  const column = findColumn(rows, columnName);
+  if (!table || !column) return;
 
+  const rename = (name: string): string => (findColumn(rows, name) === column ? newName : name);
+  const renameEach = (part: unknown): unknown => {
+    if (typeof part === 'string') return rename(part);
+    return isRecord(part) && typeof part['name'] === 'string' ? { ...part, name: rename(part['name']) } : part;
+  };
   const followIn = (keyword: string, value: unknown): unknown => {
+    if (Array.isArray(value)) {
+      return value.map((part) => (columnLists.has(keyword) ? renameEach(part) : isRecord(part) ? follow(part) : part));
+    }
     if (isRecord(value)) return follow(value);
     if (!expressions.has(keyword) || typeof value !== 'string') return value;
     return replaceNames(value, (name) => (isSameName(name, columnName) ? quoteLike(value, newName) : undefined));
   };
   const follow = <Item extends object>(item: Item): Item =>
     Object.fromEntries(Object.entries(item).map(([keyword, value]) => [keyword, followIn(keyword, value)])) as Item;
-  const { data, tableContent } = table.current;
-  table.current = {
-    ...table.current,
-    data: { ...data, ...(data.chkConstr && { chkConstr: data.chkConstr.map(follow) }) },
-    tableContent: { rows: tableContent.rows.map(follow) },
-  };
+  table.current = { ...table.current, data: follow(table.current.data), tableContent: { rows: rows.map(follow) } };
   for (const indexed of table.indexes) indexed.index = follow(indexed.index);
+  for (const related of script.relationships) {
+    const { childFields, parentFields } = related.relationship;
+    if (related.child === table)
+      related.relationship = { ...related.relationship, childFields: childFields.map(rename) };
+    if (related.parent === table && parentFields)
+      related.relationship = { ...related.relationship, parentFields: parentFields.map(rename) };
+  }
 };
 
 /** Keys and indexes go with any of their columns. What remained would hold for fewer columns, and so refuse good rows. */
@@ -115,6 +132,20 @@ const quoteLike = (expression: string, name: string): string => {
   const quote = expression.includes('`') ? '`' : '"';
   return quote + name.replaceAll(quote, quote + quote) + quote;
 };
+
+/** Where keys, indexes and partitions name their columns. */
+const columnLists: ReadonlySet<string> = new Set([
+  'compositePrimaryKey',
+  'compositeUniqueKey',
+  'descending',
+  'columns',
+  'indxKey',
+  'include',
+  'indexInclude',
+  'indxIncludeKey',
+  'partitionKey',
+  'compositePartitionKey',
+]);
 
 const expressions: ReadonlySet<string> = new Set(['constrExpression', 'expression', 'where', 'indxFilterExpression']);
 
