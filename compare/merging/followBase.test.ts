@@ -271,6 +271,32 @@ test('containers that two people have added at one place stand side by side', ()
   expect(countOverlaps(findUnits(merged, () => true))).toBe(0);
 });
 
+test('a table that one has added comes along with the container that the other one has moved', () => {
+  const shopWith = (places: Readonly<Record<string, number>>): Document => ({
+    model: {
+      ...shopOf(Object.keys(places).map((id) => entity(id, { bucketId: 'x' }))).model,
+      buckets: [{ id: 'x', name: 'x' }],
+    },
+    layout: {
+      ...emptyLayout,
+      erd: Object.entries(places).map(([id, x]) => ({ id, x, y: 0, width: 100, height: 100 })),
+    },
+  });
+  const merged = mergeBothWays(
+    shopWith({ a: 0, b: 200 }),
+    shopWith({ a: 3000, b: 3200 }),
+    shopWith({ a: 0, b: 200, new: 400 }),
+  );
+  for (const { layout } of merged)
+    expect(layout.erd.map(({ id, x }) => [id, x])).toEqual(
+      expect.arrayContaining([
+        ['a', 3000],
+        ['b', 3200],
+        ['new', 3400],
+      ]),
+    );
+});
+
 test('containers that grow towards each other, since one has moved boxes and the other one all, stay apart', () => {
   const shopWith = (changes: Readonly<Record<string, readonly [x: number, y: number]>>): Document => {
     const places = { a: [0, 0], b: [200, 0], c: [1000, 0], d: [1200, 0], e: [1400, 0], free: [3000, 0], ...changes };
@@ -587,7 +613,7 @@ const mergeBothWays = (base: Document, one: Document, other: Document) =>
   ].map((sides) => {
     const { comparison, decisions } = atOnce(followBase({ target: mongoDbTarget, ...sides }, base));
     const conflicts = comparison.differences.filter(({ isConflict }) => isConflict).map(({ item }) => item.id);
-    return { conflicts, model: atOnce(mergeModels(comparison, decisions)).model };
+    return { conflicts, ...atOnce(mergeModels(comparison, decisions)) };
   });
 
 test('who changes a reference to another file goes on with what somebody else changes in that file', () => {

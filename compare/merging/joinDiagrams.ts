@@ -49,8 +49,14 @@ const joinDiagram = (diagram: Diagram, { base, first, second }: Versions): ErdLa
   const boxes = [...indexPlaces(diagram.layout, diagramId).values()];
   const isComing = (box: Place): boolean => isNew(box) || (guest.moved.has(box.id) && !host.moved.has(box.id));
   const coming = new Set(boxes.filter(isComing).map(({ id }) => id));
+  const shifts = findShifts(before, host);
   const place = (layout: ErdLayout, placed: readonly Identified[]): ErdLayout => {
-    const places = placed.flatMap(({ id }) => (coming.has(id) && guest.places.get(id)) || (host.places.get(id) ?? []));
+    const places = placed.flatMap((box) => {
+      const { id } = box;
+      const own = coming.has(id) ? guest.places.get(id) : undefined;
+      const shift = own && isNew(box) ? shifts.get(findContainer(id)) : undefined;
+      return own && shift ? { ...own, x: own.x + shift.x, y: own.y + shift.y } : (own ?? host.places.get(id) ?? []);
+    });
     return moveContainersOn(moveBoxesOn(layout, places, diagramId), places, diagramId);
   };
 
@@ -79,11 +85,36 @@ const indexPlaces = (layout: ErdLayout, diagramId: Id | undefined): ReadonlyMap<
     [...getAllBoxesFromDbLevel(layout, diagramId), ...getContainerBoxes(layout, diagramId)].map((box) => [box.id, box]),
   );
 
+interface Side {
+  readonly places: ReadonlyMap<Id, Place>;
+  readonly findContainer: (id: Id) => Id | undefined;
+}
+
+/**
+ * How far each container has been moved with all that was in it: as far as the box that was moved least. What is new in
+ * there comes along, or the container would reach back to where it was.
+ */
+const findShifts = (
+  before: ReadonlyMap<Id, Place>,
+  { places, findContainer }: Side,
+): ReadonlyMap<Id | undefined, Point> => {
+  const shifts = new Map<Id | undefined, Point>();
+  for (const { id, x, y } of places.values()) {
+    const [former, container] = [before.get(id), findContainer(id)];
+    if (!former || container === undefined) continue;
+    const shift = { x: x - former.x, y: y - former.y };
+    const least = shifts.get(container);
+    if (!least || Math.hypot(shift.x, shift.y) < Math.hypot(least.x, least.y)) shifts.set(container, shift);
+  }
+  return shifts;
+};
+
 /** The coming boxes that lie over something, or let the frame of their container grow over it, as in neither version. */
 const findCovering = (diagram: Diagram, coming: ReadonlySet<Id>, versions: readonly Document[]): readonly ErdBox[] => {
   if (coming.size === 0) return [];
   const isAbove = (box: ErdBox): boolean => !isGround(diagram.model, box);
   const units = findUnits(diagram, isAbove);
+  const boxes = units.flatMap(({ members }) => members);
   const staying = indexById(findUnits(diagram, (box) => isAbove(box) && !coming.has(box.id)));
   const former = versions.map((version) => {
     const before = findUnits({ ...version, diagramId: diagram.diagramId }, isAbove);
@@ -104,7 +135,8 @@ const findCovering = (diagram: Diagram, coming: ReadonlySet<Id>, versions: reado
       // A new container takes its place with what is in it.
       return unit.isFrame && coming.has(unit.id) ? [unit, ...newcomers] : newcomers;
     }
-    return newcomers.filter((box) => unit.members.some((other) => covers(box, other)));
+    // Frames that have always met may have gaps where boxes don't meet yet.
+    return newcomers.filter((box) => boxes.some((other) => covers(box, other)));
   });
 };
 
