@@ -9,8 +9,6 @@ import { readRichText } from './readRichText.ts';
 export interface PdReading {
   readonly target: TargetConfigs;
   readonly isPhysical: boolean;
-  /** The key of the SQL dialect that a physical model was drawn for. */
-  readonly database?: string | undefined;
   /** The file's model, and the packages directly below it. */
   readonly scopes: readonly PdObject[];
   /** Items have the ids that the tool gives its objects, so a later state of the file meets them again. */
@@ -23,7 +21,7 @@ export interface PdReading {
 
 export const startReading = (
   { model, objects }: PdFile,
-  given: Pick<PdReading, 'target' | 'isPhysical' | 'database'>,
+  given: Pick<PdReading, 'target' | 'isPhysical'>,
 ): PdReading => {
   const ids = new Map<string, Id>();
   const byId = new Map<Id, PdObject>();

@@ -2,14 +2,12 @@ import { toExactNumber } from '../../common/bson/longNumbers.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { ownValue } from '../../model/objects.ts';
 import { getDefaultType } from '../../modelling/fieldTypes/fieldTypes.ts';
-import { isPolyglotTarget } from '../../modelling/polyglot/links.ts';
 import { sqlNames } from '../erDiagrams/sqlNames.ts';
-import { findDialectOf } from '../sql/dialectNames.ts';
 import type { ParsedRow } from '../sql/parsedDdl.ts';
-import { describeSqlType, integer } from '../sql/sqlTypes.ts';
+import { describeSqlType } from '../sql/sqlTypes.ts';
 import { largeTexts } from '../sql/toModel/columnTypes.ts';
 import { declares, getFieldDescriptors } from '../sql/toModel/fitValues.ts';
-import { findType, type PdType, readType } from './findType.ts';
+import { findType, readType } from './findType.ts';
 import type { PdObject } from './parseFile.ts';
 import { isFlagged, nameOf, type PdReading, readNotes } from './pdReading.ts';
 
@@ -26,7 +24,7 @@ export const readColumn = (reading: PdReading, { object, owner, code }: Column):
   const { target, isPhysical, warnings, getId } = reading;
   const { texts } = object;
   const written = texts.get('DataType') ?? '';
-  const type = toCommonType(reading, readType(written, isPhysical));
+  const type = readType(written, isPhysical);
   const found = written ? findType(target, type, isPhysical) : undefined;
   const notes = readNotes(object);
   const choices = readChoices(texts.get('ListOfValues') || listValues(written));
@@ -47,10 +45,7 @@ export const readColumn = (reading: PdReading, { object, owner, code }: Column):
   }
 
   const sqlName = ownValue(sqlNames, type.name) ?? type.name;
-  // A plain SERIAL has four bytes, as the columns that refer to it.
-  const typeData = type.name === 'serial' ? integer(4) : describeSqlType(sqlName);
-  // Of what scripts can say, their reader knows more than names: how long a BIT is, how exact a DATETIME.
-  const isOfScript = typeData !== undefined && !isPolyglotTarget(target);
+  const typeData = describeSqlType(sqlName) ?? { type: 'string' };
   const length = toNumber(texts.get('Length')) ?? type.length;
   const scale = toNumber(texts.get('Precision')) ?? type.scale;
   return {
@@ -59,13 +54,12 @@ export const readColumn = (reading: PdReading, { object, owner, code }: Column):
     name: code,
     // A size that the file gives holds, not the one that money has by itself.
     type: sqlName === 'money' && length !== undefined ? 'decimal' : sqlName,
-    quorvelanTypeData: typeData ?? { type: 'string' },
-    ...(!isOfScript && { targetType }),
+    quorvelanTypeData: typeData,
+    targetType,
     ...(written.endsWith('[]') && { array_type: '[]' }),
     length,
     precision: length,
-    fractSecPrecision: length,
-    scale: scale ?? (typeData?.type === 'numeric' && length !== undefined ? 0 : undefined),
+    scale: scale ?? (typeData.type === 'numeric' && length !== undefined ? 0 : undefined),
     // Without a length, the target's type must hold whatever there is: a picture, say.
     hasMaxLength: type.hasMaxLength || largeTexts.has(sqlName) || (!written && length === undefined) || undefined,
     required: isFlagged(object, 'Mandatory'),
@@ -78,15 +72,6 @@ export const readColumn = (reading: PdReading, { object, owner, code }: Column):
     comments: comments.filter(Boolean).join('\n'),
     ...(texts.get('Displayed') === '0' && { vodaravoOnly: true }),
   };
-};
-
-/** By these names other databases mean less: Oracle's DATE has a time, and SQL Server fills a TIMESTAMP itself. */
-const toCommonType = ({ target, database }: PdReading, type: PdType): PdType => {
-  if (isPolyglotTarget(target)) return type;
-  if (database === 'mssql' && /^(?:timestamp|rowversion)$/.test(type.name))
-    return { ...type, name: 'rowversion', length: 8 };
-  const hasTime = database === 'oracle' && findDialectOf(target)?.key !== 'oracle' && type.name === 'date';
-  return hasTime ? { ...type, name: 'datetime2' } : type;
 };
 
 const unknownTexts = [

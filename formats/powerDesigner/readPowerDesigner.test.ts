@@ -316,29 +316,6 @@ test('a column without a type is a text of any length', async () => {
   expect(parts.collections?.[0]?.properties).toMatchObject([{ childType: 'varchar', hasMaxLength: true }]);
 });
 
-test.each([
-  ['ORACLE Version 11g', 'NUMBER', { childType: 'decimal', precision: 38, scale: 10 }],
-  ['ORACLE Version 11g', 'DATE', { childType: 'datetime2' }],
-  ['MySQL 5.0', 'tinyint(4)', { childType: 'smallint' }],
-  ['MySQL 5.0', 'bit(8)', { childType: 'varbinary' }],
-  ['PostgreSQL 9.x', 'SERIAL', { childType: 'int' }],
-  ['Microsoft SQL Server 2008', 'tinyint', { childType: 'tinyint' }],
-  ['Microsoft SQL Server 2008', 'timestamp', { childType: 'varbinary', length: 8 }],
-])('a column of %s keeps all that its %s holds', async (database, type, field) => {
-  const DBMS = [object('Shortcut', 'dbms', { Name: database })];
-  const columns = [column('id', type), column('value', type)];
-  const joined = { ParentTable: refer('Table', 'goods'), ChildTable: refer('Table', 'goods') };
-  const join = object('ReferenceJoin', 'j', {}, { Object1: refer('Column', 'id'), Object2: refer('Column', 'id') });
-  const References = [object('Reference', 'fk', {}, { ...joined, Joins: [join] })];
-  const text = writeFile('PDM', { DBMS, Tables: [object('Table', 'goods', {}, { Columns: columns })], References });
-  const { parts } = await read(text, 'pdm', exampleTarget);
-
-  const [id, value] = parts.collections?.[0]?.properties ?? [];
-  expect(value).toMatchObject(field);
-  // The key that it refers to has no fractions.
-  expect(id?.scale).toBeUndefined();
-});
-
 test('a control character in a text is no fault, nor is an empty line in front', async () => {
   const { parts } = await read(
     `\n${writeFile('PDM', { Tables: [object('Table', 'goods', { Comment: 'a\u000bb&#11;c' })] })}`,

@@ -11,7 +11,7 @@ import { convertTableDataToModel } from '../sql/toModel/convertTableDataToModel.
 import { describeFeature, listLeftBehind, listUnsupportedFeatures } from './leftBehind.ts';
 import { describeOwnProperties, nameItems } from './nameItems.ts';
 import { parseFile, type PdFile, type PdObject } from './parseFile.ts';
-import { codeOf, listOf, nameOf, readNotes, startReading } from './pdReading.ts';
+import { codeOf, listOf, nameOf, type PdReading, readNotes, startReading } from './pdReading.ts';
 import { nestSubtypes, placeInContainers } from './placeEntities.ts';
 import { readDiagrams } from './readDiagrams.ts';
 import { readLines } from './readLines.ts';
@@ -22,9 +22,7 @@ export const readPowerDesigner: Reader = async (request) => {
   const { file, target, model, report } = request;
   const parsed = await openFile(request);
   const isPhysical = parsed.signature === signatures.pdm[0];
-  const databaseNames = getDatabaseNames(parsed.model);
-  const database = databaseNames.map(findDialectIn).find(Boolean)?.key;
-  const reading = startReading(parsed, { target, isPhysical, database });
+  const reading = startReading(parsed, { target, isPhysical });
   const { warnings } = reading;
 
   report(
@@ -32,22 +30,18 @@ export const readPowerDesigner: Reader = async (request) => {
       entityName: nameOf(parsed.model),
     }),
   );
-  const hasIndexes = isPolyglotTarget(target) || isForDatabase(target, databaseNames);
+  const hasIndexes = isPolyglotTarget(target) || isForDatabase(target, reading, parsed.model);
   const tables = readTables(reading, { hasIndexes });
   const hasUnknownTypes = warnings.length > 0;
-  const dialect = { key: database ?? 'powerDesigner', title: 'PowerDesigner', antlr: true };
-  const lines = readLines(reading);
-  const joined = new Set(
-    lines.flatMap(({ parentField = [], childField = [] }) => [...parentField, ...childField].flat()),
-  );
-  const converted = await convertTableDataToModel({ parsed: tables, dialect, target, model, earlier: [], joined });
+  const dialect = { key: 'powerDesigner', title: 'PowerDesigner', antlr: true };
+  const converted = await convertTableDataToModel({ parsed: tables, dialect, target, model, earlier: [] });
 
   const placed = placeInContainers(reading, nameItems(reading, converted.parts));
   const collections = nestSubtypes(reading, placed.collections ?? []);
   const parts: ModelParts = {
     ...placed,
     collections,
-    ...createRelationships({ target, collections, lines }),
+    ...createRelationships({ target, collections, lines: readLines(reading) }),
     diagramViews: readDiagrams(reading),
     modelProperties: readModelProperties(file, parsed.model),
     hasLastingIds: true,
@@ -102,13 +96,10 @@ const openFile = async ({ file, target }: ReadRequest): Promise<PdFile> => {
 const warn = (title: string, message: string): ReadFailure =>
   Object.assign(createReadFailure(message, { title }), { type: 'warning' });
 
-const getDatabaseNames = ({ lists }: PdObject): readonly string[] => {
-  const [database] = lists.get('DBMS') ?? [];
-  return database ? [nameOf(database), codeOf(database)] : [];
-};
-
 /** Whether the tables were drawn for the database that the target is. */
-const isForDatabase = (target: TargetConfigs, names: readonly string[]): boolean => {
+const isForDatabase = (target: TargetConfigs, reading: PdReading, model: PdObject): boolean => {
+  const [database] = model.lists.get('DBMS') ?? [];
+  const names = database ? [nameOf(database), codeOf(database)] : [];
   const dialect = findDialectOf(target);
 
   return names.some((name) => name === target.target.name || (dialect && findDialectIn(name) === dialect));

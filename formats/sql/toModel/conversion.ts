@@ -16,8 +16,6 @@ export interface ConversionRequest {
   /** Foreign keys, views and types may lead into these two. */
   readonly model: Model;
   readonly earlier: readonly ModelParts[];
-  /** Fields that relationships join which aren't in the script: both ends of one keep the same size. */
-  readonly joined?: ReadonlySet<Id>;
 }
 
 /** One script on its way into a model: what its names stand for so far, and what didn't arrive. */

@@ -17,10 +17,9 @@ interface Tables {
 /** What a column may leave unsaid in one database, and has to say in those that scripts are written for. */
 export const fitToScripts = (conversion: Conversion, { collections, relationships }: Tables): readonly Entity[] => {
   if (!getWrittenDialect(conversion.target)) return collections;
-  const joined = new Set([
-    ...(conversion.joined ?? []),
-    ...relationships.flatMap(({ parentField, childField }) => [parentField, childField].flatMap(getFieldPaths).flat()),
-  ]);
+  const joined = new Set(
+    relationships.flatMap(({ parentField, childField }) => [parentField, childField].flatMap(getFieldPaths).flat()),
+  );
   const takeName = collectNames(collections, relationships);
   return collections.map((entity) => {
     const counting = keepOneCounter(conversion, entity);
