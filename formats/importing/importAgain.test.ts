@@ -14,9 +14,8 @@ import { getFileParts } from './fileParts.ts';
 import { importParts } from './importParts.ts';
 
 const takeIn = async (target: TargetConfigs, model: Model, content: object): Promise<Model> => {
-  const { parts } = await readText(readJson, { text: JSON.stringify(content), target, path: 'order.json' });
-  const isOfDocuments = !('$schema' in content);
-  const file = { path: 'order.json', sourceKind: 'jsonDocument', containerName: 'shop', isOfDocuments, parts } as const;
+  const result = await readText(readJson, { text: JSON.stringify(content), target, path: 'order.json' });
+  const file = getFileParts(target, model, { path: 'order.json', format: 'json', result });
   return (await importParts({ target, model, files: [file], choose: async () => 'merge' })).model;
 };
 

@@ -6,12 +6,12 @@ import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { outlineParts } from '../../testing/outlineParts.ts';
 import { readText } from '../../testing/readText.ts';
 import { readJson } from '../documents/readFile.ts';
+import { getFileParts } from './fileParts.ts';
 import { importParts } from './importParts.ts';
 
 const takeIn = async (model: Model, content: object) => {
-  const { parts } = await readText(readJson, { text: JSON.stringify(content), target: jsonTarget, path: 'order.json' });
-  const isOfDocuments = !('type' in content);
-  const file = { path: 'order.json', sourceKind: 'jsonDocument', containerName: 'shop', isOfDocuments, parts } as const;
+  const result = await readText(readJson, { text: JSON.stringify(content), target: jsonTarget, path: 'order.json' });
+  const file = getFileParts(jsonTarget, model, { path: 'order.json', format: 'json', result });
   return (await importParts({ target: jsonTarget, model, files: [file], choose: async () => 'merge' })).model;
 };
 
