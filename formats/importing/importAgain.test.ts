@@ -86,6 +86,12 @@ test('an entity that a person has put into another container is found there', as
 
 test.each([
   [exampleTarget, { n: 1.5, id: 1 }, { n: 1, id: 5_000_000_000 }, 'n! float, id! bigint'],
+  [
+    jsonTarget,
+    schema({ a: { type: 'object', patternProperties: { '^[0-9-]+$': { type: 'integer' } } } }),
+    { a: { '2020-01-01': 1, note: 'x' } },
+    'a object { ^[0-9-]+$ integer, note! string }',
+  ],
   [mongoDbTarget, { a: [1, 'x'], b: 2.5 }, { a: [1], b: 2 }, 'a! array { integer32|string }, b! double'],
   [
     jsonTarget,

@@ -1,7 +1,8 @@
+import { boundedMatch } from '../../common/boundedMatch.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
-import { mapList } from '../../model/lists.ts';
+import { mapList, without } from '../../model/lists.ts';
 import { omit, pick, withChanges } from '../../model/objects.ts';
 import { isMultipleStructureField, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import type { NameKind } from '../../modelling/labels/objectName.ts';
@@ -29,7 +30,13 @@ export const keepTypes = <Item extends TreeItem>(
   const known = new Map(own.properties?.map((field) => [getFieldKey(field, displayName), field]));
   const items = own.properties?.filter(({ arrayItem }) => arrayItem) ?? [];
   const loneItem = items.length === 1 ? items[0] : undefined;
-  const properties = mapList(read.properties, (field) => {
+  const patterns = own.properties?.flatMap(({ isPatternField, name }) => (isPatternField && name) || []) ?? [];
+  // A day's documents may have that day as a key.
+  const isOfPattern = (field: Field): boolean =>
+    Boolean(field.name && !field.isPatternField && !isMultipleStructureField(field)) &&
+    !known.has(getFieldKey(field, displayName)) &&
+    patterns.some((pattern) => boundedMatch(pattern, field.name ?? ''));
+  const properties = mapList(without(read.properties, isOfPattern), (field) => {
     const partner = known.get(getFieldKey(field, displayName)) ?? (field.arrayItem ? loneItem : undefined);
     if (!partner) return field;
     // One that all of these documents have may be missing in others.
