@@ -104,11 +104,13 @@ test.each([
 });
 
 test('a table takes columns over from another one', () => {
-  const { tableList } = parse(`
+  const { tableList, indexes } = parse(`
     CREATE TABLE a (id int PRIMARY KEY, kind text DEFAULT 'x', UNIQUE (kind), CHECK (id > 0));
+    CREATE INDEX i ON a (kind);
     CREATE TABLE b (LIKE a, more int);
     CREATE TABLE c (LIKE a INCLUDING ALL EXCLUDING CONSTRAINTS);`);
   const [, b, c] = tableList;
+  expect(indexes.map(({ tableName }) => tableName)).toEqual(['a', 'c']);
   expect(b).toMatchObject({ data: { uniqueKey: [], chkConstr: [] } });
   expect(b?.tableContent.rows).toMatchObject([{ name: 'id', required: true }, { name: 'kind' }, { name: 'more' }]);
   expect(b?.tableContent.rows.filter((row) => row['primaryKey'] ?? row['default'])).toEqual([]);

@@ -1,9 +1,10 @@
-import type { ParsedRow, ParsedTable, TableProperties } from '../parsedDdl.ts';
+import type { ParsedIndex, ParsedRow, ParsedTable, TableProperties } from '../parsedDdl.ts';
 import { getNewGuid } from '../../../model/ids.ts';
+import type { Table } from './script.ts';
 
 /**
  * `CREATE TABLE copy (LIKE original INCLUDING ALL, more int)`: the columns come from the original as it is at that
- * moment, and with INCLUDING also their defaults, keys or checks. Keys get names of their own.
+ * moment, and with INCLUDING also their defaults, keys, indexes or checks. Keys and indexes get names of their own.
  */
 export const withColumnsOf = (original: ParsedTable, table: ParsedTable): ParsedTable => {
   const options = table.like?.options ?? '';
@@ -22,6 +23,14 @@ export const withColumnsOf = (original: ParsedTable, table: ParsedTable): Parsed
   };
   return { ...table, data, tableContent: { rows: [...rows, ...table.tableContent.rows] } };
 };
+
+export const getCopiedIndexes = (
+  { indexes }: Table,
+  { like, schemaName, tableName }: ParsedTable,
+): readonly ParsedIndex[] =>
+  isIncluded(like?.options ?? '', 'INDEXES')
+    ? indexes.map(({ index }) => ({ schemaName, tableName, data: { ...index.data, indxName: '' } }))
+    : [];
 
 /** The last word on a part holds: INCLUDING ALL EXCLUDING INDEXES. Db2 writes INCLUDING COLUMN DEFAULTS. */
 const isIncluded = (options: string, part: string): boolean =>

@@ -1,5 +1,6 @@
 import type { DdlProperties, ParsedTable, ParsedView } from '../parsedDdl.ts';
-import { withColumnsOf } from './likeTables.ts';
+import { constraintHandlers } from './constraintHandlers.ts';
+import { getCopiedIndexes, withColumnsOf } from './likeTables.ts';
 import { getFullName, isSameName } from './namedObjects.ts';
 import { findTableToChange, getSignature, type Handlers, nameOf, type Script, type Table } from './script.ts';
 
@@ -24,6 +25,8 @@ export const objectHandlers = {
     const table = { current: original ? withColumnsOf(original.current, data) : data, relationships: [], indexes: [] };
     script.tables.add(table);
     script.tablesByName.add(nameOf(data), table);
+    for (const index of original ? getCopiedIndexes(original, data) : [])
+      constraintHandlers.addTableIndex(script, { type: 'addTableIndex', ...index });
   },
   removeTableOrView: (script, place) => {
     const table = script.tablesByName.findInSchema(nameOf(place));
