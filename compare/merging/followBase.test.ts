@@ -13,6 +13,7 @@ import type { RelationshipRecord } from '../../model/relationship.ts';
 import { changeField } from '../../modelling/edits/fieldTree.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
+import { resolveEntityReferenceDiff } from '../../modelling/references/polyglot.ts';
 import { polyglotShop, takeFrom } from '../../testing/polyglotShop.ts';
 import type { ComparisonOptions } from '../visual/comparison.ts';
 import { changePropertyDifference } from '../visual/decisions.ts';
@@ -821,5 +822,30 @@ test('a derived model that one person updates and another one edits meanwhile is
   for (const { conflicts, model } of mergeBothWays({ model: base, layout: emptyLayout }, one!, other!)) {
     expect(conflicts).toEqual([]);
     expect(take(model, changed)).toBe(model);
+  }
+});
+
+test('a field that the source moves stays when only one of two merged models has taken that', () => {
+  const take = (model: Model, collections?: readonly Entity[]) =>
+    takeFrom({ target: mongoDbTarget, model, polyglotModel: { ...polyglotShop, ...(collections && { collections }) } })
+      .model;
+  const base = take(getEmptyModel(mongoDbTarget));
+  const path = [base.collections![0]!.id, 'customers', 'customerId'];
+  const [customers, orders] = polyglotShop.collections!;
+  const [key, fullName, home] = customers!.properties!;
+  const withFields = (...properties: readonly Field[]): Entity => ({ ...customers!, properties });
+  const staff: Entity = { id: 'staff', type: 'object', collectionName: 'staff', properties: [fullName!] };
+  const newest = [withFields(key!, home!, text('mail')), orders!, staff];
+  const [one, other] = [newest, [withFields(key!, fullName!, home!, text('mail')), orders!]].map((collections) => ({
+    model: changeField(take(base, collections), path, (field) =>
+      collections === newest ? field : { ...field, description: 'ours' },
+    ),
+    layout: emptyLayout,
+  }));
+
+  for (const { model } of mergeBothWays({ model: base, layout: emptyLayout }, one!, other!)) {
+    const after = take(model, newest);
+    const reference = after.collections!.find(({ collectionName }) => collectionName === 'staff')!;
+    expect(resolveEntityReferenceDiff({ model: after, reference })?.properties).toMatchObject([{ name: 'fullName' }]);
   }
 });

@@ -1,4 +1,4 @@
-import type { Definition, TreeItem } from '../../model/field.ts';
+import type { Definition, ReferenceDiff, TreeItem } from '../../model/field.ts';
 import type { Id, IdMap } from '../../model/ids.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
@@ -28,12 +28,21 @@ export const separateDefinitions = (model: Model): Model => {
   const { collections, views, buckets, relationships, decorativeSymbols, definitions } = model;
   const taken = collectItemIds([collections, views, buckets, relationships, decorativeSymbols, definitions], new Set());
 
+  // What only one side's source has moved is deleted where the other side had it. It keeps its id where it is shown.
+  const hidden = new Map(
+    collections?.map(({ ref = '', referenceDiff }) => [ref, new Set(listDeleted(referenceDiff))] as const),
+  );
+  const shown = new Set(
+    block.properties.flatMap((each) =>
+      [...collectItemIds(each, new Set())].filter((id) => !hidden.get(each.id)?.has(id)),
+    ),
+  );
   const idMaps = new Map<Id, IdMap>();
   const properties = mapList(block.properties, (definition) => {
     const ids = collectItemIds(definition, new Set());
     ids.delete(definition.id);
-    const repeated = [...ids].filter((id) => taken.has(id));
-    for (const id of ids) taken.add(id);
+    const repeated = [...ids].filter((id) => taken.has(id) || (hidden.get(definition.id)?.has(id) && shown.has(id)));
+    for (const id of ids) if (!repeated.includes(id)) taken.add(id);
     if (repeated.length === 0) return definition;
 
     const idMap = Object.fromEntries(repeated.map((id) => [id, getCopyId(id, definition.id)]));
@@ -64,3 +73,6 @@ export const separateDefinitions = (model: Model): Model => {
   });
   return noteAllUsers(followed);
 };
+
+const listDeleted = ({ properties = [] }: ReferenceDiff = {}): readonly Id[] =>
+  properties.flatMap((each) => (each.referenceDiffDeleted ? each.id : listDeleted(each)));
