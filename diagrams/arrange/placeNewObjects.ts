@@ -27,7 +27,7 @@ export interface PlaceRequest {
   readonly changedIds?: readonly Id[] | undefined;
   /** Objects that have boxes, but among those of another container. */
   readonly movedIds?: readonly Id[] | undefined;
-  /** How those keep from covering others: they stop short of them, or those move aside, which is usual if they must. */
+  /** Whether those stop short of others, or all keeps its distances. Otherwise it does so only if they would cover any. */
   readonly growth?: 'inPlace' | 'stretching' | undefined;
   /** With 'none', boxes are as high as all their rows. */
   readonly limit?: 'none' | undefined;
@@ -91,8 +91,9 @@ const resize = ({ document, growth }: PlaceRequest, sizes: ReadonlyMap<Id, Parti
 
   const { model, layout: before } = document;
   const layout = letViewsFit(changeBoxes(before, sizes), sizes);
-  const mustMakeRoom = isAnythingCovered({ layout: fitContainerBoxes({ model, layout }), before });
-  return growth === 'stretching' || mustMakeRoom ? stretchDiagram({ model, layout }, before) : layout;
+  const makesRoom =
+    growth === 'stretching' || isAnythingCovered({ layout: fitContainerBoxes({ model, layout }), before });
+  return makesRoom ? stretchDiagram({ model, layout }, before) : layout;
 };
 
 /** Diagram views fit these boxes when they are next in front. */

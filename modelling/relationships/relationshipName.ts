@@ -55,6 +55,8 @@ export const joinEndNames = (target: TargetConfigs, ...ends: readonly (readonly 
   return `fk_${parent}_to_${child}`;
 };
 
+export const isDefaultRelationshipName = (name: string): boolean => /^fk_.+_to_/.test(name);
+
 const getFieldNames = ({
   model,
   entity,

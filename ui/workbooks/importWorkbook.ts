@@ -120,15 +120,7 @@ const completeDocument = (
     const changedIds = [...new Set([...findChanged(before, repaired.model), ...resizedIds])];
     const movedIds = findMoved(before, repaired.model);
     const arranged = await dispatch(
-      arrangeNewObjects(
-        { model: repaired.model, layout: placed },
-        {
-          signal,
-          changedIds,
-          movedIds,
-          distribution,
-        },
-      ),
+      arrangeNewObjects({ model: repaired.model, layout: placed }, { signal, changedIds, movedIds, distribution }),
     );
     const shown = await dispatch(arrangeImportedViews(arranged, { before, movedIds, signal }));
     return {

@@ -38,18 +38,20 @@ export const translate = (
   const hasLists = hasSquareBrackets || (/\bselect\b/i.test(sql) && !/(?:\b(?:from|join)\s*|\.)\[/i.test(sql));
   const quoted: string[] = [];
   const aliases = new Set(quotesKeepCase ? sql.match(/(?<=\bas\s)"[^"]*"/gi) : []);
+  const write = (part: string, next: string | undefined): string => {
+    const name = part.slice(1, -1);
+    if (part.startsWith('`')) return quoteName(name.replaceAll('``', '`'));
+    if (!hasLists && squareName.test(part)) return quoteName(name.replaceAll(']]', ']'));
+    if (!quotesKeepCase || !part.startsWith('"')) return part;
+    // Quotes would ask for a letter case that neither the functions nor the tables of the script have.
+    if (printedFunction.test(name) && next === '(') return name;
+    return unquoted.has(name) && !aliases.has(part) ? quoteName(name) : part;
+  };
   const code = sql.replace(quotedParts, (part, place: number) => {
     // PostgreSQL calls the time so.
     if (part === "'now'") return part;
-    if (part.startsWith('`')) quoted.push(quoteName(part.slice(1, -1).replaceAll('``', '`')));
-    else if (!hasLists && squareName.test(part)) quoted.push(quoteName(part.slice(1, -1).replaceAll(']]', ']')));
-    // Quotes would ask for a letter case that neither the functions nor the tables of the script have.
-    else if (quotesKeepCase && printedFunction.test(part) && sql[place + part.length] === '(')
-      quoted.push(part.slice(1, -1));
-    else if (quotesKeepCase && part.startsWith('"') && unquoted.has(part.slice(1, -1)) && !aliases.has(part))
-      quoted.push(quoteName(part.slice(1, -1)));
-    else quoted.push(part);
-    return part.startsWith("'") ? `'${quoted.length - 1}'` : `"${quoted.length - 1}"`;
+    const number = quoted.push(write(part, sql[place + part.length])) - 1;
+    return part.startsWith("'") ? `'${number}'` : `"${number}"`;
   });
   const named =
     columns.size === 0
@@ -63,13 +65,13 @@ export const translate = (
 };
 
 /** PostgreSQL prints these with quotes. */
-const printedFunction = /^"(?:left|right|substring|position)"$/;
+const printedFunction = /^(?:left|right|substring|position)$/;
 
 const plainText = /'[^']*(?:''[^']*)*'/;
 /** `'it\'s'` */
 const escapedText = /'[^'\\]*(?:(?:\\[^]|'')[^'\\]*)*(?:'|$)/;
 const others = /"[^"]*(?:""[^"]*)*"|`[^`]*(?:``[^`]*)*`|--[^\n]*|\/\*[^]*?(?:\*\/|$)/;
-/** But for PostgreSQL's `ARRAY[1]` and `text[]`. */
+/** Nothing of PostgreSQL's `ARRAY[1]` and `text[]`. */
 const squareNames = /(?<!ARRAY|array)\[[^\][]+(?:\]\][^\][]*)*\]/;
 /** Behind a name, square brackets hold a place in a list. */
 const squareNamesOrLists = /(?<![\w\])"])\[[^\][]*(?:\]\][^\][]*)*\]/;

@@ -36,16 +36,19 @@ export const setDiagramViewMembers = (diagramId: Id, members: Members): Thunk =>
     if (!view) return;
 
     const { entities, buckets } = completeMembers(mainModel, members);
-    const known = listShown(getState().layout, diagramId);
+    const known = indexById(listShown(getState().layout, diagramId));
+    const isAdded = ({ id }: ContainerBox): boolean => !known.has(id);
     dispatch(diagramViewReplaced({ ...view, entities, buckets }));
     dispatch(
       changeLayout((layout) => {
         const shown = showMembers(layout, diagramId, { entities, buckets });
-        const added = listShown(shown, diagramId).filter(({ id }) => !indexById(known).has(id));
-        const near = getBoundaries(getAllBoxesFromDbLevel(shown, diagramId).filter((box) => added.includes(box)));
-        if (known.length === 0 || !near) return shown;
+        const near = getBoundaries(getAllBoxesFromDbLevel(shown, diagramId).filter(isAdded));
+        if (known.size === 0 || !near) return shown;
         // Far from the other members, it would stretch its container over all that lies between.
-        return settle({ model: mainModel, layout: shown, diagramId, ids: added.map(({ id }) => id), near });
+        const ids = listShown(shown, diagramId)
+          .filter(isAdded)
+          .map(({ id }) => id);
+        return settle({ model: mainModel, layout: shown, diagramId, ids, near });
       }),
     );
     dispatch(fitContainers(diagramId));

@@ -1,6 +1,7 @@
 import { getText } from '../../../../config/texts/getText.ts';
 import type { Field } from '../../../../model/field.ts';
 import { omit } from '../../../../model/objects.ts';
+import { isDefaultRelationshipName } from '../../../../modelling/relationships/relationshipName.ts';
 import type { Versions } from '../../../delta/delta.ts';
 import { commentInline } from '../../../writing/comments.ts';
 import { commentIfDeactivated, isActive } from '../lists.ts';
@@ -54,12 +55,9 @@ export const refuseChanges = (statements: readonly string[]): readonly Change[] 
   return refused.length > 0 ? changesOf([{ isActivated: false }], [lines.join('\n')]) : [];
 };
 
-/**
- * A foreign key without a name got one when its script was read: `fk_a_id_to_b_a`. The database may have made up its
- * own for it, so neither is to be relied on.
- */
+/** A foreign key without a name got one when its script was read, and the database may have made up another one. */
 export const hasCertainName = ({ kind, name }: StandingConstraint): boolean =>
-  name !== '' && !(kind === 'FOREIGN KEY' && /^fk_.+_to_/.test(name));
+  name !== '' && !(kind === 'FOREIGN KEY' && isDefaultRelationshipName(name));
 
 interface ColumnSpelling {
   readonly getType: (column: Column) => string;

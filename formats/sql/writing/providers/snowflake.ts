@@ -25,7 +25,7 @@ import type {
   Table,
 } from '../provider.ts';
 import { clause, numberOf, trimmedText, when, wordOf } from '../values.ts';
-import { refuseChanges, changesOf, differ, hasCertainName, isSameName, tellOfDefault } from './common.ts';
+import { changesOf, differ, hasCertainName, isSameName, refuseChanges, tellOfDefault } from './common.ts';
 import { snowflakeWords } from './reservedWords.ts';
 import {
   inDoubleQuotes,
