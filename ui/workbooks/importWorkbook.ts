@@ -17,12 +17,13 @@ import type { ReadingSource } from '../../formats/workbooks/readRows.ts';
 import type { SheetRow } from '../../formats/workbooks/sheet.ts';
 import { getSheetNames, informationSheet, listSheet, modelSheets } from '../../formats/workbooks/sheetNames.ts';
 import type { Document } from '../../model/document.ts';
-import type { TreeItem } from '../../model/field.ts';
+import type { Entity } from '../../model/entity.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { getTopItems } from '../../model/modelParts.ts';
 import { isRecord } from '../../model/objects.ts';
+import type { View } from '../../model/view.ts';
 import { createLinkMover } from '../../modelling/external/moveLinks.ts';
 import { getEmptyDefinitions } from '../../modelling/items/newEntities.ts';
 import { createModelSource } from '../../modelling/lineage/sources.ts';
@@ -117,8 +118,10 @@ const completeDocument = (
       ...changeBoxOptions(withoutMadeUpBoxes(repaired, layout) ?? repaired.layout, boxChanges),
       diagramViews: layout.diagramViews,
     };
-    const changedIds = [...new Set([...findChanged(before, repaired.model), ...resizedIds])];
-    const movedIds = findMoved(before, repaired.model);
+    const listIf = (isMeant: (old: Placed, item: Placed) => boolean) => listChanged(before, repaired.model, isMeant);
+    const changedIds = [...new Set([...listIf((old, item) => old !== item), ...resizedIds])];
+    // Their boxes would stretch the frame of the new container over that of the old one.
+    const movedIds = listIf((old, item) => (old.bucketId ?? '') !== (item.bucketId ?? ''));
     const arranged = await dispatch(
       arrangeNewObjects({ model: repaired.model, layout: placed }, { signal, changedIds, movedIds, distribution }),
     );
@@ -251,20 +254,15 @@ const readSheets = (
     return inSlices(reading.finish(), breathe);
   };
 
-/** Objects whose boxes may need another size. */
-const findChanged = (before: Model, after: Model): readonly Id[] =>
-  (['collections', 'views'] as const).flatMap((name) => {
-    const old = indexById<TreeItem>(before[name]);
-    return (after[name] ?? []).filter((item) => old.has(item.id) && old.get(item.id) !== item).map(({ id }) => id);
-  });
+type Placed = Entity | View;
 
-/** Their boxes would stretch the frame of the new container over that of the old one. */
-const findMoved = (before: Model, after: Model): readonly Id[] =>
+const listChanged = (before: Model, after: Model, isMeant: (old: Placed, item: Placed) => boolean): readonly Id[] =>
   (['collections', 'views'] as const).flatMap((name) => {
-    const old = indexById<{ readonly id: Id; readonly bucketId?: Id }>(before[name]);
-    const isMoved = ({ id, bucketId = '' }: { readonly id: Id; readonly bucketId?: Id }): boolean =>
-      old.has(id) && (old.get(id)?.bucketId ?? '') !== bucketId;
-    return (after[name] ?? []).filter(isMoved).map(({ id }) => id);
+    const known = indexById<Placed>(before[name]);
+    return (after[name] ?? []).flatMap((item) => {
+      const old = known.get(item.id);
+      return old && isMeant(old, item) ? item.id : [];
+    });
   });
 
 /** Of the objects that have boxes, those whose boxes are to follow their content otherwise. */
