@@ -80,7 +80,7 @@ test('an entity that a person has put into another container is found there', as
   const moved = { ...read, buckets: read.buckets?.map((container) => ({ ...container, name: 'sales' })) };
   const { buckets, collections } = await takeIn(mongoDbTarget, moved, { id: 1, total: 2 });
 
-  expect([buckets?.length, ...outlineParts({ collections })]).toEqual([1, 'order { id! integer32, total! integer32 }']);
+  expect([buckets?.length, ...outlineParts({ collections })]).toEqual([1, 'order { id! integer32, total integer32 }']);
   expect((await takeIn(mongoDbTarget, moved, { drink: 'tea' })).buckets?.length).toBe(2);
 });
 
@@ -90,7 +90,7 @@ test.each([
     jsonTarget,
     schema({ a: { type: 'object', patternProperties: { '^[0-9-]+$': { type: 'integer' } } } }),
     { a: { '2020-01-01': 1, note: 'x' } },
-    'a object { ^[0-9-]+$ integer, note! string }',
+    'a object { ^[0-9-]+$ integer, note string }',
   ],
   [mongoDbTarget, { a: [1, 'x'], b: 2.5 }, { a: [1], b: 2 }, 'a! array { integer32|string }, b! double'],
   [
@@ -103,7 +103,7 @@ test.each([
     jsonTarget,
     [{ a: { b: 1 } }, { a: null }],
     { a: { b: 1, c: 2 } },
-    'a object|null { properties multipleDocument { b! integer, c! integer } }',
+    'a object|null { properties multipleDocument { b! integer, c integer } }',
   ],
 ])(
   'documents take no type away that they don’t happen to show, and make nothing required (%#)',

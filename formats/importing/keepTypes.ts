@@ -38,7 +38,8 @@ export const keepTypes = <Item extends TreeItem>(
     patterns.some((pattern) => boundedMatch(pattern, field.name ?? ''));
   const properties = mapList(without(read.properties, isOfPattern), (field) => {
     const partner = known.get(getFieldKey(field, displayName)) ?? (field.arrayItem ? loneItem : undefined);
-    if (!partner) return field;
+    // What is new was missing in the documents before.
+    if (!partner) return known.size > 0 && !field.arrayItem && !field.primaryKey ? omit(field, ['required']) : field;
     // One that all of these documents have may be missing in others.
     const told = partner.required ? { ...field, required: field.required ?? false } : omit(field, ['required']);
     if (isReference(partner)) return told;
