@@ -45,7 +45,7 @@ const reportInterval = 2000;
 export const sampleEntities = async <Source extends SampleSource>({ sources, request, report }: Sampling<Source>) => {
   const { target } = request;
   const shapes: Shape[] = [];
-  const refusals: Error[] = [];
+  const refusals: { readonly name: string; readonly error: Error }[] = [];
   const waiting = sources.entries();
   let done = 0;
   const work = async () => {
@@ -56,7 +56,7 @@ export const sampleEntities = async <Source extends SampleSource>({ sources, req
       tell(getText(target, 'DATABASE_SESSION___SAMPLING'));
       const shape = await inferShape(source, tellCount).catch((error: unknown) => {
         if (!isRefusal(error)) throw error;
-        refusals.push(error);
+        refusals.push({ name: source.name, error });
       });
       done += 1;
       if (!shape) continue;
@@ -65,10 +65,14 @@ export const sampleEntities = async <Source extends SampleSource>({ sources, req
     }
   };
   await Promise.all(Array.from({ length: sourcesAtOnce }, work));
-  if (refusals[0] && refusals.length === sources.length) throw refusals[0];
+  if (refusals[0] && refusals.length === sources.length) throw refusals[0].error;
 
   const converted = await offerPatternFields(request, sources, shapes);
-  const warnings = refusals.map(({ message }): ReadWarning => ({ message, skipped: 'entity' }));
+  const warnings = refusals.map(({ name, error: { message } }): ReadWarning => ({
+    message,
+    skipped: 'entity',
+    unreadName: name,
+  }));
   const entities = sources.flatMap((source, index): SampledEntity<Source>[] => {
     const shape = converted.get(index) ?? shapes[index];
     const drafting = { target, path: source.name, warn: (warning: ReadWarning) => warnings.push(warning) };

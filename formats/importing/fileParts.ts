@@ -34,6 +34,7 @@ export const getFileParts = (target: TargetConfigs, model: Model, file: ReadFile
       result.containerName || (containerAfter ? containerNames[containerAfter] : getText(target, 'NEW___BUCKET_NAME')),
     isOfDocuments: content === 'document',
     describedIds: result.describedIds,
+    unreadNames: result.warnings?.flatMap(({ unreadName }) => unreadName ?? []),
     parts: { ...parts, modelProperties },
   };
 };

@@ -109,6 +109,14 @@ test.each([
   expect(outline(await run(shop, sales('+', { customers: ['id'] }), strategy, { choose }))).toEqual(expected);
 });
 
+test('a container that is replaced keeps what the server has but didn’t give', async () => {
+  const parts = sales('+', { customers: ['id'] });
+  const files = [{ path: '', sourceKind: 'instance', containerName: 'a', parts, unreadNames: ['orders'] } as const];
+  const { model } = await importParts({ target, model: shop, files, choose: async () => 'replace' });
+
+  expect(outline(model)).toEqual(['sales.customers: customers.id', 'sales.orders: orders.buyer', 'places']);
+});
+
 test('a merge keeps what a person wrote, and drops what belonged to another type', async () => {
   const before = await run(empty, sales('', { customers: ['id'] }, { description: 'By hand', maxLength: 3 }));
   const merged = await run(before, sales('+', { customers: ['id'] }, { type: 'bool', description: '' }), 'merge');

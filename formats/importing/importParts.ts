@@ -55,6 +55,7 @@ export interface FileParts {
   /** It holds documents, and no schema of them. */
   readonly isOfDocuments?: boolean;
   readonly describedIds?: readonly Id[] | undefined;
+  readonly unreadNames?: readonly string[] | undefined;
 }
 
 export interface ImportedModel {
@@ -100,8 +101,8 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
     const traced = source ? await traceParts(named, source.id, breathe) : named;
     const parts = sendToDestination(traced, { ...request, openContainerIds, container: containerName }, file);
     joinedParts.push(parts);
-    const { isOfDocuments, describedIds } = file;
-    model = await joinParts(model, parts, { ...joining, isOfDocuments, describedIds });
+    const { isOfDocuments, describedIds, unreadNames } = file;
+    model = await joinParts(model, parts, { ...joining, isOfDocuments, describedIds, unreadNames });
     if (source) model = withModelSource(model, source);
   }
 

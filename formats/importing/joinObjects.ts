@@ -10,6 +10,7 @@ import { followMoves } from '../../modelling/edits/followMoves.ts';
 import { withoutObjects } from '../../modelling/edits/withoutObjects.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
 import { isStructureType } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { getName } from '../../modelling/items/idToNames.ts';
 import { isSamePath } from '../../modelling/itemPaths.ts';
 import type { PathChange } from '../../modelling/paths/rewritePaths.ts';
 import { insertDefinitionToSource } from '../../modelling/references/definitionSources.ts';
@@ -143,12 +144,14 @@ const joinContent = (
  * their successors take their place: so they keep their boxes, and what leads to them from outside.
  */
 export const emptyContainers = (model: Model, { entities, views }: ObjectDecisions, joining: Replacing): Model => {
-  const { target, replacedIds, removedIds } = joining;
+  const { target, replacedIds, removedIds, unreadNames = [] } = joining;
   if (replacedIds.size === 0) return model;
 
+  const isUnread = (item: TreeItem): boolean =>
+    unreadNames.some((name) => name === getName(item) || name === item.code);
   const members = [model.collections, model.views, model.decorativeSymbols]
     .flatMap((list): readonly TreeItem[] => list ?? [])
-    .filter((item) => replacedIds.has(String(item['bucketId'])));
+    .filter((item) => replacedIds.has(String(item['bucketId'])) && !isUnread(item));
   const coming = new Set([...entities, ...views].map(({ existing }) => existing?.id));
   const gone = [
     ...members.filter(({ id }) => !coming.has(id)),

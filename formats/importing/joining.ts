@@ -19,6 +19,8 @@ export interface Joining extends Pairing {
   readonly isOfDocuments?: boolean | undefined;
   /** But of these entities it has a schema. */
   readonly describedIds?: readonly Id[] | undefined;
+  /** What the source has, but didn't give. */
+  readonly unreadNames?: readonly string[] | undefined;
   readonly mergeSourceId?: Id | undefined;
   /** Containers that are merged into without a question: the destination, and those that an earlier file filled. */
   readonly openContainerIds: Set<Id>;

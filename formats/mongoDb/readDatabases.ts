@@ -170,6 +170,7 @@ const readViews = (request: PartsRequest, { views }: FoundDatabase, place: ViewP
       warn({
         message: getText(target, 'READING___VIEW_WITHOUT_SOURCE', { name, source: String(viewOn) }),
         skipped: 'view',
+        unreadName: name,
       });
       return [];
     }

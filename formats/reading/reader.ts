@@ -150,6 +150,8 @@ export interface ReadWarning {
   readonly $ref?: string | undefined;
   /** The entity that it misses. Where another file of the import brings that, there is nothing to warn of. */
   readonly missingEntity?: string;
+  /** Of an entity or view that is still there, though it wasn't given: one of the model stays, whatever gives way. */
+  readonly unreadName?: string;
   /** The name of a feature that the application lacks: people may ask its makers for it. */
   readonly feature?: string;
 }

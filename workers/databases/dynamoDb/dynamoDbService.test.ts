@@ -85,7 +85,9 @@ test('a table that was dropped since it was listed is named, and the others are 
   const { model, warnings } = await database.readAll();
 
   expect(model.collections).toMatchObject([{ collectionName: 'orders', readCapacity: 3 }]);
-  expect(warnings).toEqual([{ message: expect.stringContaining('"gone" can’t be read'), skipped: 'entity' }]);
+  expect(warnings).toEqual([
+    { message: expect.stringContaining('"gone" can’t be read'), skipped: 'entity', unreadName: 'gone' },
+  ]);
 });
 
 test('of the indexes that a script lacks, only those go that the model lacks too', () => {

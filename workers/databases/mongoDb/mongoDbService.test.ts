@@ -242,6 +242,7 @@ test('a collection that the server can’t give is named, and the others are rea
   expect(warnings?.[0]).toEqual({
     message: '"shop.orders" can’t be read: operation exceeded time limit',
     skipped: 'entity',
+    unreadName: 'orders',
   });
 });
 
