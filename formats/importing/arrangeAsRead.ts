@@ -4,7 +4,12 @@ import { mapList, without } from '../../model/lists.ts';
 import { omit, pick, withChanges } from '../../model/objects.ts';
 import { addFieldToMultiple, convertMultipleToRegularField } from '../../modelling/convert/multipleTypes.ts';
 import { arrangeParts } from '../../modelling/edits/multipleParts.ts';
-import { getMultipleStructureType, isMultipleStructureField, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import {
+  getMultipleStructureType,
+  isMultipleStructureField,
+  listTypes,
+  typeOf,
+} from '../../modelling/fieldTypes/fieldTypes.ts';
 import type { NameKind } from '../../modelling/labels/objectName.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { getHeldType } from '../../modelling/typeMapping/findType.ts';
@@ -81,6 +86,3 @@ const arrangeType = (target: TargetConfigs, own: Field, read: Field): Field => {
   const [kind, other] = [own, read].map((field) => getMultipleStructureType(target, typeIn(field)));
   return kind === other ? own : { ...own, properties: [] };
 };
-
-export const listTypes = (field: Field): readonly string[] =>
-  field.type === 'multiple' ? (field.multipleTypes ?? []).map(typeOf) : [typeOf(field)];

@@ -4,13 +4,12 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { mapList, without } from '../../model/lists.ts';
 import { omit, pick, withChanges } from '../../model/objects.ts';
-import { isMultipleStructureField, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { isMultipleStructureField, listTypes, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import type { NameKind } from '../../modelling/labels/objectName.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { findNumberKind, findTypeOfKind } from '../drafts/typeOfKind.ts';
 import { numberKinds } from '../drafts/valueKinds.ts';
 import { getStandardType } from '../jsonSchema/standardTypes.ts';
-import { listTypes } from './arrangeAsRead.ts';
 import { getOnlyChoice, putIntoChoice } from './arrangeChoices.ts';
 import { keysOfPlace } from './mergeItems.ts';
 import { getFieldKey } from './pairIds.ts';
@@ -72,9 +71,9 @@ const keepType = (target: TargetConfigs, own: Field, read: Field): Field => {
 
 /** The fields that a value of this type has. */
 const listChildren = (field: Field, type: string): readonly Field[] => {
-  const holder = field.type === 'multiple' ? undefined : typeOf(field) === type ? field : undefined;
-  const part = field.properties?.find((child) => child['multipleParentType'] === type);
-  return (holder ?? part)?.properties ?? [];
+  const isWhole = field.type !== 'multiple' && typeOf(field) === type;
+  const holder = isWhole ? field : field.properties?.find((child) => child['multipleParentType'] === type);
+  return holder?.properties ?? [];
 };
 
 /** Whether a field of the model's type can hold each value of the type that was read. */

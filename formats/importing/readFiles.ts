@@ -18,9 +18,10 @@ interface Surroundings extends Pick<ReadRequest, 'ask' | 'adaptSchema' | 'readBy
 
 /** Hands each file to its reader. One that fails doesn't keep the others from being read. */
 export const readFiles = async (
-  { files, target, model, options }: FilesToRead,
+  request: FilesToRead,
   { openFile, report, ...asking }: Surroundings,
 ): Promise<readonly FileOutcome[]> => {
+  const { files, target, model, options } = request;
   const outcomes: FileOutcome[] = [];
   const earlier: ModelParts[] = [];
   const open = async ({ path, remoteName }: ChosenFile): Promise<SourceFile> => ({
@@ -34,37 +35,11 @@ export const readFiles = async (
     return (progress: string) => report({ message: `${message} ${progress}`, fraction });
   };
 
-  const listReadings = (): readonly Reading[] => {
-    const leading = options.combine ? files.slice(0, 1) : files;
-    return leading.map((chosen, index) => ({
-      chosen,
-      read: async (request) => {
-        const file = await open(chosen);
-        const combined = await Promise.all(files.slice(leading.length).map(open));
-        const reporting = { report: tell(file, index, leading.length) };
-        const reader = await readers[await findFormat(target, file, chosen.format)](options);
-        return reader({ ...request, ...reporting, file, combined });
-      },
-    }));
-  };
-  const listReadingsOfScripts = async (): Promise<readonly Reading[]> => {
-    const { readScripts } = await import('../sql/readDdl.ts');
-    const scripts = [...new Map(files.map((chosen) => [chosen.path, chosen])).values()];
-    const readings = await readScripts(
-      scripts.map((chosen) => ({ chosen, path: chosen.path, open: () => open(chosen) })),
-      { target, options, report: (file, index) => void tell(file, index, scripts.length) },
-    );
-    return readings.map(({ file: { chosen }, folder, read }): Reading => ({
-      chosen,
-      ...(folder && { lineage: { kind: 'ddl', path: folder } }),
-      read,
-    }));
-  };
   const areScripts = files.length > 1 && files.every(({ format }) => format === 'ddl');
-
-  for (const { chosen, lineage, read } of areScripts ? await listReadingsOfScripts() : listReadings()) {
+  const readings = await (areScripts ? readTogether : readOneByOne)({ ...request, open, tell });
+  for (const { chosen, lineage, read } of readings) {
     try {
-      const result = await read({ target, model, earlier: [...earlier], options, report: () => {}, ...asking });
+      const result = await read({ target, model, earlier: [...earlier], options, ...asking });
       if (isEmpty(result.parts)) throw createEmptyFailure(target, result.warnings);
       if (isTooDeep(result.parts)) throw createReadFailure(getText(target, 'READING___TOO_DEEP'));
 
@@ -84,8 +59,42 @@ export const readFiles = async (
 /** One file, or several that belong together. */
 interface Reading extends Pick<ReadFile, 'lineage'> {
   readonly chosen: ChosenFile;
-  readonly read: (request: Omit<ReadRequest, 'file'>) => Promise<ReadResult>;
+  readonly read: (request: Omit<ReadRequest, 'file' | 'report'>) => Promise<ReadResult>;
 }
+
+interface Opening extends FilesToRead {
+  readonly open: (chosen: ChosenFile) => Promise<SourceFile>;
+  /** That a file is being read, and then how far it is. */
+  readonly tell: (file: SourceFile, index: number, count: number) => ReadRequest['report'];
+}
+
+const readOneByOne = ({ files, target, options, open, tell }: Opening): readonly Reading[] => {
+  const leading = options.combine ? files.slice(0, 1) : files;
+  return leading.map((chosen, index) => ({
+    chosen,
+    read: async (request) => {
+      const file = await open(chosen);
+      const combined = await Promise.all(files.slice(leading.length).map(open));
+      const report = tell(file, index, leading.length);
+      const reader = await readers[await findFormat(target, file, chosen.format)](options);
+      return reader({ ...request, report, file, combined });
+    },
+  }));
+};
+
+const readTogether = async ({ files, target, options, open, tell }: Opening): Promise<readonly Reading[]> => {
+  const { readScripts } = await import('../sql/readDdl.ts');
+  const scripts = [...new Map(files.map((chosen) => [chosen.path, chosen])).values()];
+  const readings = await readScripts(
+    scripts.map((chosen) => ({ chosen, path: chosen.path, open: () => open(chosen) })),
+    { target, options, report: (file, index) => void tell(file, index, scripts.length) },
+  );
+  return readings.map(({ file: { chosen }, folder, read }) => ({
+    chosen,
+    ...(folder && { lineage: { kind: 'ddl', path: folder } }),
+    read: (request) => read({ ...request, report: () => {} }),
+  }));
+};
 
 const withoutSettledWarnings = (outcomes: readonly FileOutcome[]): readonly FileOutcome[] => {
   const read = outcomes.flatMap((outcome) => ('result' in outcome ? (outcome.result.parts.collections ?? []) : []));

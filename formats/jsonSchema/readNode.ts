@@ -228,13 +228,10 @@ const readProperties = (schema: JsonSchema, place: Place): readonly Field[] => {
     (name) => [name, describeUndeclared(name, schema, place)] as const,
   );
   const isRequired = new Set(declared.flatMap(([name, child]) => (child['required'] === true ? name : [])));
-  const fields = readNamed([...declared, ...undeclared], place, (name) =>
-    required.has(name) || isRequired.has(name)
-      ? { required: true }
-      : place.reading.isForMerge
-        ? { required: false }
-        : {},
-  );
+  const fields = readNamed([...declared, ...undeclared], place, (name) => {
+    const isNeeded = required.has(name) || isRequired.has(name);
+    return isNeeded || place.reading.isForMerge ? { required: isNeeded } : {};
+  });
   const patterns = readNamed(listPatterns(withKnownPatterns(schema, place), findSubschema), place, () => ({
     isPatternField: true,
   }));

@@ -14,6 +14,10 @@ export const typeOf = (item: TreeItem | undefined): string => {
   return (typeof childType === 'string' && childType) || item?.type || '';
 };
 
+/** All that a field can be. */
+export const listTypes = (field: Field): readonly string[] =>
+  field.type === 'multiple' ? (field.multipleTypes ?? []).map(typeOf) : [typeOf(field)];
+
 /** The target's own type for a common one: "object" for "document". Nothing when the target has none. */
 export const getChildType = ({ fieldConfiguration }: FieldTypes, type: string): string | undefined => {
   const { defaults, parentTo } = fieldConfiguration.parentChildMap;

@@ -177,7 +177,7 @@ function* settle(following: Following, { link, around }: Plan, { model, lostIds 
   ]);
 }
 
-/** What the model keeps as it was, and what it has as the source says. */
+/** What the source has lost, and what it has. */
 const splitKept = ({ source }: Following, { definitions }: Plan) => {
   const offered = new Set(listObjectIds(source.model));
   const isOffered = ({ id }: ObjectDefinition): boolean => offered.has(id);

@@ -8,7 +8,7 @@ import type { Field, TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { itemLists } from '../../model/modelParts.ts';
 import { isRecord, listRows, ownValue } from '../../model/objects.ts';
-import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { listTypes } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getDependencyContext } from '../../modelling/dependencyContext.ts';
 import { getObjectName, type NameKind } from '../../modelling/labels/objectName.ts';
 import { getItemByPath } from '../../modelling/navigation.ts';
@@ -94,8 +94,7 @@ const joinTypes = (properties: readonly PropertyDifference[]): readonly Property
   );
 };
 
-const nameTypes = (field: Field): string =>
-  field.type === 'multiple' ? (field.multipleTypes ?? []).map(typeOf).join(', ') : typeOf(field);
+const nameTypes = (field: Field): string => listTypes(field).join(', ');
 
 interface SideHolder extends ValueHolder {
   readonly item: TreeItem;
