@@ -1,23 +1,13 @@
 import { expect, test } from 'vitest';
 import { couchbaseTarget, jsonTarget, mongoDbTarget, vodaravoTarget } from '../../config/builtInTargets.ts';
-import type { TargetConfigs } from '../../config/target.ts';
 import type { Field } from '../../model/field.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
+import { mergeFile, mergeOrder } from '../../testing/mergeFile.ts';
 import { outlineParts } from '../../testing/outlineParts.ts';
-import { readText } from '../../testing/readText.ts';
-import { readJson } from '../documents/readFile.ts';
 import { readDatabases } from '../mongoDb/readDatabases.ts';
-import { getFileParts } from './fileParts.ts';
-import { importParts } from './importParts.ts';
-
-const takeIn = async (target: TargetConfigs, model: Model, content: object): Promise<Model> => {
-  const result = await readText(readJson, { text: JSON.stringify(content), target, path: 'order.json' });
-  const file = getFileParts(target, model, { path: 'order.json', format: 'json', result });
-  return (await importParts({ target, model, files: [file], choose: async () => 'merge' })).model;
-};
 
 const schema = (properties: object, required: readonly string[] = []) => ({
   $schema: 'http://json-schema.org/draft-07/schema#',
@@ -54,14 +44,14 @@ test.each([
   ],
   ['less', jsonTarget, schema({ a: address }, ['a']), schema({ a: address }), 'a object { zip string }'],
 ])('where a file tells %s now, fields are there once, and none is lost', async (_, target, before, after, expected) => {
-  const { collections } = await takeIn(target, await takeIn(target, getEmptyModel(target), before), after);
+  const { collections } = await mergeOrder(target, await mergeOrder(target, getEmptyModel(target), before), after);
 
   expect(outlineParts({ collections })).toEqual([`order { ${expected} }`]);
 });
 
 test('what a person made of a file’s objects outlasts the next import of that file', async () => {
   const content = { zip: '1', customer: { id: 1 } };
-  const read = await takeIn(mongoDbTarget, getEmptyModel(mongoDbTarget), content);
+  const read = await mergeOrder(mongoDbTarget, getEmptyModel(mongoDbTarget), content);
   const edit = (field: Field): Field => ({
     ...field,
     name: `The ${field.name}`,
@@ -72,16 +62,16 @@ test('what a person made of a file’s objects outlasts the next import of that 
   const collections = read.collections?.map((entity) => ({ ...entity, collectionName: 'The order', code: 'order' }));
   const edited = mapFields({ ...read, collections }, edit);
 
-  expect((await takeIn(mongoDbTarget, edited, content)).collections).toEqual(edited.collections);
+  expect((await mergeOrder(mongoDbTarget, edited, content)).collections).toEqual(edited.collections);
 });
 
 test('an entity that a person has put into another container is found there', async () => {
-  const read = await takeIn(mongoDbTarget, getEmptyModel(mongoDbTarget), { id: 1 });
+  const read = await mergeOrder(mongoDbTarget, getEmptyModel(mongoDbTarget), { id: 1 });
   const moved = { ...read, buckets: read.buckets?.map((container) => ({ ...container, name: 'sales' })) };
-  const { buckets, collections } = await takeIn(mongoDbTarget, moved, { id: 1, total: 2 });
+  const { buckets, collections } = await mergeOrder(mongoDbTarget, moved, { id: 1, total: 2 });
 
   expect([buckets?.length, ...outlineParts({ collections })]).toEqual([1, 'order { id! integer32, total integer32 }']);
-  expect((await takeIn(mongoDbTarget, moved, { drink: 'tea' })).buckets?.length).toBe(2);
+  expect((await mergeOrder(mongoDbTarget, moved, { drink: 'tea' })).buckets?.length).toBe(2);
 });
 
 test.each([
@@ -108,7 +98,7 @@ test.each([
 ])(
   'documents take no type away that they don’t happen to show, and make nothing required (%#)',
   async (target, before, after, expected) => {
-    const { collections } = await takeIn(target, await takeIn(target, getEmptyModel(target), before), after);
+    const { collections } = await mergeOrder(target, await mergeOrder(target, getEmptyModel(target), before), after);
 
     expect(outlineParts({ collections })).toEqual([`order { ${expected} }`]);
   },
@@ -126,12 +116,7 @@ test('samples take no type away, and a validator beside them says what its own d
     const collections = [describe('sampled', {}), describe('validated', { validator })];
     const request = { target, model, earlier: [], options: {}, report: () => {}, ask: async () => false };
     const found = { databases: [{ name: 'shop', collections, views: [] }], links: [], warnings: [] };
-    const file = getFileParts(target, model, {
-      path: 'shop',
-      format: 'instance',
-      result: readDatabases(request, found),
-    });
-    return (await importParts({ target, model, files: [file], choose: async () => 'merge' })).model;
+    return mergeFile(target, model, { path: 'shop', format: 'instance', result: readDatabases(request, found) });
   };
   const { collections } = await read(await read(getEmptyModel(target), 'double', 'double'), 'int32', 'int');
 

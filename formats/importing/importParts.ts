@@ -23,7 +23,7 @@ import { repairContainers } from '../modelFile/repairs/repairContainers.ts';
 import { repairLinksOfEntity } from '../modelFile/repairs/repairFieldLinks.ts';
 import { asDefinitions } from './asDefinitions.ts';
 import type { ChooseStrategy } from './conflicts.ts';
-import type { Joining } from './joining.ts';
+import type { AboutFile, Joining } from './joining.ts';
 import { joinParts } from './joinParts.ts';
 import { nameParts } from './nameParts.ts';
 import { adaptToModel, gatherInContainer, giveContainer, nameContainerKeys, putWhereKnown } from './placeParts.ts';
@@ -46,16 +46,12 @@ export interface PartsImport {
   readonly signal?: AbortSignal | undefined;
 }
 
-export interface FileParts {
+export interface FileParts extends AboutFile {
   readonly path: string;
   readonly sourceKind: SourceKind;
   readonly parts: ModelParts;
   /** For what the file puts into no container. Without one it stays outside. */
   readonly containerName: string | undefined;
-  /** It holds documents, and no schema of them. */
-  readonly isOfDocuments?: boolean;
-  readonly describedIds?: readonly Id[] | undefined;
-  readonly unreadNames?: readonly string[] | undefined;
 }
 
 export interface ImportedModel {

@@ -9,18 +9,22 @@ import type { ChooseStrategy } from './conflicts.ts';
 import { leadThroughDefinitions } from './derivedEntities.ts';
 import type { Pairing } from './pairIds.ts';
 
-/** One import, over all its files. The sets, `warnings` and `idMap` are written to. */
-export interface Joining extends Pairing {
-  readonly target: TargetConfigs;
-  readonly choose: ChooseStrategy;
-  readonly convention: NamingConvention;
-  readonly breathe: Breathe;
-  /** The file holds documents, and no schema of them. */
+/** What a merge has to know of a file beside its parts. */
+export interface AboutFile {
+  /** It holds documents, and no schema of them. */
   readonly isOfDocuments?: boolean | undefined;
   /** But of these entities it has a schema. */
   readonly describedIds?: readonly Id[] | undefined;
   /** What the source has, but didn't give. */
   readonly unreadNames?: readonly string[] | undefined;
+}
+
+/** One import, over all its files. The sets, `warnings` and `idMap` are written to. */
+export interface Joining extends Pairing, AboutFile {
+  readonly target: TargetConfigs;
+  readonly choose: ChooseStrategy;
+  readonly convention: NamingConvention;
+  readonly breathe: Breathe;
   readonly mergeSourceId?: Id | undefined;
   /** Containers that are merged into without a question: the destination, and those that an earlier file filled. */
   readonly openContainerIds: Set<Id>;

@@ -3,17 +3,10 @@ import { jsonTarget } from '../../config/builtInTargets.ts';
 import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
+import { mergeOrder } from '../../testing/mergeFile.ts';
 import { outlineParts } from '../../testing/outlineParts.ts';
-import { readText } from '../../testing/readText.ts';
-import { readJson } from '../documents/readFile.ts';
-import { getFileParts } from './fileParts.ts';
-import { importParts } from './importParts.ts';
 
-const takeIn = async (model: Model, content: object) => {
-  const result = await readText(readJson, { text: JSON.stringify(content), target: jsonTarget, path: 'order.json' });
-  const file = getFileParts(jsonTarget, model, { path: 'order.json', format: 'json', result });
-  return (await importParts({ target: jsonTarget, model, files: [file], choose: async () => 'merge' })).model;
-};
+const takeIn = (model: Model, content: object) => mergeOrder(jsonTarget, model, content);
 
 test('definitions stay in use where documents show some of what they allow', async () => {
   const line = { type: 'object', properties: { price: { type: 'number' }, unit: { enum: ['kg', 1] } } };

@@ -1,0 +1,20 @@
+import type { TargetConfigs } from '../config/target.ts';
+import { readJson } from '../formats/documents/readFile.ts';
+import type { ReadFile } from '../formats/importing/channels.ts';
+import { getFileParts } from '../formats/importing/fileParts.ts';
+import { importParts } from '../formats/importing/importParts.ts';
+import type { Model } from '../model/model.ts';
+import { readText } from './readText.ts';
+
+/** The model after a file has been merged into it. */
+export const mergeFile = async (target: TargetConfigs, model: Model, read: ReadFile): Promise<Model> => {
+  const files = [getFileParts(target, model, read)];
+  return (await importParts({ target, model, files, choose: async () => 'merge' })).model;
+};
+
+/** The same with `order.json`, which holds documents or a schema. */
+export const mergeOrder = async (target: TargetConfigs, model: Model, content: object): Promise<Model> => {
+  const path = 'order.json';
+  const result = await readText(readJson, { text: JSON.stringify(content), target, path });
+  return mergeFile(target, model, { path, format: 'json', result });
+};
