@@ -13,28 +13,36 @@ interface PreviewProps {
 /** The longer side of the painted picture. */
 const side = 800;
 
+/** Below this scale, the details that the file has would be a grey haze. The picture is a sketch, as in the window. */
+const sketchScale = 0.15;
+/** In a sketch, names of containers stand above them. */
+const nameRoom = 10;
+
 /** The diagram with the edges of its pages. A press on a page takes it out or in; keys do that in the list of pages. */
 export const Preview = ({ job, onChoosePages }: PreviewProps) => {
   const { drawing, theme, pages, isTooLarge } = job;
-  const { x, y, width, height } = pages?.area ?? drawing.area;
+  const area = pages?.area ?? drawing.area;
+  const { x, width } = area;
+  const fitting = side / Math.max(width, area.height);
+  const isSketch = fitting < sketchScale;
+  const y = isSketch ? Math.min(area.y, drawing.area.y - nameRoom / fitting) : area.y;
+  const height = area.y + area.height - y;
   const canvas = useRef<HTMLCanvasElement>(null);
 
   useEffect(() => {
     if (!canvas.current) return;
-    const fitting = side / Math.max(width, height);
     const scale = fitting * devicePixelRatio;
     Object.assign(canvas.current, { width: Math.ceil(width * scale), height: Math.ceil(height * scale) });
     const pen = createCanvasPen(canvas.current);
     pen.fillStyle = theme.canvas;
     pen.fillRect(0, 0, canvas.current.width, canvas.current.height);
-    // From far, the details that the file has would be a grey haze.
-    const zoom = fitting < 0.15 ? fitting : 1;
+    const zoom = isSketch ? fitting : 1;
     const [view, size] = [
       { x: x * zoom, y: y * zoom, zoom },
       { width: width * zoom, height: height * zoom },
     ];
     drawing.paint({ pen, view, size, pixelRatio: scale / zoom, theme, ruler });
-  }, [drawing, theme, x, y, width, height]);
+  }, [drawing, theme, fitting, isSketch, x, y, width, height]);
 
   const count = pages && !isTooLarge ? pages.columns * pages.rows : 0;
   const chosen = new Set(job.chosenPages);
@@ -47,7 +55,7 @@ export const Preview = ({ job, onChoosePages }: PreviewProps) => {
     <div className="print-sheet" style={{ '--ratio': width / height, '--columns': pages?.columns } as CSSProperties}>
       <canvas ref={canvas} role="img" aria-label={job.name} />
       {count > 1 && (
-        <div className="print-pages">
+        <div className="print-pages" style={{ top: `${(100 * (area.y - y)) / height}%` }}>
           {Array.from({ length: count }, (_, index) => (
             <button
               key={index}
