@@ -62,20 +62,13 @@ test('an end that slides past a corner goes on around it', () => {
 test.each([
   ['both move', { x: 10, y: 20 }, { x: 310, y: 120 }, '110,45 210,45 210,145 310,145'],
   ['they move apart', { x: 10 }, { x: 310, y: 320 }, '110,25 210,25 210,345 310,345'],
-  ['one gets higher and both go far', { x: 400, height: 80 }, { x: 700 }, '500,40 600,40 600,125 700,125'],
+  ['one gets higher and both go far', { x: 400, height: 80 }, { x: 700 }, '500,25 600,25 600,125 700,125'],
   ['the first moves', { x: 10, y: 20 }, {}, '110,45 210,45 210,125 300,125'],
   ['the second moves', {}, { x: 310, y: 120 }, '100,25 210,25 210,145 310,145'],
-  ['one gets higher', { height: 80 }, {}, '100,40 200,40 200,125 300,125'],
+  ['one gets higher', { height: 80 }, {}, '100,25 200,25 200,125 300,125'],
+  ['one gets too low', { height: 20 }, {}, '100,11 200,11 200,125 300,125'],
 ])('a line shaped by hand follows its boxes when %s', (_, ofStart, ofEnd, expected) => {
   expect(text(followBoxes(line, { start: { ...start, ...ofStart }, end: { ...end, ...ofEnd } }).path)).toBe(expected);
-});
-
-test.each([
-  ['stays there when the box gets new ones', 300, 40],
-  ['keeps its share of a box that hides them', 30, 24],
-])('an end beside a row %s', (_, height, expected) => {
-  const besideRow: UIRelationship = { ...line, path: path('100,40 200,40 200,125 300,125') };
-  expect(followBoxes(besideRow, { start: { ...start, height }, end }).path[0]).toEqual({ x: 100, y: expected });
 });
 
 test('an end in the middle of a side stays there when the box gets wider', () => {

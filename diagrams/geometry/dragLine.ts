@@ -1,5 +1,5 @@
 import type { Point, Rectangle, Side } from '../../model/layout.ts';
-import { rowsTop } from '../scene/boxGeometry.ts';
+import { rowHeight } from '../scene/boxGeometry.ts';
 import { adjustRelationshipPath, cutPathOnIntersectionWithBox } from './cleanPath.ts';
 import {
   applyOffset,
@@ -116,8 +116,8 @@ interface EndBoxes {
 }
 
 /**
- * Lets a line that was shaped by hand follow its boxes: an end beside a row stays there when the box gets new ones,
- * and any other keeps its share of the way along its side. When one end moves, its section goes along and the next one
+ * Lets a line that was shaped by hand follow its boxes: an end beside a box keeps its height there, as far as the box
+ * reaches, and one above or below keeps its share of the width. When one end moves, its section goes along and the next one
  * stretches. When both do, the line goes with its start as it is, and only what its end has moved otherwise stretches
  * it. A line whose boxes are as they were stays the same object.
  */
@@ -151,9 +151,17 @@ const getEndMove = (point: Point | undefined, before: RelationshipEnd, now: Rect
     return now[axis] - before[axis] + Math.round(share * (now[size] - before[size]));
   };
   const height = point.y - before.y;
-  const isBesideRow = !isHorizontalSide(before.side) && height > rowsTop && height < now.height;
-  return { x: getShift('x', 'width'), y: isBesideRow ? now.y - before.y : getShift('y', 'height') };
+  const lowering = height < now.height ? 0 : now.height - rowHeight / 2 - height;
+  const isBeside = !isHorizontalSide(before.side);
+  return { x: getShift('x', 'width'), y: isBeside ? now.y - before.y + lowering : getShift('y', 'height') };
 };
+
+/**
+ * A box at least as high as it was when a line was drawn to its side. While rows are hidden, the line is only painted
+ * higher: it keeps its shape, and ends at its row again when they come back.
+ */
+export const asHighAsDrawn = <Box extends Rectangle>(box: Box, side: Side, height: number): Box =>
+  isHorizontalSide(side) || height < box.height ? box : { ...box, height: height + 1 };
 
 const followStart = (line: UIRelationship, offset: Point): UIRelationship => {
   const [first, second, third] = line.path;

@@ -2,6 +2,7 @@ import type { Id } from '../../model/ids.ts';
 import type { ItemIndex } from '../../model/indexById.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { adjustRelationshipPath } from '../geometry/cleanPath.ts';
+import { asHighAsDrawn, followBoxes } from '../geometry/dragLine.ts';
 import { type FindBoxes, getSurroundings, leadAroundBoxes } from '../geometry/detours.ts';
 import { hasSamePoints, type Path, type RelationshipEnd } from '../geometry/line.ts';
 import { chooseNestedSides, getSubclassPath, getSuperclassPath } from '../geometry/nestingRoutes.ts';
@@ -138,7 +139,7 @@ const getDraft = (request: DraftRequest): Draft => {
     isHandShaped: shape !== undefined,
     ...(style.color ? { color: style.color } : {}),
   };
-  const shaped = line.isHandShaped ? adjustRelationshipPath(line) : line;
+  const shaped = line.isHandShaped ? adjustRelationshipPath(drawAtBoxes(line)) : line;
   // A command may have moved a box away from its line, which would end in the air.
   const isLost = line.isHandShaped && !(isAtBox(shaped.path[0], start) && isAtBox(shaped.path.at(-1), end));
   const ends = { start: { ...from, side: sides[0] }, end: { ...to, side: sides[1] } };
@@ -146,6 +147,16 @@ const getDraft = (request: DraftRequest): Draft => {
   drafts.set(relationship, draft);
 
   return draft;
+};
+
+/** Ends a line at boxes that are now too low for it. One end after the other: what lies between them stays. */
+const drawAtBoxes = (line: SceneLine): SceneLine => {
+  const { start, end, path } = line;
+  const [first = start, last = end] = [path[0], path.at(-1)];
+  const drawnStart = asHighAsDrawn(start, start.side, first.y - start.y);
+  const drawnEnd = asHighAsDrawn(end, end.side, last.y - end.y);
+  const started = followBoxes({ ...line, start: drawnStart, end: drawnEnd }, { start, end: drawnEnd });
+  return followBoxes(started, { start, end });
 };
 
 /** The lines of classes share no side with others, so they have their route at once. */

@@ -2,6 +2,8 @@ import { expect, test } from 'vitest';
 import { changeBoxes } from '../../../diagrams/layout/boxes.ts';
 import { setDiagramDisplayOptions } from '../../../diagrams/layout/displayOptions.ts';
 import { findUnits } from '../../../diagrams/layout/units.ts';
+import { getDiagramContent } from '../../../diagrams/scene/diagramContent.ts';
+import { createScene } from '../../../diagrams/scene/scene.ts';
 import { getContainerColors } from '../../../diagrams/scene/usualColors.ts';
 import { createDiagramViewOfSelection } from '../../../testing/edits/combinedEdits.ts';
 import { changeContainer } from '../containers/changeContainer.ts';
@@ -18,6 +20,7 @@ import { undo } from '../../store/history.ts';
 import { alignSelectedBoxes, fitBoxesToContent, arrangeDiagram, moveRectangle } from './arrangeBoxes.ts';
 import { getBoxSettings } from './boxSettings.ts';
 import { collapseAllCollectionNode, expandAllCollectionNode } from './collapseRows.ts';
+import { getDiagramSource } from './diagramSource.ts';
 import { autoExpandEntities, resizeToContent } from './fitBoxes.ts';
 import { reshapeLines } from './followLines.ts';
 import { noteGivenPlaces } from './givenPlaces.ts';
@@ -92,6 +95,26 @@ test('selected boxes are aligned on the diagram in front, and on no other', () =
   const before = getState().layout;
   dispatch(alignSelectedBoxes('left'));
   expect(getState().layout.erd).toBe(before.erd);
+});
+
+test('a line that a person shaped ends at its row again after that was hidden', () => {
+  const { dispatch, getState } = createShopStore();
+  const shape = [
+    { x: 340, y: 170 },
+    { x: 420, y: 170 },
+    { x: 420, y: 130 },
+    { x: 500, y: 130 },
+  ];
+  dispatch(reshapeLines([{ relationshipId: 'places', shape, sides: ['right', 'left'], autoPositioning: false }]));
+  const getPath = () => createScene(getDiagramContent(getDiagramSource(getState()))).lines[0]?.path;
+
+  dispatch(resizeToContent([{ id: 'customers', width: 200, height: 50 }]));
+  expect(getPath()?.slice(0, 2)).toEqual([
+    { x: 300, y: 141 },
+    { x: 380, y: 141 },
+  ]);
+  dispatch(resizeToContent([{ id: 'customers', width: 240, height: 120 }]));
+  expect(getPath()).toEqual(shape);
 });
 
 test('a line that a person shaped follows aligned boxes, and is routed anew where all are arranged', async () => {

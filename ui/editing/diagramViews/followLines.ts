@@ -4,7 +4,7 @@ import { indexById } from '../../../model/indexById.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
 import type { LineShape } from '../../../diagrams/actions.ts';
 import { isSameRectangle } from '../../../diagrams/geometry/rectangles.ts';
-import { followBoxes } from '../../../diagrams/geometry/dragLine.ts';
+import { asHighAsDrawn, followBoxes } from '../../../diagrams/geometry/dragLine.ts';
 import { getAllBoxesFromDbLevel } from '../../../diagrams/layout/containers.ts';
 import { changeDiagramView, findDiagramView } from '../../../model/layoutLists.ts';
 import type { ErdBox, ErdLayout } from '../../../model/layout.ts';
@@ -55,17 +55,20 @@ export const pullLines = (before: ErdLayout, diagramId?: Id): Thunk =>
     const boxes = indexById(getAllBoxesFromDbLevel(getState().layout, diagramId));
     const lines = findShapedLines(getState(), before, diagramId).map(
       ({ relationship, shape, start, end }): LineShape => {
-        const [from, to] = [boxes.get(start.id) ?? start, boxes.get(end.id) ?? end];
         const [startSide, endSide] = shape.sides;
+        const [startHeight, endHeight] = [(shape.path[0]?.y ?? 0) - start.y, (shape.path.at(-1)?.y ?? 0) - end.y];
         const followed = followBoxes(
           {
             id: relationship.id,
-            start: { ...start, side: startSide },
-            end: { ...end, side: endSide },
+            start: { ...asHighAsDrawn(start, startSide, startHeight), side: startSide },
+            end: { ...asHighAsDrawn(end, endSide, endHeight), side: endSide },
             path: shape.path,
             lineType: shape.lineType,
           },
-          { start: from, end: to },
+          {
+            start: asHighAsDrawn(boxes.get(start.id) ?? start, startSide, startHeight),
+            end: asHighAsDrawn(boxes.get(end.id) ?? end, endSide, endHeight),
+          },
         );
         return {
           relationshipId: relationship.id,
