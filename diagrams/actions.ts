@@ -27,7 +27,6 @@ export interface BoxMove {
   readonly containers: readonly PlacedItem[];
   /** The container that the boxes were dropped into; none when they stay where they belong. */
   readonly targetContainerId?: Id;
-  readonly lines: readonly LineShape[];
 }
 
 export interface FieldPlace {
@@ -72,7 +71,7 @@ export interface DiagramActions {
    */
   readonly onContextMenu: (target: DiagramTarget, place: Point, point: Point) => void;
   readonly onMoveBoxes: (move: BoxMove) => void;
-  readonly onResizeBox: (change: Rectangle & { readonly id: Id; readonly lines: readonly LineShape[] }) => void;
+  readonly onResizeBox: (change: Rectangle & { readonly id: Id }) => void;
   /** Sizes in which boxes show all of their content, for those that asked to be fitted. */
   readonly onFitBoxes: (sizes: readonly (Size & { readonly id: Id })[]) => void;
   readonly onReshapeLine: (shape: LineShape) => void;

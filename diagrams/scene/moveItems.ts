@@ -10,13 +10,6 @@ import { spreadMovingLines } from './spreadLines.ts';
 /** New places, and perhaps sizes, of boxes, containers and annotations while a person moves them. */
 type Moves = ReadonlyMap<Id, Rectangle>;
 
-export interface MovedItems {
-  /** The items as they look now, from back to front. */
-  readonly items: readonly SceneItem[];
-  /** The lines among them that keep the shape a person gave them. */
-  readonly shapedLines: readonly SceneLine[];
-}
-
 /** Everything that changes its look when these items move. Gathered once, when they begin to. */
 export const findAffectedItems = (scene: Scene, ids: ReadonlySet<Id>): readonly SceneItem[] => {
   const attached = scene.lines.filter(({ start, end }) => ids.has(start.id) || ids.has(end.id));
@@ -45,7 +38,8 @@ interface MoveRequest {
   readonly measures: DiagramContent['erdConfig'];
 }
 
-export const moveItems = ({ affected, scene, moves, measures }: MoveRequest): MovedItems => {
+/** The items as they look now, from back to front. */
+export const moveItems = ({ affected, scene, moves, measures }: MoveRequest): readonly SceneItem[] => {
   const boxes = new Map<Id, SceneBox>(scene.boxes.map((box) => [box.id, box]));
   const moved = affected.map((item) => {
     const place = item.kind === 'line' ? undefined : moves.get(item.id);
@@ -78,13 +72,10 @@ export const moveItems = ({ affected, scene, moves, measures }: MoveRequest): Mo
   });
   const rest = moved.filter((item) => item.kind !== 'line');
 
-  return {
-    items: [
-      ...rest.filter(({ kind }) => kind === 'container'),
-      ...spreadMovingLines(routed, { findBoxes, among: scene.lines, shaped: shapedLines }),
-      ...shapedLines,
-      ...rest.filter(({ kind }) => kind !== 'container'),
-    ],
-    shapedLines,
-  };
+  return [
+    ...rest.filter(({ kind }) => kind === 'container'),
+    ...spreadMovingLines(routed, { findBoxes, among: scene.lines, shaped: shapedLines }),
+    ...shapedLines,
+    ...rest.filter(({ kind }) => kind !== 'container'),
+  ];
 };

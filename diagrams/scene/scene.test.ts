@@ -174,7 +174,7 @@ test('lines have lanes of their own, and keep them when a drag begins', () => {
   const relationships = [link('id', 'order'), link('customer', 'payer')];
   const scene = createScene({ ...content, boxes: [box('orders', 100), place], model: { collections, relationships } });
   const affected = findAffectedItems(scene, new Set(['parcels']));
-  const { items } = moveItems({ affected, scene, moves: new Map([['parcels', place]]), measures: erdConfig });
+  const items = moveItems({ affected, scene, moves: new Map([['parcels', place]]), measures: erdConfig });
 
   expect(getUsualLines(scene.lines).map(({ path }) => path[1]?.x)).toEqual([468, 468]);
   expect(scene.lines.map(({ path }) => path[1]?.x)).toEqual([468, 460]);

@@ -40,12 +40,9 @@ export const commandEdits: Readonly<Record<string, (chance: Chance) => Thunk<unk
       const targetContainerId = pick([undefined, ...(model.buckets ?? [])])?.id;
       if (pick([true, true, false]))
         dispatch(
-          moveBoxes(
-            { boxes: [place], containers: [], lines: [], ...(targetContainerId && { targetContainerId }) },
-            view?.id,
-          ),
+          moveBoxes({ boxes: [place], containers: [], ...(targetContainerId && { targetContainerId }) }, view?.id),
         );
-      else dispatch(resizeBox({ ...place, width: 300, height: 90, lines: [] }, view?.id));
+      else dispatch(resizeBox({ ...place, width: 300, height: 90 }, view?.id));
     },
   'couple names':
     ({ pick }) =>

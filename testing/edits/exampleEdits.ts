@@ -4,6 +4,7 @@ import type { Thunk } from '../../ui/store/store.ts';
 import { addBucket } from '../../ui/editing/containers/addBucket.ts';
 import { changeContainer } from '../../ui/editing/containers/changeContainer.ts';
 import { addToDiagramView } from '../../ui/editing/diagramViews/members.ts';
+import { reshapeLines } from '../../ui/editing/diagramViews/followLines.ts';
 import { moveBoxes, resizeBox } from '../../ui/editing/diagramViews/moveBoxes.ts';
 import { addCollection } from '../../ui/editing/entities/addCollection.ts';
 import { addViewFromUi } from '../../ui/editing/entities/addView.ts';
@@ -62,27 +63,24 @@ export const edits: Readonly<Record<string, Thunk<unknown>>> = {
   'remove a relationship': removeObjects(['places']),
   'remove a diagram view': removeObjects(['overview']),
   'show another entity in a diagram view': addToDiagramView('overview', { entities: ['orders'], buckets: [] }),
-  'move a box': moveBoxes({ boxes: [{ id: 'orders', x: 700, y: 300 }], containers: [], lines: [] }),
+  'move a box': moveBoxes({ boxes: [{ id: 'orders', x: 700, y: 300 }], containers: [] }),
   'drop a box in another container': moveBoxes({
     boxes: [{ id: 'orders', x: 1000, y: 100 }],
     containers: [],
     targetContainerId: 'archive',
-    lines: [
-      {
-        relationshipId: 'places',
-        shape: [
-          { x: 340, y: 150 },
-          { x: 1000, y: 150 },
-        ],
-        sides: ['right', 'left'],
-        autoPositioning: false,
-      },
-    ],
   }),
-  'resize a box of a diagram view': resizeBox(
-    { id: 'customers', x: 100, y: 100, width: 300, height: 200, lines: [] },
-    'overview',
-  ),
+  'shape a line': reshapeLines([
+    {
+      relationshipId: 'places',
+      shape: [
+        { x: 340, y: 150 },
+        { x: 500, y: 150 },
+      ],
+      sides: ['right', 'left'],
+      autoPositioning: false,
+    },
+  ]),
+  'resize a box of a diagram view': resizeBox({ id: 'customers', x: 100, y: 100, width: 300, height: 200 }, 'overview'),
   'remove a diagram view with a rectangle of its own': (dispatch) => {
     dispatch(openTab({ id: 'overview' }));
     dispatch(addAnnotation({ type: 'rectangle' }));

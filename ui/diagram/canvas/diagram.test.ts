@@ -74,7 +74,6 @@ test('a box moves with what is selected together with it, and stops at the edge 
         { id: 'orders', x: 486, y: 184 },
       ],
       containers: [],
-      lines: [],
     },
   ]);
   await drag(await find('payments'), { x: 5, y: 5 });

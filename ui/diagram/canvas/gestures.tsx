@@ -5,7 +5,7 @@ import { contains, intersects, isInside } from '../../../diagrams/geometry/recta
 import { createContainerFinder, groupBoxesByContainer } from '../../../diagrams/layout/containers.ts';
 import type { Point, Rectangle, Side } from '../../../model/layout.ts';
 import { getRowsHeight, getScrollRange, rowsTop } from '../../../diagrams/scene/boxGeometry.ts';
-import { findAffectedItems, moveItems, type MovedItems } from '../../../diagrams/scene/moveItems.ts';
+import { findAffectedItems, moveItems } from '../../../diagrams/scene/moveItems.ts';
 import type {
   SceneAnnotation,
   SceneBox,
@@ -57,7 +57,7 @@ export const startMove = (stage: GestureStage, start: Pointer, pressed: MovedIte
     cursor: 'grabbing',
     move: (pointer) => {
       const dropArea = findDropTarget(pointer);
-      stage.setMoved({ before, now: getMoved(getOffset(start, pointer)).items });
+      stage.setMoved({ before, now: getMoved(getOffset(start, pointer)) });
       stage.setOverlay(dropArea && { dropArea });
     },
     end: (pointer) => {
@@ -77,7 +77,7 @@ const canChangeContainer = (item: MovedItem): boolean => {
 interface Company {
   /** All items that look different when these move. */
   readonly before: ReadonlySet<SceneItem>;
-  readonly getMoved: (offset: Point) => MovedItems;
+  readonly getMoved: (offset: Point) => readonly SceneItem[];
   readonly moveBy: (offset: Point, targetContainerId?: Id) => void;
 }
 
@@ -106,27 +106,23 @@ export const takeAlong = (stage: GestureStage, item: MovedItem): Company => {
     x: Math.max(x, Math.min(0, -getRoom('x'))),
     y: Math.max(y, Math.min(0, -getRoom('y'))),
   });
-  const getMoved = (offset: Point): MovedItems => {
+  const getMoved = (offset: Point): readonly SceneItem[] => {
     const limited = limitOffset(offset);
     const moves = new Map(carriedItems.map((each) => [each.id, { ...each, ...applyOffset(each, limited) }]));
     return moveItems({ affected, scene, moves, measures: erdConfig });
   };
   const moveBy: Company['moveBy'] = (offset, targetContainerId) => {
-    const { x, y } = limitOffset(offset);
-    if (x === 0 && y === 0) return;
+    const limited = limitOffset(offset);
+    if (limited.x === 0 && limited.y === 0) return;
 
-    const { items, shapedLines } = getMoved(offset);
     const getPlaces = (isContainer: boolean): readonly PlacedItem[] =>
-      items.flatMap((each) =>
-        each.kind !== 'line' && (each.kind === 'container') === isContainer
-          ? [{ id: each.id, x: each.x, y: each.y }]
-          : [],
-      );
+      carriedItems
+        .filter(({ kind }) => (kind === 'container') === isContainer)
+        .map((each) => ({ id: each.id, ...applyOffset(each, limited) }));
     stage.getActions().onMoveBoxes({
       boxes: getPlaces(false),
       containers: getPlaces(true),
       ...(targetContainerId && { targetContainerId }),
-      lines: shapedLines.map(getLineShape),
     });
   };
 
@@ -150,18 +146,16 @@ export const startResize = (
   const { erdConfig } = stage.getContent();
   const affected = findAffectedItems(scene, new Set([item.id]));
   const getArea = (pointer: Pointer): Rectangle => resize(item, edges, getOffset(start, pointer), erdConfig);
-  const getMoved = (area: Rectangle): MovedItems =>
+  const getMoved = (area: Rectangle): readonly SceneItem[] =>
     moveItems({ affected, scene, moves: new Map([[item.id, area]]), measures: erdConfig });
   const stop = (): void => stage.setMoved(undefined);
   const before = new Set<SceneItem>(affected);
 
   return {
     cursor: getResizeCursor(edges),
-    move: (pointer) => stage.setMoved({ before, now: getMoved(getArea(pointer)).items }),
+    move: (pointer) => stage.setMoved({ before, now: getMoved(getArea(pointer)) }),
     end: (pointer) => {
-      const area = getArea(pointer);
-      const lines = getMoved(area).shapedLines.map(getLineShape);
-      stage.getActions().onResizeBox({ id: item.id, ...area, lines });
+      stage.getActions().onResizeBox({ id: item.id, ...getArea(pointer) });
       stop();
     },
     cancel: stop,

@@ -44,7 +44,7 @@ export const arrangeDefinitions: Thunk<Promise<void>> = async function arrangeDe
 
   dispatch(
     onDefinitionsDiagram(function moveArrangedAction(dispatch) {
-      dispatch(moveBoxes({ ...arranged, lines: [] }));
+      dispatch(moveBoxes(arranged));
       dispatch(releaseLines(layout));
       dispatch(viewForgotten({ kind: 'definitions' }));
     }),

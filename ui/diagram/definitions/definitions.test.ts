@@ -86,7 +86,6 @@ test('definitions with fields get boxes, which move and align without a change t
       { id: 'person', x: 300, y: 100 },
     ],
     containers: [],
-    lines: [],
   });
   run('selectAll');
   expect(getState().selection.selectedObjects).toEqual(

@@ -82,6 +82,6 @@ const addMembersAt = (diagramId: Id, ids: readonly Id[], point: Point): Thunk =>
       x: Math.round(x - left + point.x),
       y: Math.round(y - top + point.y),
     }));
-    dispatch(moveBoxes({ boxes: moved, containers: [], lines: [] }, diagramId));
+    dispatch(moveBoxes({ boxes: moved, containers: [] }, diagramId));
     dispatch(selectBoxes(ids));
   };

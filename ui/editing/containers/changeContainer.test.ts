@@ -39,7 +39,7 @@ test('a view that is dragged into another database is back where it was', () => 
   const { dispatch, getState } = createShopStore();
   const { layout } = getState();
   const boxes = [{ id: 'openOrders', x: 950, y: 60 }];
-  dispatch(moveBoxes({ boxes, containers: [], targetContainerId: 'archive', lines: [] }));
+  dispatch(moveBoxes({ boxes, containers: [], targetContainerId: 'archive' }));
 
   expect(getState().layout.erd).toEqual(layout.erd);
 });

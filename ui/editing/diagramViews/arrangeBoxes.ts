@@ -93,7 +93,7 @@ export const moveArranged = ({ rectangles, ...arranged }: ArrangedDiagram, diagr
     const { layout: before } = getState();
     const areas = new Map(rectangles.map(({ id, x, y, width, height }) => [id, { x, y, width, height }]));
     dispatch(changeLayout((layout) => changeBoxes(layout, areas, diagramId)));
-    dispatch(moveBoxes({ ...arranged, lines: [] }, diagramId));
+    dispatch(moveBoxes(arranged, diagramId));
     const ids = [...arranged.boxes, ...arranged.containers, ...rectangles].map(({ id }) => id);
     dispatch(noteGivenPlaces({ before, diagramId, ids }));
     dispatch(releaseLines(before, diagramId));

@@ -51,14 +51,14 @@ test('what joins another container stands there', () => {
 test('a container keeps the place of its last member', () => {
   const { dispatch, getState } = createShopStore();
   const sales = () => getState().layout.buckets.find(({ id }) => id === 'sales');
-  dispatch(moveBoxes({ boxes: [{ id: 'orders', x: 700, y: 100 }], containers: [], lines: [] }));
+  dispatch(moveBoxes({ boxes: [{ id: 'orders', x: 700, y: 100 }], containers: [] }));
   expect(sales()).toMatchObject({ x: 36, width: 968 });
 });
 
 test('a box that a person sized stays so until it is fitted again', () => {
   const { dispatch, getState } = createShopStore();
   const sizeOfOrders = () => getState().layout.erd.find(({ id }) => id === 'orders');
-  dispatch(resizeBox({ id: 'orders', x: 500, y: 100, width: 400, height: 300, lines: [] }));
+  dispatch(resizeBox({ id: 'orders', x: 500, y: 100, width: 400, height: 300 }));
   expect(getBoxSettings(getState(), 'orders')).toMatchObject({ autoWidth: false, autoHeight: false });
   dispatch(autoExpandEntities(['orders', 'customers']));
   expect(getState().layout.expandCollections).toEqual(['customers']);
@@ -127,7 +127,7 @@ test('a line that a person shaped follows aligned boxes, and is routed anew wher
     { x: 500, y: 130 },
   ];
   dispatch(reshapeLines([{ relationshipId: 'places', shape, sides: ['right', 'left'], autoPositioning: false }]));
-  dispatch(moveBoxes({ boxes: [{ id: 'openOrders', x: 560, y: 400 }], containers: [], lines: [] }));
+  dispatch(moveBoxes({ boxes: [{ id: 'openOrders', x: 560, y: 400 }], containers: [] }));
   dispatch(setSelectedObject({ category: 'view', path: ['openOrders'] }));
   dispatch(selectBoxes(['openOrders', 'orders']));
   dispatch(alignSelectedBoxes('left'));
@@ -307,7 +307,7 @@ test.each([
 ])('a box that grows moves nothing where it would move what %s', (_, createStore, dragged) => {
   const { dispatch, getState } = createStore();
   const getPlaces = () => getState().layout.erd.map(({ x, y }) => [x, y]);
-  dispatch(moveBoxes({ boxes: dragged, containers: [], lines: [] }));
+  dispatch(moveBoxes({ boxes: dragged, containers: [] }));
   const before = getPlaces();
   dispatch(resizeToContent([{ id: 'orders', width: 400, height: 500 }]));
 

@@ -1,5 +1,5 @@
 import type { Id } from '../../../model/ids.ts';
-import type { BoxMove, LineShape } from '../../../diagrams/actions.ts';
+import type { BoxMove } from '../../../diagrams/actions.ts';
 import { changeBoxes, moveBoxesOn, moveContainersOn } from '../../../diagrams/layout/boxes.ts';
 import { setBoxOptions } from '../../../diagrams/layout/boxOptions.ts';
 import { createContainerFinder } from '../../../diagrams/layout/containers.ts';
@@ -14,14 +14,16 @@ import { getTarget } from '../../store/targets.ts';
 import { changeContainer } from '../containers/changeContainer.ts';
 import { arrangeNested } from './arrangeNested.ts';
 import { fitContainers } from './fitContainers.ts';
-import { reshapeLines } from './followLines.ts';
+import { pullLines } from './followLines.ts';
 
 /** Puts boxes where a person dragged them, into another container if they were dropped there. */
 export const moveBoxes = (move: BoxMove, diagramId?: Id): Thunk =>
   function moveBoxesAction(dispatch, getState) {
-    const { containers, targetContainerId, lines } = move;
+    const { containers, targetContainerId } = move;
+    const { layout: before } = getState();
     const boxes = withoutTiedViews({ target: getTarget(getState()), model: getState().mainModel }, move);
     dispatch(changeLayout((layout) => moveContainersOn(moveBoxesOn(layout, boxes, diagramId), containers, diagramId)));
+    dispatch(pullLines(before, diagramId));
     if (targetContainerId) {
       const findContainer = createContainerFinder(getState().mainModel);
       const carried = new Set(containers.map(({ id }) => id));
@@ -30,7 +32,6 @@ export const moveBoxes = (move: BoxMove, diagramId?: Id): Thunk =>
         .map(({ id }) => id);
       dispatch(changeContainer({ ids, bucketId: targetContainerId, placedOn: { diagramId } }));
     }
-    dispatch(reshapeLines(lines, diagramId));
     dispatch(fitContainers(diagramId));
   };
 
@@ -47,12 +48,12 @@ const withoutTiedViews = (where: ModelOfTarget, { boxes, targetContainerId }: Bo
 
 interface ResizedBox extends Rectangle {
   readonly id: Id;
-  readonly lines: readonly LineShape[];
 }
 
 /** Gives a box the size that a person pulled it to. From then on it doesn't follow its content any more. */
-export const resizeBox = ({ id, lines, ...area }: ResizedBox, diagramId?: Id): Thunk =>
-  function resizeBoxAction(dispatch) {
+export const resizeBox = ({ id, ...area }: ResizedBox, diagramId?: Id): Thunk =>
+  function resizeBoxAction(dispatch, getState) {
+    const { layout: before } = getState();
     dispatch(
       changeLayout((layout) =>
         setBoxOptions(changeBoxes(layout, new Map([[id, area]]), diagramId), [id], {
@@ -61,7 +62,7 @@ export const resizeBox = ({ id, lines, ...area }: ResizedBox, diagramId?: Id): T
         }),
       ),
     );
-    dispatch(reshapeLines(lines, diagramId));
+    dispatch(pullLines(before, diagramId));
     dispatch(arrangeNested([id]));
     dispatch(fitContainers(diagramId));
   };
