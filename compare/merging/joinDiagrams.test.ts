@@ -87,16 +87,20 @@ test.each<readonly [string, Record<'one' | 'other' | 'expected', Places>]>([
   }
 });
 
-test('a table that one has added comes along with the container that the other one has moved', () => {
+test('a table that one has added stays beside what is in its container, wherever either has moved that', () => {
   const homes = { a: 'x', b: 'x', new: 'x' };
   const [before, moved] = [
     { a: 0, b: 200 },
     { a: 3000, b: 3200 },
   ];
-  const sides = [moved, { ...before, new: 400 }].map((places) => shopWith(places, homes)) as [Document, Document];
+  const merge = (adding: Places) =>
+    mergeBothWays(shopWith(before, homes), shopWith(moved, homes), shopWith(adding, homes)).map(({ layout }) =>
+      getPlaces(layout.erd),
+    );
 
-  for (const { layout } of mergeBothWays(shopWith(before, homes), ...sides))
-    expect(getPlaces(layout.erd)).toEqual({ ...moved, new: 3400 });
+  expect(merge({ ...before, new: 400 })).toEqual(Array(2).fill({ ...moved, new: 3400 }));
+  const movedToo = { a: 1000, b: 1200, new: 1400 };
+  expect(merge(movedToo)).toEqual([{ ...moved, new: 3400 }, movedToo]);
 });
 
 const [xy, xyz] = [

@@ -49,13 +49,18 @@ const joinDiagram = (diagram: Diagram, { base, first, second }: Versions): ErdLa
   const boxes = [...indexPlaces(diagram.layout, diagramId).values()];
   const isComing = (box: Place): boolean => isNew(box) || (guest.moved.has(box.id) && !host.moved.has(box.id));
   const coming = new Set(boxes.filter(isComing).map(({ id }) => id));
-  const shifts = findShifts(before, host);
+  const [shifts, guestShifts] = [findShifts(before, host), findShifts(before, guest)];
+  const followContainer = (box: Place): Place => {
+    const container = findContainer(box.id);
+    const shift = shifts.get(container);
+    const { x, y } = guestShifts.get(container) ?? { x: 0, y: 0 };
+    return shift ? { ...box, x: box.x + shift.x - x, y: box.y + shift.y - y } : box;
+  };
   const place = (layout: ErdLayout, placed: readonly Identified[]): ErdLayout => {
     const places = placed.flatMap((box) => {
-      const { id } = box;
-      const own = coming.has(id) ? guest.places.get(id) : undefined;
-      const shift = own && isNew(box) ? shifts.get(findContainer(id)) : undefined;
-      return own && shift ? { ...own, x: own.x + shift.x, y: own.y + shift.y } : (own ?? host.places.get(id) ?? []);
+      const own = coming.has(box.id) ? guest.places.get(box.id) : undefined;
+      if (!own) return host.places.get(box.id) ?? [];
+      return isNew(box) ? followContainer(own) : own;
     });
     return moveContainersOn(moveBoxesOn(layout, places, diagramId), places, diagramId);
   };

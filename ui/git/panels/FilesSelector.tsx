@@ -34,39 +34,42 @@ export const FilesSelector = ({ action, later, now }: FilesSelectorProps) => {
     skip(isRight ? [...new Set([...filesToSkip, ...selected])] : filesToSkip.filter((path) => !chosen.has(path)));
   };
 
+  const leftTitle = getText(undefined, later);
+  const rightTitle = getText(undefined, now);
+  // Each needs a name of its own for those who can't see where its arrow points.
   const all = getText(undefined, 'GIT_CONTEXT_ACTIONS__MOVE_ALL_FILES');
   const some = getText(undefined, 'GIT_CONTEXT_ACTIONS__MOVE_ALL_SELECTED_FILE');
   const lists = { selected, onSelect: setSelected, onMove: moveSelected };
   return (
     <div className="git-files-selector">
-      <FileList title={getText(undefined, later)} files={left} {...lists} />
+      <FileList title={leftTitle} files={left} {...lists} />
       <div>
         <ToolButton
           icon={{ drawing: allLeftIcon }}
-          text={all}
+          text={`${all}: ${leftTitle}`}
           isDisabled={right.length === 0}
           onPress={() => skip(changed.map(({ filePath }) => filePath))}
         />
         <ToolButton
           icon="chevronLeft"
-          text={some}
+          text={`${some}: ${leftTitle}`}
           isDisabled={selected.length === 0 || !isRight}
           onPress={moveSelected}
         />
         <ToolButton
           icon="chevronRight"
-          text={some}
+          text={`${some}: ${rightTitle}`}
           isDisabled={selected.length === 0 || isRight}
           onPress={moveSelected}
         />
         <ToolButton
           icon={{ drawing: allRightIcon }}
-          text={all}
+          text={`${all}: ${rightTitle}`}
           isDisabled={left.length === 0}
           onPress={() => skip([])}
         />
       </div>
-      <FileList title={getText(undefined, now)} files={right} {...lists} />
+      <FileList title={rightTitle} files={right} {...lists} />
     </div>
   );
 };
