@@ -32,17 +32,17 @@ export const separateDefinitions = (model: Model): Model => {
   const hidden = new Map(
     collections?.map(({ ref = '', referenceDiff }) => [ref, new Set(listDeleted(referenceDiff))] as const),
   );
+  const isHidden = (definition: Definition, id: Id): boolean => hidden.get(definition.id)?.has(id) === true;
   const shown = new Set(
-    block.properties.flatMap((each) =>
-      [...collectItemIds(each, new Set())].filter((id) => !hidden.get(each.id)?.has(id)),
-    ),
+    block.properties.flatMap((each) => [...collectItemIds(each, new Set())].filter((id) => !isHidden(each, id))),
   );
   const idMaps = new Map<Id, IdMap>();
   const properties = mapList(block.properties, (definition) => {
     const ids = collectItemIds(definition, new Set());
     ids.delete(definition.id);
-    const repeated = [...ids].filter((id) => taken.has(id) || (hidden.get(definition.id)?.has(id) && shown.has(id)));
-    for (const id of ids) if (!repeated.includes(id)) taken.add(id);
+    const isMoved = (id: Id): boolean => isHidden(definition, id) && shown.has(id);
+    const repeated = [...ids].filter((id) => taken.has(id) || isMoved(id));
+    for (const id of ids) if (!isMoved(id)) taken.add(id);
     if (repeated.length === 0) return definition;
 
     const idMap = Object.fromEntries(repeated.map((id) => [id, getCopyId(id, definition.id)]));
