@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { vodaravoTarget } from '../../config/builtInTargets.ts';
 import type { Model } from '../../model/model.ts';
+import type { ReadFile } from './channels.ts';
 import { getFileParts } from './fileParts.ts';
 
 const told = { modelName: 'Shop', author: 'Ada', description: 'What we sell', team: 'Blue' };
@@ -22,4 +23,18 @@ test('what stands outside of containers in a dictionary does so here, and a data
     getFileParts(vodaravoTarget, named, { path: 'Company', format, result: { parts: {} } }).containerName;
 
   expect([nameContainer('dictionary'), nameContainer('instance')]).toEqual([undefined, 'New container']);
+});
+
+test('scripts that belong together name a new model after their folder', () => {
+  const nameModel = (file: Partial<ReadFile>) =>
+    getFileParts(
+      vodaravoTarget,
+      { ...named, modelName: '' },
+      { path: '', format: 'ddl', result: { parts: {} }, ...file },
+    ).parts.modelProperties?.modelName;
+
+  expect([
+    nameModel({ path: '/shop 1.2/V1__a.sql' }),
+    nameModel({ path: '/shop 1.2/V1__a.sql', lineage: { kind: 'ddl', path: '/shop 1.2/' } }),
+  ]).toEqual(['V1__a', 'shop 1.2']);
 });

@@ -14,7 +14,8 @@ export const getFileParts = (target: TargetConfigs, model: Model, file: ReadFile
   const { path, format, result, lineage, origin } = file;
   const { sourceKind, schemaSourceKind = sourceKind, containerAfter, namesModel } = formats[format];
   const { parts, content } = result;
-  const fileName = getNameWithoutExtension(getFileName(path));
+  // Several that belong together are called after their folder.
+  const fileName = lineage ? getFileName(lineage.path) : getNameWithoutExtension(getFileName(path));
   const containerNames = {
     file: fileName,
     entity: parts.collections?.[0]?.collectionName || fileName,
