@@ -62,9 +62,13 @@ export const isInDatabase = (cursor: Cursor, { currentDatabase }: Reading): bool
 
 /** Exports may say only with an object's name in which database its schema is. */
 export const placeSchema = (name: string | undefined, { databases, dialect }: Reading): readonly DdlCommand[] => {
-  const databaseName = dialect.hasDatabases && name ? databases.get(name.toLowerCase()) : undefined;
+  const databaseName = dialect.hasDatabases && name ? getDatabaseName(databases.get(name.toLowerCase())) : undefined;
   return name && databaseName ? [{ type: 'addSchema', data: { name, data: { databaseName } } }] : [];
 };
+
+/** `USE $(name)`: only a tool knows which database that is. A script for the model would create one that is called so. */
+export const getDatabaseName = (database: string | undefined): string | undefined =>
+  database && /\$[{(]|\{\{/.test(database) ? undefined : database;
 
 /** Of the name that was read last. */
 export const getCaseSensitivity = (cursor: Cursor, { dialect }: Reading): DdlProperties | undefined =>

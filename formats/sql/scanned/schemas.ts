@@ -3,6 +3,7 @@ import { readAllClauses } from './clauses.ts';
 import type { Cursor } from './cursor.ts';
 import {
   getCaseSensitivity,
+  getDatabaseName,
   nameSchema,
   readExistence,
   type Reading,
@@ -43,8 +44,6 @@ export const readDatabase: StatementReader = (cursor, reading, modifiers) => {
 };
 
 export const readUse: StatementReader = (cursor, reading) => {
-  // `USE $(name)`: only the client knows which database that is, but it is no longer the one before.
-  if (cursor.word === '$' && reading.currentDatabase) return enterDatabase(undefined, reading);
   const kind = cursor.peek(1)?.kind === 'sign' || cursor.peek(1) === undefined ? undefined : cursor.word;
   if (kind !== undefined && kind !== 'SCHEMA' && kind !== 'DATABASE') return [];
   if (kind) cursor.skip();
@@ -58,11 +57,11 @@ export const readSearchPath: StatementReader = (cursor, reading) => {
   return describeSchema(cursor, reading, { enters: true, said: {} });
 };
 
-const enterDatabase = (databaseName: string | undefined, reading: Reading): readonly DdlCommand[] => {
-  reading.currentDatabase = databaseName;
+const enterDatabase = (database: string | undefined, reading: Reading): readonly DdlCommand[] => {
+  reading.currentDatabase = database;
   reading.currentSchema = reading.defaultSchemaName;
   const name = nameSchema([reading.currentSchema], reading) ?? '';
-  return [{ type: 'addSchema', data: { name, data: { databaseName } } }];
+  return [{ type: 'addSchema', data: { name, data: { databaseName: getDatabaseName(database) } } }];
 };
 
 const describeSchema = (
@@ -73,8 +72,9 @@ const describeSchema = (
   const path = cursor.path();
   const name = nameSchema(path, reading);
   if (!name) return [];
-  const databaseName = path.at(-2) ?? reading.currentDatabase;
-  if (enters) Object.assign(reading, { currentSchema: path.at(-1), currentDatabase: databaseName });
+  const database = path.at(-2) ?? reading.currentDatabase;
+  if (enters) Object.assign(reading, { currentSchema: path.at(-1), currentDatabase: database });
+  const databaseName = getDatabaseName(database);
 
   const sensitivity = getCaseSensitivity(cursor, reading);
   const { schemaTags, ...options } = readAllClauses(cursor, reading.dialect.schema);

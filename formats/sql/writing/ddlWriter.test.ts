@@ -115,7 +115,7 @@ describe('read again', () => {
   test('the database is the one that the script builds in, not the one that it starts from', async () => {
     const model = await modelOfDdl('USE master; CREATE DATABASE shop; USE shop; CREATE TABLE t (a int)');
     expect(await writeDdl(model)).toMatch(/USE \[shop\]\nGO\n\nCREATE TABLE \[dbo\]\.\[t\]/);
-    expect(await writeDdl(await modelOfDdl('USE master; USE $(name); CREATE TABLE t (a int)'))).not.toContain('master');
+    expect(await writeDdl(await modelOfDdl('USE master; USE $(name); CREATE TABLE t (a int)'))).not.toContain('USE');
   });
 
   test.each([
