@@ -124,6 +124,14 @@ test('combined files give one entity, in alphabetical order where that is chosen
   ]);
 });
 
+test('a broken file among those to combine is named, and the others are read', async () => {
+  const combined = [createTextFile('broken.json', '{"a": 1,,}'), createTextFile('more.json', '{"c": 2}')];
+  const { parts, warnings } = await read('{"b": 1}', {}, (request) => readJson({ ...request, combined }));
+
+  expect(outlineParts(parts)).toEqual(['orders { b integer, c integer }']);
+  expect(warnings).toMatchObject([{ skipped: 'file', place: { file: 'broken.json', line: 1 } }]);
+});
+
 test('keys that are data become a pattern field, if the person agrees', async () => {
   const text = JSON.stringify({
     '<i>': { 17: 'a', 18: 'b' },

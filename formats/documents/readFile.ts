@@ -1,7 +1,7 @@
 import { getText } from '../../config/texts/getText.ts';
 import { isRecord } from '../../model/objects.ts';
 import type { Reader, ReadRequest, ReadResult } from '../reading/reader.ts';
-import { isReadFailure } from '../reading/readFailure.ts';
+import { isReadFailure, type ReadFailure } from '../reading/readFailure.ts';
 import type { SourceFile } from '../reading/sourceFile.ts';
 import { isValidatorFile, readValidator } from '../mongoDb/readValidator.ts';
 import type { DocumentSource } from './inferShape.ts';
@@ -19,16 +19,28 @@ const readFile = async (request: ReadRequest, notation: Notation): Promise<ReadR
   const { file, combined = [] } = request;
   const sources: DocumentSource[] = [];
   const results: ReadResult[] = [];
+  const failures: ReadFailure[] = [];
   for (const each of [file, ...combined]) {
-    const source = await openSource(request, each, getNotation(each, notation));
-    const earlier = [...request.earlier, ...results.map(({ parts }) => parts)];
-    const result = await readAsSchema({ ...request, file: each, earlier }, source.content);
-    if (result) results.push({ ...result, content: 'schema' });
-    else sources.push(source);
+    try {
+      const source = await openSource(request, each, getNotation(each, notation));
+      const earlier = [...request.earlier, ...results.map(({ parts }) => parts)];
+      const result = await readAsSchema({ ...request, file: each, earlier }, source.content);
+      if (result) results.push({ ...result, content: 'schema' });
+      else sources.push(source);
+    } catch (error) {
+      if (!isReadFailure(error)) throw error;
+      failures.push(error);
+    }
   }
+  if (failures[0] && sources.length + results.length === 0) throw failures[0];
   if (sources.length > 0) results.push(await readDocuments(request, sources));
 
-  return results.reduce(joinResults);
+  const result = results.reduce(joinResults);
+  if (failures.length === 0) return result;
+
+  // One that is broken doesn't keep the others from being combined.
+  const left = failures.map(({ message, place }) => ({ message, ...(place && { place }), skipped: 'file' }));
+  return { ...result, warnings: [...(result.warnings ?? []), ...left] };
 };
 
 const openSource = async (request: ReadRequest, file: SourceFile, notation: Notation): Promise<DocumentSource> => {
