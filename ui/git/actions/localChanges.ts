@@ -45,6 +45,8 @@ export const pushAfter = (action: GitAction): Thunk<Promise<boolean>> =>
     const isPushed = await dispatch(pushCommits);
     const actionStatuses = [action, 'push' as const].flatMap((each) => getAction(getState(), each).actionStatuses);
     dispatch(gitActionChanged({ action, isLoading: false, actionStatuses }));
+    // The panel for pushing would show it beside the next commits, as if they had been pushed.
+    if (isPushed) dispatch(gitActionChanged({ action: 'push', actionStatuses: [] }));
     return isPushed;
   };
 

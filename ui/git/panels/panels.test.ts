@@ -4,7 +4,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { createTestRepository } from '../../../testing/gitRepository.ts';
 import { answer, store } from '../../../testing/windowRun.ts';
 import { followRepository } from '../followRepository.ts';
-import { getAction, gitActionChanged } from '../gitContext.ts';
+import { getAction, gitActionChanged, type GitAction } from '../gitContext.ts';
 import { openLocalRepository, refreshLocalRepositoryStatus } from '../repository.ts';
 import { commitPanel, discardPanel, stashPanel } from './changesPanels.ts';
 import { getPanelView, type Panel } from './panel.ts';
@@ -90,6 +90,14 @@ test('commits come from others and go to them, and each panel tells which', asyn
   await expect.poll(() => look(pushPanel)).toEqual(['2 commit(s) to push', undefined]);
   expect(await press(pushPanel)).toBe(true);
   expect(remote.git('log', '-1', '--format=%p').split(' ')).toHaveLength(2);
+
+  repository.write({ 'orders.json': '2' });
+  await store.dispatch(refreshLocalRepositoryStatus);
+  store.dispatch(changeInputs('commit', { message: 'More orders' }));
+  expect(await press(commitPanel, 1)).toBe(true);
+  const listResults = (action: GitAction) =>
+    getAction(store.getState(), action).actionStatuses.map(({ result }) => result);
+  expect([listResults('commit'), listResults('push')]).toEqual([['success', 'success', 'success'], []]);
 });
 
 test('who is on no branch is told so before anything is committed or pushed', async () => {
