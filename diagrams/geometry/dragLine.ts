@@ -117,9 +117,9 @@ interface EndBoxes {
 
 /**
  * Lets a line that was shaped by hand follow its boxes: an end beside a box keeps its height there, as far as the box
- * reaches, and one above or below keeps its share of the width. When one end moves, its section goes along and the next one
- * stretches. When both do, the line goes with its start as it is, and only what its end has moved otherwise stretches
- * it. A line whose boxes are as they were stays the same object.
+ * reaches, and one above or below keeps its share of the width. When one end moves, its section goes along and the next
+ * one stretches. When both do, the line goes with its start as it is, and only what its end has moved otherwise
+ * stretches it. A line whose boxes are as they were stays the same object.
  */
 export const followBoxes = <Line extends UIRelationship>(line: Line, boxes: EndBoxes): Line => {
   if (isSameRectangle(line.start, boxes.start) && isSameRectangle(line.end, boxes.end)) return line;
