@@ -66,8 +66,10 @@ export const isFirstOnLine = (script: string, at: number): boolean => {
 export const nameInSource = String.raw`(?:"[^"]*"|[\w$#@\u0080-\uffff]+)`;
 
 /** Tools put another name in the place of `${schema}`, `$(schema)` or `{{ schema }}`, which may be a part of one. */
+export const hasTemplate = (text: string): boolean => /\{\{|\$[{(]/.test(text);
+
 export const findTemplates = (script: string): ((at: number) => number) =>
-  /\{\{|\$[{(]/.test(script) ? (at) => endOfMatch(nameFromTemplate, script, at) : () => 0;
+  hasTemplate(script) ? (at) => endOfMatch(nameFromTemplate, script, at) : () => 0;
 
 const nameFromTemplate = /(?:\w*(?:\$\{[\w:.-]+\}|\$\(\w+\)|\{\{[^{}\n]+\}\}))+[\w$#]*/y;
 

@@ -1,3 +1,4 @@
+import { hasTemplate } from '../lexemes.ts';
 import { withStandardQuotes } from '../textLiterals.ts';
 import type { DdlProperties } from '../parsedDdl.ts';
 import type { DdlCommand, InTable } from '../commands/commands.ts';
@@ -68,7 +69,7 @@ export const placeSchema = (name: string | undefined, { databases, dialect }: Re
 
 /** `USE $(name)`: only a tool knows which database that is. A script for the model would create one that is called so. */
 export const getDatabaseName = (database: string | undefined): string | undefined =>
-  database && /\$[{(]|\{\{/.test(database) ? undefined : database;
+  database && hasTemplate(database) ? undefined : database;
 
 /** Of the name that was read last. */
 export const getCaseSensitivity = (cursor: Cursor, { dialect }: Reading): DdlProperties | undefined =>
