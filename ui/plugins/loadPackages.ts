@@ -7,7 +7,7 @@ import { showToast } from '../frame/toast/toast.ts';
 import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
 import { optionFilesRead } from '../store/targetOptions.ts';
-import { buildRegistry, type PluginProblem } from './buildRegistry.ts';
+import { buildRegistry, type BuiltRegistry, type PluginProblem } from './buildRegistry.ts';
 import { takeTargets, type ModelOutcome } from './takeTargets.ts';
 
 /**
@@ -22,7 +22,7 @@ export const loadPackages = (reading: PluginReading = {}): Thunk<Promise<void>> 
       const { registry, problems } = buildRegistry(content);
       dispatch(takeTargets(registry));
       dispatch(optionFilesRead(content.optionFiles ?? {}));
-      dispatch(reportFaults(content, problems));
+      dispatch(reportFaults(content, { registry, problems }));
     } catch (error) {
       dispatch(showPluginProblem({ target: '', error }));
     }
@@ -41,7 +41,7 @@ export const reloadPlugin = (name: string): Thunk<Promise<ModelOutcome>> =>
     if (target) targets.set(link, target);
     else targets.delete(link);
     const ownProblems = problems.filter((problem) => problem.target === link);
-    dispatch(reportFaults(content, ownProblems));
+    dispatch(reportFaults(content, { registry, problems: ownProblems }));
     return dispatch(takeTargets(targets));
   };
 
@@ -51,24 +51,26 @@ export const getCustomizationPlace = ({ options }: WindowState): PluginReading =
   return customPropertiesPath ? { customPropertiesPath } : {};
 };
 
-const reportFaults = ({ incompatible = [] }: PluginsContent, problems: readonly PluginProblem[]): Thunk =>
+const reportFaults = ({ incompatible = [] }: PluginsContent, { registry, problems }: BuiltRegistry): Thunk =>
   function reportFaultsAction(dispatch) {
     const warnings = incompatible.map((message) => `Warning: ${message}`);
     if (warnings.length > 0) dispatch(showToast(warnings.join('\n'), { isError: true }));
-    for (const problem of problems) dispatch(showPluginProblem(problem));
+    const usable = new Set([...registry.keys()].map((link) => link.toUpperCase()));
+    for (const problem of problems) dispatch(showPluginProblem(problem, !usable.has(problem.target.toUpperCase())));
   };
 
-const showPluginProblem = ({ target, error }: PluginProblem): Thunk =>
+const showPluginProblem = ({ target, error }: PluginProblem, isLeftOut = false): Thunk =>
   function showPluginProblemAction(dispatch, _getState, { host }) {
     const { message } = toPlainError(error);
     const title = getText(undefined, 'MODAL_WINDOW___LOADING_PLUGIN_WARNING', { target });
     host.main.push('log:write', { kind: 'error', title, data: toPlainError(error) });
     const explanation = getText(undefined, 'MODAL_WINDOW___PLUGIN_CONFIG_WARNING_PRE_BODY');
+    const consequences = isLeftOut ? [getText(undefined, 'PLUGIN_MANAGER___LEFT_OUT')] : [];
     void dispatch(
       showMessageBox({
         type: 'warning',
         title,
-        message: `${explanation}\n\n${message}`,
+        message: [explanation, message, ...consequences].join('\n\n'),
         buttons: closeButton,
       }),
     );
