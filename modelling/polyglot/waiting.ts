@@ -1,3 +1,4 @@
+import { shortenList } from '../../common/shortenList.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
@@ -17,9 +18,10 @@ interface Skipping {
 }
 
 /**
- * What the person leaves as it is, and what waits for that: tables of a new schema, views and relationships of new
- * tables and fields, and a table that has given fields to another one, or got them from there. Taken alone, they would
- * lose each other for all later updates.
+ * What the person leaves as it is, and what waits for that: all that holds or leads to an item which only one version of
+ * a waiting object has. Those are tables of a new schema, views and relationships of new tables and fields, and a table
+ * that has given fields to another one, or got them from there. Taken alone, they would lose each other for all later
+ * updates.
  */
 export const skipWithDependents = ({ model, source, skipped }: Skipping): ReadonlySet<Id> | undefined => {
   if (!skipped || skipped.size === 0) return skipped;
@@ -54,7 +56,9 @@ export const describeWaiting = (
     ...(model.collections ?? []).map((each) => [getOriginId(each) ?? '', getName(each)] as const),
   ]);
   const names = [...wanted].flatMap(([id, name]) => (waiting?.has(id) && !skipped?.has(id) ? name : []));
-  return names.length > 0 ? [getText(undefined, 'POLYGLOT___WAITING', { names: names.join(', ') })] : [];
+  return names.length > 0
+    ? [getText(undefined, 'POLYGLOT___WAITING', { names: shortenList(names, 20).join(', ') })]
+    : [];
 };
 
 /** The ids of what an object stands in, of what it leads to, and of all that it holds. */
