@@ -45,6 +45,7 @@ const joinDiagram = (diagram: Diagram, { base, first, second }: Versions): ErdLa
   if (!host || !guest) return diagram.layout;
 
   const findContainer = createContainerFinder(model);
+  // Put into another container, a box is as new there as one that was added.
   const isNew = ({ id }: Identified): boolean => !host.places.has(id) || host.findContainer(id) !== findContainer(id);
   const boxes = [...indexPlaces(diagram.layout, diagramId).values()];
   const isComing = (box: Place): boolean => isNew(box) || (guest.moved.has(box.id) && !host.moved.has(box.id));
@@ -53,6 +54,7 @@ const joinDiagram = (diagram: Diagram, { base, first, second }: Versions): ErdLa
   const followContainer = (box: Place): Place => {
     const container = findContainer(box.id);
     const shift = shifts.get(container);
+    // As far as the guest has moved the container, too, the box has gone already.
     const { x, y } = guestShifts.get(container) ?? { x: 0, y: 0 };
     return shift ? { ...box, x: box.x + shift.x - x, y: box.y + shift.y - y } : box;
   };
