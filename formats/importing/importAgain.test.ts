@@ -95,6 +95,15 @@ test.each([
     { a: { b: 1, c: 2 } },
     'a object|null { properties multipleDocument { b! integer, c integer } }',
   ],
+  [
+    jsonTarget,
+    [
+      { a: { b: 1 }, l: [1, 'x'] },
+      { a: [1], l: [] },
+    ],
+    { a: 'x', l: [true] },
+    'a! object|array|string { properties multipleDocument { b! integer }, items multipleArray { integer } }, l! array { integer|string|boolean }',
+  ],
 ])(
   'documents take no type away that they don’t happen to show, and make nothing required (%#)',
   async (target, before, after, expected) => {

@@ -4,6 +4,8 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { mapList, without } from '../../model/lists.ts';
 import { omit, pick, withChanges } from '../../model/objects.ts';
+import { addFieldToMultiple } from '../../modelling/convert/multipleTypes.ts';
+import { arrangeParts } from '../../modelling/edits/multipleParts.ts';
 import { isMultipleStructureField, listTypes, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import type { NameKind } from '../../modelling/labels/objectName.ts';
 import { isReference } from '../../modelling/navigation.ts';
@@ -55,16 +57,21 @@ const keepType = (target: TargetConfigs, own: Field, read: Field): Field => {
   if (own.type !== 'multiple') return holds(target, own, read) ? { ...read, _fallbackType: true } : read;
 
   const types = listTypes(own);
-  if (!listTypes(read).every((type) => types.includes(type))) return read;
-  const parts = own.properties?.filter(isMultipleStructureField) ?? [];
+  const extend = (field: Field, type: string): Field => addFieldToMultiple(target, field, type);
+  const isKnown = listTypes(read).every((type) => types.includes(type));
+  const whole = isKnown ? own : arrangeParts(target, types.reduce(extend, read));
+  const added = whole.multipleTypes?.filter((each) => !types.includes(typeOf(each))) ?? [];
+  const parts = whole.properties?.filter(isMultipleStructureField) ?? [];
   const properties =
     parts.length > 0
       ? parts.map((part) => ({ ...part, properties: listChildren(read, String(part['multipleParentType'])) }))
       : read.properties;
   return {
     ...(pick(read, keysOfPlace) as Field),
+    // An item of a list is known by its types, and would stand beside the old one.
+    ...(own.arrayItem && { id: own.id }),
     type: 'multiple',
-    multipleTypes: own.multipleTypes ?? [],
+    multipleTypes: [...(own.multipleTypes ?? []), ...added],
     ...(properties && { properties }),
   };
 };
