@@ -50,8 +50,8 @@ test.each([
   [
     'a migration tool fills in names',
     'mysql',
-    'CREATE TABLE ${schema}.old_${name}s (${column} int)',
-    ['${schema}.old_${name}s(${column})'],
+    'CREATE TABLE ${schema}.old_${name}s (${column} int); CREATE VIEW ${schema}.v AS SELECT ${column} FROM ${schema}.old_${name}s',
+    ['${schema}.old_${name}s(${column})', '${schema}.v(${column}>0)'],
   ],
   ['another migration tool does it, too', 'snowflake', 'CREATE TABLE {{ db }}.s.{{name}}s (a int)', ['s.{{name}}s(a)']],
   [

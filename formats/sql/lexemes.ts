@@ -71,7 +71,15 @@ export const hasTemplate = (text: string): boolean => /\{\{|\$[{(]/.test(text);
 export const findTemplates = (script: string): ((at: number) => number) =>
   hasTemplate(script) ? (at) => endOfMatch(nameFromTemplate, script, at) : () => 0;
 
+/** For a parser that knows nothing of such tools. */
+export const quoteTemplates = (query: string): string =>
+  query.replaceAll(quotedOrTemplate, (part, template?: string) => (template ? `"${template}"` : part));
+
 const nameFromTemplate = /(?:\w*(?:\$\{[\w:.-]+\}|\$\(\w+\)|\{\{[^{}\n]+\}\}))+[\w$#]*/y;
+const quotedOrTemplate = new RegExp(
+  String.raw`'[^']*'|"[^"]*"|\x60[^\x60]*\x60|\[[^\][]*\]|(?<!\w)(${nameFromTemplate.source})`,
+  'g',
+);
 
 /** Such a line begins a statement, whether the one before it has an end or not. GRANT may list what else it looks like. */
 export const beginsTableStatement = (script: string, at: number): boolean =>

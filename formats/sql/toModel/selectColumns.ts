@@ -13,6 +13,7 @@ import {
 } from '../../statements/select/selectStatement.ts';
 import { isSameName, type ObjectName } from '../commands/namedObjects.ts';
 import { findColumn } from '../commands/relationships.ts';
+import { quoteTemplates } from '../lexemes.ts';
 import type { ParsedDdl } from '../parsedDdl.ts';
 import { type Conversion, findEntity, findView } from './conversion.ts';
 
@@ -81,7 +82,7 @@ export const loadQueries = async (conversion: Conversion): Promise<Queries> => {
 
 /** Teradata has words of its own for a query and its labels, and SQL Server writes labels like texts. */
 const inCommonWords = (query: string): string =>
-  query
+  quoteTemplates(query)
     .replaceAll(/(?<=^|\()SEL(?=\s+[\w*"])/gi, 'SELECT')
     .replaceAll(/\((?:FORMAT|TITLE)\s'[^']*'\)/gi, '')
     .replaceAll(/\(NAMED\s("[^"]*"|\w+)\)/gi, 'AS $1')
