@@ -79,8 +79,8 @@ test.each([
   [
     jsonTarget,
     schema({ a: { type: 'object', patternProperties: { '^[0-9-]+$': { type: 'integer' } } } }),
-    { a: { '2020-01-01': 1, note: 'x' } },
-    'a object { ^[0-9-]+$ integer, note string }',
+    { a: { '2020-01-01': 1, 7: { b: 1 }, note: 'x' } },
+    'a object { ^[0-9-]+$ integer, 7 object { b! integer }, note string }',
   ],
   [mongoDbTarget, { a: [1, 'x'], b: 2.5 }, { a: [1], b: 2 }, 'a! array { integer32|string }, b! double'],
   [

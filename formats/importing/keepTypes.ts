@@ -31,12 +31,16 @@ export const keepTypes = <Item extends TreeItem>(
   const known = new Map(own.properties?.map((field) => [getFieldKey(field, displayName), field]));
   const items = own.properties?.filter(({ arrayItem }) => arrayItem) ?? [];
   const loneItem = items.length === 1 ? items[0] : undefined;
-  const patterns = own.properties?.flatMap(({ isPatternField, name }) => (isPatternField && name) || []) ?? [];
+  const patterns = own.properties?.filter(({ isPatternField, name }) => isPatternField && name) ?? [];
   // A day's documents may have that day as a key.
   const isOfPattern = (field: Field): boolean =>
     Boolean(field.name && !field.isPatternField && !isMultipleStructureField(field)) &&
     !known.has(getFieldKey(field, displayName)) &&
-    patterns.some((pattern) => boundedMatch(pattern, field.name ?? ''));
+    patterns.some(
+      (pattern) =>
+        boundedMatch(pattern.name ?? '', field.name ?? '') &&
+        (isReference(pattern) || listTypes(pattern).includes(typeOf(field)) || holds(target, pattern, field)),
+    );
   const properties = mapList(without(read.properties, isOfPattern), (field) => {
     const partner = known.get(getFieldKey(field, displayName)) ?? (field.arrayItem ? loneItem : undefined);
     // What is new was missing in the documents before.
