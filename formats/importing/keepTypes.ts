@@ -32,6 +32,7 @@ export const keepTypes = <Item extends TreeItem>(
   const items = own.properties?.filter(({ arrayItem }) => arrayItem) ?? [];
   const loneItem = items.length === 1 ? items[0] : undefined;
   const patterns = own.properties?.filter(({ isPatternField, name }) => isPatternField && name) ?? [];
+  const hasFields = own.properties?.some(({ primaryKey }) => !primaryKey);
   // A day's documents may have that day as a key.
   const isOfPattern = (field: Field): boolean =>
     Boolean(field.name && !field.isPatternField && !isMultipleStructureField(field)) &&
@@ -44,7 +45,7 @@ export const keepTypes = <Item extends TreeItem>(
   const properties = mapList(without(read.properties, isOfPattern), (field) => {
     const partner = known.get(getFieldKey(field, displayName)) ?? (field.arrayItem ? loneItem : undefined);
     // What is new was missing in the documents before.
-    if (!partner) return known.size > 0 && !field.arrayItem && !field.primaryKey ? omit(field, ['required']) : field;
+    if (!partner) return hasFields && !field.arrayItem && !field.primaryKey ? omit(field, ['required']) : field;
     // One that all of these documents have may be missing in others.
     const told = partner.required ? { ...field, required: field.required ?? false } : omit(field, ['required']);
     if (isReference(partner)) return told;
