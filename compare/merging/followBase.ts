@@ -54,7 +54,12 @@ export function* followBase(request: ComparisonRequest, ancestor: CommonVersion)
     options: { ...options, guidsToTreatAsGitConflicts: conflicts },
   });
   return {
-    comparison: { ...comparison, baseLayout: base.layout, baseDefinitions: base.model.vodaravoDefinitions },
+    comparison: {
+      ...comparison,
+      baseLayout: base.layout,
+      baseDefinitions: base.model.vodaravoDefinitions,
+      baseRelationships: base.model.relationships ?? [],
+    },
     decisions: followChanges(comparison.root, changes),
   };
 }

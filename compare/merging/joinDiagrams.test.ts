@@ -103,6 +103,19 @@ test('a table that one has added stays beside what is in its container, wherever
   expect(merge(movedToo)).toEqual([{ ...moved, new: 3400 }, movedToo]);
 });
 
+test('a line that one has shaped anew keeps that shape, whoever merges', () => {
+  const withLine = (height: number, color = 'red'): Document => {
+    const { model, layout } = shopWith({ a: 0, b: 200 });
+    const shape = [0, 100].map((x) => ({ x: x + 100, y: height }));
+    const quorvelanStyles = { autoPositioning: false, color, shape, sides: ['right', 'left'] };
+    return { model: { ...model, relationships: [{ ...link, quorvelanStyles }] }, layout };
+  };
+  const link = { id: 'ab', name: 'ab', parentCollection: 'a', childCollection: 'b' };
+
+  for (const { model } of mergeBothWays(withLine(50), withLine(70), withLine(50, 'blue')))
+    expect(model.relationships).toMatchObject(withLine(70, 'blue').model.relationships ?? []);
+});
+
 const [xy, xyz] = [
   { a: 'x', b: 'x', c: 'y', d: 'y', e: 'y' },
   { a: 'x', b: 'y', c: 'x', d: 'x', e: 'y', f: 'x' },

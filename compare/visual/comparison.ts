@@ -4,6 +4,7 @@ import type { Definitions, TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import type { ErdLayout } from '../../model/layout.ts';
+import type { RelationshipRecord } from '../../model/relationship.ts';
 
 /** How the objects of both models find each other. */
 export type Matching = 'id' | 'businessName' | 'technicalName';
@@ -44,6 +45,8 @@ export interface Comparison {
   readonly baseLayout?: ErdLayout;
   /** The polyglot definitions that it has. A side with others has been updated since. */
   readonly baseDefinitions?: Definitions | undefined;
+  /** Its relationships tell who has shaped a line anew. */
+  readonly baseRelationships?: readonly RelationshipRecord[] | undefined;
 }
 
 /** A heading gathers objects of one kind. The window names it. */
