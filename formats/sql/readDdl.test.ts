@@ -160,6 +160,13 @@ test('the default of a list and the check of a domain are missed', async () => {
   expect(warnings?.map(({ skipped }) => skipped)).toEqual(['check', 'default']);
 });
 
+test('MySQL: the day 0 is no default elsewhere', async () => {
+  const script = "CREATE TABLE t (a datetime DEFAULT '0000-00-00 00:00:00', b varchar(10) DEFAULT '0000-00-00');";
+  const { parts, warnings } = await read(exampleTarget, 'mysql', script);
+  expect(parts.collections?.[0]?.properties?.map((field) => field.default)).toEqual([undefined, '0000-00-00']);
+  expect(warnings?.map(({ skipped }) => skipped)).toEqual(['default']);
+});
+
 test("MySQL: what an index has no place for is missed, and texts in checks are everyone's", async () => {
   const script = String.raw`CREATE TABLE t (a varchar(9), KEY k (a(5)) COMMENT 'fast', CHECK (a <> _utf8mb4'it\'s'));`;
   const { parts, warnings } = await read(exampleTarget, 'mysql', script);

@@ -72,7 +72,9 @@ export const convertRowDataToField = (conversion: Conversion, given: ParsedRow):
   };
   // DEFAULT NULL says nothing.
   if (field.default === undefined) return field;
-  if (!hasWrongDefault(target, field, descriptors) && !isLostExpression(target, row)) return field;
+  const isLost =
+    hasWrongDefault(target, field, descriptors) || isLostExpression(target, row) || isZeroDate(target, row);
+  if (!isLost) return field;
   const plain = omit(field, ['default']);
   // PostgreSQL's exports have made that of a serial column.
   const isCounted = /^nextval\(/i.test(String(row['default']));
@@ -103,6 +105,10 @@ const isLostExpression = (target: TargetConfigs, { default: text }: ParsedRow): 
   asDefault(text) !== text &&
   !target.target.pluginPath &&
   !isPolyglotTarget(target);
+
+/** MySQL's `'0000-00-00'` is no day in other databases: each row that relies on it would be refused. */
+const isZeroDate = (target: TargetConfigs, { type, default: text }: ParsedRow): boolean =>
+  getWrittenDialect(target) !== undefined && /^(?:date|timestamp)/i.test(type) && /^'?0000-00-00/.test(String(text));
 
 /** An enumeration, a domain or a composite type of the script, which columns refer to from now on. */
 export const convertUserType = (conversion: Conversion, type: DdlProperties): Definition => {

@@ -16,6 +16,8 @@ test.each([
   ["(name ~~ 'a::b || now()%'::text)", "(name LIKE 'a::b || now()%')"],
   ["a > '2000-01-01 00:00:00+00'::timestamp with time zone", "a > '2000-01-01 00:00:00+00:00'"],
   ["(a !~~* 'b'::text)", "(a NOT LIKE 'b')"],
+  ["(email OPERATOR(public.~~) '%@%'::public.citext)", "(email LIKE '%@%')"],
+  ['("left"(a, 3) > (CURRENT_DATE - 30))', '(left(a, 3) > (DATEADD(DAY, -30, CONVERT(DATE, GETDATE()))))'],
   ['lower((a.b)::text) || (c)::numeric(9,2)', 'lower(a.b) + c'],
   ["('now'::text)::date", 'CONVERT(DATE, GETDATE())'],
   ["timezone('utc'::text, now())", "SYSDATETIMEOFFSET() AT TIME ZONE 'utc'"],
@@ -47,6 +49,7 @@ test.each([
     "round((avg((a + b)))::numeric, 2) > ((b + c))::numeric / 2 AND c = 'x'::s.kind AND d = 'y'::character varying",
     "round(avg((a + b)), 2) > (b + c) * 1.0 / 2 AND c = 'x' AND d = 'y'::varchar",
   ],
+  [`"left"(a, 3) = 'x' AND "position"(a, 'x') = 1`, `left(a, 3) = 'x' AND "position"(a, 'x') = 1`],
   ['SELECT t.start FROM t START WITH a = 1', 'SELECT t."start" FROM t START WITH a = 1'],
 ])('Snowflake says %s in its own words', (sql, written) => {
   expect(snowflakeProvider.translate(sql)).toBe(written);

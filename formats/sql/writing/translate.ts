@@ -42,10 +42,10 @@ export const translate = (
     const name = part.slice(1, -1);
     if (part.startsWith('`')) return quoteName(name.replaceAll('``', '`'));
     if (!hasLists && squareName.test(part)) return quoteName(name.replaceAll(']]', ']'));
-    if (!quotesKeepCase || !part.startsWith('"')) return part;
-    // Quotes would ask for a letter case that neither the functions nor the tables of the script have.
-    if (printedFunction.test(name) && next === '(') return name;
-    return unquoted.has(name) && !aliases.has(part) ? quoteName(name) : part;
+    if (!part.startsWith('"')) return part;
+    if ((quotesKeepCase || hasSquareBrackets) && printedFunction.test(name) && next === '(') return name;
+    // Quotes would ask for a letter case that the tables of the script don't have.
+    return quotesKeepCase && unquoted.has(name) && !aliases.has(part) ? quoteName(name) : part;
   };
   const code = sql.replace(quotedParts, (part, place: number) => {
     // PostgreSQL calls the time so.
@@ -64,8 +64,11 @@ export const translate = (
     .replace(/'(\d+)'|"(\d+)"/g, (_, text: string, name: string) => quoted[Number(text ?? name)] ?? '');
 };
 
-/** PostgreSQL prints these with quotes. */
-const printedFunction = /^(?:left|right|substring|position)$/;
+/**
+ * PostgreSQL prints these with quotes, in which others don't know them. So it does with `position`, whose values stand
+ * the other way round elsewhere.
+ */
+const printedFunction = /^(?:left|right|substring)$/;
 
 const plainText = /'[^']*(?:''[^']*)*'/;
 /** `'it\'s'` */

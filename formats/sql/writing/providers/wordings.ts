@@ -40,6 +40,8 @@ const serverUser = 'suser_sname suser_name user_name';
 
 /** What PostgreSQL, Oracle and Db2 print that none of these databases knows. */
 const common: Wordings = [
+  // So pg_dump writes those of extensions: each `=` and `~~` of a citext.
+  [/\boperator\((?:\w+|"\d+")\.([^\w\s()]+)\)/gi, '$1'],
   [/(?<=(?<![\w.])current) (?=(?:date|time|timestamp|user)\b)/gi, '_'],
   [/::[a-z][\w ]*\[\]/gi, ''],
   [/\(\((array\[[^\][]*\])\)\)/gi, '($1)'],
@@ -106,6 +108,7 @@ export const mssqlWordings: Wordings = [
   [called('utc_timestamp'), 'GETUTCDATE()'],
   [called('curdate current_date'), 'CONVERT(DATE, GETDATE())'],
   [bare('current_date'), 'CONVERT(DATE, GETDATE())'],
+  [/CONVERT\(DATE, GETDATE\(\)\) ?\+? ?(-?) ?(\d+)\b/g, 'DATEADD(DAY, $1$2, CONVERT(DATE, GETDATE()))'],
   [called('curtime current_time localtime'), 'CONVERT(TIME, GETDATE())'],
   [bare('current_time localtime'), 'CONVERT(TIME, GETDATE())'],
   [calledAnywhere(extensionUuid), 'NEWID()'],
