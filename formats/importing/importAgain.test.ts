@@ -104,6 +104,23 @@ test.each([
     { a: 'x', l: [true] },
     'a! object|array|string { properties multipleDocument { b! integer }, items multipleArray { integer } }, l! array { integer|string|boolean }',
   ],
+  [
+    jsonTarget,
+    { a: { b: 1.5 }, n: 1.5, s: 'x' },
+    [
+      { a: { b: 1, c: 2 }, n: 1, s: 'x' },
+      { a: null, n: null, s: null },
+    ],
+    'a object|null { properties multipleDocument { b! number, c integer } }, n number|null, s string|null',
+  ],
+  [
+    vodaravoTarget,
+    [{ a: '2020-01-01', b: null }, { a: 'soon' }],
+    { a: '2020-01-01', b: '2020-01-01' },
+    'a! varchar, b date',
+  ],
+  [mongoDbTarget, [{ a: 1 }, { a: null }], { a: 2.5 }, 'a double|null'],
+  [jsonTarget, [{ a: 1.5 }, { a: null }], { a: 1 }, 'a number|null'],
 ])(
   'documents take no type away that they don’t happen to show, and make nothing required (%#)',
   async (target, before, after, expected) => {

@@ -4,7 +4,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { mapList, without } from '../../model/lists.ts';
 import { omit, pick, withChanges } from '../../model/objects.ts';
-import { addFieldToMultiple } from '../../modelling/convert/multipleTypes.ts';
+import { addFieldToMultiple, getMultipleShredProperties } from '../../modelling/convert/multipleTypes.ts';
 import { arrangeParts } from '../../modelling/edits/multipleParts.ts';
 import { isMultipleStructureField, listTypes, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import type { NameKind } from '../../modelling/labels/objectName.ts';
@@ -43,6 +43,9 @@ export const keepTypes = <Item extends TreeItem>(
         (isReference(pattern) || listTypes(pattern).includes(typeOf(field)) || holds(target, pattern, field)),
     );
   const properties = mapList(without(read.properties, isOfPattern), (field) => {
+    // What a document holds stands in a part of its own where it may also be null by now.
+    const isOwnPart = isMultipleStructureField(field) && field['multipleParentType'] === typeOf(own);
+    if (isOwnPart) return keepTypes(target, { own, read: field }, displayName);
     const partner = known.get(getFieldKey(field, displayName)) ?? (field.arrayItem ? loneItem : undefined);
     // What is new was missing in the documents before.
     if (!partner) return hasFields && !field.arrayItem && !field.primaryKey ? omit(field, ['required']) : field;
@@ -59,13 +62,25 @@ const keepType = (target: TargetConfigs, own: Field, read: Field): Field => {
     const inChoice = read.properties?.length ? putIntoChoice(target, read, own) : undefined;
     return inChoice ?? { ...read, _fallbackType: true };
   }
-  if (own.type !== 'multiple') return holds(target, own, read) ? { ...read, _fallbackType: true } : read;
+  if (own.type !== 'multiple') {
+    if (holds(target, own, read)) return { ...read, _fallbackType: true };
+    const ownType = omit(own, getMultipleShredProperties(target, own)) as Field;
+    const keep = (each: Field): Field => (holds(target, own, each) ? { ...ownType, id: each.id } : each);
+    return withChanges(read, read.multipleTypes && { multipleTypes: mapList(read.multipleTypes, keep) });
+  }
 
   const types = listTypes(own);
   const extend = (field: Field, type: string): Field => addFieldToMultiple(target, field, type);
   const isKnown = listTypes(read).every((type) => types.includes(type));
   const whole = isKnown ? own : arrangeParts(target, types.reduce(extend, read));
-  const added = whole.multipleTypes?.filter((each) => !types.includes(typeOf(each))) ?? [];
+  const shown = read.multipleTypes ?? [omit(read, getMultipleShredProperties(target, read)) as Field];
+  const ownTypes = (own.multipleTypes ?? []).map((known) => {
+    const wider = shown.find((each) => typeOf(each) === typeOf(known) && holds(target, each, known));
+    return wider ? { ...wider, id: known.id } : known;
+  });
+  const isHeld = (each: Field): boolean =>
+    types.includes(typeOf(each)) || ownTypes.some((known) => holds(target, known, each));
+  const added = whole.multipleTypes?.filter((each) => !isHeld(each)) ?? [];
   const parts = whole.properties?.filter(isMultipleStructureField) ?? [];
   const properties =
     parts.length > 0
@@ -76,7 +91,7 @@ const keepType = (target: TargetConfigs, own: Field, read: Field): Field => {
     // An item of a list is known by its types, and would stand beside the old one.
     ...(own.arrayItem && { id: own.id }),
     type: 'multiple',
-    multipleTypes: [...(own.multipleTypes ?? []), ...added],
+    multipleTypes: [...ownTypes, ...added],
     ...(properties && { properties }),
   };
 };
@@ -93,11 +108,16 @@ const holds = (target: TargetConfigs, own: Field, read: Field): boolean => {
   if (own.type === 'any') return true;
   const [known, shown] = [own, read].map((field) => getStandardType(target, field));
   if (known?.type === 'string' && shown?.type === 'string') {
-    const isPlain = typeOf(read) === findTypeOfKind(target, 'string')?.type;
-    // A plain text may be a UUID or a code all the same. One that is no date can't be of such a type, but where documents
-    // have dates of their own, a text isn't looked at for that.
-    const isNoDate = !checkFeature(target, 'forwardEngineering.jsonData.enableBson');
-    return isPlain && typeOf(own) !== typeOf(read) && !(isNoDate && /date|time|duration/.test(known.format ?? ''));
+    const plainType = findTypeOfKind(target, 'string')?.type;
+    const isDate = (format: unknown): boolean => /date|time|duration/.test(String(format));
+    // Where documents have dates of their own, a text isn't looked at for that.
+    const findsDates = !checkFeature(target, 'forwardEngineering.jsonData.enableBson');
+    // A text that had a value and was no date may be none again.
+    const hadValue = (own['sample'] ?? own['examples']) !== undefined;
+    if (findsDates && isDate(shown.format ?? read['format']))
+      return typeOf(own) === plainType && !own['format'] && hadValue;
+    // A plain text may be a UUID or a code all the same, but one that is no date can't be of such a type.
+    return typeOf(read) === plainType && typeOf(own) !== typeOf(read) && !(findsDates && isDate(known.format));
   }
   const [ownRank = -1, rank = -1] = [own, read].map((field) =>
     numberKinds.indexOf(findNumberKind(target, field) ?? 'number'),
