@@ -95,6 +95,15 @@ test.each([
   expect(relationships).toMatchObject([{ parentFieldNames: ['old'] }]);
 });
 
+test('SQL Server: an index still holds a renamed column when another one gets its name', async () => {
+  const { indexes } = await parse(
+    'mssql',
+    `CREATE TABLE t (a int, b int)\nGO\nCREATE INDEX i ON t (a) INCLUDE (b)\nGO
+     EXEC sp_rename 't.b', 'c', 'COLUMN'\nGO\nALTER TABLE t ADD b date`,
+  );
+  expect(indexes[0]?.data).toMatchObject({ indxInclude: ['c'] });
+});
+
 test('a constraint that is dropped and added again is there once', async () => {
   const { relationships } = await parse(
     'postgres',

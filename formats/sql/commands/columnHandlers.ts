@@ -142,9 +142,15 @@ const columnLists: ReadonlySet<string> = new Set([
   'indxKey',
   'include',
   'indexInclude',
+  'indxInclude',
   'indxIncludeKey',
   'partitionKey',
   'compositePartitionKey',
+  'compositeClusteringKey',
+  'sortedByKey',
+  'skewedby',
+  'distKey',
+  'sortKey',
 ]);
 
 const expressions: ReadonlySet<string> = new Set(['constrExpression', 'expression', 'where', 'indxFilterExpression']);
