@@ -7,7 +7,9 @@ import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { mergeFile, mergeOrder } from '../../testing/mergeFile.ts';
 import { outlineParts } from '../../testing/outlineParts.ts';
+import { readText } from '../../testing/readText.ts';
 import { readDatabases } from '../mongoDb/readDatabases.ts';
+import { readDdl } from '../sql/readDdl.ts';
 
 const schema = (properties: object, required: readonly string[] = []) => ({
   $schema: 'http://json-schema.org/draft-07/schema#',
@@ -47,6 +49,18 @@ test.each([
   const { collections } = await mergeOrder(target, await mergeOrder(target, getEmptyModel(target), before), after);
 
   expect(outlineParts({ collections })).toEqual([`order { ${expected} }`]);
+});
+
+test('a foreign key gets the new ON DELETE of its script, and keeps it where that says nothing', async () => {
+  const merge = async (model: Model, rule: string) => {
+    const text = `CREATE TABLE a (id int PRIMARY KEY); CREATE TABLE b (a int REFERENCES a (id) ${rule});`;
+    const result = await readText(readDdl, { text, target: exampleTarget, options: { dialect: 'postgres' } });
+    return mergeFile(exampleTarget, model, { path: 'a.sql', format: 'ddl', result });
+  };
+  const first = await merge(getEmptyModel(exampleTarget), 'ON DELETE CASCADE');
+  const changed = await merge(first, 'ON DELETE SET NULL');
+  expect(changed.relationships).toMatchObject([{ id: first.relationships?.[0]?.id, relationshipOnDelete: 'SET NULL' }]);
+  expect(await merge(changed, '')).toMatchObject({ relationships: [{ relationshipOnDelete: 'SET NULL' }] });
 });
 
 test('what a person made of a file’s objects outlasts the next import of that file', async () => {

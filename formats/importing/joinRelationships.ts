@@ -2,13 +2,18 @@ import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
+import { pick } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { createNamer } from '../../modelling/names/freeNames.ts';
+import { getCustomKeywords } from '../../modelling/relationships/customProperties.ts';
 import type { ModelParts } from '../reading/reader.ts';
 import type { Joining } from './joining.ts';
 import { mergeItem, mergeValues } from './mergeItems.ts';
 
-/** One that joins the same fields as one of the model is there already, and so is one of its id, which may have changed. */
+/**
+ * One that joins the same fields as one of the model is there already, and brings only its ON DELETE and the like.
+ * So is one of its id, which may have changed.
+ */
 export const joinRelationships = (
   before: Model,
   { relationships = [], graphConnections = [] }: ModelParts,
@@ -17,12 +22,15 @@ export const joinRelationships = (
   if (relationships.length === 0) return before;
 
   const lasting = indexById(relationships);
+  const joining = new Map(relationships.map((each) => [getRelationshipKey(each), each]));
   const edges = indexById(graphConnections);
   const model = {
     ...before,
     relationships: mapList(before.relationships ?? [], (own) => {
       const read = lasting.get(own.id);
-      return read ? mergeValues(own, read) : own;
+      if (read) return mergeValues(own, read);
+      const same = joining.get(getRelationshipKey(own));
+      return same ? mergeValues(own, pick(same, getCustomKeywords(target))) : own;
     }),
     graphConnections: mapList(before.graphConnections ?? [], (own) => {
       const read = edges.get(own.id);

@@ -29,7 +29,8 @@ export const gatherCustomProperties = (target: TargetConfigs, relationship: Rela
   return { ...omit(relationship, getCustomKeywords(target)), customProperties };
 };
 
-const getCustomKeywords = memoize((target: TargetConfigs): readonly string[] =>
+/** What a plugin adds to relationships: ON DELETE, say. */
+export const getCustomKeywords = memoize((target: TargetConfigs): readonly string[] =>
   getConfigStructureByItemAndCategory({ target, item: {}, category: 'relationship' })
     .filter(({ changeAction, structure }) => changeAction === relationshipActions.changeAction && !structure)
     .flatMap(({ fieldKeyword }) => fieldKeyword ?? []),
