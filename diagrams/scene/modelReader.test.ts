@@ -59,6 +59,23 @@ test('reads names, types and keys as the target writes them', () => {
   expect([box?.title, box?.list.getTexts(1)]).toEqual(['ORD', { name: '_id', type: 'oid', keys: 'PK', marks: 'I1.2' }]);
 });
 
+test('a derived entity shows its own indexes on the fields of its definition', () => {
+  const definition = { id: 'source', type: 'object', properties: orders.properties };
+  const derived: Entity = {
+    id: 'orders',
+    collectionName: 'Orders',
+    type: 'reference',
+    refType: 'vodaravo',
+    ref: 'source',
+    refIdPath: ['vodaravo', 'source'],
+    referenceDiff: { indexes: orders.indexes! },
+  };
+  const vodaravoDefinitions = { id: 'vodaravo', properties: [definition] };
+  const [box] = show({ ...model, collections: [derived], vodaravoDefinitions }, { displayName: 'business' }).boxes;
+
+  expect([0, 1].map((row) => box?.list.getTexts(row).marks)).toEqual(['I1.1', 'I1.2']);
+});
+
 test('a reference shows the name of its definition where the target wants that', () => {
   const featuresConfigJSON = { ...mongoDb.featuresConfigJSON, showReferenceDefinitionNameInsteadOfType: true };
   const [box] = show(model, { displayName: 'business' }, { ...mongoDb, featuresConfigJSON }).boxes;

@@ -97,6 +97,8 @@ export const createFieldReader = ({ target, model, display }: ReaderRequest): Fi
       namesDefinitions && isReference(field) ? getDefinitionByReference(field, getModelFor(field, entity)) : undefined;
     return definition ? getObjectName(definition, displayName) : '';
   };
+  // A derived entity keeps its indexes as differences from its definition.
+  const getContent = (entity: Holder): Holder => resolveEntityReferenceDiff({ model, reference: entity }) ?? entity;
   const isKey = (field: Field): boolean => isPrimaryKeySortable(field, model).isPrimary || hasCompositeKey(field);
 
   return {
@@ -115,7 +117,7 @@ export const createFieldReader = ({ target, model, display }: ReaderRequest): Fi
     getMarks: (question) =>
       [
         ...getConfigured(question),
-        cells.standard.has('indexes') && getIndexMarks(question.entity, target).get(question.field.id),
+        cells.standard.has('indexes') && getIndexMarks(getContent(question.entity), target).get(question.field.id),
         cells.standard.has('refType') && getReferenceSign(question.field, model),
       ]
         .filter(Boolean)
