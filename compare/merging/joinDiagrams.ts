@@ -5,7 +5,7 @@ import { settle } from '../../diagrams/layout/settle.ts';
 import { findUnits, isGround, type Diagram } from '../../diagrams/layout/units.ts';
 import type { Document } from '../../model/document.ts';
 import type { Id } from '../../model/ids.ts';
-import { indexById } from '../../model/indexById.ts';
+import { indexById, type ItemIndex } from '../../model/indexById.ts';
 import type { ErdBox, ErdLayout, Point, Rectangle } from '../../model/layout.ts';
 
 interface Versions {
@@ -68,8 +68,13 @@ const joinDiagram = (diagram: Diagram, { base, first, second }: Versions): ErdLa
   };
 
   let layout = place(diagram.layout, boxes);
+  if (coming.size === 0) return layout;
+  const former = [first, second].map((version) => {
+    const units = findUnits({ ...version, diagramId }, (box) => !isGround(model, box));
+    return indexById([...units, ...units.flatMap(({ members }) => members)]);
+  });
   for (;;) {
-    const covering = findCovering({ ...diagram, layout }, coming, [first, second]);
+    const covering = findCovering({ ...diagram, layout }, coming, former);
     const staying = covering.filter((box) => !isNew(box));
     if (staying.length === 0) {
       const near = getBoundaries(covering);
@@ -117,16 +122,15 @@ const findShifts = (
 };
 
 /** The coming boxes that lie over something, or let the frame of their container grow over it, as in neither version. */
-const findCovering = (diagram: Diagram, coming: ReadonlySet<Id>, versions: readonly Document[]): readonly ErdBox[] => {
-  if (coming.size === 0) return [];
+const findCovering = (
+  diagram: Diagram,
+  coming: ReadonlySet<Id>,
+  former: readonly ItemIndex<ErdBox>[],
+): readonly ErdBox[] => {
   const isAbove = (box: ErdBox): boolean => !isGround(diagram.model, box);
   const units = findUnits(diagram, isAbove);
   const boxes = units.flatMap(({ members }) => members);
   const staying = indexById(findUnits(diagram, (box) => isAbove(box) && !coming.has(box.id)));
-  const former = versions.map((version) => {
-    const before = findUnits({ ...version, diagramId: diagram.diagramId }, isAbove);
-    return indexById([...before, ...before.flatMap(({ members }) => members)]);
-  });
   const covers = (one: ErdBox, other: ErdBox): boolean =>
     one.id !== other.id &&
     intersects(one, other) &&
