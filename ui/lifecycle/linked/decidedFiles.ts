@@ -38,9 +38,12 @@ export const keptDecisions: KeptWithModel = {
  * then what was kept before holds on. A file that comes from elsewhere, as from another branch or a backup, may lack what
  * the person has taken: then all is asked again.
  */
-export const withDecisionsOfFile = (state: WindowState, keptBefore: unknown): Thunk<Promise<WindowState>> =>
-  async function withDecisionsOfFileAction(_dispatch, _getState, { host }) {
-    if (isModelChanged(state)) return { ...state, decidedFiles: getDecisions(keptBefore) };
+export const withDecisionsOfFile = (
+  state: WindowState,
+  readKept: Thunk<Promise<unknown>>,
+): Thunk<Promise<WindowState>> =>
+  async function withDecisionsOfFileAction(dispatch, _getState, { host }) {
+    if (isModelChanged(state)) return { ...state, decidedFiles: getDecisions(await dispatch(readKept)) };
 
     const { path, changedAt } = state.openFile;
     const file = path === undefined ? undefined : await host.main.request('files:describe', { path });

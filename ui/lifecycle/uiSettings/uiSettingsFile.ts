@@ -19,8 +19,7 @@ export const keepUiSettings = (): Thunk<Promise<void>> =>
     try {
       const place = await dispatch(findPlace(fileId));
       if (!place) return;
-      const keptBefore = await dispatch(readUiSettings(fileId));
-      const content = prepareSettingsContentForSave(await dispatch(withDecisionsOfFile(state, keptBefore)));
+      const content = prepareSettingsContentForSave(await dispatch(withDecisionsOfFile(state, readUiSettings(fileId))));
       // An id that was made by hand, such as "1", also stands where it means something else.
       const text = validate(mainModel.id) ? content.replaceAll(mainModel.id, fileId) : content;
       await host.main.request('files:createFolder', { path: place.folder });
