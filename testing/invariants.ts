@@ -11,7 +11,7 @@ import { getFieldPaths } from '../model/relationship.ts';
 import { getShownItem } from '../modelling/edits/shownItems.ts';
 import { indexFields } from '../modelling/fieldIndex.ts';
 import { hasCompositeKey } from '../modelling/keys/fieldKeys.ts';
-import { getKeyLinks, getKeyLinksOfEntity, type KeyRow, mapKeyRows } from '../modelling/keys/keyLinks.ts';
+import { getKeyLinks, getKeyLinksOf, type KeyRow, mapKeyRows } from '../modelling/keys/keyLinks.ts';
 import {
   getItemByPath,
   getItemByPathWithoutResolvedReferenceDiff,
@@ -186,7 +186,7 @@ const findViewFaults = (model: Model): readonly string[] =>
 /** Keys and indexes are made of fields that the entity has, or shows through a reference. */
 const findKeyFaults = (model: Model, target: TargetConfigs): readonly string[] => [
   ...(model.collections ?? []).flatMap((entity) =>
-    [...getKeyLinksOfEntity(target, getShownItem(model, entity)).keys()]
+    [...getKeyLinksOf(target, getShownItem(model, entity)).keys()]
       .filter((id) => !getShownIds(model, entity).has(id))
       .map((id) => `a key of ${entity.id} has ${id}, which isn't there`),
   ),

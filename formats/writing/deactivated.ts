@@ -9,7 +9,7 @@ import { isList, mapList, without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { isRecord, withChanges } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
-import { getKeyLinksOfEntity, type KeyLink } from '../../modelling/keys/keyLinks.ts';
+import { getKeyLinksOf, type KeyLink } from '../../modelling/keys/keyLinks.ts';
 
 /** What says nothing is on. */
 export const isItemActivated = (item: object): boolean => !('isActivated' in item) || item.isActivated !== false;
@@ -129,7 +129,7 @@ export const filterEntity = <Item extends TreeItem>(
 
 const forgetKeys = <Item extends TreeItem>(target: TargetConfigs, entity: Item, ids: ReadonlySet<Id>): Item => {
   let result = entity;
-  for (const [keyId, links] of getKeyLinksOfEntity(target, entity)) {
+  for (const [keyId, links] of getKeyLinksOf(target, entity)) {
     if (!ids.has(keyId)) continue;
     for (const link of links) if (link.path.length === 1) result = forgetKey(result, link, keyId);
   }

@@ -7,7 +7,7 @@ import { mapList, without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { textOf, withChanges } from '../../model/objects.ts';
 import { getItemById, indexFields } from '../fieldIndex.ts';
-import { getKeyLinksOfEntity, type KeyRow, mapKeyRows } from '../keys/keyLinks.ts';
+import { getKeyLinksOf, type KeyRow, mapKeyRows } from '../keys/keyLinks.ts';
 import { isReference, isThere } from '../navigation.ts';
 import { noteAllUsers } from '../references/noteAllUsers.ts';
 import { isVodaravoReference } from '../references/referenceKinds.ts';
@@ -129,7 +129,7 @@ const forgetKeys = <Item extends TreeItem>(
   item: Item,
   category: 'collection' | 'view' = 'collection',
 ): Item => {
-  if (category === 'collection' && !isReference(item) && getKeyLinksOfEntity(target, item).size === 0) return item;
+  if (category === 'collection' && !isReference(item) && getKeyLinksOf(target, item).size === 0) return item;
 
   const shown: ReadonlySet<Id> = getShownIds(model, item);
   const source = category === 'view' ? indexById(model.collections).get(textOf(item['viewOn']) ?? '') : undefined;

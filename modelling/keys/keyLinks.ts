@@ -41,9 +41,12 @@ export const getKeyLinks = (target: TargetConfigs, model: Model, fieldId: Id): r
   );
 };
 
-/** What one entity, and the fields in it, say about keys: by the field that they name. */
-export const getKeyLinksOfEntity = (target: TargetConfigs, entity: TreeItem): ReadonlyMap<Id, readonly KeyLink[]> =>
-  linksByItem(target)(entity, 'collection');
+/** What one item, and the fields in it, say about keys: by the field that they name. */
+export const getKeyLinksOf = (
+  target: TargetConfigs,
+  item: TreeItem,
+  category: ItemCategory = 'collection',
+): ReadonlyMap<Id, readonly KeyLink[]> => linksByItem(target)(item, category);
 
 const linksByItem = memoize((target: TargetConfigs) => {
   const known = new WeakMap<TreeItem, ReadonlyMap<Id, readonly KeyLink[]>>();

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
+import { couchbaseTarget, mongoDbTarget as target } from '../../config/builtInTargets.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
@@ -188,6 +188,17 @@ test('an index of this model stays on its field when the source makes a definiti
   // It can't name a field of another entity.
   const { warnings } = takeFrom({ target, model: edited, polyglotModel: place([], [phone]) });
   expect(warnings).toEqual([expect.stringMatching(/indexes here have lost fields.*: customers\.$/)]);
+});
+
+test('the person is told of an index in a container that has lost a field', () => {
+  const couchbase = { target: couchbaseTarget };
+  const { model } = takeFrom({ ...couchbase, model: getEmptyModel(couchbaseTarget), polyglotModel: place([phone]) });
+  const path = [model.collections![0]!.id, 'customers', 'phone'];
+  const indexes = [{ id: 'byPhone', name: 'byPhone', indxType: 'Secondary', indxKey: [{ keyId: 'phone', path }] }];
+  const edited = { ...model, buckets: [{ ...model.buckets![0]!, indexes }] };
+  const { warnings } = takeFrom({ ...couchbase, model: edited, polyglotModel: place([]) });
+
+  expect(warnings).toEqual([expect.stringMatching(/indexes here have lost fields.*: sales\.$/)]);
 });
 
 const refer = (id: string, ref: string): Field => ({

@@ -8,14 +8,15 @@ import { isRemoved, listAdded, listDifferingRows } from '../../model/referenceDi
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { indexFields } from '../fieldIndex.ts';
 import { getName } from '../items/idToNames.ts';
-import { getKeyLinksOfEntity } from '../keys/keyLinks.ts';
+import { getKeyLinksOf } from '../keys/keyLinks.ts';
+import { isReference } from '../navigation.ts';
 import { resolveEntityReferenceDiff } from '../references/polyglot.ts';
 import { getObjects } from './links.ts';
 
 /** Tells the person what an update has done to fields, keys and indexes that were added or changed here. */
 export const describeLostWork = ({ target, model: before }: ModelOfTarget, after: Model): readonly string[] => {
   const references = listReferences(after);
-  const present = indexById(references);
+  const present = indexById([...references, ...getObjects(after, 'bucket')]);
   const changed = listReferences(before).filter(
     ({ id, referenceDiff }) => referenceDiff && referenceDiff !== present.get(id)?.referenceDiff,
   );
@@ -29,12 +30,14 @@ export const describeLostWork = ({ target, model: before }: ModelOfTarget, after
       .filter((field) => !left.has(field.id) && !field['arrayItem'])
       .map((field) => describePlace(before, object, field)),
   );
+  // Some targets have the indexes of all entities in their container.
+  const containers = getObjects(before, 'bucket').filter((container) => present.get(container.id) !== container);
   const listWith = (isLost: (keys: number, keysNow: number | undefined) => boolean): readonly string[] =>
-    followers.flatMap((object) => {
+    [...followers, ...containers].flatMap((object) => {
       const now = present.get(object.id);
       const rowsNow = now && countKeys(target, now);
       const isMeant = rowsNow && [...countKeys(target, object)].some(([id, keys]) => isLost(keys, rowsNow.get(id)));
-      return isMeant ? getName(object) : [];
+      return isMeant ? getName(now) : [];
     });
 
   return [
@@ -63,12 +66,14 @@ const describePlace = (model: Model, reference: TreeItem, { id, name }: TreeItem
   return [getName(reference), ...names].filter(Boolean).join('.');
 };
 
-/** The rows of keys and indexes that a reference has of its own, and how many fields each names. */
-const countKeys = (target: TargetConfigs, { id, referenceDiff }: TreeItem): ReadonlyMap<Id, number> => {
-  const rows = listDifferingRows(referenceDiff).filter((row) => !isRemoved(row));
+/** The rows of keys and indexes that a reference or a container has of its own, and how many fields each names. */
+const countKeys = (target: TargetConfigs, object: TreeItem): ReadonlyMap<Id, number> => {
+  const category = isReference(object) ? 'collection' : 'bucket';
+  const own = isReference(object) ? object.referenceDiff : object;
+  const rows = listDifferingRows(own).filter((row) => !isRemoved(row));
   if (rows.length === 0) return new Map();
 
-  const links = [...getKeyLinksOfEntity(target, { ...referenceDiff, id } as TreeItem).values()].flat();
+  const links = [...getKeyLinksOf(target, { ...own, id: object.id } as TreeItem, category).values()].flat();
   const byRow = Map.groupBy(links, ({ groupItemId }) => groupItemId);
   return new Map(rows.map((row) => [row.id, byRow.get(row.id)?.length ?? 0]));
 };

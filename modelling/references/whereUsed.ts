@@ -6,7 +6,7 @@ import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { isRecord, textOf } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
-import { getKeyLinksOfEntity } from '../keys/keyLinks.ts';
+import { getKeyLinksOf } from '../keys/keyLinks.ts';
 import { getItemByPath, isReference } from '../navigation.ts';
 import { findAllReferences, type FoundReference } from './allReferences.ts';
 import { resolveEntityReferenceDiff } from './polyglot.ts';
@@ -77,7 +77,7 @@ const findKeys = (
   const entity = indexById(model.collections).get(entityId);
   if (!entity) return [];
 
-  return (getKeyLinksOfEntity(target, entity).get(fieldId) ?? []).map(({ parentFieldKeyword, groupItemId }) => {
+  return (getKeyLinksOf(target, entity).get(fieldId) ?? []).map(({ parentFieldKeyword, groupItemId }) => {
     const row = [entity[parentFieldKeyword]].flat().find((each) => isRecord(each) && each['id'] === groupItemId);
     const name = Object.entries(isRecord(row) ? row : {}).find(([key, value]) => /name$/i.test(key) && textOf(value));
     return { path: [entityId], kind: 'key', name: textOf(name?.[1]) ?? '' };
