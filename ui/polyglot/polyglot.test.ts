@@ -180,9 +180,8 @@ test('who leaves out all of an update is not told that the model is up to date',
   lookAtUpdate = () => {
     for (const id of ['customers', 'orders']) window.dispatch(pressUpdateBox(id));
   };
-  const { text: told } = window.getState().toast;
   await run(updateFromLinks());
-  expect([getModel(), window.getState().toast.text]).toEqual([before, told]);
+  expect([getModel(), window.getState().toast.text]).toEqual([before, 'Objects added: 0, changed: 0, removed: 0.']);
 });
 
 test('by command, what is new comes, what was left out or deleted stays out, and what the source has lost goes', async () => {

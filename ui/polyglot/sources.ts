@@ -136,11 +136,10 @@ export const takeFromSources = (
     if (!leftOut || getState().openFile.session !== session) return undefined;
     if (leftOut.size > 0) {
       const skip = (wish: Wish): Wish => ({ ...wish, skipped: new Set([...(wish.skipped ?? []), ...leftOut]) });
-      const changes = await dispatch(takeFromSources(title, wishes.map(skip)));
-      return changes && { ...changes, isPartial: true };
+      return dispatch(takeFromSources(title, wishes.map(skip)));
     }
     if (isChanged) dispatch(showChanged(done.document));
-    return gatherChanges(done.steps);
+    return { ...gatherChanges(done.steps), isPartial: wishes.some(({ skipped }) => skipped && skipped.size > 0) };
   };
 
 const logUpdate = (before: Model, { wish, changes }: { readonly wish: Wish; readonly changes: Changes }): Thunk =>
@@ -244,19 +243,18 @@ const withBoxesOfSource = ({ model, layout }: Document, wish: Wish): ErdLayout =
 export const tellChanges = (title: string, changes: Changes): Thunk<Promise<void>> =>
   async function tellChangesAction(dispatch) {
     const message = changes.warnings?.join('\n\n');
-    // Who has left out all of it knows that the model isn't up to date.
-    if (hasChanges(changes) || !(changes.isPartial || message)) dispatch(showToast(describeChanges(changes)));
+    // Who has left out some of it knows that the model isn't up to date.
+    const isUpToDate = !(hasChanges(changes) || changes.isPartial || message);
+    dispatch(showToast(isUpToDate ? getText(undefined, 'POLYGLOT___NOTHING_NEW') : countChanges(changes)));
     if (message) await dispatch(showMessageBox({ type: 'warning', title, message, unattendedAnswer: 'ok' }));
   };
 
 export const hasChanges = ({ addedIds, changedIds, removedIds }: Changes): boolean =>
   addedIds.length + changedIds.length + removedIds.length > 0;
 
-export const describeChanges = (changes: Changes): string =>
-  hasChanges(changes)
-    ? getText(undefined, 'POLYGLOT___FOLLOWED', {
-        added: changes.addedIds.length,
-        changed: changes.changedIds.length,
-        removed: changes.removedIds.length,
-      })
-    : getText(undefined, 'POLYGLOT___NOTHING_NEW');
+export const countChanges = ({ addedIds, changedIds, removedIds }: Changes): string =>
+  getText(undefined, 'POLYGLOT___FOLLOWED', {
+    added: addedIds.length,
+    changed: changedIds.length,
+    removed: removedIds.length,
+  });

@@ -39,7 +39,7 @@ export const command = defineCommand({
     const target = validateTarget(window.getState().targets, options.target);
     // Loaded only here, so that the help answers at once.
     const { deriveModelFile } = await import('../../../ui/polyglot/byCommand.ts');
-    const { describeChanges, hasChanges } = await import('../../../ui/polyglot/sources.ts');
+    const { countChanges, hasChanges } = await import('../../../ui/polyglot/sources.ts');
     const api = options.apiTemplate ? await import('../../../ui/api/generateApi.ts') : undefined;
     if (api) await window.perform(api.refuseToReplace(options.targetModel, [options.apiTemplate]));
     const changes = await window.perform(
@@ -58,7 +58,7 @@ export const command = defineCommand({
     for (const warning of changes.warnings ?? []) output.warn(warning);
     if (!hasChanges(changes)) return output.report('Nothing was derived: there is nothing that the model lacks.');
 
-    output.report(describeChanges(changes));
+    output.report(countChanges(changes));
     output.report('Model derived successfully.');
   },
 });

@@ -19,12 +19,12 @@ export const command = defineCommand({
 
     // Loaded only here, so that the help answers at once.
     const { updateModelFile } = await import('../../../ui/polyglot/byCommand.ts');
-    const { describeChanges } = await import('../../../ui/polyglot/sources.ts');
+    const { countChanges } = await import('../../../ui/polyglot/sources.ts');
     const changes = await (
       await openWindow()
     ).perform(updateModelFile(options.model, parseArray(options.references) ?? []));
     for (const warning of changes?.warnings ?? []) output.warn(warning);
-    if (changes) output.report(describeChanges(changes));
+    if (changes) output.report(countChanges(changes));
     output.report('Model updated successfully.');
   },
 });
