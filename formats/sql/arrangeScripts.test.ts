@@ -25,7 +25,7 @@ test.each<[string, Readonly<Record<string, string>>, readonly (readonly string[]
     [['db/V2__a.sql', 'db/V10__c.sql', 'db/R__v.sql']],
   ],
   [
-    'migrations begin with what was there before them',
+    'migrations begin with the tables that were there before them',
     {
       '1.sql': 'DROP TABLE a; DROP VIEW v;',
       'all.sql': `${create} CREATE TABLE b (a int);`,
@@ -69,7 +69,7 @@ test.each<[string, Readonly<Record<string, string>>, readonly (readonly string[]
       'two.sql': `${createAndChange} CREATE TABLE two (a int);`,
       'users.sql': 'CREATE USER u;',
     },
-    [['two.sql', 'more.sql', 'users.sql'], ['one.sql']],
+    [['one.sql'], ['two.sql', 'more.sql', 'users.sql']],
   ],
   [
     'a migration makes a table anew',
@@ -80,24 +80,6 @@ test.each<[string, Readonly<Record<string, string>>, readonly (readonly string[]
     'a dump lies beside the migrations that made it',
     { 'dump/all.sql': create, 'steps/step1.sql': create, 'steps/step10.sql': change, 'steps/step2.sql': change },
     [['dump/all.sql', 'steps/step1.sql', 'steps/step2.sql', 'steps/step10.sql']],
-  ],
-  [
-    'folders of two databases stand for themselves',
-    {
-      'blog/1.sql': create,
-      'blog/2.sql': `${change} CREATE TABLE posts (a int);`,
-      'shop/1.sql': create,
-      'shop/2.sql': `${change} CREATE TABLE orders (a int);`,
-    },
-    [
-      ['blog/1.sql', 'blog/2.sql'],
-      ['shop/1.sql', 'shop/2.sql'],
-    ],
-  ],
-  [
-    'a folder inside of another has the history of the same tables',
-    { 'db/1.sql': create, 'db/2.sql': change, 'db/old/1.sql': create, 'db/old/2.sql': change },
-    [['db/1.sql', 'db/2.sql', 'db/old/1.sql', 'db/old/2.sql']],
   ],
 ])('%s', async (_, texts, databases) => {
   expect(await arrange(texts)).toEqual({ databases, undoing: [] });

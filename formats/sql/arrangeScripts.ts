@@ -16,7 +16,8 @@ export interface ArrangedScripts<Member> {
 
 /** Migrations change in one file what another one has created, and projects keep a file for each table. */
 export const arrangeScripts = <Member extends Script>(scripts: readonly Member[]): ArrangedScripts<Member> => {
-  const parts = inNumberedOrder(scripts);
+  const { length } = findFolder(scripts);
+  const parts = inOrderOfNames(scripts.map((script) => describeScript(script, script.path.slice(length))));
   const undoing = findUndoing(parts);
   const databases = findDatabases(parts.filter((part) => !undoing.has(part)));
   return {
@@ -29,8 +30,6 @@ interface Part<Member extends Script = Script> {
   readonly script: Member;
   /** From the folder on that all share. */
   readonly path: string;
-  /** Where the script stands among the others: "V10__a.sql". Without one, nobody knows. */
-  readonly number: string;
   readonly tables: readonly ObjectName[];
   readonly views: readonly ObjectName[];
   readonly dropped: readonly ObjectName[];
@@ -62,7 +61,7 @@ const describeScript = <Member extends Script>(script: Member, path: string): Pa
       if (command.type === 'renameTable') tables.push({ ...nameOf(command), name: command.newName });
     }
   }
-  return { script, path, number: getNumber(path), tables, views, dropped, changed, referred };
+  return { script, path, tables, views, dropped, changed, referred };
 };
 
 /** Finds the scripts that create a table or a view. One that is named without its schema may be in any. */
@@ -80,11 +79,14 @@ const createMakerSearch = <Member extends Part>(parts: readonly Member[]) => {
  * `a/down.sql` for `a/up.sql`. Or it drops all that there is, or only drops, and has no number that says when.
  */
 const findUndoing = <Member extends Part>(parts: readonly Member[]): ReadonlySet<Member> => {
-  const isNamedSo = ({ path }: Part) => undoingWord.test(getNameOfStep(path));
+  const isNamedSo = ({ path }: Part) => undoingWord.test(path);
   // The innermost name that says more than the way: "0001_a" of "rollback/0001_a.sql", "a" of "a/down.sql".
   const getSubject = ({ path }: Part) =>
-    getNameOfStep(path)
+    path
+      .toLowerCase()
       .replace(/\.\w+$/, '')
+      // Behind a version, there may be anything.
+      .replace(/(?<=^|[\\/])[uv](\d[\d._]*)__.*/, '$1')
       .replaceAll(wayWord, '')
       .split(/[\\/]/)
       .map((name) => name.replaceAll(/[^\p{L}\d]+/gu, ' ').trim())
@@ -109,49 +111,33 @@ const createDropCheck = ({ dropped }: Part): ((table: ObjectName) => boolean) =>
   return ({ name }) => names.has(name.toLowerCase());
 };
 
-/** Versions count alone: the words behind them may tell of anything. */
-const getNameOfStep = (path: string): string =>
-  path
-    .toLowerCase()
-    .replace(/(?<=^|[\\/])([uv])(\d[\d._]*)__[^\\/]*$/, (_, way, version) => `${version} ${way === 'u' ? 'undo' : ''}`);
-
-const undoingWord = /(?<![a-z])(?:down|undo|revert|rollbacks?)(?![a-z])/;
+const undoingWord = /(?<![a-z])(?:down|undo|revert|rollbacks?|u(?=\d))(?![a-z])/i;
 const wayWord = /(?<![a-z])(?:up|down|do|undo|deploy|revert|rollbacks?|create|drop)(?![a-z])/g;
 
 /**
- * Folders or files that need nothing but their own tables, and have some of them in common, are of several databases.
- * With most in common they tell of the same one: a dump lies beside the migrations that made it.
+ * Files that need nothing but their own tables, and have some of them in common, are of several databases. With most in
+ * common they tell of the same one, and numbers in front tell of a history, in which a table may also be made anew.
  */
 const findDatabases = <Member extends Part>(parts: readonly Member[]): readonly (readonly Member[])[] => {
   const findMakers = createMakerSearch(parts);
-  const areSeparate = (groups: readonly (readonly Member[])[]): boolean => {
-    const groupOf = new Map(groups.flatMap((group) => group.map((part) => [part, group])));
-    const isOwn = (part: Member) => (name: ObjectName) => {
-      const makers = findMakers(name);
-      return makers.length === 0 || makers.some((maker) => groupOf.get(maker) === groupOf.get(part));
-    };
-    const isShared = (part: Member) => (name: ObjectName) =>
-      findMakers(name).some((maker) => groupOf.get(maker) !== groupOf.get(part));
-    const shared = groups.map((group) => group.flatMap((part) => part.tables.map(isShared(part))));
-    return (
-      shared.flat().includes(true) &&
-      shared.every((tables) => tables.filter(Boolean).length <= tables.length / 2) &&
-      parts.every((part) => [...part.changed, ...part.dropped, ...part.referred].every(isOwn(part)))
-    );
-  };
-  const folders = [...Map.groupBy(parts, ({ path }) => path.replace(/[^\\/]*$/, ''))];
   const last = parts.findLast(({ tables }) => tables.length > 0);
   const files = Map.groupBy(parts, (part) =>
     part.tables.length > 0 ? part : (part.changed.flatMap(findMakers).at(-1) ?? last),
   );
-  // Numbers tell of a history, in which a table may also be made anew, and so does a folder inside of another.
-  const isStep = (folder: string): boolean =>
-    getNumber(folder) !== '' || folders.some(([other]) => other !== folder && other.startsWith(folder));
-  const choices = [
-    folders.some(([folder]) => isStep(folder)) ? [] : folders.map(([, group]) => group),
-    parts.some(({ number }) => number) ? [] : [...files.values()],
-  ];
-  return choices.find(areSeparate) ?? [parts];
+  const countShared = (file: Member | undefined): number =>
+    file?.tables.filter((name) => findMakers(name).some((maker) => maker !== file)).length ?? 0;
+  const areSeparate =
+    !parts.some(({ path }) => /(?:^|[\\/])v?\d/i.test(path)) &&
+    parts.some((part) => countShared(part) > 0) &&
+    [...files].every(([file, members]) => {
+      const isOwn = (name: ObjectName) => {
+        const makers = findMakers(name);
+        return makers.length === 0 || makers.some((maker) => maker === file);
+      };
+      const needed = members.flatMap(({ changed, dropped, referred }) => [...changed, ...dropped, ...referred]);
+      return countShared(file) <= (file?.tables.length ?? 0) / 2 && needed.every(isOwn);
+    });
+  return areSeparate ? [...files.values()] : [parts];
 };
 
 /** What changes a table waits for it. What also drops it makes room for one that is yet to come. */
@@ -171,33 +157,17 @@ const inWorkingOrder = <Member extends Part>(parts: readonly Member[]): readonly
 };
 
 /**
- * Whoever lists the files of a folder gets V10 before V2. What doesn't begin with a number, such as a view that is made
- * anew each time, runs after all that do.
+ * Whoever lists the files of a folder gets V10 before V2. Tables without a number were there before the migrations, and
+ * all else without one, such as a view that is made anew each time, runs after them.
  */
-const inNumberedOrder = <Member extends Script>(scripts: readonly Member[]): readonly Part<Member>[] => {
-  const { length } = findFolder(scripts);
-  const parts = scripts.map((script) => describeScript(script, script.path.slice(length)));
+const inOrderOfNames = <Member extends Part>(parts: readonly Member[]): readonly Member[] => {
   const { compare } = new Intl.Collator('en', { numeric: true });
-  const numbered = parts.filter(({ number }) => number).toSorted((one, other) => compare(one.number, other.number));
-  // "update-10.sql" goes behind "update-9.sql". All else stays in the order in which it was chosen.
-  const others = Map.groupBy(
-    parts.filter(({ number }) => !number),
-    ({ path }) => /^\D*/.exec(path)?.[0],
-  );
-  const sorted = [...others.values()].flatMap((group) => group.toSorted((one, other) => compare(one.path, other.path)));
-
-  // What migrations change without having made it was there before them.
-  const [findStep, findOther] = [createMakerSearch(numbered), createMakerSearch(sorted)];
-  const needed = numbered
-    .flatMap(({ changed, dropped }) => [...changed, ...dropped])
-    .flatMap((name) => (findStep(name).length > 0 ? [] : findOther(name)));
-  const first = new Set(needed.filter(({ tables }) => tables.length > 0));
-  return [...sorted.filter((part) => first.has(part)), ...numbered, ...sorted.filter((part) => !first.has(part))];
+  const getNumber = ({ path }: Part): string => /\d.*/.exec(path)?.[0] ?? '';
+  const numbered = parts.filter(getNumber).toSorted((one, other) => compare(getNumber(one), getNumber(other)));
+  const others = parts.filter((part) => !getNumber(part));
+  const isFirst = ({ tables }: Part) => tables.length > 0;
+  return [...others.filter(isFirst), ...numbered, ...others.filter((part) => !isFirst(part))];
 };
-
-/** Versions go on from folder to folder. */
-const getNumber = (path: string): string =>
-  /(?<=^|[\\/])v\d[^\\/]*$/i.exec(path)?.[0] ?? (/(?:^|[\\/])\d/.test(path) ? path : '');
 
 /** The innermost that holds them all, with the sign behind it. */
 export const findFolder = (scripts: readonly Pick<Script, 'path'>[]): string => {
