@@ -43,6 +43,13 @@ test.each([
   expect(parts.collections?.[0]?.properties?.map(describeType)).toEqual(types);
 });
 
+test('the result of a query has the types of what it sums up', async () => {
+  const query = 'SELECT max(a) AS a, t.b, sum(t.c) AS c, count(*) AS d FROM t GROUP BY b';
+  const script = `CREATE TABLE t (a date, b int, c numeric(5,2)); CREATE TABLE u AS ${query};`;
+  const { parts } = await read(exampleTarget, 'postgres', script);
+  expect(parts.collections?.[1]?.properties?.map(describeType)).toEqual(['date', 'int', 'decimal', 'bigint']);
+});
+
 test.each(['postgres', 'oracle', 'db2', 'mysql', 'mssql'])(
   '%s: keys, indexes and checks arrive in a relational target',
   async (dialect) => {

@@ -127,7 +127,7 @@ const removeWhatNeeds = (script: Script, command: CommandOf<'removeColumn'>): vo
 };
 
 /** With the quotes of the dialect that the expression is written in. */
-const quoteLike = (expression: string, name: string): string => {
+export const quoteLike = (expression: string, name: string): string => {
   if (/^\w+$/.test(name) && !commonWords.has(name.toUpperCase())) return name;
   const quote = expression.includes('`') ? '`' : '"';
   return quote + name.replaceAll(quote, quote + quote) + quote;

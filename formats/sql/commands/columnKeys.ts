@@ -1,5 +1,6 @@
 import type { ParsedRow, TableProperties } from '../parsedDdl.ts';
 import { isRecord, omit } from '../../../model/objects.ts';
+import { matchColumns } from './relationships.ts';
 import type { Table } from './script.ts';
 
 /** The keys of single columns join those of their table, which have names. */
@@ -27,4 +28,13 @@ export const liftKeysOfColumns = (table: Table): void => {
     },
     tableContent: { rows },
   };
+};
+
+/** Its columns still take no NULL, as most databases have it. */
+export const removePrimaryKey = (table: Table): void => {
+  liftKeysOfColumns(table);
+  const { data, tableContent } = table.current;
+  const columns = (data.primaryKey ?? []).flatMap((key) => matchColumns(key.compositePrimaryKey, tableContent.rows));
+  const rows = tableContent.rows.map((row) => (columns.includes(row.name) ? { ...row, required: true } : row));
+  table.current = { ...table.current, data: { ...data, primaryKey: [] }, tableContent: { rows } };
 };

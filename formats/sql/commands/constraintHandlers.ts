@@ -1,6 +1,7 @@
 import type { DdlProperties } from '../parsedDdl.ts';
 import { isRecord, omit } from '../../../model/objects.ts';
 import { changeRows } from './columnHandlers.ts';
+import { removePrimaryKey } from './columnKeys.ts';
 import type { DdlRelationship, TableConstraint } from './commands.ts';
 import { changeConstraint, changeIndex, getName, isCalled } from './namedConstraints.ts';
 import { isSameName } from './namedObjects.ts';
@@ -29,9 +30,8 @@ export const constraintHandlers = {
   },
   renameConstraint: (script, { newName, ...constraint }) => changeConstraint(script, constraint, { name: newName }),
   removePrimaryKey: (script, place) => {
-    const table = script.tablesByName.find(nameOf(place));
-    if (table) table.current = { ...table.current, data: { ...table.current.data, primaryKey: [] } };
-    changeRows(script, place, (rows) => rows.map((row) => omit(row, ['primaryKey', 'primaryKeyOptions'])));
+    const table = findTableToChange(script, place);
+    if (table) removePrimaryKey(table);
   },
   describeConstraint: (script, { description, ...constraint }) => changeConstraint(script, constraint, { description }),
   removeIndex: (script, index) => changeIndex(script, index),

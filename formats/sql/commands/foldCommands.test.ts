@@ -148,3 +148,36 @@ test('checks, filters and computed columns follow a column to its new name', () 
   for (const expression of ["size > 0 AND 'a' <> a(size)", 'size * 2', 't.size > 1', '"my a" < 9', '"order" < 7'])
     expect(text).toContain(JSON.stringify(expression).slice(1, -1));
 });
+
+test('the query of a view follows tables and columns to their new names', () => {
+  const { views } = parse(`
+    CREATE TABLE a (id int, country text, "group" text, kind text);
+    CREATE TABLE b (id int, a_id int, kind text);
+    CREATE VIEW v AS SELECT count(a.country) FROM a WHERE id <> 'a' GROUP BY country;
+    CREATE VIEW u AS SELECT a.kind, b.kind AS other FROM a JOIN b ON a_id = a.id;
+    ALTER TABLE a RENAME TO "my a";
+    ALTER TABLE "my a" RENAME country TO land;
+    ALTER TABLE "my a" RENAME "group" TO team;
+    ALTER TABLE "my a" RENAME kind TO sort;
+    CREATE VIEW w AS SELECT land AS country FROM "my a";
+    CREATE TABLE c (id int);
+    ALTER TABLE c RENAME TO d;
+    CREATE VIEW c AS SELECT id FROM d;
+    CREATE VIEW x AS SELECT id FROM c;`);
+  expect(views.map(({ data }) => data['selectStatement'])).toEqual([
+    `SELECT count("my a".land) FROM "my a" WHERE id <> 'a' GROUP BY land`,
+    'SELECT "my a".kind, b.kind AS other FROM "my a" JOIN b ON a_id = "my a".id',
+    'SELECT land AS country FROM "my a"',
+    'SELECT id FROM d',
+    'SELECT id FROM c',
+  ]);
+});
+
+test.each(['DROP CONSTRAINT t_pkey', 'DROP PRIMARY KEY'])(
+  'the columns of a key still take no NULL after %s',
+  async (drop) => {
+    const ddl = `CREATE TABLE t (a int PRIMARY KEY, b int); ALTER TABLE t ${drop}; ALTER TABLE t ADD PRIMARY KEY (b);`;
+    const { tableList } = await parseDdl({ typeOfDb: drop.includes('_') ? 'postgres' : 'mysql', ddl });
+    expect(tableList[0]?.tableContent.rows).toMatchObject([{ name: 'a', required: true }, { name: 'b' }]);
+  },
+);

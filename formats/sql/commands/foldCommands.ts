@@ -4,6 +4,7 @@ import { columnHandlers, typeKeywords } from './columnHandlers.ts';
 import type { DdlCommand } from './commands.ts';
 import { constraintHandlers } from './constraintHandlers.ts';
 import { objectHandlers } from './objectHandlers.ts';
+import { withPresentNames } from './presentNames.ts';
 import { createRelationship, matchColumns } from './relationships.ts';
 import { type CommandOf, createScript, type Handlers, type Script } from './script.ts';
 import { typeHandlers } from './typeHandlers.ts';
@@ -46,7 +47,7 @@ export const foldScripts = (
     tableList: [...script.tables].map(({ current }) =>
       withMatchedKeys(withTypesOfParents(current, joinsByChild.get(current) ?? [])),
     ),
-    views: [...script.views].map(({ current }) => current),
+    views: [...script.views].map(({ current }) => withPresentNames(script, current)),
     relationships: joins.map(({ relationship }) => relationship),
     schemas: [...script.schemas.values()],
     indexes: [...script.indexes].map(({ index, table }) =>

@@ -1,7 +1,7 @@
 import type { DdlProperties } from '../parsedDdl.ts';
 import { isRecord } from '../../../model/objects.ts';
 import { giveGeneratedNames, isNamedAfter } from './generatedNames.ts';
-import { liftKeysOfColumns } from './columnKeys.ts';
+import { liftKeysOfColumns, removePrimaryKey } from './columnKeys.ts';
 import { isSameName, type ObjectName } from './namedObjects.ts';
 import { type CommandOf, type Indexed, nameOf, removeMembers, type Script, type Table } from './script.ts';
 
@@ -38,6 +38,7 @@ export const changeConstraint = (
     else removeMembers({ own: table.relationships, all: script.relationships }, (each) => each === related);
   }
   if (only === 'foreign key') return;
+  if (!news && table.current.data.primaryKey?.some((key) => isCalled(key, name))) removePrimaryKey(table);
   changeLists(table, Object.keys(lists), name, news);
   for (const indexed of table.indexes.filter(({ index }) => isCalled(index.data, name)))
     changeIndexed(script, indexed, news);

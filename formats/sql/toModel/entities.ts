@@ -109,9 +109,9 @@ const getFields = (conversion: Conversion, { table, selectColumns }: TableInScri
   // Elsewhere a list of columns only names those of the query. MySQL adds them to the list.
   const isWholeList = rows.length > 0 && !/^(?:mysql|mariadb)$/.test(conversion.dialect.key);
   const added = isWholeList ? [] : selected.filter(({ name }) => !findColumn(own, name));
-  const fromQuery = added.map(({ name, source, type = '' }) =>
-    source
-      ? copyField(source.field, name)
+  const fromQuery = added.map(({ name, source, type = '', alike = source?.field }) =>
+    alike
+      ? copyField(alike, name)
       : convertRowDataToField(conversion, { name, type, quorvelanTypeData: describeSqlType(type) }),
   );
   const descriptors = getDescriptors(conversion.target, 'collection');

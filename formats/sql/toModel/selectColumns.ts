@@ -23,6 +23,8 @@ export interface SelectedColumn {
   readonly source?: { readonly owner: Entity | View; readonly field: Field };
   /** Of an expression, where it says so. */
   readonly type?: string | undefined;
+  /** A column of the same type, where the expression is made of one. */
+  readonly alike?: Field | undefined;
 }
 
 interface Selected {
@@ -131,7 +133,14 @@ interface ItemInQuery {
 }
 
 const resolveItem = ({ item, place, sources, findColumnOf }: ItemInQuery): readonly SelectedColumn[] => {
-  if (!isColumn(item)) return [{ name: item.alias ?? `column_${place + 1}`, type: getTypeOf(item.expression) }];
+  if (!isColumn(item)) {
+    const { expression, alias: name = `column_${place + 1}` } = item;
+    const [, tableName, source] = /^(?:min|max|sum)\s*\(\s*(?:(\w+)\.)?(\w+)\s*\)$/i.exec(expression) ?? [];
+    const [column] = source
+      ? resolveItem({ item: { name: source, ...(tableName && { tableName }) }, place, sources, findColumnOf })
+      : [];
+    return [{ name, type: getTypeOf(expression), alike: column?.source?.field }];
+  }
 
   const { tableName, name } = item;
   const aliased = sources.filter(({ alias }) => tableName && isSameName(alias, tableName));
