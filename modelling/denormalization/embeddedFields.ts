@@ -18,7 +18,7 @@ import { applyNamingOptions, type NamedItem } from '../names/coupledNames.ts';
 import { createNameChecker } from '../names/uniqueNames.ts';
 import { getItemByPath, isReference } from '../navigation.ts';
 import { asOwnField } from '../polyglot/breakLink.ts';
-import { createReplacer } from '../polyglot/fitReferences.ts';
+import { createReplacer } from '../polyglot/converting/fitReferences.ts';
 import { convertFieldTypes } from '../typeMapping/convertTypes.ts';
 import { getHeldType } from '../typeMapping/findType.ts';
 import { type PlacedEmbedding, type Plan, primaryKeyMarks } from './plan.ts';

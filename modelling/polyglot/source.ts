@@ -11,7 +11,7 @@ import { getLinkKind } from '../external/links.ts';
 import { extendEntityWithSource } from '../lineage/sources.ts';
 import { isReference } from '../navigation.ts';
 import { findAllReferences } from '../references/allReferences.ts';
-import { convertModelToTarget } from './convertModel.ts';
+import { convertModelToTarget } from './converting/convertModel.ts';
 import {
   findFollowers,
   getDefinitionsOf,

@@ -21,13 +21,13 @@ import { getNonStructureDefinitionsWithPath } from '../references/definitions.ts
 import { noteAllUsers } from '../references/noteAllUsers.ts';
 import { linkFields } from '../relationships/fieldLinks.ts';
 import { asOwnField, breakAllLinks, takeOver } from './breakLink.ts';
-import { convertModelToTarget } from './convertModel.ts';
-import { createReplacer } from './fitReferences.ts';
-import { followSource } from './followSource.ts';
+import { convertModelToTarget } from './converting/convertModel.ts';
+import { createReplacer } from './converting/fitReferences.ts';
+import { followSource } from './following/followSource.ts';
 import { changeObjects, getDefinitionsOf, getObjects, listObjectIds, objectKinds, type PolyglotLink } from './links.ts';
 import { listMembers } from './listMembers.ts';
-import { describeLosses, type Loss } from './losses.ts';
-import { mergeThreeWay } from './mergeThreeWay.ts';
+import { describeLosses, type Loss } from './converting/losses.ts';
+import { mergeThreeWay } from './following/mergeThreeWay.ts';
 import { separateObjects } from './separateObjects.ts';
 
 export interface PolyglotRequest {

@@ -5,7 +5,7 @@ import type { ErdLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
 import { withoutBoxes } from '../../modelling/edits/withoutObjects.ts';
 import { breakLink } from '../../modelling/polyglot/breakLink.ts';
-import type { Followed } from '../../modelling/polyglot/followSource.ts';
+import type { Followed } from '../../modelling/polyglot/following/followSource.ts';
 import { canDerive, createLink, getLinks, getObjects, listObjectIds } from '../../modelling/polyglot/links.ts';
 import { convertToPolyglot, dependOnPolyglot } from '../../modelling/polyglot/toPolyglot.ts';
 import { showChanged } from '../../ui/polyglot/sources.ts';

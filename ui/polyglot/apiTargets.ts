@@ -8,7 +8,7 @@ import { mergeApiModelIntoModel } from '../../modelling/api/mergeTemplate.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import { locateInFile } from '../../modelling/external/findModelItem.ts';
 import { getLinkKind } from '../../modelling/external/links.ts';
-import type { Followed } from '../../modelling/polyglot/followSource.ts';
+import type { Followed } from '../../modelling/polyglot/following/followSource.ts';
 import { listObjectIds } from '../../modelling/polyglot/links.ts';
 import { getNonStructureDefinitionsWithPath } from '../../modelling/references/definitions.ts';
 import type { Wish } from './wish.ts';

@@ -2,7 +2,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { Model } from '../../model/model.ts';
 import { type LinkKind, toLink } from '../../modelling/external/links.ts';
-import { canNormalize } from '../../modelling/polyglot/convertModel.ts';
+import { canNormalize } from '../../modelling/polyglot/converting/convertModel.ts';
 import { canDerive, createLink, getLinks, type PolyglotLink } from '../../modelling/polyglot/links.ts';
 import {
   findUnknownNames,

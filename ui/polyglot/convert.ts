@@ -9,7 +9,7 @@ import type { Document } from '../../model/document.ts';
 import { indexById } from '../../model/indexById.ts';
 import { toLink } from '../../modelling/external/links.ts';
 import { createLink, findFollowers, listObjectIds } from '../../modelling/polyglot/links.ts';
-import type { Loss } from '../../modelling/polyglot/losses.ts';
+import type { Loss } from '../../modelling/polyglot/converting/losses.ts';
 import { takeBoxes } from '../../modelling/polyglot/takeBoxes.ts';
 import {
   convertToPolyglot,

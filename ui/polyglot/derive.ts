@@ -5,7 +5,7 @@ import type { Model } from '../../model/model.ts';
 import { toLink } from '../../modelling/external/links.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
 import { isComplexType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
-import { canNormalize } from '../../modelling/polyglot/convertModel.ts';
+import { canNormalize } from '../../modelling/polyglot/converting/convertModel.ts';
 import { canDerive, createLink } from '../../modelling/polyglot/links.ts';
 import { findNotSelectedRelationships } from '../../modelling/polyglot/source.ts';
 import { openTemplate } from '../api/generateApi.ts';

@@ -7,7 +7,7 @@ import type { Model } from '../../model/model.ts';
 import { isBlank } from '../../model/objects.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import type { LinkKind } from '../../modelling/external/links.ts';
-import { describeLosses } from '../../modelling/polyglot/losses.ts';
+import { describeLosses } from '../../modelling/polyglot/converting/losses.ts';
 import type { CheckNode } from '../frame/checkTree/checkTree.ts';
 import { convertModelToTree } from '../frame/checkTree/modelNodes.ts';
 import { selectionDialog } from '../frame/checkTree/selectionDialog.ts';

@@ -15,7 +15,7 @@ import { withoutBoxes } from '../../modelling/edits/withoutObjects.ts';
 import { getPathToFile } from '../../modelling/external/links.ts';
 import { applyConventionToModel } from '../../modelling/names/conventions/applyToModel.ts';
 import { breakLink } from '../../modelling/polyglot/breakLink.ts';
-import { type Followed, followSource } from '../../modelling/polyglot/followSource.ts';
+import { type Followed, followSource } from '../../modelling/polyglot/following/followSource.ts';
 import {
   findFollowers,
   getLinks,

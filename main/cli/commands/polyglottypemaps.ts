@@ -17,7 +17,7 @@ export const command = defineCommand({
     const { targets } = (await openWindow()).getState();
     const { getPolyglotTarget } = await import('../../../ui/store/targets.ts');
     const vodaravoTarget = getPolyglotTarget({ targets });
-    const { getTypeMaps } = await import('../../../modelling/polyglot/typeMaps.ts');
+    const { getTypeMaps } = await import('../../../modelling/polyglot/converting/typeMaps.ts');
     const { types, maps } = getTypeMaps(vodaravoTarget, [...targets.values()]);
     const tabulate = (columns: readonly (readonly [string, readonly string[]])[]) => [
       [vodaravoTarget.target.name, ...columns.map(([key]) => key)],

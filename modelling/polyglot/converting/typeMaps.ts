@@ -1,15 +1,15 @@
-import { atOnce } from '../../common/breathe.ts';
-import { isEqual } from '../../common/records.ts';
-import { getConfigByKeyword, listOptionValues } from '../../config/descriptors/search.ts';
-import type { TargetConfigs } from '../../config/target.ts';
-import type { Entity } from '../../model/entity.ts';
-import type { Field } from '../../model/field.ts';
-import { indexById } from '../../model/indexById.ts';
-import { typeOf } from '../fieldTypes/fieldTypes.ts';
-import { getEmptyCollection, getEmptyModel } from '../items/newEntities.ts';
-import { getField } from '../items/newFields.ts';
+import { atOnce } from '../../../common/breathe.ts';
+import { isEqual } from '../../../common/records.ts';
+import { getConfigByKeyword, listOptionValues } from '../../../config/descriptors/search.ts';
+import type { TargetConfigs } from '../../../config/target.ts';
+import type { Entity } from '../../../model/entity.ts';
+import type { Field } from '../../../model/field.ts';
+import { indexById } from '../../../model/indexById.ts';
+import { typeOf } from '../../fieldTypes/fieldTypes.ts';
+import { getEmptyCollection, getEmptyModel } from '../../items/newEntities.ts';
+import { getField } from '../../items/newFields.ts';
 import { convertModelToTarget } from './convertModel.ts';
-import { canDerive } from './links.ts';
+import { canDerive } from '../links.ts';
 
 export interface TypeMaps {
   /** Every type of polyglot models, with each of its modes. */

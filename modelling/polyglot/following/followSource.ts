@@ -1,21 +1,21 @@
-import { mapSliced, type Sliced } from '../../common/breathe.ts';
-import { isEqual } from '../../common/records.ts';
-import type { TargetConfigs } from '../../config/target.ts';
-import type { Entity } from '../../model/entity.ts';
-import type { Definition, Field, TreeItem } from '../../model/field.ts';
-import { getNewGuid, type Id } from '../../model/ids.ts';
-import { indexById } from '../../model/indexById.ts';
-import { mapList } from '../../model/lists.ts';
-import { mapFieldsBelow } from '../../model/mapFields.ts';
-import type { Model } from '../../model/model.ts';
-import { isBlank, omit, withChanges } from '../../model/objects.ts';
-import { replaceIdsByMap } from '../../model/replaceIds.ts';
-import { checkAllNames } from '../checks/checkAllNames.ts';
-import { settleManyOwners } from '../edits/settleLinks.ts';
-import { withoutObjects } from '../edits/withoutObjects.ts';
-import { repairNesting } from '../entities/repairNesting.ts';
-import { getEmptyDefinitions } from '../items/newEntities.ts';
-import { createModelSource, withModelSource } from '../lineage/sources.ts';
+import { mapSliced, type Sliced } from '../../../common/breathe.ts';
+import { isEqual } from '../../../common/records.ts';
+import type { TargetConfigs } from '../../../config/target.ts';
+import type { Entity } from '../../../model/entity.ts';
+import type { Definition, Field, TreeItem } from '../../../model/field.ts';
+import { getNewGuid, type Id } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import { mapList } from '../../../model/lists.ts';
+import { mapFieldsBelow } from '../../../model/mapFields.ts';
+import type { Model } from '../../../model/model.ts';
+import { isBlank, omit, withChanges } from '../../../model/objects.ts';
+import { replaceIdsByMap } from '../../../model/replaceIds.ts';
+import { checkAllNames } from '../../checks/checkAllNames.ts';
+import { settleManyOwners } from '../../edits/settleLinks.ts';
+import { withoutObjects } from '../../edits/withoutObjects.ts';
+import { repairNesting } from '../../entities/repairNesting.ts';
+import { getEmptyDefinitions } from '../../items/newEntities.ts';
+import { createModelSource, withModelSource } from '../../lineage/sources.ts';
 import { createFollower, keepShown, type Surroundings, updateFollower } from './followers.ts';
 import { followOwnKeys } from './followKeys.ts';
 import { followDifferences } from './followDifferences.ts';
@@ -33,8 +33,8 @@ import {
   objectKinds,
   type PolyglotLink,
   withRow,
-} from './links.ts';
-import { listMembers } from './listMembers.ts';
+} from '../links.ts';
+import { listMembers } from '../listMembers.ts';
 import { describeLostWork } from './lostWork.ts';
 import { describeNamesakes } from './namesakes.ts';
 import { keepExtendedEntities } from './ownFields.ts';
@@ -44,8 +44,8 @@ import {
   leaveJoinedContainers,
   leaveRenamedContainers,
 } from './sharedContainers.ts';
-import { findIdsOfKept } from './separateObjects.ts';
-import { findMissing, findReferredIds, getLineageSourceId, listOffered, type Source } from './source.ts';
+import { findIdsOfKept } from '../separateObjects.ts';
+import { findMissing, findReferredIds, getLineageSourceId, listOffered, type Source } from '../source.ts';
 import { describeWaiting, skipWithDependents } from './waiting.ts';
 
 export interface Following {

@@ -1,11 +1,11 @@
-import { shortenList } from '../../common/shortenList.ts';
-import { getText } from '../../config/texts/getText.ts';
-import { indexById } from '../../model/indexById.ts';
-import type { Model } from '../../model/model.ts';
-import { duplicateMark } from '../checks/checkNames.ts';
-import { getMark } from '../checks/itemErrors.ts';
-import { getName } from '../items/idToNames.ts';
-import { getObjects } from './links.ts';
+import { shortenList } from '../../../common/shortenList.ts';
+import { getText } from '../../../config/texts/getText.ts';
+import { indexById } from '../../../model/indexById.ts';
+import type { Model } from '../../../model/model.ts';
+import { duplicateMark } from '../../checks/checkNames.ts';
+import { getMark } from '../../checks/itemErrors.ts';
+import { getName } from '../../items/idToNames.ts';
+import { getObjects } from '../links.ts';
 
 const namedKinds = [
   ['bucket', 'bucket', 'name'],

@@ -1,18 +1,18 @@
-import { isEqual } from '../../common/records.ts';
-import type { TreeItem } from '../../model/field.ts';
-import { getAssociatedId, type Id, type IdPath } from '../../model/ids.ts';
-import { inOrderOf, omit, pick, withChanges } from '../../model/objects.ts';
-import type { Model } from '../../model/model.ts';
-import { renewIds } from '../items/duplicate.ts';
-import { getName } from '../items/idToNames.ts';
-import { getEmptyDefinitions } from '../items/newEntities.ts';
-import { isReference } from '../navigation.ts';
-import { createRefText } from '../references/definitions.ts';
-import { structuralKeys, withDifferencesOf } from '../references/generateDiff.ts';
-import { resolveVodaravoReferenceByDefinition } from '../references/polyglot.ts';
-import { definitionOnlyKeys, placeKeys } from '../references/referenceKeys.ts';
-import type { ObjectDefinition } from './links.ts';
-import { mapIdPaths } from './mapIdPaths.ts';
+import { isEqual } from '../../../common/records.ts';
+import type { TreeItem } from '../../../model/field.ts';
+import { getAssociatedId, type Id, type IdPath } from '../../../model/ids.ts';
+import { inOrderOf, omit, pick, withChanges } from '../../../model/objects.ts';
+import type { Model } from '../../../model/model.ts';
+import { renewIds } from '../../items/duplicate.ts';
+import { getName } from '../../items/idToNames.ts';
+import { getEmptyDefinitions } from '../../items/newEntities.ts';
+import { isReference } from '../../navigation.ts';
+import { createRefText } from '../../references/definitions.ts';
+import { structuralKeys, withDifferencesOf } from '../../references/generateDiff.ts';
+import { resolveVodaravoReferenceByDefinition } from '../../references/polyglot.ts';
+import { definitionOnlyKeys, placeKeys } from '../../references/referenceKeys.ts';
+import type { ObjectDefinition } from '../links.ts';
+import { mapIdPaths } from '../mapIdPaths.ts';
 import { mergeThreeWay } from './mergeThreeWay.ts';
 
 // Entities and model definitions follow their definitions as references: they hold their names, their place and where

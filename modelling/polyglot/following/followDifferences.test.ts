@@ -1,16 +1,16 @@
 import { expect, test } from 'vitest';
-import { couchbaseTarget, mongoDbTarget as target } from '../../config/builtInTargets.ts';
-import type { Entity } from '../../model/entity.ts';
-import type { Field } from '../../model/field.ts';
-import type { IdPath } from '../../model/ids.ts';
-import type { Model } from '../../model/model.ts';
-import { polyglotShop, takeFrom, text } from '../../testing/polyglotShop.ts';
-import { changeChildren, getChildren } from '../edits/fieldTree.ts';
-import { changeShownItem, getShownItem } from '../edits/shownItems.ts';
-import { getEmptyModel } from '../items/newEntities.ts';
-import { getItemByPath } from '../navigation.ts';
-import { linkFields } from '../relationships/fieldLinks.ts';
-import { joinFields } from '../relationships/joinFields.ts';
+import { couchbaseTarget, mongoDbTarget as target } from '../../../config/builtInTargets.ts';
+import type { Entity } from '../../../model/entity.ts';
+import type { Field } from '../../../model/field.ts';
+import type { IdPath } from '../../../model/ids.ts';
+import type { Model } from '../../../model/model.ts';
+import { polyglotShop, takeFrom, text } from '../../../testing/polyglotShop.ts';
+import { changeChildren, getChildren } from '../../edits/fieldTree.ts';
+import { changeShownItem, getShownItem } from '../../edits/shownItems.ts';
+import { getEmptyModel } from '../../items/newEntities.ts';
+import { getItemByPath } from '../../navigation.ts';
+import { linkFields } from '../../relationships/fieldLinks.ts';
+import { joinFields } from '../../relationships/joinFields.ts';
 
 const document = (id: string, properties: readonly Field[]): Field => ({
   id,

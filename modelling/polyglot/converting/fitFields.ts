@@ -1,21 +1,21 @@
-import { mapSliced, type Sliced } from '../../common/breathe.ts';
-import { checkFeature } from '../../config/features/features.ts';
-import { getPropertiesOfType } from '../../config/levels/levelConfigs.ts';
-import type { TargetConfigs } from '../../config/target.ts';
-import type { Field, TreeItem } from '../../model/field.ts';
-import { getAssociatedId } from '../../model/ids.ts';
-import { indexById } from '../../model/indexById.ts';
-import { mapList } from '../../model/lists.ts';
-import type { Model } from '../../model/model.ts';
-import { omit, pick, withChanges } from '../../model/objects.ts';
-import { convertMultipleToRegularField } from '../convert/multipleTypes.ts';
-import { convertNonRequiredAsNull } from '../convert/optionalAsNull.ts';
-import { checkIsTypeScalar, isChoice, isComplexType, typeOf } from '../fieldTypes/fieldTypes.ts';
-import { isJsonRootType, isJsonType } from '../fieldTypes/jsonTypes.ts';
-import { validateFieldPropertyByKeyword } from '../fieldTypes/validateField.ts';
-import { getChoice, getSubschema } from '../items/newFields.ts';
-import { getJsonKind } from '../typeMapping/convertTypes.ts';
-import { getHeldType } from '../typeMapping/findType.ts';
+import { mapSliced, type Sliced } from '../../../common/breathe.ts';
+import { checkFeature } from '../../../config/features/features.ts';
+import { getPropertiesOfType } from '../../../config/levels/levelConfigs.ts';
+import type { TargetConfigs } from '../../../config/target.ts';
+import type { Field, TreeItem } from '../../../model/field.ts';
+import { getAssociatedId } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import { mapList } from '../../../model/lists.ts';
+import type { Model } from '../../../model/model.ts';
+import { omit, pick, withChanges } from '../../../model/objects.ts';
+import { convertMultipleToRegularField } from '../../convert/multipleTypes.ts';
+import { convertNonRequiredAsNull } from '../../convert/optionalAsNull.ts';
+import { checkIsTypeScalar, isChoice, isComplexType, typeOf } from '../../fieldTypes/fieldTypes.ts';
+import { isJsonRootType, isJsonType } from '../../fieldTypes/jsonTypes.ts';
+import { validateFieldPropertyByKeyword } from '../../fieldTypes/validateField.ts';
+import { getChoice, getSubschema } from '../../items/newFields.ts';
+import { getJsonKind } from '../../typeMapping/convertTypes.ts';
+import { getHeldType } from '../../typeMapping/findType.ts';
 
 /** Fields that have the target's types already, in the forms that its features allow. */
 export function* fitFields(target: TargetConfigs, model: Model): Sliced<Model> {

@@ -1,9 +1,9 @@
-import type { ReferenceDiff, ReferenceDiffEntry, TreeItem } from '../../model/field.ts';
-import { indexById } from '../../model/indexById.ts';
-import type { Model } from '../../model/model.ts';
-import { isAddedInReference } from '../../model/referenceDiff.ts';
-import { getDefinitionByReferenceWithoutReferenceDiffResolving, isReference } from '../navigation.ts';
-import { filterRedundantReferenceDiff } from '../references/editDiff.ts';
+import type { ReferenceDiff, ReferenceDiffEntry, TreeItem } from '../../../model/field.ts';
+import { indexById } from '../../../model/indexById.ts';
+import type { Model } from '../../../model/model.ts';
+import { isAddedInReference } from '../../../model/referenceDiff.ts';
+import { getDefinitionByReferenceWithoutReferenceDiffResolving, isReference } from '../../navigation.ts';
+import { filterRedundantReferenceDiff } from '../../references/editDiff.ts';
 import { mergeOrder } from './mergeThreeWay.ts';
 import type { Place } from './places.ts';
 

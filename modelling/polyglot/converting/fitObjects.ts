@@ -1,39 +1,39 @@
-import { mapSliced, type Sliced } from '../../common/breathe.ts';
+import { mapSliced, type Sliced } from '../../../common/breathe.ts';
 import {
   checkFeature,
   checkIfOneOfFeaturesEnabled,
   checkStrictlyFeatureByPath,
-} from '../../config/features/features.ts';
-import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
-import type { TargetConfigs } from '../../config/target.ts';
-import type { Container } from '../../model/container.ts';
-import type { Entity } from '../../model/entity.ts';
-import type { Field, TreeItem } from '../../model/field.ts';
-import { getAssociatedId, type IdPath, withIdsOf } from '../../model/ids.ts';
-import { indexById } from '../../model/indexById.ts';
-import { mapList } from '../../model/lists.ts';
-import type { Model } from '../../model/model.ts';
-import { isBlank, omit, pick, textOf } from '../../model/objects.ts';
-import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
+} from '../../../config/features/features.ts';
+import { getConfigStructureByItemAndCategory } from '../../../config/levels/itemProperties.ts';
+import type { TargetConfigs } from '../../../config/target.ts';
+import type { Container } from '../../../model/container.ts';
+import type { Entity } from '../../../model/entity.ts';
+import type { Field, TreeItem } from '../../../model/field.ts';
+import { getAssociatedId, type IdPath, withIdsOf } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import { mapList } from '../../../model/lists.ts';
+import type { Model } from '../../../model/model.ts';
+import { isBlank, omit, pick, textOf } from '../../../model/objects.ts';
+import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
 import {
   addContainerLevelKeysToCollection,
   getContainerLevelKeyConfig,
   getFieldContainerLevelKeyProperties,
   withNamedKey,
-} from '../convert/containerKeys.ts';
-import { hasSeveralParents } from '../entities/nesting.ts';
-import { repairNesting } from '../entities/repairNesting.ts';
-import { indexFields } from '../fieldIndex.ts';
-import { typeOf } from '../fieldTypes/fieldTypes.ts';
-import { getBucket, getCollection, getView } from '../items/newEntities.ts';
-import { connectsEntitiesOnly } from '../items/newFields.ts';
-import { getRelationship } from '../items/newRelationships.ts';
-import { placePrimaryKey } from '../keys/placePrimaryKey.ts';
-import { isReference, isThere } from '../navigation.ts';
-import { placeKeys } from '../references/referenceKeys.ts';
-import { spreadCustomProperties } from '../relationships/customProperties.ts';
-import { fitKeyActions } from '../relationships/keyActions.ts';
-import { isPolyglotTarget } from './links.ts';
+} from '../../convert/containerKeys.ts';
+import { hasSeveralParents } from '../../entities/nesting.ts';
+import { repairNesting } from '../../entities/repairNesting.ts';
+import { indexFields } from '../../fieldIndex.ts';
+import { typeOf } from '../../fieldTypes/fieldTypes.ts';
+import { getBucket, getCollection, getView } from '../../items/newEntities.ts';
+import { connectsEntitiesOnly } from '../../items/newFields.ts';
+import { getRelationship } from '../../items/newRelationships.ts';
+import { placePrimaryKey } from '../../keys/placePrimaryKey.ts';
+import { isReference, isThere } from '../../navigation.ts';
+import { placeKeys } from '../../references/referenceKeys.ts';
+import { spreadCustomProperties } from '../../relationships/customProperties.ts';
+import { fitKeyActions } from '../../relationships/keyActions.ts';
+import { isPolyglotTarget } from '../links.ts';
 
 /** Containers, entities, views and relationships with the target's properties, leading to where the fields are now. */
 export function* fitObjects(target: TargetConfigs, given: Model): Sliced<Model> {

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
-import { exampleTarget as target } from '../../testing/examplePlugin.ts';
-import type { Model } from '../../model/model.ts';
-import { polyglotShop, table, takeFrom, text } from '../../testing/polyglotShop.ts';
-import { omit } from '../../model/objects.ts';
-import { changeField } from '../edits/fieldTree.ts';
-import { getName } from '../items/idToNames.ts';
-import { getEmptyModel } from '../items/newEntities.ts';
-import { getObjects, objectKinds } from './links.ts';
+import { exampleTarget as target } from '../../../testing/examplePlugin.ts';
+import type { Model } from '../../../model/model.ts';
+import { polyglotShop, table, takeFrom, text } from '../../../testing/polyglotShop.ts';
+import { omit } from '../../../model/objects.ts';
+import { changeField } from '../../edits/fieldTree.ts';
+import { getName } from '../../items/idToNames.ts';
+import { getEmptyModel } from '../../items/newEntities.ts';
+import { getObjects, objectKinds } from '../links.ts';
 
 const [customers, orders] = polyglotShop.collections!;
 const grown: Model = {

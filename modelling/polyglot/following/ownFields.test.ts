@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { exampleTarget as target } from '../../testing/examplePlugin.ts';
-import { polyglotShop, table, takeFrom, text } from '../../testing/polyglotShop.ts';
-import { changeChildren } from '../edits/fieldTree.ts';
-import { getEmptyModel } from '../items/newEntities.ts';
+import { exampleTarget as target } from '../../../testing/examplePlugin.ts';
+import { polyglotShop, table, takeFrom, text } from '../../../testing/polyglotShop.ts';
+import { changeChildren } from '../../edits/fieldTree.ts';
+import { getEmptyModel } from '../../items/newEntities.ts';
 
 const { model } = takeFrom({ target, model: getEmptyModel(target) });
 const ordersId = model.collections![1]!.id;

@@ -1,26 +1,26 @@
-import { isEqual } from '../../common/records.ts';
-import type { Definition, ReferenceDiff, TreeItem } from '../../model/field.ts';
-import type { Id, IdPath } from '../../model/ids.ts';
-import { indexById } from '../../model/indexById.ts';
-import { mapList } from '../../model/lists.ts';
-import { alsoInDifferences, mapFieldsBelow } from '../../model/mapFields.ts';
-import type { Model } from '../../model/model.ts';
-import { isBlank, omit, pick, withChanges } from '../../model/objects.ts';
-import { resolveDiff } from '../../model/referenceDiff.ts';
-import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
-import { indexFields } from '../fieldIndex.ts';
-import { holdsFields } from '../fieldTypes/nesting.ts';
+import { isEqual } from '../../../common/records.ts';
+import type { Definition, ReferenceDiff, TreeItem } from '../../../model/field.ts';
+import type { Id, IdPath } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import { mapList } from '../../../model/lists.ts';
+import { alsoInDifferences, mapFieldsBelow } from '../../../model/mapFields.ts';
+import type { Model } from '../../../model/model.ts';
+import { isBlank, omit, pick, withChanges } from '../../../model/objects.ts';
+import { resolveDiff } from '../../../model/referenceDiff.ts';
+import type { ModelOfTarget } from '../../edits/modelOfTarget.ts';
+import { indexFields } from '../../fieldIndex.ts';
+import { holdsFields } from '../../fieldTypes/nesting.ts';
 import {
   getDefinitionByReferenceWithoutReferenceDiffResolving,
   getModelDefinitionReferenceDiff,
   isReference,
-} from '../navigation.ts';
-import { getNotDuplicatedValues } from '../references/differentValues.ts';
-import { filterRedundantReferenceDiff } from '../references/editDiff.ts';
+} from '../../navigation.ts';
+import { getNotDuplicatedValues } from '../../references/differentValues.ts';
+import { filterRedundantReferenceDiff } from '../../references/editDiff.ts';
 import { type Difference, listDifferences, nestDifferences } from './differences.ts';
 import { fitDifference } from './fitDifference.ts';
 import { leadLinks } from './leadLinks.ts';
-import { changeObjects, findFollowers, getOriginId } from './links.ts';
+import { changeObjects, findFollowers, getOriginId } from '../links.ts';
 import { createPlaceFinder, findDefinition, type FindPlace, getHolder, isEntity } from './places.ts';
 
 /**

@@ -1,9 +1,9 @@
-import type { TreeItem } from '../../model/field.ts';
-import { getNewGuid, type Id } from '../../model/ids.ts';
-import { indexById } from '../../model/indexById.ts';
-import { mapList } from '../../model/lists.ts';
-import type { JoinedContainer, Model } from '../../model/model.ts';
-import { omit } from '../../model/objects.ts';
+import type { TreeItem } from '../../../model/field.ts';
+import { getNewGuid, type Id } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import { mapList } from '../../../model/lists.ts';
+import type { JoinedContainer, Model } from '../../../model/model.ts';
+import { omit } from '../../../model/objects.ts';
 import { createFollower } from './followers.ts';
 import {
   changeObjects,
@@ -13,7 +13,7 @@ import {
   originKeys,
   type PolyglotLink,
   withRow,
-} from './links.ts';
+} from '../links.ts';
 import { findDefinition } from './places.ts';
 
 // A database has one schema of a name, however many sources fill it. A container of a source joins its namesake in the

@@ -1,16 +1,16 @@
 import { expect, test } from 'vitest';
-import { atOnce } from '../../common/breathe.ts';
-import { mongoDbTarget, vodaravoTarget } from '../../config/builtInTargets.ts';
-import type { TargetConfigs } from '../../config/target.ts';
-import type { Entity } from '../../model/entity.ts';
-import { emptyLayout } from '../../model/layout.ts';
-import type { Model } from '../../model/model.ts';
-import { exampleTarget } from '../../testing/examplePlugin.ts';
-import { findFaults } from '../../testing/invariants.ts';
-import { classesTarget } from '../../testing/nestingPlugins.ts';
-import { outlineParts } from '../../testing/outlineParts.ts';
-import { polyglotShop, table, takeFrom, text } from '../../testing/polyglotShop.ts';
-import { getEmptyModel } from '../items/newEntities.ts';
+import { atOnce } from '../../../common/breathe.ts';
+import { mongoDbTarget, vodaravoTarget } from '../../../config/builtInTargets.ts';
+import type { TargetConfigs } from '../../../config/target.ts';
+import type { Entity } from '../../../model/entity.ts';
+import { emptyLayout } from '../../../model/layout.ts';
+import type { Model } from '../../../model/model.ts';
+import { exampleTarget } from '../../../testing/examplePlugin.ts';
+import { findFaults } from '../../../testing/invariants.ts';
+import { classesTarget } from '../../../testing/nestingPlugins.ts';
+import { outlineParts } from '../../../testing/outlineParts.ts';
+import { polyglotShop, table, takeFrom, text } from '../../../testing/polyglotShop.ts';
+import { getEmptyModel } from '../../items/newEntities.ts';
 import { convertModelToTarget } from './convertModel.ts';
 
 const entity = (id: string, parents: readonly string[], childCollection: readonly string[] = []): Entity => ({

@@ -1,8 +1,8 @@
-import { isEqual } from '../../common/records.ts';
-import type { Id } from '../../model/ids.ts';
-import { indexById } from '../../model/indexById.ts';
-import { isBlank, isRecord } from '../../model/objects.ts';
-import { isGroup } from '../../model/referenceDiff.ts';
+import { isEqual } from '../../../common/records.ts';
+import type { Id } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import { isBlank, isRecord } from '../../../model/objects.ts';
+import { isGroup } from '../../../model/referenceDiff.ts';
 
 interface Versions<Value> {
   /** What both began with. */

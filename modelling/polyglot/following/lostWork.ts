@@ -1,17 +1,17 @@
-import type { TargetConfigs } from '../../config/target.ts';
-import { getText } from '../../config/texts/getText.ts';
-import type { TreeItem } from '../../model/field.ts';
-import type { Id } from '../../model/ids.ts';
-import { indexById } from '../../model/indexById.ts';
-import type { Model } from '../../model/model.ts';
-import { isRemoved, listAdded, listDifferingRows } from '../../model/referenceDiff.ts';
-import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
-import { indexFields } from '../fieldIndex.ts';
-import { getName } from '../items/idToNames.ts';
-import { getKeyLinksOf } from '../keys/keyLinks.ts';
-import { isReference } from '../navigation.ts';
-import { resolveEntityReferenceDiff } from '../references/polyglot.ts';
-import { getObjects } from './links.ts';
+import type { TargetConfigs } from '../../../config/target.ts';
+import { getText } from '../../../config/texts/getText.ts';
+import type { TreeItem } from '../../../model/field.ts';
+import type { Id } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import type { Model } from '../../../model/model.ts';
+import { isRemoved, listAdded, listDifferingRows } from '../../../model/referenceDiff.ts';
+import type { ModelOfTarget } from '../../edits/modelOfTarget.ts';
+import { indexFields } from '../../fieldIndex.ts';
+import { getName } from '../../items/idToNames.ts';
+import { getKeyLinksOf } from '../../keys/keyLinks.ts';
+import { isReference } from '../../navigation.ts';
+import { resolveEntityReferenceDiff } from '../../references/polyglot.ts';
+import { getObjects } from '../links.ts';
 
 /** Tells the person what an update has done to fields, keys and indexes that were added or changed here. */
 export const describeLostWork = ({ target, model: before }: ModelOfTarget, after: Model): readonly string[] => {

@@ -1,14 +1,14 @@
-import { shortenList } from '../../common/shortenList.ts';
-import { getText } from '../../config/texts/getText.ts';
-import type { TreeItem } from '../../model/field.ts';
-import type { Id } from '../../model/ids.ts';
-import type { Model } from '../../model/model.ts';
-import { omit } from '../../model/objects.ts';
-import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
-import { getName } from '../items/idToNames.ts';
-import { getDefinitionsOf, getOriginId, type ObjectDefinition } from './links.ts';
-import { collectItemIds } from './separateObjects.ts';
-import { listOffered, type Source } from './source.ts';
+import { shortenList } from '../../../common/shortenList.ts';
+import { getText } from '../../../config/texts/getText.ts';
+import type { TreeItem } from '../../../model/field.ts';
+import type { Id } from '../../../model/ids.ts';
+import type { Model } from '../../../model/model.ts';
+import { omit } from '../../../model/objects.ts';
+import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
+import { getName } from '../../items/idToNames.ts';
+import { getDefinitionsOf, getOriginId, type ObjectDefinition } from '../links.ts';
+import { collectItemIds } from '../separateObjects.ts';
+import { listOffered, type Source } from '../source.ts';
 
 interface Skipping {
   readonly model: Model;

@@ -1,18 +1,18 @@
-import { isEqual } from '../../common/records.ts';
-import { checkDependency } from '../../config/descriptors/checkDependency.ts';
-import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
-import type { ReferenceDiff, TreeItem } from '../../model/field.ts';
-import type { Id } from '../../model/ids.ts';
-import { indexById } from '../../model/indexById.ts';
-import { without } from '../../model/lists.ts';
-import { isBlank, listRows, omit, textOf } from '../../model/objects.ts';
-import { isGroup, resolveDiff } from '../../model/referenceDiff.ts';
-import { typeKeys } from '../convert/fieldType.ts';
-import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
-import { getDefaultType } from '../fieldTypes/fieldTypes.ts';
-import { getField } from '../items/newFields.ts';
-import { getDefinitionByReference, isReference } from '../navigation.ts';
-import { markAsRemoved } from '../references/differentValues.ts';
+import { isEqual } from '../../../common/records.ts';
+import { checkDependency } from '../../../config/descriptors/checkDependency.ts';
+import { getConfigStructureByItemAndCategory } from '../../../config/levels/itemProperties.ts';
+import type { ReferenceDiff, TreeItem } from '../../../model/field.ts';
+import type { Id } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import { without } from '../../../model/lists.ts';
+import { isBlank, listRows, omit, textOf } from '../../../model/objects.ts';
+import { isGroup, resolveDiff } from '../../../model/referenceDiff.ts';
+import { typeKeys } from '../../convert/fieldType.ts';
+import type { ModelOfTarget } from '../../edits/modelOfTarget.ts';
+import { getDefaultType } from '../../fieldTypes/fieldTypes.ts';
+import { getField } from '../../items/newFields.ts';
+import { getDefinitionByReference, isReference } from '../../navigation.ts';
+import { markAsRemoved } from '../../references/differentValues.ts';
 
 interface Change extends ModelOfTarget, Readonly<Record<'before' | 'after', TreeItem>> {
   /** Without those of the items below. */

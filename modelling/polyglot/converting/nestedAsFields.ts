@@ -1,18 +1,18 @@
-import { checkFeature } from '../../config/features/features.ts';
-import type { TargetConfigs } from '../../config/target.ts';
-import type { Entity } from '../../model/entity.ts';
-import type { Field } from '../../model/field.ts';
-import { getAssociatedId, type Id, type IdPath, withIdsOf } from '../../model/ids.ts';
-import type { Model } from '../../model/model.ts';
-import { omit } from '../../model/objects.ts';
-import { mapProperties } from '../../model/treeWalks.ts';
-import { convertCollectionToField } from '../convert/references.ts';
-import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
-import { getParentIds, groupByParent } from '../entities/nesting.ts';
-import { renewIds } from '../items/duplicate.ts';
-import { getChoice, getSubschema } from '../items/newFields.ts';
-import { resetCompositeKey, resetPrimaryKey } from '../keys/fieldKeys.ts';
-import { replaceFieldPaths } from '../paths/rewritePaths.ts';
+import { checkFeature } from '../../../config/features/features.ts';
+import type { TargetConfigs } from '../../../config/target.ts';
+import type { Entity } from '../../../model/entity.ts';
+import type { Field } from '../../../model/field.ts';
+import { getAssociatedId, type Id, type IdPath, withIdsOf } from '../../../model/ids.ts';
+import type { Model } from '../../../model/model.ts';
+import { omit } from '../../../model/objects.ts';
+import { mapProperties } from '../../../model/treeWalks.ts';
+import { convertCollectionToField } from '../../convert/references.ts';
+import type { ModelOfTarget } from '../../edits/modelOfTarget.ts';
+import { getParentIds, groupByParent } from '../../entities/nesting.ts';
+import { renewIds } from '../../items/duplicate.ts';
+import { getChoice, getSubschema } from '../../items/newFields.ts';
+import { resetCompositeKey, resetPrimaryKey } from '../../keys/fieldKeys.ts';
+import { replaceFieldPaths } from '../../paths/rewritePaths.ts';
 import { createReplacer } from './fitReferences.ts';
 
 /**

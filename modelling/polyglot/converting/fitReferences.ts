@@ -1,21 +1,21 @@
-import { checkFeature } from '../../config/features/features.ts';
-import type { TargetConfigs } from '../../config/target.ts';
-import type { Entity } from '../../model/entity.ts';
-import type { Field, TreeItem } from '../../model/field.ts';
-import { getAssociatedId, type Id } from '../../model/ids.ts';
-import { indexById } from '../../model/indexById.ts';
-import { mapList } from '../../model/lists.ts';
-import { mapFields } from '../../model/mapFields.ts';
-import type { Model } from '../../model/model.ts';
-import { omit, withChanges } from '../../model/objects.ts';
-import { mapProperties } from '../../model/treeWalks.ts';
-import { convertReferenceToAttribute, describeWithReference } from '../convert/references.ts';
-import { renewIds } from '../items/duplicate.ts';
-import { deleteRelationshipLinks } from '../items/relationshipLinks.ts';
-import { isReference, isThere } from '../navigation.ts';
-import { createRefText } from '../references/definitions.ts';
-import { resolveEntityReferenceDiff } from '../references/polyglot.ts';
-import { definitionOnlyKeys, placeKeys, referenceOnlyKeys } from '../references/referenceKeys.ts';
+import { checkFeature } from '../../../config/features/features.ts';
+import type { TargetConfigs } from '../../../config/target.ts';
+import type { Entity } from '../../../model/entity.ts';
+import type { Field, TreeItem } from '../../../model/field.ts';
+import { getAssociatedId, type Id } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import { mapList } from '../../../model/lists.ts';
+import { mapFields } from '../../../model/mapFields.ts';
+import type { Model } from '../../../model/model.ts';
+import { omit, withChanges } from '../../../model/objects.ts';
+import { mapProperties } from '../../../model/treeWalks.ts';
+import { convertReferenceToAttribute, describeWithReference } from '../../convert/references.ts';
+import { renewIds } from '../../items/duplicate.ts';
+import { deleteRelationshipLinks } from '../../items/relationshipLinks.ts';
+import { isReference, isThere } from '../../navigation.ts';
+import { createRefText } from '../../references/definitions.ts';
+import { resolveEntityReferenceDiff } from '../../references/polyglot.ts';
+import { definitionOnlyKeys, placeKeys, referenceOnlyKeys } from '../../references/referenceKeys.ts';
 
 /** A reference stays where its definition comes along, and the other target can refer to it. */
 export const fitReferences = (

@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest';
-import type { Entity } from '../../model/entity.ts';
-import type { Model } from '../../model/model.ts';
-import { listRows } from '../../model/objects.ts';
-import { exampleTarget as target } from '../../testing/examplePlugin.ts';
-import { polyglotShop, table, takeFrom, text } from '../../testing/polyglotShop.ts';
-import { changeShownItem, getShownItem } from '../edits/shownItems.ts';
-import { getEmptyModel } from '../items/newEntities.ts';
-import { markKeyFieldsInModel } from '../keys/markKeyFields.ts';
-import { asOwnItem } from './asOwnItem.ts';
+import type { Entity } from '../../../model/entity.ts';
+import type { Model } from '../../../model/model.ts';
+import { listRows } from '../../../model/objects.ts';
+import { exampleTarget as target } from '../../../testing/examplePlugin.ts';
+import { polyglotShop, table, takeFrom, text } from '../../../testing/polyglotShop.ts';
+import { changeShownItem, getShownItem } from '../../edits/shownItems.ts';
+import { getEmptyModel } from '../../items/newEntities.ts';
+import { markKeyFieldsInModel } from '../../keys/markKeyFields.ts';
+import { asOwnItem } from '../asOwnItem.ts';
 
 // A key is written as the letters of its fields.
 

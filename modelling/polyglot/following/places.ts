@@ -1,12 +1,12 @@
-import { memoize } from '../../common/memoize.ts';
-import type { Definition, TreeItem } from '../../model/field.ts';
-import type { Id, IdPath } from '../../model/ids.ts';
-import { indexById } from '../../model/indexById.ts';
-import type { Model } from '../../model/model.ts';
-import { indexFields } from '../fieldIndex.ts';
-import { getDefinitionByReferenceWithoutReferenceDiffResolving, isReference } from '../navigation.ts';
-import { getMadeId, getValuesId } from '../normalization/madeIds.ts';
-import { followReferences } from '../references/chains.ts';
+import { memoize } from '../../../common/memoize.ts';
+import type { Definition, TreeItem } from '../../../model/field.ts';
+import type { Id, IdPath } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import type { Model } from '../../../model/model.ts';
+import { indexFields } from '../../fieldIndex.ts';
+import { getDefinitionByReferenceWithoutReferenceDiffResolving, isReference } from '../../navigation.ts';
+import { getMadeId, getValuesId } from '../../normalization/madeIds.ts';
+import { followReferences } from '../../references/chains.ts';
 
 /** An item of a polyglot definition, and the ids that lead there from that, through the definitions of references too. */
 export interface Place {

@@ -1,16 +1,18 @@
-import type { TreeItem } from '../../model/field.ts';
-import type { Id, IdPath } from '../../model/ids.ts';
-import { indexById } from '../../model/indexById.ts';
-import { mapList } from '../../model/lists.ts';
-import type { Model } from '../../model/model.ts';
-import { findEntity, followToEntity } from '../edits/moveField.ts';
-import { isSamePath } from '../itemPaths.ts';
-import { isThere } from '../navigation.ts';
-import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
-import { leadKeys } from './leadKeys.ts';
-import { changeObjects, findFollowers, getOriginId } from './links.ts';
-import { mapIdPaths } from './mapIdPaths.ts';
-import { findDefinition, type FindPlace, getHolder, isEntity } from './places.ts';
+import type { TargetConfigs } from '../../../config/target.ts';
+import type { TreeItem } from '../../../model/field.ts';
+import type { Id, IdPath } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import { mapList } from '../../../model/lists.ts';
+import type { Model } from '../../../model/model.ts';
+import { omit } from '../../../model/objects.ts';
+import type { ModelOfTarget } from '../../edits/modelOfTarget.ts';
+import { findEntity, followToEntity } from '../../edits/moveField.ts';
+import { isSamePath } from '../../itemPaths.ts';
+import { type KeyRow, mapKeyRows } from '../../keys/keyLinks.ts';
+import { isThere } from '../../navigation.ts';
+import { changeObjects, findFollowers, getOriginId } from '../links.ts';
+import { mapIdPaths } from '../mapIdPaths.ts';
+import { findDefinition, type FindPlace, findInside, getHolder, isEntity } from './places.ts';
 
 /**
  * Relationships, keys and columns of views that led to fields which the source has moved lead to where those are now.
@@ -60,4 +62,27 @@ export const leadLinks = ({ target, model }: ModelOfTarget, former: Model, find:
   };
   const led = changeObjects(model, (objects) => mapList(objects, follow));
   return [...inOtherEntities.values()].reduce(followToEntity, led);
+};
+
+interface Leading {
+  readonly target: TargetConfigs;
+  /** The model before its source changed. */
+  readonly former: Model;
+  readonly find: FindPlace;
+}
+
+/** Keys and indexes that a derived entity has of its own name the fields that the source has now. */
+const leadKeys = ({ target, former, find }: Leading, object: TreeItem): TreeItem => {
+  const definition = findDefinition(former, getOriginId(object));
+  if (definition?.definitionEntityType !== 'collection' || !object.referenceDiff) return object;
+
+  const change = (row: KeyRow): KeyRow => {
+    // Keys name fields by their ids alone, also those that a reference shows.
+    const place = findInside(former, { item: definition, path: [definition.id] }, row.keyId ?? '');
+    const keyId = place && find(place.path)?.item.id;
+    return keyId && keyId !== row.keyId ? { ...row, keyId } : row;
+  };
+  const item = { ...object.referenceDiff, id: object.id } as TreeItem;
+  const led = mapKeyRows({ target, item, category: 'collection', change });
+  return led === item ? object : { ...object, referenceDiff: omit(led, ['id']) };
 };

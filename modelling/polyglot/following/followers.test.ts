@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest';
-import { mongoDbTarget } from '../../config/builtInTargets.ts';
-import type { Field } from '../../model/field.ts';
-import type { Model } from '../../model/model.ts';
-import { exampleTarget as target } from '../../testing/examplePlugin.ts';
-import { nestedTarget } from '../../testing/nestingPlugins.ts';
-import { polyglotShop, table, takeFrom, text } from '../../testing/polyglotShop.ts';
-import { changeChildren, getChildren } from '../edits/fieldTree.ts';
-import { getEmptyModel } from '../items/newEntities.ts';
-import { joinFields } from '../relationships/joinFields.ts';
+import { mongoDbTarget } from '../../../config/builtInTargets.ts';
+import type { Field } from '../../../model/field.ts';
+import type { Model } from '../../../model/model.ts';
+import { exampleTarget as target } from '../../../testing/examplePlugin.ts';
+import { nestedTarget } from '../../../testing/nestingPlugins.ts';
+import { polyglotShop, table, takeFrom, text } from '../../../testing/polyglotShop.ts';
+import { changeChildren, getChildren } from '../../edits/fieldTree.ts';
+import { getEmptyModel } from '../../items/newEntities.ts';
+import { joinFields } from '../../relationships/joinFields.ts';
 
 test('an update from the source leaves the keys of what follows it in their order, so that files stay alike', () => {
   const { model } = takeFrom({ target, model: getEmptyModel(target) });

@@ -1,19 +1,19 @@
-import type { Sliced } from '../../common/breathe.ts';
-import type { ReferenceDiff, TreeItem } from '../../model/field.ts';
-import { getAssociatedId, type Id } from '../../model/ids.ts';
-import { indexById } from '../../model/indexById.ts';
-import type { Model } from '../../model/model.ts';
-import { getTopItems } from '../../model/modelParts.ts';
-import { isBlank } from '../../model/objects.ts';
-import { isAddedInReference, listAdded } from '../../model/referenceDiff.ts';
-import { collectIds, replaceIdsByMap } from '../../model/replaceIds.ts';
-import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
-import { replaceCollectionByAttributes } from '../edits/polyglotItems.ts';
-import { findFieldById } from '../fieldIndex.ts';
-import { relationshipsOf } from '../relationships/relationshipsOf.ts';
-import { takeOverRelationships } from './breakLink.ts';
-import { findFollowers, getDefinitionsOf, getOriginId, listObjectIds } from './links.ts';
-import { findMissing, type Source } from './source.ts';
+import type { Sliced } from '../../../common/breathe.ts';
+import type { ReferenceDiff, TreeItem } from '../../../model/field.ts';
+import { getAssociatedId, type Id } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import type { Model } from '../../../model/model.ts';
+import { getTopItems } from '../../../model/modelParts.ts';
+import { isBlank } from '../../../model/objects.ts';
+import { isAddedInReference, listAdded } from '../../../model/referenceDiff.ts';
+import { collectIds, replaceIdsByMap } from '../../../model/replaceIds.ts';
+import type { ModelOfTarget } from '../../edits/modelOfTarget.ts';
+import { replaceCollectionByAttributes } from '../../edits/polyglotItems.ts';
+import { findFieldById } from '../../fieldIndex.ts';
+import { relationshipsOf } from '../../relationships/relationshipsOf.ts';
+import { takeOverRelationships } from '../breakLink.ts';
+import { findFollowers, getDefinitionsOf, getOriginId, listObjectIds } from '../links.ts';
+import { findMissing, type Source } from '../source.ts';
 
 // The fields that were added in a derived model stand in its references, and would go with what the source deletes.
 
