@@ -1,12 +1,33 @@
 import { expect, test } from 'vitest';
-import { jsonTarget } from '../../config/builtInTargets.ts';
+import { jsonTarget, mongoDbTarget, vodaravoTarget } from '../../config/builtInTargets.ts';
 import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
+import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { mergeOrder } from '../../testing/mergeFile.ts';
 import { outlineParts } from '../../testing/outlineParts.ts';
 
 const takeIn = (model: Model, content: object) => mergeOrder(jsonTarget, model, content);
+
+test.each([jsonTarget, mongoDbTarget, exampleTarget, vodaravoTarget])(
+  'definitions stay in use where documents have nothing, or a value that any new field has (%#)',
+  async (target) => {
+    const line = {
+      type: 'object',
+      properties: { unit: { type: 'string' }, pack: { properties: { size: { type: 'string' } } } },
+    };
+    const properties = { first: { $ref: '#/definitions/line' }, last: { $ref: '#/definitions/line' } };
+    const schema = { type: 'object', properties, definitions: { line } };
+    const known = await mergeOrder(target, getEmptyModel(target), schema);
+    const documents = [
+      { first: { unit: 'kg', pack: null }, last: { unit: 'kg', pack: { size: 's' } } },
+      { first: { unit: null, pack: null }, last: { unit: 'kg', pack: null } },
+    ];
+    const { collections } = await mergeOrder(target, known, documents);
+
+    expect(outlineParts({ collections })).toEqual(['order { first #line, last #line }']);
+  },
+);
 
 test('definitions stay in use where documents show some of what they allow', async () => {
   const line = { type: 'object', properties: { price: { type: 'number' }, unit: { enum: ['kg', 1] } } };

@@ -14,7 +14,7 @@ import { getStandardType } from '../jsonSchema/standardTypes.ts';
 import { withoutNull } from './arrangeChoices.ts';
 import type { Decision } from './conflicts.ts';
 import type { Joining } from './joining.ts';
-import { mergeItem, saysNothing } from './mergeItems.ts';
+import { mergeItem, saysNothing, tellsType } from './mergeItems.ts';
 import { getAlternatives, getFieldKey, pairIds } from './pairIds.ts';
 
 interface Scope {
@@ -51,17 +51,18 @@ const keepBelow = <Item extends TreeItem>(scope: Scope, existing: TreeItem, inco
   const own = groupByName(existing.properties, scope.joining);
   const properties = incoming.properties?.map((field): Field => {
     const named = own.get(getFieldKey(field, scope.joining.displayName));
-    const isItem = field.arrayItem && (!named || isReference(named));
-    const known = isItem ? findReferenceOfItem(scope, existing, field) : named;
-    if (!known || isReference(field)) return field;
-    if (!isReference(known)) return keepBelow(scope, known, field);
+    if (isReference(field)) return field;
+    if (named && !isReference(named)) return keepBelow(scope, named, field);
 
-    const definition = getDefinitionByReference(known, scope.model);
     // A reference can't say that it may be null.
-    const told = withoutNull(field);
+    const filled = withoutNull(field);
+    const told = scope.joining.isOfDocuments ? mapFieldsBelow(filled, withoutNull) : filled;
+    const known = field.arrayItem ? findReferenceOfItem(scope, existing, told) : named;
+    if (!known) return field;
+    const definition = getDefinitionByReference(known, scope.model);
     // Without a name, only its id tells whose place it takes.
     if (!definition || !(says(scope, definition, told) || extendDefinition(scope, known, told)))
-      return isItem ? { ...field, id: known.id } : field;
+      return field.arrayItem ? { ...field, id: known.id } : field;
     pairIds(definition, told, scope.joining);
     return { ...known, id: field.id, ...(field.required !== undefined && { required: field.required }) };
   });
@@ -115,10 +116,11 @@ const findReferenceOfItem = (scope: Scope, { properties = [] }: TreeItem, item: 
 const groupByName = (fields: readonly Field[] = [], { displayName }: Joining): ReadonlyMap<string, Field> =>
   new Map(fields.map((field) => [getFieldKey(field, displayName), field]));
 
-/** Whether the file tells nothing of the field that isn't known. */
+/** Whether the file tells nothing of the field that isn't known. That it may be null contradicts no definition. */
 const says = (scope: Scope, known: TreeItem, found: TreeItem): boolean => {
   const own = isReference(known) ? getDefinitionByReference(known, scope.model) : known;
   if (!own) return false;
+  if (!tellsType(found)) return true;
   // A few documents may show only one of the types that a field can have.
   const isOneOfSeveral = own.type === 'multiple' && found.type !== 'multiple';
   return isOneOfSeveral
@@ -134,8 +136,14 @@ const listByType = (field: TreeItem): readonly TreeItem[] =>
 
 const saysOfType = (scope: Scope, own: TreeItem, found: TreeItem): boolean => {
   if (isWider(scope, own, found)) return true;
+  // Beside types and fields, documents bring nothing but what any new field has.
+  const isDefault = (keyword: string): boolean =>
+    Boolean(scope.joining.isOfDocuments) && (own[keyword] === undefined || keyword === 'additionalProperties');
   const isSaid = ([keyword, value]: [string, unknown]): boolean =>
-    ofThePlace.has(keyword) || saysNothing(keyword, value) || isEqual(own[keyword], value);
+    ofThePlace.has(keyword) ||
+    saysNothing(keyword, value) ||
+    isEqual(own[keyword] ?? false, value) ||
+    isDefault(keyword);
   if (typeOf(own) !== typeOf(found) || !Object.entries(found).every(isSaid)) return false;
 
   const fields = groupByName(own.properties, scope.joining);
@@ -157,7 +165,7 @@ const isWider = ({ target }: Scope, own: TreeItem, found: TreeItem): boolean => 
 
 /** What the definition may say otherwise, or what is compared on its own. */
 const ofThePlace: ReadonlySet<string> = new Set(
-  'id name code required sample examples sources quorvelanMeta isActivated arrayItem properties multipleTypes'.split(
+  'id name code required compositeKey sample examples sources quorvelanMeta isActivated arrayItem properties multipleTypes'.split(
     ' ',
   ),
 );
