@@ -48,7 +48,7 @@ export const arrangeAsRead = <Item extends TreeItem>(
   }) as Item;
 };
 
-const arrangeTypes = (target: TargetConfigs, own: Field, read: Field): Field => {
+export const arrangeTypes = (target: TargetConfigs, own: Field, read: Field): Field => {
   if (!read.type || read.type === 'any' || isReference(read) || !tellsType(read)) return own;
   if (own.type !== 'multiple' && read.type !== 'multiple') return arrangeType(target, own, read);
 

@@ -133,6 +133,13 @@ test.each([
     { a: '2020-01-01', b: '2020-01-01' },
     'a! varchar, b date',
   ],
+  [
+    mongoDbTarget,
+    { a: { b: 1 }, l: [{ c: 1 }] },
+    { a: 'x', l: {} },
+    'a! document|string { properties multipleDocument { b! integer32 } }, l! document { c! integer32 }',
+  ],
+  [couchbaseTarget, { a: { b: 1 } }, { a: 'x' }, 'KEY!* string, a! object { b! number }'],
   [mongoDbTarget, [{ a: 1 }, { a: null }], { a: 2.5 }, 'a double|null'],
   [jsonTarget, [{ a: 1.5 }, { a: null }], { a: 1 }, 'a number|null'],
 ])(

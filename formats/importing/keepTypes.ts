@@ -2,6 +2,7 @@ import { boundedMatch } from '../../common/boundedMatch.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
+import { getNewGuid } from '../../model/ids.ts';
 import { mapList, without } from '../../model/lists.ts';
 import { omit, pick, withChanges } from '../../model/objects.ts';
 import { addFieldToMultiple, getMultipleShredProperties } from '../../modelling/convert/multipleTypes.ts';
@@ -12,6 +13,7 @@ import { isReference } from '../../modelling/navigation.ts';
 import { findNumberKind, findTypeOfKind } from '../drafts/typeOfKind.ts';
 import { numberKinds } from '../drafts/valueKinds.ts';
 import { getStandardType } from '../jsonSchema/standardTypes.ts';
+import { arrangeTypes } from './arrangeAsRead.ts';
 import { getOnlyChoice, putIntoChoice } from './arrangeChoices.ts';
 import { keysOfPlace } from './mergeItems.ts';
 import { getFieldKey } from './pairIds.ts';
@@ -65,6 +67,13 @@ const keepType = (target: TargetConfigs, own: Field, read: Field): Field => {
   if (own.type !== 'multiple') {
     if (holds(target, own, read)) return { ...read, _fallbackType: true };
     const ownType = omit(own, getMultipleShredProperties(target, own)) as Field;
+    // A reference to a customer may be there in place of the customer.
+    if (own.properties?.length && !arrangeTypes(target, own, read).properties?.length) {
+      const several = { ...own, type: 'multiple', multipleTypes: [{ ...ownType, id: getNewGuid() }] };
+      return checkFeature(target, 'disableMultipleNonScalarTypes')
+        ? { ...read, _fallbackType: true }
+        : keepType(target, several, read);
+    }
     const keep = (each: Field): Field => (holds(target, own, each) ? { ...ownType, id: each.id } : each);
     return withChanges(read, read.multipleTypes && { multipleTypes: mapList(read.multipleTypes, keep) });
   }
