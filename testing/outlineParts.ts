@@ -51,5 +51,5 @@ const outlineType = (field: TreeItem): string => {
   if (field.type === 'reference') return `#${field.$ref?.split('/').at(-1)}`;
   if (Array.isArray(field['multipleTypes'])) return field['multipleTypes'].map(outlineType).join('|');
 
-  return String(field['choice'] ?? field['mode'] ?? typeOf(field));
+  return String(field['choice'] ?? (field['mode'] || typeOf(field)));
 };

@@ -32,7 +32,7 @@ const holdsDbRef = ({ values, children = [] }: FieldDraft): boolean =>
   values?.['dbRef'] === true || children.some(holdsDbRef);
 
 const draftVariant = (variant: Variant, drafting: Drafting): FieldDraft => {
-  const { kind, sample, format, fields = new Map<string, Shape>(), items, count } = variant;
+  const { kind, isMixed, sample, format, fields = new Map<string, Shape>(), items, count } = variant;
   warnOfOverflow(variant, drafting);
   if (kind === 'array') return { kind, children: items && draftItems(draftVariants(items, drafting), drafting) };
   if (kind === 'document') {
@@ -40,9 +40,10 @@ const draftVariant = (variant: Variant, drafting: Drafting): FieldDraft => {
     return { kind, children, ...(fields.has('$ref') && fields.has('$id') && { values: { dbRef: true } }) };
   }
 
-  // Where documents have dates of their own, a text that looks like one is stored as a text all the same.
-  const isDate = format && !checkFeature(drafting.target, 'forwardEngineering.jsonData.enableBson');
-  return isDate ? { kind: format.kind, notation: format.format, values: { sample } } : { kind, values: { sample } };
+  // A BSON text that looks like a date is a text all the same, and a double of BSON can't be a whole number.
+  const isBson = checkFeature(drafting.target, 'forwardEngineering.jsonData.enableBson');
+  if (format && !isBson) return { kind: format.kind, notation: format.format, values: { sample } };
+  return { kind: isMixed && isBson ? 'number' : kind, values: { sample } };
 };
 
 /** Entries of several types come in any order, and a list of items would tell which comes first. */

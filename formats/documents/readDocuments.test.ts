@@ -25,7 +25,7 @@ const orders = lines(
 test.each<[TargetConfigs, string]>([
   [
     mongoDbTarget,
-    'orders { _id!* objectId, total! double, day! string, zip! integer32|string, lines array { document { count! integer32 } }, paid date }',
+    'orders { _id!* objectId, total! numeric, day! string, zip! integer32|string, lines array { document { count! integer32 } }, paid date }',
   ],
   [
     exampleTarget,

@@ -18,6 +18,8 @@ export interface Shape {
 export interface Variant {
   kind: ValueKind;
   count: number;
+  /** Of numbers: they have been of several kinds. */
+  isMixed?: boolean;
   sample?: unknown;
   /** Of texts, as long as all of them have been dates or times of one kind. */
   format?: DateTimeFormat;
@@ -71,8 +73,9 @@ export const createInference = (): Inference => {
 
 /** Adds to a shape what another one has seen. The other one stays as it is. */
 export const mergeShape = (into: Shape, other: Shape): Shape => {
-  for (const { kind, count, sample, format, fields, items } of other.variants.values()) {
+  for (const { kind, count, isMixed, sample, format, fields, items } of other.variants.values()) {
     const variant = countVariant(into, kind, count);
+    if (isMixed) variant.isMixed = true;
     variant.sample ??= sample;
     variant.format = variant.count === count || variant.format?.kind === format?.kind ? format : undefined;
     if (items) mergeShape((variant.items ??= createShape()), items);
@@ -100,6 +103,7 @@ const countVariant = (shape: Shape, kind: ValueKind, count: number): Variant => 
   const key = width === -1 ? kind : 'number';
   let variant = shape.variants.get(key);
   if (!variant) shape.variants.set(key, (variant = { kind, count: 0 }));
+  if (variant.kind !== kind) variant.isMixed = true;
   if (width > numberKinds.indexOf(variant.kind)) variant.kind = kind;
   shape.count += count;
   variant.count += count;

@@ -29,9 +29,9 @@ export const findTypeOfKind = (target: TargetConfigs, kind: ValueKind, notation?
 
 /** What a number of the target is: its type's name may say nothing of decimals. */
 export const findNumberKind = (target: TargetConfigs, field: TreeItem): ValueKind | undefined =>
-  numberKinds.findLast((kind) => {
+  (['number', ...numberKinds] as const).findLast((kind) => {
     const { type, values } = findTypeOfKind(target, kind) ?? {};
-    return type === typeOf(field) && values?.['mode'] === field['mode'];
+    return type === typeOf(field) && (values?.['mode'] ?? '') === (field['mode'] ?? '');
   });
 
 /** The same inside of a JSON text. */
@@ -54,7 +54,7 @@ const search = (target: TargetConfigs, kind: ValueKind, notation?: string): Kind
   if (kind === 'document' || kind === 'array') return findNestingType(target, kind) ?? findJsonHolder(target, kind);
   if (kind === 'number') {
     const found = search(target, 'double');
-    return found?.values ? { ...found, values: omit(found.values, ['mode']) } : found;
+    return found?.values?.['mode'] ? { ...found, values: { ...found.values, mode: '' } } : found;
   }
 
   const { holds, names = [], family, otherwise } = valueKinds[kind];

@@ -142,6 +142,9 @@ test.each([
   [couchbaseTarget, { a: { b: 1 } }, { a: 'x' }, 'KEY!* string, a! object { b! number }'],
   [mongoDbTarget, [{ a: 1 }, { a: null }], { a: 2.5 }, 'a double|null'],
   [jsonTarget, [{ a: 1.5 }, { a: null }], { a: 1 }, 'a number|null'],
+  [jsonTarget, [{ a: 1 }, { a: null }], { a: 1.5 }, 'a number|null'],
+  [mongoDbTarget, [{ a: 1.5 }, { a: 1 }], { a: 2 }, 'a! numeric'],
+  [mongoDbTarget, { a: 1, b: 1.5 }, [{ a: 1.5 }, { a: 1, b: 1 }], 'a! numeric, b double'],
 ])(
   'documents take no type away that they don’t happen to show, and make nothing required (%#)',
   async (target, before, after, expected) => {

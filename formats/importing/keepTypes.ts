@@ -84,11 +84,13 @@ const keepType = (target: TargetConfigs, own: Field, read: Field): Field => {
   const whole = isKnown ? own : arrangeParts(target, types.reduce(extend, read));
   const shown = read.multipleTypes ?? [omit(read, getMultipleShredProperties(target, read)) as Field];
   const ownTypes = (own.multipleTypes ?? []).map((known) => {
-    const wider = shown.find((each) => typeOf(each) === typeOf(known) && holds(target, each, known));
+    const isAlike = (each: Field): boolean =>
+      typeOf(each) === typeOf(known) || findNumberKind(target, each) !== undefined;
+    const wider = shown.find((each) => isAlike(each) && holds(target, each, known));
     return wider ? { ...wider, id: known.id } : known;
   });
   const isHeld = (each: Field): boolean =>
-    types.includes(typeOf(each)) || ownTypes.some((known) => holds(target, known, each));
+    ownTypes.some((known) => typeOf(known) === typeOf(each) || holds(target, known, each));
   const added = whole.multipleTypes?.filter((each) => !isHeld(each)) ?? [];
   const parts = whole.properties?.filter(isMultipleStructureField) ?? [];
   const properties =
@@ -128,9 +130,9 @@ const holds = (target: TargetConfigs, own: Field, read: Field): boolean => {
     // A plain text may be a UUID or a code all the same, but one that is no date can't be of such a type.
     return typeOf(read) === plainType && typeOf(own) !== typeOf(read) && !(findsDates && isDate(known.format));
   }
-  const [ownRank = -1, rank = -1] = [own, read].map((field) =>
-    numberKinds.indexOf(findNumberKind(target, field) ?? 'number'),
+  const [ownRank = 0, rank = 0] = [own, read].map((field) =>
+    [undefined, ...numberKinds, 'number'].indexOf(findNumberKind(target, field)),
   );
-  if (ownRank >= 0 && rank >= 0) return ownRank > rank;
+  if (ownRank > 0 && rank > 0) return ownRank > rank;
   return known?.type === 'number' && shown?.type === 'integer';
 };

@@ -32,7 +32,9 @@ export const mergeItem = <Item extends TreeItem>(existing: Item, read: Item, mer
   const merged: Record<string, unknown> = isSameType ? { ...existing } : pick(existing, keysOfAnyType);
   for (const [keyword, value] of Object.entries(incoming)) {
     const isKept = keysThatStay.has(keyword) && !isBlank(merged[keyword]);
-    if (!(keyword in merged) || !(saysNothing(keyword, value) || isKept)) merged[keyword] = value;
+    // Numbers of any mode are wider than those of one.
+    const isTelling = !saysNothing(keyword, value) || (keyword === 'mode' && value === '');
+    if (!(keyword in merged) || (isTelling && !isKept)) merged[keyword] = value;
   }
   // Schemas don't know of keys that somebody has chosen.
   if (merged['primaryKey'] && existing['required']) merged['required'] = true;
