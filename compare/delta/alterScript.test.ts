@@ -20,6 +20,8 @@ const outline = (model: Model) =>
     })),
   });
 
+const noEffect = '-- What differs between the models changes nothing in the database.\n';
+
 test.each([
   ['a longer text', orders, orders.replace('9', '20')],
   ['a column that must be filled', orders, orders.replace('(9)', '(9) NOT NULL')],
@@ -64,7 +66,7 @@ test('an action that clashes with a key that stays is left out of an alter scrip
   expect(await writeAlter(other, clashing)).toContain('([id]) ON DELETE NO ACTION /* No CASCADE');
   // What its own script makes, read again.
   const standing = await modelOfDdl(await writeDdl(clashing));
-  expect([await writeAlter(standing, clashing), await writeAlter(clashing, standing)]).toEqual(['\n', '\n']);
+  expect([await writeAlter(standing, clashing), await writeAlter(clashing, standing)]).toEqual([noEffect, noEffect]);
   expect(await writeAlter(plain, clashing)).not.toContain('[cb]');
 });
 
@@ -192,7 +194,11 @@ ALTER TABLE s.lines RENAME COLUMN note TO id;
 ALTER TABLE s.lines RENAME COLUMN renamed_1 TO note;
 ALTER TABLE crm.people RENAME COLUMN id TO note;`,
   ],
-  ['names that differ in their case', rewrite(['"orders"', '"Orders"'], ['"note"', '"Note"'], ['"s"', '"S"']), ''],
+  [
+    'names that differ in their case',
+    rewrite(['"orders"', '"Orders"'], ['"note"', '"Note"'], ['"s"', '"S"']),
+    noEffect.trim(),
+  ],
   ['another name of a schema', withSales({ name: 'shop', code: '' }), 'ALTER SCHEMA s RENAME TO shop;'],
   [
     'another schema of tables',
@@ -325,7 +331,7 @@ test('a table that is only deactivated, with the view that reads it, gives a scr
 test('a view whose query and tables are the same stays, whatever else the model says of it', async () => {
   const old = await modelOfDdl(`${orders}\nGO\nCREATE VIEW s.notes AS SELECT note FROM s.orders`);
   const views = old.views?.map((view) => ({ ...view, viewOn: '', properties: [], comments: 'Seldom used' }));
-  expect(await writeAlter(old, { ...old, views }, { format: 'redshift', matching: 'id' })).toBe('\n');
+  expect(await writeAlter(old, { ...old, views }, { format: 'redshift', matching: 'id' })).toBe(noEffect);
 });
 
 test('a column that is deactivated gives its name to another, and stays under its new one', async () => {

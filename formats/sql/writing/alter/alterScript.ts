@@ -1,8 +1,9 @@
+import { getText } from '../../../../config/texts/getText.ts';
 import { commentLines } from '../../../writing/comments.ts';
 import type { Entity } from '../../../../model/entity.ts';
 import type { Id } from '../../../../model/ids.ts';
 import { indexById } from '../../../../model/indexById.ts';
-import type { Delta } from '../../../delta/delta.ts';
+import { type Delta, deltaGroups } from '../../../delta/delta.ts';
 import type { ScriptJob } from '../../../writing/writer.ts';
 import { appliesDrops, tellDrops } from '../../../writing/drops.ts';
 import { describeTable } from '../describeTable.ts';
@@ -38,8 +39,15 @@ export const generateAlterScript = (given: ScriptJob, delta: Delta): string => {
   const statements = writeSteps(job, written);
   const isOnlyComments = statements.every((statement) => statement.split('\n').every((line) => /^(?:--|$)/.test(line)));
   const opening = isOnlyComments ? '' : job.provider.beginAlteration;
-  return `${joinStatements([...notes, opening, ...statements])}\n`;
+  const script = joinStatements([...notes, opening, ...statements]);
+  return `${script || tellOfNoEffect(delta)}\n`;
 };
+
+/** Business names, say. Whoever sees a difference and an empty script would look for a fault. */
+const tellOfNoEffect = (delta: Delta): string =>
+  deltaGroups.some((group) => delta[group].old.length + delta[group].new.length > 0)
+    ? commentLines(getText(undefined, 'SCRIPTS___NOTHING_TO_ALTER'), '-- ')
+    : '';
 
 /** In an order in which they run: whatever holds on to something lets go of it before that changes. */
 const listSteps = (job: DdlJob, delta: Delta): readonly Step[] => {
