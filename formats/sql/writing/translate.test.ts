@@ -22,7 +22,9 @@ test.each([
   ["('now'::text)::date", 'CONVERT(DATE, GETDATE())'],
   ["timezone('utc'::text, now())", "SYSDATETIMEOFFSET() AT TIME ZONE 'utc'"],
   ['((due >= (placed)::date) AND (x = 1))', '((due >= CONVERT(DATE, placed)) AND (x = 1))'],
-  ['((count(*))::numeric / (total)::numeric)', '((count(*)) * 1.0 / total)'],
+  ['((count(*))::numeric / (total)::numeric)', '(count(*) * 1.0 / total)'],
+  ['((a)::numeric(9,2) / (b)::integer)', '(a * 1.0 / b)'],
+  ['date_trunc(\'day\'::text, "a ]b")::date > b', "CONVERT(DATE, date_trunc('day', [a ]]b])) > b"],
   ['((NOT a.gone) AND a.paid) OR (a.b IS NOT NULL)', '((a.gone = 0) AND a.paid = 1) OR (a.b IS NOT NULL)'],
   [
     'SELECT CASE WHEN paid THEN 1 END FROM t ON t.actor = 1',

@@ -1,13 +1,8 @@
 import type { Quote } from './provider.ts';
-
-/**
- * What SQL of other databases says, and how this one says it, unless something tells that it may be its own. Each text,
- * and each name in quotes, is a number in quotes meanwhile.
- */
-export type Wordings = readonly (readonly [from: RegExp, to: string, unless?: RegExp])[];
+import type { Wording } from './samples.ts';
 
 export interface Dialect {
-  readonly wordings: Wordings;
+  readonly wordings: readonly Wording[];
   readonly quoteName: Quote;
   /** What this database takes for a text, a name or a comment. */
   readonly quotedParts: RegExp;
@@ -44,6 +39,8 @@ export const translate = (
     if (!hasLists && squareName.test(part)) return quoteName(name.replaceAll(']]', ']'));
     if (!part.startsWith('"')) return part;
     if ((quotesKeepCase || hasSquareBrackets) && printedFunction.test(name) && next === '(') return name;
+    // Some clients begin with a setting that makes texts of such names.
+    if (hasSquareBrackets) return quoteName(name.replaceAll('""', '"'));
     // Quotes would ask for a letter case that the tables of the script don't have.
     return quotesKeepCase && unquoted.has(name) && !aliases.has(part) ? quoteName(name) : part;
   };

@@ -1,197 +1,193 @@
-import type { Wordings } from '../translate.ts';
+import { type Sample, toWordings, type Wording } from '../samples.ts';
 
-// Names stand in small letters, and each stands for itself in any letter case. None of them means anything to the
-// database that a table is for, or it would change what a person has written for that one.
+// Nothing on the left means anything to the database that a table is for, or it would change what a person has written
+// for that one.
 
-/** Neither what belongs to something else, nor a variable, nor ODBC's `{fn NOW()}`. */
-const start = String.raw`(?<![\w.:$#@]|\{fn )`;
+const listWords = (names: string): readonly string[] => names.split(' ');
 
-/** Functions that are called without a value, or only with a number of digits. */
-const called = (names: string): RegExp =>
-  new RegExp(String.raw`${start}(?:${names.replaceAll(' ', '|')})\(\d?\)`, 'gi');
-
-/** Functions of any schema: extensions bring them. */
-const calledAnywhere = (names: string): RegExp =>
-  new RegExp(String.raw`${start}(?:\w+\.)?(?:${names.replaceAll(' ', '|')})\(\)`, 'gi');
-
-/** Functions with values. */
-const opening = (names: string): RegExp => new RegExp(String.raw`${start}(?:${names.replaceAll(' ', '|')})\(`, 'gi');
-
-/** Those that need no brackets. */
-const bare = (names: string): RegExp =>
-  new RegExp(String.raw`(?<!\bas\s{1,9})${start}(?:${names.replaceAll(' ', '|')})\b(?!\s*[(.])`, 'gi');
+/** Each of the names, with what stands behind it. */
+const each = (names: string, rest: string, to: string): readonly Sample[] =>
+  listWords(names).map((name) => [name + rest, to]);
 
 /** Names that other databases take without quotes. `START WITH` is none. */
-const reserved = (names: string, before = ''): RegExp =>
-  new RegExp(String.raw`(?<![\w@#$:"])${before}(?:${names.replaceAll(' ', '|')})\b(?!\s+with\b| ?['"(])`, 'gi');
+const reserved = (names: string, to: string, before = ''): Wording => [
+  new RegExp(String.raw`(?<![\w@#$:"])${before}(?:${names.replaceAll(' ', '|')})\b(?!\s+with\b| ?['"(])`, 'gi'),
+  to,
+];
 
 /** The columns among these could be meant by a word that is a function elsewhere. */
 export const isFunctionElsewhere = (name: string): boolean =>
   /^(?:sysdate|systimestamp|localtime(?:stamp)?)$/i.test(name);
 
 const now = 'now transaction_timestamp statement_timestamp clock_timestamp';
-const standardNow = 'current_timestamp localtimestamp';
 const serverNow = 'sysdatetime sysdatetimeoffset';
 const utcNow = 'getutcdate sysutcdatetime utc_timestamp';
-const extensionUuid = 'gen_random_uuid uuid_generate_v4 uuid_generate_v1';
+const serverUser = 'suser_sname suser_name user_name';
 const uuid = 'uuidv4 uuidv7 uuid sys_guid';
 const serverUuid = 'newid newsequentialid';
-const serverUser = 'suser_sname suser_name user_name';
+/** Of any schema. */
+const extensionUuid = 'gen_random_uuid uuid_generate_v4 uuid_generate_v1';
+
+const newUuid = (to: string, names: string): readonly Sample[] => [
+  ...each(`${uuid} ${names}`, '()', to),
+  ...listWords(extensionUuid).flatMap((name): readonly Sample[] => [
+    [`$name.${name}()`, to],
+    [`${name}()`, to],
+  ]),
+];
 
 /** What PostgreSQL, Oracle and Db2 print that none of these databases knows. */
-const common: Wordings = [
+const common: readonly Sample[] = [
   // So pg_dump writes those of extensions: each `=` and `~~` of a citext.
-  [/\boperator\((?:\w+|"\d+")\.([^\w\s()]+)\)/gi, '$1'],
-  [/(?<=(?<![\w.])current) (?=(?:date|time|timestamp|user)\b)/gi, '_'],
-  [/::[a-z][\w ]*\[\]/gi, ''],
-  [/\(\((array\[[^\][]*\])\)\)/gi, '($1)'],
-  [/= any \(array\[([^\][]*)\]\)/gi, 'IN ($1)'],
-  [/<> all \(array\[([^\][]*)\]\)/gi, 'NOT IN ($1)'],
-  [/\bwith read only$/i, ''],
+  ['OPERATOR($schema.$sign)', '$sign'],
+  ['CURRENT DATE', 'CURRENT_DATE'],
+  ['CURRENT TIME', 'CURRENT_TIME'],
+  ['CURRENT TIMESTAMP', 'CURRENT_TIMESTAMP'],
+  ['CURRENT USER', 'CURRENT_USER'],
+  ['::$type[]', ''],
+  ['((ARRAY[$items]))', '(ARRAY[$items])'],
+  ['= ANY (ARRAY[$items])', 'IN ($items)'],
+  ['<> ALL (ARRAY[$items])', 'NOT IN ($items)'],
+  ['WITH READ ONLY', ''],
 ];
 
 /** What Redshift, which came from PostgreSQL, prints as well. */
-const postgres: Wordings = [
+const postgres: readonly Sample[] = [
   ...common,
-  [/\('now'(?:::text)?\)::date\b/gi, 'CURRENT_DATE'],
-  [/\('now'(?:::text)?\)::timestamp(?: with(?:out)? time zone)?/gi, 'CURRENT_TIMESTAMP'],
-  [/ !~~ /g, ' NOT LIKE '],
-  [/ ~~ /g, ' LIKE '],
-  [/ !~~\* /g, ' NOT ILIKE '],
-  [/ ~~\* /g, ' ILIKE '],
+  ["('now'::text)::date", 'CURRENT_DATE'],
+  ["('now'::text)::$type", 'CURRENT_TIMESTAMP'],
+  ['!~~*', 'NOT ILIKE'],
+  ['~~*', 'ILIKE'],
+  ['!~~', 'NOT LIKE'],
+  ['~~', 'LIKE'],
 ];
 
-/** A type may have functions of its own: `geography::Point(…)`, `geography::Null`. An interval would be a text that no column takes. */
-const cast =
-  String.raw`::(?!(?:interval|null)\b)(?:"\d+"|\w+)(?:\.(?:"\d+"|\w+))?(?: varying| precision| with(?:out)? time zone)?` +
-  String.raw`(?:\(\d+(?:, ?\d+)?\))?(?![\w.]|\s*\()`;
-
-/** Both cut something off, which the other casts of PostgreSQL don't. */
-const castTo = (type: string): RegExp =>
-  new RegExp(
-    String.raw`(?:(?<![\w"])\(([\w".]+(?:\([\w".]*\))?)\)|(?<![\w".])([\w".]+))::${type}(?: with(?:out)? time zone)?(?![\w.(])`,
-    'gi',
-  );
-
-const name = String.raw`(?!(?:not|null)\b)[a-z_"][\w".]*`;
-const endOfCondition = String.raw`(?![\w".])(?=\s*(?:\)|$|(?:and|or|then|group|order)\b))`;
+/** PostgreSQL prints a pair of brackets before it, and persons write none. */
+const cast = (type: string, to: string): readonly Sample[] => [
+  [`($value)::${type}`, to],
+  [`$value::${type}`, to],
+];
 
 /** Columns that are true or false are no conditions here. */
-const truths: Wordings = [
-  [new RegExp(String.raw`\bnot (${name})${endOfCondition}`, 'gi'), '$1 = 0'],
-  [
-    new RegExp(
-      String.raw`(?<=(?:^|\b(?:where|on|case\s+when) )\({0,3})(${name})(?= (?:and|or)\b)|` +
-        String.raw`(?<=\b(?:where|on|case\s+when|or) )(${name})${endOfCondition}`,
-      'gi',
+const truths: readonly Sample[] = [
+  ['NOT $path$end', '$path = 0'],
+  ['$start$path$joined', '$path = 1'],
+  ['WHERE $path$end', 'WHERE $path = 1'],
+  ['ON $path$end', 'ON $path = 1'],
+  ['CASE WHEN $path$end', 'CASE WHEN $path = 1'],
+  ['OR $path$end', 'OR $path = 1'],
+  // That of a BETWEEN stands before a value. PostgreSQL prints none.
+  ['AND $path$end', 'AND $path = 1', 'BETWEEN'],
+];
+
+export const mssqlWordings = [
+  ...toWordings([
+    ...postgres,
+    ['timezone($text::text, now())', 'now() AT TIME ZONE $text'],
+    ['timezone($text, now())', 'now() AT TIME ZONE $text'],
+    // Its own CURRENT_TIMESTAMP has no zone to be taken to another one.
+    ['now() AT TIME ZONE', 'SYSDATETIMEOFFSET() AT TIME ZONE'],
+    ['CURRENT_TIMESTAMP AT TIME ZONE $text::text', 'SYSDATETIMEOFFSET() AT TIME ZONE $text'],
+    // Of whole numbers, only the whole part of a quotient would be left.
+    ...['numeric', 'numeric($sizes)', 'double precision', 'real'].flatMap((type) =>
+      cast(`${type} /`, '$value * 1.0 /'),
     ),
-    '$1$2 = 1',
-  ],
-  // The AND of a BETWEEN stands before a value. PostgreSQL prints none.
-  [new RegExp(String.raw`(?<=\band )(${name})${endOfCondition}`, 'gi'), '$1 = 1', /\bbetween\b/i],
+    // These cut something off, which the other casts don't.
+    ...cast('date', 'CONVERT(DATE, $value)'),
+    ...cast('time without time zone', 'CONVERT(TIME, $value)'),
+    ...cast('time', 'CONVERT(TIME, $value)'),
+    ['($value)::$type', '$value'],
+    ['($number)::$type', '$number'],
+    ['::$type', ''],
+    ...each(`${now} current_timestamp localtimestamp`, '()', 'CURRENT_TIMESTAMP'),
+    ...each('localtimestamp sysdate systimestamp', '', 'CURRENT_TIMESTAMP'),
+    ['utc_timestamp()', 'GETUTCDATE()'],
+    ['trunc(CURRENT_TIMESTAMP)', 'CURRENT_DATE'],
+    ...each('curdate current_date', '()', 'CURRENT_DATE'),
+    ['CURRENT_DATE + $number', 'DATEADD(DAY, $number, CURRENT_DATE)'],
+    ['CURRENT_DATE - $number', 'DATEADD(DAY, -$number, CURRENT_DATE)'],
+    ['CURRENT_DATE', 'CONVERT(DATE, GETDATE())'],
+    ...each('curtime current_time localtime', '()', 'CONVERT(TIME, GETDATE())'),
+    ...each('current_time localtime', '', 'CONVERT(TIME, GETDATE())'),
+    ...newUuid('NEWID()', 'uuid_string'),
+    ...each('length char_length character_length', '(', 'LEN('),
+    ...each('ifnull nvl', '(', 'ISNULL('),
+    ['substr(', 'SUBSTRING('],
+    ['ucase(', 'UPPER('],
+    ['lcase(', 'LOWER('],
+    ['json_valid($value)', 'ISJSON($value) = 1'],
+    ['$value IS JSON', 'ISJSON($value) = 1'],
+    ...listWords('year quarter month day hour minute second').map((unit): Sample => [
+      `EXTRACT(${unit} FROM `,
+      `DATEPART(${unit}, `,
+    ]),
+    ['= true', '= 1'],
+    ['= false', '= 0'],
+    ['<> true', '<> 1'],
+    ['<> false', '<> 0'],
+    ['||', '+'],
+    // Its texts are compared without case, unless a database was made otherwise.
+    ['ILIKE', 'LIKE'],
+    ...truths,
+  ]),
+  reserved('database disk file function key load open plan procedure public rule save transaction', '[$&]'),
 ];
 
-export const mssqlWordings: Wordings = [
-  ...postgres,
-  [/(?<![\w.])timezone\(('\d+')(?:::text)?, ?now\(\)\)/gi, 'now() AT TIME ZONE $1'],
-  // Its own CURRENT_TIMESTAMP has no zone to be taken to another one.
-  [/(?<![\w.])(?:now\(\)(?= at time zone)|current_timestamp(?= at time zone '\d+'::text))/gi, 'SYSDATETIMEOFFSET()'],
-  [castTo('date'), 'CONVERT(DATE, $1$2)'],
-  [castTo('time'), 'CONVERT(TIME, $1$2)'],
-  // Of whole numbers, only the whole part of a quotient would be left.
-  [/::(?:numeric|double precision|real)(?= \/)/gi, ' * 1.0'],
-  [new RegExp(String.raw`(?<![\w"])\(([\w".]+)\)${cast}`, 'gi'), '$1'],
-  [new RegExp(cast, 'gi'), ''],
-  [/(?<![\w.])trunc\(sysdate\)/gi, 'CONVERT(DATE, GETDATE())'],
-  [called(`${now} ${standardNow}`), 'CURRENT_TIMESTAMP'],
-  [bare('localtimestamp sysdate systimestamp'), 'CURRENT_TIMESTAMP'],
-  [called('utc_timestamp'), 'GETUTCDATE()'],
-  [called('curdate current_date'), 'CONVERT(DATE, GETDATE())'],
-  [bare('current_date'), 'CONVERT(DATE, GETDATE())'],
-  [/CONVERT\(DATE, GETDATE\(\)\) ?\+? ?(-?) ?(\d+)\b/g, 'DATEADD(DAY, $1$2, CONVERT(DATE, GETDATE()))'],
-  [called('curtime current_time localtime'), 'CONVERT(TIME, GETDATE())'],
-  [bare('current_time localtime'), 'CONVERT(TIME, GETDATE())'],
-  [calledAnywhere(extensionUuid), 'NEWID()'],
-  [called(`${uuid} uuid_string`), 'NEWID()'],
-  [opening('length char_length character_length'), 'LEN('],
-  [opening('ifnull nvl'), 'ISNULL('],
-  [opening('substr'), 'SUBSTRING('],
-  [opening('ucase'), 'UPPER('],
-  [opening('lcase'), 'LOWER('],
-  [/(?<![\w.])json_valid\(([\w".]+)\)/gi, 'ISJSON($1) = 1'],
-  [/(?<![\w".])([\w".]+) is json\b/gi, 'ISJSON($1) = 1'],
-  [/(?<![\w.])extract\((year|quarter|month|day|hour|minute|second) from /gi, 'DATEPART($1, '],
-  [/(?<=(?:=|<>) ?)true\b/gi, '1'],
-  [/(?<=(?:=|<>) ?)false\b/gi, '0'],
-  [/\|\|/g, '+'],
-  // Its texts are compared without case, unless a database was made otherwise.
-  [/\bilike\b/gi, 'LIKE'],
-  ...truths,
-  [reserved('database disk file function key load open plan procedure public rule save transaction'), '[$&]'],
-];
+const castByHand = '$path::';
 
-/** Pairs of brackets inside each other. */
-const balanced = [1, 2, 3, 4, 5].reduce((inside) => String.raw`[^()]*(?:\(${inside}\)[^()]*)*`, '[^()]*');
-
-/**
- * Without its sizes, NUMERIC has whole numbers here. PostgreSQL prints a pair of brackets of its own before each cast:
- * `(a)::numeric`, `((a + b))::numeric`.
- */
-const numeric = String.raw`(?<![\w"])\(([\w".]+(?:\(${balanced}\))?|\(${balanced}\))\)::numeric(?![\w(]|\)::numeric\()`;
-const castByHand = /(?<=\w)(?<!\bnull)::/i;
-
-const warehouse: Wordings = [
-  [new RegExp(String.raw`${numeric}(?= \/)`, 'gi'), '$1 * 1.0', castByHand],
-  [new RegExp(numeric, 'gi'), '$1', castByHand],
+const warehouse: readonly Sample[] = [
+  // Without its sizes, NUMERIC has whole numbers here.
+  ['($value)::numeric /', '$value * 1.0 /', castByHand],
+  ['($value)::numeric', '$value', castByHand],
   // Types of a schema, as PostgreSQL's enumerations are.
-  [/::(?:\w+|"\d+")\.(?:\w+|"\d+")(?![\w.(])/gi, ''],
-  [
-    /(?<![\w.])(?:timezone\(('\d+')(?:::text)?, ?now\(\)\)|now\(\) at time zone ('\d+')(?:::text)?)/gi,
-    'CONVERT_TIMEZONE($1$2, now())',
-  ],
+  ['::$schema.$name', ''],
+  ['timezone($text::text, now())', 'CONVERT_TIMEZONE($text, now())'],
+  ['timezone($text, now())', 'CONVERT_TIMEZONE($text, now())'],
+  ['now() AT TIME ZONE $text::text', 'CONVERT_TIMEZONE($text, now())'],
+  ['now() AT TIME ZONE $text', 'CONVERT_TIMEZONE($text, now())'],
+  ['N$text', '$text'],
 ];
 
-export const snowflakeWordings: Wordings = [
-  ...postgres,
-  ...warehouse,
-  [/::bpchar\b/gi, ''],
-  [/::time without time zone\b/gi, '::time'],
-  [/::character varying\b/gi, '::varchar'],
-  [/('\d+')::interval\b/gi, 'INTERVAL $1'],
-  [/^\(user\)$/i, 'CURRENT_USER'],
-  [/(?<![\w.])trunc\(sysdate\)/gi, 'CURRENT_DATE'],
-  [called(`${now} ${serverNow}`), 'CURRENT_TIMESTAMP'],
-  [bare('sysdate systimestamp'), 'CURRENT_TIMESTAMP'],
-  [called(utcNow), 'SYSDATE()'],
-  [called('curdate'), 'CURRENT_DATE'],
-  [calledAnywhere(extensionUuid), 'UUID_STRING()'],
-  [called(`${uuid} ${serverUuid}`), 'UUID_STRING()'],
-  [called(serverUser), 'CURRENT_USER'],
-  [opening('isnull'), 'NVL('],
-  [/\bN(?='\d+')/g, ''],
-  [reserved('increment start trigger'), '"$&"'],
+export const snowflakeWordings = [
+  ...toWordings([
+    ...postgres,
+    ...warehouse,
+    ['::bpchar', ''],
+    ['::time without time zone', '::time'],
+    ['::character varying(', '::varchar('],
+    ['::character varying', '::varchar'],
+    ['$text::interval', 'INTERVAL $text'],
+    ['(USER)', 'CURRENT_USER'],
+    ['trunc(sysdate)', 'CURRENT_DATE'],
+    ...each(`${now} ${serverNow}`, '()', 'CURRENT_TIMESTAMP'),
+    ...each('sysdate systimestamp', '', 'CURRENT_TIMESTAMP'),
+    ...each(utcNow, '()', 'SYSDATE()'),
+    ['curdate()', 'CURRENT_DATE'],
+    ...newUuid('UUID_STRING()', serverUuid),
+    ...each(serverUser, '()', 'CURRENT_USER'),
+    ['isnull(', 'NVL('],
+  ]),
+  reserved('increment start trigger', '"$&"'),
 ];
 
-const newUuid = new RegExp(
-  `^(?:${calledAnywhere(extensionUuid).source}|${called(`${uuid} ${serverUuid} uuid_string`).source})$`,
+/** Redshift has nothing like it, and would refuse the table. */
+export const isNewUuid = (value: unknown): boolean => typeof value === 'string' && newUuids.test(value.trim());
+
+const newUuids = new RegExp(
+  String.raw`^(?:(?:\w+\.)?(?:${extensionUuid})|${uuid} ${serverUuid} uuid_string)\(\)$`.replaceAll(' ', '|'),
   'i',
 );
 
-/** Redshift has nothing like it, and would refuse the table. */
-export const isNewUuid = (value: unknown): boolean => typeof value === 'string' && newUuid.test(value.trim());
-
-export const redshiftWordings: Wordings = [
-  ...common,
-  ...warehouse,
-  [called(`${now} ${standardNow} ${serverNow} ${utcNow}`), 'GETDATE()'],
-  [bare('localtimestamp systimestamp'), 'SYSDATE'],
-  [called('curdate'), 'CURRENT_DATE'],
-  [called(serverUser), 'CURRENT_USER'],
-  [opening('isnull ifnull'), 'NVL('],
-  [/\bN(?='\d+')/g, ''],
+export const redshiftWordings = [
+  ...toWordings([
+    ...common,
+    ...warehouse,
+    ...each(`${now} current_timestamp localtimestamp ${serverNow} ${utcNow}`, '()', 'GETDATE()'),
+    ...each('localtimestamp systimestamp', '', 'SYSDATE'),
+    ['curdate()', 'CURRENT_DATE'],
+    ...each(serverUser, '()', 'CURRENT_USER'),
+    ...each('isnull ifnull', '(', 'NVL('),
+  ]),
   // Behind AS and behind a table it takes them as well.
-  [
-    reserved('delta language open percent permissions raw snapshot system tag', String.raw`(?<!\.|\bas\s{1,9})`),
-    '"$&"',
-  ],
+  reserved('delta language open percent permissions raw snapshot system tag', '"$&"', String.raw`(?<!\.|\bas\s{1,9})`),
 ];

@@ -1,0 +1,64 @@
+/**
+ * SQL of other databases, and how this one says it: `['nvl(', 'ISNULL(']`, `['$value IS JSON', 'ISJSON($value) = 1']`.
+ * Where the third stands as well, the first may be meant as it is. Letter case doesn't matter, and `()` is also `(6)`.
+ */
+export type Sample = readonly [from: string, to: string, unless?: string];
+
+/** For SQL in which each text, and each name in quotes, is a number in such quotes. */
+export type Wording = readonly [from: RegExp, to: string, unless?: RegExp | undefined];
+
+export const toWordings = (samples: readonly Sample[]): readonly Wording[] =>
+  samples.map(([from, to, unless]) => [
+    toPattern(from, 'gi'),
+    to.replaceAll(/\$(\w+)/g, '$<$1>'),
+    unless ? toPattern(unless, 'i') : undefined,
+  ]);
+
+const toPattern = (sample: string, flags: string): RegExp => {
+  const code = sample.replaceAll(
+    /\$(\w+)|\(\)|\W/g,
+    (sign, name: keyof typeof placeholders | undefined, at: number) => {
+      if (name) return `(?<${name}>${placeholders[name]})`;
+      if (sign === '()') return String.raw`\(\d?\)`;
+      const isBetweenWords = /\w/.test(sample.charAt(at - 1)) && /[\w$]/.test(sample.charAt(at + 1));
+      return sign === ' ' ? String.raw`\s${isBetweenWords ? '+' : '*'}` : `\\${sign}`;
+    },
+  );
+  return new RegExp(getStart(sample) + code + (/\w$/.test(sample) ? String.raw`(?![\w.]|\s*\()` : ''), flags);
+};
+
+/** Nothing that belongs to something else: to an owner, a variable, a function's name, or ODBC's `{fn NOW()}`. */
+const getStart = (sample: string): string => {
+  if (sample.startsWith('(')) return String.raw`(?<![\w"])`;
+  const isAlias = /^\w+$/.test(sample) ? String.raw`|\bas\s{1,9}` : '';
+  return /^[\w$']/.test(sample) ? String.raw`(?<![\w.:$#@"]|\{fn ${isAlias})` : '';
+};
+
+const name = String.raw`(?!(?:not|null)\b)(?:"\d+"|[a-z_]\w*)`;
+const path = String.raw`${name}(?:\.(?:"\d+"|\w+))*`;
+/** With pairs of brackets inside each other. */
+const balanced = [1, 2, 3, 4, 5].reduce((inside) => String.raw`[^()]*(?:\(${inside}\)[^()]*)*`, '[^()]*');
+
+const sizes = String.raw`\d+(?:, ?\d+)?`;
+
+const placeholders = {
+  text: String.raw`'\d+'`,
+  number: String.raw`\d+(?:\.\d+)?`,
+  name,
+  schema: name,
+  /** A name, perhaps with those of its owners. */
+  path,
+  /** A column, a call, or whatever stands in brackets. */
+  value: String.raw`${path}(?:\(${balanced}\))?|\(${balanced}\)`,
+  sign: String.raw`[^\w\s()]+`,
+  sizes,
+  /** Of an array. */
+  items: String.raw`[^\][]*`,
+  /** Some have functions of their own: `geography::Point(…)`. An interval would be a text that no column takes. */
+  type: String.raw`(?!interval\b)${path}(?: varying| precision)?(?:\(${sizes}\))?(?: with(?:out)? time zone)?(?![\w.]|\s*\()`,
+  // The others take nothing with them.
+  start: String.raw`(?<=^|\()`,
+  joined: String.raw`(?=\s+(?:and|or)\b)`,
+  /** Of a condition. */
+  end: String.raw`(?![\w".])(?=\s*(?:\)|$|(?:and|or|then|group|order)\b))`,
+};
