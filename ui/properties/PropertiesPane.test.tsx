@@ -252,3 +252,13 @@ test('lines that are pasted into a list are an entry each', () => {
     'Paris',
   ]);
 });
+
+test('the editor of a text for people offers the date and time, that of an expression doesn’t', () => {
+  select('collection', 'orders');
+  const open = (name: string) => {
+    act(() => document.querySelector<HTMLElement>(`[aria-label="${name}"]`)?.click());
+    return store.getState().dialogs.at(-1)?.request;
+  };
+  expect(open('Edit description')).toMatchObject({ title: 'Description', hasTimestamp: true });
+  expect(open('Edit faker function')).toMatchObject({ title: 'Faker function', hasTimestamp: false });
+});

@@ -97,12 +97,13 @@ const useTextEditing = (
   { text, isReadOnly }: { readonly text: string; readonly isReadOnly: boolean },
 ) => {
   const dispatch = useWindowDispatch();
-  const { fieldName = '', fieldKeyword, template, markdown, validationRules, removeLineBreak } = descriptor;
+  const { fieldName = '', template, markdown, addTimestampButton, validationRules, removeLineBreak } = descriptor;
   const isList = Array.isArray(value);
   const write = (typed: string) => {
     const written = removeLineBreak ? typed.replace(/\s*\r?\n\s*/g, ' ') : typed;
     onChange(isList ? written.split(/\r?\n/).filter((line) => line !== '') : written);
   };
+  const mode = getMode(descriptor);
   const edit = async (draft: string) => {
     const answer = await dispatch(
       openDialog(textEditor, {
@@ -110,11 +111,11 @@ const useTextEditing = (
         text,
         // It is kept in one line, in which nobody could read it.
         draft: removeLineBreak && validationRules?.shouldBeJson ? indentJson(draft) : draft,
-        mode: getMode(descriptor),
+        mode,
         isMarkdown: template === 'textarea' && !isList && markdown !== false,
         isReadOnly,
         shouldBeJson: validationRules?.shouldBeJson,
-        hasTimestamp: fieldKeyword === 'comments' || descriptor.addTimestampButton,
+        hasTimestamp: template === 'textarea' && !mode && addTimestampButton !== false,
       }),
     );
     if (answer !== undefined && answer !== text) write(answer);
