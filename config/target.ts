@@ -82,15 +82,27 @@ export interface ConditionalFeature {
 
 /** What names and values must look like, and which names are taken. */
 export interface ValidationConfig {
+  /**
+   * Of names: "containerName", "collectionName", "name" for fields, "relationshipName", and "code" for all technical
+   * ones. Of other values: the keyword of their property.
+   */
   readonly validationRegularExpressions?: Readonly<Record<string, RegExp | string>>;
   readonly reservedWords?:
     | readonly string[]
     | Readonly<Partial<Record<'container' | 'entity' | 'attribute', readonly string[]>>>;
 }
 
+/** Instead of a value, a limit may name a property of the field: `{ "property": "length" }`. */
 interface SampleRule {
+  /** Which fields it is for. The first rule whose condition holds counts. */
   readonly dependency: DependencyCondition;
-  readonly [constraint: string]: unknown;
+  /** "number", "boolean", "array" or "object". */
+  readonly validateAs?: string;
+  readonly pattern?: string;
+  readonly minLength?: unknown;
+  readonly maxLength?: unknown;
+  readonly minimum?: unknown;
+  readonly maximum?: unknown;
 }
 
 /** How the target's models look in diagrams, and which sample data they give. */
@@ -140,6 +152,7 @@ export interface SampleSettings {
 /** Fields that come in one go, chosen by name or with a field's subtype. */
 export interface Snippet {
   readonly name?: string;
+  /** What a field of the subtype becomes in order to hold them: "document" or "array". */
   readonly parentType?: string;
   readonly properties?: readonly SnippetField[];
 }

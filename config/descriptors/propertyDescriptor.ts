@@ -163,36 +163,56 @@ export interface PropertyDescriptor {
 export type InputKind = BuiltInInputKind | (string & {});
 
 export type BuiltInInputKind =
+  /** One line. With `multi`, several texts; with `number`, a number where it reads as one. */
   | 'text'
+  /** A number, within `minValue` and `maxValue`. */
   | 'numeric'
   | 'checkbox'
+  /** One of the `options`. */
   | 'select'
+  /** The type of a field. */
   | 'addableSelect'
+  /** Several of the `options`. */
   | 'multipleCheckboxSelect'
+  /** The id of an item. `template` says of which kind: "containers", "entities", "views", "definitions". */
   | 'selecthashed'
+  /** The ids of several such items. */
   | 'multiselect'
+  /** A business name and a technical one that follow each other. */
   | 'coupled'
   | 'relationName'
+  /** A text with an editor of its own: `template` is "textarea", "textAreaJson" or "codeEditor". */
   | 'details'
+  /** A field of the entity, chosen in a tree. */
   | 'detailshashed'
+  /** Several such fields in an order, each with one of the `types`, such as "ascending". */
   | 'tagInput'
-  | 'bucketTagInput'
   | 'fieldList'
+  /** They become the primary key. */
+  | 'primaryKeySetter'
+  /** They belong to any entity of the container. */
+  | 'bucketTagInput'
+  /** Where fields come from. */
   | 'groupSourceInput'
+  /** Rows that can be added, each with the properties of `structure`. */
   | 'group'
+  /** One such row. */
   | 'block'
   | 'shardingBlock'
   | 'colorPicker'
   | 'fontStyleSelect'
+  /** An address that can be opened. */
   | 'editableLink'
+  /** A value of the field's own type: a default or a sample. */
   | 'dynamicField'
   | 'dynamic'
   | 'multipleLabel'
   | 'referencePath'
+  /** Only a heading. */
   | 'empty'
   | 'title'
-  | 'multipleText'
-  | 'primaryKeySetter';
+  /** Several texts. */
+  | 'multipleText';
 
 type ValueType = 'string' | 'boolean' | 'bool' | 'number' | 'integer' | 'array' | 'object' | 'asFieldType';
 

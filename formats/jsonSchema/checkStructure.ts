@@ -135,7 +135,7 @@ const verifyType = (schema: JsonSchema, type: unknown, place: Place): void => {
     kind === 'asFieldType' ? (valueKind ? [[keyword, valueKind]] : []) : [[keyword, kind]],
   );
   const rule = target.samplesConfig?.find(({ dependency }) => checkDependency({ condition: dependency, item: schema }));
-  const sample = textOf(rule?.['validateAs']);
+  const sample = rule?.validateAs;
   verifyKeywords(schema, { ...Object.fromEntries(ofType), ...commonKinds, ...(sample && { sample }) }, place);
   verifyByChildType(schema, own, place);
 };
