@@ -136,6 +136,18 @@ test('a query for Snowflake finds the tables of its script', async () => {
   );
 });
 
+test('a query for Redshift finds the tables of its own schema', async () => {
+  const model = await modelOfDdl(
+    'CREATE DATABASE shop; USE shop; CREATE TABLE t (a int); CREATE VIEW v AS SELECT a FROM t;',
+    'mysql',
+  );
+  expect(await writeDdl(model, { format: 'redshift' })).toContain(`
+SET search_path TO shop, public;
+CREATE VIEW shop.v
+AS SELECT a FROM t;
+RESET search_path;`);
+});
+
 test('a view for Snowflake calls its columns as a person has written them', async () => {
   const views = 'CREATE VIEW v AS SELECT total AS "Total" FROM t;\nCREATE VIEW w AS SELECT "Total" FROM v;';
   const model = await modelOfDdl(`CREATE TABLE t (total int);\n${views}`, 'snowflake');

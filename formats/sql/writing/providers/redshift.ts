@@ -2,6 +2,7 @@ import type { Field } from '../../../../model/field.ts';
 import { omit, textOrEmpty } from '../../../../model/objects.ts';
 import type { Versions } from '../../../delta/delta.ts';
 import { commentIfDeactivated, isActive, writeElements, writeKeyList } from '../lists.ts';
+import { getDependentEntityNames } from '../queries.ts';
 import type {
   Change,
   Column,
@@ -105,13 +106,21 @@ const hydrateView = (view: SqlView): SqlView =>
 const createView = (view: SqlView): string => {
   const { materialized, autoRefresh, orReplace, withNoSchema, description } = view.properties;
   const [name, query] = [standard.writeViewName(view), standard.writeQuery(view)];
+  const isAtHome = isInPath(view);
   return joinLines([
+    when(!isAtHome, `SET search_path TO ${quote(view.schema.name)}, public;`),
     materialized
       ? `CREATE MATERIALIZED VIEW ${name}${when(autoRefresh, '\nAUTO REFRESH YES')}\nAS ${query};`
       : `CREATE${when(orReplace, ' OR REPLACE')} VIEW ${name}\nAS ${query}${when(withNoSchema, '\nWITH NO SCHEMA BINDING')};`,
+    when(!isAtHome, 'RESET search_path;'),
     describe(`VIEW ${standard.getFullName(view)}`, description),
   ]);
 };
+
+/** Other databases look for the tables of a view beside it, too, so their dumps leave out the schema. */
+const isInPath = ({ schema, selectStatement }: SqlView): boolean =>
+  /^(?:|public)$/i.test(schema.name) ||
+  getDependentEntityNames(selectStatement).every(({ schemaName }) => schemaName !== undefined);
 
 /** It takes a new one that must be filled only with a default, even where there are no rows. */
 const addColumn = (column: Column, table: Table): readonly Change[] => {
