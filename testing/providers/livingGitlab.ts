@@ -43,11 +43,13 @@ export const startLivingGitlab = (files: Readonly<Record<string, string>>) =>
         const id = own.findHead(query.get('ref_name') ?? undefined);
         return { body: id ? [{ id }] : [] };
       }),
-      on('GET /projects/{id}/repository/tree', ({ query }) => ({
-        body: own
-          .list(query.get('ref') ?? undefined, query.get('path') ?? '')
-          .map(({ path, name, isFolder }) => ({ path, name, type: isFolder ? 'tree' : 'blob' })),
-      })),
+      on('GET /projects/{id}/repository/tree', ({ query }) => {
+        const { list, headers } = cutPage(own.list(query.get('ref') ?? undefined, query.get('path') ?? ''), query);
+        return {
+          headers,
+          body: list.map(({ path, name, isFolder }) => ({ path, name, type: isFolder ? 'tree' : 'blob' })),
+        };
+      }),
       on('HEAD /projects/{id}', () => ({})),
       on('HEAD /projects/{id}/repository/files/{file_path}', ({ words, query }) => {
         const commit = own.findHead(query.get('ref') ?? undefined, words['file_path']);

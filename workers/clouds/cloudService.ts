@@ -90,7 +90,8 @@ const explain = (error: StorageError): never => {
   if (/^Could not load (the default )?credentials/.test(error.message))
     throw new Error('The connection has no keys, and this computer has none of its own for the storage.');
 
-  const said = getMessage(error).replace(/\nRequestId:.*/s, '');
+  // What stands before a server answers with a page, and not every client finds words for that.
+  const said = getMessage(error).replace(/^\s*<.*|^UnknownError$|.*Deserialization error:.*|\nRequestId:.*/s, '');
   const status = error.statusCode ?? error.$metadata?.httpStatusCode ?? error.status;
   throw Object.assign(new Error(said || `The storage answers with the status ${status}.`), { status });
 };

@@ -120,7 +120,7 @@ test('no name of a file leads out of the folder, or onto another file', async ()
   expect(readdirSync(around)).toHaveLength(1);
 });
 
-test('dots in the name of a file of S3 lead to no other bucket', async () => {
+test('dots in the name of a file of S3 lead to no other bucket, and a refusal without words tells its status', async () => {
   await using server = await startTableServer({ 'GET /files/../other/a.json?x-id=GetObject': {} });
   const connection = {
     ...cloud(cloudTypes.s3, `${server.origin}/files`),
@@ -133,4 +133,5 @@ test('dots in the name of a file of S3 lead to no other bucket', async () => {
   expect(await service.download!({ files: [file], folder: mkdtempSync(join(tmpdir(), 'fetched-')) })).toMatchObject([
     { name: 'a.json' },
   ]);
+  await expect(service.listFiles!({ folder: '' })).rejects.toThrow('The storage answers with the status 501.');
 });

@@ -116,6 +116,13 @@ const PlaceList = (props: PlaceListProps) => {
   const entries = showsAll
     ? list.entries
     : list.entries.filter(({ place: leadsTo, name }) => leadsTo !== undefined || isSelectable(name));
+  // Not every provider searches a folder: what a person looks for may be further on.
+  const isNotYetFound = entries.length === 0 && !list.isLoading && list.failure === undefined;
+  const lookFurther = useEffectEvent(() => list.loadMore?.());
+  useEffect(() => {
+    if (isNotYetFound) lookFurther();
+  }, [isNotYetFound]);
+
   const active = chosen ? entries.findIndex(({ key }) => key === chosen.key) : -1;
   const choose = (index: number, isFound = false) => {
     const entry = entries[Math.max(0, Math.min(index, entries.length - 1))];

@@ -67,7 +67,7 @@ export const useRemoteList = <Entry extends { readonly name: string }>(
   const { searchName } = request;
   return {
     ...loaded,
-    isLoading,
+    isLoading: isLoading || isAsking,
     entries:
       wanted === '' ? loaded.entries : loaded.entries.filter(({ name }) => simplify(name).includes(simplify(wanted))),
     ...(nextPage !== undefined && { loadMore: () => setRequest({ searchName, page: nextPage }) }),
