@@ -7,19 +7,15 @@ import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { definitionBlocks, itemLists } from '../../model/modelParts.ts';
-import { omit, withChanges } from '../../model/objects.ts';
+import { withChanges } from '../../model/objects.ts';
 import type { GraphConnection } from '../../model/relationship.ts';
-import { mapPropertiesWithDefinitions, withDifferences } from '../../model/treeWalks.ts';
-import { deleteRelationshipLinks } from '../../modelling/items/relationshipLinks.ts';
 import { collectItemIds } from '../../modelling/polyglot/separateObjects.ts';
-import { filterRedundantReferenceDiff } from '../../modelling/references/editDiff.ts';
 import { alignSiblings } from '../visual/alignSiblings.ts';
 import type { ComparedRow, Comparison, Decisions, HeadingKind } from '../visual/comparison.ts';
-import { getDifferenceResolution, getMoveResolution } from '../visual/decisions.ts';
-import { isAlike } from '../visual/isAlike.ts';
-import { isSameDefinition, keepItems, mergeItem, mergeRows, type Merging } from './mergeItems.ts';
+import { getDifferenceResolution } from '../visual/decisions.ts';
+import { joinPolyglotDefinitions, joinPolyglotLinks } from './joinPolyglotParts.ts';
+import { keepItems, mergeRows, type Merging } from './mergeItems.ts';
 import { mergeValues } from './mergeValues.ts';
-import { getOwnRows } from '../visual/rows.ts';
 
 interface Choice {
   readonly decisions: Decisions;
@@ -38,11 +34,7 @@ export function* assembleModel(comparison: Comparison, choice: Choice): Sliced<M
   );
   const findDefinition = createSearch({ left, right });
   const beforeMerging: Merging = { target, ...choice, movedRows, taken, findDefinition };
-  const keptDefinitions = findKeptDefinitions(
-    { ...beforeMerging, findDefinition: createSearch({ left, right, merged: left }) },
-    comparison,
-  );
-  const vodaravoDefinitions = joinBlocks(left.vodaravoDefinitions, right.vodaravoDefinitions, keptDefinitions);
+  const vodaravoDefinitions = joinPolyglotDefinitions(comparison, choice.decisions);
   const externalDefinitions = mergeBlock(beforeMerging, 'externalDefinitions', comparison, rows);
   const merged = { ...right, vodaravoDefinitions, externalDefinitions } as Model;
   const merging: Merging = { ...beforeMerging, findDefinition: createSearch({ left, right, merged }) };
@@ -64,7 +56,7 @@ export function* assembleModel(comparison: Comparison, choice: Choice): Sliced<M
     definitions: mergeBlock(merging, 'definitions', comparison, rows),
     externalDefinitions,
     vodaravoDefinitions,
-    vodaravoModelPaths: joinLinks(left, right),
+    vodaravoModelPaths: joinPolyglotLinks(left, right),
   });
 
   return withDefined({
@@ -158,87 +150,6 @@ const mergeBlock = (
       ),
     })
   );
-};
-
-/**
- * The polyglot definitions of which the merged model has the left side's version: only that side has updated them, or all
- * their objects come from there as they are.
- */
-const findKeptDefinitions = (
-  fromLeft: Merging,
-  { left, right, root, baseDefinitions }: Comparison,
-): ReadonlySet<Id> => {
-  const former = indexById(left.model.vodaravoDefinitions?.properties);
-  const updated = new Set(
-    right.model.vodaravoDefinitions?.properties?.flatMap((definition) => {
-      const before = former.get(definition.id);
-      return before && !isSameDefinition(before, definition) ? definition.id : [];
-    }),
-  );
-  if (updated.size === 0) return updated;
-
-  const isKept = new Map<Id, boolean>();
-  const visit = (row: ComparedRow): void => {
-    if (row.types.length > 0 && !(row.left && row.right) && !getDifferenceResolution(fromLeft.decisions, row)) return;
-
-    const { left: old, right: current } = row.stored ?? {};
-    const refs = new Set([old, current].map((item) => item?.ref ?? '').filter((ref) => updated.has(ref)));
-    const isFromLeft =
-      refs.size > 0 &&
-      old !== undefined &&
-      isAlike(describe(mergeItem(fromLeft, row)), describe(old)) &&
-      !takesOrder(fromLeft.decisions, row);
-    for (const ref of refs) isKept.set(ref, isKept.get(ref) !== false && isFromLeft);
-    getOwnRows(row).forEach(visit);
-  };
-  visit(root);
-  const isOld = (id: Id): boolean => {
-    const [before, now] = [baseDefinitions, right.model.vodaravoDefinitions].map((block) =>
-      indexById(block?.properties).get(id),
-    );
-    return before !== undefined && isSameDefinition(before, now);
-  };
-  return new Set([...updated].filter((id) => isKept.get(id) || isOld(id)));
-};
-
-/** Whether any fields stand as the right side has them. A reference without fields of its own can't say so. */
-const takesOrder = (decisions: Decisions, row: ComparedRow): boolean =>
-  getOwnRows(row).some(
-    (child) =>
-      (child.types.includes('moved') && child.movedTo === undefined && getMoveResolution(decisions, child)) ||
-      takesOrder(decisions, child),
-  );
-
-/**
- * A reference with its differences. Fields learn of their relationships at the end, `$ref` only repeats a name, and what
- * is nested in an entity says so itself.
- */
-const describe = (reference: TreeItem): TreeItem =>
-  filterRedundantReferenceDiff(
-    mapPropertiesWithDefinitions(
-      omit(reference, ['$ref', 'childCollection']),
-      withDifferences(deleteRelationshipLinks),
-    ),
-  );
-
-/** Those of the right side, which may have been updated since, and those that only the left side still refers to. */
-const joinBlocks = (
-  left: Definitions | undefined,
-  right: Definitions | undefined,
-  kept: ReadonlySet<Id>,
-): Definitions | undefined => {
-  const more = left?.properties?.filter(({ id }) => !indexById(right?.properties).has(id)) ?? [];
-  if (!right || more.length + kept.size === 0) return right ?? left;
-
-  const former = indexById(left?.properties);
-  const shared = right.properties?.map((each) => (kept.has(each.id) ? (former.get(each.id) ?? each) : each)) ?? [];
-  return { ...right, properties: [...shared, ...more] };
-};
-
-const joinLinks = (left: Model, right: Model): Model['vodaravoModelPaths'] => {
-  const known = new Set(right.vodaravoModelPaths?.map(({ vodaravoModelPath }) => vodaravoModelPath));
-  const more = left.vodaravoModelPaths?.filter(({ vodaravoModelPath }) => !known.has(vodaravoModelPath)) ?? [];
-  return more.length > 0 ? [...(right.vodaravoModelPaths ?? []), ...more] : right.vodaravoModelPaths;
 };
 
 /**

@@ -51,7 +51,7 @@ const putInto = <Item extends TreeItem>(item: Item, bucketId: unknown): Item => 
 };
 
 /** One item as the merged model stores it. What one side has comes back as it is when nothing else was chosen. */
-export const mergeItem = (merging: Merging, row: ComparedRow): TreeItem => {
+const mergeItem = (merging: Merging, row: ComparedRow): TreeItem => {
   const { stored, left, right, item } = row;
   const content = mergeContent(
     merging,

@@ -13,9 +13,8 @@ test('a view still shows its fields when two definitions had the same ones', () 
     id: 'shop',
     collections: [{ id: 'orders', properties: [refer('from', 'left'), refer('to', 'right')] }],
     vodaravoDefinitions: { id: 'block', properties: [define('left'), define('right')] },
-    // The first field had the other definition on the other side.
     views: [
-      { id: 'view', properties: [show('orders', 'from', 'right', 'street'), show('orders', 'to', 'right', 'street')] },
+      { id: 'view', properties: [show('orders', 'from', 'left', 'street'), show('orders', 'to', 'right', 'street')] },
     ],
   } as unknown as Model;
 

@@ -1,11 +1,10 @@
-import type { Definition, ReferenceDiff, TreeItem } from '../../model/field.ts';
+import type { Definition, TreeItem } from '../../model/field.ts';
 import type { Id, IdMap } from '../../model/ids.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { isBlank } from '../../model/objects.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { renewIds } from '../../modelling/items/duplicate.ts';
-import { isThere } from '../../modelling/navigation.ts';
 import { mapIdPaths } from '../../modelling/polyglot/mapIdPaths.ts';
 import { collectItemIds, getCopyId } from '../../modelling/polyglot/separateObjects.ts';
 import { noteAllUsers } from '../../modelling/references/noteAllUsers.ts';
@@ -28,27 +27,20 @@ export const separateDefinitions = (model: Model): Model => {
   const { collections, views, buckets, relationships, decorativeSymbols, definitions } = model;
   const taken = collectItemIds([collections, views, buckets, relationships, decorativeSymbols, definitions], new Set());
 
-  // What only one side's source has moved is deleted where the other side had it. It keeps its id where it is shown.
-  const hidden = new Map(
-    collections?.map(({ ref = '', referenceDiff }) => [ref, new Set(listDeleted(referenceDiff))] as const),
-  );
-  const isHidden = (definition: Definition, id: Id): boolean => hidden.get(definition.id)?.has(id) === true;
-  const shown = new Set(
-    block.properties.flatMap((each) => [...collectItemIds(each, new Set())].filter((id) => !isHidden(each, id))),
-  );
   const idMaps = new Map<Id, IdMap>();
-  const properties = mapList(block.properties, (definition) => {
+  const separate = (definition: Definition): Definition => {
     const ids = collectItemIds(definition, new Set());
     ids.delete(definition.id);
-    const isMoved = (id: Id): boolean => isHidden(definition, id) && shown.has(id);
-    const repeated = [...ids].filter((id) => taken.has(id) || isMoved(id));
-    for (const id of ids) if (!isMoved(id)) taken.add(id);
+    const repeated = [...ids].filter((id) => taken.has(id));
+    for (const id of ids) taken.add(id);
     if (repeated.length === 0) return definition;
 
     const idMap = Object.fromEntries(repeated.map((id) => [id, getCopyId(id, definition.id)]));
     idMaps.set(definition.id, idMap);
     return replaceIdsByMap<Definition>(idMap, definition);
-  });
+  };
+  // New ones stand last. What their source has moved into them keeps its id, or the next update would lose it.
+  const properties = block.properties.toReversed().map(separate).toReversed();
   if (idMaps.size === 0) return model;
 
   const follow = <Item extends TreeItem>(item: Item): Item => {
@@ -65,14 +57,7 @@ export const separateDefinitions = (model: Model): Model => {
   };
   const followed = mapIdPaths(separated, (path) => {
     const idMap = path.map((id) => idMaps.get(id)).find((each) => each !== undefined);
-    if (!idMap) return path;
-
-    const now = path.map((id) => idMap[id] ?? id);
-    // A path may still name the definition that a field on its way had on the other side.
-    return !isThere(separated, now) && isThere(separated, path) ? path : now;
+    return idMap ? path.map((id) => idMap[id] ?? id) : path;
   });
   return noteAllUsers(followed);
 };
-
-const listDeleted = ({ properties = [] }: ReferenceDiff = {}): readonly Id[] =>
-  properties.flatMap((each) => (each.referenceDiffDeleted ? each.id : listDeleted(each)));

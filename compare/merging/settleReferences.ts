@@ -1,6 +1,6 @@
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
-import type { Definition, Definitions, Field, TreeItem } from '../../model/field.ts';
+import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
@@ -41,6 +41,9 @@ export const settleReferences = (merged: Merged): Model => {
     const entity = isReference(stored) ? leadToCopy(merged.model, stored) : stored;
     return settleDifferences(merged, settleOwn(entity, entity.id), { homes: [entity.id] });
   };
+  // The views of a polyglot model show the entities of that, which aren't in this one.
+  const settleDefinition = (definition: Definition): Definition =>
+    definition.definitionEntityType === 'view' ? definition : settleOwn(settleField(merged, definition));
 
   return withChanges(merged.model, {
     ...(collections && { collections: mapList(collections, settleEntity) }),
@@ -48,18 +51,11 @@ export const settleReferences = (merged: Merged): Model => {
     ...(definitions && { definitions: settleOwn(definitions) }),
     ...(externalDefinitions && { externalDefinitions: settleOwn(externalDefinitions) }),
     ...(vodaravoDefinitions && {
-      vodaravoDefinitions: withViewsOf(vodaravoDefinitions, settleOwn(vodaravoDefinitions)),
+      vodaravoDefinitions: withChanges(vodaravoDefinitions, {
+        properties: mapList(vodaravoDefinitions.properties ?? [], settleDefinition),
+      }),
     }),
   });
-};
-
-/** The views of a polyglot model show the entities of that, which aren't in this one. */
-const withViewsOf = (before: Definitions, settled: Definitions): Definitions => {
-  const isView = ({ definitionEntityType }: Definition): boolean => definitionEntityType === 'view';
-  const properties = mapList(settled.properties ?? [], (each) =>
-    isView(each) ? (indexById(before.properties).get(each.id) ?? each) : each,
-  );
-  return withChanges(settled, { properties });
 };
 
 interface Way {

@@ -1,0 +1,62 @@
+import type { Definition, Definitions } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import { mapList } from '../../model/lists.ts';
+import type { Model } from '../../model/model.ts';
+import type { ComparedRow, Comparison, Decisions } from '../visual/comparison.ts';
+import { getDifferenceResolution, getMoveResolution, getPropertyResolution } from '../visual/decisions.ts';
+import { getOwnRows } from '../visual/rows.ts';
+import { isSameDefinition } from './mergeItems.ts';
+
+/**
+ * What the merged model knows of the polyglot models that it follows. A definition is as the left side has it if only
+ * that has updated it, or if nothing of what shows it was taken from the right side.
+ */
+export const joinPolyglotDefinitions = (
+  { left, right, root, baseDefinitions }: Comparison,
+  decisions: Decisions,
+): Definitions | undefined => {
+  const [ofLeft, ofRight] = [left.model.vodaravoDefinitions, right.model.vodaravoDefinitions];
+  if (!ofLeft || !ofRight) return ofRight ?? ofLeft;
+
+  const [before, former, current] = [baseDefinitions, ofLeft, ofRight].map((block) => indexById(block?.properties));
+  const taken = findTaken(root, decisions);
+  const choose = (definition: Definition): Definition => {
+    const { id } = definition;
+    const isFromRight = taken.has(id) && !isSameDefinition(definition, before?.get(id));
+    return isFromRight ? definition : (former?.get(id) ?? definition);
+  };
+  const more = ofLeft.properties?.filter(({ id }) => !current?.has(id)) ?? [];
+  return { ...ofRight, properties: [...mapList(ofRight.properties ?? [], choose), ...more] };
+};
+
+/** The definitions of objects that have anything of the right side. */
+const findTaken = (root: ComparedRow, decisions: Decisions): ReadonlySet<Id> => {
+  const taken = new Set<Id>();
+  const visit = (row: ComparedRow): void => {
+    const { stored } = row;
+    if (stored && takesRight(decisions, row))
+      for (const item of [stored.left, stored.right]) if (item?.ref) taken.add(item.ref);
+    getOwnRows(row).forEach(visit);
+  };
+  visit(root);
+  return taken;
+};
+
+const takesRight = (decisions: Decisions, row: ComparedRow): boolean => {
+  const { types, left, right, movedTo, properties } = row;
+  if (movedTo !== undefined) return false;
+
+  const isTaken =
+    left && right
+      ? (types.includes('moved') && getMoveResolution(decisions, row)) ||
+        properties.some(({ key }) => getPropertyResolution(decisions, row, key) !== 'left')
+      : types.length > 0 && getDifferenceResolution(decisions, row) === (right !== undefined);
+  return isTaken || getOwnRows(row).some((child) => takesRight(decisions, child));
+};
+
+export const joinPolyglotLinks = (left: Model, right: Model): Model['vodaravoModelPaths'] => {
+  const known = new Set(right.vodaravoModelPaths?.map(({ vodaravoModelPath }) => vodaravoModelPath));
+  const more = left.vodaravoModelPaths?.filter(({ vodaravoModelPath }) => !known.has(vodaravoModelPath)) ?? [];
+  return more.length > 0 ? [...(right.vodaravoModelPaths ?? []), ...more] : right.vodaravoModelPaths;
+};
