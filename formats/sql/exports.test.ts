@@ -177,6 +177,12 @@ test.each([
      CREATE TABLE x (b int); ALTER TABLE x RENAME TO y; CREATE VIEW x AS SELECT b AS c FROM y; CREATE VIEW z AS SELECT * FROM x`,
     ['r.u(a)', 's.p(a)', 'public.y(b)', 'public.v(a>0)', 'public.x(c>2)', 'public.z(c>4)'],
   ],
+  [
+    'an update leaves out the name of the only schema',
+    'mysql',
+    'CREATE TABLE s.t (a int); CREATE TABLE s.u (a int); DROP TABLE u; CREATE TABLE v (a int REFERENCES t (a))',
+    ['s.t(a)', 's.v(a)'],
+  ],
   ['two minus signs', 'mysql', 'SELECT 5--3; CREATE TABLE t (a int --comment\n)', ['.t(a)']],
   ['nothing but a comment', 'postgres', '-- no table', []],
   ['CONNECT has no end', 'db2', 'CONNECT TO x CREATE TABLE t (a INT);', ['.t(a)']],

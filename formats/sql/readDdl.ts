@@ -89,7 +89,7 @@ const convertScripts = (
   scripts: readonly (ParsedScript & { readonly path?: string })[],
   request: PartsRequest,
 ): Promise<ReadResult> => {
-  const dialect = getDialect(request);
+  const dialect = { defaultSchemaName: findOnlySchema(scripts), ...getDialect(request) };
   const parsed = foldScripts(scripts, dialect);
   request.report(`found ${parsed.tableList.length} tables and ${parsed.views.length} views`);
   const skipped = scripts.flatMap(({ path, skipped }) =>
@@ -97,6 +97,15 @@ const convertScripts = (
   );
   const warnings = [...describeSkipped(skipped), ...parsed.warnings];
   return convertTableDataToModel({ ...request, parsed: { ...parsed, warnings }, dialect });
+};
+
+/** Where no schema is the default one, a script may name it here and leave it out there. */
+const findOnlySchema = (scripts: readonly ParsedScript[]): string | undefined => {
+  const tables = scripts.flatMap(({ commands }) =>
+    commands.flatMap((each) => (each.type === 'addTable' ? each.data : [])),
+  );
+  const [only, ...others] = new Set(tables.flatMap(({ schemaName }) => schemaName || []));
+  return others.length === 0 ? only : undefined;
 };
 
 const readScript = async (
