@@ -25,7 +25,8 @@ test('nobody is told of an entity that a later file of the import brings', async
 
 test('scripts that belong together arrive without those that fail or undo them', async () => {
   const scripts: Readonly<Record<string, string>> = {
-    '1.sql': '-- migrate:up\nCREATE TABLE a (a int);\n-- migrate:down\nDROP TABLE a;',
+    '1.sql':
+      '-- migrate:up\nALTER TABLE IF EXISTS a ALTER a DROP DEFAULT; DROP TABLE IF EXISTS a; CREATE TABLE a (a int);\n-- migrate:down\nDROP TABLE a;',
     '2.sql': 'ALTER TABLE a ADD COLUMN b int;',
     '2.down.sql': 'ALTER TABLE a DROP COLUMN b;',
     '3.sql': 'CREATE TABLE c (a int SOMEHOW [x]);',

@@ -167,7 +167,11 @@ test.each(['postgres', 'oracle', 'mysql'])('%s: what is left out is named once, 
   );
   expect(warnings).toEqual([
     { message: 'INSERT is left out, 2 times.', place: { line: 2 }, skipped: 'statement', count: 2 },
-    { message: 'A change of "u" is left out: the script doesn\'t create that table.', skipped: 'change' },
+    {
+      message: 'A change of "u" is left out: the script doesn\'t create that table.',
+      skipped: 'change',
+      missingEntity: 'u',
+    },
   ]);
 });
 

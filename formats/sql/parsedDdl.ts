@@ -47,6 +47,8 @@ export interface DdlWarning {
   /** What was left out, in the singular, and how many of it. */
   readonly skipped?: string;
   readonly count?: number;
+  /** Where the import brings this table after all, there is nothing to warn of. */
+  readonly missingEntity?: string;
 }
 
 export interface ParsedTable {

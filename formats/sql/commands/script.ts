@@ -63,12 +63,12 @@ export type Handlers = { readonly [Type in DdlCommand['type']]: (script: Script,
 
 export const nameOf = ({ schemaName, tableName }: InTable): ObjectName => ({ schemaName, name: tableName });
 
-/** A table that the script doesn't create can't be changed by it either. */
+/** A table that the script doesn't create can't be changed by it either. Dumps also undo what they are about to make. */
 export const findTableToChange = (script: Script, place: InTable): Table | undefined => {
   const table = script.tablesByName.find(nameOf(place));
   if (!table && !script.viewsByName.find(nameOf(place))) {
     const message = `A change of "${getFullName(nameOf(place))}" is left out: the script doesn't create that table.`;
-    script.warnings.push({ message, skipped: 'change' });
+    script.warnings.push({ message, skipped: 'change', missingEntity: place.tableName });
   }
   return table;
 };
