@@ -185,6 +185,13 @@ test.each([
   expect(await writeDdl(model, { format })).toContain(column);
 });
 
+test('Snowflake gets a day as the default of a day', async () => {
+  const model = await modelOfDdl('CREATE TABLE t (a date DEFAULT now(), b timestamp DEFAULT now());', 'postgres');
+  expect(await writeDdl(model, { format: 'snowflake' })).toContain(
+    '\ta DATE DEFAULT CURRENT_DATE,\n\tb TIMESTAMP_NTZ DEFAULT CURRENT_TIMESTAMP\n',
+  );
+});
+
 test('Synapse works nothing out for a row', async () => {
   const model = await modelOfDdl(
     'CREATE TABLE t (a date DEFAULT getdate(), b int DEFAULT 1, c AS (b * 2)); CREATE UNIQUE INDEX i ON t (b) WHERE b > 1;',

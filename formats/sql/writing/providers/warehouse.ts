@@ -20,7 +20,11 @@ export const createWarehouseSql = (
     truthValues: ['FALSE', 'TRUE'],
     translate: translateSql,
   };
-  const getDefault = ({ properties: field }: Column): string => writeDefault(field.default, field.type, literals);
+  const getDefault = (column: Column): string => {
+    const value = writeDefault(column.properties.default, column.properties.type, literals);
+    // Snowflake casts no default to the type of its column.
+    return value === 'CURRENT_TIMESTAMP' && getType(column) === 'DATE' ? 'CURRENT_DATE' : value;
+  };
   const standard = createStandardSql(quote, { end: (statement) => `${statement};`, hasOverloads: true });
 
   /** A type that the table doesn't know may be newer than it. */
