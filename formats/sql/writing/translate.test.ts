@@ -8,6 +8,10 @@ test.each([
   // As mysqldump writes them.
   ["(`my ``note` <> 'a `b`') and json_valid(`doc`)", "([my `note] <> 'a `b`') and ISJSON([doc]) = 1"],
   ['uuid()', 'NEWID()'],
+  [
+    "if(`a`,json_unquote(json_extract(`b`,'$.c')),now() - interval 7 day)",
+    "IIF([a] = 1,JSON_VALUE([b],'$.c'),DATEADD(day, -7, CURRENT_TIMESTAMP))",
+  ],
   // As pg_dump writes them.
   [
     "((status)::text = ANY ((ARRAY['new'::character varying, 'paid'::character varying])::text[]))",
@@ -58,7 +62,7 @@ test.each([
 });
 
 test.each([
-  ['ifnull(a, now())', 'NVL(a, GETDATE())'],
+  ['ifnull(a, now() - interval 7 day)', "NVL(a, GETDATE() - INTERVAL '7 day')"],
   ["timezone('cet'::text, now())", "CONVERT_TIMEZONE('cet', GETDATE())"],
   ['SELECT tag FROM t', 'SELECT "tag" FROM t'],
 ])('Redshift says %s in its own words', (sql, written) => {

@@ -104,6 +104,8 @@ export const mssqlWordings = [
     ['utc_timestamp()', 'GETUTCDATE()'],
     ['trunc(CURRENT_TIMESTAMP)', 'CURRENT_DATE'],
     ...each('curdate current_date', '()', 'CURRENT_DATE'),
+    ['$value + INTERVAL $number $name', 'DATEADD($name, $number, $value)'],
+    ['$value - INTERVAL $number $name', 'DATEADD($name, -$number, $value)'],
     ['CURRENT_DATE + $number', 'DATEADD(DAY, $number, CURRENT_DATE)'],
     ['CURRENT_DATE - $number', 'DATEADD(DAY, -$number, CURRENT_DATE)'],
     ['CURRENT_DATE', 'CONVERT(DATE, GETDATE())'],
@@ -115,6 +117,9 @@ export const mssqlWordings = [
     ['substr(', 'SUBSTRING('],
     ['ucase(', 'UPPER('],
     ['lcase(', 'LOWER('],
+    ['if($path,', 'IIF($path = 1,'],
+    ['if(', 'IIF('],
+    ['json_unquote(json_extract($path,$text))', 'JSON_VALUE($path,$text)'],
     ['json_valid($value)', 'ISJSON($value) = 1'],
     ['$value IS JSON', 'ISJSON($value) = 1'],
     ...listWords('year quarter month day hour minute second').map((unit): Sample => [
@@ -145,6 +150,7 @@ const warehouse: readonly Sample[] = [
   ['timezone($text, now())', 'CONVERT_TIMEZONE($text, now())'],
   ['now() AT TIME ZONE $text::text', 'CONVERT_TIMEZONE($text, now())'],
   ['now() AT TIME ZONE $text', 'CONVERT_TIMEZONE($text, now())'],
+  ['INTERVAL $number $name', "INTERVAL '$number $name'"],
   ['N$text', '$text'],
 ];
 
@@ -166,6 +172,7 @@ export const snowflakeWordings = [
     ...newUuid('UUID_STRING()', serverUuid),
     ...each(serverUser, '()', 'CURRENT_USER'),
     ['isnull(', 'NVL('],
+    ['if(', 'IFF('],
   ]),
   reserved('increment start trigger', '"$&"'),
 ];
