@@ -1,28 +1,6 @@
 import type { DiagramView } from '../../model/diagramView.ts';
 import type { Id } from '../../model/ids.ts';
-import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import type { RelationshipRecord } from '../../model/relationship.ts';
-
-type RelationshipsByLevel = Readonly<
-  Partial<Record<'relationships' | 'entityRelationships' | 'fieldRelationships', readonly RelationshipRecord[]>>
->;
-
-/** The relationships that a view of the diagram shows, as the groups that the pane lists them in. */
-export const filterDiagramViewRelationships = (
-  { diagramViews, relationships = [] }: Pick<Model, 'diagramViews' | 'relationships'>,
-  viewId: Id,
-): RelationshipsByLevel => {
-  const view = indexById(diagramViews).get(viewId);
-  if (!view) return {};
-
-  const shown = new Set(view.entities);
-  const visible = relationships.filter(
-    ({ parentCollection, childCollection }) =>
-      !parentCollection || !childCollection || shown.has(parentCollection) || shown.has(childCollection),
-  );
-  return Object.groupBy(visible, ({ level }) => (level ? (`${level}Relationships` as const) : 'relationships'));
-};
 
 /** The nesting of an entity, shown like a relationship to those that are nested in it. */
 export interface SubclassRelationship {

@@ -5,7 +5,7 @@ import type { Model } from '../../model/model.ts';
 import { getSubschema } from '../items/newFields.ts';
 import { getItemByPath } from '../navigation.ts';
 import { filterRelationshipProperties, inheritProperties } from './combineProperties.ts';
-import { filterDiagramViewRelationships, getSubclassRelationships } from './diagramRelationships.ts';
+import { getSubclassRelationships } from './diagramRelationships.ts';
 import { getRoleData } from './roleData.ts';
 import { getSettings } from './settings.ts';
 
@@ -162,22 +162,6 @@ test('relationships between entities have no fields at their ends', () => {
     'parentField',
   ]);
   expect(filterRelationshipProperties(withLevels(true, true), properties)).toBe(properties);
-});
-
-test('a view of the diagram has the relationships of what it shows', () => {
-  const relationships = [
-    { id: 'a', name: 'a', parentCollection: 'orders', childCollection: 'lines', level: 'field' as const },
-    { id: 'b', name: 'b', parentCollection: 'lines', childCollection: 'lines' },
-    { id: 'c', name: 'c', childCollection: 'lines' },
-  ];
-  const diagramViews = [{ id: 'view', name: 'View', entities: ['orders'] }];
-
-  const shown = filterDiagramViewRelationships({ diagramViews, relationships }, 'view');
-
-  expect(Object.entries(shown).map(([group, rows]) => [group, rows.map(({ id }) => id)])).toEqual([
-    ['fieldRelationships', ['a']],
-    ['relationships', ['c']],
-  ]);
 });
 
 test('nesting is shown as a relationship', () => {

@@ -10,7 +10,6 @@ import type { Model } from '../../../model/model.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
 import type { View } from '../../../model/view.ts';
 import { groupByParent } from '../../../modelling/entities/nesting.ts';
-import { filterDiagramViewRelationships } from '../../../modelling/pane/diagramRelationships.ts';
 import { filterRelationshipsByType } from '../../../modelling/relationships/rules.ts';
 import { noContainerId } from './treeRow.ts';
 
@@ -71,12 +70,16 @@ const pickShown = (model: Model, diagramId: Id): Partial<Model> => {
   const entities = new Set(view?.entities);
   const buckets = new Set(view?.buckets);
   const isShown = ({ id }: { readonly id: Id }): boolean => entities.has(id);
+  // One that was only begun is drawn nowhere yet, and could be finished nowhere else.
+  const isEndShown = (id: Id | undefined): boolean => !id || entities.has(id);
 
   return {
     buckets: model.buckets?.filter(({ id }) => buckets.has(id)),
     collections: model.collections?.filter(isShown),
     views: model.views?.filter(isShown),
     decorativeSymbols: model.decorativeSymbols?.filter(isShown),
-    relationships: Object.values(filterDiagramViewRelationships(model, diagramId)).flat(),
+    relationships: model.relationships?.filter(
+      ({ parentCollection, childCollection }) => isEndShown(parentCollection) && isEndShown(childCollection),
+    ),
   };
 };

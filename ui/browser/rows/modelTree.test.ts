@@ -65,10 +65,12 @@ test('shows only what a diagram view shows', () => {
         address doc
           street str
           city str
-  Relationships 1
-    places
+  Relationships 0
   Definitions 1
     money decimal128`);
+
+  const diagramViews = [{ id: 'overview', name: 'overview', entities: ['customers', 'orders'], buckets: ['sales'] }];
+  expect(draw({ diagramId: 'overview', model: { ...shopModel, diagramViews } })).toContain('Relationships 1');
 });
 
 test('a row leads to its siblings and knows how many are below it', () => {
