@@ -107,7 +107,7 @@ test('a broken plugin is a warning, a damaged model a sentence and a failure: ne
   const failure = (words: RegExp) => ({ status: 1, stdout: '', stderr: expect.stringMatching(words) });
 
   expect(importInto('PLAINSQL')).toEqual(
-    failure(/^Warning: .*PLAINSQL.*the plugin is left out\.\nThere is no such target/s),
+    failure(/^Warning: (?!.*Warning: ).*PLAINSQL.*the plugin is left out\.\nThere is no such target/s),
   );
   expect(importInto('JSON')).toEqual(failure(/^An error has occurred: The file is not valid JSON/));
 });

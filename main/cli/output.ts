@@ -9,7 +9,7 @@ export interface Output {
   report(text: string): void;
   /** That a step of it is done, for whoever hears of the progress too. */
   reportStep(text: string): void;
-  /** What went otherwise than the person may think, though the work goes on. */
+  /** What went otherwise than the person may think, though the work goes on. The same is told once. */
   warn(text: string): void;
   /** What is being done now, beside a spinner. It gives way to whatever is printed next. */
   showProgress(text: string): void;
@@ -34,6 +34,8 @@ export const createOutput = (logLevel: number): Output => {
     stream.write(`${text}\n`);
   };
 
+  const warnings = new Set<string>();
+
   return {
     answer: (text) => {
       if (logLevel > 1) print(process.stdout, text);
@@ -45,7 +47,9 @@ export const createOutput = (logLevel: number): Output => {
       if (logLevel > 3) print(process.stdout, text);
     },
     warn: (text) => {
-      if (logLevel > 2) print(process.stderr, /^(Warning: |\[warning\] )/.test(text) ? text : `Warning: ${text}`);
+      if (logLevel <= 2 || warnings.has(text)) return;
+      warnings.add(text);
+      print(process.stderr, /^(Warning: |\[warning\] )/.test(text) ? text : `Warning: ${text}`);
     },
     showProgress: (text) => {
       if (logLevel > 3 && process.stderr.isTTY) spinner.show(text);

@@ -84,7 +84,6 @@ export const propertiesTexts = {
   PROPERTIES_PANE___FONT_COLOR: 'Font color',
   PROPERTIES_PANE___FONT_SIZE: 'Font size',
   PROPERTIES_PANE___FORMAT: 'Format',
-  PROPERTIES_PANE___FIND_FIELD: 'Find a field',
   PROPERTIES_PANE___HASHED: 'Hashed',
   PROPERTIES_PANE___ID: 'Id',
   PROPERTIES_PANE___INCORRECT_KEY: 'Incorrect key link',

@@ -52,7 +52,7 @@ export const FieldPicker = ({ request, onAnswer }: DialogProps<FieldPickerReques
     if (!next.delete(key)) next.add(key);
     setToggled(next);
   };
-  const find = getText(target, request.canPick ? 'MODAL_WINDOW___FIND_BY_NAME' : 'PROPERTIES_PANE___FIND_FIELD');
+  const find = getText(target, 'MODAL_WINDOW___FIND_BY_NAME');
   return (
     <Modal
       title={title}
