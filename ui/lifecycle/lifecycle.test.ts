@@ -465,7 +465,9 @@ describe('somebody else changes the open file', () => {
   test('a file that is gone makes the model unsaved: only the window still has it', async () => {
     const path = pathOf('models/shop.json');
     renameSync(path, pathOf('models/away.json'));
-    await store.dispatch(offerToReload);
+    const told = store.dispatch(offerToReload);
+    expect(await answer('ok')).toContain('Saving writes it anew');
+    await told;
     expect(getWindowTitle(store.getState())).toBe('shop.json *');
     store.dispatch(toggleAutoSave);
     await store.dispatch(autoSaveModel());

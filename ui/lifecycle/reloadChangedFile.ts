@@ -1,7 +1,6 @@
 import { getText } from '../../config/texts/getText.ts';
 import { isDialogOpen } from '../frame/dialogs/dialogs.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
-import { showToast } from '../frame/toast/toast.ts';
 import type { Thunk } from '../store/store.ts';
 import { outsideChangeIgnored } from '../store/openFile.ts';
 import { isFileInConflict, tellConflicts } from './conflictsInFile.ts';
@@ -15,7 +14,8 @@ export const offerToReload: Thunk<Promise<void>> = async function offerToReloadA
   const { path, ignoredChange, isFileLost } = getState().openFile;
   // What was found is of the model before.
   if (getState().openFile.session !== session) return;
-  if (isFileLost && !wasLost) dispatch(showToast(getText(undefined, 'MODAL_WINDOW___FILE_IS_GONE'), { isError: true }));
+  // It waits for the person: whoever has changed the branch in another window isn't looking at this one.
+  if (isFileLost && !wasLost) await dispatch(tellThatFileIsGone);
   // Whoever answers another question is not to be asked two at once, nor about a model that is on its way out.
   if (isDialogOpen(getState())) return;
   if (changedAt === undefined || changedAt === ignoredChange || path === undefined) return;
@@ -44,3 +44,9 @@ export const offerToReload: Thunk<Promise<void>> = async function offerToReloadA
   if (await dispatch(isFileInConflict(path))) await dispatch(offerToReload);
   else await dispatch(openProject({ path }));
 };
+
+const tellThatFileIsGone = showMessageBox({
+  type: 'warning',
+  title: getText(undefined, 'MODAL_WINDOW___UNSAVED_CHANGES'),
+  message: getText(undefined, 'MODAL_WINDOW___FILE_IS_GONE'),
+});

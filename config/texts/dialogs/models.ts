@@ -15,7 +15,7 @@ export const modelsTexts = {
   MODAL_WINDOW___ERROR_UNREADABLE_FILE: 'You do not have permission to read this file. Ask its owner for access, or open another one.',
   MODAL_WINDOW___FILE: 'File ',
   MODAL_WINDOW___FILE_CHANGED_OUTSIDE: 'This model file has been modified by another program from outside Quorvelan. Saving would replace what has changed in it.',
-  MODAL_WINDOW___FILE_IS_GONE: 'The file of this model is gone: only this window still has the model. Save it to keep it.',
+  MODAL_WINDOW___FILE_IS_GONE: 'The file of this model is gone: it was deleted or moved, or another branch was checked out. Saving writes it anew.',
   MODAL_WINDOW___FILE_OUT_OF: 'File ${index} out of ${length}',
   MODAL_WINDOW___ITEMS_LOST: '“${file}” lacks entities that these relationships and fields of views need, so the model opens without them. Saving removes them from the file, too:\n${names}',
   MODAL_WINDOW___ITEMS_LOST_TITLE: 'Parts of the model are left out',
