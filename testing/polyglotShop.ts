@@ -4,7 +4,8 @@ import type { TargetConfigs } from '../config/target.ts';
 import type { Entity } from '../model/entity.ts';
 import type { Field } from '../model/field.ts';
 import type { Model } from '../model/model.ts';
-import { followSource, type Following } from '../modelling/polyglot/following/followSource.ts';
+import { followSource } from '../modelling/polyglot/following/followSource.ts';
+import type { Following } from '../modelling/polyglot/following/plan.ts';
 import { createLink, getLinks } from '../modelling/polyglot/links.ts';
 import { prepareSource } from '../modelling/polyglot/source.ts';
 

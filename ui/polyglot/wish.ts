@@ -1,6 +1,6 @@
 import type { ErdLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
-import type { Following } from '../../modelling/polyglot/following/followSource.ts';
+import type { Following } from '../../modelling/polyglot/following/plan.ts';
 
 /** A polyglot model in the terms of the open one, and what is wanted of it. */
 export interface Wish extends Pick<Following, 'source' | 'chosen' | 'skipped' | 'laterLinks'> {

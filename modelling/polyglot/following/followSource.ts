@@ -1,12 +1,9 @@
 import { mapSliced, type Sliced } from '../../../common/breathe.ts';
-import { isEqual } from '../../../common/records.ts';
-import type { TargetConfigs } from '../../../config/target.ts';
 import type { Entity } from '../../../model/entity.ts';
-import type { Definition, Field, TreeItem } from '../../../model/field.ts';
-import { getNewGuid, type Id } from '../../../model/ids.ts';
+import type { Definition, TreeItem } from '../../../model/field.ts';
+import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
-import { mapFieldsBelow } from '../../../model/mapFields.ts';
 import type { Model } from '../../../model/model.ts';
 import { isBlank, omit, withChanges } from '../../../model/objects.ts';
 import { replaceIdsByMap } from '../../../model/replaceIds.ts';
@@ -16,13 +13,11 @@ import { withoutObjects } from '../../edits/withoutObjects.ts';
 import { repairNesting } from '../../entities/repairNesting.ts';
 import { getEmptyDefinitions } from '../../items/newEntities.ts';
 import { createModelSource, withModelSource } from '../../lineage/sources.ts';
-import { createFollower, keepShown, type Surroundings, updateFollower } from './followers.ts';
+import { createFollower, keepShown, updateFollower } from './followers.ts';
 import { followOwnKeys } from './followKeys.ts';
 import { followDifferences } from './followDifferences.ts';
 import {
   changeObjects,
-  findFollowers,
-  getDefinitionsOf,
   getLinks,
   getObjects,
   getOriginId,
@@ -38,31 +33,11 @@ import { listMembers } from '../listMembers.ts';
 import { describeLostWork } from './lostWork.ts';
 import { describeNamesakes } from './namesakes.ts';
 import { keepExtendedEntities } from './ownFields.ts';
-import {
-  joinContainers,
-  keepInhabitedContainers,
-  leaveJoinedContainers,
-  leaveRenamedContainers,
-} from './sharedContainers.ts';
+import { keepInhabitedContainers, leaveJoinedContainers, leaveRenamedContainers } from './sharedContainers.ts';
 import { findIdsOfKept } from '../separateObjects.ts';
-import { findMissing, findReferredIds, getLineageSourceId, listOffered, type Source } from '../source.ts';
+import { getLineageSourceId } from '../source.ts';
+import { type Following, isNoted, makePlan, type Plan } from './plan.ts';
 import { describeWaiting, skipWithDependents } from './waiting.ts';
-
-export interface Following {
-  readonly target: TargetConfigs;
-  readonly model: Model;
-  readonly source: Source;
-  /** Which of the objects that the model lacks it takes. Without it, all that are new in the source. */
-  readonly chosen?: ReadonlySet<Id> | undefined;
-  /** Nothing is decided about these now: those that the model has stay as they are, the others stay new. */
-  readonly skipped?: ReadonlySet<Id> | undefined;
-  /** Those that the same update follows after this one. They may have renamed a shared container alike. */
-  readonly laterLinks?: readonly PolyglotLink[];
-  /** The id of the object that is made for a definition. */
-  readonly createId?: (definitionId: Id) => Id;
-  /** Objects show afterwards what they showed before: wherever the source says otherwise, that is their difference. */
-  readonly keepsShown?: boolean;
-}
 
 /** All that has happened to the model's objects, by their ids. */
 export interface Followed {
@@ -212,20 +187,6 @@ const listTouched = (before: Model, after: Model): readonly Id[] =>
     return getObjects(after, kind).flatMap((object) => (isAsBefore(object) ? [] : object.id));
   });
 
-/** Whether the model knows the plan's decisions. A definition whose object was deleted tells as well that it is left out. */
-const isNoted = (model: Model, { link, old, definitions }: Plan): boolean => {
-  const row = getLinks(model).find(({ vodaravoModelPath }) => vodaravoModelPath === link.vodaravoModelPath);
-  const known = new Set([...(row?.leftOutIds ?? []), ...old.map(({ id }) => id)]);
-  const followers = findFollowers(model);
-
-  return (
-    row !== undefined &&
-    (link.leftOutIds ?? []).every((id) => known.has(id)) &&
-    (link.joinedContainers ?? []).every(({ id }) => followers.has(id)) &&
-    old.every(({ id }) => indexById(definitions).has(id) || !followers.has(id))
-  );
-};
-
 const withLink = (model: Model, link: PolyglotLink, definitions: readonly Definition[]): Model => {
   const { vodaravoDefinitions: block } = withBlocks(model);
   const others = (block.properties ?? []).filter((each) => !isDefinitionOf(link, each));
@@ -241,90 +202,4 @@ const withLink = (model: Model, link: PolyglotLink, definitions: readonly Defini
 const withBlocks = (model: Model) => {
   const { definitions = getEmptyDefinitions(), vodaravoDefinitions = getEmptyDefinitions() } = model;
   return { ...model, definitions, vodaravoDefinitions };
-};
-
-const isSame = (before: Definition | undefined, after: Definition): boolean =>
-  before !== undefined &&
-  (isEqual(omit(before, ['definitionRefs']), after) || isEqual(withoutUsers(before), withoutUsers(after)));
-
-/** References may also lead to a field in a definition, which then knows of them. */
-const withoutUsers = (definition: Definition): Definition =>
-  mapFieldsBelow(omit(definition, ['definitionRefs']), (field) =>
-    'definitionRefs' in field ? (omit(field, ['definitionRefs']) as Field) : field,
-  );
-
-interface Plan {
-  readonly old: readonly ObjectDefinition[];
-  /** Those that the model keeps from now on. */
-  readonly definitions: readonly ObjectDefinition[];
-  /** Of those that are new or say something else than the old ones. */
-  readonly changedIds: ReadonlySet<Id>;
-  /** Those of them that get an object. */
-  readonly added: readonly ObjectDefinition[];
-  /** With what is left out and joined from now on. */
-  readonly link: PolyglotLink;
-  readonly around: Surroundings;
-}
-
-const makePlan = (following: Following): Plan => {
-  const { model, source, skipped, createId = () => getNewGuid() } = following;
-  const old = getDefinitionsOf(model, source.link);
-  const followers = findFollowers(model);
-  const { available, taken } = sortOut(following, old);
-  const objects = [...objectKinds.flatMap((kind) => getObjects(model, kind)), ...(model.graphConnections ?? [])];
-  const own = objects.map((object) => omit(object, ['refIdPath']));
-  const needed = findReferredIds([...taken, ...own], available);
-  const lacking = available.filter(
-    ({ id }) => !followers.has(id) && (indexById(taken).has(id) || (needed.has(id) && !indexById(old).has(id))),
-  );
-  const joinedContainers = joinContainers(model, { link: source.link, taken, added: lacking });
-  const objectIds = new Map(joinedContainers.map(({ id, bucketId }) => [id, bucketId]));
-  const added = lacking.filter(({ id }) => !objectIds.has(id));
-  for (const { id } of added) objectIds.set(id, createId(id));
-  for (const { id } of available) {
-    const [first] = followers.get(id) ?? [];
-    if (first) objectIds.set(id, first.id);
-  }
-  const wasLeftOut = new Set(source.link.leftOutIds);
-  const isLeftOut = (id: Id): boolean =>
-    !objectIds.has(id) && (!skipped?.has(id) || wasLeftOut.has(id) || indexById(old).has(id));
-  const entities = available.filter(({ definitionEntityType }) => definitionEntityType === 'collection');
-  const definitions = available.filter(({ id }) => indexById(taken).has(id) || needed.has(id));
-  const changed = definitions.filter((after) => !isSame(indexById(old).get(after.id), after));
-
-  return {
-    old,
-    definitions,
-    changedIds: new Set(changed.map(({ id }) => id)),
-    added,
-    link: {
-      ...omit(source.link, ['joinedContainers']),
-      leftOutIds: listObjectIds(source.model).filter(isLeftOut),
-      ...(joinedContainers.length > 0 && { joinedContainers }),
-    },
-    around: { model, objectIds, entityIds: new Set(entities.map(({ id }) => id)) },
-  };
-};
-
-/** All definitions that there are, the lost ones too, and those of them that objects are to follow. */
-const sortOut = ({ model, source, chosen, skipped }: Following, old: readonly ObjectDefinition[]) => {
-  const followers = findFollowers(model);
-  const missing = findMissing(model, source);
-  const asItIs = (definition: ObjectDefinition) => omit(definition, ['definitionRefs']);
-  const offered = listOffered(model, source).map((each) =>
-    asItIs((skipped?.has(each.id) && indexById(old).get(each.id)) || each),
-  );
-  const isWanted = (id: unknown): boolean =>
-    typeof id === 'string' &&
-    (followers.has(id) || (!skipped?.has(id) && (chosen?.has(id) ?? missing.get(id) === true)));
-  const isThere = (end: unknown): boolean => isWanted(end) || !indexById(offered).has(String(end));
-  const isTaken = ({ id, definitionEntityType, parentCollection, childCollection }: ObjectDefinition): boolean =>
-    followers.has(id) ||
-    (isWanted(id) && (definitionEntityType !== 'relationship' || [parentCollection, childCollection].every(isThere)));
-  const lost = old.filter(({ id }) => !indexById(offered).has(id)).map(asItIs);
-  // A model definition that the source has lost stays for as long as the model's own fields use it.
-  const stays = ({ id }: ObjectDefinition): boolean =>
-    (followers.get(id) ?? []).some((object) => skipped?.has(id) || !isBlank(object['definitionRefs']));
-
-  return { available: [...offered, ...lost], taken: [...offered.filter(isTaken), ...lost.filter(stays)] };
 };

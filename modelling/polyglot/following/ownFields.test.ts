@@ -33,3 +33,18 @@ test('a relationship of such an entity leaves it when the source leads it elsewh
 
   expect(after.relationships).toMatchObject([{ name: 'bought', childCollection: deals?.id }]);
 });
+
+test('it also stays when its fields have come to an entity that the model has, whatever is chosen beside that', () => {
+  const buyer = polyglotShop.collections![1]!.properties![1]!;
+  const polyglotModel = {
+    ...polyglotShop,
+    collections: [{ ...customers!, properties: [...customers!.properties!, buyer] }],
+    relationships: [],
+  };
+  const [unasked, asked] = [undefined, new Set(['customers'])].map((chosen) =>
+    takeFrom({ target, model: extended, polyglotModel, chosen }).model.collections!.map(({ id }) => id),
+  );
+
+  expect(unasked).toContain(ordersId);
+  expect(asked).toEqual(unasked);
+});

@@ -7,43 +7,36 @@ import { getTopItems } from '../../../model/modelParts.ts';
 import { isBlank } from '../../../model/objects.ts';
 import { isAddedInReference, listAdded } from '../../../model/referenceDiff.ts';
 import { collectIds, replaceIdsByMap } from '../../../model/replaceIds.ts';
-import type { ModelOfTarget } from '../../edits/modelOfTarget.ts';
 import { replaceCollectionByAttributes } from '../../edits/polyglotItems.ts';
 import { findFieldById } from '../../fieldIndex.ts';
 import { relationshipsOf } from '../../relationships/relationshipsOf.ts';
 import { takeOverRelationships } from '../breakLink.ts';
 import { findFollowers, getDefinitionsOf, getOriginId, listObjectIds } from '../links.ts';
-import { findMissing, type Source } from '../source.ts';
+import type { Source } from '../source.ts';
+import { findComing, type Following } from './plan.ts';
 
 // The fields that were added in a derived model stand in its references, and would go with what the source deletes.
-
-interface Keeping extends ModelOfTarget {
-  readonly source: Source;
-  readonly chosen?: ReadonlySet<Id> | undefined;
-  readonly skipped?: ReadonlySet<Id> | undefined;
-}
 
 /**
  * Entities that the source has lost become the model's own where fields were added to them. One that is a field of another
  * entity now takes them there, and so does a document in it, and one whose fields have come to a new entity.
  */
-export function* keepExtendedEntities(keeping: Keeping): Sliced<Model> {
-  const { target, source, skipped, chosen } = keeping;
+export function* keepExtendedEntities(following: Following): Sliced<Model> {
+  const { target, source, skipped } = following;
   const offered = new Set(listObjectIds(source.model));
-  const lost = getDefinitionsOf(keeping.model, source.link).filter(({ id }) => !offered.has(id) && !skipped?.has(id));
-  const followers = findFollowers(keeping.model);
+  const lost = getDefinitionsOf(following.model, source.link).filter(({ id }) => !offered.has(id) && !skipped?.has(id));
+  const followers = findFollowers(following.model);
   const isField = (id: Id): boolean =>
     (source.model.collections ?? []).some((other) => followers.has(other.id) && findFieldById(other, id));
-  const missing = findMissing(keeping.model, source);
-  const coming = (source.model.collections ?? []).filter(
-    ({ id }) => !skipped?.has(id) && (chosen?.has(id) ?? missing.get(id) === true),
-  );
+  const coming = findComing(following);
   const hasSuccessor = ({ properties }: TreeItem): boolean =>
-    coming.some((other) => other.properties?.some(({ id }) => indexById(properties).has(id)));
+    (source.model.collections ?? []).some(
+      (other) => coming.has(other.id) && other.properties?.some(({ id }) => indexById(properties).has(id)),
+    );
   const taken = collectIds(getTopItems(source.model));
   const idMap: Record<Id, Id> = {};
-  let { model } = keeping;
-  for (const entity of keeping.model.collections ?? []) {
+  let { model } = following;
+  for (const entity of following.model.collections ?? []) {
     const id = getOriginId(entity) ?? '';
     const definition = indexById(lost).get(id);
     if (!definition || listHolders(id, entity.referenceDiff).every(isField) || hasSuccessor(definition)) continue;

@@ -2,20 +2,13 @@ import { shortenList } from '../../../common/shortenList.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import type { TreeItem } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
-import type { Model } from '../../../model/model.ts';
 import { omit } from '../../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
 import { getName } from '../../items/idToNames.ts';
 import { getDefinitionsOf, getOriginId, type ObjectDefinition } from '../links.ts';
 import { collectItemIds } from '../separateObjects.ts';
-import { listOffered, type Source } from '../source.ts';
-
-interface Skipping {
-  readonly model: Model;
-  readonly source: Source;
-  readonly chosen?: ReadonlySet<Id> | undefined;
-  readonly skipped?: ReadonlySet<Id> | undefined;
-}
+import { listOffered } from '../source.ts';
+import type { Following } from './plan.ts';
 
 /**
  * What the person leaves as it is, and what waits for that: all that holds or leads to an item which only one version of
@@ -23,7 +16,7 @@ interface Skipping {
  * that has given fields to another one, or got them from there. Taken alone, they would lose each other for all later
  * updates.
  */
-export const skipWithDependents = ({ model, source, skipped }: Skipping): ReadonlySet<Id> | undefined => {
+export const skipWithDependents = ({ model, source, skipped }: Following): ReadonlySet<Id> | undefined => {
   if (!skipped || skipped.size === 0) return skipped;
 
   const old = getDefinitionsOf(model, source.link);
@@ -46,7 +39,7 @@ export const skipWithDependents = ({ model, source, skipped }: Skipping): Readon
 
 /** Tells the person which entities wait. Nobody wonders about the views and relationships of what was left out. */
 export const describeWaiting = (
-  { model, source, chosen, skipped }: Skipping,
+  { model, source, chosen, skipped }: Following,
   waiting?: ReadonlySet<Id>,
 ): readonly string[] => {
   const wanted = new Map([
