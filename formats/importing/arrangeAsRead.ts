@@ -13,7 +13,7 @@ import {
 import type { NameKind } from '../../modelling/labels/objectName.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { getHeldType } from '../../modelling/typeMapping/findType.ts';
-import { arrangeChoice } from './arrangeChoices.ts';
+import { arrangeChoice, renameChoice } from './arrangeChoices.ts';
 import { keysOfAnyType, tellsType } from './mergeItems.ts';
 import { getFieldKey } from './pairIds.ts';
 
@@ -43,7 +43,7 @@ export const arrangeAsRead = <Item extends TreeItem>(
     read.definitions &&
     arrangeAsRead(target, { own: item.definitions, read: read.definitions }, displayName);
   return withChanges(item, {
-    ...(item.properties && { properties: mapList(item.properties, arrange) }),
+    ...(item.properties && { properties: mapList(renameChoice(item.properties, read.properties ?? []), arrange) }),
     ...(definitions && { definitions }),
   }) as Item;
 };

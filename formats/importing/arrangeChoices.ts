@@ -1,5 +1,6 @@
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field } from '../../model/field.ts';
+import { changeById } from '../../model/lists.ts';
 import { omit, pick } from '../../model/objects.ts';
 import { convertMultipleToRegularField } from '../../modelling/convert/multipleTypes.ts';
 import { isMultipleStructureField } from '../../modelling/fieldTypes/fieldTypes.ts';
@@ -11,8 +12,9 @@ import { keysOfPlace, tellsType } from './mergeItems.ts';
  * where the file has a plain field, that alternative becomes the field. Else what it holds would be there twice.
  */
 export const arrangeChoice = (target: TargetConfigs, own: Field, read: Field): Field => {
-  if (!tellsType(read) || (getOnlyChoice(own) && getOnlyChoice(read))) return own;
+  if (!tellsType(read)) return own;
   if (getOnlyChoice(read)) {
+    if (own.properties?.some(({ choice }) => choice)) return own;
     const isOther = listAlternatives(target, read, own).length === 0;
     return isOther && own.properties?.length ? { ...own, properties: [] } : (putIntoChoice(target, own, read) ?? own);
   }
@@ -38,14 +40,26 @@ export const getOnlyChoice = (field: Field): Field | undefined => {
   return others.length === 0 && only?.choice && only.choice !== 'not' ? only : undefined;
 };
 
-/** Those that have the type of a plain field. */
+/** Those that have the type of a plain field; of several documents, the only one that has fields in common with it. */
 const listAlternatives = (target: TargetConfigs, field: Field, plain: Field): readonly Field[] => {
-  const type = getHeldType(target, withoutNull(plain));
-  return getOnlyChoice(field)?.properties?.filter((each) => getHeldType(target, each) === type) ?? [];
+  const value = withoutNull(plain);
+  const type = getHeldType(target, value);
+  const ofType = getOnlyChoice(field)?.properties?.filter((each) => getHeldType(target, each) === type) ?? [];
+  const names = new Set(value.properties?.map(({ name }) => name));
+  const sharing = ofType.filter(({ properties }) => properties?.some(({ name }) => name && names.has(name)));
+  return sharing.length === 1 ? sharing : ofType;
 };
 
 /** A field that is of one type or null as one of that type. */
 export const withoutNull = (field: Field): Field => {
   const [only, ...others] = field.multipleTypes?.filter(tellsType) ?? [];
   return only && others.length === 0 && !getOnlyChoice(field) ? convertMultipleToRegularField(field, only) : field;
+};
+
+/** Where a file says "one of" in place of "any of", or the other way round, the alternatives are the same. */
+export const renameChoice = (own: readonly Field[], read: readonly Field[]): readonly Field[] => {
+  const findOther = (fields: readonly Field[], others: readonly Field[]): Field | undefined =>
+    fields.find(({ choice = '' }) => /^(one|any)Of$/.test(choice) && !others.some((other) => other.choice === choice));
+  const [known, found] = [findOther(own, read), findOther(read, own)];
+  return known && found ? changeById(own, known.id, (field) => ({ ...field, ...pick(found, ['choice']) })) : own;
 };
