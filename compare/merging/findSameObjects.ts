@@ -2,10 +2,9 @@ import type { Sliced } from '../../common/breathe.ts';
 import { memoize } from '../../common/memoize.ts';
 import { getRelationshipKey } from '../../formats/importing/joinRelationships.ts';
 import type { TargetConfigs } from '../../config/target.ts';
+import { foldCase, getFieldKey } from '../../formats/importing/findPartners.ts';
 import {
-  foldCase,
   getAlternatives,
-  getFieldKey,
   pairAddedInReference,
   pairIds,
   pairRowIds,

@@ -1,7 +1,8 @@
 import type { Sliced } from '../../common/breathe.ts';
 import { isRecordOrList } from '../../common/records.ts';
 import { getEndsKey } from '../../formats/importing/joinRelationships.ts';
-import { createMatcher, getFieldKey, pairIds, pairRowIds, type Pairing } from '../../formats/importing/pairIds.ts';
+import { createMatcher, getFieldKey } from '../../formats/importing/findPartners.ts';
+import { pairIds, pairRowIds, type Pairing } from '../../formats/importing/pairIds.ts';
 import type { Document } from '../../model/document.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import { getAssociatedId, type Id } from '../../model/ids.ts';

@@ -1,4 +1,5 @@
-import { getFieldKey, pairRowIds, type Pairing } from '../../formats/importing/pairIds.ts';
+import { getFieldKey } from '../../formats/importing/findPartners.ts';
+import { pairRowIds, type Pairing } from '../../formats/importing/pairIds.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';

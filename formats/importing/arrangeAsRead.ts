@@ -14,8 +14,8 @@ import type { NameKind } from '../../modelling/labels/objectName.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { getHeldType } from '../../modelling/typeMapping/findType.ts';
 import { arrangeChoice, renameChoice } from './arrangeChoices.ts';
+import { findPartners } from './findPartners.ts';
 import { keysOfAnyType, tellsType } from './mergeItems.ts';
-import { getFieldKey } from './pairIds.ts';
 
 /**
  * What a field holds as a value of one type stands where the file has what that type holds, and goes with the type. A
@@ -29,12 +29,13 @@ export const arrangeAsRead = <Item extends TreeItem>(
 ): Item => {
   if (isReference(own)) return own;
   const item: TreeItem = arrangeTypes(target, own as Field, read as Field);
-  const partners = new Map(read.properties?.map((field) => [getFieldKey(field, displayName), field]));
+  const properties = renameChoice(item.properties ?? [], read.properties ?? []);
+  const partners = findPartners(read.properties, properties, { displayName });
   // The type of a list's item is its name, unless there is only one.
   const [first, ...others] = item.properties?.length === 1 ? (read.properties ?? []) : [];
   const loneItem = first?.arrayItem && others.length === 0 ? first : undefined;
   const arrange = (field: Field): Field => {
-    const partner = partners.get(getFieldKey(field, displayName)) ?? (field.arrayItem ? loneItem : undefined);
+    const partner = partners.get(field.id) ?? (field.arrayItem ? loneItem : undefined);
     if (!partner || isReference(field)) return field;
     return arrangeAsRead(target, { own: arrangeChoice(target, field, partner), read: partner }, displayName);
   };
@@ -43,7 +44,7 @@ export const arrangeAsRead = <Item extends TreeItem>(
     read.definitions &&
     arrangeAsRead(target, { own: item.definitions, read: read.definitions }, displayName);
   return withChanges(item, {
-    ...(item.properties && { properties: mapList(renameChoice(item.properties, read.properties ?? []), arrange) }),
+    ...(item.properties && { properties: mapList(properties, arrange) }),
     ...(definitions && { definitions }),
   }) as Item;
 };

@@ -3,7 +3,7 @@ import type { TreeItem } from '../../model/field.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { createNamer } from '../../modelling/names/freeNames.ts';
 import { createNameFinder, withNamesOf } from './keepNames.ts';
-import { createMatcher } from './pairIds.ts';
+import { createMatcher } from './findPartners.ts';
 import type { NamingConvention } from '../../modelling/names/conventions/namingOptions.ts';
 
 export type Strategy = 'merge' | 'replace' | 'keepBoth';

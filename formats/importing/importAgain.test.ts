@@ -18,6 +18,8 @@ const schema = (properties: object, required: readonly string[] = []) => ({
   required,
 });
 const address = { type: 'object', properties: { zip: { type: 'string' } } };
+const choose = (keyword: string, ...names: readonly string[]) =>
+  schema({ a: { [keyword]: names.map((name) => ({ type: 'object', properties: { kind: {}, [name]: {} } })) } });
 
 test.each([
   ['null', vodaravoTarget, { n: 1, a: { zip: '1' } }, { n: null, a: null }, 'n int, a object { zip! varchar }'],
@@ -43,6 +45,27 @@ test.each([
     { a: { zip: '1' }, b: [{ c: 1 }] },
     { a: [{ zip: '1' }], b: { c: 1 } },
     'a! json { jsonObject { zip! jsonString } }, b! json { c! jsonNumber }',
+  ],
+  [
+    'one of',
+    mongoDbTarget,
+    choose('anyOf', 'card', 'iban'),
+    choose('oneOf', 'card', 'iban'),
+    'a document { oneOf { document { kind string, card string }, document { kind string, iban string } } }',
+  ],
+  [
+    'another alternative',
+    mongoDbTarget,
+    choose('anyOf', 'card', 'iban'),
+    choose('anyOf', 'cash', 'iban', 'card'),
+    'a document { anyOf { document { kind string, card string }, document { kind string, cash string }, document { kind string, iban string } } }',
+  ],
+  [
+    'a choice of documents',
+    jsonTarget,
+    schema({ a: address }),
+    schema({ a: { oneOf: [{ type: 'object', properties: { x: {} } }, address] } }),
+    'a any { oneOf { object { x any }, object { zip string } } }',
   ],
   ['less', jsonTarget, schema({ a: address }, ['a']), schema({ a: address }), 'a object { zip string }'],
 ])('where a file tells %s now, fields are there once, and none is lost', async (_, target, before, after, expected) => {
@@ -77,6 +100,17 @@ test('what a person made of a file’s objects outlasts the next import of that 
   const edited = mapFields({ ...read, collections }, edit);
 
   expect((await mergeOrder(mongoDbTarget, edited, content)).collections).toEqual(edited.collections);
+});
+
+test('a field that a person has put beside a schema’s choice outlasts the next import of that schema', async () => {
+  const content = choose('oneOf', 'card', 'iban');
+  const read = await mergeOrder(jsonTarget, getEmptyModel(jsonTarget), content);
+  const note: Field = { id: 'note', name: 'note', type: 'string' };
+  const edited = mapFields(read, (field) =>
+    field.name === 'a' ? { ...field, properties: [...(field.properties ?? []), note] } : field,
+  );
+
+  expect((await mergeOrder(jsonTarget, edited, content)).collections).toEqual(edited.collections);
 });
 
 test('an entity that a person has put into another container is found there', async () => {

@@ -43,6 +43,21 @@ test('definitions stay in use where documents show some of what they allow', asy
   ]);
 });
 
+test('an alternative stays a reference where a schema has the content of its definition', async () => {
+  const [card, iban] = ['card', 'iban'].map((name) => ({ type: 'object', properties: { kind: {}, [name]: {} } }));
+  const describe = (...oneOf: readonly unknown[]) => ({
+    $schema: 'http://json-schema.org/draft-07/schema#',
+    properties: { paid: { oneOf } },
+    definitions: { card },
+  });
+  const known = await takeIn(getEmptyModel(jsonTarget), describe(iban, { $ref: '#/definitions/card' }));
+  const { collections } = await takeIn(known, describe(card, iban));
+
+  expect(outlineParts({ collections })).toEqual([
+    'order { paid any { oneOf { object { kind any, iban any }, #card } } }',
+  ]);
+});
+
 test('a definition of the model gets the fields that are new at its places, and is in use where these may be null', async () => {
   const zip: Field = { id: 'zip', name: 'zip', type: 'string' };
   const address = { id: 'address', name: 'address', type: 'document', childType: 'object', properties: [zip] };

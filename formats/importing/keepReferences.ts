@@ -13,9 +13,10 @@ import { getDefinitionByReference, isReference } from '../../modelling/navigatio
 import { getStandardType } from '../jsonSchema/standardTypes.ts';
 import { withoutNull } from './arrangeChoices.ts';
 import type { Decision } from './conflicts.ts';
+import { findPartners, isAlternative } from './findPartners.ts';
 import type { Joining } from './joining.ts';
 import { mergeItem, saysNothing, tellsType } from './mergeItems.ts';
-import { getAlternatives, getFieldKey, pairIds } from './pairIds.ts';
+import { getAlternatives, pairIds } from './pairIds.ts';
 
 interface Scope {
   readonly target: TargetConfigs;
@@ -48,21 +49,19 @@ export const keepReferences = (
 };
 
 const keepBelow = <Item extends TreeItem>(scope: Scope, existing: TreeItem, incoming: Item): Item => {
-  const own = groupByName(existing.properties, scope.joining);
+  const own = findPartners(showItems(scope, existing.properties), incoming.properties, scope.joining);
   const properties = incoming.properties?.map((field): Field => {
-    const named = own.get(getFieldKey(field, scope.joining.displayName));
-    if (isReference(field)) return field;
-    if (named && !isReference(named)) return keepBelow(scope, named, field);
+    const known = indexById(existing.properties).get(own.get(field.id)?.id ?? '');
+    if (!known || isReference(field)) return field;
+    if (!isReference(known)) return keepBelow(scope, known, field);
 
     // A reference can't say that it may be null.
     const filled = withoutNull(field);
     const told = scope.joining.isOfDocuments ? mapFieldsBelow(filled, withoutNull) : filled;
-    const known = field.arrayItem ? findReferenceOfItem(scope, existing, told) : named;
-    if (!known) return field;
     const definition = getDefinitionByReference(known, scope.model);
     // Without a name, only its id tells whose place it takes.
     if (!definition || !(says(scope, definition, told) || extendDefinition(scope, known, told)))
-      return field.arrayItem ? { ...field, id: known.id } : field;
+      return field.name ? field : { ...field, id: known.id };
     pairIds(definition, told, scope.joining);
     return { ...known, id: field.id, ...(field.required !== undefined && { required: field.required }) };
   });
@@ -96,25 +95,20 @@ const extendDefinition = (scope: Scope, { ref = '', refType, referenceDiff }: Fi
 };
 
 const pickKnown = <Item extends TreeItem>(scope: Scope, own: TreeItem, found: Item): Item => {
-  const fields = groupByName(own.properties, scope.joining);
+  const fields = findPartners(own.properties, found.properties, scope.joining);
   const properties = found.properties?.flatMap((field) => {
-    const partner = fields.get(getFieldKey(field, scope.joining.displayName));
+    const partner = fields.get(field.id);
     return partner ? pickKnown(scope, partner, field) : [];
   });
   return properties ? { ...found, properties } : found;
 };
 
-/** The items of an array are told apart by their types, which references don't show. */
-const findReferenceOfItem = (scope: Scope, { properties = [] }: TreeItem, item: Field): Field | undefined => {
-  const ofItems = properties.filter((each) => each.arrayItem && isReference(each));
-  const hasItsType = (each: Field): boolean =>
-    typeOf(getDefinitionByReference(each, scope.model) ?? each) === typeOf(item);
-
-  return ofItems.find((each) => says(scope, each, item)) ?? ofItems.find(hasItsType);
-};
-
-const groupByName = (fields: readonly Field[] = [], { displayName }: Joining): ReadonlyMap<string, Field> =>
-  new Map(fields.map((field) => [getFieldKey(field, displayName), field]));
+/** Items and alternatives are told apart by what they hold, which references don't show. */
+const showItems = (scope: Scope, fields: readonly Field[] = []): readonly Field[] =>
+  fields.map((field) => {
+    const definition = isReference(field) && isAlternative(field) && getDefinitionByReference(field, scope.model);
+    return definition ? { ...definition, ...pick(field, ['id', 'arrayItem', 'subschema']) } : field;
+  });
 
 /** Whether the file tells nothing of the field that isn't known. That it may be null contradicts no definition. */
 const says = (scope: Scope, known: TreeItem, found: TreeItem): boolean => {
@@ -146,9 +140,9 @@ const saysOfType = (scope: Scope, own: TreeItem, found: TreeItem): boolean => {
     isDefault(keyword);
   if (typeOf(own) !== typeOf(found) || !Object.entries(found).every(isSaid)) return false;
 
-  const fields = groupByName(own.properties, scope.joining);
+  const fields = findPartners(own.properties, found.properties, scope.joining);
   const hasField = (field: Field): boolean => {
-    const partner = fields.get(getFieldKey(field, scope.joining.displayName));
+    const partner = fields.get(field.id);
     return partner !== undefined && says(scope, partner, field);
   };
   const hasAlternative = (each: Field): boolean =>
@@ -165,7 +159,7 @@ const isWider = ({ target }: Scope, own: TreeItem, found: TreeItem): boolean => 
 
 /** What the definition may say otherwise, or what is compared on its own. */
 const ofThePlace: ReadonlySet<string> = new Set(
-  'id name code required compositeKey sample examples sources quorvelanMeta isActivated arrayItem properties multipleTypes'.split(
+  'id name code required compositeKey sample examples sources quorvelanMeta isActivated arrayItem subschema properties multipleTypes'.split(
     ' ',
   ),
 );

@@ -15,8 +15,8 @@ import { numberKinds } from '../drafts/valueKinds.ts';
 import { getStandardType } from '../jsonSchema/standardTypes.ts';
 import { arrangeTypes } from './arrangeAsRead.ts';
 import { getOnlyChoice, putIntoChoice } from './arrangeChoices.ts';
+import { findPartners } from './findPartners.ts';
 import { keysOfPlace } from './mergeItems.ts';
-import { getFieldKey } from './pairIds.ts';
 
 /**
  * Documents show some of what their fields may be: a price may happen to be a whole number in all of them, and nothing
@@ -30,7 +30,7 @@ export const keepTypes = <Item extends TreeItem>(
 ): Item => {
   if (!read.properties) return read;
 
-  const known = new Map(own.properties?.map((field) => [getFieldKey(field, displayName), field]));
+  const known = findPartners(own.properties, read.properties, { displayName });
   const items = own.properties?.filter(({ arrayItem }) => arrayItem) ?? [];
   const loneItem = items.length === 1 ? items[0] : undefined;
   const patterns = own.properties?.filter(({ isPatternField, name }) => isPatternField && name) ?? [];
@@ -38,7 +38,7 @@ export const keepTypes = <Item extends TreeItem>(
   // A day's documents may have that day as a key.
   const isOfPattern = (field: Field): boolean =>
     Boolean(field.name && !field.isPatternField && !isMultipleStructureField(field)) &&
-    !known.has(getFieldKey(field, displayName)) &&
+    !known.has(field.id) &&
     patterns.some(
       (pattern) =>
         boundedMatch(pattern.name ?? '', field.name ?? '') &&
@@ -48,7 +48,7 @@ export const keepTypes = <Item extends TreeItem>(
     // What a document holds stands in a part of its own where it may also be null by now.
     const isOwnPart = isMultipleStructureField(field) && field['multipleParentType'] === typeOf(own);
     if (isOwnPart) return keepTypes(target, { own, read: field }, displayName);
-    const partner = known.get(getFieldKey(field, displayName)) ?? (field.arrayItem ? loneItem : undefined);
+    const partner = known.get(field.id) ?? (field.arrayItem ? loneItem : undefined);
     // What is new was missing in the documents before.
     if (!partner) return hasFields && !field.arrayItem && !field.primaryKey ? omit(field, ['required']) : field;
     // One that all of these documents have may be missing in others.

@@ -4,7 +4,8 @@ import { indexById } from '../../model/indexById.ts';
 import { isRecord, ownValue, textOf } from '../../model/objects.ts';
 import { isAddedInReference } from '../../model/referenceDiff.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
-import { getObjectName, type NameKind } from '../../modelling/labels/objectName.ts';
+import type { NameKind } from '../../modelling/labels/objectName.ts';
+import { createMatcher, findPartners } from './findPartners.ts';
 
 type Values = Readonly<Record<string, unknown>>;
 
@@ -107,62 +108,17 @@ const pair = <Item extends { readonly id: Id }>(
   });
 };
 
-/**
- * Finds the existing item for each incoming one: that of the same id, also after it was renamed, else one of the same
- * key. Those of one key are taken in their order: routines may share a name, and alternatives have none.
- */
-export const createMatcher = <Item extends { readonly id: Id }>(
-  existing: readonly Item[],
-  incoming: readonly Item[],
-  keyOf: (item: Item) => string,
-): ((item: Item) => Item | undefined) => {
-  const known = indexById(existing);
-  const free = Map.groupBy(
-    existing.filter(({ id }) => !indexById(incoming).has(id)),
-    keyOf,
-  );
-
-  return (item) => known.get(item.id) ?? free.get(keyOf(item))?.shift();
-};
-
 const pairFields = (
   existing: readonly TreeItem[] = [],
   incoming: readonly TreeItem[] = [],
-  { displayName, ignoresCase }: Pairing,
-): ReturnType<typeof pair<TreeItem>> => {
-  const keyOf = (item: TreeItem): string => getFieldKey(item as Field, displayName);
-  if (!ignoresCase) return pair(existing, incoming, keyOf);
-  const fold = foldCase(existing.map(keyOf), incoming.map(keyOf));
-  return pair(existing, incoming, (item) => fold(keyOf(item)));
+  pairing: Pairing,
+): readonly (readonly [TreeItem, TreeItem])[] => {
+  const partners = findPartners(existing, incoming, pairing);
+  return incoming.flatMap((field) => {
+    const own = partners.get(field.id);
+    return own ? [[own, field] as const] : [];
+  });
 };
-
-/** Makes one of keys that differ in case alone, unless a list has both: there, somebody insists on it. */
-export const foldCase = (...lists: readonly (readonly string[])[]): ((key: string) => string) => {
-  const apart = new Set(
-    lists.flatMap((keys) =>
-      [...Map.groupBy(new Set(keys), (key) => key.toLowerCase())].flatMap(([folded, { length }]) =>
-        length > 1 ? folded : [],
-      ),
-    ),
-  );
-  return (key) => (apart.has(key.toLowerCase()) ? key : key.toLowerCase());
-};
-
-export const getFieldKey = (field: Field, displayName: NameKind): string => {
-  if (field.choice) return `choice ${field.choice}`;
-  if (field.conditional) return `condition ${field.conditional}`;
-  if (field['multipleParentType']) return `alternative ${String(field['multipleParentType'])}`;
-  if (field.arrayItem || field.subschema) {
-    // Entries that were all texts may be texts and numbers now. Some fields have a list of children in any case.
-    const hasList = field.type === 'multiple' || (field.arrayItem && plainTypes.has(field.type));
-    const isPlain = hasList ? !field.properties?.length : !field.properties;
-    return `item ${isPlain ? '' : typeOf(field)}`;
-  }
-
-  return `${field.isPatternField ? 'pattern' : 'field'} ${getObjectName(field, displayName)}`;
-};
-
-const plainTypes: ReadonlySet<string> = new Set(['string', 'numeric', 'number', 'integer', 'boolean', 'null']);
 
 /** Each target has its own keyword for it: `name`, `indxName`, `constraintName`, `sequenceName`. */
 const getRowName = (row: Row): string | undefined => {

@@ -1,0 +1,108 @@
+import type { Field, TreeItem } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { getObjectName, type NameKind } from '../../modelling/labels/objectName.ts';
+import type { Pairing } from './pairIds.ts';
+
+/**
+ * Finds the existing item for each incoming one: that of the same id, also after it was renamed, else one of the same
+ * key. Those of one key are taken in their order: routines may share a name, and alternatives have none.
+ */
+export const createMatcher = <Item extends { readonly id: Id }>(
+  existing: readonly Item[],
+  incoming: readonly Item[],
+  keyOf: (item: Item) => string,
+): ((item: Item) => Item | undefined) => {
+  const known = indexById(existing);
+  const free = Map.groupBy(
+    existing.filter(({ id }) => !indexById(incoming).has(id)),
+    keyOf,
+  );
+
+  return (item) => known.get(item.id) ?? free.get(keyOf(item))?.shift();
+};
+
+/** By the id of each incoming field, the existing one that it is. */
+export const findPartners = (
+  existing: readonly TreeItem[] = [],
+  incoming: readonly TreeItem[] = [],
+  { displayName, ignoresCase }: Pick<Pairing, 'displayName' | 'ignoresCase'>,
+): ReadonlyMap<Id, Field> => {
+  const nameOf = (item: TreeItem): string => getFieldKey(item as Field, displayName);
+  const fold = ignoresCase ? foldCase(existing.map(nameOf), incoming.map(nameOf)) : (key: string) => key;
+  const keys = keyAlternatives(existing as readonly Field[], incoming as readonly Field[], nameOf);
+  const findOwn = createMatcher(existing, incoming, (item) => keys.get(item.id) ?? fold(nameOf(item)));
+
+  return new Map(
+    incoming.flatMap((field) => {
+      const own = findOwn(field);
+      return own ? [[field.id, own as Field] as const] : [];
+    }),
+  );
+};
+
+/** Alternatives have no names, but most are known by their fields. One more may stand in front of them by now. */
+const keyAlternatives = (
+  existing: readonly Field[],
+  incoming: readonly Field[],
+  keyOf: (item: Field) => string,
+): ReadonlyMap<Id, string> => {
+  const keys = new Map<Id, string>();
+  const known = Map.groupBy(existing.filter(isAlternative), keyOf);
+  for (const [key, found] of Map.groupBy(incoming.filter(isAlternative), keyOf)) {
+    const own = known.get(key) ?? [];
+    if (own.length === 0 || own.length + found.length === 2) continue;
+
+    const contents = new Map([...own, ...found].map((field) => [field, listContent(field)]));
+    const pairs = own.flatMap((field) =>
+      found.map((other) => ({ field, other, likeness: compare(contents.get(field), contents.get(other)) })),
+    );
+    for (const { field, other, likeness } of pairs.toSorted((one, next) => next.likeness - one.likeness)) {
+      if (likeness > 0 && !keys.has(field.id) && !keys.has(other.id))
+        keys.set(field.id, field.id).set(other.id, field.id);
+    }
+    for (const [{ id }, { size }] of contents) if (size > 0 && !keys.has(id)) keys.set(id, id);
+  }
+  return keys;
+};
+
+/** An item of a list or an alternative of a choice: it has no name. */
+export const isAlternative = ({ arrayItem, subschema }: Field): boolean => Boolean(arrayItem) || Boolean(subschema);
+
+const listContent = ({ $ref, properties = [] }: Field): ReadonlySet<string> =>
+  new Set($ref ? [$ref.split('/').at(-1) ?? ''] : properties.flatMap(({ name }) => name || []));
+
+/** How much two have in common, if it is most of one of them. */
+const compare = (own: ReadonlySet<string> = new Set(), other: ReadonlySet<string> = new Set()): number => {
+  const shared = [...own].filter((name) => other.has(name)).length;
+  return shared * 2 > Math.min(own.size, other.size) ? shared / (own.size + other.size - shared) : 0;
+};
+
+/** Makes one of keys that differ in case alone, unless a list has both: there, somebody insists on it. */
+export const foldCase = (...lists: readonly (readonly string[])[]): ((key: string) => string) => {
+  const apart = new Set(
+    lists.flatMap((keys) =>
+      [...Map.groupBy(new Set(keys), (key) => key.toLowerCase())].flatMap(([folded, { length }]) =>
+        length > 1 ? folded : [],
+      ),
+    ),
+  );
+  return (key) => (apart.has(key.toLowerCase()) ? key : key.toLowerCase());
+};
+
+export const getFieldKey = (field: Field, displayName: NameKind): string => {
+  if (field.choice) return `choice ${field.choice}`;
+  if (field.conditional) return `condition ${field.conditional}`;
+  if (field['multipleParentType']) return `alternative ${String(field['multipleParentType'])}`;
+  if (isAlternative(field)) {
+    // Entries that were all texts may be texts and numbers now. Some fields have a list of children in any case.
+    const hasList = field.type === 'multiple' || (field.arrayItem && plainTypes.has(field.type));
+    const isPlain = hasList ? !field.properties?.length : !field.properties;
+    return `item ${isPlain ? '' : typeOf(field)}`;
+  }
+
+  return `${field.isPatternField ? 'pattern' : 'field'} ${getObjectName(field, displayName)}`;
+};
+
+const plainTypes: ReadonlySet<string> = new Set(['string', 'numeric', 'number', 'integer', 'boolean', 'null']);
