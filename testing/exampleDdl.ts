@@ -13,14 +13,14 @@ export const modelOfDdl = async (text: string, dialect = 'mssql'): Promise<Model
   const { parts } = await readText(readDdl, { text, target: exampleTarget, options: { dialect } });
   const { buckets = [], collections = [], views = [], relationships = [], definitions = [] } = parts;
   return {
-    id: 'model',
+    id: 'example',
     appTarget: exampleTarget.target.link,
     modelName: 'Example',
     buckets,
     collections,
     views,
     relationships,
-    definitions: { id: 'definitions', properties: definitions },
+    definitions: { id: 'types', properties: definitions },
   };
 };
 

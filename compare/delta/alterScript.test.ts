@@ -696,10 +696,9 @@ test('a column can do without the length that its definition has', async () => {
   expect(await writeAlter(old, present, { format: 'snowflake', matching: 'id' })).toContain(
     'ALTER TABLE s.t ALTER COLUMN a SET DATA TYPE VARCHAR;',
   );
-  // In SQL Server, that is a single letter.
-  expect(await writeAlter(old, present, { matching: 'id', applyDropStatements: false })).toContain(
-    '-- ALTER TABLE [s].[t] ALTER COLUMN [a] VARCHAR NULL',
-  );
+  // In SQL Server, the column has the type itself.
+  expect(await writeDdl(present)).toContain('[a] [s].[code]');
+  expect(await writeAlter(old, present, { matching: 'id' })).toBe(noEffect);
 });
 
 test('a foreign key goes over to the table that takes the name of its own', async () => {
