@@ -19,6 +19,7 @@ import {
 } from '../../modelling/polyglot/toPolyglot.ts';
 import { arrangeNewObjects } from '../editing/diagramViews/arrangeNewObjects.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { askToReplace } from '../frame/dialogs/files/folderRequests.ts';
 import { runLong } from '../frame/longRun/longRun.ts';
 import { showToast } from '../frame/toast/toast.ts';
 import { getModelFolders } from '../lifecycle/linked/linkedFiles.ts';
@@ -107,15 +108,19 @@ interface Destination {
 const chooseDestination: Thunk<Promise<Destination | undefined>> = async function chooseDestinationAction(
   dispatch,
   getState,
+  { host },
 ) {
   const fileName = `${toFileName(getState().mainModel.modelName)} ${vodaravoTarget.target.name}.${getModelExtension(getState().options)}`;
-  const path = await dispatch(choosePathToSave({ title, fileName }));
+  const path = await dispatch(choosePathToSave({ title, fileName, takesExisting: true }));
   if (!path || (await dispatch(isOwnFile(path)))) return undefined;
 
   const existing = await dispatch(readPolyglotModel(path)).catch((error: unknown) => {
     if (!isReadFailure(error)) throw error;
   });
-  if (!existing) return { path };
+  if (!existing) {
+    const file = await host.main.request('files:describe', { path });
+    return !file || (await dispatch(askToReplace(file.name))) ? { path } : undefined;
+  }
 
   const answer = await dispatch(
     showMessageBox({

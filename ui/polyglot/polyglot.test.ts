@@ -611,4 +611,8 @@ test('merged into a polyglot model, its objects keep the ids that other derived 
   const { model } = await window.dispatch(readPolyglotModel(at('shop.json')));
   expect(outline(model)).toEqual([shop[0], `${shop[1]} New Field`, 'stock: sku', ...shop.slice(2)]);
   expect(model.collections?.map(({ id }) => id)).toEqual(['customers', 'orders', 'stock']);
+
+  writeFileSync(at('notes.json'), '{}');
+  await run(convertToPolyglotModel, [at('notes.json')], 'cancel');
+  expect(readFileSync(at('notes.json'), 'utf8')).toBe('{}');
 });

@@ -6,17 +6,19 @@ import { getParentFolder } from '../../frame/dialogs/files/paths.ts';
 import type { Thunk } from '../../store/store.ts';
 import { addModelExtension, getModelExtension } from './modelExtension.ts';
 
-/** Asks for the file that a model is to be written to. It has the suffix of models; the person agreed to replace it. */
+/** Asks for the file that a model is to be written to. It has the suffix of models; the person agreed to replace it, unless those that are there are taken unasked. */
 export const choosePathToSave = (
   given: {
     readonly title?: string;
     readonly fileName?: string;
     /** The file in whose folder a person begins. That of the open model, when left out. */
     readonly beside?: string | undefined;
+    readonly takesExisting?: boolean;
   } = {},
 ): Thunk<Promise<string | undefined>> =>
   async function choosePathToSaveAction(dispatch, getState, { host }) {
     const { openFile, mainModel, options } = getState();
+    const { takesExisting = false } = given;
     const suffix = getModelExtension(options);
     const ownPath = openFile.path ?? openFile.formerPath;
     const neighbour = given.beside ?? ownPath;
@@ -30,12 +32,14 @@ export const choosePathToSave = (
           category: 'models',
           startFolder,
           fileName,
+          takesExisting,
           filters: [{ name: 'JSON', extensions: [suffix] }],
         }),
       );
       const whole = path && addModelExtension(path, options);
       // Another name than the one that was typed may belong to a file that nobody agreed to replace.
-      if (!whole || whole === path || !(await host.main.request('files:describe', { path: whole }))) return whole;
+      if (!whole || whole === path || takesExisting || !(await host.main.request('files:describe', { path: whole })))
+        return whole;
       fileName = getFileName(whole);
     }
   };

@@ -25,6 +25,8 @@ export interface FileFilter {
 export interface FileToSave extends FileChoice {
   /** Suggested. Without an extension it gets that of the filter. */
   readonly fileName?: string;
+  /** Whoever opens the dialog asks what is to become of a file that is there. */
+  readonly takesExisting?: boolean;
 }
 
 export type FileDialogMode = 'file' | 'files' | 'folder' | 'save';
@@ -52,7 +54,7 @@ export const chooseFolder = (choice: FileChoice = {}): Thunk<Promise<string | un
     return (await dispatch(choosePaths('folder', choice)))?.[0];
   };
 
-/** The person has agreed already to replace a file that is there. */
+/** The person has agreed already to replace a file that is there, unless the dialog takes those unasked. */
 export const chooseFileToSave = (choice: FileToSave = {}): Thunk<Promise<string | undefined>> =>
   async function chooseFileToSaveAction(dispatch) {
     return (await dispatch(choosePaths('save', choice)))?.[0];

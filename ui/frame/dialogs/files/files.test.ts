@@ -27,10 +27,10 @@ test('a typed text leads to a file, into a folder, or to a sentence', async () =
   expect(await follow('shop')).toMatchObject({ kind: 'problem', message: expect.stringContaining('“shop”') });
 });
 
-const save = (text: string) =>
-  window.dispatch(
-    followTyped({ text, folder: join(home, 'models'), mode: 'save', filter: { name: 'Models', extensions: ['json'] } }),
-  );
+const save = (text: string, takesExisting = false) => {
+  const filter = { name: 'Models', extensions: ['json'] };
+  return window.dispatch(followTyped({ text, folder: join(home, 'models'), mode: 'save', filter, takesExisting }));
+};
 
 test('a file is only replaced by who agrees to it', async () => {
   expect(await save('new')).toEqual({ kind: 'answer', paths: [join(home, 'models/new.json')] });
@@ -44,6 +44,7 @@ test('a file is only replaced by who agrees to it', async () => {
     window.getState().dialogs[0]!.answer(button);
     expect(await saved).toEqual(outcome);
   }
+  expect(await save('shop', true)).toEqual({ kind: 'answer', paths: [join(home, 'models/shop.json')] });
 });
 
 test('a folder that is missing is named before anything is written', async () => {

@@ -63,22 +63,24 @@ interface Typed {
   readonly folder: string;
   readonly mode: FileDialogMode;
   readonly filter?: FileFilter | undefined;
+  readonly takesExisting?: boolean | undefined;
 }
 
-export const followTyped = ({ text, folder, mode, filter }: Typed): Thunk<Promise<Outcome>> =>
+export const followTyped = ({ text, folder, mode, filter, takesExisting = false }: Typed): Thunk<Promise<Outcome>> =>
   async function followTypedAction(dispatch, _getState, { host }) {
     const { homeFolder, pathSeparator } = host.start;
     const path = resolveTyped({ text: text.trim(), folder, homeFolder, separator: pathSeparator });
     const found = await host.main.request('files:describe', { path });
     if (found?.isFolder) return { kind: 'folder', path: found.path };
-    if (mode === 'save') return dispatch(followNameToSave(withUsualExtension(path, filter?.extensions[0])));
+    if (mode === 'save')
+      return dispatch(followNameToSave(withUsualExtension(path, filter?.extensions[0]), takesExisting));
 
     return found && mode !== 'folder'
       ? { kind: 'answer', paths: [found.path] }
       : problem(getText(undefined, 'FILE_DIALOG___MISSING', { name: getFileName(path) }));
   };
 
-const followNameToSave = (path: string): Thunk<Promise<Outcome>> =>
+const followNameToSave = (path: string, takesExisting: boolean): Thunk<Promise<Outcome>> =>
   async function followNameToSaveAction(dispatch, _getState, { host }) {
     const folder = getParentFolder(path, host.start.pathSeparator);
     const foundFolder = folder && (await host.main.request('files:describe', { path: folder }));
@@ -90,11 +92,17 @@ const followNameToSave = (path: string): Thunk<Promise<Outcome>> =>
       return { kind: 'answer', paths: [joinPath(foundFolder.path, getFileName(path), host.start.pathSeparator)] };
     if (found.isFolder) return { kind: 'folder', path: found.path };
 
+    const isTaken = takesExisting || (await dispatch(askToReplace(found.name)));
+    return isTaken ? { kind: 'answer', paths: [found.path] } : { kind: 'nothing' };
+  };
+
+export const askToReplace = (name: string): Thunk<Promise<boolean>> =>
+  async function askToReplaceAction(dispatch) {
     const choice = await dispatch(
       showMessageBox({
         type: 'warning',
         isDestructive: true,
-        title: getText(undefined, 'FILE_DIALOG___REPLACE_TITLE', { name: found.name }),
+        title: getText(undefined, 'FILE_DIALOG___REPLACE_TITLE', { name }),
         message: getText(undefined, 'FILE_DIALOG___REPLACE_MESSAGE'),
         buttons: {
           replace: getText(undefined, 'FILE_DIALOG___REPLACE'),
@@ -102,5 +110,5 @@ const followNameToSave = (path: string): Thunk<Promise<Outcome>> =>
         },
       }),
     );
-    return choice === 'replace' ? { kind: 'answer', paths: [found.path] } : { kind: 'nothing' };
+    return choice === 'replace';
   };

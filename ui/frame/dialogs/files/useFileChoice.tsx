@@ -10,7 +10,7 @@ import { dropRepeatedExtension, withUsualExtension } from './paths.ts';
 
 /** What the file dialog shows and what is chosen in it, and what typing, keys and presses do to that. */
 export const useFileChoice = ({ request, onAnswer }: DialogProps<FileDialogRequest, readonly string[]>) => {
-  const { mode, filters = [], startFolder, fileName = '' } = request;
+  const { mode, filters = [], startFolder, fileName = '', takesExisting } = request;
   const dispatch = useWindowDispatch();
   const [folder, setFolder] = useState<Folder>();
   const [text, setText] = useState(fileName && withUsualExtension(fileName, filters[0]?.extensions[0]));
@@ -54,7 +54,9 @@ export const useFileChoice = ({ request, onAnswer }: DialogProps<FileDialogReque
     onAnswer([path]);
   };
   const followText = async (typed: string) =>
-    follow(await dispatch(followTyped({ text: typed, folder: folder?.path ?? startFolder, mode, filter })));
+    follow(
+      await dispatch(followTyped({ text: typed, folder: folder?.path ?? startFolder, mode, filter, takesExisting })),
+    );
 
   const submit = () => {
     if (isPath || (mode === 'save' && text.trim() !== '')) return void followText(text);
