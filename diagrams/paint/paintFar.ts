@@ -1,4 +1,5 @@
 import { memoizeWith } from '../../common/memoize.ts';
+import type { Size } from '../../model/layout.ts';
 import { getKeyColumn, getRowOffset, headerHeight, rowHeight, rowIndent } from '../scene/boxGeometry.ts';
 import type { SceneBox } from '../scene/sceneItems.ts';
 import type { TextRuler } from '../scene/textRuler.ts';
@@ -21,6 +22,7 @@ const nameHeight = 9;
 export const paintFarBoxes = (picture: Picture, { boxes, showsBars }: FarRequest): void => {
   const { pen, theme, view, pixelRatio, highlights } = picture;
   const scale = view.zoom * pixelRatio;
+  const findName = createNaming(picture);
   const [shiftX, shiftY] = [Math.round(view.x * pixelRatio), Math.round(view.y * pixelRatio)];
   switchToScreenPixels(picture);
 
@@ -29,10 +31,12 @@ export const paintFarBoxes = (picture: Picture, { boxes, showsBars }: FarRequest
     const top = Math.round(box.y * scale) - shiftY;
     const width = Math.max(2, Math.round(box.width * scale));
     const height = Math.max(2, Math.round(box.height * scale));
-    // A header must hold the name where there is room for one.
-    const header = Math.min(height - 1, Math.max(2, Math.round(headerHeight * scale), showsBars ? 12 * pixelRatio : 0));
+    const name = findName(box, { width, height });
+    // A header holds the name, and has one height as long as there are bars below it.
+    const least = name || showsBars ? 12 * pixelRatio : 2;
+    const header = Math.min(height - 1, Math.max(least, Math.round(headerHeight * scale)));
 
-    return { box, left, top, width, height, header };
+    return { box, left, top, width, height, header, name };
   });
   for (const { box, left, top, width, height, header } of places) {
     const isSelected = highlights.items.has(box.id);
@@ -54,6 +58,7 @@ interface Place {
   readonly width: number;
   readonly height: number;
   readonly header: number;
+  readonly name: string;
 }
 
 const paintBars = ({ pen, theme, view, pixelRatio, ruler, highlights }: Picture, place: Place): void => {
@@ -77,17 +82,17 @@ const paintBars = ({ pen, theme, view, pixelRatio, ruler, highlights }: Picture,
   }
 };
 
-const paintNames = ({ pen, theme, view, pixelRatio, ruler }: Picture, places: readonly Place[]): void => {
-  const share = nameHeight / 13;
-  const isUsual = hasRoom(ruler, (usualWidth * view.zoom - 4) / share);
+const paintNames = ({ pen, theme, pixelRatio }: Picture, places: readonly Place[]): void => {
   pen.font = fonts.title.replace(/\d+px/, `${nameHeight * pixelRatio}px`);
   pen.fillStyle = theme.text;
-  for (const { box, left, top, width, height } of places) {
-    if (height < (isUsual ? 8 : 11) * pixelRatio) continue;
-    const room = (width / pixelRatio - 4) / share;
-    const text = getFarName(box, ruler, room, isUsual);
-    if (text) pen.fillText(text, left + 3 * pixelRatio, top + 9 * pixelRatio);
-  }
+  for (const { left, top, name } of places) if (name) pen.fillText(name, left + 3 * pixelRatio, top + 9 * pixelRatio);
+};
+
+const createNaming = ({ view, pixelRatio, ruler }: Picture) => {
+  const share = nameHeight / 13;
+  const isUsual = hasRoom(ruler, (usualWidth * view.zoom - 4) / share);
+  return (box: SceneBox, { width, height }: Size): string =>
+    height < (isUsual ? 8 : 11) * pixelRatio ? '' : getFarName(box, ruler, (width / pixelRatio - 4) / share, isUsual);
 };
 
 /** Boxes of this width are everywhere. As soon as they have names, no other box goes without one. */
