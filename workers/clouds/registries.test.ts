@@ -139,6 +139,12 @@ test.each([
   ['is silent', () => {}, 'gave no answer for 0.5 seconds', 500],
   ['dies halfway', (response: ServerResponse) => response.write('["a",', () => response.destroy()), 'can’t be reached'],
   ['refuses the key', refuseWith(401, { message: 'Unknown key' }), 'Unknown key (401 Unauthorized)'],
+  ['has a sentence for people', refuseWith(403, { userMessage: 'Not yours' }), 'Not yours (403 Forbidden)'],
+  [
+    'has moved',
+    (response: ServerResponse) => response.writeHead(301, { location: 'https://new.example/subjects' }).end(),
+    'sends this on to https://new.example.',
+  ],
   ['is a web page', (response: ServerResponse) => response.end('<html>'), 'not as a schema registry'],
 ] as const)('a server that %s ends in a sentence, and keeps no socket', async (_, answer, message, time?: number) => {
   await using server = await startTableServer({ 'GET /subjects': answer });

@@ -34,8 +34,9 @@ export const createRegistryRequests = ({ path = '', send, getAuthorization }: Re
     if (answer.statusCode < 300) return { headers: answer.headers, text, json };
 
     const status = `${answer.statusCode} ${STATUS_CODES[answer.statusCode] ?? ''}`.trim();
+    const said = describeRedirect(answer, base) ?? getErrorMessage(json);
     // The session knows a password, but neither the token that was given for it nor how a header spells it.
-    const reason = createTextHider(authorization?.split(' ').slice(-1) ?? [])(getErrorMessage(json));
+    const reason = createTextHider(authorization?.split(' ').slice(-1) ?? [])(said);
     throw Object.assign(new Error(reason ? `${reason} (${status})` : status), { status: answer.statusCode, reason });
   };
 };
@@ -56,11 +57,17 @@ export const toBaseAddress = (path: string): string => {
   return url.origin + url.pathname.replace(/\/+$/, '');
 };
 
+/** To another server, where a login doesn't follow: most often from http to https. */
+const describeRedirect = ({ statusCode, headers }: ServerAnswer, base: string): string | undefined => {
+  const next = statusCode < 400 ? URL.parse(String(headers['location']), base)?.origin : undefined;
+  return next && next !== new URL(base).origin ? `The server sends this on to ${next}. Try that address.` : undefined;
+};
+
 const getErrorMessage = (body: unknown): string | undefined => {
   if (!isRecord(body)) return undefined;
-  const { error, message, reason, description = body['error_description'] } = body;
+  const { error, message, reason, userMessage, description = body['error_description'] } = body;
   const inner = isRecord(error) ? error : { error };
-  return [inner['message'], message, reason, description, inner['error']].map(textOf).find(Boolean);
+  return [inner['message'], message, reason, userMessage, description, inner['error']].map(textOf).find(Boolean);
 };
 
 export const getStatus = (error: unknown): unknown => (error as { readonly status?: unknown }).status;
