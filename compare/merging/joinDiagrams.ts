@@ -26,50 +26,29 @@ export const joinDiagrams = ({ model, layout }: Document, versions: Versions): E
     layout,
   );
 
-const joinDiagram = (diagram: Diagram, { base, first, second }: Versions): ErdLayout => {
+const joinDiagram = (diagram: Diagram, versions: Versions): ErdLayout => {
   const { model, diagramId } = diagram;
-  const before = indexPlaces(base, diagramId);
-  const hasMoved = ({ id, x, y }: Place): boolean => {
-    const former = before.get(id);
-    return former !== undefined && (former.x !== x || former.y !== y);
-  };
-  const sides = [first, second].map((side) => {
-    const places = indexPlaces(side.layout, diagramId);
-    const moved = indexById([...places.values()].filter(hasMoved));
-    return { places, moved, findContainer: createContainerFinder(side.model) };
-  });
-  // Only one of them may have this diagram.
-  const [host, guest = host] = sides
-    .filter(({ places }) => places.size > 0)
-    .toSorted((one, other) => other.moved.size - one.moved.size);
+  const [host, guest = host] = rankSides(versions, diagramId);
   if (!host || !guest) return diagram.layout;
 
   const findContainer = createContainerFinder(model);
   // Put into another container, a box is as new there as one that was added.
   const isNew = ({ id }: Identified): boolean => !host.places.has(id) || host.findContainer(id) !== findContainer(id);
-  const boxes = [...indexPlaces(diagram.layout, diagramId).values()];
-  const isComing = (box: Place): boolean => isNew(box) || (guest.moved.has(box.id) && !host.moved.has(box.id));
-  const coming = new Set(boxes.filter(isComing).map(({ id }) => id));
-  const [shifts, guestShifts] = [findShifts(before, host), findShifts(before, guest)];
-  const followContainer = (box: Place): Place => {
-    const container = findContainer(box.id);
-    const shift = shifts.get(container);
-    // As far as the guest has moved the container, too, the box has gone already.
-    const { x, y } = guestShifts.get(container) ?? { x: 0, y: 0 };
-    return shift ? { ...box, x: box.x + shift.x - x, y: box.y + shift.y - y } : box;
-  };
-  const place = (layout: ErdLayout, placed: readonly Identified[]): ErdLayout => {
-    const places = placed.flatMap((box) => {
-      const own = coming.has(box.id) ? guest.places.get(box.id) : undefined;
-      if (!own) return host.places.get(box.id) ?? [];
-      return isNew(box) ? followContainer(own) : own;
-    });
-    return moveContainersOn(moveBoxesOn(layout, places, diagramId), places, diagramId);
-  };
+  const isMoved = ({ id }: Identified): boolean => guest.moved.has(id) && !host.moved.has(id);
+  const stay = (box: Place): Place => host.places.get(box.id) ?? box;
+  const come = (box: Place): Place => guest.places.get(box.id) ?? stay(box);
 
-  let layout = place(diagram.layout, boxes);
+  const boxes = [...indexPlaces(diagram.layout, diagramId).values()];
+  const coming = new Set(boxes.filter((box) => isNew(box) || isMoved(box)).map(({ id }) => id));
+  const shared = boxes.filter((box) => !isNew(box)).map((box) => (isMoved(box) ? come(box) : stay(box)));
+  const follow = createFollower({ places: shared, former: guest.places, findContainer });
+  const added = boxes.filter(isNew).map(come).map(follow);
+  const place = (layout: ErdLayout, places: readonly Place[]): ErdLayout =>
+    moveContainersOn(moveBoxesOn(layout, places, diagramId), places, diagramId);
+  let layout = place(diagram.layout, [...shared, ...added]);
   if (coming.size === 0) return layout;
-  const former = [first, second].map((version) => {
+
+  const former = [versions.first, versions.second].map((version) => {
     const units = findUnits({ ...version, diagramId }, (box) => !isGround(model, box));
     return indexById([...units, ...units.flatMap(({ members }) => members)]);
   });
@@ -82,7 +61,7 @@ const joinDiagram = (diagram: Diagram, { base, first, second }: Versions): ErdLa
     }
     // Others may have come to where they stay.
     for (const { id } of staying) coming.delete(id);
-    layout = place(layout, staying);
+    layout = place(layout, staying.map(stay));
   }
 };
 
@@ -91,34 +70,60 @@ interface Identified {
 }
 
 type Place = Identified & Point;
+type Places = ReadonlyMap<Id, Place>;
 
-const indexPlaces = (layout: ErdLayout, diagramId: Id | undefined): ReadonlyMap<Id, Place> =>
+interface Side {
+  readonly places: Places;
+  /** Those that stood elsewhere before. */
+  readonly moved: ReadonlySet<Id>;
+  readonly findContainer: (id: Id) => Id | undefined;
+}
+
+/** The versions that have a diagram, first the one in which more was moved. */
+const rankSides = ({ base, first, second }: Versions, diagramId: Id | undefined): readonly Side[] => {
+  const before = indexPlaces(base, diagramId);
+  const hasMoved = ({ id, x, y }: Place): boolean => {
+    const former = before.get(id);
+    return former !== undefined && (former.x !== x || former.y !== y);
+  };
+  return [first, second]
+    .map(({ model, layout }) => {
+      const places = indexPlaces(layout, diagramId);
+      const moved = new Set([...places.values()].filter(hasMoved).map(({ id }) => id));
+      return { places, moved, findContainer: createContainerFinder(model) };
+    })
+    .filter(({ places }) => places.size > 0)
+    .toSorted((one, other) => other.moved.size - one.moved.size);
+};
+
+const indexPlaces = (layout: ErdLayout, diagramId: Id | undefined): Places =>
   new Map(
     [...getAllBoxesFromDbLevel(layout, diagramId), ...getContainerBoxes(layout, diagramId)].map((box) => [box.id, box]),
   );
 
-interface Side {
-  readonly places: ReadonlyMap<Id, Place>;
-  readonly findContainer: (id: Id) => Id | undefined;
+interface Moves {
+  readonly places: readonly Place[];
+  readonly former: Places;
+  readonly findContainer: Side['findContainer'];
 }
 
 /**
- * How far each container has been moved with all that was in it: as far as the box that was moved least. What is new in
- * there comes along, or the container would reach back to where it was.
+ * What is new in a container moves with what was in there, as far as the box that has moved least: the container would
+ * reach back to where it was.
  */
-const findShifts = (
-  before: ReadonlyMap<Id, Place>,
-  { places, findContainer }: Side,
-): ReadonlyMap<Id | undefined, Point> => {
-  const shifts = new Map<Id | undefined, Point>();
-  for (const { id, x, y } of places.values()) {
-    const [former, container] = [before.get(id), findContainer(id)];
-    if (!former || container === undefined) continue;
-    const shift = { x: x - former.x, y: y - former.y };
+const createFollower = ({ places, former, findContainer }: Moves): ((box: Place) => Place) => {
+  const shifts = new Map<Id, Point>();
+  for (const { id, x, y } of places) {
+    const [before, container] = [former.get(id), findContainer(id)];
+    if (!before || container === undefined) continue;
+    const shift = { x: x - before.x, y: y - before.y };
     const least = shifts.get(container);
     if (!least || Math.hypot(shift.x, shift.y) < Math.hypot(least.x, least.y)) shifts.set(container, shift);
   }
-  return shifts;
+  return (box) => {
+    const { x, y } = shifts.get(findContainer(box.id) ?? '') ?? { x: 0, y: 0 };
+    return { ...box, x: box.x + x, y: box.y + y };
+  };
 };
 
 /** The coming boxes that lie over something, or let the frame of their container grow over it, as in neither version. */
