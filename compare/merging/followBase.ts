@@ -54,12 +54,7 @@ export function* followBase(request: ComparisonRequest, ancestor: CommonVersion)
     options: { ...options, guidsToTreatAsGitConflicts: conflicts },
   });
   return {
-    comparison: {
-      ...comparison,
-      baseLayout: base.layout,
-      baseDefinitions: base.model.vodaravoDefinitions,
-      baseRelationships: base.model.relationships ?? [],
-    },
+    comparison: { ...comparison, base },
     decisions: followChanges(comparison.root, changes),
   };
 }

@@ -103,17 +103,20 @@ test('a table that one has added stays beside what is in its container, wherever
   expect(merge(movedToo)).toEqual([{ ...moved, new: 3400 }, movedToo]);
 });
 
-test('a line that one has shaped anew keeps that shape, whoever merges', () => {
-  const withLine = (height: number, color = 'red'): Document => {
-    const { model, layout } = shopWith({ a: 0, b: 200 });
-    const shape = [0, 100].map((x) => ({ x: x + 100, y: height }));
+test('a line keeps the shape that one has given it, and meets its boxes where the other one has put them', () => {
+  const withLine = (height: number, { color = 'red', b = 200 } = {}): Document => {
+    const { model, layout } = shopWith({ a: 0, b });
+    const shape = [100, b].map((x) => ({ x, y: height }));
     const quorvelanStyles = { autoPositioning: false, color, shape, sides: ['right', 'left'] };
     return { model: { ...model, relationships: [{ ...link, quorvelanStyles }] }, layout };
   };
   const link = { id: 'ab', name: 'ab', parentCollection: 'a', childCollection: 'b' };
 
-  for (const { model } of mergeBothWays(withLine(50), withLine(70), withLine(50, 'blue')))
-    expect(model.relationships).toMatchObject(withLine(70, 'blue').model.relationships ?? []);
+  for (const { model } of mergeBothWays(withLine(50), withLine(70), withLine(50, { color: 'blue' })))
+    expect(model.relationships).toMatchObject(withLine(70, { color: 'blue' }).model.relationships ?? []);
+
+  for (const { model } of mergeBothWays(withLine(50), withLine(70), withLine(50, { b: 400 })))
+    expect(model.relationships).toMatchObject(withLine(70, { b: 400 }).model.relationships ?? []);
 });
 
 const [xy, xyz] = [

@@ -8,9 +8,9 @@ import type { Id } from '../../model/ids.ts';
 import { indexById, type ItemIndex } from '../../model/indexById.ts';
 import type { ErdBox, ErdLayout, Point, Rectangle } from '../../model/layout.ts';
 
-interface Versions {
-  /** Of the version that both sides come from. */
-  readonly base: ErdLayout;
+export interface Versions {
+  /** That from which both sides come. */
+  readonly base: Document;
   /** Keeps its diagrams where both have moved as much. */
   readonly first: Document;
   readonly second: Document;
@@ -81,7 +81,7 @@ interface Side {
 
 /** The versions that have a diagram, first the one in which more was moved. */
 const rankSides = ({ base, first, second }: Versions, diagramId: Id | undefined): readonly Side[] => {
-  const before = indexPlaces(base, diagramId);
+  const before = indexPlaces(base.layout, diagramId);
   const hasMoved = ({ id, x, y }: Place): boolean => {
     const former = before.get(id);
     return former !== undefined && (former.x !== x || former.y !== y);

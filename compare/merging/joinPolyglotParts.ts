@@ -13,13 +13,15 @@ import { isSameDefinition } from './mergeItems.ts';
  * that has updated it, or if nothing of what shows it was taken from the right side.
  */
 export const joinPolyglotDefinitions = (
-  { left, right, root, baseDefinitions }: Comparison,
+  { left, right, root, base }: Comparison,
   decisions: Decisions,
 ): Definitions | undefined => {
   const [ofLeft, ofRight] = [left.model.vodaravoDefinitions, right.model.vodaravoDefinitions];
   if (!ofLeft || !ofRight) return ofRight ?? ofLeft;
 
-  const [before, former, current] = [baseDefinitions, ofLeft, ofRight].map((block) => indexById(block?.properties));
+  const [before, former, current] = [base?.model.vodaravoDefinitions, ofLeft, ofRight].map((block) =>
+    indexById(block?.properties),
+  );
   const taken = findTaken(root, decisions);
   const choose = (definition: Definition): Definition => {
     const { id } = definition;

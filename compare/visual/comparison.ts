@@ -1,10 +1,8 @@
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Document } from '../../model/document.ts';
-import type { Definitions, TreeItem } from '../../model/field.ts';
+import type { TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
-import type { ErdLayout } from '../../model/layout.ts';
-import type { RelationshipRecord } from '../../model/relationship.ts';
 
 /** How the objects of both models find each other. */
 export type Matching = 'id' | 'businessName' | 'technicalName';
@@ -41,12 +39,8 @@ export interface Comparison {
   readonly root: ComparedRow;
   /** The rows that differ themselves, in the order of the tree. None when the models are alike. */
   readonly differences: readonly ComparedRow[];
-  /** Where everything stood in the version that both come from, where that is known. */
-  readonly baseLayout?: ErdLayout;
-  /** The polyglot definitions that it has. A side with others has been updated since. */
-  readonly baseDefinitions?: Definitions | undefined;
-  /** Its relationships tell who has shaped a line anew. */
-  readonly baseRelationships?: readonly RelationshipRecord[] | undefined;
+  /** The version that both sides come from, where that is known. */
+  readonly base?: Document;
 }
 
 /** A heading gathers objects of one kind. The window names it. */

@@ -1,0 +1,71 @@
+import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { ErdBox, ErdLayout } from '../../model/layout.ts';
+import { findDiagramView } from '../../model/layoutLists.ts';
+import type { Model } from '../../model/model.ts';
+import type { RelationshipRecord } from '../../model/relationship.ts';
+import type { LineShape } from '../actions.ts';
+import { asHighAsDrawn, followBoxes } from '../geometry/dragLine.ts';
+import { isSameRectangle } from '../geometry/rectangles.ts';
+import { getAllBoxesFromDbLevel } from '../layout/containers.ts';
+import { readHandShape, type HandShape } from './handShape.ts';
+import { getLineStyle } from './lineStyle.ts';
+
+interface MovedDiagram {
+  readonly model: Pick<Model, 'relationships'>;
+  readonly layout: ErdLayout;
+  /** Where the boxes were that the lines were shaped for. */
+  readonly before: ErdLayout;
+  readonly diagramId?: Id | undefined;
+}
+
+/** The lines that a person shaped, at boxes that have moved or changed their size since, as they follow those. */
+export const pullShapedLines = (diagram: MovedDiagram): readonly LineShape[] => {
+  const boxes = indexById(getAllBoxesFromDbLevel(diagram.layout, diagram.diagramId));
+  return findShapedLines(diagram).map(({ relationship, shape, start, end }): LineShape => {
+    const [startSide, endSide] = shape.sides;
+    const [startHeight, endHeight] = [(shape.path[0]?.y ?? 0) - start.y, (shape.path.at(-1)?.y ?? 0) - end.y];
+    const followed = followBoxes(
+      {
+        id: relationship.id,
+        start: { ...asHighAsDrawn(start, startSide, startHeight), side: startSide },
+        end: { ...asHighAsDrawn(end, endSide, endHeight), side: endSide },
+        path: shape.path,
+        lineType: shape.lineType,
+      },
+      {
+        start: asHighAsDrawn(boxes.get(start.id) ?? start, startSide, startHeight),
+        end: asHighAsDrawn(boxes.get(end.id) ?? end, endSide, endHeight),
+      },
+    );
+    return {
+      relationshipId: relationship.id,
+      shape: followed.path,
+      sides: [followed.start.side, followed.end.side],
+      autoPositioning: false,
+    };
+  });
+};
+
+interface ShapedLine {
+  readonly relationship: RelationshipRecord;
+  readonly shape: HandShape;
+  /** The boxes where they were. */
+  readonly start: ErdBox;
+  readonly end: ErdBox;
+}
+
+/** Those at boxes that have another place or size. */
+export const findShapedLines = ({ model, layout, before, diagramId }: MovedDiagram): readonly ShapedLine[] => {
+  const boxes = indexById(getAllBoxesFromDbLevel(layout, diagramId));
+  const boxesBefore = indexById(getAllBoxesFromDbLevel(before, diagramId));
+  const styles = diagramId ? (findDiagramView(layout, diagramId)?.relationships ?? []) : undefined;
+  const isMoved = (box: ErdBox): boolean => !isSameRectangle(box, boxes.get(box.id) ?? box);
+
+  return (model.relationships ?? []).flatMap((relationship) => {
+    const { parentCollection = '', childCollection = '' } = relationship;
+    const shape = readHandShape(getLineStyle(relationship, styles));
+    const [start, end] = [boxesBefore.get(parentCollection), boxesBefore.get(childCollection)];
+    return shape && start && end && (isMoved(start) || isMoved(end)) ? [{ relationship, shape, start, end }] : [];
+  });
+};
