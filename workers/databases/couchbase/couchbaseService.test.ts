@@ -86,6 +86,19 @@ test('an index of a collection doesn’t pass for one of its bucket', async () =
   });
 });
 
+test('a bucket that the server refuses to give is named, and the others are read', async () => {
+  const stored = { documents: createDocuments(2), indexes: [primary] };
+  const intercept = (statement: string) =>
+    statement.includes('FROM `wines`') ? refuse(13_014, 'User does not have credentials') : undefined;
+  await using server = await startCouchbase({ beers: stored, wines: stored }, { intercept });
+  await using database = await open(server);
+
+  expect(await database.readAll()).toMatchObject({
+    model: { collections: [{ collectionName: 'beers' }] },
+    warnings: [{ message: '"wines" can’t be read: User does not have credentials', unreadName: 'wines' }],
+  });
+});
+
 test('a sample comes in pages', async () => {
   await using server = await startCouchbase({ beers: { documents: createDocuments(3000), indexes: [primary] } });
   await using database = await open(server, {

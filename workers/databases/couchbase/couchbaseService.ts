@@ -1,5 +1,5 @@
 import { readBuckets } from '../../../formats/couchbase/readBuckets.ts';
-import { sampleEntities } from '../../../formats/databases/sampleEntities.ts';
+import { createRefusal, sampleEntities } from '../../../formats/databases/sampleEntities.ts';
 import type {
   Choices,
   ContainerListing,
@@ -14,7 +14,7 @@ import { mapAtOnce } from '../../../common/mapAtOnce.ts';
 import { createServerRequests } from '../serverRequests.ts';
 import { getMessage } from '../serviceFailures.ts';
 import { applyScript } from './applyScript.ts';
-import { type BucketSettings, type Cluster, connectCluster } from './cluster.ts';
+import { type BucketSettings, type Cluster, connectCluster, hasCode } from './cluster.ts';
 import { listKindValues, suggestKinds } from './listKinds.ts';
 import { createRestApi } from './restApi.ts';
 import { type CouchbaseServer, sampleBucket } from './sampleBucket.ts';
@@ -90,9 +90,14 @@ const read = async (
     return entities.map((name) => {
       let firstKey: string | undefined;
       const documents = async function* () {
-        for await (const { key, content } of sampleBucket(server, container, getKind(name))) {
-          firstKey ??= key;
-          yield content;
+        try {
+          for await (const { key, content } of sampleBucket(server, container, getKind(name))) {
+            firstKey ??= key;
+            yield content;
+          }
+        } catch (error) {
+          if (hasCode(error, ['noConnection'])) throw error;
+          throw createRefusal(`"${name}" can’t be read: ${getMessage(error)}`, error);
         }
       };
       return { container, name, documents, getKey: () => firstKey };
