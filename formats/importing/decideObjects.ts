@@ -14,7 +14,7 @@ import { decide, type ConflictLevel, type Decision } from './conflicts.ts';
 import { getShownContent } from './derivedEntities.ts';
 import { keepFieldNames } from './keepNames.ts';
 import { keepTypes } from './keepTypes.ts';
-import type { Joining } from './joining.ts';
+import { isSampled, type Joining } from './joining.ts';
 
 export const decideContainers = async (
   model: Model,
@@ -69,8 +69,7 @@ export const decideObjects = async (model: Model, parts: ModelParts, joining: Re
       const own = decision.existing && getShownContent(model, decision.existing);
       if (!own) return decision;
       const named = keepFieldNames(model, own, decision.item);
-      const isSampled = joining.isOfDocuments && !joining.describedIds?.includes(decision.item.id);
-      const keepsTypes = isSampled && decision.strategy === 'merge';
+      const keepsTypes = isSampled(joining, decision.item) && decision.strategy === 'merge';
       const item = keepsTypes ? keepTypes(target, { own, read: named }, displayName) : named;
       return { ...decision, item, arranged: arrangeAsRead(target, { own, read: item }, displayName) };
     };

@@ -19,6 +19,10 @@ export interface AboutFile {
   readonly unreadNames?: readonly string[] | undefined;
 }
 
+/** Whether an entity is known by some of its documents alone. */
+export const isSampled = ({ isOfDocuments, describedIds }: AboutFile, { id }: { readonly id: Id }): boolean =>
+  Boolean(isOfDocuments) && !describedIds?.includes(id);
+
 /** One import, over all its files. The sets, `warnings` and `idMap` are written to. */
 export interface Joining extends Pairing, AboutFile {
   readonly target: TargetConfigs;

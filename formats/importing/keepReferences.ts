@@ -10,17 +10,18 @@ import { isBlank, omit, pick } from '../../model/objects.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getDefinitionByReference, isReference } from '../../modelling/navigation.ts';
-import { getStandardType } from '../jsonSchema/standardTypes.ts';
 import { withoutNull } from './arrangeChoices.ts';
 import type { Decision } from './conflicts.ts';
 import { findPartners, isAlternative } from './findPartners.ts';
-import type { Joining } from './joining.ts';
+import { isSampled, type Joining } from './joining.ts';
+import { holds } from './keepTypes.ts';
 import { mergeItem, saysNothing, tellsType } from './mergeItems.ts';
 import { getAlternatives, pairIds } from './pairIds.ts';
 
 interface Scope {
   readonly target: TargetConfigs;
   readonly joining: Joining;
+  readonly isSampled: boolean;
   /** Their definitions grow while the file is looked through. */
   model: Model;
   entity: TreeItem;
@@ -40,7 +41,13 @@ export const keepReferences = (
   const kept = entities.map((decision) => {
     const { item, arranged, strategy } = decision;
     if (!arranged || strategy !== 'merge') return decision;
-    const scope: Scope = { target: joining.target, joining, model: extended, entity: arranged };
+    const scope: Scope = {
+      target: joining.target,
+      joining,
+      isSampled: isSampled(joining, item),
+      model: extended,
+      entity: arranged,
+    };
     const read = keepBelow(scope, arranged, item);
     extended = scope.model;
     return { ...decision, item: read, arranged: scope.entity };
@@ -57,7 +64,7 @@ const keepBelow = <Item extends TreeItem>(scope: Scope, existing: TreeItem, inco
 
     // A reference can't say that it may be null.
     const filled = withoutNull(field);
-    const told = scope.joining.isOfDocuments ? mapFieldsBelow(filled, withoutNull) : filled;
+    const told = scope.isSampled ? mapFieldsBelow(filled, withoutNull) : filled;
     const definition = getDefinitionByReference(known, scope.model);
     // Without a name, only its id tells whose place it takes.
     if (!definition || !(says(scope, definition, told) || extendDefinition(scope, known, told)))
@@ -129,10 +136,11 @@ const listByType = (field: TreeItem): readonly TreeItem[] =>
   });
 
 const saysOfType = (scope: Scope, own: TreeItem, found: TreeItem): boolean => {
-  if (isWider(scope, own, found)) return true;
+  // The values of a few documents may happen to be texts, or whole numbers.
+  if (holds(scope.target, own, found) && isBlank(found.properties)) return true;
   // Beside types and fields, documents bring nothing but what any new field has.
   const isDefault = (keyword: string): boolean =>
-    Boolean(scope.joining.isOfDocuments) && (own[keyword] === undefined || keyword === 'additionalProperties');
+    scope.isSampled && (own[keyword] === undefined || keyword === 'additionalProperties');
   const isSaid = ([keyword, value]: [string, unknown]): boolean =>
     ofThePlace.has(keyword) ||
     saysNothing(keyword, value) ||
@@ -148,13 +156,6 @@ const saysOfType = (scope: Scope, own: TreeItem, found: TreeItem): boolean => {
   const hasAlternative = (each: Field): boolean =>
     getAlternatives(own)?.some((other) => saysOfType(scope, other, each)) ?? false;
   return (found.properties ?? []).every(hasField) && (getAlternatives(found) ?? []).every(hasAlternative);
-};
-
-/** The values of a few documents may happen to be texts, or whole numbers. */
-const isWider = ({ target }: Scope, own: TreeItem, found: TreeItem): boolean => {
-  if (own.type === 'any') return isBlank(found.properties);
-  const [known, shown] = [own, found].map((item) => getStandardType(target, item).type);
-  return known === 'number' && shown === 'integer';
 };
 
 /** What the definition may say otherwise, or what is compared on its own. */

@@ -115,7 +115,7 @@ const listChildren = (field: Field, type: string): readonly Field[] => {
 };
 
 /** Whether a field of the model's type can hold each value of the type that was read. */
-const holds = (target: TargetConfigs, own: Field, read: Field): boolean => {
+export const holds = (target: TargetConfigs, own: TreeItem, read: TreeItem): boolean => {
   if (own.type === 'any') return true;
   const [known, shown] = [own, read].map((field) => getStandardType(target, field));
   if (known?.type === 'string' && shown?.type === 'string') {
