@@ -70,16 +70,16 @@ const pickShown = (model: Model, diagramId: Id): Partial<Model> => {
   const entities = new Set(view?.entities);
   const buckets = new Set(view?.buckets);
   const isShown = ({ id }: { readonly id: Id }): boolean => entities.has(id);
-  // One that was only begun is drawn nowhere yet, and could be finished nowhere else.
-  const isEndShown = (id: Id | undefined): boolean => !id || entities.has(id);
 
   return {
     buckets: model.buckets?.filter(({ id }) => buckets.has(id)),
     collections: model.collections?.filter(isShown),
     views: model.views?.filter(isShown),
     decorativeSymbols: model.decorativeSymbols?.filter(isShown),
+    // One that was only begun is drawn nowhere yet.
     relationships: model.relationships?.filter(
-      ({ parentCollection, childCollection }) => isEndShown(parentCollection) && isEndShown(childCollection),
+      ({ parentCollection, childCollection }) =>
+        !parentCollection || !childCollection || (entities.has(parentCollection) && entities.has(childCollection)),
     ),
   };
 };
