@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises';
 import { expect, onTestFinished, test } from 'vitest';
 import { mongoDbTarget } from '../config/builtInTargets.ts';
 import type { Field } from '../model/field.ts';
@@ -35,6 +36,14 @@ test('a person edits an entity in its tree, with the keys and with the mouse', {
 
   const moved = await findBox('customers');
   await page.mouse.click(moved.x + 15, moved.y + 20, { button: 'right' });
+  const { x, y } = (await (await page.waitForSelector('.menu [aria-haspopup=menu]'))!.boundingBox())!;
+  await page.mouse.move(x + 60, y + 12);
+  const submenu = (await (await page.waitForSelector('.menu .menu'))!.boundingBox())!;
+  // The way into a submenu may cross the entry below.
+  await page.mouse.move(submenu.x - 20, y + 36);
+  await page.mouse.move(submenu.x + 40, y + 36);
+  await setTimeout(300);
+  expect(await page.$('.menu .menu')).not.toBeNull();
   await click('Collapse all');
   await page.waitForSelector('.diagram-page [aria-label^="customers,"][aria-expanded=false]');
   await type('+');

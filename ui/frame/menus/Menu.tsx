@@ -1,4 +1,4 @@
-import { Fragment, useEffect, useLayoutEffect, useRef, useState, type KeyboardEvent } from 'react';
+import { Fragment, useEffect, useLayoutEffect, useRef, useState, type KeyboardEvent, type PointerEvent } from 'react';
 import { getText } from '../../../config/texts/getText.ts';
 import type { Rectangle } from '../../../model/layout.ts';
 import { Icon } from '../../look/Icon.tsx';
@@ -27,6 +27,7 @@ export const Menu = ({ label, groups, anchor, side = 'below', isByKeyboard = fal
   const element = useRef<HTMLDivElement>(null);
   const [open, setOpen] = useState<OpenSubmenu>();
   const waiting = useRef(0);
+  const pointed = useRef<HTMLElement>(undefined);
   const typing = useRef<Typing>({ text: '', time: 0 });
 
   useLayoutEffect(() => {
@@ -52,7 +53,9 @@ export const Menu = ({ label, groups, anchor, side = 'below', isByKeyboard = fal
   const press = (button: HTMLElement, item: ShownItem, byKeyboard: boolean) =>
     item.groups ? openItem(button, item, byKeyboard) : onRun(item);
 
-  const hover = (button: HTMLElement, item: ShownItem) => {
+  const point = (button: HTMLElement, item: ShownItem) => {
+    if (pointed.current === button) return;
+    pointed.current = button;
     clearTimeout(waiting.current);
     const enter = () => {
       if (open?.id === item.id) return;
@@ -61,6 +64,13 @@ export const Menu = ({ label, groups, anchor, side = 'below', isByKeyboard = fal
     };
     if (open) waiting.current = window.setTimeout(enter, patience);
     else enter();
+  };
+
+  /** Whoever has arrived in a submenu was on the way there, and doesn't mean the entries that were crossed. */
+  const arrive = ({ target }: PointerEvent) => {
+    if ((target as Element).closest('[role=menu]') === element.current) return;
+    pointed.current = undefined;
+    clearTimeout(waiting.current);
   };
 
   const pressKey = (event: KeyboardEvent) => {
@@ -89,13 +99,14 @@ export const Menu = ({ label, groups, anchor, side = 'below', isByKeyboard = fal
       tabIndex={-1}
       aria-label={label}
       onKeyDown={pressKey}
+      onPointerOver={arrive}
     >
       {groups.map((items, index) => (
         <Fragment key={items[0]?.id}>
           {index > 0 && <hr />}
           {items.map((item) => (
             <Fragment key={item.id}>
-              <MenuItem item={item} isOpen={open?.id === item.id} onPress={press} onHover={hover} />
+              <MenuItem item={item} isOpen={open?.id === item.id} onPress={press} onPoint={point} />
               {item.groups && open?.id === item.id && (
                 <Menu
                   label={item.text}
@@ -128,10 +139,10 @@ interface MenuItemProps {
   readonly item: ShownItem;
   readonly isOpen: boolean;
   readonly onPress: (button: HTMLElement, item: ShownItem, isByKeyboard: boolean) => void;
-  readonly onHover: (button: HTMLElement, item: ShownItem) => void;
+  readonly onPoint: (button: HTMLElement, item: ShownItem) => void;
 }
 
-const MenuItem = ({ item, isOpen, onPress, onHover }: MenuItemProps) => (
+const MenuItem = ({ item, isOpen, onPress, onPoint }: MenuItemProps) => (
   <button
     type="button"
     className="menu-item"
@@ -142,7 +153,8 @@ const MenuItem = ({ item, isOpen, onPress, onHover }: MenuItemProps) => (
     disabled={!item.isEnabled}
     tabIndex={-1}
     onClick={({ currentTarget, detail }) => onPress(currentTarget, item, detail === 0)}
-    onPointerEnter={({ currentTarget }) => onHover(currentTarget, item)}
+    // A menu may open under a pointer that rests, while the person uses the keyboard: only a move chooses.
+    onPointerMove={({ currentTarget }) => onPoint(currentTarget, item)}
   >
     {item.isTicked ? <Icon name="check" /> : <i className="icon" />}
     {/* Texts come from many hands, those of plugins too: in one menu they all end alike. */}
