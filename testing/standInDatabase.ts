@@ -110,6 +110,8 @@ const translations: Readonly<Record<Dialect, readonly Translation[]>> = {
       'CREATE DOMAIN $1 AS $2',
     ],
     [/(?<=^\t| ADD )(\w+) AS (\(.*\))/gm, '$1 int GENERATED ALWAYS AS $2 STORED'],
+    // Scripts of whole models have made it.
+    [/^\s*IF TYPE_ID.*$/s, ''],
     [/CREATE TYPE (\S+) FROM/, 'CREATE DOMAIN $1 AS'],
     [/DROP INDEX (\S+) ON (\w+)\.\w+/, 'DROP INDEX $2.$1'],
     [/DROP TYPE/, 'DROP DOMAIN'],

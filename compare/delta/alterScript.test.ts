@@ -688,6 +688,17 @@ test('what Redshift would refuse to change in a text stays a comment', async () 
   ]);
 });
 
+test('a new column finds its type also where the database has that in the default schema', async () => {
+  const script = 'CREATE TYPE dbo.code FROM varchar(5)\nGO\nCREATE TABLE s.t (a dbo.code)';
+  const [old, present] = [await modelOfDdl(script), await modelOfDdl(script.replace('a dbo.code', '$&, b dbo.code'))];
+  expect(await writeAlter(old, present)).toContain(`
+IF TYPE_ID(N'[s].[code]') IS NULL CREATE TYPE [s].[code] FROM VARCHAR(5)
+GO
+
+ALTER TABLE [s].[t] ADD [b] [s].[code]
+GO`);
+});
+
 test('a column can do without the length that its definition has', async () => {
   const old = await modelOfDdl('CREATE TYPE s.code FROM varchar(5)\nGO\nCREATE TABLE s.t (a s.code)');
   const [entity] = old.collections ?? [];

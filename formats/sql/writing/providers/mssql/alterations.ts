@@ -16,7 +16,7 @@ import type {
 } from '../../provider.ts';
 import { joinFilled, oneOf, trimmedText, when } from '../../values.ts';
 import { changesOf, compareColumns, differ, hasCertainName } from '../common.ts';
-import { convertColumnDefinition, getDefaultConstraintName, getDefaultValue, getType } from './columns.ts';
+import { convertColumnDefinition, createType, getDefaultConstraintName, getDefaultValue, getType } from './columns.ts';
 import {
   changeDescription,
   defaultSchemaName,
@@ -66,8 +66,19 @@ const addColumn = (column: Column, table: Table): readonly Change[] => {
   const [name, value] = [getDefaultConstraintName(column), getDefaultValue(column)];
   const definition =
     convertColumnDefinition(column, table) + when(name && value, ` CONSTRAINT ${quote(name)} DEFAULT ${value}`);
-  const statements = [`ALTER TABLE ${standard.getFullName(table)} ADD ${definition}`, redescribe('', column, table)];
+  const statements = [
+    ensureType(column, table),
+    `ALTER TABLE ${standard.getFullName(table)} ADD ${definition}`,
+    redescribe('', column, table),
+  ];
   return changesOf([table, column], inBatches(statements));
+};
+
+/** Most databases have all their types in the default schema, and the model has them in that of each table. */
+const ensureType = ({ userType }: Column, { schema }: Table): string => {
+  if (!userType || isDefaultSchema(schema)) return '';
+  const name = standard.getFullName({ name: userType.name, schema });
+  return `IF TYPE_ID(${quoteText(name)}) IS NULL ${createType(userType, schema)}`;
 };
 
 /** A default holds on to its column's type, so it leaves while that changes. */
@@ -83,6 +94,7 @@ const alterColumn = (difference: ColumnDifference, table: Table): readonly Chang
   const definition = `${quote(column.name)} ${types.new}${when(column.isRequired, ' NOT')} NULL`;
   const others = [
     when(isRenamed, `EXEC sp_rename ${renaming}`),
+    when(isMadeAnew && !differ(types), ensureType(column, table)),
     when(isMadeAnew, `ALTER TABLE ${tableName} ALTER COLUMN ${definition}`),
     when(isDefaultMadeAnew && defaults.new, createDefaultConstraint(column, table)),
     redescribe(old.description, column, table),

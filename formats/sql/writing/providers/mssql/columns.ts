@@ -80,9 +80,16 @@ export const getType = ({ userType, properties: field }: Column, schema: Schema)
 };
 
 /** What a user-defined type is made FROM. Nothing for the types that can't have another name. */
-export const getBaseType = ({ properties: field }: Column): string | undefined => {
+const getBaseType = ({ properties: field }: Column): string | undefined => {
   const type = decorateType(getTypeNames(field), field, mssqlTypes);
   return /^(?:XML|GEOMETRY|GEOGRAPHY|HIERARCHYID|TIMESTAMP|ROWVERSION|SYSNAME)$/.test(type ?? '') ? undefined : type;
+};
+
+/** Empty for a type that can't have another name. */
+export const createType = (type: Column, schema: Schema): string => {
+  const base = getBaseType(type);
+  const name = standard.getFullName({ name: type.name, schema });
+  return when(base, `CREATE TYPE ${name} FROM ${base}${when(type.isRequired, ' NOT NULL')}`);
 };
 
 /** The two columns that say when a row was valid, each as the entry of its list. */

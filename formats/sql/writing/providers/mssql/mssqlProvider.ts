@@ -20,7 +20,7 @@ import { commonOperations } from '../common.ts';
 import { type Routine, writeSequenceStep, writeSequenceSteps } from '../standard.ts';
 import { alterations } from './alterations.ts';
 import { type ActionKeyword, isRefused, readAction } from './cascades.ts';
-import { convertColumnDefinition, getBaseType, hydrateColumn, hydrateJsonSchemaColumn } from './columns.ts';
+import { convertColumnDefinition, createType, hydrateColumn, hydrateJsonSchemaColumn } from './columns.ts';
 import { createIndex, hydrateIndex } from './indexes.ts';
 import {
   describe,
@@ -104,12 +104,12 @@ const createRoutine = ({ kind, fullName, parameters, result, body }: Routine): s
 };
 
 const createUdt = (type: Column, schema: Schema): string => {
-  const base = getBaseType(type);
-  if (!base) return '';
+  const statement = createType(type, schema);
+  if (!statement) return '';
 
   const name = standard.getFullName({ name: type.name, schema });
   const existing = when(schema.properties['ifNotExist'], `sys.types WHERE user_type_id = TYPE_ID(${quoteText(name)})`);
-  return writeBatches(`CREATE TYPE ${name} FROM ${base}${when(type.isRequired, ' NOT NULL')}`, [], existing);
+  return writeBatches(statement, [], existing);
 };
 
 const createForeignKeyConstraint = (key: ForeignKey, { listsAll = key.isActivated } = {}): Constraint => {
