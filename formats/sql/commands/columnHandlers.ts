@@ -2,6 +2,7 @@ import type { DdlProperties, ParsedRow } from '../parsedDdl.ts';
 import { isRecord, listRows, omit } from '../../../model/objects.ts';
 import { findNames, replaceNames } from '../writing/expressions.ts';
 import { commonWords } from '../writing/providers/reservedWords.ts';
+import { removePrimaryKey } from './columnKeys.ts';
 import type { InTable } from './commands.ts';
 import { isSameName } from './namedObjects.ts';
 import { findColumn } from './relationships.ts';
@@ -104,17 +105,18 @@ const removeWhatNeeds = (script: Script, command: CommandOf<'removeColumn'>): vo
   const column = table && findColumn(table.current.tableContent.rows, command.columnName);
   if (!column) return;
 
-  const { data, tableContent } = table.current;
-  const isGone = (name: unknown) => findColumn(tableContent.rows, String(name)) === column;
+  const { rows } = table.current.tableContent;
+  const isGone = (name: unknown) => findColumn(rows, String(name)) === column;
   const isKept = (names: readonly unknown[]) => command.shrinksKeys || !names.some(isGone);
-  const { primaryKey, uniqueKey, chkConstr } = data;
+  if (table.current.data.primaryKey?.some((key) => !isKept(key.compositePrimaryKey))) removePrimaryKey(table);
+  const { data } = table.current;
+  const { uniqueKey, chkConstr } = data;
   const isChecked = ({ constrExpression }: DdlProperties) =>
     findNames(String(constrExpression)).has(column.name.toLowerCase());
   table.current = {
     ...table.current,
     data: {
       ...data,
-      ...(primaryKey && { primaryKey: primaryKey.filter((key) => isKept(key.compositePrimaryKey)) }),
       ...(uniqueKey && { uniqueKey: uniqueKey.filter((key) => isKept(key.compositeUniqueKey)) }),
       ...(chkConstr && { chkConstr: chkConstr.filter((check) => !isChecked(check)) }),
       ...('Indxs' in data && { Indxs: listRows(data['Indxs']).filter((index) => isKept(getColumnsOfIndex(index))) }),

@@ -173,11 +173,13 @@ test('the query of a view follows tables and columns to their new names', () => 
   ]);
 });
 
-test.each(['DROP CONSTRAINT t_pkey', 'DROP PRIMARY KEY'])(
-  'the columns of a key still take no NULL after %s',
-  async (drop) => {
-    const ddl = `CREATE TABLE t (a int PRIMARY KEY, b int); ALTER TABLE t ${drop}; ALTER TABLE t ADD PRIMARY KEY (b);`;
-    const { tableList } = await parseDdl({ typeOfDb: drop.includes('_') ? 'postgres' : 'mysql', ddl });
-    expect(tableList[0]?.tableContent.rows).toMatchObject([{ name: 'a', required: true }, { name: 'b' }]);
-  },
-);
+test.each([
+  ['postgres', 'DROP CONSTRAINT t_pkey'],
+  ['postgres', 'DROP COLUMN c'],
+  ['mysql', 'DROP PRIMARY KEY'],
+])('%s: after %s the columns of the key still take no NULL', async (typeOfDb, change) => {
+  const ddl = `CREATE TABLE t (a int, b int, c int, PRIMARY KEY (a, c)); ALTER TABLE t ${change}, ADD PRIMARY KEY (b);`;
+  const { tableList } = await parseDdl({ typeOfDb, ddl });
+  expect(tableList[0]?.data.primaryKey).toMatchObject([{ compositePrimaryKey: ['b'] }]);
+  expect(tableList[0]?.tableContent.rows).toContainEqual(expect.objectContaining({ name: 'a', required: true }));
+});
