@@ -1,13 +1,11 @@
 import { isEqual } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
-import { indexById } from '../../model/indexById.ts';
 import { pick } from '../../model/objects.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import type { ReadFile } from './channels.ts';
 import { arrangeAsRead } from './arrangeAsRead.ts';
-import { mergeItem } from './mergeItems.ts';
+import { loosen, mergeItem } from './mergeItems.ts';
 import { pairIds } from './pairIds.ts';
 
 /**
@@ -45,15 +43,4 @@ export const combineFiles = (target: TargetConfigs, files: readonly ReadFile[]):
     reducedChoices: results.flatMap(({ reducedChoices = [] }) => reducedChoices),
   };
   return [{ ...leading, result }];
-};
-
-/** Only what both require is required. */
-const loosen = <Item extends TreeItem>(merged: Item, sides: readonly TreeItem[]): Item => {
-  const properties = merged.properties?.map((field) => {
-    const own = sides.flatMap((side) => indexById(side.properties).get(field.id) ?? []);
-    const isShared = own.length === sides.length;
-    const isRequired = isShared && own.every(({ required }) => required);
-    return { ...(isShared ? loosen(field, own) : field), ...(field.required && { required: isRequired }) };
-  });
-  return properties ? { ...merged, properties } : merged;
 };

@@ -174,6 +174,12 @@ test.each([
     'a! document|string { properties multipleDocument { b! integer32 } }, l! document { c! integer32 }',
   ],
   [couchbaseTarget, { a: { b: 1 } }, { a: 'x' }, 'KEY!* string, a! object { b! number }'],
+  [
+    jsonTarget,
+    { _id: 1, a: { b: 1 }, c: 1 },
+    { a: { d: 1 } },
+    '_id!* integer, a! object { b integer, d integer }, c integer',
+  ],
   [mongoDbTarget, [{ a: 1 }, { a: null }], { a: 2.5 }, 'a double|null'],
   [jsonTarget, [{ a: 1.5 }, { a: null }], { a: 1 }, 'a number|null'],
   [jsonTarget, [{ a: 1 }, { a: null }], { a: 1.5 }, 'a number|null'],

@@ -19,8 +19,8 @@ import type { Decision } from './conflicts.ts';
 import type { Decisions, ObjectDecisions, Replacing } from './decideObjects.ts';
 import { getShownContent, keepOrigin, keepWays, leadThroughDefinitions } from './derivedEntities.ts';
 import { findLostFields, forgetLostFields } from './forgetLostFields.ts';
-import { createIdFollower, type Joining } from './joining.ts';
-import { mergeContainer, mergeItem } from './mergeItems.ts';
+import { createIdFollower, isSampled, type Joining } from './joining.ts';
+import { loosen, mergeContainer, mergeItem } from './mergeItems.ts';
 
 /** The model with the new objects of a file, and with those that take the place of its own. */
 export const joinObjects = async (model: Model, decisions: Decisions, joining: Joining): Promise<Model> => {
@@ -40,8 +40,8 @@ export const joinObjects = async (model: Model, decisions: Decisions, joining: J
         added.push(item);
         continue;
       }
-      const isLasting = read.id === existing.id;
-      const succession = succeed(model, { item, existing, arranged, strategy, isLasting, category }, joining);
+      const known = { isLasting: read.id === existing.id, isSampled: isSampled(joining, read) };
+      const succession = succeed(model, { item, existing, arranged, strategy, category, ...known }, joining);
       if (!succession) continue;
       successors.set(existing.id, succession.successor);
       changed.set(existing.id, strategy);
@@ -80,6 +80,7 @@ interface Succession extends Required<Decision<TreeItem>> {
   readonly category: ItemCategory;
   /** The file knows the object by the id that it has in the model. */
   readonly isLasting: boolean;
+  readonly isSampled: boolean;
 }
 
 /** What takes the place of an object of the model, and the fields that go with the old one. */
@@ -123,14 +124,15 @@ const findMoves = (model: Model, { before, after, isDefinition }: Change): reado
 };
 
 const joinContent = (
-  { item, existing, strategy, category, isLasting }: Succession,
+  { item, existing, strategy, category, isLasting, isSampled }: Succession,
   { target, mergeSourceId, removedIds }: Joining,
 ): TreeItem => {
   // A container that only has the same name may be another one.
   if (category === 'bucket' && !isLasting)
     return strategy === 'merge' ? mergeContainer(existing as Container, item as Container) : item;
 
-  const successor = strategy === 'merge' ? mergeItem(existing, item, { target, category, mergeSourceId }) : item;
+  const merged = strategy === 'merge' ? mergeItem(existing, item, { target, category, mergeSourceId }) : item;
+  const successor = strategy === 'merge' && isSampled ? loosen(merged, [existing, item]) : merged;
   // Entities that are nested in it, or that it is nested in, count on it whatever the file says.
   const nesting = ['childCollection', 'parentCollections'].flatMap((keyword) => {
     const ids = new Set([existing[keyword], item[keyword]].flatMap((list) => (list ?? []) as Id[]));

@@ -20,8 +20,7 @@ import { keysOfPlace } from './mergeItems.ts';
 
 /**
  * Documents show some of what their fields may be: a price may happen to be a whole number in all of them, and nothing
- * to be null. What is read gets the types of the model where these allow all that the documents show, and is required
- * only where the model says so, too.
+ * to be null. What is read gets the types of the model where these allow all that the documents show.
  */
 export const keepTypes = <Item extends TreeItem>(
   target: TargetConfigs,
@@ -34,7 +33,6 @@ export const keepTypes = <Item extends TreeItem>(
   const items = own.properties?.filter(({ arrayItem }) => arrayItem) ?? [];
   const loneItem = items.length === 1 ? items[0] : undefined;
   const patterns = own.properties?.filter(({ isPatternField, name }) => isPatternField && name) ?? [];
-  const hasFields = own.properties?.some(({ primaryKey }) => !primaryKey);
   // A day's documents may have that day as a key.
   const isOfPattern = (field: Field): boolean =>
     Boolean(field.name && !field.isPatternField && !isMultipleStructureField(field)) &&
@@ -49,12 +47,8 @@ export const keepTypes = <Item extends TreeItem>(
     const isOwnPart = isMultipleStructureField(field) && field['multipleParentType'] === typeOf(own);
     if (isOwnPart) return keepTypes(target, { own, read: field }, displayName);
     const partner = known.get(field.id) ?? (field.arrayItem ? loneItem : undefined);
-    // What is new was missing in the documents before.
-    if (!partner) return hasFields && !field.arrayItem && !field.primaryKey ? omit(field, ['required']) : field;
-    // One that all of these documents have may be missing in others.
-    const told = partner.required ? { ...field, required: field.required ?? false } : omit(field, ['required']);
-    if (isReference(partner)) return told;
-    return keepTypes(target, { own: partner, read: keepType(target, partner, told) }, displayName);
+    if (!partner || isReference(partner)) return field;
+    return keepTypes(target, { own: partner, read: keepType(target, partner, field) }, displayName);
   });
   return withChanges<TreeItem>(read, { properties }) as Item;
 };

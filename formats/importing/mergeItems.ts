@@ -69,6 +69,19 @@ export const mergeItem = <Item extends TreeItem>(existing: Item, read: Item, mer
   return merged as Item;
 };
 
+/** Of two that were merged, only what both require is required: what one lacks may be missing. */
+export const loosen = <Item extends TreeItem>(merged: Item, sides: readonly TreeItem[]): Item => {
+  // Where one is null, or had no fields yet, it says nothing of them.
+  if (!sides.every(({ properties }) => properties?.some(({ primaryKey }) => !primaryKey))) return merged;
+  const properties = merged.properties?.map((field) => {
+    const own = sides.flatMap((side) => indexById(side.properties).get(field.id) ?? []);
+    const isShared = own.length === sides.length;
+    const isLoose = field.required && !field.primaryKey && !(isShared && own.every(({ required }) => required));
+    return { ...(isShared ? loosen(field, own) : field), ...(isLoose && { required: false }) };
+  });
+  return { ...merged, properties };
+};
+
 /** Other samples tell no more, and would be a change in every field each time that documents are read. */
 const keysThatStay: ReadonlySet<string> = new Set(['sample', 'examples']);
 
