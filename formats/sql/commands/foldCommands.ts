@@ -42,12 +42,15 @@ export const foldScripts = (
     return { ...tables, relationship: createRelationship({ relationship, ...tables }, { defaultSchemaName }) };
   });
   const joinsByChild = Map.groupBy(joins, ({ child }) => child);
+  const hasNewNames = scripts.some(({ commands }) =>
+    commands.some(({ type }) => /^re(?:name|placeColumn$)/.test(type)),
+  );
   const { tablespaces, users } = script;
   return {
     tableList: [...script.tables].map(({ current }) =>
       withMatchedKeys(withTypesOfParents(current, joinsByChild.get(current) ?? [])),
     ),
-    views: [...script.views].map(({ current }) => withPresentNames(script, current)),
+    views: [...script.views].map(({ current }) => (hasNewNames ? withPresentNames(script, current) : current)),
     relationships: joins.map(({ relationship }) => relationship),
     schemas: [...script.schemas.values()],
     indexes: [...script.indexes].map(({ index, table }) =>
