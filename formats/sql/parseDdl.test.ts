@@ -157,16 +157,16 @@ test('keys that only another dialect can read are missed', async () => {
 
   const check = 'ALTER TABLE t CHECK CONSTRAINT c\nGO\nALTER TABLE t ADD CONSTRAINT p PRIMARY KEY (a)\nGO';
   const checked = await parse('mssql', `CREATE TABLE t (a INT)\nGO\n${check}`);
-  expect(checked.warnings.map(({ message }) => message)).toEqual(['ALTER TABLE … CHECK CONSTRAINT is left out.']);
+  expect(checked.warnings).toEqual([]);
 });
 
 test.each(['postgres', 'oracle', 'mysql'])('%s: what is left out is named once, and counted', async (dialect) => {
   const { warnings } = await parse(
     dialect,
-    'CREATE TABLE t (a INT); COMMIT;\nINSERT INTO t VALUES (1);\nINSERT INTO t VALUES (2);\nALTER TABLE u ADD b INT;',
+    'CREATE TABLE t (a INT); COMMIT;\nCREATE ROLE r;\nCREATE ROLE s;\nALTER TABLE u ADD b INT;',
   );
   expect(warnings).toEqual([
-    { message: 'INSERT is left out, 2 times.', place: { line: 2 }, skipped: 'statement', count: 2 },
+    { message: 'CREATE ROLE is left out, 2 times.', place: { line: 2 }, skipped: 'statement', count: 2 },
     {
       message: 'A change of "u" is left out: the script doesn\'t create that table.',
       skipped: 'change',
@@ -176,8 +176,28 @@ test.each(['postgres', 'oracle', 'mysql'])('%s: what is left out is named once, 
 });
 
 test.each([
+  [
+    'postgres',
+    `INSERT INTO t VALUES (1); SELECT setval('q', 1); GRANT ALL ON t TO a; ALTER TABLE ONLY t OWNER TO b;
+     DROP FUNCTION IF EXISTS f; COMMENT ON EXTENSION e IS 'E';`,
+  ],
+  ['mysql', 'LOCK TABLES t WRITE; ALTER TABLE t DISABLE KEYS; REPLACE INTO t VALUES (1); DROP TRIGGER x;'],
+  ['mssql', "IF 1 = 1 PRINT 'x'\nGO\nALTER TABLE [t] NOCHECK CONSTRAINT ALL\nGO\nDECLARE @x int\nGO\nDENY ALL TO a"],
+])('%s: what takes nothing from a model is not named', async (dialect, statements) => {
+  expect((await parse(dialect, `CREATE TABLE t (a int);\n${statements}`)).warnings).toEqual([]);
+});
+
+test('what may hold a table, or changes one, is named beside it', async () => {
+  const { warnings } = await parse(
+    'mssql',
+    'CREATE TABLE t (a int)\nGO\nSELECT * INTO u FROM t\nGO\nIF 1 = 1 CREATE TRIGGER x ON t FOR INSERT AS SELECT 1',
+  );
+  expect(warnings.map(({ message }) => message)).toEqual(['SELECT is left out.', 'CREATE TRIGGER is left out.']);
+});
+
+test.each([
   ['oracle', 'CREATE TRIGGER x BEFORE UPDATE ON t SOMETIMES BEGIN a := 1; b := 2; END;\n/\n'],
-  ['db2', 'GRANT EVERYTHING;'],
+  ['db2', 'CREATE VIEW v SOMETIMES;'],
   ['postgres', 'CREATE VIEW v AS SELECT a FROM t SOMEHOW ORDERED;'],
 ])('%s: a statement that can not be read costs no table beside it', async (dialect, unread) => {
   const { tableList, warnings } = await parse(dialect, `${unread} CREATE TABLE t (a int); ${unread}`);

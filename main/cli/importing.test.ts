@@ -8,10 +8,7 @@ import { runHere } from '../../testing/runHere.ts';
 const home = mkdtempSync(join(tmpdir(), 'reveng-'));
 afterAll(() => rmSync(home, { recursive: true }));
 
-writeFileSync(
-  join(home, 'shop.sql'),
-  Buffer.from('\ufeffCREATE TABLE größen (id int);\nGRANT ALL ON a TO b;', 'utf16le'),
-);
+writeFileSync(join(home, 'shop.sql'), Buffer.from('\ufeffCREATE TABLE größen (id int);\nCREATE ROLE a;', 'utf16le'));
 writeFileSync(join(home, 'wrong.sql'), 'Dear reader,');
 
 const run = (line: string) => runHere(home, line.split(' '));

@@ -23,7 +23,7 @@ export const listSkipped = (script: string, all: readonly SkippedStatement[]): r
   const getLine = createLineCounter(script);
   const getHead = ({ offset }: SkippedStatement): string =>
     script.slice(offset, offset + headLength).replace(batchEnd, '');
-  const told = all.filter((each) => each.unread || !ofSession.test(getHead(each)));
+  const told = all.filter((each) => each.unread === 'clause' || !isNoLoss(getHead(each)));
   const kinds = Map.groupBy(told, (each) => {
     if (each.unread === 'clause') return `The clause ${nameClause(getHead(each))} can't be read, and`;
     return nameStatement(getHead(each)) + (each.unread ? " can't be read, and" : '');
@@ -52,9 +52,27 @@ export const describeSkipped = (all: readonly SkippedKind[]): readonly DdlWarnin
     };
   });
 
-/** These hold for a session alone. Dumps and migrations are full of them, and whoever reads a model misses none. */
-const ofSession =
-  /^(?:(?:set|use|commit|rollback|start\s+transaction)\b|begin(?:\s+(?:work|tran\w*))?\s*(?:;|$)|select\s+pg_catalog\.set_config\()/i;
+/** Dumps and migrations are full of what no model holds. Named, it would hide what people miss. */
+const isNoLoss = (head: string): boolean => noLoss.test(head) || switches.test(nameStatement(head));
+
+const noLoss = new RegExp(
+  `^(?:${[
+    // A session, a server, and when a statement runs: that stands for itself.
+    '(?:set|use|commit|rollback|start\\s+transaction|lock|unlock|print|if|end|declare\\s+@|alter\\s+(?:session|database))\\b',
+    'begin(?:\\s+(?:work|tran\\w*))?\\s*(?:;|$)',
+    // Rows. A query may also make a table of them.
+    '(?:insert|update|delete|merge|truncate|copy|bulk|load|unload|put|replace\\s+into|analyze|vacuum|collect)\\b',
+    'select\\b(?![^;]*\\sinto\\s)',
+    // Rights.
+    '(?:grant|revoke|deny|alter\\s+default\\s+privileges|alter\\s+authorization)\\b',
+    // Whatever makes room for an object of the same script.
+    'drop\\s+(?:trigger|database|[^;]*?\\sif\\s+exists)\\s',
+    'comment\\s+on\\s+extension\\b',
+  ].join('|')})`,
+  'i',
+);
+
+const switches = / … (?:OWNER TO|(?:NO)?CHECK CONSTRAINT|VALIDATE|ENABLE|DISABLE|REPLICA IDENTITY|CLUSTER ON)$/;
 
 const headLength = 200;
 
@@ -77,7 +95,7 @@ const nameClause = (text: string): string => (/^\W?\w{0,30}(?: by\b)?/i.exec(tex
 
 /** "ALTER TABLE is left out" alone would read as if the table were damaged. */
 const changes =
-  /(?<=\s)(?:owner to|(?:en|dis)able|replica identity|cluster on|validate|(?:no)?check constraint|(?:add|drop|attach|alter|set|rename|replace)(?= ))\b/i;
+  /(?<=\s)(?:owner to|enable row level security|(?:en|dis)able|replica identity|cluster on|validate|(?:no)?check constraint|(?:add|drop|attach|alter|modify|set|rename|replace)(?= ))\b/i;
 
 const objectKind = new RegExp(
   `\\b(?:${[
