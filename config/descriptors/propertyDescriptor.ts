@@ -117,6 +117,7 @@ export interface PropertyDescriptor {
   readonly shouldValidate?: boolean;
   readonly validation?: DescriptorValidation;
   readonly validationRules?: { readonly beforeApply?: boolean; readonly shouldBeJson?: boolean };
+  /** A star beside the name. An empty value is wrong only by `validation.required`. */
   readonly requiredProperty?: boolean;
   readonly minValue?: number;
   readonly maxValue?: number;
