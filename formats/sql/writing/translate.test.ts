@@ -30,6 +30,7 @@ test.each([
   ['((a)::numeric(9,2) / (b)::integer)', '(a * 1.0 / b)'],
   ['date_trunc(\'day\'::text, "a ]b")::date > b', "CONVERT(DATE, date_trunc('day', [a ]]b])) > b"],
   ['((NOT a.gone) AND a.paid) OR (a.b IS NOT NULL)', '((a.gone = 0) AND a.paid = 1) OR (a.b IS NOT NULL)'],
+  ['((paid IS TRUE) OR (b IS FALSE))', '((paid = 1) OR (b = 0))'],
   [
     'SELECT CASE WHEN paid THEN 1 END FROM t ON t.actor = 1',
     'SELECT CASE WHEN paid = 1 THEN 1 END FROM t ON t.actor = 1',
@@ -38,6 +39,7 @@ test.each([
   // As Oracle and Db2 have them.
   ['TRUNC(SYSDATE)', 'CONVERT(DATE, GETDATE())'],
   ['SELECT a FROM t\nWITH READ ONLY', 'SELECT a FROM t\n'],
+  ["DATE '2000-01-01'", "'2000-01-01'"],
   ["CURRENT DATE || ' current date'", "CONVERT(DATE, GETDATE()) + ' current date'"],
   // Its own.
   ['[geography]::Point(1, 2, 4326)', '[geography]::Point(1, 2, 4326)'],
