@@ -3,7 +3,7 @@ import { marked } from 'marked';
 import { expect, test } from 'vitest';
 import type { DiagramSource } from '../../diagrams/scene/diagramContent.ts';
 import type { Model } from '../../model/model.ts';
-import { entity, field, itemOf, modelOf } from '../../testing/documentModels.ts';
+import { entity, field, itemOf, modelOf, referTo } from '../../testing/documentModels.ts';
 import { createShopSource, createShopStore } from '../../testing/exampleShop.ts';
 import { takeFrom } from '../../testing/polyglotShop.ts';
 import { films, networkTarget } from '../../testing/graphPlugin.ts';
@@ -141,6 +141,19 @@ test('a definition that holds itself ends, and references lead to it', async () 
   const { texts } = await read(withModel(modelOf([entity('things', [reference('outer')])], { definitions })));
 
   expect(texts('.fields a[href="#part"]')).toEqual(['→\u00a0part', '→\u00a0part', '→\u00a0part', '→\u00a0part']);
+});
+
+test("a view's field is known by the definition of the field that it shows", async () => {
+  const definitions = { id: 'definitions', type: 'definitions', properties: [field('money', 'string')] } as const;
+  const shown = field('a', 'reference', { refType: 'collectionReference', refIdPath: ['prices', 'price'] });
+  const views = [{ id: 'v', name: 'v', viewOn: 'prices', properties: [shown] }];
+  const { rows } = await read(
+    withModel(
+      modelOf([entity('prices', [referTo('money', 'price', { refDescription: 'net' })])], { definitions, views }),
+    ),
+  );
+
+  expect(rows('.fields')).toEqual(['price|→\u00a0money|||net', 'a|→\u00a0money|||net']);
 });
 
 test('a tree marks the last item of an array that may have more', async () => {

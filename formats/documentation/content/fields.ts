@@ -37,6 +37,7 @@ export const describeFields = (scope: Scope, path: IdPath): Section | undefined 
   const relationships = groupByEntity(model.relationships).get(entity.id) ?? [];
   const rows: TableRow[] = [];
   const sections: Section[] = [];
+  const getText = (each?: TreeItem): unknown => each?.['refDescription'] || each?.description;
   const add = (branch: Branch, above: readonly string[]): void => {
     const { item, definition, isInReference } = branch;
     const question = { field: item as Field, path: branch.ownPath, serialNumber: branch.place, entity, relationships };
@@ -49,7 +50,7 @@ export const describeFields = (scope: Scope, path: IdPath): Section | undefined 
       getType(scope, branch),
       item['required'] === true ? tick : '',
       reader.getKeys(question),
-      { markdown: showValue(item['refDescription'] || item.description || definition?.description) },
+      { markdown: showValue(getText(item) || getText(definition)) },
       { markdown: showValue(item['comments'] || definition?.['comments']) },
     ];
     const hasDetails = options.properties === 'NOT_EMPTY' || (options.properties === 'ALL' && !hasSection);
@@ -105,7 +106,8 @@ const getTabsByType = memoize((target: TargetConfigs) =>
 );
 
 /** Written out: the short forms of the diagrams mean little to whoever doesn't know the application. */
-const getType = ({ target, model, source, nameOf }: Scope, { item, definition, path }: Branch): Value => {
+const getType = (scope: Scope, { item, definition, path }: Pick<Branch, 'item' | 'definition' | 'path'>): Value => {
+  const { target, model, source, nameOf } = scope;
   // A view's field has the type of the field that it shows. Any other reference is known by its definition.
   if (definition && item.refType !== 'collectionReference') {
     const linkTo =
@@ -113,6 +115,13 @@ const getType = ({ target, model, source, nameOf }: Scope, { item, definition, p
       (getDerivedDefinitions(model).get(definition.id) ?? definition.id);
     return { text: `→\u00a0${nameOf(definition)}`, linkTo };
   }
+  if (definition && isReference(definition) && definition.refType !== 'collectionReference')
+    return getType(scope, {
+      item: definition,
+      definition: getDefinitionByReference(definition, model),
+      path: item.refIdPath ?? path,
+    });
+
   const { enableAbbreviationMode } = source.options.general;
   const typed = (definition ?? item) as Field;
   const types = typed.type === 'multiple' && typed.multipleTypes?.length ? typed.multipleTypes : [typed];
