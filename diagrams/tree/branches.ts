@@ -7,6 +7,7 @@ import { pick } from '../../model/objects.ts';
 import type { SelectedItem } from '../../model/selectedItem.ts';
 import { getItemCategory } from '../../modelling/itemCategory.ts';
 import {
+  getDefinitionByReference,
   getDefinitionByReferenceWithoutReferenceDiffResolving,
   getItemByPath,
   isReference,
@@ -109,5 +110,18 @@ const getFieldBranch = (place: Place, item: Field, index: number): Branch => {
       offerChildren({ model, path: [...ownPath, ...ids], passed: [...passed, holder.id], depth }, holder)),
   };
 };
+
+/**
+ * The reference whose definition tells the type of a branch. A view's field has the type of the field that it shows, and
+ * that may be a reference.
+ */
+export const findTypingReference = (model: Model, branch: TypedBranch): TypedBranch | undefined => {
+  const { item, definition } = branch;
+  if (item.refType !== 'collectionReference') return definition && branch;
+  if (!definition || !isReference(definition) || definition.refType === 'collectionReference') return undefined;
+  return { item: definition, definition: getDefinitionByReference(definition, model), path: item.refIdPath ?? [] };
+};
+
+type TypedBranch = Pick<Branch, 'item' | 'definition' | 'path'>;
 
 export const getPathKey = (path: IdPath): string => path.join(' ');

@@ -11,7 +11,7 @@ import { getItemByPath } from '../../modelling/navigation.ts';
 import { fontRuler as ruler } from '../scene/fonts.ts';
 import { createFieldReader } from '../scene/modelReader.ts';
 import { groupByEntity } from '../scene/relationshipsByEntity.ts';
-import type { Branch } from './branches.ts';
+import { findTypingReference, type Branch } from './branches.ts';
 import { getDtdFieldNodeStyle, type NodeStyle } from './nodeStyle.ts';
 
 /** Constructs of a schema hold no data of their own: they are small fixed shapes. */
@@ -85,8 +85,7 @@ export const createFaceReader = (source: FaceSource): ((branch: Branch) => Face)
     const sample = getSample(target, definition ?? item);
     if (shape !== 'field') return { ...noTexts, shape, name, sample, ...fixedSizes[shape] };
 
-    // A view's field has the type of the field that it shows. Any other reference is known by its definition.
-    const isNamed = definition !== undefined && item.refType !== 'collectionReference';
+    const typing = findTypingReference(model, branch)?.definition;
     const typed = (definition ?? item) as Field;
     const types = typed.type === 'multiple' && typed.multipleTypes?.length ? typed.multipleTypes : [typed];
     const readType = (field: Field): string => reader.getType({ ...question, field, path: branch.path });
@@ -94,7 +93,7 @@ export const createFaceReader = (source: FaceSource): ((branch: Branch) => Face)
       shape,
       name,
       sample,
-      type: isNamed ? `→ ${getObjectName(definition, display.displayName)}` : types.map(readType).join(' | '),
+      type: typing ? `→ ${getObjectName(typing, display.displayName)}` : types.map(readType).join(' | '),
       keys: reader.getKeys(question),
       isRequired: item['required'] === true,
       details: display.showsDetails ? getDetails({ ...definition, ...item }) : [],

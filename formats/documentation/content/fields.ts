@@ -5,7 +5,7 @@ import { getPropertiesOfTab } from '../../../config/levels/itemProperties.ts';
 import { getFieldLevel, getPropertiesOfType } from '../../../config/levels/levelConfigs.ts';
 import { createFieldReader } from '../../../diagrams/scene/modelReader.ts';
 import { groupByEntity } from '../../../diagrams/scene/relationshipsByEntity.ts';
-import { findRootBranch, type Branch } from '../../../diagrams/tree/branches.ts';
+import { findRootBranch, findTypingReference, type Branch } from '../../../diagrams/tree/branches.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
@@ -106,22 +106,16 @@ const getTabsByType = memoize((target: TargetConfigs) =>
 );
 
 /** Written out: the short forms of the diagrams mean little to whoever doesn't know the application. */
-const getType = (scope: Scope, { item, definition, path }: Pick<Branch, 'item' | 'definition' | 'path'>): Value => {
-  const { target, model, source, nameOf } = scope;
-  // A view's field has the type of the field that it shows. Any other reference is known by its definition.
-  if (definition && item.refType !== 'collectionReference') {
+const getType = ({ target, model, source, nameOf }: Scope, branch: Branch): Value => {
+  const typing = findTypingReference(model, branch);
+  if (typing?.definition) {
+    const { item, definition, path } = typing;
     const linkTo =
       (item.refType === 'internal' && getItemByPath(model, path.slice(0, 1))?.definitions?.id) ||
       (getDerivedDefinitions(model).get(definition.id) ?? definition.id);
     return { text: `→\u00a0${nameOf(definition)}`, linkTo };
   }
-  if (definition && isReference(definition) && definition.refType !== 'collectionReference')
-    return getType(scope, {
-      item: definition,
-      definition: getDefinitionByReference(definition, model),
-      path: item.refIdPath ?? path,
-    });
-
+  const { item, definition, path } = branch;
   const { enableAbbreviationMode } = source.options.general;
   const typed = (definition ?? item) as Field;
   const types = typed.type === 'multiple' && typed.multipleTypes?.length ? typed.multipleTypes : [typed];
