@@ -117,6 +117,7 @@ test('a name that is taken gets a number, also inside a pattern', () => {
 
   expect(getCheckedName({ ...among, name: 'town' })).toBe('town');
   expect(getCheckedName({ ...among, name: 'city' })).toBe('city_2');
+  expect(getCheckedName({ ...among, name: 'city_1' })).toBe('city_2');
   expect(getCheckedName({ ...among, name: '^a+$' })).toBe('^a+_1$');
   expect(['city', 'city', 'town', 'town'].map(createNameChecker(among))).toEqual([
     'city_2',

@@ -31,10 +31,13 @@ const makeUnique = (name: string, taken: ReadonlySet<unknown>, lastNumbers?: Map
 
   // The name of a pattern is an expression. Text behind its end would make it match nothing.
   const end = name.endsWith('$') ? '$' : '';
-  const beginning = name.slice(0, name.length - end.length);
-  let number = lastNumbers?.get(name) ?? 1;
+  const own = name.slice(0, name.length - end.length);
+  // The copy of a copy is counted on: "street_2" follows "street_1", where there is a "street".
+  const original = own.replace(/_[1-9]\d*$/, '');
+  const beginning = taken.has(original + end) ? original : own;
+  let number = lastNumbers?.get(beginning) ?? 1;
   while (taken.has(`${beginning}_${number}${end}`)) number += 1;
-  lastNumbers?.set(name, number);
+  lastNumbers?.set(beginning, number);
 
   return `${beginning}_${number}${end}`;
 };
