@@ -6,11 +6,12 @@ import { getFieldPaths, type GraphConnection, type RelationshipRecord } from '..
 import { renewIds } from '../items/duplicate.ts';
 import { changeName } from '../names/coupledNames.ts';
 import { createNamer } from '../names/freeNames.ts';
-import { isThere } from '../navigation.ts';
+import { getItemByPath, isThere } from '../navigation.ts';
 import { rewriteIds } from '../paths/rewritePaths.ts';
 import { throughPresentDefinition } from '../references/presentPath.ts';
 import { withRelationships } from '../relationships/fieldLinks.ts';
 import { getForeignKeyRelationshipName } from '../relationships/relationshipName.ts';
+import { getPathOfMarkedField } from '../structure.ts';
 import type { NamingConvention } from '../names/conventions/namingOptions.ts';
 import { fitReferences, type Fitting } from './fitCopies.ts';
 
@@ -27,7 +28,8 @@ export const copyRelationships = (model: Model, fit: Fitting, convention?: Namin
   const copies: RelationshipRecord[] = [];
   const connections: GraphConnection[] = [];
   for (const original of source.relationships ?? []) {
-    const childCollection = idMap[original.childCollection ?? ''];
+    const childCollection =
+      idMap[original.childCollection ?? ''] ?? (isCutOff(model, original) ? original.childCollection : undefined);
     const parentCollection = idMap[original.parentCollection ?? ''] ?? original.parentCollection ?? '';
     if (!childCollection || !entities.has(parentCollection)) continue;
 
@@ -60,6 +62,14 @@ export const copyRelationships = (model: Model, fit: Fitting, convention?: Namin
 
   const joined = withRelationships(model, [...relationships, ...copies]);
   return connections.length > 0 ? { ...joined, graphConnections: [...graphConnections, ...connections] } : joined;
+};
+
+/** Whoever cuts an entity and pastes it elsewhere has moved it: fields that referred to it do so again. */
+const isCutOff = (model: Model, { parentCollection = '', childField }: RelationshipRecord): boolean => {
+  const paths = getFieldPaths(childField);
+  const isFree = (path: IdPath): boolean =>
+    isThere(model, path) && !getItemByPath(model, getPathOfMarkedField(model, path))?.['parentRelationship'];
+  return !indexById(model.collections).has(parentCollection) && paths.length > 0 && paths.every(isFree);
 };
 
 /** One that nobody has named is called after what it joins, and so is its copy. */

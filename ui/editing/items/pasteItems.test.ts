@@ -39,6 +39,22 @@ test('entities come with the relationships between them, beside the originals', 
   expect(selection.selectedObjects.map(({ path }) => path)).toEqual([[customers?.id], [orders?.id]]);
 });
 
+test('an entity that is cut and pasted into another container keeps what refers to it, once', () => {
+  const { dispatch, getState } = createShopStore();
+  dispatch(selectBoxes(['customers']));
+  dispatch(cutItem);
+  dispatch(setSelectedObject({ category: 'bucket', path: ['archive'] }));
+  dispatch(pasteFromClipboard());
+  dispatch(pasteFromClipboard());
+
+  const { collections, relationships } = getState().mainModel;
+  const moved = collections?.find(({ collectionName }) => collectionName === 'customers');
+  expect(moved?.bucketId).toBe('archive');
+  expect(relationships).toMatchObject([
+    { name: 'places', parentField: [[moved?.id, moved?.properties?.[0]?.id]], childField: [['orders', 'buyer']] },
+  ]);
+});
+
 test('the copy of a relationship that nobody has named is called after what it joins itself', () => {
   const { dispatch, getState } = createShopStore();
   const [places] = shopModel.relationships!;
