@@ -8,6 +8,7 @@ import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
 import type { View } from '../../model/view.ts';
+import { getContainerId } from '../checks/checkAllNames.ts';
 import { checkChangedNames } from '../checks/checkChangedNames.ts';
 import { renewIds } from '../items/duplicate.ts';
 import { getNamePropertyConfig } from '../items/newEntities.ts';
@@ -112,18 +113,17 @@ const renewObjects = (
   { target, model, bucketId, convention }: CopyRequest,
   idMap: Record<Id, Id>,
 ): ModelObjects => {
-  const renewAll = <Item extends TreeItem>(
-    items: readonly Item[],
-    siblings?: readonly Item[],
-    key: BusinessKey = 'name',
-  ) => {
-    const giveNames = createNamer(key, siblings, convention);
-    return items.map((item) => {
-      const copy = renewIds(item, { idMap }).item;
-      // Names that are chosen from a list may stand several times.
-      return key === 'collectionName' && getNamePropertyConfig(target, item)?.fieldType === 'select'
-        ? copy
-        : giveNames(copy);
+  const renewAll = <Item extends TreeItem>(items: readonly Item[], { siblings = [], place, key }: Renewing<Item>) => {
+    const copies = items.map((item) => place(renewIds(item, { idMap }).item));
+    // Names must differ within a container.
+    const neighbours = Map.groupBy(siblings, getContainerId);
+    const namers = new Map(
+      [...new Set(copies.map(getContainerId))].map((id) => [id, createNamer(key, neighbours.get(id), convention)]),
+    );
+    return copies.map((copy) => {
+      // Those that are chosen from a list may stand several times.
+      const isChosen = key === 'collectionName' && getNamePropertyConfig(target, copy)?.fieldType === 'select';
+      return isChosen ? copy : (namers.get(getContainerId(copy))?.(copy) ?? copy);
     });
   };
   const place = <Item extends { readonly bucketId?: Id }>(item: Item): Item => {
@@ -142,15 +142,24 @@ const renewObjects = (
 
   // Containers first: the others are placed in them.
   return {
-    buckets: renewAll(originals.buckets, model.buckets).map(follow('bucket')),
-    collections: renewAll(originals.collections, model.collections, 'collectionName')
-      .map(place)
+    buckets: renewAll(originals.buckets, {
+      siblings: model.buckets,
+      place: (container) => container,
+      key: 'name',
+    }).map(follow('bucket')),
+    collections: renewAll(originals.collections, { siblings: model.collections, place, key: 'collectionName' })
       .map(follow('collection'))
       .map((entity) => changeShownContent(model, entity, nameConstraints)),
-    views: renewAll(originals.views, model.views).map(placeView).map(follow('view')),
-    decorativeSymbols: renewAll(originals.decorativeSymbols, model.decorativeSymbols).map(place),
+    views: renewAll(originals.views, { siblings: model.views, place: placeView, key: 'name' }).map(follow('view')),
+    decorativeSymbols: renewAll(originals.decorativeSymbols, { siblings: model.decorativeSymbols, place, key: 'name' }),
   };
 };
+
+interface Renewing<Item> {
+  readonly siblings: readonly Item[] | undefined;
+  readonly place: (copy: Item) => Item;
+  readonly key: BusinessKey;
+}
 
 /** Definitions know who refers to them: fields of the copies, and copies that are references as a whole. */
 const registerReferences = (model: Model, copies: ReadonlySet<Id>): Model =>

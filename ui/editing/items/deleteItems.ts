@@ -2,6 +2,7 @@ import { getText } from '../../../config/texts/getText.ts';
 import type { Id } from '../../../model/ids.ts';
 import { objectCategories } from '../../../model/itemKinds.ts';
 import type { Model } from '../../../model/model.ts';
+import { getItemCategory } from '../../../modelling/itemCategory.ts';
 import { isStructureType } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
@@ -10,6 +11,7 @@ import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import { getNameById } from '../../../modelling/names/getNameById.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
+import { getMembersOfSelection } from '../diagramViews/members.ts';
 import { isInView } from '../fields/addFieldsToView.ts';
 import { removeFields } from '../fields/removeFields.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
@@ -91,8 +93,14 @@ export const cutItem: Thunk = function cutItemAction(dispatch, getState) {
   const items = getSelectedItems(selection).filter((item) => canBeCut(mainModel, item));
   if (items.length === 0) return;
 
+  // A container is copied with what lies in it.
+  const containers = items.filter(({ category }) => category === 'bucket');
+  const members = getMembersOfSelection(mainModel, containers).entities.map((id) => ({
+    category: getItemCategory(mainModel, [id]),
+    path: [id],
+  }));
   dispatch(copyToClipboard);
-  dispatch(deleteItems(items));
+  dispatch(deleteItems([...items, ...members]));
 };
 
 /** The fields of a view, and those that give an entity its structure, make sense only where they are. */

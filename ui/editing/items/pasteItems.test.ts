@@ -55,6 +55,21 @@ test('an entity that is cut and pasted into another container keeps what refers 
   ]);
 });
 
+test('a container that is cut takes along what lies in it, and brings it back under the same names', () => {
+  const { dispatch, getState } = createShopStore();
+  const listNames = () => {
+    const { buckets, collections, views, relationships } = getState().mainModel;
+    const entities = collections?.map(({ collectionName }) => collectionName);
+    return [buckets, views, relationships].flatMap((list) => list?.map(({ name }) => name)).concat(entities);
+  };
+  const before = listNames();
+  dispatch(setSelectedObject({ category: 'bucket', path: ['sales'] }));
+  dispatch(cutItem);
+  expect(listNames()).toEqual(['archive']);
+  dispatch(pasteFromClipboard());
+  expect(listNames().toSorted()).toEqual(before.toSorted());
+});
+
 test('the copy of a relationship that nobody has named is called after what it joins itself', () => {
   const { dispatch, getState } = createShopStore();
   const [places] = shopModel.relationships!;
