@@ -47,15 +47,12 @@ export const removeGroupItem = (item: AnyItem, keyword: string, id: Id, place: P
 interface GroupMove extends PropertyPlace {
   readonly fieldKeyword: string;
   readonly itemIndex: number;
-  readonly direction: 'up' | 'down';
+  readonly newIndex: number;
 }
 
-/** Moves an entry of a list by one place. The first can't go up, nor the last down. */
-export const moveGroupItem = (item: AnyItem, { fieldKeyword, itemIndex, direction, ...place }: GroupMove): AnyItem =>
-  changeList(item, fieldKeyword, place, (rows) => {
-    const target = direction === 'up' ? itemIndex - 1 : itemIndex + 1;
-    return target < 0 || target >= rows.length ? rows : move(rows, itemIndex, target);
-  });
+/** Moves an entry of a list. The first can't go up, nor the last down. */
+export const moveGroupItem = (item: AnyItem, { fieldKeyword, itemIndex, newIndex, ...place }: GroupMove): AnyItem =>
+  changeList(item, fieldKeyword, place, (rows) => (newIndex in rows ? move(rows, itemIndex, newIndex) : rows));
 
 const changeList = (
   item: AnyItem,

@@ -1,6 +1,19 @@
 import type { DiagramView } from '../../model/diagramView.ts';
 import type { Id } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
+import type { RelationshipRecord } from '../../model/relationship.ts';
+
+/** Those that reach what a view of the diagram shows, and those that still lack an end. */
+export const filterDiagramViewRelationships = (
+  relationships: readonly RelationshipRecord[],
+  { entities }: DiagramView,
+): readonly RelationshipRecord[] => {
+  const shown = new Set(entities);
+  return relationships.filter(
+    ({ parentCollection, childCollection }) =>
+      !parentCollection || !childCollection || shown.has(parentCollection) || shown.has(childCollection),
+  );
+};
 
 /** The nesting of an entity, shown like a relationship to those that are nested in it. */
 export interface SubclassRelationship {

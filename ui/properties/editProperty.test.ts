@@ -6,13 +6,14 @@ import { dynamoDbTarget } from '../../config/builtInTargets.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { createShopStore } from '../../testing/exampleShop.ts';
 import { takeFrom } from '../../testing/polyglotShop.ts';
+import { undo } from '../store/history.ts';
 import { modelReplaced } from '../store/mainModel.ts';
 import { describeShownItem } from './shownItem.ts';
 import { getItem } from '../../modelling/edits/itemAccess.ts';
 import type { SelectedItem } from '../../model/selectedItem.ts';
 import type { WindowStore } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
-import { addRow, changeProperty, removeRow } from './editProperty.ts';
+import { addRow, changeProperty, moveRow, removeRow } from './editProperty.ts';
 import { getKeyList } from './keyLists.ts';
 import { getMostParts } from './keyPartNames.ts';
 import { changeNamePaths, getNamesOnPath, writeNamePaths } from './namePaths.ts';
@@ -182,4 +183,47 @@ test('the key of a table whose fields come from a polyglot model is shown and ch
 
   dispatch(changeProperty({ ...show(), value: [...path, 'customers', 'fullName'] }));
   expect(show().value).toEqual([...path, 'customers', 'fullName']);
+});
+
+test('with a diagram view in front, the model lists its relationships, and edits reach those and no others', () => {
+  const { dispatch, getState } = createShopStore();
+  const namesOf = (list: unknown) => (list as readonly Values[]).map(({ name }) => name);
+  const { mainModel } = getState();
+  const elsewhere = { id: 'elsewhere', name: 'elsewhere', parentCollection: 'orders', childCollection: 'orders' };
+  const own = { id: 'own', name: 'own', parentCollection: 'customers', childCollection: 'customers' };
+  const relationships = [elsewhere, ...(mainModel.relationships ?? []), { ...elsewhere, id: 'other' }, own];
+  dispatch(modelReplaced({ model: { ...mainModel, relationships } }));
+
+  const show = () => {
+    const { mainModel: model } = getState();
+    const selected = { category: 'model', path: [] } as const;
+    const request = { target: getTarget(getState()), model, selected, look: {}, diagramId: 'overview' };
+    const { owner, tabs } = describeShownItem(request)!;
+    const descriptor = tabs[1]!.structure[0]!;
+    return { owner, descriptor, rows: owner.values['relationships'] as readonly Values[] };
+  };
+  const before = ['elsewhere', 'places', 'elsewhere', 'own'];
+  expect(namesOf(show().rows)).toEqual(['places', 'own']);
+
+  const { owner, descriptor, rows } = show();
+  const name = descriptor.structure!.find(({ fieldKeyword }) => fieldKeyword === 'name')!;
+  const edits = [
+    [
+      changeProperty({ owner: ownerInside(owner, 'relationships', rows[1]!), descriptor: name, value: 'is like' }),
+      ['elsewhere', 'places', 'elsewhere', 'is like'],
+    ],
+    [moveRow({ owner, descriptor, itemIndex: 1, direction: 'up' }), ['elsewhere', 'own', 'places', 'elsewhere']],
+    [moveRow({ owner, descriptor, itemIndex: 1, direction: 'down' }), before],
+    [removeRow({ owner, descriptor, id: 'own' }), ['elsewhere', 'places', 'elsewhere']],
+    [addRow({ owner, descriptor, id: 'new' }), [...before, 'New Relationship']],
+  ] as const;
+  for (const [edit, after] of edits) {
+    dispatch(edit);
+    expect(namesOf(getState().mainModel.relationships)).toEqual(after);
+    if (after !== before) dispatch(undo);
+    expect(namesOf(getState().mainModel.relationships)).toEqual(before);
+  }
+
+  dispatch(addRow({ owner, descriptor, id: 'new' }));
+  expect(show().rows.at(-1)).toMatchObject({ id: 'new' });
 });

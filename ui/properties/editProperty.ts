@@ -2,6 +2,7 @@ import type { PropertyDescriptor } from '../../config/descriptors/propertyDescri
 import type { Entity } from '../../model/entity.ts';
 import type { Id } from '../../model/ids.ts';
 import { textOrEmpty } from '../../model/objects.ts';
+import type { RelationshipRecord } from '../../model/relationship.ts';
 import type { PropertyErrors } from '../../model/systemData.ts';
 import { markItem } from '../../modelling/checks/markItem.ts';
 import { getDependencyContext } from '../../modelling/dependencyContext.ts';
@@ -146,14 +147,23 @@ export const moveRow = ({
   itemIndex,
   direction,
 }: RowEdit & { readonly itemIndex: number; readonly direction: Direction }): Thunk =>
-  function moveRowAction(dispatch) {
+  function moveRowAction(dispatch, getState) {
+    const newIndex = direction === 'up' ? itemIndex - 1 : itemIndex + 1;
+    const row = { propertyPath: owner.path, fieldKeyword };
+    if (!isRelationshipList(owner, fieldKeyword)) {
+      dispatch(moveItemRow({ ...row, selected: owner.selected, itemIndex, newIndex }));
+      return;
+    }
+    // With a diagram view in front, the model has more of them than are listed.
+    const listed = owner.values[fieldKeyword] as readonly RelationshipRecord[];
+    const { relationships = [] } = getState().mainModel;
+    const findPlace = (index: number): number => relationships.findIndex(({ id }) => id === listed[index]?.id);
     dispatch(
       moveItemRow({
-        selected: isRelationshipList(owner, fieldKeyword) ? { category: 'model', path: [] } : owner.selected,
-        propertyPath: owner.path,
-        fieldKeyword,
-        itemIndex,
-        direction,
+        ...row,
+        selected: { category: 'model', path: [] },
+        itemIndex: findPlace(itemIndex),
+        newIndex: findPlace(newIndex),
       }),
     );
   };

@@ -15,6 +15,7 @@ import type { View } from '../../model/view.ts';
 import { getDependencyContext } from '../../modelling/dependencyContext.ts';
 import { getReferenceRootPath } from '../../modelling/owners.ts';
 import {
+  filterDiagramViewRelationships,
   findSuperclassOfLine,
   getSubclassRelationships,
   type SubclassRelationship,
@@ -153,7 +154,9 @@ const getLineRows = ({ target, model, category, diagramView }: Selection, look: 
   if (category !== 'model') return {};
 
   const styles = getLineStyles(look, diagramView?.id);
-  const relationships = model.relationships?.map((each) => withShownStyle(each, styles));
+  const { relationships: all = [] } = model;
+  const listed = diagramView ? filterDiagramViewRelationships(all, diagramView) : all;
+  const relationships = listed.map((each) => withShownStyle(each, styles));
   if (!checkNestingFeature(target, 'subclassRelationships')) return { relationships };
 
   const rows = getSubclassRelationships({ model, diagramView });

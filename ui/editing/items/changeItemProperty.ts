@@ -119,7 +119,7 @@ export const removeItemRow = ({
       dispatch(modelReplaced({ model: removePropertySourceLinkedGroupProperties(target, getState().mainModel, id) }));
   };
 
-/** Moves a row of a group, or an entry of a list, by one place. */
+/** Moves a row of a group, or an entry of a list. */
 export const moveItemRow = ({
   selected,
   ...change

@@ -60,7 +60,7 @@ test('rows of a group come, change, move and go', () => {
       value: 'by buyer',
     }),
   );
-  dispatch(moveItemRow({ selected: orders, fieldKeyword: 'indexes', itemIndex: 1, direction: 'up' }));
+  dispatch(moveItemRow({ selected: orders, fieldKeyword: 'indexes', itemIndex: 1, newIndex: 0 }));
   expect(read()?.['indexes']).toMatchObject([{ id: 'second', name: 'by buyer' }, { id: 'first' }]);
 
   dispatch(removeItemRow({ selected: orders, parentFieldKeyword, id: 'first' }));
