@@ -43,6 +43,12 @@ test.each([
   expect(parts.collections?.[0]?.properties?.map(describeType)).toEqual(types);
 });
 
+test('a key that migrations write again, with less words, is one', async () => {
+  const dump = 'CREATE TABLE public.a (id int PRIMARY KEY); CREATE TABLE public.b (a int REFERENCES public.a (id));';
+  const { parts } = await read(exampleTarget, 'postgres', `${dump} CREATE TABLE IF NOT EXISTS b (a int REFERENCES a);`);
+  expect(parts.relationships).toHaveLength(1);
+});
+
 test('the result of a query has the types of what it sums up', async () => {
   const query = 'SELECT max(a) AS a, t.b, sum(t.c) AS c, count(*) AS d FROM t GROUP BY b';
   const script = `CREATE TABLE t (a date, b int, c numeric(5,2)); CREATE TABLE u AS ${query};`;

@@ -2,10 +2,18 @@ import type { DdlProperties } from '../parsedDdl.ts';
 import { isRecord, omit } from '../../../model/objects.ts';
 import { changeRows } from './columnHandlers.ts';
 import { removePrimaryKey } from './columnKeys.ts';
-import type { DdlRelationship, TableConstraint } from './commands.ts';
+import type { TableConstraint } from './commands.ts';
 import { changeConstraint, changeIndex, getName, isCalled } from './namedConstraints.ts';
 import { isSameName } from './namedObjects.ts';
-import { findTableToChange, type Handlers, nameOf, removeMembers, type Script, type Table } from './script.ts';
+import {
+  findTableToChange,
+  type Handlers,
+  nameOf,
+  type Related,
+  removeMembers,
+  type Script,
+  type Table,
+} from './script.ts';
 
 /** Keys, checks, foreign keys and indexes. One that comes again under its name takes the place of the earlier one. */
 export const constraintHandlers = {
@@ -42,8 +50,8 @@ export const constraintHandlers = {
     const child = tablesByName.find({ schemaName: relationship.childDbName, name: relationship.childTableName });
     const parent = tablesByName.find({ schemaName: relationship.parentDbName, name: relationship.parentTableName });
     if (child && relationship.name) removeRelationship(script, child, relationship.name);
-    if (child?.relationships.some((earlier) => joinsTheSame(earlier.relationship, relationship))) return;
     const related = { relationship, child, parent };
+    if (child?.relationships.some((earlier) => joinsTheSame(earlier, related))) return;
     child?.relationships.push(related);
     script.relationships.add(related);
   },
@@ -67,11 +75,16 @@ const removeRelationship = (script: Script, table: Table, name: string): void =>
 const removeIndex = (script: Script, table: Table, name: unknown): void =>
   removeMembers({ own: table.indexes, all: script.indexes }, ({ index }) => isCalled(index.data, name));
 
-const joinsTheSame = (one: DdlRelationship, other: DdlRelationship): boolean =>
-  isSameName(one.parentTableName, other.parentTableName) &&
-  isSameName(one.parentDbName, other.parentDbName) &&
-  isSameName(one.childFields.join(), other.childFields.join()) &&
-  isSameName(one.parentFields?.join(), other.parentFields?.join());
+/** Migrations and dumps of one database may write a key in several ways. Without columns, the primary key is meant. */
+const joinsTheSame = ({ parent, relationship: own }: Related, other: Related): boolean => {
+  const { parentTableName, parentFields, childFields } = other.relationship;
+  return (
+    parent === other.parent &&
+    (parent !== undefined || isSameName(own.parentTableName, parentTableName)) &&
+    isSameName(own.childFields.join(), childFields.join()) &&
+    (!own.parentFields || !parentFields || isSameName(own.parentFields.join(), parentFields.join()))
+  );
+};
 
 /** `ADD PRIMARY KEY USING INDEX i`: the index becomes the key. */
 const takeColumnsOfIndex = (script: Script, table: Table, { kind, data }: TableConstraint): DdlProperties => {
