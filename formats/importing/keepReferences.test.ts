@@ -43,6 +43,24 @@ test('definitions stay in use where documents show some of what they allow', asy
   ]);
 });
 
+test('a definition that is made of others stays in use', async () => {
+  const line = { type: 'object', properties: { unit: { type: 'string' } } };
+  const describe = (definitions: object, lines: object) => ({
+    $schema: 'http://json-schema.org/draft-07/schema#',
+    properties: { lines },
+    definitions,
+  });
+  const definitions = {
+    line,
+    goods: { $ref: '#/definitions/line' },
+    lines: { type: 'array', items: { $ref: '#/definitions/goods' } },
+  };
+  const known = await takeIn(getEmptyModel(jsonTarget), describe(definitions, { $ref: '#/definitions/lines' }));
+
+  for (const content of [describe({}, { type: 'array', items: line }), { lines: [{ unit: 'kg' }] }])
+    expect((await takeIn(known, content)).collections).toMatchObject([{ properties: [{ type: 'reference' }] }]);
+});
+
 test('an alternative stays a reference where a schema has the content of its definition', async () => {
   const [card, iban] = ['card', 'iban'].map((name) => ({ type: 'object', properties: { kind: {}, [name]: {} } }));
   const describe = (...oneOf: readonly unknown[]) => ({

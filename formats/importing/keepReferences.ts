@@ -9,7 +9,8 @@ import type { Model } from '../../model/model.ts';
 import { isBlank, omit, pick } from '../../model/objects.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
-import { getDefinitionByReference, isReference } from '../../modelling/navigation.ts';
+import { isReference } from '../../modelling/navigation.ts';
+import { getShownDefinition } from '../../modelling/references/chains.ts';
 import { withoutNull } from './arrangeChoices.ts';
 import type { Decision } from './conflicts.ts';
 import { findPartners, isAlternative } from './findPartners.ts';
@@ -65,7 +66,7 @@ const keepBelow = <Item extends TreeItem>(scope: Scope, existing: TreeItem, inco
     // A reference can't say that it may be null.
     const filled = withoutNull(field);
     const told = scope.isSampled ? mapFieldsBelow(filled, withoutNull) : filled;
-    const definition = getDefinitionByReference(known, scope.model);
+    const definition = findShown(scope, known);
     // Without a name, only its id tells whose place it takes.
     if (!definition || !(says(scope, definition, told) || extendDefinition(scope, known, told)))
       return field.name ? field : { ...field, id: known.id };
@@ -110,16 +111,22 @@ const pickKnown = <Item extends TreeItem>(scope: Scope, own: TreeItem, found: It
   return properties ? { ...found, properties } : found;
 };
 
+/** What an item is in the end, unless nobody knows. */
+const findShown = ({ model }: Scope, item: TreeItem): Definition | undefined => {
+  const shown = getShownDefinition(model, item);
+  return isReference(shown) ? undefined : (shown as Definition);
+};
+
 /** Items and alternatives are told apart by what they hold, which references don't show. */
 const showItems = (scope: Scope, fields: readonly Field[] = []): readonly Field[] =>
   fields.map((field) => {
-    const definition = isReference(field) && isAlternative(field) && getDefinitionByReference(field, scope.model);
+    const definition = isReference(field) && isAlternative(field) && findShown(scope, field);
     return definition ? { ...definition, ...pick(field, ['id', 'arrayItem', 'subschema']) } : field;
   });
 
 /** Whether the file tells nothing of the field that isn't known. That it may be null contradicts no definition. */
 const says = (scope: Scope, known: TreeItem, found: TreeItem): boolean => {
-  const own = isReference(known) ? getDefinitionByReference(known, scope.model) : known;
+  const own = findShown(scope, known);
   if (!own) return false;
   if (!tellsType(found)) return true;
   // A few documents may show only one of the types that a field can have.
@@ -148,7 +155,7 @@ const saysOfType = (scope: Scope, own: TreeItem, found: TreeItem): boolean => {
     isDefault(keyword);
   if (typeOf(own) !== typeOf(found) || !Object.entries(found).every(isSaid)) return false;
 
-  const fields = findPartners(own.properties, found.properties, scope.joining);
+  const fields = findPartners(showItems(scope, own.properties), found.properties, scope.joining);
   const hasField = (field: Field): boolean => {
     const partner = fields.get(field.id);
     return partner !== undefined && says(scope, partner, field);
