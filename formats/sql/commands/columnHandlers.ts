@@ -1,7 +1,6 @@
 import type { DdlProperties, ParsedRow } from '../parsedDdl.ts';
 import { isRecord, listRows, omit } from '../../../model/objects.ts';
-import { findNames, replaceNames } from '../writing/expressions.ts';
-import { commonWords } from '../writing/providers/reservedWords.ts';
+import { findNames, quoteLike, replaceNames } from '../writing/expressions.ts';
 import { removePrimaryKey } from './columnKeys.ts';
 import type { InTable } from './commands.ts';
 import { isSameName } from './namedObjects.ts';
@@ -126,13 +125,6 @@ const removeWhatNeeds = (script: Script, command: CommandOf<'removeColumn'>): vo
     relationship.childFields.some(isGone),
   );
   removeMembers({ own: table.indexes, all: script.indexes }, ({ index }) => !isKept(getColumnsOfIndex(index.data)));
-};
-
-/** With the quotes of the dialect that the expression is written in. */
-export const quoteLike = (expression: string, name: string): string => {
-  if (/^\w+$/.test(name) && !commonWords.has(name.toUpperCase())) return name;
-  const quote = expression.includes('`') ? '`' : '"';
-  return quote + name.replaceAll(quote, quote + quote) + quote;
 };
 
 /** Where keys, indexes and partitions name their columns. */

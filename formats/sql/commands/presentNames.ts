@@ -1,9 +1,8 @@
 import type { ParsedView } from '../parsedDdl.ts';
 import { describeSqlType } from '../sqlTypes.ts';
-import { replaceNames } from '../writing/expressions.ts';
+import { quoteLike, replaceNames } from '../writing/expressions.ts';
 import { commonWords } from '../writing/providers/reservedWords.ts';
 import { getDependentEntityNames } from '../writing/queries.ts';
-import { quoteLike } from './columnHandlers.ts';
 import type { Script } from './script.ts';
 
 /** A query that is older than a renaming reads its tables and columns under their new names. What is still there stays. */

@@ -1,3 +1,5 @@
+import { commonWords } from './providers/reservedWords.ts';
+
 /** Texts, names in quotes and comments: no sign in them means anything. */
 export const opaque = /'[^']*'|"[^"]*"|\[[^\]]*(?:\]\][^\]]*)*\]|--[^\n]*|\/\*[^]*?(?:\*\/|$)/g;
 
@@ -36,6 +38,13 @@ export const replaceNames = (sql: string, getNewName: (name: string) => string |
     const isName = !/^(?:'|--|\/\*)/.test(token) && !/^(?:'|\s*\()/.test(sql.slice(end));
     return (isName && getNewName(toName(token))) || token;
   });
+
+/** With the quotes of the dialect that the expression is written in. */
+export const quoteLike = (expression: string, name: string): string => {
+  if (/^\w+$/.test(name) && !commonWords.has(name.toUpperCase())) return name;
+  const quote = expression.includes('`') ? '`' : '"';
+  return quote + name.replaceAll(quote, quote + quote) + quote;
+};
 
 const tokenPattern = new RegExp(String.raw`(?:"[^"]*")+|\x60[^\x60]*\x60|${opaque.source}|[\p{L}\p{N}_$#@]+|\S`, 'gu');
 

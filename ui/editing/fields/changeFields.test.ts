@@ -55,6 +55,17 @@ describe('a name', () => {
     expect(at(street)).toMatchObject({ name: 'ST', code: 'ST' });
   });
 
+  test('changes where the table checks and computes by it, and not in texts', () => {
+    const chkConstr = [{ id: 'check', constrExpression: "buyer <> 'buyer' AND year(buyer) > 1" }];
+    const collections = shopModel.collections?.map((entity) =>
+      entity.id === 'orders' ? { ...entity, chkConstr } : entity,
+    );
+    const rename = changeFieldBusinessName({ path: ['orders', 'buyer'], value: 'bought by' });
+    expect(run([rename], { ...shopModel, collections }).at(['orders'])).toMatchObject({
+      chkConstr: [{ constrExpression: `"bought by" <> 'buyer' AND year("bought by") > 1` }],
+    });
+  });
+
   test('of a definition that is used again beside itself stays free', () => {
     const add = addReference({ path: ['orders'], ...money });
     const names = run([add, add])

@@ -1,6 +1,12 @@
 import { renameInPipelines } from '../../../formats/mongoDb/pipeline/renameInPipelines.ts';
+import { quoteLike } from '../../../formats/sql/writing/expressions.ts';
+import { renameInExpressions } from '../../../formats/sql/writing/renameInExpressions.ts';
 import type { TreeItem } from '../../../model/field.ts';
-import type { IdPath } from '../../../model/ids.ts';
+import type { Id, IdPath } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import { changeByIds } from '../../../model/lists.ts';
+import type { Model } from '../../../model/model.ts';
+import { withChanges } from '../../../model/objects.ts';
 import { renameInShardKey } from '../../../modelling/keys/shardKey.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import { isInsideCopy } from '../../../modelling/external/copies.ts';
@@ -67,6 +73,15 @@ const changeNames = (names: readonly NameChange[], change: (field: TreeItem, nam
       (changed, { path }) => renameInPipelines(renameInShardKey(changed, model, path), model, path),
       renamed,
     );
-    return renameInReferences(followed, new Set(names.map(({ path }) => path.at(-1) ?? '')));
+    const referred = renameInReferences(followed, new Set(names.map(({ path }) => path.at(-1) ?? '')));
+    return renameInTables(referred, model, new Set(names.flatMap(({ path }) => path[0] ?? [])));
   });
+};
+
+const renameInTables = (model: Model, before: Model, ids: ReadonlySet<Id>): Model => {
+  const tables = indexById(before.collections);
+  const collections = changeByIds(model.collections ?? [], ids, (now) =>
+    renameInExpressions(now, { before: tables.get(now.id), now, quote: quoteLike }),
+  );
+  return model.collections ? withChanges(model, { collections }) : model;
 };
