@@ -6,6 +6,7 @@ import {
   checkFeatureOfField,
   checkIfOneOfFeaturesEnabled,
   checkStrictlyFeatureByPath,
+  hasNestedEntities,
 } from './features.ts';
 
 const targetWith = (featuresConfigJSON: FeaturesConfig) => ({ featuresConfigJSON });
@@ -43,6 +44,7 @@ test('the strict look-up gives what the target says and never a default', () => 
   const target = targetWith({ nestedCollections: { level: 1 }, disableNamingConvention: true });
 
   expect(checkStrictlyFeatureByPath(target, 'nestedCollections.level')).toBe(1);
+  expect(hasNestedEntities(target)).toBe(true);
   expect(checkStrictlyFeatureByPath(target, 'disableNamingConvention.fieldLevel')).toBeUndefined();
   expect(checkStrictlyFeatureByPath(target, 'enableReverseEngineering')).toBeUndefined();
 });

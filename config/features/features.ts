@@ -55,6 +55,10 @@ export const canBeMoreThanOneSameChoice = (target: FeatureOwner): boolean =>
 export const hasGraphDiagram = (target: FeatureOwner): boolean =>
   checkFeature(target, 'graphDB') || checkFeature(target, 'allowGraphAndERDiagrams');
 
+/** A group of details says so too, whatever they are: `level` is no flag. */
+export const hasNestedEntities = (target: FeatureOwner): boolean =>
+  Boolean(checkStrictlyFeatureByPath(target, 'nestedCollections'));
+
 /** A plain `nestedCollections: true` would switch on all that is below it. These have to be asked for by name. */
 export const checkNestingFeature = (
   target: FeatureOwner,

@@ -1,12 +1,7 @@
 import type { ConfigTab, LevelConfig } from '../descriptors/levelConfig.ts';
 import { entityNameKeywords, fieldNameKeywords, leadWith } from '../descriptors/order.ts';
 import type { PropertyDescriptor } from '../descriptors/propertyDescriptor.ts';
-import {
-  checkFeature,
-  checkNestingFeature,
-  checkStrictlyFeatureByPath,
-  type FeatureOwner,
-} from '../features/features.ts';
+import { checkFeature, checkNestingFeature, hasNestedEntities, type FeatureOwner } from '../features/features.ts';
 import { getContainerKeysProperties } from '../levels/containerLevelKeys.ts';
 import { containerProperties } from '../levels/shared/containerProperties.ts';
 import {
@@ -57,14 +52,13 @@ export const buildContainerLevel = (tree: PluginConfigTree): LevelConfig => {
 };
 
 export const buildEntityLevel = (tree: PluginConfigTree, features: FeatureOwner): LevelConfig => {
-  const hasNesting = Boolean(checkStrictlyFeatureByPath(features, 'nestedCollections'));
   const hasSeveralParents = checkNestingFeature(features, 'hasMultipleParents');
   return buildTabs({
     tabs: getPluginTabs(tree).collection,
     actions: entityActions,
     known: collectionDetails({
       hasArrayEntities: checkFeature(features, 'enableArrayCollections'),
-      nesting: hasSeveralParents ? 'severalParents' : hasNesting ? 'oneParent' : 'none',
+      nesting: hasSeveralParents ? 'severalParents' : hasNestedEntities(features) ? 'oneParent' : 'none',
     }),
     leading: entityNameKeywords,
   });

@@ -1,4 +1,4 @@
-import { checkFeature, checkIfOneOfFeaturesEnabled } from '../../config/features/features.ts';
+import { checkFeature, hasNestedEntities } from '../../config/features/features.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
@@ -157,7 +157,7 @@ const describeRelationships = (
 
 /** From each nested entity to those that it lies in. */
 const describeNesting = ({ model, target }: DiagramSource): readonly LooseEdge[] => {
-  if (!checkIfOneOfFeaturesEnabled(target, 'nestedCollections')) return [];
+  if (!hasNestedEntities(target)) return [];
   const getName = (entity: Entity): string => {
     const definition = isReference(entity) ? getDefinitionByReference(entity, model) : undefined;
     const relationName = entity['relationName'] || definition?.['relationName'];

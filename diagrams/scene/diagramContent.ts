@@ -1,7 +1,7 @@
 import { createSelector } from 'reselect';
 import { memoizeWith } from '../../common/memoize.ts';
 import { erdConfig } from '../../config/defaults/diagramConstants.ts';
-import { checkFeature, checkNestingFeature, checkIfOneOfFeaturesEnabled } from '../../config/features/features.ts';
+import { checkFeature, checkNestingFeature, hasNestedEntities } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Document } from '../../model/document.ts';
 import type { NameKind } from '../../modelling/labels/objectName.ts';
@@ -144,7 +144,7 @@ export const createContentReader = (diagramId: Id | undefined): ((source: Diagra
 
 const getNesting = (target: TargetConfigs): DiagramContent['nesting'] => {
   if (checkNestingFeature(target, 'subclassRelationships')) return 'subclass';
-  return checkIfOneOfFeaturesEnabled(target, 'nestedCollections') ? 'nested' : undefined;
+  return hasNestedEntities(target) ? 'nested' : undefined;
 };
 
 /** The switches that hold where a diagram has none of its own. */

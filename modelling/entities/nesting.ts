@@ -1,4 +1,4 @@
-import { checkFeature, checkNestingFeature, checkIfOneOfFeaturesEnabled } from '../../config/features/features.ts';
+import { checkFeature, checkNestingFeature, hasNestedEntities } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Id } from '../../model/ids.ts';
@@ -67,7 +67,7 @@ export const hasSeveralParents = (target: TargetConfigs): boolean => checkNestin
 export const needsParent = (target: TargetConfigs): boolean =>
   (hasSeveralParents(target) && !checkNestingFeature(target, 'standAlone')) ||
   checkNestingFeature(target, 'isVirtual') ||
-  (checkIfOneOfFeaturesEnabled(target, 'nestedCollections') && checkFeature(target, 'apiTarget'));
+  (hasNestedEntities(target) && checkFeature(target, 'apiTarget'));
 
 /** Entities of the same container that aren't nested yet, so that none ever contains itself. */
 export const getNestableEntities = ({ collections = [] }: Model, parentId: Id): readonly Entity[] => {

@@ -1,4 +1,4 @@
-import { checkIfOneOfFeaturesEnabled } from '../../config/features/features.ts';
+import { hasNestedEntities } from '../../config/features/features.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import { getAssociatedId, type Id, type IdPath, withIdsOf } from '../../model/ids.ts';
@@ -217,7 +217,7 @@ const invert = (links: readonly Link[]): readonly Link[] => {
 
 /** Where the target nests no entities, each is a part of its parents. Those come first, since it takes their keys. */
 const linkNestedEntities = ({ target, collections = [] }: Normalization, tables: readonly Table[]): readonly Link[] => {
-  if (checkIfOneOfFeaturesEnabled(target, 'nestedCollections')) return [];
+  if (hasNestedEntities(target)) return [];
 
   const children = groupByParent(collections);
   const byId = new Map(tables.map((table) => [table.entity.id, table]));

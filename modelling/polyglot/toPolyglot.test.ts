@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { atOnce } from '../../common/breathe.ts';
 import { jsonTarget as target, mongoDbTarget, vodaravoTarget } from '../../config/builtInTargets.ts';
+import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { getTopItems } from '../../model/modelParts.ts';
@@ -53,6 +54,28 @@ test('a model of definitions alone gives an entity for each, with what they refe
     relationships: [{ parentField: [[objectIds['address'], 'a']], childField: [[objectIds['person'], 'b']] }],
     definitions: { properties: [] },
   });
+});
+
+test('an entity that shows a definition gets fields of its own, also where another has had those from an earlier time', () => {
+  const empty = getEmptyModel(target);
+  const reference = {
+    refType: 'model',
+    ref: 'address',
+    refIdPath: [empty.id, empty.definitions!.id, 'address'],
+  } as const;
+  const convert = (...others: readonly Entity[]) => {
+    const definition: Field = { id: 'address', name: 'address', type: 'document', properties: [text('street')] };
+    const collections = [{ ...table('home', []), ...reference, type: 'reference' as const }, ...others];
+    const definitions = { ...empty.definitions!, properties: [definition] };
+    const model = { ...empty, collections, definitions };
+    return atOnce(convertToPolyglot({ target, polyglotTarget: vodaravoTarget, model, withViews: false })).own;
+  };
+  const [home] = convert().collections!;
+  const { collections = [] } = convert(table('copy', home!.properties!));
+
+  const [own, copied] = collections.map(({ properties = [] }) => properties[0]);
+  expect([own?.name, copied]).toEqual(['street', home!.properties![0]]);
+  expect(own?.id).not.toBe(copied?.id);
 });
 
 test('a model takes normalized copies of itself again and again, and repeats no id', () => {

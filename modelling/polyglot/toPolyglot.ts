@@ -54,7 +54,9 @@ export interface MadePolyglot {
 /** A polyglot model with the objects of a target's model. */
 export function* convertToPolyglot(request: PolyglotRequest): Sliced<MadePolyglot> {
   const { target, polyglotTarget, model, withViews, existing } = request;
-  const own = withOwnContent(target, breakAllLinks({ target, model }));
+  const unlinked = breakAllLinks({ target, model });
+  // A source may hold, from an earlier time, what an entity gets now as its own content.
+  const own = yield* separateObjects(withOwnContent(target, unlinked), listEntitiesAndViews(unlinked));
   const given = hasOnlyDefinitions(own) ? convertDefinitionsToCollections(request, own) : own;
   const offered = withViews ? given : { ...given, views: [] };
   const converted = yield* separateObjects(

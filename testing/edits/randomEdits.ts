@@ -1,6 +1,6 @@
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import { getOptionValue } from '../../config/descriptors/search.ts';
-import { checkFeature, checkIfOneOfFeaturesEnabled } from '../../config/features/features.ts';
+import { checkFeature, hasNestedEntities } from '../../config/features/features.ts';
 import { hasPipelines } from '../../formats/mongoDb/pipeline/updateView.ts';
 import { getNewGuid, type IdPath } from '../../model/ids.ts';
 import { listRows } from '../../model/objects.ts';
@@ -81,7 +81,7 @@ export const randomEdits: Readonly<Record<string, RandomEdit>> = {
   'move to another container': ({ pick, model }) =>
     changeContainer({ ids: [pick(model.collections).id], bucketId: pick([undefined, ...model.buckets!])?.id }),
   'add a child entity': ({ pick, model, target }) => {
-    const { id: parentId } = pick(checkIfOneOfFeaturesEnabled(target, 'nestedCollections') ? model.collections : []);
+    const { id: parentId } = pick(hasNestedEntities(target) ? model.collections : []);
     return addCollectionChild({
       parentId,
       ...pick([{}, ...getNestableEntities(model, parentId).map(({ id }) => ({ childId: id }))]),

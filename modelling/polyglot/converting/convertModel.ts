@@ -1,5 +1,5 @@
 import type { Sliced } from '../../../common/breathe.ts';
-import { checkFeature, checkStrictlyFeatureByPath } from '../../../config/features/features.ts';
+import { checkFeature, checkStrictlyFeatureByPath, hasNestedEntities } from '../../../config/features/features.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
@@ -23,7 +23,7 @@ import { gatherCustomProperties } from '../../relationships/customProperties.ts'
 import { convertTypesToTarget } from '../../typeMapping/convertModel.ts';
 import { asOwnField } from '../breakLink.ts';
 import { fitFields } from './fitFields.ts';
-import { fitObjects, keepsNesting } from './fitObjects.ts';
+import { fitObjects } from './fitObjects.ts';
 import { createReplacer, moveInternalDefinitions, fitReferences } from './fitReferences.ts';
 import { isPolyglotTarget } from '../links.ts';
 import { convertAllChildCollectionsToFields } from './nestedAsFields.ts';
@@ -52,7 +52,7 @@ export function* convertModelToTarget(conversion: Conversion): Sliced<Model> {
   const own = fitReferences(conversion, withoutNotes(conversion, offered));
   yield;
   // Normalization leaves nested entities what they are, and joins them to their parents.
-  const foldsEntities = isPolyglotTarget(from) && !keepsNesting(to) && !normalization;
+  const foldsEntities = isPolyglotTarget(from) && !hasNestedEntities(to) && !normalization;
   const plain = moveInternalDefinitions(
     to,
     foldsEntities ? convertAllChildCollectionsToFields({ target: from, model: own }, to) : own,

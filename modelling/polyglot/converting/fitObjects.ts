@@ -1,9 +1,5 @@
 import { mapSliced, type Sliced } from '../../../common/breathe.ts';
-import {
-  checkFeature,
-  checkIfOneOfFeaturesEnabled,
-  checkStrictlyFeatureByPath,
-} from '../../../config/features/features.ts';
+import { checkFeature, checkStrictlyFeatureByPath, hasNestedEntities } from '../../../config/features/features.ts';
 import { getConfigStructureByItemAndCategory } from '../../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import type { Container } from '../../../model/container.ts';
@@ -77,9 +73,6 @@ const withFewParents = (target: TargetConfigs, model: Model): Model => {
   });
 };
 
-export const keepsNesting = (target: TargetConfigs): boolean =>
-  checkIfOneOfFeaturesEnabled(target, 'nestedCollections');
-
 /** What the target declares for such an item. */
 const keep = (target: TargetConfigs, item: TreeItem, category: 'bucket' | 'collection' | 'view' | 'relationship') => {
   const descriptors = getConfigStructureByItemAndCategory({ target, item: {}, category });
@@ -109,7 +102,7 @@ const fitEntity = (target: TargetConfigs, entity: Entity, container: Container |
   return withIdsOf(id, () => {
     const fitted = placePrimaryKey(target, {
       ...getCollection({ target, id, data: keep(target, entity, 'collection') }),
-      ...pick(entity, keepsNesting(target) ? placeKeys : ['bucketId']),
+      ...pick(entity, hasNestedEntities(target) ? placeKeys : ['bucketId']),
       ...pick(entity, ['definitions']),
       properties,
     });

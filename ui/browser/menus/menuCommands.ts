@@ -1,4 +1,4 @@
-import { checkFeature, checkIfOneOfFeaturesEnabled } from '../../../config/features/features.ts';
+import { checkFeature, hasNestedEntities } from '../../../config/features/features.ts';
 import { getEntityLevel, getPropertiesOfType } from '../../../config/levels/levelConfigs.ts';
 import { findText, getText, type TextKey } from '../../../config/texts/getText.ts';
 import type { IdPath } from '../../../model/ids.ts';
@@ -198,7 +198,7 @@ export const menuCommands = toCommands({
   }),
   addChildEntity: {
     text: 'MAIN_MENU___ADD_CHILD_COLLECTION',
-    offeredWhen: ({ target }) => checkIfOneOfFeaturesEnabled(target, 'nestedCollections'),
+    offeredWhen: ({ target }) => hasNestedEntities(target),
     when: ({ category }) => category === 'collection' || category === 'nestedCollection',
     getGroups: getChildEntityMenu,
     run: function addChildEntityAction(dispatch, getState) {

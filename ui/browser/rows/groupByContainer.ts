@@ -1,4 +1,4 @@
-import { checkFeature, checkStrictlyFeatureByPath } from '../../../config/features/features.ts';
+import { hasNestedEntities } from '../../../config/features/features.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import type { DecorativeSymbolRecord } from '../../../model/decorativeSymbol.ts';
@@ -33,7 +33,7 @@ export interface GroupedModel {
 export const groupByContainer = (target: TargetConfigs, model: Model, diagramId?: Id): GroupedModel => {
   const shown = diagramId ? pickShown(model, diagramId) : model;
   const { buckets = [], collections = [], views = [], relationships = [], decorativeSymbols = [] } = shown;
-  const isNesting = hasNestedCollections(target);
+  const isNesting = hasNestedEntities(target);
   // Whose parent isn't there, or isn't shown, would otherwise be out of sight.
   const isNested = ({ parentCollection = '' }: Entity): boolean =>
     isNesting && indexById(collections).has(parentCollection);
@@ -55,12 +55,6 @@ export const groupByContainer = (target: TargetConfigs, model: Model, diagramId?
     nestedEntities: isNesting ? groupByParent(collections) : new Map(),
     decorativeSymbols,
   };
-};
-
-const hasNestedCollections = (target: TargetConfigs): boolean => {
-  const feature = checkStrictlyFeatureByPath(target, 'nestedCollections');
-
-  return typeof feature === 'object' ? feature !== null : checkFeature(target, 'nestedCollections');
 };
 
 const containerOf = ({ bucketId }: { readonly bucketId?: Id | undefined }): Id => bucketId || noContainerId;

@@ -1,4 +1,4 @@
-import { checkIfOneOfFeaturesEnabled } from '../../../config/features/features.ts';
+import { hasNestedEntities } from '../../../config/features/features.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import { clearTree } from '../../../diagrams/layout/makeRoom.ts';
 import { getTreeLook, type NestedLayout } from '../../../diagrams/layout/nesting.ts';
@@ -22,7 +22,7 @@ export const arrangeNested = (ids: readonly Id[]): Thunk =>
   function arrangeNestedAction(dispatch, getState) {
     const { mainModel: model } = getState();
     const target = getTarget(getState());
-    if (!checkIfOneOfFeaturesEnabled(target, 'nestedCollections')) return;
+    if (!hasNestedEntities(target)) return;
 
     const roots = new Set(ids.map((id) => findOutermost(model, id)));
     dispatch(changeLayout((layout) => placeTrees({ model, layout, target }, [...roots])));
