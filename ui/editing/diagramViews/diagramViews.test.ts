@@ -7,7 +7,7 @@ import { createScene } from '../../../diagrams/scene/scene.ts';
 import { getContainerColors } from '../../../diagrams/scene/usualColors.ts';
 import { createDiagramViewOfSelection } from '../../../testing/edits/combinedEdits.ts';
 import { changeContainer } from '../containers/changeContainer.ts';
-import { createShopStore } from '../../../testing/exampleShop.ts';
+import { createShopStore, shopModel } from '../../../testing/exampleShop.ts';
 import { findFaults } from '../../../testing/invariants.ts';
 import { addAnnotation } from '../items/addAnnotation.ts';
 import { removeObjects } from '../items/removeObjects.ts';
@@ -282,6 +282,21 @@ test("a note that is deleted on the model's diagram stays in the diagram views t
 
   expect(layout.decorativeSymbols).toEqual([]);
   expect(layout.diagramViews?.[0]?.entities.map(({ id }) => id)).toEqual(['customers', 'note']);
+  expect(findFaults(mainModel, layout)).toEqual([]);
+});
+
+test('a container leaves a diagram view with all that is in it, and stays in the model', async () => {
+  const { dispatch, getState } = createShopStore();
+  dispatch(addToDiagramView('overview', { entities: ['openOrders'], buckets: ['archive'] }));
+  dispatch(openTab({ id: 'overview' }));
+  dispatch(setSelectedObject({ category: 'bucket', path: ['sales'] }));
+  dispatch(deleteItem());
+  getState().dialogs[0]?.answer('fromView');
+  await Promise.resolve();
+  const { mainModel, layout } = getState();
+
+  expect(mainModel.buckets).toBe(shopModel.buckets);
+  expect(mainModel.diagramViews?.[0]).toMatchObject({ entities: [], buckets: ['archive'] });
   expect(findFaults(mainModel, layout)).toEqual([]);
 });
 

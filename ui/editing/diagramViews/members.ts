@@ -73,21 +73,25 @@ export const updateGraphConnectionsInDiagramViews: Thunk = function updateGraphC
 
 /** What a diagram view of the selected things shows: they themselves, and all that lies in selected containers. */
 export const getMembersOfSelection = (model: Model, items: readonly SelectedItem[]): Members => {
-  const selected = new Set(items.flatMap(({ path: [id] }) => id ?? []));
-  const { collections = [], views = [], decorativeSymbols = [], buckets = [] } = model;
+  const selected = items.flatMap(({ path: [id] }) => id ?? []);
+  const containers = indexById(model.buckets);
+
+  return {
+    entities: withFamily(model, findObjects(model, selected)),
+    buckets: selected.filter((id) => containers.has(id)),
+  };
+};
+
+/** The objects of these ids, and those that lie in the containers among them. */
+export const findObjects = (model: Model, ids: readonly Id[]): readonly Id[] => {
+  const chosen = new Set(ids);
+  const { collections = [], views = [], decorativeSymbols = [] } = model;
   const objects: readonly { readonly id: Id; readonly bucketId?: Id }[] = [
     ...collections,
     ...views,
     ...decorativeSymbols,
   ];
-
-  return {
-    entities: withFamily(
-      model,
-      objects.filter(({ id, bucketId = '' }) => selected.has(id) || selected.has(bucketId)).map(({ id }) => id),
-    ),
-    buckets: buckets.filter(({ id }) => selected.has(id)).map(({ id }) => id),
-  };
+  return objects.filter(({ id, bucketId = '' }) => chosen.has(id) || chosen.has(bucketId)).map(({ id }) => id);
 };
 
 /** An entity comes into a diagram view with all that is nested in it, and with those that it is nested in. */

@@ -19,6 +19,7 @@ import { resetField } from '../fields/resetField.ts';
 import { removeSubclassRelationships } from '../relationships/subclasses.ts';
 import { getSelectedItems } from '../selection/selectObjects.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
+import { findObjects } from '../diagramViews/members.ts';
 import { getMessageForFieldsDeleteModal } from './lossOfFields.ts';
 import { canBeCopied, copyToClipboard } from './pasteItems.ts';
 import { removeFromDiagramView, removeFromModelDiagram, removeObjects, selectWhatIsLeft } from './removeObjects.ts';
@@ -40,7 +41,7 @@ export const deleteItem = (afterwards?: Thunk): Thunk =>
       if (afterwards) dispatch(afterwards);
     };
 
-    if (diagramId && items.every(({ category }) => objectCategories.has(category)))
+    if (diagramId && items.every(({ category }) => category === 'bucket' || objectCategories.has(category)))
       void dispatch(askForDiagramViewOnly(items, diagramId));
     else if (loss) void dispatch(askAboutLoss(loss, remove));
     else dispatch(remove);
@@ -62,13 +63,11 @@ const askForDiagramViewOnly = (items: readonly SelectedItem[], diagramId: Id): T
         },
       }),
     );
-    if (choice === 'fromView')
-      dispatch(
-        removeFromDiagramView(
-          items.flatMap(({ path }) => path),
-          diagramId,
-        ),
-      );
+    if (choice === 'fromView') {
+      const ids = items.flatMap(({ path }) => path);
+      // A container would come back with what lies in it.
+      dispatch(removeFromDiagramView([...ids, ...findObjects(getState().mainModel, ids)], diagramId));
+    }
     if (choice === 'fromModel') dispatch(deleteItems(items));
   };
 
