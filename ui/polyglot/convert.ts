@@ -25,7 +25,7 @@ import { showToast } from '../frame/toast/toast.ts';
 import { getModelFolders } from '../lifecycle/linked/linkedFiles.ts';
 import { choosePathToSave, toFileName } from '../lifecycle/saving/choosePathToSave.ts';
 import { getModelExtension } from '../lifecycle/saving/modelExtension.ts';
-import { saveProjectFromModel } from '../lifecycle/saving/saveGivenModel.ts';
+import { saveProjectFromModel, wouldModelReplace } from '../lifecycle/saving/saveGivenModel.ts';
 import { explainSavingFailure } from '../lifecycle/saving/saveModel.ts';
 import type { Thunk } from '../store/store.ts';
 import { getPolyglotTarget, getTarget } from '../store/targets.ts';
@@ -39,7 +39,7 @@ export const convertToPolyglotModel: Thunk<Promise<void>> = async function conve
   dispatch,
   getState,
 ) {
-  const { mainModel: model } = getState();
+  const { mainModel: model, openFile } = getState();
   const target = getTarget(getState());
   const file = await dispatch(chooseDestination);
   if (!file) return;
@@ -68,7 +68,8 @@ export const convertToPolyglotModel: Thunk<Promise<void>> = async function conve
     await dispatch(showProblem(title, `${explainSavingFailure(error, file.path)}\n${file.path}`));
     return;
   }
-  if (done.dependent) dispatch(showChanged(done.dependent));
+  // The file may have changed outside, and was loaded anew.
+  if (done.dependent && getState().openFile.session === openFile.session) dispatch(showChanged(done.dependent));
   await dispatch(tellConverted(file.path, done.losses));
 };
 
@@ -139,7 +140,7 @@ const chooseDestination: Thunk<Promise<Destination | undefined>> = async functio
 
 const isOwnFile = (path: string): Thunk<Promise<boolean>> =>
   async function isOwnFileAction(dispatch, getState) {
-    const isOwn = path === getState().openFile.path;
+    const isOwn = await dispatch(wouldModelReplace(path, [getState().openFile.path]));
     if (isOwn) await dispatch(showProblem(title, getText(undefined, 'POLYGLOT___FILE_IS_OPEN_MODEL')));
     return isOwn;
   };

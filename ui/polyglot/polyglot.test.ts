@@ -1,4 +1,13 @@
-import { mkdirSync, mkdtempSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import {
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -611,6 +620,10 @@ test('merged into a polyglot model, its objects keep the ids that other derived 
   const { model } = await window.dispatch(readPolyglotModel(at('shop.json')));
   expect(outline(model)).toEqual([shop[0], `${shop[1]} New Field`, 'stock: sku', ...shop.slice(2)]);
   expect(model.collections?.map(({ id }) => id)).toEqual(['customers', 'orders', 'stock']);
+
+  symlinkSync(at('derived.json'), at('link.json'));
+  const refused = { message: expect.stringContaining('file of the open model') };
+  expect(await run(convertToPolyglotModel, [at('link.json')], 'ok')).toMatchObject([{}, refused]);
 
   writeFileSync(at('notes.json'), '{}');
   await run(convertToPolyglotModel, [at('notes.json')], 'cancel');
