@@ -526,7 +526,7 @@ test('a copy of a derived entity names the constraints anew that it has from its
   const model = duplicate(duplicate(derived));
 
   expect(model.collections?.map((entity) => asOwnItem(model, entity))).toMatchObject(
-    ['', '_1', '_1_1'].map((end) => ({
+    ['', '_1', '_2'].map((end) => ({
       chkConstr: [{ chkConstrName: `ck${end}` }],
       properties: [{ defaultConstraintName: `df${end}` }],
     })),
