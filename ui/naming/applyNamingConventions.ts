@@ -1,13 +1,11 @@
 import { createBreather } from '../../common/breathe.ts';
 import { isEqual } from '../../common/records.ts';
 import { getText } from '../../config/texts/getText.ts';
-import { renameInPipelines } from '../../formats/mongoDb/pipeline/renameInPipelines.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
-import type { Model } from '../../model/model.ts';
-import { renameInShardKey } from '../../modelling/keys/shardKey.ts';
 import { applyConventionToModel, type NamingScope } from '../../modelling/names/conventions/applyToModel.ts';
 import { measureAhead } from '../editing/diagramViews/fitBoxes.ts';
+import { followNames } from '../editing/names/followNames.ts';
 import { getWholeConvention } from '../editing/names/namingConvention.ts';
 import { validateNamesOfRelationships } from '../editing/relationships/names.ts';
 import { runLong } from '../frame/longRun/longRun.ts';
@@ -29,6 +27,7 @@ export const applyNamingConventions = (scope: NamingScope): Thunk<Promise<void>>
         const model = followNames(
           await applyConventionToModel({ target, model: before, convention, breathe, ...scope }),
           before,
+          (before.collections ?? []).flatMap((entity) => listFieldPaths(entity, [entity.id])),
         );
         const ids = [model.collections, model.views, model.graphConnections].flatMap(
           (list) => list?.map(({ id }) => id) ?? [],
@@ -48,19 +47,5 @@ export const applyNamingConventions = (scope: NamingScope): Thunk<Promise<void>>
     dispatch(showToast(getText(target, hasChanged ? 'NAMING___APPLIED' : unchanged)));
   };
 
-/** Shard keys and the stages of views know fields by their names alone. */
-const followNames = (named: Model, before: Model): Model => {
-  const viewed = new Set(before.views?.map(({ viewOn }) => viewOn));
-  let model = named;
-  for (const entity of before.collections ?? []) {
-    const shardKey = entity.properties?.find(({ name }) => name === Reflect.get(Object(entity['sharding']), 'key'));
-    if (shardKey) model = renameInShardKey(model, before, [entity.id, shardKey.id]);
-    if (!viewed.has(entity.id)) continue;
-    for (const path of listPathsFromBelow(entity, [entity.id])) model = renameInPipelines(model, before, path);
-  }
-  return model;
-};
-
-/** Once its parent is renamed in a stage, a field isn't found there under its old path any more. */
-const listPathsFromBelow = ({ properties = [] }: TreeItem, path: IdPath): readonly IdPath[] =>
-  properties.flatMap((field) => [...listPathsFromBelow(field, [...path, field.id]), [...path, field.id]]);
+const listFieldPaths = ({ properties = [] }: TreeItem, path: IdPath): readonly IdPath[] =>
+  properties.flatMap((field) => [[...path, field.id], ...listFieldPaths(field, [...path, field.id])]);

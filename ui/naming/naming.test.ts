@@ -36,6 +36,7 @@ const model: Model = {
         },
         { id: 'any', name: '^Any$', type: 'string', isPatternField: true },
       ],
+      indexes: [{ id: 'near', partialFilterExpression: '{"Customer.Home town":"Ghent"}' }],
     },
   ],
   views: [{ id: 'local', name: 'Local', viewOn: 'orders', pipeline: '[{"$match":{"Customer.Home town":"Ghent"}}]' }],
@@ -64,7 +65,8 @@ test('a whole model gets its technical names in one step, and what knows fields 
   await dispatch(applyNamingConventions({ applyTo: 'entire_model' }));
 
   const { code, collections, views } = getState().mainModel;
-  expect([code, ...listNames(collections), views?.[0]?.pipeline]).toEqual([
+  const { indexes } = collections![0]!;
+  expect([code, ...listNames(collections), views?.[0]?.pipeline, indexes]).toEqual([
     'web_shop',
     'Customer orders: cust_orders',
     '_id: _id',
@@ -73,6 +75,7 @@ test('a whole model gets its technical names in one step, and what knows fields 
     'Home town: city',
     '^Any$: ',
     '[{"$match":{"cust.city":"Ghent"}}]',
+    [{ id: 'near', partialFilterExpression: '{"cust.city":"Ghent"}' }],
   ]);
   dispatch(changeFieldBusinessName({ path: ['orders', 'day'], value: 'Customer since' }));
   expect(listNames(getState().mainModel.collections)).toContain('Customer since: cust_since');

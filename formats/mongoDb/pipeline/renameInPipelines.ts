@@ -1,27 +1,55 @@
 import { parseMarkedJson, printMarkedJson } from '../../../common/bson/longNumbers.ts';
-import { mapValues } from '../../../common/records.ts';
+import { isEqual, mapValues } from '../../../common/records.ts';
+import type { Entity, GroupRow } from '../../../model/entity.ts';
 import type { Field } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import { mapList } from '../../../model/lists.ts';
 import { mapFieldsBelow } from '../../../model/mapFields.ts';
 import type { Model } from '../../../model/model.ts';
-import { isRecord, withChanges } from '../../../model/objects.ts';
+import { isRecord, pick, withChanges } from '../../../model/objects.ts';
 import type { View } from '../../../model/view.ts';
 import { getDocumentPath } from '../../../modelling/keys/documentPaths.ts';
 import { isSelecting } from './selectingStages.ts';
 import { parseStages, type Stage } from './shape.ts';
 
+interface Renaming {
+  readonly model: Model;
+  readonly before: Model;
+}
+
 /** Stages that a person wrote know a field by its name alone. With the old one they would match nothing, in silence. */
 export const renameInPipelines = (model: Model, before: Model, path: IdPath): Model => {
-  const [from, to] = [before, model].map((each) => getDocumentPath(each, path)?.names.join('.'));
-  if (!model.views || !from || !to || from === to) return model;
+  const rename = model.views && createRename({ model, before }, path);
+  if (!rename) return model;
 
-  const rename: Rename = (name) => (`${name}.`.startsWith(`${from}.`) ? to + name.slice(from.length) : name);
   const views = mapList(model.views, (view) => (view.viewOn === path[0] ? renameInView(view, rename) : view));
   return withChanges(model, { views });
 };
 
+/** So do the texts that say which documents an index holds, and how much each field weighs in it. */
+export const renameInIndexes = (entity: Entity, paths: readonly IdPath[], renaming: Renaming): Entity => {
+  const { indexes = [] } = entity;
+  if (!indexes.some((index) => indexQueries.some((keyword) => index[keyword]))) return entity;
+
+  const renames = paths.flatMap((path) => createRename(renaming, path) ?? []);
+  const renameInText = (text: unknown): unknown => {
+    const query = parseMarkedJson(text);
+    const renamed = renames.reduce(renameInQuery, query);
+    return isEqual(renamed, query) ? text : printMarkedJson(renamed);
+  };
+  const rename = (index: GroupRow) => withChanges(index, mapValues(pick(index, indexQueries), renameInText));
+  return withChanges<Entity>(entity, { indexes: mapList(indexes, rename) });
+};
+
+const indexQueries = ['partialFilterExpression', 'weights'];
+
 type Rename = (path: string) => string;
+
+const createRename = ({ model, before }: Renaming, path: IdPath): Rename | undefined => {
+  const [from, to] = [before, model].map((each) => getDocumentPath(each, path)?.names.join('.'));
+  if (!from || !to || from === to) return undefined;
+  return (name) => (`${name}.`.startsWith(`${from}.`) ? to + name.slice(from.length) : name);
+};
 
 const renameInView = (view: View, rename: Rename): View => {
   const stages = parseStages(view.pipeline) ?? [];

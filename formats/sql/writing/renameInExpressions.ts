@@ -18,14 +18,15 @@ interface Renaming {
  * the database would refuse the table.
  */
 export const renameInExpressions = (entity: Entity, { before, now, quote }: Renaming): Entity => {
-  const names = listNewNames(before, now);
-  if (names.size === 0) return entity;
+  // Few columns are in any expression, and a convention renames thousands.
+  let names: ReadonlyMap<string, string> | undefined;
 
   const rewrite = <Item extends object>(item: Item, keyword: string): Item => {
     const expression = (item as Readonly<Record<string, unknown>>)[keyword];
     if (typeof expression !== 'string') return item;
+    names ??= listNewNames(before, now);
     const written = replaceNames(expression, (name) => {
-      const newName = names.get(name);
+      const newName = names?.get(name);
       return newName === undefined ? undefined : quote(expression, newName);
     });
     return written === expression ? item : { ...item, [keyword]: written };

@@ -1,13 +1,5 @@
-import { renameInPipelines } from '../../../formats/mongoDb/pipeline/renameInPipelines.ts';
-import { quoteLike } from '../../../formats/sql/writing/expressions.ts';
-import { renameInExpressions } from '../../../formats/sql/writing/renameInExpressions.ts';
 import type { TreeItem } from '../../../model/field.ts';
-import type { Id, IdPath } from '../../../model/ids.ts';
-import { indexById } from '../../../model/indexById.ts';
-import { changeByIds } from '../../../model/lists.ts';
-import type { Model } from '../../../model/model.ts';
-import { withChanges } from '../../../model/objects.ts';
-import { renameInShardKey } from '../../../modelling/keys/shardKey.ts';
+import type { IdPath } from '../../../model/ids.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import { isInsideCopy } from '../../../modelling/external/copies.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -16,6 +8,7 @@ import { renameInReferences } from '../../../modelling/names/renameInReferences.
 import { editFields } from './editFields.ts';
 import { changeFields } from '../../../modelling/edits/fieldTree.ts';
 import { withRenameNoted } from '../items/sources.ts';
+import { followNames } from '../names/followNames.ts';
 import type { NamingConvention } from '../../../modelling/names/conventions/namingOptions.ts';
 
 interface NameChange {
@@ -68,20 +61,7 @@ const changeNames = (names: readonly NameChange[], change: (field: TreeItem, nam
     );
     if (renamed === model) return model;
 
-    // From below: once its parent is renamed in a stage, a field isn't found there under its old path any more.
-    const followed = names.reduceRight(
-      (changed, { path }) => renameInPipelines(renameInShardKey(changed, model, path), model, path),
-      renamed,
-    );
-    const referred = renameInReferences(followed, new Set(names.map(({ path }) => path.at(-1) ?? '')));
-    return renameInTables(referred, model, new Set(names.flatMap(({ path }) => path[0] ?? [])));
+    const paths = names.map(({ path }) => path);
+    return renameInReferences(followNames(renamed, model, paths), new Set(paths.map((path) => path.at(-1) ?? '')));
   });
-};
-
-const renameInTables = (model: Model, before: Model, ids: ReadonlySet<Id>): Model => {
-  const tables = indexById(before.collections);
-  const collections = changeByIds(model.collections ?? [], ids, (now) =>
-    renameInExpressions(now, { before: tables.get(now.id), now, quote: quoteLike }),
-  );
-  return model.collections ? withChanges(model, { collections }) : model;
 };

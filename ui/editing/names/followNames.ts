@@ -1,0 +1,28 @@
+import { renameInIndexes, renameInPipelines } from '../../../formats/mongoDb/pipeline/renameInPipelines.ts';
+import { quoteLike } from '../../../formats/sql/writing/expressions.ts';
+import { renameInExpressions } from '../../../formats/sql/writing/renameInExpressions.ts';
+import type { Id, IdPath } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import { changeByIds } from '../../../model/lists.ts';
+import type { Model } from '../../../model/model.ts';
+import { renameInShardKey } from '../../../modelling/keys/shardKey.ts';
+
+/** Shard keys, queries and expressions know fields by their names alone. Here they learn the new ones. */
+export const followNames = (named: Model, before: Model, paths: readonly IdPath[]): Model => {
+  // Once its parent is renamed in a stage, a field isn't found there under its old path any more.
+  const fromBelow = paths.toSorted((one, other) => other.length - one.length);
+  const viewed = new Set(before.views?.map(({ viewOn }) => viewOn));
+  const model = fromBelow.reduce((changed, path) => {
+    const sharded = renameInShardKey(changed, before, path);
+    return viewed.has(path[0]) ? renameInPipelines(sharded, before, path) : sharded;
+  }, named);
+  if (!model.collections) return model;
+
+  const known = indexById(before.collections);
+  const byOwner: ReadonlyMap<Id, readonly IdPath[]> = Map.groupBy(fromBelow, ([id = '']) => id);
+  const collections = changeByIds(model.collections, new Set(byOwner.keys()), (entity) => {
+    const indexed = renameInIndexes(entity, byOwner.get(entity.id) ?? [], { model, before });
+    return renameInExpressions(indexed, { before: known.get(entity.id), now: entity, quote: quoteLike });
+  });
+  return collections === model.collections ? model : { ...model, collections };
+};
