@@ -94,6 +94,19 @@ describe('a proxy that wants a login', () => {
     expect((await http.get('http://shop.example/')).body).toBe(`Basic ${btoa('ada:100%')}`);
   });
 
+  test('refuses an outdated one in its address, and the person types the new one only once', async () => {
+    const { address } = settings.get('proxy') as Extract<ProxySetting, { type: 'manual' }>;
+    await settings.set('proxy', {
+      type: 'manual',
+      address: address.replace('//', '//ada:old@'),
+    } satisfies ProxySetting);
+    answerWith('secret');
+    await http.get('http://shop.example/a');
+    await http.get('http://shop.example/b');
+    await createHttpClient({ settings, windows: createWindows() }).get('http://shop.example/c');
+    expect(questions).toHaveLength(1);
+  });
+
   test('has its time limit only while it works, not while the person types', async () => {
     mainWindow.listen('proxy:loginWanted', ({ id }) => {
       const login = { username: 'ada', password: 'secret' };

@@ -29,6 +29,9 @@ export const createProxyLogins = ({ settings, windows }: LoginSources): ProxyLog
   // Many requests start at once and all are refused: the person is asked once for all of them.
   const asked = new Map<string, Promise<Credentials | undefined>>();
 
+  // Passwords expire, and stay in the address that the environment names: then what the person types counts.
+  const refusing = new Set<string>();
+
   // Once for each login, not for each request.
   const logged = new Set<string>();
   const logUse = (source: 'saved' | 'user', { hostname, port, username }: Omit<ProxyLogin, 'password'>) => {
@@ -43,7 +46,8 @@ export const createProxyLogins = ({ settings, windows }: LoginSources): ProxyLog
   };
   const find = (proxy: string) => {
     const { hostname, username, password } = new URL(proxy);
-    if (username) return { username: withoutEscapes(username), password: withoutEscapes(password) };
+    if (username && !refusing.has(proxy))
+      return { username: withoutEscapes(username), password: withoutEscapes(password) };
     const saved = getSaved().find((login) => login.hostname === hostname && (login.username || login.password));
     if (saved) logUse('saved', saved);
     return saved;
@@ -79,6 +83,7 @@ export const createProxyLogins = ({ settings, windows }: LoginSources): ProxyLog
     find,
     save,
     ask: async (proxy, refused) => {
+      refusing.add(proxy);
       // Another request may have got a newer login while this one was on its way.
       const newest = find(proxy);
       if (newest && (newest.username !== refused?.username || newest.password !== refused.password)) return newest;
