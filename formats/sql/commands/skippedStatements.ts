@@ -58,7 +58,7 @@ const isNoLoss = (head: string): boolean => noLoss.test(head) || switches.test(n
 const noLoss = new RegExp(
   `^(?:${[
     // A session, a server, and when a statement runs: that stands for itself.
-    '(?:set|use|commit|rollback|start\\s+transaction|lock|unlock|print|if|end|declare\\s+@|alter\\s+(?:session|database))\\b',
+    '(?:set|reset|use|commit|rollback|start\\s+transaction|lock|unlock|print|if|end|declare\\s+@|alter\\s+(?:session|database))\\b',
     'begin(?:\\s+(?:work|tran\\w*))?\\s*(?:;|$)',
     // Rows. A query may also make a table of them.
     '(?:insert|update|delete|merge|truncate|copy|bulk|load|unload|put|replace\\s+into|analyze|vacuum|collect)\\b',
