@@ -164,7 +164,8 @@ test('a view for Snowflake calls its columns as a person has written them', asyn
 
 test('SQL Server gets a table also where it lacks words for a default or a check', async () => {
   const model = await modelOfDdl(
-    "CREATE TABLE t (a date DEFAULT now() + interval '1 day', CHECK (b ~ '^x'), b text CHECK (b <> 'an interval'), interval int CHECK (interval > 0));",
+    `CREATE TABLE t (a date DEFAULT now() + interval '1 day', CHECK (b ~ '^x'), b text CHECK (b <> 'an interval'),
+      interval int CHECK (interval > 0), trunc int CHECK (trunc > s.trunc(1)), CHECK (trunc(1.5) = 1));`,
     'postgres',
   );
   expect(await writeDdl(model)).toMatchInlineSnapshot(`
@@ -175,9 +176,12 @@ test('SQL Server gets a table also where it lacks words for a default or a check
     	[a] DATE /* No DEFAULT now()+interval '1 day': the database refuses it. */,
     	[b] VARCHAR(MAX),
     	[interval] INT,
+    	[trunc] INT,
     	-- CHECK (b ~ '^x'),
+    	-- CHECK (trunc(1.5) = 1),
     	CHECK (b <> 'an interval'),
-    	CHECK (interval > 0)
+    	CHECK (interval > 0),
+    	CHECK (trunc > s.trunc(1))
     )
     GO"
   `);

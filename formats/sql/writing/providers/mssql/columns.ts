@@ -21,11 +21,22 @@ export const hydrateColumn = (column: Column): Column => ({
   properties: isForeign(getDefaultValue(column)) ? refuseDefault(column.properties) : column.properties,
 });
 
-/** What other databases say of times and patterns. It would cost the whole table. A column may be called so as well. */
+/**
+ * What only other databases say. It would cost the whole table. A column may be called so as well, and a function that a
+ * person has made here stands behind its owner.
+ */
 export const isForeign = (expression: string): boolean =>
-  /::interval\b|\b(?:interval|regexp|rlike|similar to) (?:''|\d)|~\*? ?''/i.test(
-    expression.replaceAll(opaque, (part) => (part.startsWith("'") ? "''" : '¤')),
-  );
+  foreign.test(expression.replaceAll(opaque, (part) => (part.startsWith("'") ? "''" : '¤')));
+
+const foreignFunctions =
+  'add_months btrim date_format date_part date_trunc instr jsonb_typeof mod months_between num_nonnulls nvl2 ' +
+  'octet_length position str_to_date to_char to_date to_number to_timestamp trunc';
+
+const foreign = new RegExp(
+  String.raw`::interval\b|\b(?:interval|regexp|rlike|similar to) (?:''|\d)|~\*? ?''|` +
+    String.raw`(?<![\w.@]|\{fn )(?:${foreignFunctions.replaceAll(' ', '|')}) ?\(`,
+  'i',
+);
 
 export const convertColumnDefinition = (column: Column, table: Table): string => {
   const { name, userType, properties: field } = column;
