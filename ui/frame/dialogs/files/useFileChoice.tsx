@@ -15,7 +15,8 @@ export const useFileChoice = ({ request, onAnswer }: DialogProps<FileDialogReque
   const [folder, setFolder] = useState<Folder>();
   const [text, setText] = useState(fileName && withUsualExtension(fileName, filters[0]?.extensions[0]));
   const [filter, setFilter] = useState(filters[0]);
-  const [active, setActive] = useState(-1);
+  /** The entry that a person has moved to. */
+  const [moved, setMoved] = useState<number>();
   const [chosen, setChosen] = useState<readonly string[]>([]);
   const [problem, setProblem] = useState<string>();
   const wanted = useRef('');
@@ -25,6 +26,8 @@ export const useFileChoice = ({ request, onAnswer }: DialogProps<FileDialogReque
   const isPath = looksLikePath(text);
   const search = mode === 'save' || isPath ? '' : text;
   const shown = folder ? getShownEntries(folder.entries, { mode, filter, search }) : [];
+  // Of what fits a typed name, the first is meant.
+  const active = moved ?? (search === '' ? -1 : 0);
   const activeEntry = shown[active];
 
   const showFolder = async (path: string) => {
@@ -33,7 +36,7 @@ export const useFileChoice = ({ request, onAnswer }: DialogProps<FileDialogReque
     // A slow folder must not take the place of one that was opened after it.
     if (wanted.current !== path) return;
     setFolder(next);
-    setActive(-1);
+    setMoved(undefined);
     setChosen([]);
     setProblem(undefined);
     // What was typed while the folder was being read is meant for it.
@@ -69,7 +72,7 @@ export const useFileChoice = ({ request, onAnswer }: DialogProps<FileDialogReque
     const entry = shown[index];
     const from = (chosen.length > 0 ? anchor.current : undefined) ?? Math.max(0, active);
     anchor.current = how === 'range' ? from : index;
-    setActive(index);
+    setMoved(index);
     setChosen(chooseEntry({ chosen, shown, from, to: index, how: mode === 'files' ? how : 'only' }));
     if (mode === 'save' && entry && !entry.isFolder) setText(entry.name);
   };
@@ -92,7 +95,7 @@ export const useFileChoice = ({ request, onAnswer }: DialogProps<FileDialogReque
     setText(dropRepeatedExtension(value, selectionStart));
     setProblem(undefined);
     setChosen([]);
-    setActive(mode !== 'save' && value !== '' && !looksLikePath(value) ? 0 : -1);
+    setMoved(undefined);
   };
 
   const isReady =
