@@ -35,7 +35,7 @@ export const changeContainer = ({ ids: given, bucketId, placedOn }: ContainerMov
     const before = { target, model: getState().mainModel };
     const ids = given.filter((id) => mayLieIn(before, { id, bucketId }));
     const moved = withTiedViews(before, withNested(before.model, ids));
-    dispatch(fitContainers());
+    if (!placedOn) dispatch(fitContainers());
 
     if (checkFeature(target, 'relationships.connectOnEntityLevel')) {
       dispatch(unsetCollectionFromRelationships({ entityIds: [...moved] }));

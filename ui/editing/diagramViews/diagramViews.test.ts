@@ -53,6 +53,11 @@ test('a container keeps the place of its last member', () => {
   const sales = () => getState().layout.buckets.find(({ id }) => id === 'sales');
   dispatch(moveBoxes({ boxes: [{ id: 'orders', x: 700, y: 100 }], containers: [] }));
   expect(sales()).toMatchObject({ x: 36, width: 968 });
+
+  dispatch(changeContainer({ ids: ['orders'], bucketId: 'archive' }));
+  const archive = getState().layout.buckets[1];
+  dispatch(moveBoxes({ boxes: [{ id: 'orders', x: 400, y: 100 }], containers: [], targetContainerId: 'sales' }));
+  expect(getState().layout.buckets[1]).toEqual(archive);
 });
 
 test('a box that a person sized stays so until it is fitted again', () => {
