@@ -80,6 +80,7 @@ test('what a person wrote for the database itself comes out as it is', async () 
       'SELECT TOP(9)PERCENT a FROM t JOIN u ON t.actor = u.a WHERE a BETWEEN b AND c OR NOT EXISTS (SELECT 1)',
       `a BETWEEN ${'DATEADD(DAY, 1, '.repeat(20)}b${')'.repeat(20)} AND c`,
       "CURRENT_TIMESTAMP AT TIME ZONE 'UTC'",
+      "SELECT date 'Placed on' FROM t",
     ],
     snowflake: [
       String.raw`'it\'s now()' || $$it's newid()$$`,

@@ -126,8 +126,9 @@ export const mssqlWordings = [
       `EXTRACT(${unit} FROM `,
       `DATEPART(${unit}, `,
     ]),
-    ['DATE $text', '$text'],
-    ['TIMESTAMP $text', '$text'],
+    // A query may call a column so, and have another name for it behind.
+    ['DATE $text', '$text', 'SELECT'],
+    ['TIMESTAMP $text', '$text', 'SELECT'],
     ['IS true', '= 1'],
     ['IS false', '= 0'],
     ['= true', '= 1'],
