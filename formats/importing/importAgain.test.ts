@@ -10,6 +10,8 @@ import { outlineParts } from '../../testing/outlineParts.ts';
 import { readText } from '../../testing/readText.ts';
 import { readDatabases } from '../mongoDb/readDatabases.ts';
 import { readDdl } from '../sql/readDdl.ts';
+import { readXsd } from '../xsd/readXsd.ts';
+import { readJson } from '../documents/readFile.ts';
 
 const schema = (properties: object, required: readonly string[] = []) => ({
   $schema: 'http://json-schema.org/draft-07/schema#',
@@ -84,6 +86,49 @@ test('a foreign key gets the new ON DELETE of its script, and keeps it where tha
   const changed = await merge(first, 'ON DELETE SET NULL');
   expect(changed.relationships).toMatchObject([{ id: first.relationships?.[0]?.id, relationshipOnDelete: 'SET NULL' }]);
   expect(await merge(changed, '')).toMatchObject({ relationships: [{ relationshipOnDelete: 'SET NULL' }] });
+});
+
+const xsd = (money: string) =>
+  `<schema xmlns="http://www.w3.org/2001/XMLSchema"><simpleType name="money"><restriction base="decimal"/></simpleType>
+   <complexType name="order"><sequence><element name="total" type="${money}"/></sequence></complexType></schema>`;
+
+test.each([
+  [
+    'a key',
+    exampleTarget,
+    readDdl,
+    'CREATE DOMAIN number AS int; CREATE TABLE a (id number PRIMARY KEY);',
+    'CREATE TABLE a (id int PRIMARY KEY);',
+    ['a { id!* #number }', '#number int'],
+  ],
+  [
+    'a part of a definition',
+    jsonTarget,
+    readXsd,
+    xsd('money'),
+    xsd('decimal'),
+    ['#money number', '#order object { total! #money }'],
+  ],
+  [
+    'a part of an entity’s definition',
+    jsonTarget,
+    readJson,
+    JSON.stringify({
+      ...schema({ a: { $ref: '#/definitions/b' } }),
+      definitions: { b: schema({ c: { $ref: '#/definitions/d' } }), d: address },
+    }),
+    JSON.stringify({ ...schema({ a: { $ref: '#/definitions/b' } }), definitions: { b: schema({ c: address }) } }),
+    ['example { a #b }', '#b object { c #d }', '#d object { zip string }'],
+  ],
+])('%s that a person has made a definition stays one', async (_, target, reader, before, after, expected) => {
+  let model = getEmptyModel(target);
+  for (const text of [before, after]) {
+    const result = await readText(reader, { text, target, options: { dialect: 'postgres' }, model });
+    model = await mergeFile(target, model, { path: 'a', format: 'ddl', result });
+  }
+  const { collections, definitions } = model;
+  const own = collections?.flatMap((entity) => entity.definitions?.properties ?? []) ?? [];
+  expect(outlineParts({ collections, definitions: [...own, ...(definitions?.properties ?? [])] })).toEqual(expected);
 });
 
 test('what a person made of a file’s objects outlasts the next import of that file', async () => {

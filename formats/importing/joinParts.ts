@@ -25,8 +25,8 @@ export const joinParts = async (before: Model, parts: ModelParts, joining: Joini
     containers.flatMap(({ existing, strategy }) => (strategy === 'replace' && existing?.id) || []),
   );
   const decided = await decideObjects(before, placed, { ...joining, replacedIds });
-  const { model, entities } = keepReferences(before, decided.entities, joining);
-  const decisions = { containers, ...decided, entities };
+  const { model, ...kept } = keepReferences(before, decided, joining);
+  const decisions = { containers, ...decided, ...kept };
   await pairParts(model, placed, decisions, joining);
 
   const emptied = emptyContainers(model, decisions, { ...joining, replacedIds });

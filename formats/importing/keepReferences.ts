@@ -1,18 +1,20 @@
 import { isEqual } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import type { Entity } from '../../model/entity.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
-import { changeById } from '../../model/lists.ts';
+import { changeById, mapList } from '../../model/lists.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
-import { isBlank, omit, pick } from '../../model/objects.ts';
+import { isBlank, omit, pick, withChanges } from '../../model/objects.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { getShownDefinition } from '../../modelling/references/chains.ts';
+import { getReferenceProperties } from '../../modelling/references/referenceValues.ts';
 import { withoutNull } from './arrangeChoices.ts';
 import type { Decision } from './conflicts.ts';
+import type { ObjectDecisions } from './decideObjects.ts';
 import { findPartners, isAlternative } from './findPartners.ts';
 import { isSampled, type Joining } from './joining.ts';
 import { holds } from './keepTypes.ts';
@@ -23,9 +25,11 @@ interface Scope {
   readonly target: TargetConfigs;
   readonly joining: Joining;
   readonly isSampled: boolean;
+  /** The model's definitions that the file has itself. */
+  readonly readIds: ReadonlySet<Id>;
   /** Their definitions grow while the file is looked through. */
   model: Model;
-  entity: TreeItem;
+  holder: TreeItem;
 }
 
 /**
@@ -35,57 +39,67 @@ interface Scope {
  */
 export const keepReferences = (
   model: Model,
-  entities: readonly Decision<Entity>[],
+  { entities, definitions }: Pick<ObjectDecisions, 'entities' | 'definitions'>,
   joining: Joining,
-): { readonly model: Model; readonly entities: readonly Decision<Entity>[] } => {
+) => {
   let extended = model;
-  const kept = entities.map((decision) => {
+  const readIds = new Set(definitions.flatMap(({ existing }) => existing?.id ?? []));
+  const keep = <Item extends TreeItem>(decision: Decision<Item>): Decision<Item> => {
     const { item, arranged, strategy } = decision;
     if (!arranged || strategy !== 'merge') return decision;
     const scope: Scope = {
       target: joining.target,
       joining,
       isSampled: isSampled(joining, item),
+      readIds,
       model: extended,
-      entity: arranged,
+      holder: arranged,
     };
     const read = keepBelow(scope, arranged, item);
     extended = scope.model;
-    return { ...decision, item: read, arranged: scope.entity };
-  });
-  return { model: extended, entities: kept };
+    return { ...decision, item: read, arranged: scope.holder };
+  };
+  const kept = { entities: entities.map(keep), definitions: definitions.map(keep) };
+  return { model: extended, ...kept };
 };
 
 const keepBelow = <Item extends TreeItem>(scope: Scope, existing: TreeItem, incoming: Item): Item => {
-  const own = findPartners(showItems(scope, existing.properties), incoming.properties, scope.joining);
-  const properties = incoming.properties?.map((field): Field => {
-    const known = indexById(existing.properties).get(own.get(field.id)?.id ?? '');
+  const findOwn = createOwnSearch(scope, existing, incoming);
+  const keep = (field: Field): Field => {
+    const known = findOwn(field);
     if (!known || isReference(field)) return field;
     if (!isReference(known)) return keepBelow(scope, known, field);
 
     // A reference can't say that it may be null.
     const filled = withoutNull(field);
-    const told = scope.isSampled ? mapFieldsBelow(filled, withoutNull) : filled;
+    // Keys are those of the place, and not of all that are like it.
+    const ofItsOwn = omit(getReferenceProperties(scope.target, typeOf(filled), filled), keysOfName);
+    const told = omit(scope.isSampled ? mapFieldsBelow(filled, withoutNull) : filled, Object.keys(ofItsOwn)) as Field;
     const definition = findShown(scope, known);
     // Without a name, only its id tells whose place it takes.
     if (!definition || !(says(scope, definition, told) || extendDefinition(scope, known, told)))
       return field.name ? field : { ...field, id: known.id };
     pairIds(definition, told, scope.joining);
-    return { ...known, id: field.id, ...(field.required !== undefined && { required: field.required }) };
-  });
-  return properties?.some((field, index) => field !== incoming.properties?.[index])
-    ? { ...incoming, properties }
-    : incoming;
+    return { ...known, ...ofItsOwn, id: field.id };
+  };
+  const properties = incoming.properties && mapList(incoming.properties, keep);
+  const definitions =
+    existing.definitions && incoming.definitions && keepBelow(scope, existing.definitions, incoming.definitions);
+  return withChanges(incoming, {
+    ...(properties && { properties }),
+    ...(definitions && { definitions }),
+  } as Partial<Item>);
 };
 
 /** Gives the definition the fields that only the file has, unless the two differ in others, or have none in common. */
 const extendDefinition = (scope: Scope, { ref = '', refType, referenceDiff }: Field, found: Field): boolean => {
   const { target, joining } = scope;
-  const holder = refType === 'internal' ? 'entity' : 'model';
+  const holder = refType === 'internal' ? 'holder' : 'model';
   const block = scope[holder].definitions;
   const definition = indexById(block?.properties).get(ref);
   const shared = definition && pickKnown(scope, definition, found);
-  if (!block?.properties || !definition || isReference(definition) || referenceDiff) return false;
+  if (!block?.properties || !definition || isReference(definition) || referenceDiff || scope.readIds.has(ref))
+    return false;
   if (!shared?.properties?.length || !says(scope, definition, shared)) return false;
 
   pairIds(definition, found, joining);
@@ -96,7 +110,7 @@ const extendDefinition = (scope: Scope, { ref = '', refType, referenceDiff }: Fi
     category: 'field',
   });
   const definitions = { ...block, properties: changeById(block.properties, ref, () => extended) };
-  if (holder === 'entity') scope.entity = { ...scope.entity, definitions };
+  if (holder === 'holder') scope.holder = { ...scope.holder, definitions };
   else scope.model = { ...scope.model, definitions };
   for (const [id = ''] of definition.definitionRefs ?? []) joining.changed.set(id, 'merge');
   return true;
@@ -118,14 +132,18 @@ const findShown = ({ model }: Scope, item: TreeItem): Definition | undefined => 
 };
 
 /** Items and alternatives are told apart by what they hold, which references don't show. */
-const showItems = (scope: Scope, fields: readonly Field[] = []): readonly Field[] =>
-  fields.map((field) => {
+const createOwnSearch = (scope: Scope, { properties: own }: TreeItem, found: TreeItem) => {
+  const shown = own?.map((field) => {
     const definition = isReference(field) && isAlternative(field) && findShown(scope, field);
     return definition ? { ...definition, ...pick(field, ['id', 'arrayItem', 'subschema']) } : field;
   });
+  const partners = findPartners(shown, found.properties, scope.joining);
+  return ({ id }: Field): Field | undefined => indexById(own).get(partners.get(id)?.id ?? '');
+};
 
 /** Whether the file tells nothing of the field that isn't known. That it may be null contradicts no definition. */
 const says = (scope: Scope, known: TreeItem, found: TreeItem): boolean => {
+  if (isReference(found)) return found.$ref === known.$ref;
   const own = findShown(scope, known);
   if (!own) return false;
   if (!tellsType(found)) return true;
@@ -155,15 +173,17 @@ const saysOfType = (scope: Scope, own: TreeItem, found: TreeItem): boolean => {
     isDefault(keyword);
   if (typeOf(own) !== typeOf(found) || !Object.entries(found).every(isSaid)) return false;
 
-  const fields = findPartners(showItems(scope, own.properties), found.properties, scope.joining);
+  const findOwn = createOwnSearch(scope, own, found);
   const hasField = (field: Field): boolean => {
-    const partner = fields.get(field.id);
+    const partner = findOwn(field);
     return partner !== undefined && says(scope, partner, field);
   };
   const hasAlternative = (each: Field): boolean =>
     getAlternatives(own)?.some((other) => saysOfType(scope, other, each)) ?? false;
   return (found.properties ?? []).every(hasField) && (getAlternatives(found) ?? []).every(hasAlternative);
 };
+
+const keysOfName = ['name', 'code', 'displayName', 'isActivated'];
 
 /** What the definition may say otherwise, or what is compared on its own. */
 const ofThePlace: ReadonlySet<string> = new Set(
