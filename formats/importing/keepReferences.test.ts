@@ -61,6 +61,18 @@ test('a definition that is made of others stays in use', async () => {
     expect((await takeIn(known, content)).collections).toMatchObject([{ properties: [{ type: 'reference' }] }]);
 });
 
+test('an alternative that refers to a definition isn’t taken for another one of its type', async () => {
+  const count = { allOf: [{ $ref: '#/definitions/positive' }, { type: 'integer', default: 0 }] };
+  const schema = {
+    $schema: 'http://json-schema.org/draft-07/schema#',
+    properties: { count },
+    definitions: { positive: { type: 'integer', minimum: 0 } },
+  };
+  const known = await takeIn(getEmptyModel(jsonTarget), schema);
+
+  expect((await takeIn(known, schema)).collections).toEqual(known.collections);
+});
+
 test('an alternative stays a reference where a schema has the content of its definition', async () => {
   const [card, iban] = ['card', 'iban'].map((name) => ({ type: 'object', properties: { kind: {}, [name]: {} } }));
   const describe = (...oneOf: readonly unknown[]) => ({

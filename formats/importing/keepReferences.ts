@@ -131,10 +131,12 @@ const findShown = ({ model }: Scope, item: TreeItem): Definition | undefined => 
   return isReference(shown) ? undefined : (shown as Definition);
 };
 
-/** Items and alternatives are told apart by what they hold, which references don't show. */
+/** Items and alternatives are told apart by what they hold, which references don't show, unless the file has them too. */
 const createOwnSearch = (scope: Scope, { properties: own }: TreeItem, found: TreeItem) => {
+  const known = new Set(found.properties?.map(({ $ref }) => $ref));
   const shown = own?.map((field) => {
-    const definition = isReference(field) && isAlternative(field) && findShown(scope, field);
+    const isHidden = isReference(field) && isAlternative(field) && !known.has(field.$ref);
+    const definition = isHidden && findShown(scope, field);
     return definition ? { ...definition, ...pick(field, ['id', 'arrayItem', 'subschema']) } : field;
   });
   const partners = findPartners(shown, found.properties, scope.joining);
