@@ -103,6 +103,15 @@ test('a table that one has added stays beside what is in its container, wherever
   expect(merge(movedToo)).toEqual([{ ...moved, new: 3400 }, movedToo]);
 });
 
+test('a table that one has added stays where it is, though the other one has put one from far away beside it', () => {
+  const before = shopWith({ a: 0, b: 200 }, { a: 'x', b: 'x' });
+  const joined = shopWith({ a: 0, b: 3000 }, { a: 'x', b: 'y' });
+  const added = shopWith({ a: 0, b: 200, new: 3400 }, { a: 'x', b: 'x', new: 'y' });
+
+  for (const { layout } of mergeBothWays(before, joined, added))
+    expect(getPlaces(layout.erd)).toEqual({ a: 0, b: 3000, new: 3400 });
+});
+
 test('a line keeps the shape that one has given it, and meets its boxes where the other one has put them', () => {
   const withLine = (height: number, { color = 'red', b = 200 } = {}): Document => {
     const { model, layout } = shopWith({ a: 0, b });

@@ -33,7 +33,9 @@ const joinDiagram = (diagram: Diagram, versions: Versions): ErdLayout => {
 
   const findContainer = createContainerFinder(model);
   // Put into another container, a box is as new there as one that was added.
-  const isNew = ({ id }: Identified): boolean => !host.places.has(id) || host.findContainer(id) !== findContainer(id);
+  const isNewTo = (side: Side, { id }: Identified): boolean =>
+    !side.places.has(id) || side.findContainer(id) !== findContainer(id);
+  const isNew = (box: Identified): boolean => isNewTo(host, box);
   const isMoved = ({ id }: Identified): boolean => guest.moved.has(id) && !host.moved.has(id);
   const stay = (box: Place): Place => host.places.get(box.id) ?? box;
   const come = (box: Place): Place => guest.places.get(box.id) ?? stay(box);
@@ -41,7 +43,8 @@ const joinDiagram = (diagram: Diagram, versions: Versions): ErdLayout => {
   const boxes = [...indexPlaces(diagram.layout, diagramId).values()];
   const coming = new Set(boxes.filter((box) => isNew(box) || isMoved(box)).map(({ id }) => id));
   const shared = boxes.filter((box) => !isNew(box)).map((box) => (isMoved(box) ? come(box) : stay(box)));
-  const follow = createFollower({ places: shared, former: guest.places, findContainer });
+  const known = shared.filter((box) => !isNewTo(guest, box));
+  const follow = createFollower({ places: known, former: guest.places, findContainer });
   const added = boxes.filter(isNew).map(come).map(follow);
   const place = (layout: ErdLayout, places: readonly Place[]): ErdLayout =>
     moveContainersOn(moveBoxesOn(layout, places, diagramId), places, diagramId);
