@@ -180,7 +180,7 @@ test('where both have moved fields of one entity, each stands where it was put',
   }
 });
 
-test('an entity that only one side has deleted, and the other needs, keeps its relationships', () => {
+test('what only one side has deleted, and the other needs, keeps its relationships', () => {
   const link: RelationshipRecord = {
     id: 'link',
     name: 'link',
@@ -196,6 +196,11 @@ test('an entity that only one side has deleted, and the other needs, keeps its r
 
   for (const { model, conflicts } of mergeBothWays(base, needing, shopOf([entity('a')])))
     expect([model.relationships?.map(({ id }) => id), conflicts]).toEqual([['link'], ['b']]);
+
+  const needingField = withLink(shopOf([entity('a'), entity('b', { properties: [{ id: 'bId', name: 'key' }] })]));
+  const withoutField = shopOf([entity('a'), entity('b', { properties: [] })]);
+  for (const { model, conflicts } of mergeBothWays(base, needingField, withoutField))
+    expect([model.relationships?.map(({ id }) => id), conflicts]).toEqual([['link'], ['bId']]);
 });
 
 test('an entity that only one side has deleted, and the other needs, keeps its place on the diagram', () => {

@@ -135,11 +135,11 @@ const decide = (
   };
 };
 
-/** The relationships of an entity and its places in diagram views went with it, and stay with it, too. */
-const wentAlong = ({ item }: ComparedRow, losses: BothChanges['losses']): boolean =>
-  [item.id, item['parentCollection'], item['childCollection']].some(
-    (id) => typeof id === 'string' && (losses.left.has(id) || losses.right.has(id)),
-  );
+/** The relationships of an entity or a field, and its places in diagram views, went with it, and stay with it, too. */
+const wentAlong = ({ item }: ComparedRow, { left, right }: BothChanges['losses']): boolean =>
+  [item.id, ...['parentCollection', 'childCollection', 'parentField', 'childField'].map((key) => item[key])]
+    .flat(2)
+    .some((id) => typeof id === 'string' && (left.has(id) || right.has(id)));
 
 /** The side that needs what the other one has taken away. */
 const findKeeper = ({ item }: ComparedRow, { losses }: Pick<BothChanges, 'losses'>): 'left' | 'right' | undefined => {
