@@ -145,6 +145,12 @@ test('nothing in the window keeps people out', { timeout: 180_000 }, async () =>
   await click('Commit all changes');
   await click('Show Git commands');
   await check('commit', 'Hide Git commands');
+  await click('Commit message');
+  await type('Mine');
+  await click('Commit');
+  await check('what was committed', 'Commit message');
+  // It stays there, also once the repository has told of its new commit.
+  await page.waitForFunction(() => document.body.innerText.includes('All changes committed'));
 
   expect(barriers).toEqual([]);
 });

@@ -45,7 +45,7 @@ export const ActionPanel = ({ panel, subject, isMain = false }: ActionPanelProps
     if (panel.load) dispatch(panel.load);
   }, [dispatch, panel, currentBranch, from, to]);
   // Another branch is another place, too.
-  useEffect(() => () => dispatch(forgetSuccess(action)), [dispatch, action, currentBranch]);
+  useEffect(() => () => dispatch(forgetSuccess(action)), [dispatch, action, currentBranch.name]);
   const rest = useRest<HTMLElement>(isLoading);
   const isWanted = view.state.gitContext.wantedAction === action;
   useEffect(() => {
