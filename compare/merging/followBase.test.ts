@@ -197,7 +197,9 @@ test('what only one side has deleted, and the other needs, keeps its relationshi
   for (const { model, conflicts } of mergeBothWays(base, needing, shopOf([entity('a')])))
     expect([model.relationships?.map(({ id }) => id), conflicts]).toEqual([['link'], ['b']]);
 
-  const needingField = withLink(shopOf([entity('a'), entity('b', { properties: [{ id: 'bId', name: 'key' }] })]));
+  const needingField = withLink(
+    shopOf([entity('a'), entity('b', { properties: [{ id: 'bId', name: 'key', type: 'string' }] })]),
+  );
   const withoutField = shopOf([entity('a'), entity('b', { properties: [] })]);
   for (const { model, conflicts } of mergeBothWays(base, needingField, withoutField))
     expect([model.relationships?.map(({ id }) => id), conflicts]).toEqual([['link'], ['bId']]);
