@@ -92,6 +92,16 @@ test(
     await press('Control+z');
     expect((await getDocument()).model).toEqual(drawn.model);
 
+    // Keys mean the copy at once, also where the page has had no time since the press.
+    const copied = await findBox('orders');
+    await drag({ x: copied.x + 60, y: copied.y + 14 }, { x: copied.x + 60, y: copied.y + 14 });
+    await press('Control+d');
+    await press('F2');
+    await name('refunds');
+    expect(namesOf(await getDocument())?.map(([entity]) => entity)).toEqual(['customers', 'orders', 'refunds']);
+    await press('Delete');
+    expect((await getDocument()).model).toEqual(drawn.model);
+
     await press('Control+s');
     const path = join(folder, 'shop.json');
     await click('File name');

@@ -43,6 +43,8 @@ export const createNameList = (host: HTMLElement, label: string): NameList => {
   // Whatever could be pressed, the browser sorts into layers anew in each frame.
   element.style.cssText = 'position: absolute; top: 0; left: 0; transform-origin: 0 0; pointer-events: none';
   host.prepend(element);
+  // A key means what is selected now, however busy the page was since then.
+  element.addEventListener('keydown', () => showWaiting(), { capture: true });
 
   let names = new Map<Id, { readonly box: BoxName; readonly name: HTMLElement; readonly order: number }>();
   let tabStop: HTMLElement | undefined;
