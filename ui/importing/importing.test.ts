@@ -14,7 +14,7 @@ const scripts = {
   'shop.sql': `CREATE TABLE customers (id int PRIMARY KEY);
     CREATE TABLE orders (id int PRIMARY KEY, buyer int REFERENCES customers (id));`,
   'later.sql': `CREATE TABLE customers (id int PRIMARY KEY, mail text);
-    GRANT SELECT ON customers TO clerk;`,
+    CREATE ROLE clerk;`,
   'wrong.sql': 'Dear reader,',
 };
 
