@@ -9,6 +9,7 @@ import { createWindowStore } from '../store/store.ts';
 import { onSchemaChanged, type Stay } from './editSchema.ts';
 import { getPreview, getSchema, type SchemaChoices, switchJsonSchema, writeText } from './preview.ts';
 import { getShownData } from './sampleData.ts';
+import { unappliedSchemas } from './unappliedSchemas.ts';
 
 const main = {
   request: async (channel: string, request: never) => channel === 'samples:validate' && findViolations(request),
@@ -149,9 +150,11 @@ test.each([
     text,
     messages: [{ title, place: { line } }],
   });
+  expect(unappliedSchemas.mayBeThere(getState())).toBe(true);
 
   await type(shown);
   expect(getState().jsonPreview.schemaEdits).toEqual({});
+  expect(unappliedSchemas.mayBeThere(getState())).toBe(false);
 });
 
 test.each([

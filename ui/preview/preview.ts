@@ -1,7 +1,7 @@
 import { rememberLast } from '../../common/memoize.ts';
 import { getJsonSchemaDraft, hasOwnDraft, type JsonSchemaDraft } from '../../config/descriptors/jsonSchemaDrafts.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { getText, type TextKey } from '../../config/texts/getText.ts';
+import type { TextKey } from '../../config/texts/getText.ts';
 import { showsForeignContent } from '../../formats/jsonSchema/applySchemaEdit.ts';
 import { resolveEntity } from '../../formats/jsonSchema/findDefinition.ts';
 import type { JsonSchema } from '../../formats/jsonSchema/jsonSchema.ts';
@@ -15,12 +15,12 @@ import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { sortPrimaryKeys } from '../../modelling/keys/sortPrimaryKeys.ts';
-import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { forwardEngineeringOptions } from '../store/forwardEngineeringOptions.ts';
 import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
 import { previewChosen } from './jsonPreview.ts';
+import { unappliedSchemas } from './unappliedSchemas.ts';
 
 /** What the preview of one item is made of. */
 export interface Preview extends Required<
@@ -97,18 +97,8 @@ export type SchemaChoices = Partial<Pick<Preview, 'mode' | 'schemaType' | 'defin
 export const switchJsonSchema = (choices: SchemaChoices): Thunk<Promise<void>> =>
   async function switchJsonSchemaAction(dispatch, getState) {
     const { mode, schemaType, definitionsRender, schemaDraftVersion, quotingType } = choices;
-    if (Object.values(getState().jsonPreview.schemaEdits).some(({ text }) => text !== undefined)) {
-      const answer = await dispatch(
-        showMessageBox({
-          type: 'warning',
-          title: getText(undefined, 'CENTRAL_PANE___JSON_PREVIEW'),
-          message: getText(undefined, 'MODAL_WINDOW___INVALID_JSON_SCHEMA_MESSAGE'),
-          buttons: { ok: getText(undefined, 'MODAL_WINDOW___OK'), cancel: getText(undefined, 'MODAL_WINDOW___CANCEL') },
-          isDestructive: true,
-        }),
-      );
-      if (answer !== 'ok') return;
-    }
+    const { mayBeThere, mayClose } = unappliedSchemas;
+    if (mayBeThere(getState()) && !(await dispatch(mayClose))) return;
 
     dispatch(
       previewChosen({

@@ -1,0 +1,20 @@
+import { getText } from '../../config/texts/getText.ts';
+import { showMessageBox } from '../frame/dialogs/messageBox.ts';
+import type { UnsavedWork } from '../lifecycle/hooks.ts';
+
+/** Typed schemas that the model hasn't taken. They stay until the person has them written in another form, or leaves. */
+export const unappliedSchemas: UnsavedWork = {
+  mayBeThere: ({ jsonPreview }) => Object.values(jsonPreview.schemaEdits).some(({ text }) => text !== undefined),
+  mayClose: async function mayDropSchemasAction(dispatch) {
+    const answer = await dispatch(
+      showMessageBox({
+        type: 'warning',
+        title: getText(undefined, 'CENTRAL_PANE___JSON_PREVIEW'),
+        message: getText(undefined, 'MODAL_WINDOW___INVALID_JSON_SCHEMA_MESSAGE'),
+        buttons: { ok: getText(undefined, 'MODAL_WINDOW___OK'), cancel: getText(undefined, 'MODAL_WINDOW___CANCEL') },
+        isDestructive: true,
+      }),
+    );
+    return answer === 'ok';
+  },
+};
