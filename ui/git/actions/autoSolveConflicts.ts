@@ -32,6 +32,11 @@ export const autoSolveConflicts = (answer: ChainAnswer, repositoryFolderPath?: s
       mergeType: 'markAsResolved',
       isUnasked: true,
     });
-    const done = answer.gitOperationStatuses.filter(({ result }) => result !== 'error');
-    return { ...end, gitOperationStatuses: [...done, ...end.gitOperationStatuses] };
+    // What has stopped at these conflicts is done by now.
+    const done = answer.gitOperationStatuses.map(({ label, result }) => ({
+      label,
+      result: result === 'error' ? 'success' : result,
+    }));
+    const more = end.gitOperationStatuses.filter(({ result }) => result !== 'empty');
+    return { ...end, gitOperationStatuses: [...done, ...more] };
   };

@@ -6,7 +6,7 @@ import { prepareModelContentForSave } from '../../../formats/modelFile/writeMode
 import type { Entity } from '../../../model/entity.ts';
 import { createTestRepository } from '../../../testing/gitRepository.ts';
 import { shop, store } from '../../../testing/windowRun.ts';
-import { gitContextChanged } from '../gitContext.ts';
+import { getAction, gitContextChanged } from '../gitContext.ts';
 import { openLocalRepository } from '../repository.ts';
 import { applyStash, mergeBranch } from './merging.ts';
 
@@ -32,12 +32,14 @@ const stashAndMeet = async (stashed: typeof addIndex, since: typeof addIndex) =>
   const [stash] = store.getState().gitContext.stashes;
   const isApplied = await store.dispatch(applyStash(stash!.hash, { shouldPopStash: true }));
   const { collections } = JSON.parse(readFileSync(join(repository.folder, 'shop.json'), 'utf8'));
-  return { isApplied, isKept: repository.git('stash', 'list') !== '', collections };
+  const steps = getAction(store.getState(), 'applyStash').actionStatuses.map(({ result }) => result);
+  return { isApplied, steps, isKept: repository.git('stash', 'list') !== '', collections };
 };
 
 test('a stashed model is merged as a model with what came since, and asks where it needs what is gone', async () => {
   expect(await stashAndMeet(rename('orders'), rename('customers'))).toMatchObject({
     isApplied: true,
+    steps: ['success', 'success'],
     isKept: false,
     collections: [{ collectionName: 'new_customers' }, { collectionName: 'new_orders' }],
   });
