@@ -5,5 +5,7 @@ import { withWorker } from '../processes/startWorker.ts';
 /** In a worker, since a plugin's code may do the parsing. */
 export const createHandlers = (): Handlers<keyof ViewStatementChannels> => ({
   'ddl:parseViewStatement': (request) =>
-    withWorker({ name: 'ddlRevEngWorker' }, (worker) => worker.request('ddl:parseViewStatement', request)),
+    withWorker({ name: 'ddlRevEngWorker', runsForeignCode: true }, (worker) =>
+      worker.request('ddl:parseViewStatement', request),
+    ),
 });

@@ -6,7 +6,7 @@ let waiting: Peer | undefined;
 
 /** The worker that waits, or a new one. Whoever takes it closes it. */
 export const takeImportWorker = (): Peer => {
-  const worker = waiting ?? startWorker({ name: 'importWorker' });
+  const worker = waiting ?? startWorker({ name: 'importWorker', runsForeignCode: true });
   waiting = undefined;
   return worker;
 };
