@@ -9,11 +9,13 @@ import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import { findSuperclassOfLine } from '../../../modelling/pane/diagramRelationships.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import { getNameById } from '../../../modelling/names/getNameById.ts';
+import { modelReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { getMembersOfSelection } from '../diagramViews/members.ts';
 import { isInView } from '../fields/addFieldsToView.ts';
 import { removeFields } from '../fields/removeFields.ts';
+import { withoutChecks } from '../fields/withoutChecks.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
 import { resetField } from '../fields/resetField.ts';
 import { removeSubclassRelationships } from '../relationships/subclasses.ts';
@@ -33,10 +35,12 @@ export const deleteItem = (afterwards?: Thunk): Thunk =>
     const { mainModel, selection } = getState();
     const items = getSelectedItems(selection);
     const { diagramId } = getShownDiagram(getState());
-    const paths = items.map(({ path }) => path);
+    const paths = items.map(({ path }) => getReferenceRootPath(mainModel, path));
     const loss = getMessageForFieldsDeleteModal({ target: getTarget(getState()), model: mainModel }, paths);
 
     const remove: Thunk = function deleteItemsAction() {
+      // What is cut may be pasted here again, and finds its checks.
+      dispatch(modelReplaced({ model: withoutChecks(getState().mainModel, paths) }));
       dispatch(deleteItems(items));
       if (afterwards) dispatch(afterwards);
     };

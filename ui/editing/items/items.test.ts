@@ -2,7 +2,9 @@ import { expect, test } from 'vitest';
 import { equals, exists } from '../../../config/descriptors/conditions.ts';
 import { mongoDbTarget } from '../../../config/builtInTargets.ts';
 import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
+import { undo } from '../../store/history.ts';
 import { changeLayout } from '../../store/layout.ts';
+import { entityReplaced } from '../../store/mainModel.ts';
 import { getChangeAction } from '../changeActions.ts';
 import { createShopStore, shopModel } from '../../../testing/exampleShop.ts';
 import { addReference } from '../fields/addReferences.ts';
@@ -10,6 +12,8 @@ import type { SelectedItem } from '../../../model/selectedItem.ts';
 import { addItemRow, changeItemProperty, moveItemRow, removeItemRow } from './changeItemProperty.ts';
 import { cleanItemDependencies } from '../../../modelling/edits/cleanDependencies.ts';
 import { getItem } from '../../../modelling/edits/itemAccess.ts';
+import { setSelectedObject } from '../selection/selectObjects.ts';
+import { cutItem, deleteItem } from './deleteItems.ts';
 import { getMessageForFieldsDeleteModal } from './lossOfFields.ts';
 
 const orders: SelectedItem = { category: 'collection', path: ['orders'] };
@@ -143,4 +147,21 @@ test('deleting fields asks about those with which more would go, and about no ot
   expect(getMessageForFieldsDeleteModal(source, [plain, ['orders', 'buyer'], ['customers', 'customerId']])).toBe(
     'Are you sure you want to remove the selected fields with their dependencies (relationships, indexes, etc)?\nbuyer, customerId',
   );
+});
+
+test('a deleted column takes along the checks that name it, and a cut one leaves them', async () => {
+  const { dispatch, getState } = createShopStore();
+  const chkConstr = ['buyer > 0', "state <> 'buyer'"].map((constrExpression, id) => ({ id, constrExpression }));
+  dispatch(entityReplaced({ ...shopModel.collections![1]!, chkConstr }));
+  const select = setSelectedObject({ category: 'field', path: ['orders', 'buyer'] });
+  const readChecks = () => getItem(getState().mainModel, orders)?.['chkConstr'];
+
+  dispatch(select);
+  dispatch(cutItem);
+  expect(readChecks()).toEqual(chkConstr);
+  dispatch(undo);
+  dispatch(select);
+  dispatch(deleteItem());
+  getState().dialogs.at(-1)!.answer('remove');
+  await expect.poll(readChecks).toEqual(chkConstr.slice(1));
 });

@@ -8,14 +8,13 @@ import { findUsers } from '../../../modelling/edits/withoutField.ts';
 import { getName } from '../../../modelling/items/idToNames.ts';
 import { getKeyLinks } from '../../../modelling/keys/keyLinks.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
-import { getReferenceRootPath } from '../../../modelling/owners.ts';
+import { withoutChecks } from '../fields/withoutChecks.ts';
 
 /** Says what would go with these fields, a paragraph for each kind of loss. Empty where they alone go. */
 export const getMessageForFieldsDeleteModal = (source: ModelOfTarget, paths: readonly IdPath[]): string => {
   const { target, model } = source;
   const fields = paths
     .filter(({ length }) => length > 1)
-    .map((path) => getReferenceRootPath(model, path))
     .flatMap((path) => {
       const field = getItemByPath(model, path) as Field | undefined;
       return field ? [{ field, path }] : [];
@@ -35,7 +34,8 @@ type Loss = 'content' | 'references' | 'dependencies' | 'nothing';
 const findLoss = (source: ModelOfTarget, { field, path }: FieldAtPath): Loss => {
   if (field.quorvelanMeta?.resetInsteadOfDelete) return 'content';
   if (findUsers(source.model, field, path).length > 0) return 'references';
-  return hasDependencies(source, field) ? 'dependencies' : 'nothing';
+  const isChecked = withoutChecks(source.model, [path]) !== source.model;
+  return isChecked || hasDependencies(source, field) ? 'dependencies' : 'nothing';
 };
 
 const hasDependencies = (source: ModelOfTarget, field: Field): boolean =>
