@@ -134,10 +134,14 @@ const findEnds = async (joined: Joined): Promise<Ends> => {
       ? { parentField: fields.map(({ id }) => [parent.id, id]), childField: others.map(({ id }) => [child.id, id]) }
       : undefined;
 
+  // Two foreign keys are no key of an email and a name, only because these are two as well.
+  const unique = parentFields.filter(({ id }) => marked.UK.has(id));
+  const canBeMeant = unique.every(({ type }, index) => type === foreignKeys[index]?.type);
+
   return (
     readForeignKey(joined, pair) ??
     pair(parentFields.filter(({ id }) => marked.PK.has(id))) ??
-    pair(parentFields.filter(({ id }) => marked.UK.has(id))) ??
+    (canBeMeant ? pair(unique) : undefined) ??
     (canBeGuessed ? await discoverEnds(joined, foreignKeys) : undefined) ??
     noEnds
   );

@@ -98,6 +98,7 @@ test.each([
   ],
   ['keys of one size belong together', two('A ||--o{ B : x', 'int p PK\n int q PK'), 'B.a_id+B.b_id -> A.p+A.q (0..n)'],
   ['or unique keys', two('A ||--o{ B : x', 'int p UK\n int q UK'), 'B.a_id+B.b_id -> A.p+A.q (0..n)'],
+  ['but no numbers to texts', two('A ||--o{ B : x', 'int id PK\n string p UK\n string q UK'), 'B.a_id -> A.id (0..n)'],
   ['a label may tell', two('A ||--o{ B : "FOREIGN KEY (b_id) REFERENCES s.A (id)"'), 'B.b_id -> A.id (0..n)'],
   ['or be the foreign key', two('A ||--o{ B : b_id'), 'B.b_id -> A.id (0..n)'],
   ['an entity may refer to itself', two('A |o--o{ A : x', 'int id PK\n int boss FK'), 'A.boss -> A.id (0..n)'],
