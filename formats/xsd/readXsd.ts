@@ -1,4 +1,4 @@
-import { checkFeature } from '../../config/features/features.ts';
+import { hasNestedEntities } from '../../config/features/features.ts';
 import type { Entity } from '../../model/entity.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
@@ -40,7 +40,7 @@ export const readXsd: Reader = async (given) => {
 
   const options = { ...request.options, invertsDocuments: true };
   const result = buildParts({ ...request, options }, { ...joined, definitions }, schemas.warnings);
-  if (!checkFeature(request.target, 'nestedCollections')) return result;
+  if (!hasNestedEntities(request.target)) return result;
 
   const collections = setParentChildCollectionIds(drafting, result.parts.collections ?? []);
   return { ...result, parts: { ...result.parts, collections } };

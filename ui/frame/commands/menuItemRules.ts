@@ -3,6 +3,7 @@ import {
   checkFeature,
   checkNestingFeature,
   checkStrictlyFeatureByPath,
+  hasNestedEntities,
 } from '../../../config/features/features.ts';
 import type { TreeItem } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
@@ -157,9 +158,7 @@ const isRootOfTree = ({ category, diagramType, path, selectedPaths, shownId }: S
   diagramType === 'dtd' && holdingCategories.has(category) && [path, ...selectedPaths].some(([id]) => id === shownId);
 
 const isApiResponse = ({ target, item }: SelectedContext): boolean =>
-  item?.['entityType'] === 'response' &&
-  checkFeature(target, 'apiTarget') &&
-  checkStrictlyFeatureByPath(target, 'nestedCollections') !== undefined;
+  item?.['entityType'] === 'response' && checkFeature(target, 'apiTarget') && hasNestedEntities(target);
 
 /** Shown inside its parent, without being stored anywhere by itself. */
 const isNestedCollectionVirtual = ({ target, item }: SelectedContext): boolean =>
