@@ -19,16 +19,15 @@ export const joinPolyglotDefinitions = (
   const [ofLeft, ofRight] = [left.model.vodaravoDefinitions, right.model.vodaravoDefinitions];
   if (!ofLeft || !ofRight) return ofRight ?? ofLeft;
 
-  const [before, former, current] = [base?.model.vodaravoDefinitions, ofLeft, ofRight].map((block) =>
-    indexById(block?.properties),
-  );
+  const before = indexById(base?.model.vodaravoDefinitions?.properties);
+  const [former, current] = [indexById(ofLeft.properties), indexById(ofRight.properties)];
   const taken = findTaken(root, decisions);
   const choose = (definition: Definition): Definition => {
     const { id } = definition;
-    const isFromRight = taken.has(id) && !isSameDefinition(definition, before?.get(id));
-    return isFromRight ? definition : (former?.get(id) ?? definition);
+    const isFromRight = taken.has(id) && !isSameDefinition(definition, before.get(id));
+    return isFromRight ? definition : (former.get(id) ?? definition);
   };
-  const more = ofLeft.properties?.filter(({ id }) => !current?.has(id)) ?? [];
+  const more = ofLeft.properties?.filter(({ id }) => !current.has(id)) ?? [];
   return { ...ofRight, properties: [...mapList(ofRight.properties ?? [], choose), ...more] };
 };
 

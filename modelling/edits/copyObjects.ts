@@ -1,3 +1,4 @@
+import { memoizeFew } from '../../common/memoize.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { TreeItem } from '../../model/field.ts';
@@ -113,23 +114,22 @@ const renewObjects = (
   { target, model, bucketId, convention }: CopyRequest,
   idMap: Record<Id, Id>,
 ): ModelObjects => {
-  const renewAll = <Item extends TreeItem>(items: readonly Item[], { siblings = [], place, key }: Renewing<Item>) => {
-    const copies = items.map((item) => place(renewIds(item, { idMap }).item));
+  const renewAll = <Item extends TreeItem>(
+    items: readonly Item[],
+    { siblings = [], place = (copy) => copy, key = 'name' }: Renewing<Item>,
+  ) => {
     // Names must differ within a container.
     const neighbours = Map.groupBy(siblings, getContainerId);
-    const namers = new Map(
-      [...new Set(copies.map(getContainerId))].map((id) => [id, createNamer(key, neighbours.get(id), convention)]),
-    );
-    return copies.map((copy) => {
+    const getNamer = memoizeFew((id: Id) => createNamer(key, neighbours.get(id), convention));
+    return items.map((item) => {
+      const copy = place(renewIds(item, { idMap }).item);
       // Those that are chosen from a list may stand several times.
       const isChosen = key === 'collectionName' && getNamePropertyConfig(target, copy)?.fieldType === 'select';
-      return isChosen ? copy : (namers.get(getContainerId(copy))?.(copy) ?? copy);
+      return isChosen ? copy : getNamer(getContainerId(copy))(copy);
     });
   };
-  const place = <Item extends { readonly bucketId?: Id }>(item: Item): Item => {
-    const container = idMap[item.bucketId ?? ''] ?? bucketId;
-    return container ? { ...item, bucketId: container } : omit(item, ['bucketId']);
-  };
+  const place = <Item extends { readonly bucketId?: Id }>(item: Item): Item =>
+    withContainer(item, idMap[item.bucketId ?? ''] ?? bucketId);
   const placeView = (view: View): View => {
     const source = idMap[view.viewOn ?? ''] ? undefined : findTyingSource({ target, model }, view);
     return source ? withContainer(view, source.bucketId) : place(view);
@@ -142,23 +142,19 @@ const renewObjects = (
 
   // Containers first: the others are placed in them.
   return {
-    buckets: renewAll(originals.buckets, {
-      siblings: model.buckets,
-      place: (container) => container,
-      key: 'name',
-    }).map(follow('bucket')),
+    buckets: renewAll(originals.buckets, { siblings: model.buckets }).map(follow('bucket')),
     collections: renewAll(originals.collections, { siblings: model.collections, place, key: 'collectionName' })
       .map(follow('collection'))
       .map((entity) => changeShownContent(model, entity, nameConstraints)),
-    views: renewAll(originals.views, { siblings: model.views, place: placeView, key: 'name' }).map(follow('view')),
-    decorativeSymbols: renewAll(originals.decorativeSymbols, { siblings: model.decorativeSymbols, place, key: 'name' }),
+    views: renewAll(originals.views, { siblings: model.views, place: placeView }).map(follow('view')),
+    decorativeSymbols: renewAll(originals.decorativeSymbols, { siblings: model.decorativeSymbols, place }),
   };
 };
 
 interface Renewing<Item> {
   readonly siblings: readonly Item[] | undefined;
-  readonly place: (copy: Item) => Item;
-  readonly key: BusinessKey;
+  readonly place?: (copy: Item) => Item;
+  readonly key?: BusinessKey;
 }
 
 /** Definitions know who refers to them: fields of the copies, and copies that are references as a whole. */

@@ -5,11 +5,12 @@ import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
-import { isBlank, omit, withChanges } from '../../../model/objects.ts';
+import { isBlank, withChanges } from '../../../model/objects.ts';
 import { replaceIdsByMap } from '../../../model/replaceIds.ts';
 import { checkAllNames } from '../../checks/checkAllNames.ts';
 import { settleManyOwners } from '../../edits/settleLinks.ts';
 import { withoutObjects } from '../../edits/withoutObjects.ts';
+import { withContainer } from '../../entities/membership.ts';
 import { repairNesting } from '../../entities/repairNesting.ts';
 import { getEmptyDefinitions } from '../../items/newEntities.ts';
 import { createModelSource, withModelSource } from '../../lineage/sources.ts';
@@ -170,11 +171,7 @@ const joinParents = (model: Model, before: Model): Model => {
     const parent = parentOf(entity);
     return parent && isPutAnew(entity) ? findContainer(parent) : entity.bucketId;
   };
-  const collections = mapList(model.collections ?? [], (entity) => {
-    const bucketId = findContainer(entity);
-    if ((bucketId || undefined) === (entity.bucketId || undefined)) return entity;
-    return bucketId ? { ...entity, bucketId } : omit(entity, ['bucketId']);
-  });
+  const collections = mapList(model.collections ?? [], (entity) => withContainer(entity, findContainer(entity)));
   return withChanges(model, { collections });
 };
 

@@ -90,12 +90,7 @@ export const makePlan = (following: Following): Plan => {
 };
 
 /** Of the objects that the model lacks, those that it takes. */
-export const findComing = ({
-  model,
-  source,
-  chosen,
-  skipped,
-}: Pick<Following, 'model' | 'source' | 'chosen' | 'skipped'>): ReadonlySet<Id> =>
+export const findComing = ({ model, source, chosen, skipped }: Following): ReadonlySet<Id> =>
   new Set(
     [...findMissing(model, source)].flatMap(([id, isNew]) =>
       !skipped?.has(id) && (chosen?.has(id) ?? isNew) ? id : [],

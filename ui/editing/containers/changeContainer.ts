@@ -35,6 +35,7 @@ export const changeContainer = ({ ids: given, bucketId, placedOn }: ContainerMov
     const before = { target, model: getState().mainModel };
     const ids = given.filter((id) => mayLieIn(before, { id, bucketId }));
     const moved = withTiedViews(before, withNested(before.model, ids));
+    // A container that loses its last member stays where it is. Boxes that were dragged have left it already.
     if (!placedOn) dispatch(fitContainers());
 
     if (checkFeature(target, 'relationships.connectOnEntityLevel')) {

@@ -22,7 +22,7 @@ export const moveBoxes = (move: BoxMove, diagramId?: Id): Thunk =>
     const { containers, targetContainerId } = move;
     const { layout: before } = getState();
     const boxes = withoutTiedViews({ target: getTarget(getState()), model: getState().mainModel }, move);
-    // A container that loses its last member stays where that was before.
+    // A container that loses its last member stays where that was, and doesn't follow it.
     if (targetContainerId) dispatch(fitContainers());
     dispatch(changeLayout((layout) => moveContainersOn(moveBoxesOn(layout, boxes, diagramId), containers, diagramId)));
     dispatch(pullLines(before, diagramId));

@@ -12,7 +12,6 @@ import { getNameById } from '../../../modelling/names/getNameById.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
-import { getMembersOfSelection } from '../diagramViews/members.ts';
 import { isInView } from '../fields/addFieldsToView.ts';
 import { removeFields } from '../fields/removeFields.ts';
 import { withoutChecks } from '../fields/withoutChecks.ts';
@@ -97,8 +96,8 @@ export const cutItem: Thunk = function cutItemAction(dispatch, getState) {
   if (items.length === 0) return;
 
   // A container is copied with what lies in it.
-  const containers = items.filter(({ category }) => category === 'bucket');
-  const members = getMembersOfSelection(mainModel, containers).entities.map((id) => ({
+  const containers = items.flatMap(({ category, path }) => (category === 'bucket' ? path : []));
+  const members = findObjects(mainModel, containers).map((id) => ({
     category: getItemCategory(mainModel, [id]),
     path: [id],
   }));

@@ -1,10 +1,11 @@
 import { renameInIndexes, renameInPipelines } from '../../../formats/mongoDb/pipeline/renameInPipelines.ts';
 import { quoteLike } from '../../../formats/sql/writing/expressions.ts';
 import { renameInExpressions } from '../../../formats/sql/writing/renameInExpressions.ts';
-import type { Id, IdPath } from '../../../model/ids.ts';
+import type { IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { changeByIds } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
+import { withChanges } from '../../../model/objects.ts';
 import { renameInShardKey } from '../../../modelling/keys/shardKey.ts';
 
 /** Shard keys, queries and expressions know fields by their names alone. Here they learn the new ones. */
@@ -19,10 +20,10 @@ export const followNames = (named: Model, before: Model, paths: readonly IdPath[
   if (!model.collections) return model;
 
   const known = indexById(before.collections);
-  const byOwner: ReadonlyMap<Id, readonly IdPath[]> = Map.groupBy(fromBelow, ([id = '']) => id);
+  const byOwner = Map.groupBy(fromBelow, ([id = '']) => id);
   const collections = changeByIds(model.collections, new Set(byOwner.keys()), (entity) => {
     const indexed = renameInIndexes(entity, byOwner.get(entity.id) ?? [], { model, before });
     return renameInExpressions(indexed, { before: known.get(entity.id), now: entity, quote: quoteLike });
   });
-  return collections === model.collections ? model : { ...model, collections };
+  return withChanges(model, { collections });
 };

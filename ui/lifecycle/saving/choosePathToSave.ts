@@ -1,19 +1,16 @@
 import type {} from '../../../common/channels/files.ts';
 import { cleanFileName, getFileName } from '../../../common/fileName.ts';
 import { getText } from '../../../config/texts/getText.ts';
-import { chooseFileToSave } from '../../frame/dialogs/files/chooseFiles.ts';
+import { chooseFileToSave, type FileToSave } from '../../frame/dialogs/files/chooseFiles.ts';
 import { getParentFolder } from '../../frame/dialogs/files/paths.ts';
 import type { Thunk } from '../../store/store.ts';
 import { addModelExtension, getModelExtension } from './modelExtension.ts';
 
-/** Asks for the file that a model is to be written to. It has the suffix of models; the person agreed to replace it, unless those that are there are taken unasked. */
+/** Asks for the file that a model is to be written to. It has the suffix of models. */
 export const choosePathToSave = (
-  given: {
-    readonly title?: string;
-    readonly fileName?: string;
+  given: Pick<FileToSave, 'title' | 'fileName' | 'takesExisting'> & {
     /** The file in whose folder a person begins. That of the open model, when left out. */
     readonly beside?: string | undefined;
-    readonly takesExisting?: boolean;
   } = {},
 ): Thunk<Promise<string | undefined>> =>
   async function choosePathToSaveAction(dispatch, getState, { host }) {
