@@ -50,10 +50,11 @@ test('a key that migrations write again, with less words, is one', async () => {
 });
 
 test('the result of a query has the types of what it sums up', async () => {
-  const query = 'SELECT max(a) AS a, t.b, sum(t.c) AS c, count(*) AS d FROM t GROUP BY b';
-  const script = `CREATE TABLE t (a date, b int, c numeric(5,2)); CREATE TABLE u AS ${query};`;
+  const query = 'SELECT max(a) AS a, t.b, sum("t"."c") AS c, count(*) AS d FROM t GROUP BY b';
+  const script = `CREATE TABLE t (a date, b int, c numeric(5,2)); CREATE TABLE u AS ${query}; CREATE VIEW v AS ${query};`;
   const { parts } = await read(exampleTarget, 'postgres', script);
   expect(parts.collections?.[1]?.properties?.map(describeType)).toEqual(['date', 'int', 'decimal', 'bigint']);
+  expect(parts.views?.[0]?.properties?.map(describeType)).toEqual(['date', 'reference', 'decimal', 'bigint']);
 });
 
 test.each(['postgres', 'oracle', 'db2', 'mysql', 'mssql'])(

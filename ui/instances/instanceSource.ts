@@ -27,9 +27,8 @@ export const createInstanceSource = (
   progress: {
     title: describeProgress(target).title,
     columns: {
-      container:
-        findText(target, 'PROGRESS_BAR___DATABASE') ?? getText(target, 'DATABASE_CONNECTIONS___CONTAINER_TYPE_NAME'),
-      entity: findText(target, 'PROGRESS_BAR___COLLECTION') ?? findText(target, 'MODAL_WINDOW___COLLECTION') ?? '',
+      container: findText(target, 'PROGRESS_BAR___DATABASE') ?? getText(target, 'DOCUMENTATION___BUCKET'),
+      entity: findText(target, 'PROGRESS_BAR___COLLECTION') ?? getText(target, 'DOCUMENTATION___COLLECTION'),
       message: getText(target, 'MODAL_WINDOW___PROCESS'),
     },
   },

@@ -17,7 +17,7 @@ import { declares, findGroup, fitValues, getDescriptors } from './fitValues.ts';
 import { convertIndexes, withKeys } from './indexes.ts';
 import { placeKeys } from './keys.ts';
 import { noteLostOptions } from './lostOptions.ts';
-import type { SelectColumns } from './selectColumns.ts';
+import type { SelectColumns, SelectedColumn } from './selectColumns.ts';
 
 interface TableInScript {
   readonly table: ParsedTable;
@@ -109,11 +109,7 @@ const getFields = (conversion: Conversion, { table, selectColumns }: TableInScri
   // Elsewhere a list of columns only names those of the query. MySQL adds them to the list.
   const isWholeList = rows.length > 0 && !/^(?:mysql|mariadb)$/.test(conversion.dialect.key);
   const added = isWholeList ? [] : selected.filter(({ name }) => !findColumn(own, name));
-  const fromQuery = added.map(({ name, source, type = '', alike = source?.field }) =>
-    alike
-      ? copyField(alike, name)
-      : convertRowDataToField(conversion, { name, type, quorvelanTypeData: describeSqlType(type) }),
-  );
+  const fromQuery = added.map((column) => createColumn(conversion, column));
   const descriptors = getDescriptors(conversion.target, 'collection');
   const parents = [
     ...(declares(descriptors, 'partitionOf') ? [] : getPartitionedTable(table)),
@@ -126,6 +122,15 @@ const getFields = (conversion: Conversion, { table, selectColumns }: TableInScri
   }
   return [...fields, ...own, ...fromQuery];
 };
+
+/** A field of its own for what a query computes or copies. */
+export const createColumn = (
+  conversion: Conversion,
+  { name, source, type = '', alike = source?.field }: SelectedColumn,
+): Field =>
+  alike
+    ? copyField(alike, name)
+    : convertRowDataToField(conversion, { name, type, quorvelanTypeData: describeSqlType(type) });
 
 const copyField = (field: Field, name: string): Field => {
   const plain = resetPrimaryKey(resetCompositeKey(omit(field, keyMarks)));

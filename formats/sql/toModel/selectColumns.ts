@@ -135,7 +135,8 @@ interface ItemInQuery {
 const resolveItem = ({ item, place, sources, findColumnOf }: ItemInQuery): readonly SelectedColumn[] => {
   if (!isColumn(item)) {
     const { expression, alias: name = `column_${place + 1}` } = item;
-    const [, tableName, source] = /^(?:min|max|sum)\s*\(\s*(?:(\w+)\.)?(\w+)\s*\)$/i.exec(expression) ?? [];
+    const [, tableName, source] =
+      /^(?:min|max|sum)\s*\(\s*(?:["`[]?(\w+)["`\]]?\.)?["`[]?(\w+)["`\]]?\s*\)$/i.exec(expression) ?? [];
     const [column] = source
       ? resolveItem({ item: { name: source, ...(tableName && { tableName }) }, place, sources, findColumnOf })
       : [];

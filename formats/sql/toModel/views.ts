@@ -12,6 +12,7 @@ import { createRefText } from '../../../modelling/references/definitions.ts';
 import { findColumn } from '../commands/relationships.ts';
 import { isOffered } from './columnTypes.ts';
 import { type Conversion, findEntity, leaveOut } from './conversion.ts';
+import { createColumn } from './entities.ts';
 import { convertRowDataToField } from './fields.ts';
 import { fitValues, getDescriptors } from './fitValues.ts';
 import { convertIndexes } from './indexes.ts';
@@ -84,8 +85,9 @@ const getColumns = (conversion: Conversion, { view, selectColumns }: ViewInScrip
   return { mainTable, properties };
 };
 
-export const showColumn = (conversion: Conversion, { name, source }: SelectedColumn): Field => {
-  if (!source) return convertRowDataToField(conversion, { name, type: '' });
+export const showColumn = (conversion: Conversion, column: SelectedColumn): Field => {
+  const { name, source } = column;
+  if (!source) return createColumn(conversion, column);
   const { owner, field } = source;
   const isShown = field.refType === 'collectionReference';
   // Where views can't stand on views, this one shows what the other shows.
