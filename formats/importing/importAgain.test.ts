@@ -132,10 +132,12 @@ test.each([
 });
 
 test('what a person made of a file’s objects outlasts the next import of that file', async () => {
-  const content = { zip: '1', customer: { id: 1 } };
+  const content = [1, 2.5, null].map((fee) => ({ zip: '1', customer: { id: 1 }, fee, total: fee ?? 1 }));
   const read = await mergeOrder(mongoDbTarget, getEmptyModel(mongoDbTarget), content);
+  const asMoney = (type: Field): Field => ({ ...type, ...(type.type === 'numeric' && { mode: 'decimal128' }) });
   const edit = (field: Field): Field => ({
-    ...field,
+    ...asMoney(field),
+    ...(field.multipleTypes && { multipleTypes: field.multipleTypes.map(asMoney) }),
     name: `The ${field.name}`,
     code: field.name ?? '',
     isActivated: false,

@@ -11,7 +11,7 @@ import { isMultipleStructureField, listTypes, typeOf } from '../../modelling/fie
 import type { NameKind } from '../../modelling/labels/objectName.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { findNumberKind, findTypeOfKind } from '../drafts/typeOfKind.ts';
-import { numberKinds } from '../drafts/valueKinds.ts';
+import { numberKinds, type ValueKind } from '../drafts/valueKinds.ts';
 import { getStandardType } from '../jsonSchema/standardTypes.ts';
 import { arrangeTypes } from './arrangeAsRead.ts';
 import { getOnlyChoice, putIntoChoice } from './arrangeChoices.ts';
@@ -80,7 +80,7 @@ const keepType = (target: TargetConfigs, own: Field, read: Field): Field => {
   const ownTypes = (own.multipleTypes ?? []).map((known) => {
     const isAlike = (each: Field): boolean =>
       typeOf(each) === typeOf(known) || findNumberKind(target, each) !== undefined;
-    const wider = shown.find((each) => isAlike(each) && holds(target, each, known));
+    const wider = shown.find((each) => isAlike(each) && holds(target, each, known) && !holds(target, known, each));
     return wider ? { ...wider, id: known.id } : known;
   });
   const isHeld = (each: Field): boolean =>
@@ -124,9 +124,10 @@ export const holds = (target: TargetConfigs, own: TreeItem, read: TreeItem): boo
     // A plain text may be a UUID or a code all the same, but one that is no date can't be of such a type.
     return typeOf(read) === plainType && typeOf(own) !== typeOf(read) && !(findsDates && isDate(known.format));
   }
-  const [ownRank = 0, rank = 0] = [own, read].map((field) =>
-    [undefined, ...numberKinds, 'number'].indexOf(findNumberKind(target, field)),
-  );
-  if (ownRank > 0 && rank > 0) return ownRank > rank;
+  const [ownKind, kind] = [own, read].map((field) => findNumberKind(target, field));
+  // Decimals hold what documents show of a number that may be of any kind: whole numbers and fractions.
+  if (ownKind && kind) return rankNumber(ownKind) > rankNumber(kind === 'number' ? 'double' : kind);
   return known?.type === 'number' && shown?.type === 'integer';
 };
+
+const rankNumber = (kind: ValueKind): number => [...numberKinds, 'number'].indexOf(kind);
