@@ -12,6 +12,8 @@ export const setUpWarnings = (): void => {
 
 /** Typed paths begin where they were typed, though `npm run cli` goes to the application's folder first. */
 export const setUpFolders = (): void => {
+  // Windows looks for a program in the folder that it is to work in first: a stranger's repository may hold a "git.exe".
+  process.env['NoDefaultCurrentDirectoryInExePath'] = '1';
   const { npm_lifecycle_event: script, INIT_CWD: folder } = process.env;
   if (script === 'cli' && folder) process.chdir(folder);
   // An empty one would bring logs and settings into the present folder.
