@@ -19,7 +19,7 @@ const questions: readonly (readonly [RegExp, (parts: readonly string[]) => Asked
   [/^Username for '(.*)':/, ([, address = '']) => ({ wants: 'username', question: readLogin(address) })],
   [/^Password for '(.*)':/, ([, address = '']) => ({ wants: 'secret', question: readLogin(address) })],
   [
-    /^Enter passphrase for (?:key )?["']?(.*?)["']?:/,
+    /^Enter passphrase for (?:key )?["']?(.*?)["']?: *$/,
     ([, keyPath = '']) => ({ wants: 'secret', question: { kind: 'sshPassphrase', keyPath } }),
   ],
   [
