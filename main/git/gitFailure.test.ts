@@ -15,6 +15,10 @@ test.each([
     "fatal: unable to access 'https://example.com/': server verification failed: certificate signer not trusted.",
     'sslCertificateValidationFailed',
   ],
+  [
+    "fatal: unable to access 'https://example.com/': schannel: SEC_E_UNTRUSTED_ROOT (0x80090325) - The certificate chain was issued by an authority that is not trusted.",
+    'sslCertificateValidationFailed',
+  ],
   ["error: cannot open '.git/FETCH_HEAD': Permission denied", undefined],
 ])('of a fetch that says "%s", the code is %s', (errors, code) => {
   const failure = createGitFailure(['fetch', 'origin'], { status: 128, output: '', errors });

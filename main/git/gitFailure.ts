@@ -48,7 +48,7 @@ const codesByWords: readonly (readonly [RegExp, GitErrorCode | undefined])[] = [
   [/Write access to repository not granted|permission.*denied/i, 'writeAccessToRepositoryNotGranted'],
   [/Repository not found/, 'repositoryNotFound'],
   [
-    /certificate verification failed|server verification failed|SSL certificate problem/,
+    /certificate verification failed|server verification failed|SSL certificate problem|_UNTRUSTED_ROOT/,
     'sslCertificateValidationFailed',
   ],
   [/fatal: Could not read from remote repository/, 'couldNotReadFromRemoteRepository'],

@@ -58,10 +58,11 @@ const findSigningKey = async (folder: string): Promise<string> => {
     .replace(/\.pub$/, '');
 };
 
-/** The variable would win over the setting, and other servers have other authorities. */
+/** The variable would win over the setting, and other servers have other authorities. Windows' own library needs leave. */
 const trustAuthority = ({ domain, sslCustomCaPath = '' }: ConnectionOptions) => {
   const { GIT_SSL_CAINFO: others } = process.env;
-  const configuration = [`http.${parseDomain(domain).origin}.sslCAInfo=${sslCustomCaPath}`];
+  const server = `http.${parseDomain(domain).origin}`;
+  const configuration = [`${server}.sslCAInfo=${sslCustomCaPath}`, `${server}.schannelUseSSLCAInfo=true`];
   if (others) configuration.push(`http.sslCAInfo=${others}`);
   return { environment: { GIT_SSL_CAINFO: undefined }, configuration };
 };
