@@ -1,6 +1,6 @@
 import { constants } from 'node:fs';
 import { access, readdir, writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { join, sep } from 'node:path';
 import { succeeds } from '../../common/succeeds.ts';
 import { createTemporaryFolder } from '../files/temporaryFolder.ts';
 import { findOwnFile, type Repository, type RunOptions } from './repository.ts';
@@ -21,7 +21,9 @@ export const takeHooksOfMerge = async (repository: Repository): Promise<HooksOfM
   for (const name of await readdir(own).catch(() => [])) {
     const path = join(own, name);
     if (name === 'pre-commit' || !(await isExecutable(path))) continue;
-    const script = `#!/bin/sh\nexec '${path.replaceAll("'", String.raw`'\''`)}' "$@"\n`;
+    // Hooks look for other files beside their own, and know no other sign between folders.
+    const called = path.replaceAll(sep, '/').replaceAll("'", String.raw`'\''`);
+    const script = `#!/bin/sh\nexec '${called}' "$@"\n`;
     await writeFile(join(taken, name === 'pre-merge-commit' ? 'pre-commit' : name), script, { mode: 0o755 });
   }
   return { options: { configuration: [`core.hooksPath=${taken}`] }, remove: temporary.remove };
