@@ -9,7 +9,9 @@ const parser = (rules: string) => `parser grammar WordsParser;\noptions { tokenV
 /** A project of its own, with one language. */
 const createProject = (rules: string) => {
   const root = mkdtempSync(join(tmpdir(), 'quorvelan-grammar-'));
-  cpSync(import.meta.dirname, join(root, 'scripts'), { recursive: true });
+  for (const folder of ['scripts', 'main/files']) {
+    cpSync(join(import.meta.dirname, '..', folder), join(root, folder), { recursive: true });
+  }
   symlinkSync(join(import.meta.dirname, '../node_modules'), join(root, 'node_modules'), 'junction');
   writeFileSync(join(root, 'package.json'), '{ "type": "module" }');
   mkdirSync(join(root, 'grammars/words'), { recursive: true });

@@ -12,6 +12,7 @@ import {
 } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { promisify } from 'node:util';
+import { whenFreeSync } from '../main/files/whenFree.ts';
 import { projectRoot, whenChanged } from './freshness.ts';
 
 const run = promisify(execFile);
@@ -65,10 +66,10 @@ const buildParser = (language: string): Promise<void> =>
         // Whoever runs the application meanwhile has the old parser or the new one, never half of it.
         const parser = join(projectRoot, 'build/parsers', language);
         mkdirSync(dirname(parser), { recursive: true });
-        rmSync(parser, { recursive: true, force: true });
-        renameSync(compiled, parser);
+        rmSync(parser, { recursive: true, force: true, maxRetries: 5 });
+        whenFreeSync(() => renameSync(compiled, parser));
       } finally {
-        rmSync(workshop, { recursive: true, force: true });
+        rmSync(workshop, { recursive: true, force: true, maxRetries: 5 });
       }
     },
   );
