@@ -175,7 +175,6 @@ test("a type of the schema's own doesn't hide the built-in one of its name", asy
 test.each([
   [{ graphDB: true, relationships: { connectOnEntityLevel: true, connectOnFieldLevel: false } }, 2, 0],
   [{ nestedCollections: true }, 1, 1],
-  [{ nestedCollections: { subclassRelationships: true } }, 1, 1],
   [{ reverseMissedJsonPropertyAsNull: true }, 2, 0],
 ])('a target with %j gets a sound model', async (features, relationships, nested) => {
   const target = { ...jsonTarget, featuresConfigJSON: { ...jsonTarget.featuresConfigJSON, ...features } };

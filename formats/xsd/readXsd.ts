@@ -1,4 +1,4 @@
-import { hasNestedEntities } from '../../config/features/features.ts';
+import { checkFeature } from '../../config/features/features.ts';
 import type { Entity } from '../../model/entity.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
@@ -40,7 +40,8 @@ export const readXsd: Reader = async (given) => {
 
   const options = { ...request.options, invertsDocuments: true };
   const result = buildParts({ ...request, options }, { ...joined, definitions }, schemas.warnings);
-  if (!hasNestedEntities(request.target)) return result;
+  // A group of details, which polyglot models have, isn't enough: subtypes there would repeat the fields of their head.
+  if (!checkFeature(request.target, 'nestedCollections')) return result;
 
   const collections = setParentChildCollectionIds(drafting, result.parts.collections ?? []);
   return { ...result, parts: { ...result.parts, collections } };

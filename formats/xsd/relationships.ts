@@ -1,4 +1,4 @@
-import { hasNestedEntities } from '../../config/features/features.ts';
+import { checkFeature } from '../../config/features/features.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { getNewGuid, type Id, type IdPath } from '../../model/ids.ts';
 import { pick } from '../../model/objects.ts';
@@ -38,7 +38,7 @@ export const createRelationships = (
   const relationships = [
     ...declared,
     // Where entities can be nested, substitutes stand in their head instead.
-    ...(hasNestedEntities(drafting.target) ? [] : joinSubstitutes(joining)),
+    ...(checkFeature(drafting.target, 'nestedCollections') ? [] : joinSubstitutes(joining)),
     // Normalization makes these itself, and keys for them where there are none.
     ...(drafting.isNormalizing ? [] : joinByReferences(joining, joined)),
   ];
