@@ -9,11 +9,14 @@ import { emptyLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import { changeField } from '../../modelling/edits/fieldTree.ts';
+import { withoutField } from '../../modelling/edits/withoutField.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
+import { modelOfDdl, outlineTables } from '../../testing/exampleDdl.ts';
+import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
 import { resolveEntityReferenceDiff } from '../../modelling/references/polyglot.ts';
 import { polyglotShop, takeFrom } from '../../testing/polyglotShop.ts';
-import { changePropertyDifference } from '../visual/decisions.ts';
+import { changeDifference, changePropertyDifference } from '../visual/decisions.ts';
 import { followBase } from './followBase.ts';
 import { mergeModels } from './mergeModels.ts';
 
@@ -203,6 +206,35 @@ test('what only one side has deleted, and the other needs, keeps its relationshi
   const withoutField = shopOf([entity('a'), entity('b', { properties: [] })]);
   for (const { model, conflicts } of mergeBothWays(base, needingField, withoutField))
     expect([model.relationships?.map(({ id }) => id), conflicts]).toEqual([['link'], ['bId']]);
+});
+
+test('a column that only one side has dropped keeps its place in keys, indexes and views, unless a person drops it', async () => {
+  const model = await modelOfDdl(`
+    CREATE TABLE a (x int, y int, z int, PRIMARY KEY (x, y), UNIQUE (y, z));
+    CREATE TABLE b (x int, y int, CONSTRAINT fk FOREIGN KEY (x, y) REFERENCES a (x, y));
+    CREATE INDEX i ON a (y, z);
+    GO
+    CREATE VIEW v AS SELECT x, y FROM a;`);
+  const table = model.collections![0]!;
+  const path = [table.id, table.properties![1]!.id];
+  const edited = changeField(model, path, (field) => ({ ...field, description: 'Needed' }));
+  const dropped = withoutField({ target: exampleTarget, model }, path);
+  const outline = (each: Model) => [
+    ...outlineTables(each),
+    ...each.views!.flatMap(({ properties = [] }) => properties.map(({ name }) => `shown ${name}`)),
+  ];
+
+  const [base, one, other] = [model, edited, dropped].map((each) => ({ model: each, layout: emptyLayout }));
+  for (const sides of [
+    { left: one!, right: other! },
+    { left: other!, right: one! },
+  ]) {
+    const { comparison, decisions } = atOnce(followBase({ target: exampleTarget, ...sides }, base!));
+    const row = comparison.differences.find(({ isConflict }) => isConflict)!;
+    const dropping = changeDifference(decisions, row, { resolution: false });
+    expect(outline(atOnce(mergeModels(comparison, decisions)).model)).toEqual(outline(edited));
+    expect(outline(atOnce(mergeModels(comparison, dropping)).model)).toEqual(outline(dropped));
+  }
 });
 
 test('an entity that only one side has deleted, and the other needs, keeps its place on the diagram', () => {

@@ -11,6 +11,7 @@ import type {
   Decisions,
   PropertyDifference,
 } from '../visual/comparison.ts';
+import { isAlike } from '../visual/isAlike.ts';
 import { findConflicts } from './findConflicts.ts';
 import { findSameObjects } from './findSameObjects.ts';
 import { withoutFollowedPipelines } from './followedPipelines.ts';
@@ -126,20 +127,44 @@ const decide = (
     const [own, other] = changes.find((sides) => sides.some((side) => hasChanged(side, difference.key))) ?? [];
     return decideProperty(difference, own?.properties, other?.properties);
   };
-  const properties = row.properties
-    .flatMap(decideNearest)
-    .map(([key, side]) => [key, (contentKeys.has(key) && keeper) || side] as const);
+  const properties = [
+    ...row.properties
+      .flatMap(decideNearest)
+      .map(([key, side]) => [key, (contentKeys.has(key) && keeper) || side] as const),
+    ...row.properties.flatMap((difference) => keepLinks(difference, losses)),
+  ];
   return {
     ...(types.includes('moved') && isMovedHere && { moved: false }),
     ...(properties.length > 0 && { properties: Object.fromEntries(properties) }),
   };
 };
 
-/** The relationships of an entity or a field, and its places in diagram views, went with it, and stay with it, too. */
-const wentAlong = ({ item }: ComparedRow, { left, right }: BothChanges['losses']): boolean =>
-  [item.id, ...['parentCollection', 'childCollection', 'parentField', 'childField'].map((key) => item[key])]
-    .flat(2)
-    .some((id) => typeof id === 'string' && (left.has(id) || right.has(id)));
+/** What links to an entity or a field, or shows it, went with it, and stays with it, too. */
+const wentAlong = ({ item }: ComparedRow, { left, right }: BothChanges['losses']): boolean => {
+  const shown = item.refType === 'collectionReference' ? item.refIdPath : undefined;
+  const ends = ['parentCollection', 'childCollection', 'parentField', 'childField'].map((key) => item[key]);
+  return [left, right].some((lost) => names([item.id, shown, ends], lost));
+};
+
+/** So does its part in a key, an index or a relationship. Whoever has taken out nothing else hasn't changed that. */
+const keepLinks = (
+  { key, decidedBy = key, oldValue, currentValue, parts }: PropertyDifference,
+  losses: BothChanges['losses'],
+): readonly (readonly [string, ChosenSide])[] => {
+  if (parts) return parts.flatMap((part) => keepLinks(part, losses));
+  if (lacksOnly(losses.right, currentValue, oldValue)) return [[decidedBy, 'left']];
+  return lacksOnly(losses.left, oldValue, currentValue) ? [[decidedBy, 'right']] : [];
+};
+
+const lacksOnly = (lost: ReadonlySet<Id>, list: unknown, whole: unknown): boolean =>
+  Array.isArray(whole) &&
+  isAlike(
+    whole.filter((entry) => !names(entry, lost)),
+    list,
+  );
+
+const names = (value: unknown, ids: ReadonlySet<Id>): boolean =>
+  typeof value === 'string' ? ids.has(value) : Object.values(value ?? {}).some((each) => names(each, ids));
 
 /** The side that needs what the other one has taken away. */
 const findKeeper = ({ item }: ComparedRow, { losses }: Pick<BothChanges, 'losses'>): 'left' | 'right' | undefined => {
