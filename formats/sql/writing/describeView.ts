@@ -180,6 +180,6 @@ export const findSourcesOfQuery = (job: DdlJob, query: string, own: Schema): rea
   });
 
 /** Several schemas may have a table of the same name. */
-const groupByName = memoize(({ collections = [], views = [] }: Model) =>
+export const groupByName = memoize(({ collections = [], views = [] }: Model) =>
   Map.groupBy([...collections, ...views], (item) => nameOf(item).toLowerCase()),
 );

@@ -26,6 +26,28 @@ export const findAliases = (query: string): ReadonlySet<string> => {
   return new Set(tokens.filter((_, place) => isAlias(place)).map(toName));
 };
 
+/** The names that a query gives by `AS`. */
+export const findAliasesAfterAs = (query: string): ReadonlySet<string> => {
+  const tokens = splitIntoTokens(query);
+  return new Set(tokens.filter((_, place) => /^as$/i.test(tokens[place - 1] ?? '')).map(toName));
+};
+
+/** What can stand before the columns of a table, with the table's name: `o` and `orders` in `FROM orders o`. */
+export const findTablesByAlias = (query: string): ReadonlyMap<string, string> => {
+  const tokens = splitIntoTokens(query);
+  return new Map(
+    findSourcePlaces(tokens).flatMap((first) => {
+      const last = findLastPart(tokens, first);
+      const name = toName(tokens[last]);
+      const alias = tokens[last + (/^as$/i.test(tokens[last + 1] ?? '') ? 2 : 1)];
+      return [
+        [name, name],
+        [toName(alias), name],
+      ];
+    }),
+  );
+};
+
 /** Nothing for a query that shows all columns of a table. */
 export const countColumns = (query: string): number | undefined => {
   let [depth, count] = [0, 0];

@@ -1,6 +1,7 @@
 import { renameInIndexes, renameInPipelines } from '../../../formats/mongoDb/pipeline/renameInPipelines.ts';
 import { quoteLike } from '../../../formats/sql/writing/expressions.ts';
 import { renameInExpressions } from '../../../formats/sql/writing/renameInExpressions.ts';
+import { renameInQueries } from '../../../formats/sql/writing/renameInQueries.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { changeByIds } from '../../../model/lists.ts';
@@ -13,10 +14,13 @@ export const followNames = (named: Model, before: Model, paths: readonly IdPath[
   // Once its parent is renamed in a stage, a field isn't found there under its old path any more.
   const fromBelow = paths.toSorted((one, other) => other.length - one.length);
   const viewed = new Set(before.views?.map(({ viewOn }) => viewOn));
-  const model = fromBelow.reduce((changed, path) => {
-    const sharded = renameInShardKey(changed, before, path);
-    return viewed.has(path[0]) ? renameInPipelines(sharded, before, path) : sharded;
-  }, named);
+  const model = fromBelow.reduce(
+    (changed, path) => {
+      const sharded = renameInShardKey(changed, before, path);
+      return viewed.has(path[0]) ? renameInPipelines(sharded, before, path) : sharded;
+    },
+    renameInQueries(named, before),
+  );
   if (!model.collections) return model;
 
   const known = indexById(before.collections);

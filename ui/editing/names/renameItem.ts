@@ -1,3 +1,4 @@
+import { renameInQueries } from '../../../formats/sql/writing/renameInQueries.ts';
 import type { Container } from '../../../model/container.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { Id } from '../../../model/ids.ts';
@@ -87,7 +88,8 @@ const changeNames = (
     const renamed = changeByIds(siblings, new Set(ids), change);
     if (renamed === siblings) return;
 
-    dispatch(modelReplaced({ model: renameInReferences({ ...model, [name]: renamed }, new Set(ids)) }));
+    const named = renameInReferences({ ...model, [name]: renamed }, new Set(ids));
+    dispatch(modelReplaced({ model: renameInQueries(named, model) }));
     dispatch(checkNamesOf(category, ids));
     if (category !== 'bucket') dispatch(autoExpandEntities(ids));
   };

@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest';
+import { mapList } from '../../../model/lists.ts';
+import type { Model } from '../../../model/model.ts';
+import { renameInQueries } from './renameInQueries.ts';
+
+const field = (name: string) => ({ id: name, name, type: 'string' });
+const orders = { id: 'orders', collectionName: 'orders', properties: ['id', 'day', 'client'].map(field) };
+const clients = { id: 'clients', collectionName: 'clients', properties: ['id', 'name'].map(field) };
+
+test.each([
+  ['SELECT id, day FROM orders WHERE day > 1', 'SELECT id, placed_at FROM purchases WHERE placed_at > 1'],
+  ['SELECT orders.day FROM s.orders', 'SELECT purchases.placed_at FROM s.purchases'],
+  [
+    "SELECT o.id, c.id AS day, 'day' FROM orders o JOIN clients AS c ON o.client = c.id",
+    `SELECT o."order id", c.id AS day, 'day' FROM purchases o JOIN clients AS c ON o.client = c.id`,
+    'order id',
+  ],
+  // It may mean the id of either.
+  ['SELECT id FROM orders, clients', 'SELECT id FROM purchases, clients', 'order_id'],
+  ['SELECT day(day) AS day FROM orders ORDER BY day', 'SELECT day(day) AS day FROM purchases ORDER BY day'],
+  ['SELECT day, name FROM clients', 'SELECT day, name FROM clients'],
+])('%s follows a table and its columns that get other names', (selectStatement, expected, newId = 'id') => {
+  const before: Model = {
+    id: 'm',
+    appTarget: 'PLAINSQL',
+    modelName: 'm',
+    collections: [orders, clients],
+    views: [{ id: 'v', name: 'v', selectStatement }],
+  };
+  const names: Readonly<Record<string, string>> = { day: 'placed_at', id: newId };
+  const renamed = {
+    ...orders,
+    collectionName: 'purchases',
+    properties: mapList(orders.properties, (each) => ({ ...each, name: names[each.name] ?? each.name })),
+  };
+  expect(renameInQueries({ ...before, collections: [renamed, clients] }, before).views).toEqual([
+    { id: 'v', name: 'v', selectStatement: expected },
+  ]);
+});

@@ -1,0 +1,77 @@
+import { memoize } from '../../../common/memoize.ts';
+import type { TreeItem } from '../../../model/field.ts';
+import { findInLists, indexById } from '../../../model/indexById.ts';
+import { mapList } from '../../../model/lists.ts';
+import type { Model } from '../../../model/model.ts';
+import { textOrEmpty, withChanges } from '../../../model/objects.ts';
+import type { View } from '../../../model/view.ts';
+import { nameOf } from './describeTable.ts';
+import { groupByName } from './describeView.ts';
+import { quoteLike, replaceNames } from './expressions.ts';
+import { findAliasesAfterAs, findTablesByAlias } from './queries.ts';
+
+/**
+ * Views read tables and columns by their names, and can't be created once those are others. A name that may mean several
+ * things in a query stays as it was written.
+ */
+export const renameInQueries = (model: Model, before: Model): Model => {
+  const { views } = model;
+  return views
+    ? withChanges(model, { views: mapList(views, (view) => renameInQuery(view, { model, before })) })
+    : model;
+};
+
+interface Renaming {
+  readonly model: Model;
+  readonly before: Model;
+}
+
+const renameInQuery = (view: View, { model, before }: Renaming): View => {
+  const { query, tableNames, ownNames } = readQuery(view);
+  if (!query) return view;
+
+  const findTables = (name: string): readonly Renamed[] =>
+    (groupByName(before).get(name) ?? []).flatMap((old) => {
+      const now = findInLists<TreeItem>([model.collections, model.views], old.id);
+      return now ? { old, now } : [];
+    });
+  const tables = [...new Set(tableNames.values())].flatMap(findTables);
+  if (tables.every(({ old, now }) => old === now || hasSameNames(old, now))) return view;
+
+  let [owner, previous] = ['', ''];
+  const written = replaceNames(query, (name) => {
+    const table = previous === '.' ? tableNames.get(owner) : undefined;
+    const isOwn = previous === 'as' || (table === undefined && ownNames.has(name));
+    [owner, previous] = [previous, name];
+    if (isOwn) return undefined;
+
+    const meant =
+      table === undefined ? [...tables, ...tables.flatMap(getColumns)] : findTables(table).flatMap(getColumns);
+    const names = new Set(meant.flatMap(({ old, now }) => (isCalled(old, name) ? nameOf(now) : [])));
+    const [newName] = names;
+    return newName && names.size === 1 && newName.toLowerCase() !== name ? quoteLike(query, newName) : undefined;
+  });
+  return written === query ? view : { ...view, selectStatement: written };
+};
+
+/** Most renames touch no query, and reading all of them anew would be felt. */
+const readQuery = memoize((view: View) => {
+  const query = textOrEmpty(view['selectStatement']);
+  return { query, tableNames: findTablesByAlias(query), ownNames: findAliasesAfterAs(query) };
+});
+
+interface Renamed {
+  readonly old: TreeItem;
+  readonly now: TreeItem;
+}
+
+const getColumns = ({ old, now }: Renamed): readonly Renamed[] =>
+  (old.properties ?? []).flatMap((field) => {
+    const renamed = indexById(now.properties).get(field.id);
+    return renamed ? { old: field, now: renamed } : [];
+  });
+
+const isCalled = (item: TreeItem, name: string): boolean => nameOf(item).toLowerCase() === name;
+
+const hasSameNames = (old: TreeItem, now: TreeItem): boolean =>
+  [{ old, now }, ...getColumns({ old, now })].every((each) => nameOf(each.old) === nameOf(each.now));
