@@ -3,7 +3,12 @@ import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getObjectName, type NameKind } from '../../modelling/labels/objectName.ts';
-import type { Pairing } from './pairIds.ts';
+
+export interface Naming {
+  readonly displayName: NameKind;
+  /** `Orders` and `orders` name the same. */
+  readonly ignoresCase?: boolean;
+}
 
 /**
  * Finds the existing item for each incoming one: that of the same id, also after it was renamed, else one of the same
@@ -23,24 +28,33 @@ export const createMatcher = <Item extends { readonly id: Id }>(
   return (item) => known.get(item.id) ?? free.get(keyOf(item))?.shift();
 };
 
-/** By the id of each incoming field, the existing one that it is. */
-export const findPartners = (
+/** Each incoming item with the existing one that it is. */
+export const pair = <Item extends { readonly id: Id }>(
+  existing: readonly Item[] = [],
+  incoming: readonly Item[] = [],
+  keyOf: (item: Item) => string,
+): readonly (readonly [existing: Item, incoming: Item])[] => {
+  const findOwn = createMatcher(existing, incoming, keyOf);
+  return incoming.flatMap((item) => {
+    const own = findOwn(item);
+    return own ? [[own, item] as const] : [];
+  });
+};
+
+export const pairFields = (
   existing: readonly TreeItem[] = [],
   incoming: readonly TreeItem[] = [],
-  { displayName, ignoresCase }: Pick<Pairing, 'displayName' | 'ignoresCase'>,
-): ReadonlyMap<Id, Field> => {
+  { displayName, ignoresCase }: Naming,
+): ReturnType<typeof pair<TreeItem>> => {
   const nameOf = (item: TreeItem): string => getFieldKey(item as Field, displayName);
   const fold = ignoresCase ? foldCase(existing.map(nameOf), incoming.map(nameOf)) : (key: string) => key;
   const keys = keyAlternatives(existing as readonly Field[], incoming as readonly Field[], nameOf);
-  const findOwn = createMatcher(existing, incoming, (item) => keys.get(item.id) ?? fold(nameOf(item)));
-
-  return new Map(
-    incoming.flatMap((field) => {
-      const own = findOwn(field);
-      return own ? [[field.id, own as Field] as const] : [];
-    }),
-  );
+  return pair(existing, incoming, (item) => keys.get(item.id) ?? fold(nameOf(item)));
 };
+
+/** By the id of each incoming field, the existing one that it is. */
+export const findPartners = (...fields: Parameters<typeof pairFields>): ReadonlyMap<Id, Field> =>
+  new Map(pairFields(...fields).map(([own, field]) => [field.id, own as Field]));
 
 /** Alternatives have no names, but most are known by their fields. One more may stand in front of them by now. */
 const keyAlternatives = (

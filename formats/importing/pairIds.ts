@@ -4,19 +4,15 @@ import { indexById } from '../../model/indexById.ts';
 import { isRecord, ownValue, textOf } from '../../model/objects.ts';
 import { isAddedInReference } from '../../model/referenceDiff.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
-import type { NameKind } from '../../modelling/labels/objectName.ts';
-import { createMatcher, findPartners } from './findPartners.ts';
+import { type Naming, pair, pairFields } from './findPartners.ts';
 
 type Values = Readonly<Record<string, unknown>>;
 
 export type Row = Values & { readonly id: Id };
 
-export interface Pairing {
+export interface Pairing extends Naming {
   /** From imported ids to those of the model. It is written to. */
   readonly idMap: Record<Id, Id>;
-  readonly displayName: NameKind;
-  /** `Orders` and `orders` name the same. */
-  readonly ignoresCase?: boolean;
   /** Takes the references of which either one differs from its definition. */
   readonly references?: (readonly [existing: TreeItem, incoming: TreeItem])[];
 }
@@ -93,32 +89,6 @@ const isRow = (value: unknown): value is Row => isRecord(value) && typeof value[
 
 export const isRows = (value: unknown): value is readonly Row[] =>
   Array.isArray(value) && value.length > 0 && value.every(isRow);
-
-const pair = <Item extends { readonly id: Id }>(
-  existing: readonly Item[] | undefined,
-  incoming: readonly Item[] | undefined,
-  keyOf: (item: Item) => string,
-): readonly (readonly [Item, Item])[] => {
-  if (!existing || !incoming) return [];
-  const findOwn = createMatcher(existing, incoming, keyOf);
-
-  return incoming.flatMap((item) => {
-    const own = findOwn(item);
-    return own ? [[own, item] as const] : [];
-  });
-};
-
-const pairFields = (
-  existing: readonly TreeItem[] = [],
-  incoming: readonly TreeItem[] = [],
-  pairing: Pairing,
-): readonly (readonly [TreeItem, TreeItem])[] => {
-  const partners = findPartners(existing, incoming, pairing);
-  return incoming.flatMap((field) => {
-    const own = partners.get(field.id);
-    return own ? [[own, field] as const] : [];
-  });
-};
 
 /** Each target has its own keyword for it: `name`, `indxName`, `constraintName`, `sequenceName`. */
 const getRowName = (row: Row): string | undefined => {

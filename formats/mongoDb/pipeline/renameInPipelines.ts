@@ -26,7 +26,7 @@ export const renameInPipelines = (model: Model, before: Model, path: IdPath): Mo
   return withChanges(model, { views });
 };
 
-/** So do the texts that say which documents an index holds, and how much each field weighs in it. */
+/** The filter of an index and the weights of its fields know them by their names, too. */
 export const renameInIndexes = (entity: Entity, paths: readonly IdPath[], renaming: Renaming): Entity => {
   const { indexes = [] } = entity;
   if (!indexes.some((index) => indexQueries.some((keyword) => index[keyword]))) return entity;

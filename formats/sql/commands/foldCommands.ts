@@ -42,8 +42,8 @@ export const foldScripts = (
     return { ...tables, relationship: createRelationship({ relationship, ...tables }, { defaultSchemaName }) };
   });
   const joinsByChild = Map.groupBy(joins, ({ child }) => child);
-  const hasNewNames = scripts.some(({ commands }) =>
-    commands.some(({ type }) => /^re(?:name|placeColumn$)/.test(type)),
+  const hasNewNames = [...script.tables].some(
+    ({ current }) => current.formerNames ?? current.tableContent.rows.some(({ formerNames }) => formerNames),
   );
   const { tablespaces, users } = script;
   return {

@@ -2,7 +2,8 @@ import type { Entity } from '../../../model/entity.ts';
 import type { Field } from '../../../model/field.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
-import { listRows, textOf, withChanges } from '../../../model/objects.ts';
+import { listRows, withChanges } from '../../../model/objects.ts';
+import { getObjectName } from '../../../modelling/labels/objectName.ts';
 import { replaceNames } from './expressions.ts';
 
 interface Renaming {
@@ -55,4 +56,4 @@ const listNewNames = (before?: Entity, { properties = [] }: Partial<Entity> = {}
   );
 };
 
-const nameOf = ({ code, name }: Field): string => textOf(code) || (textOf(name) ?? '');
+const nameOf = (field: Field): string => getObjectName(field, 'technical');
