@@ -88,7 +88,6 @@ export const importKinds: Readonly<Record<KindName, ImportKind>> = {
     title: 'MODAL_WINDOW___REVERSE_ENGINEERING_RE_FROM_POWER_DESIGNER_TITLE',
     filter: { name: 'PowerDesigner', extensions: ['cdm', 'ldm', 'pdm'] },
     format: 'powerDesigner',
-    takesOneFile: true,
   },
   mermaid: {
     menuText: 'MAIN_MENU___MERMAID_DIAGRAM',
