@@ -37,3 +37,22 @@ test.each([
     { id: 'v', name: 'v', selectStatement: expected },
   ]);
 });
+
+test('a query follows its tables into another schema, where those that it reads from one schema all go there', () => {
+  const selectStatement = 'SELECT c.id FROM old.clients c JOIN new.orders o ON o.client = c.id';
+  const before: Model = {
+    id: 'm',
+    appTarget: 'PLAINSQL',
+    modelName: 'm',
+    buckets: ['old', 'new'].map((name) => ({ id: name, name })),
+    collections: [
+      { ...orders, bucketId: 'new' },
+      { ...clients, bucketId: 'old' },
+    ],
+    views: [{ id: 'v', name: 'v', selectStatement }],
+  };
+  const now = { ...before, collections: before.collections?.map((table) => ({ ...table, bucketId: 'new' })) };
+  expect(renameInQueries(now, before).views?.[0]).toMatchObject({
+    selectStatement: selectStatement.replace('old', 'new'),
+  });
+});

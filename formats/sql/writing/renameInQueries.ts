@@ -11,8 +11,8 @@ import { quoteLike, replaceNames } from './expressions.ts';
 import { findAliasesAfterAs, findTablesByAlias } from './queries.ts';
 
 /**
- * Views read tables and columns by their names, and can't be created once those are others. A name that may mean several
- * things in a query stays as it was written.
+ * Views read tables and columns by their names, and can't be created once those are others, or once a table lies in
+ * another schema. A name that may mean several things in a query stays as it was written.
  */
 export const renameInQueries = (model: Model, before: Model): Model => {
   const { views } = model;
@@ -35,8 +35,14 @@ const renameInQuery = (view: View, { model, before }: Renaming): View => {
       const now = findInLists<TreeItem>([model.collections, model.views], old.id);
       return now ? { old, now } : [];
     });
+  const getSchema = ({ old, now }: Renamed): readonly Renamed[] => {
+    const from = indexById(before.buckets).get(textOrEmpty(old['bucketId']));
+    const to = indexById(model.buckets).get(textOrEmpty(now['bucketId']));
+    return from && to ? [{ old: from, now: to }] : [];
+  };
   const tables = [...new Set(tableNames.values())].flatMap(findTables);
-  if (tables.every(({ old, now }) => old === now || hasSameNames(old, now))) return view;
+  const known = [...tables, ...tables.flatMap(getSchema), ...tables.flatMap(getColumns)];
+  if (known.every(({ old, now }) => old === now || nameOf(old) === nameOf(now))) return view;
 
   let [owner, previous] = ['', ''];
   const written = replaceNames(query, (name) => {
@@ -45,8 +51,7 @@ const renameInQuery = (view: View, { model, before }: Renaming): View => {
     [owner, previous] = [previous, name];
     if (isOwn) return undefined;
 
-    const meant =
-      table === undefined ? [...tables, ...tables.flatMap(getColumns)] : findTables(table).flatMap(getColumns);
+    const meant = table === undefined ? known : findTables(table).flatMap(getColumns);
     const names = new Set(meant.flatMap(({ old, now }) => (isCalled(old, name) ? nameOf(now) : [])));
     const [newName] = names;
     return newName && names.size === 1 && newName.toLowerCase() !== name ? quoteLike(query, newName) : undefined;
@@ -72,6 +77,3 @@ const getColumns = ({ old, now }: Renamed): readonly Renamed[] =>
   });
 
 const isCalled = (item: TreeItem, name: string): boolean => nameOf(item).toLowerCase() === name;
-
-const hasSameNames = (old: TreeItem, now: TreeItem): boolean =>
-  [{ old, now }, ...getColumns({ old, now })].every((each) => nameOf(each.old) === nameOf(each.now));

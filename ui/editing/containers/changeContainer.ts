@@ -1,4 +1,5 @@
 import { checkFeature } from '../../../config/features/features.ts';
+import { renameInQueries } from '../../../formats/sql/writing/renameInQueries.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
@@ -44,7 +45,7 @@ export const changeContainer = ({ ids: given, bucketId, placedOn }: ContainerMov
     const edges = findEdges(getState().mainModel, moved);
     const model = placeInContainer(getState().mainModel, ids, bucketId);
     const placed = checkChangedNames({ target, model: settleInContainer({ target, model }, moved) }, model);
-    const { views, decorativeSymbols, relationships, graphConnections } = placed;
+    const { views, decorativeSymbols, relationships, graphConnections } = renameInQueries(placed, before.model);
     dispatch(
       modelReplaced({
         model: {
