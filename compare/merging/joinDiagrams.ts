@@ -43,6 +43,7 @@ const joinDiagram = (diagram: Diagram, versions: Versions): ErdLayout => {
   const boxes = [...indexPlaces(diagram.layout, diagramId).values()];
   const coming = new Set(boxes.filter((box) => isNew(box) || isMoved(box)).map(({ id }) => id));
   const shared = boxes.filter((box) => !isNew(box)).map((box) => (isMoved(box) ? come(box) : stay(box)));
+  // They tell how far each container stands from where the guest has it.
   const known = shared.filter((box) => !isNewTo(guest, box));
   const follow = createFollower({ places: known, former: guest.places, findContainer });
   const added = boxes.filter(isNew).map(come).map(follow);

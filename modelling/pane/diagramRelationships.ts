@@ -3,7 +3,7 @@ import type { Id } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 
-/** Those that reach what a view of the diagram shows, and those that still lack an end. */
+/** Those that reach what a view of the diagram shows, also from outside of it, and those that still lack an end. */
 export const filterDiagramViewRelationships = (
   relationships: readonly RelationshipRecord[],
   { entities }: DiagramView,
