@@ -143,7 +143,7 @@ const decide = (
 const wentAlong = ({ item }: ComparedRow, { left, right }: BothChanges['losses']): boolean => {
   const shown = item.refType === 'collectionReference' ? item.refIdPath : undefined;
   const ends = ['parentCollection', 'childCollection', 'parentField', 'childField'].map((key) => item[key]);
-  return [left, right].some((lost) => names([item.id, shown, ends], lost));
+  return [left, right].some((lost) => mentions([item.id, shown, ends], lost));
 };
 
 /** So does its part in a key, an index or a relationship. Whoever has taken out nothing else hasn't changed that. */
@@ -159,12 +159,12 @@ const keepLinks = (
 const lacksOnly = (lost: ReadonlySet<Id>, list: unknown, whole: unknown): boolean =>
   Array.isArray(whole) &&
   isAlike(
-    whole.filter((entry) => !names(entry, lost)),
+    whole.filter((entry) => !mentions(entry, lost)),
     list,
   );
 
-const names = (value: unknown, ids: ReadonlySet<Id>): boolean =>
-  typeof value === 'string' ? ids.has(value) : Object.values(value ?? {}).some((each) => names(each, ids));
+const mentions = (value: unknown, ids: ReadonlySet<Id>): boolean =>
+  typeof value === 'string' ? ids.has(value) : Object.values(value ?? {}).some((each) => mentions(each, ids));
 
 /** The side that needs what the other one has taken away. */
 const findKeeper = ({ item }: ComparedRow, { losses }: Pick<BothChanges, 'losses'>): 'left' | 'right' | undefined => {

@@ -14,13 +14,11 @@ export const followNames = (named: Model, before: Model, paths: readonly IdPath[
   // Once its parent is renamed in a stage, a field isn't found there under its old path any more.
   const fromBelow = paths.toSorted((one, other) => other.length - one.length);
   const viewed = new Set(before.views?.map(({ viewOn }) => viewOn));
-  const model = fromBelow.reduce(
-    (changed, path) => {
-      const sharded = renameInShardKey(changed, before, path);
-      return viewed.has(path[0]) ? renameInPipelines(sharded, before, path) : sharded;
-    },
-    renameInQueries(named, before),
-  );
+  let model = renameInQueries(named, before);
+  for (const path of fromBelow) {
+    model = renameInShardKey(model, before, path);
+    if (viewed.has(path[0])) model = renameInPipelines(model, before, path);
+  }
   if (!model.collections) return model;
 
   const known = indexById(before.collections);
