@@ -72,7 +72,7 @@ const noLoss = new RegExp(
   'i',
 );
 
-const switches = / … (?:OWNER TO|(?:NO)?CHECK CONSTRAINT|VALIDATE|ENABLE|DISABLE|REPLICA IDENTITY|CLUSTER ON)$/;
+const switches = / … (?:OWNER TO|(?:NO)?CHECK CONSTRAINT|VALIDATE|ENABLE|DISABLE|REPLICA IDENTITY|CLUSTER ON|ATTACH)$/;
 
 const headLength = 200;
 
