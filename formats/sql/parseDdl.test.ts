@@ -183,7 +183,10 @@ test.each([
      ALTER INDEX i ATTACH PARTITION j;`,
   ],
   ['mysql', 'LOCK TABLES t WRITE; ALTER TABLE t DISABLE KEYS; REPLACE INTO t VALUES (1); DROP TRIGGER x;'],
-  ['mssql', "IF 1 = 1 PRINT 'x'\nGO\nALTER TABLE [t] NOCHECK CONSTRAINT ALL\nGO\nDECLARE @x int\nGO\nDENY ALL TO a"],
+  [
+    'mssql',
+    "CREATE DATABASE d\nGO\nIF 1 = 1 PRINT 'x'\nGO\nALTER TABLE [t] NOCHECK CONSTRAINT ALL\nGO\nDECLARE @x int\nGO\nDENY ALL TO a",
+  ],
 ])('%s: what takes nothing from a model is not named', async (dialect, statements) => {
   expect((await parse(dialect, `CREATE TABLE t (a int);\n${statements}`)).warnings).toEqual([]);
 });

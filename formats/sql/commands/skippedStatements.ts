@@ -58,7 +58,7 @@ const isNoLoss = (head: string): boolean => noLoss.test(head) || switches.test(n
 const noLoss = new RegExp(
   `^(?:${[
     // A session, a server, and when a statement runs: that stands for itself.
-    '(?:set|reset|use|commit|rollback|start\\s+transaction|lock|unlock|print|if|end|declare\\s+@|alter\\s+(?:session|database))\\b',
+    '(?:set|reset|use|commit|rollback|start\\s+transaction|lock|unlock|print|if|end|declare\\s+@|alter\\s+session)\\b',
     'begin(?:\\s+(?:work|tran\\w*))?\\s*(?:;|$)',
     // Rows. A query may also make a table of them.
     '(?:insert|update|delete|merge|truncate|copy|bulk|load|unload|put|replace\\s+into|analyze|vacuum|collect)\\b',
@@ -66,7 +66,9 @@ const noLoss = new RegExp(
     // Rights.
     '(?:grant|revoke|deny|alter\\s+default\\s+privileges|alter\\s+authorization)\\b',
     // Whatever makes room for an object of the same script.
-    'drop\\s+(?:trigger|database|[^;]*?\\sif\\s+exists)\\s',
+    'drop\\s+(?:trigger|[^;]*?\\sif\\s+exists)\\s',
+    // The scripts of a database name it once more where they use it.
+    '(?:create|alter|drop)\\s+database\\s',
     'comment\\s+on\\s+extension\\b',
   ].join('|')})`,
   'i',
