@@ -3,6 +3,7 @@ import { createLocalPorts } from '../../../common/messages/localPorts.ts';
 import { createPeer } from '../../../common/messages/peer.ts';
 import { createHandlers } from '../../../main/handlers/ddl.ts';
 import { getChangeAction } from '../changeActions.ts';
+import { changeTypeOfField } from '../fields/fieldType.ts';
 import type { Host } from '../../host/host.ts';
 import '../../app/startWindow.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
@@ -33,7 +34,16 @@ test("a view's query gives it its fields; one without any leaves them, and says 
   await change('SELECT price AS paid FROM orders');
   expect(getState().mainModel.views).toMatchObject([{ viewOn: 'orders', properties }]);
 
+  await change('SELECT price * 2 AS twice FROM orders');
+  const [twice] = getState().mainModel.views![0]!.properties!;
+  dispatch(changeTypeOfField({ path: ['v', twice!.id], value: 'numeric' }));
+  await change('SELECT price * 2 AS twice, price AS paid FROM orders');
+  expect(getState().mainModel.views?.[0]?.properties).toMatchObject([
+    { id: twice!.id, type: 'numeric' },
+    ...properties,
+  ]);
+
   void change('no query');
   await expect.poll(() => getState().dialogs, { timeout: 30_000 }).toHaveLength(1);
-  expect(getState().mainModel.views).toMatchObject([{ selectStatement: 'no query', properties }]);
+  expect(getState().mainModel.views).toMatchObject([{ selectStatement: 'no query', properties: [{}, ...properties] }]);
 });
