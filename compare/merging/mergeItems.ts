@@ -2,7 +2,8 @@ import { isEqual } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
-import { inOrderOf, omit, pick, withChanges } from '../../model/objects.ts';
+import { inOrderOf, omit, pick, textOf, withChanges } from '../../model/objects.ts';
+import { withContainer } from '../../modelling/entities/membership.ts';
 import { fitChildren } from '../../modelling/fieldTypes/fitChildren.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { structuralKeys, withDifferencesOf } from '../../modelling/references/generateDiff.ts';
@@ -39,16 +40,12 @@ export const mergeRows = <Item extends TreeItem>(merging: Merging, rows: readonl
     const whole = movedRows.get(movedTo ?? '') ?? row;
     const item = mergeItem(merging, whole) as Item;
     if (!whole.left || !whole.right) return right ? item : separateCopy(item, taken);
-    return inContainers.has(category) ? putInto(item, (movedTo === undefined ? right : left)?.['bucketId']) : item;
+    const containerId = textOf((movedTo === undefined ? right : left)?.['bucketId']);
+    return inContainers.has(category) ? withContainer<Item & { readonly bucketId?: Id }>(item, containerId) : item;
   });
 };
 
 const inContainers: ReadonlySet<ComparedRow['category']> = new Set(['collection', 'view']);
-
-const putInto = <Item extends TreeItem>(item: Item, bucketId: unknown): Item => {
-  if ((item['bucketId'] || undefined) === (bucketId || undefined)) return item;
-  return bucketId ? { ...item, bucketId } : omit(item, ['bucketId']);
-};
 
 /** One item as the merged model stores it. What one side has comes back as it is when nothing else was chosen. */
 const mergeItem = (merging: Merging, row: ComparedRow): TreeItem => {
