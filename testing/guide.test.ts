@@ -9,11 +9,6 @@ const root = join(import.meta.dirname, '..');
 const home = mkdtempSync(join(tmpdir(), 'guide-'));
 afterAll(() => rmSync(home, { recursive: true }));
 
-const exampleFiles = {
-  'loyalty.mmd': 'erDiagram\n  bonus_points {\n    int bonus_id PK\n    date earned_on\n  }\n',
-  'returns.mmd': 'erDiagram\n  returned_goods {\n    int return_id PK\n    int order_id\n  }\n',
-};
-
 /** Each line of a document's code blocks that begins like a command. */
 const listCommands = (document: string): readonly string[] =>
   readFileSync(join(root, document), 'utf8').match(/^(?:npm run cli -- |git ).+/gm) ?? [];
@@ -28,16 +23,15 @@ const listFiles = (document: string): ReadonlyMap<string, string> =>
 
 // A command is added to a document together with what it reads, and runs there in the document's order.
 test.each([
-  ['README.md', ['schemas', 'shop.html']],
+  ['README.md', ['schemas', 'first.html']],
   ['docs/plugins.md', ['scripts', 'catalogue.json', 'copy.json']],
   ['docs/guide.md', ['shop-mongo.json', 'scripts', 'schemas', 'shop.html', 'shop.xlsx', 'changes.json']],
 ])('the commands of %s do what they say', { timeout: 180_000 }, (document, files) => {
   const folder = join(home, document.replace('/', '-'));
   mkdirSync(folder);
-  cpSync(join(root, 'examples/shop.sql'), join(folder, 'shop.sql'));
-  cpSync(join(root, 'examples/shop.sql'), join(folder, 'examples/shop.sql'));
+  cpSync(join(root, 'examples'), folder, { recursive: true });
+  cpSync(join(root, 'examples'), join(folder, 'examples'), { recursive: true });
   cpSync(examplePluginFolder, join(home, '.quorvelan/plugins/plainsql'), { recursive: true });
-  for (const [name, text] of Object.entries(exampleFiles)) writeFileSync(join(folder, name), text);
   for (const [path, text] of listFiles(document)) {
     const file = join(path === 'tallybase.json' ? folder : join(home, '.quorvelan/plugins/tallybase'), path);
     mkdirSync(dirname(file), { recursive: true });
