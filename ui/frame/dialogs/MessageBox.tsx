@@ -33,7 +33,7 @@ export const MessageBox = ({ request, onAnswer }: DialogProps<MessageBoxRequest,
               {consent}
             </label>
           )}
-          {details && <Details text={details} />}
+          {details && <Details text={details} isOpen={type === 'warning'} />}
         </div>
       </div>
     </Modal>
@@ -73,7 +73,8 @@ const Buttons = ({
 /** "    at openModel (…)": others are what git or a server has said. */
 const isStack = (text: string): boolean => /^ +at /m.test(text);
 
-const Details = ({ text }: { readonly text: string }) => {
+/** A warning is about its details; an error says itself what has gone wrong. */
+const Details = ({ text, isOpen }: { readonly text: string; readonly isOpen: boolean }) => {
   const wording = useWording();
   const dispatch = useWindowDispatch();
   const copy = async () => {
@@ -81,7 +82,7 @@ const Details = ({ text }: { readonly text: string }) => {
     dispatch(showToast(getText(wording, 'GIT_PROVIDER_GITHUB_OAUTH_COPY_CODE_TO_CLIPBOARD_SUCCESS_MESSAGE')));
   };
   return (
-    <details>
+    <details open={isOpen}>
       <summary>
         {getText(wording, isStack(text) ? 'MODAL_WINDOW___ERROR_STACK_TRACE' : 'PROPERTIES_PANE___TAB_DETAILS')}
       </summary>
