@@ -20,7 +20,7 @@ export const forwardEngineeringTexts = {
   MODAL_WINDOW___ERROR_API_SCHEMA_TEMPLATE_IS_NOT_VALID_SCHEMA: "Selected file is not a valid template.\nDefinition with 'Entity' name does not exist.",
   MODAL_WINDOW___ERROR_READING_EXCEL_FILE: 'Error reading Excel file',
   MODAL_WINDOW___EXCEL_EXPORT: 'Excel Export',
-  MODAL_WINDOW___EXCEL_FULL_PATH_TECHNICAL_NAMES: 'Technical names with their full path',
+  MODAL_WINDOW___EXCEL_FULL_PATH_TECHNICAL_NAMES: 'Full path technical names',
   MODAL_WINDOW___EXCEL_IMPORT_INTO_MODEL_NOT_ALLOWED_MESSAGE: 'The selected Excel file was not generated from this data model. To prevent data inconsistency, you cannot import it into this model. \nIf you want to import data back after editing in Excel, ensure the Excel file is generated from the same data model. \nIf you want to merge models, use the dedicated Compare and Merge Models feature under Tools menu.',
   MODAL_WINDOW___EXCEL_IMPORT_INTO_MODEL_NOT_ALLOWED_TITLE: 'Reverse-engineering from Excel not allowed',
   MODAL_WINDOW___EXCEL_IMPORT_WARNING_MESSAGE: 'Importing data from the selected Excel file will overwrite the values in the open model. It is strongly advised to create a backup copy of the model before proceeding with this import.\nDo you want to continue?',
