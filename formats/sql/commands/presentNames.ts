@@ -1,8 +1,6 @@
 import type { ParsedView } from '../parsedDdl.ts';
-import { describeSqlType } from '../sqlTypes.ts';
 import { quoteLike, replaceNames } from '../writing/expressions.ts';
-import { commonWords } from '../writing/providers/reservedWords.ts';
-import { getDependentEntityNames } from '../writing/queries.ts';
+import { getDependentEntityNames, isWordOfSql } from '../writing/queries.ts';
 import type { Script } from './script.ts';
 
 /** A query that is older than a renaming reads its tables and columns under their new names. What is still there stays. */
@@ -25,9 +23,7 @@ export const withPresentNames = (script: Script, view: ParsedView): ParsedView =
   }
   if (newNames.size === 0) return view;
   const selectStatement = replaceNames(query, (name) => {
-    // `GROUP`, or the type in `day::date`, may be no name here.
-    const isName = !present.has(name) && !commonWords.has(name.toUpperCase()) && !describeSqlType(name);
-    const newName = isName ? newNames.get(name) : undefined;
+    const newName = present.has(name) || isWordOfSql(name) ? undefined : newNames.get(name);
     return newName && quoteLike(query, newName);
   });
   return { ...view, data: { ...view.data, selectStatement } };

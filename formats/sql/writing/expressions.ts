@@ -30,13 +30,14 @@ export const inBrackets = (expression: string): string => `(${endComment(without
 /** In small letters, all that could be a name. */
 export const findNames = (sql: string): ReadonlySet<string> => new Set(splitIntoTokens(sql).map(toName));
 
-/** @param getNewName for a name in small letters: how to write another one in its place */
-export const replaceNames = (sql: string, getNewName: (name: string) => string | undefined): string =>
-  sql.replace(tokenPattern, (token: string, ...rest: readonly unknown[]) => {
-    const end = Number(rest.find((each) => typeof each === 'number')) + token.length;
+/** @param getNewName for a name in small letters, and what stands behind it: how to write another one in its place */
+export const replaceNames = (sql: string, getNewName: (name: string, rest: string) => string | undefined): string =>
+  sql.replace(tokenPattern, (token: string, ...groups: readonly unknown[]) => {
+    const end = Number(groups.find((each) => typeof each === 'number')) + token.length;
     // A function, or the letter before a text: `year(x)`, `N'x'`.
-    const isName = !/^(?:'|--|\/\*)/.test(token) && !/^(?:'|\s*\()/.test(sql.slice(end));
-    return (isName && getNewName(toName(token))) || token;
+    const rest = sql.slice(end);
+    const isName = !/^(?:'|--|\/\*)/.test(token) && !/^(?:'|\s*\()/.test(rest);
+    return (isName && getNewName(toName(token), rest)) || token;
   });
 
 /** With the quotes of the dialect that the expression is written in. */

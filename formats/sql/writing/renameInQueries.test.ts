@@ -4,7 +4,7 @@ import type { Model } from '../../../model/model.ts';
 import { renameInQueries } from './renameInQueries.ts';
 
 const field = (name: string) => ({ id: name, name, type: 'string' });
-const orders = { id: 'orders', collectionName: 'orders', properties: ['id', 'day', 'client'].map(field) };
+const orders = { id: 'orders', collectionName: 'orders', properties: ['id', 'day', 'date', 'client'].map(field) };
 const clients = { id: 'clients', collectionName: 'clients', properties: ['id', 'name'].map(field) };
 
 test.each([
@@ -17,6 +17,11 @@ test.each([
   ],
   // It may mean the id of either.
   ['SELECT id FROM orders, clients', 'SELECT id FROM purchases, clients', 'order_id'],
+  // In MySQL and PostgreSQL, `date` may be a type.
+  [
+    "SELECT o.date FROM orders o WHERE id::date > date '2020-01-01'",
+    "SELECT o.placed_on FROM purchases o WHERE id::date > date '2020-01-01'",
+  ],
   ['SELECT day(day) AS day FROM orders ORDER BY day', 'SELECT day(day) AS day FROM purchases ORDER BY day'],
   ['SELECT day, name FROM clients', 'SELECT day, name FROM clients'],
 ])('%s follows a table and its columns that get other names', (selectStatement, expected, newId = 'id') => {
@@ -27,7 +32,7 @@ test.each([
     collections: [orders, clients],
     views: [{ id: 'v', name: 'v', selectStatement }],
   };
-  const names: Readonly<Record<string, string>> = { day: 'placed_at', id: newId };
+  const names: Readonly<Record<string, string>> = { day: 'placed_at', date: 'placed_on', id: newId };
   const renamed = {
     ...orders,
     collectionName: 'purchases',
@@ -38,21 +43,24 @@ test.each([
   ]);
 });
 
-test('a query follows its tables into another schema, where those that it reads from one schema all go there', () => {
-  const selectStatement = 'SELECT c.id FROM old.clients c JOIN new.orders o ON o.client = c.id';
+test('a query follows a table into another schema, and reads the others where they are', () => {
+  const selectStatement = 'SELECT c.id FROM shop.clients c JOIN shop.orders o ON o.client = c.id';
   const before: Model = {
     id: 'm',
     appTarget: 'PLAINSQL',
     modelName: 'm',
-    buckets: ['old', 'new'].map((name) => ({ id: name, name })),
-    collections: [
-      { ...orders, bucketId: 'new' },
-      { ...clients, bucketId: 'old' },
-    ],
+    buckets: ['shop', 'crm'].map((name) => ({ id: name, name })),
+    collections: [orders, clients].map((table) => ({ ...table, bucketId: 'shop' })),
     views: [{ id: 'v', name: 'v', selectStatement }],
   };
-  const now = { ...before, collections: before.collections?.map((table) => ({ ...table, bucketId: 'new' })) };
-  expect(renameInQueries(now, before).views?.[0]).toMatchObject({
-    selectStatement: selectStatement.replace('old', 'new'),
+  const moved = {
+    ...before,
+    collections: [
+      { ...orders, bucketId: 'shop' },
+      { ...clients, bucketId: 'crm' },
+    ],
+  };
+  expect(renameInQueries(moved, before).views?.[0]).toMatchObject({
+    selectStatement: selectStatement.replace('shop.clients', 'crm.clients'),
   });
 });

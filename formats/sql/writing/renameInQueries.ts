@@ -7,8 +7,8 @@ import { textOrEmpty, withChanges } from '../../../model/objects.ts';
 import type { View } from '../../../model/view.ts';
 import { nameOf } from './describeTable.ts';
 import { groupByName } from './describeView.ts';
-import { quoteLike, replaceNames } from './expressions.ts';
-import { findAliasesAfterAs, findTablesByAlias } from './queries.ts';
+import { quoteLike, replaceNames, splitIntoTokens, toName } from './expressions.ts';
+import { findAliasesAfterAs, findTablesByAlias, isWordOfSql } from './queries.ts';
 
 /**
  * Views read tables and columns by their names, and can't be created once those are others, or once a table lies in
@@ -41,23 +41,28 @@ const renameInQuery = (view: View, { model, before }: Renaming): View => {
     return from && to ? [{ old: from, now: to }] : [];
   };
   const tables = [...new Set(tableNames.values())].flatMap(findTables);
-  const known = [...tables, ...tables.flatMap(getSchema), ...tables.flatMap(getColumns)];
-  if (known.every(({ old, now }) => old === now || nameOf(old) === nameOf(now))) return view;
+  const known = [...tables, ...tables.flatMap(getColumns)];
+  if ([...known, ...tables.flatMap(getSchema)].every(({ old, now }) => old === now || nameOf(old) === nameOf(now)))
+    return view;
 
   let [owner, previous] = ['', ''];
-  const written = replaceNames(query, (name) => {
+  const written = replaceNames(query, (name, rest) => {
     const table = previous === '.' ? tableNames.get(owner) : undefined;
-    const isOwn = previous === 'as' || (table === undefined && ownNames.has(name));
+    const isOwn = previous === 'as' || (table === undefined && (ownNames.has(name) || isWordOfSql(name)));
     [owner, previous] = [previous, name];
     if (isOwn) return undefined;
 
-    const meant = table === undefined ? known : findTables(table).flatMap(getColumns);
+    const [dot, next] = splitIntoTokens(rest.slice(0, longestName));
+    const schemas = dot === '.' ? findTables(toName(next)).flatMap(getSchema) : [];
+    const meant = table === undefined ? [...schemas, ...known] : findTables(table).flatMap(getColumns);
     const names = new Set(meant.flatMap(({ old, now }) => (isCalled(old, name) ? nameOf(now) : [])));
     const [newName] = names;
     return newName && names.size === 1 && newName.toLowerCase() !== name ? quoteLike(query, newName) : undefined;
   });
   return written === query ? view : { ...view, selectStatement: written };
 };
+
+const longestName = 200;
 
 /** Most renames touch no query, and reading all of them anew would be felt. */
 const readQuery = memoize((view: View) => {
