@@ -47,10 +47,8 @@ interface ModelsToCompare {
 export interface StartRecord extends StartOptions {
   readonly version: string;
   readonly homeFolder: string;
-  readonly temporaryFolder: string;
   readonly pathSeparator: '/' | '\\';
   readonly machine?: { readonly platform: string; readonly arch: string };
-  readonly lineEnd: '\n' | '\r\n';
   /** All settings, so that reading one doesn't wait. The main process pushes what others change. */
   readonly settings: Readonly<Record<string, unknown>>;
 }

@@ -1,4 +1,4 @@
-import { EOL, homedir, tmpdir } from 'node:os';
+import { homedir } from 'node:os';
 import { sep } from 'node:path';
 import type { StartRecord, WindowChannels } from '../../common/channels/windows.ts';
 import type { Handlers } from '../../common/messages/peer.ts';
@@ -18,10 +18,8 @@ export const createHandlers = ({ windows, settings, startOptions }: HandlerConte
     'window:start': (): StartRecord => ({
       version: readApplicationVersion().text,
       homeFolder: homedir(),
-      temporaryFolder: tmpdir(),
       pathSeparator: sep,
       machine: { platform: process.platform, arch: process.arch },
-      lineEnd: EOL as '\n' | '\r\n',
       settings: settings.getAll(),
       ...startOptions,
       ...(begin.pop() ?? { modelToOpen: undefined, linkToOpen: undefined, modelsToCompare: undefined }),

@@ -95,7 +95,9 @@ test('the dialog writes the chosen entities into a folder', async () => {
   await page.waitForSelector('dialog td::-p-text(Generating: orders)');
   await person.click('OK');
   expect(readdirSync(join(home, 'Shop/sales'))).toEqual(['orders.json']);
-  expect(readFileSync(join(home, 'Shop/sales/orders.json'), 'utf8')).toMatch(/^\{"\$schema".*"title":"orders".*\}\n$/);
+  expect(readFileSync(join(home, 'Shop/sales/orders.json'), 'utf8')).toMatch(
+    /^\{"\$schema".*"title":"orders".*\}\r?\n$/,
+  );
 });
 
 test('a cancel ends the plugin, and leaves no file', async () => {
