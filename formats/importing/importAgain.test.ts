@@ -88,6 +88,15 @@ test('a foreign key gets the new ON DELETE of its script, and keeps it where tha
   expect(await merge(changed, '')).toMatchObject({ relationships: [{ relationshipOnDelete: 'SET NULL' }] });
 });
 
+test('a computed column of a view keeps the type that somebody gave it', async () => {
+  const text = 'CREATE TABLE t (a int); CREATE VIEW v AS SELECT a * 2 AS twice FROM t;';
+  const result = await readText(readDdl, { text, target: exampleTarget, options: { dialect: 'postgres' } });
+  const file = { path: 'a.sql', format: 'ddl', result } as const;
+  const first = await mergeFile(exampleTarget, getEmptyModel(exampleTarget), file);
+  const typed = mapFields(first, (field) => (field.name === 'twice' ? { ...field, type: 'numeric' } : field));
+  expect(await mergeFile(exampleTarget, typed, file)).toMatchObject({ views: [{ properties: [{ type: 'numeric' }] }] });
+});
+
 const xsd = (money: string) =>
   `<schema xmlns="http://www.w3.org/2001/XMLSchema"><simpleType name="money"><restriction base="decimal"/></simpleType>
    <complexType name="order"><sequence><element name="total" type="${money}"/></sequence></complexType></schema>`;

@@ -127,10 +127,11 @@ const getFields = (conversion: Conversion, { table, selectColumns }: TableInScri
 export const createColumn = (
   conversion: Conversion,
   { name, source, type = '', alike = source?.field }: SelectedColumn,
-): Field =>
-  alike
-    ? copyField(alike, name)
-    : convertRowDataToField(conversion, { name, type, quorvelanTypeData: describeSqlType(type) });
+): Field => {
+  if (alike) return copyField(alike, name);
+  const field = convertRowDataToField(conversion, { name, type, quorvelanTypeData: describeSqlType(type) });
+  return type ? field : { ...field, _fallbackType: true };
+};
 
 const copyField = (field: Field, name: string): Field => {
   const plain = resetPrimaryKey(resetCompositeKey(omit(field, keyMarks)));

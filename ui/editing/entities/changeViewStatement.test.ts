@@ -36,6 +36,7 @@ test("a view's query gives it its fields; one without any leaves them, and says 
 
   await change('SELECT price * 2 AS twice FROM orders');
   const [twice] = getState().mainModel.views![0]!.properties!;
+  expect(twice).not.toHaveProperty('_fallbackType');
   dispatch(changeTypeOfField({ path: ['v', twice!.id], value: 'numeric' }));
   await change('SELECT price * 2 AS twice, price AS paid FROM orders');
   expect(getState().mainModel.views?.[0]?.properties).toMatchObject([

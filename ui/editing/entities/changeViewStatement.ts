@@ -3,7 +3,7 @@ import { serializeTarget } from '../../../config/registry/serializeTarget.ts';
 import type {} from '../../../formats/sql/views/channels.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { changeById } from '../../../model/lists.ts';
-import { textOf } from '../../../model/objects.ts';
+import { omit, textOf } from '../../../model/objects.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
 import type { View } from '../../../model/view.ts';
 import { isReference } from '../../../modelling/navigation.ts';
@@ -52,7 +52,7 @@ const rebuildView = (change: StatementChange, { id, viewOn, properties = [] }: V
         views: changeById(model.views ?? [], id, (view) => ({
           ...view,
           viewOn: viewOn || view.viewOn,
-          properties: keepFields(view.properties, fields),
+          properties: keepFields(view.properties, fields).map((field) => omit(field, ['_fallbackType'])),
         })),
       })),
     );
