@@ -42,8 +42,8 @@ const renameInQuery = (view: View, { model, before }: Renaming): View => {
   };
   const tables = [...new Set(tableNames.values())].flatMap(findTables);
   const known = [...tables, ...tables.flatMap(getColumns)];
-  if ([...known, ...tables.flatMap(getSchema)].every(({ old, now }) => old === now || nameOf(old) === nameOf(now)))
-    return view;
+  const schemas = tables.flatMap(getSchema);
+  if ([...known, ...schemas].every(({ old, now }) => old === now || nameOf(old) === nameOf(now))) return view;
 
   let [owner, previous] = ['', ''];
   const written = replaceNames(query, (name, rest) => {
@@ -52,9 +52,12 @@ const renameInQuery = (view: View, { model, before }: Renaming): View => {
     [owner, previous] = [previous, name];
     if (isOwn) return undefined;
 
-    const [dot, next] = splitIntoTokens(rest.slice(0, longestName));
-    const schemas = dot === '.' ? findTables(toName(next)).flatMap(getSchema) : [];
-    const meant = table === undefined ? [...schemas, ...known] : findTables(table).flatMap(getColumns);
+    const [dot, next] = schemas.some(({ old }) => isCalled(old, name))
+      ? splitIntoTokens(rest.slice(0, longestName))
+      : [];
+    const inSchema = dot === '.' ? findTables(toName(next)) : [];
+    const meant =
+      table === undefined ? [...inSchema.flatMap(getSchema), ...known] : findTables(table).flatMap(getColumns);
     const names = new Set(meant.flatMap(({ old, now }) => (isCalled(old, name) ? nameOf(now) : [])));
     const [newName] = names;
     return newName && names.size === 1 && newName.toLowerCase() !== name ? quoteLike(query, newName) : undefined;
