@@ -1,6 +1,6 @@
 import type { ParsedView } from '../parsedDdl.ts';
 import { quoteLike, replaceNames } from '../writing/expressions.ts';
-import { getDependentEntityNames, isWordOfSql } from '../writing/queries.ts';
+import { getDependentEntityNames } from '../writing/queries.ts';
 import type { Script } from './script.ts';
 
 /** A query that is older than a renaming reads its tables and columns under their new names. What is still there stays. */
@@ -23,7 +23,7 @@ export const withPresentNames = (script: Script, view: ParsedView): ParsedView =
   }
   if (newNames.size === 0) return view;
   const selectStatement = replaceNames(query, (name) => {
-    const newName = present.has(name) || isWordOfSql(name) ? undefined : newNames.get(name);
+    const newName = present.has(name) ? undefined : newNames.get(name);
     return newName && quoteLike(query, newName);
   });
   return { ...view, data: { ...view.data, selectStatement } };

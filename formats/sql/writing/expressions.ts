@@ -33,11 +33,14 @@ export const findNames = (sql: string): ReadonlySet<string> => new Set(splitInto
 /** @param getNewName for a name in small letters, and what stands behind it: how to write another one in its place */
 export const replaceNames = (sql: string, getNewName: (name: string, rest: string) => string | undefined): string =>
   sql.replace(tokenPattern, (token: string, ...groups: readonly unknown[]) => {
-    const end = Number(groups.find((each) => typeof each === 'number')) + token.length;
-    // A function, or the letter before a text: `year(x)`, `N'x'`.
-    const rest = sql.slice(end);
-    const isName = !/^(?:'|--|\/\*)/.test(token) && !/^(?:'|\s*\()/.test(rest);
-    return (isName && getNewName(toName(token), rest)) || token;
+    const start = Number(groups.find((each) => typeof each === 'number'));
+    const rest = sql.slice(start + token.length);
+    // A function or a type: `year(x)`, `date '2020-01-01'`, `x::date`.
+    const isOther = /^\s*['(]/.test(rest) || sql.startsWith('::', start - 2);
+    const isName = !isOther && !/^(?:'|--|\/\*)/.test(token);
+    const newName = isName && getNewName(toName(token), rest);
+    // A column may be called like a keyword, but only in quotes: `ORDER BY "order"`.
+    return newName && !commonWords.has(token.toUpperCase()) ? newName : token;
   });
 
 /** With the quotes of the dialect that the expression is written in. */

@@ -1,6 +1,4 @@
-import { describeSqlType } from '../sqlTypes.ts';
 import { splitIntoTokens, toName } from './expressions.ts';
-import { commonWords } from './providers/reservedWords.ts';
 
 /** In small letters, what a query may read of its tables: neither they, nor the names that it gives itself. */
 export const findUsedColumns = (query: string): ReadonlySet<string> => {
@@ -27,10 +25,6 @@ export const findAliases = (query: string): ReadonlySet<string> => {
       : /^(?:from|,)$/i.test(tokens[place + 1] ?? ',') && tokens[place - 1] !== '.';
   return new Set(tokens.filter((_, place) => isAlias(place)).map(toName));
 };
-
-/** `GROUP`, or the type in `day::date`: without an owner before it, such a word may be no name. */
-export const isWordOfSql = (name: string): boolean =>
-  commonWords.has(name.toUpperCase()) || describeSqlType(name) !== undefined;
 
 /** The names that a query gives by `AS`. */
 export const findAliasesAfterAs = (query: string): ReadonlySet<string> => {

@@ -4,7 +4,11 @@ import type { Model } from '../../../model/model.ts';
 import { renameInQueries } from './renameInQueries.ts';
 
 const field = (name: string) => ({ id: name, name, type: 'string' });
-const orders = { id: 'orders', collectionName: 'orders', properties: ['id', 'day', 'date', 'client'].map(field) };
+const orders = {
+  id: 'orders',
+  collectionName: 'orders',
+  properties: ['id', 'date', 'order', 'day', 'client'].map(field),
+};
 const clients = { id: 'clients', collectionName: 'clients', properties: ['id', 'name'].map(field) };
 
 test.each([
@@ -23,6 +27,7 @@ test.each([
     "SELECT o.placed_on FROM purchases o WHERE id::date > date '2020-01-01'",
   ],
   ['SELECT day(day) AS day FROM orders ORDER BY day', 'SELECT day(day) AS day FROM purchases ORDER BY day'],
+  ['SELECT "order" FROM orders ORDER BY "order"', 'SELECT place FROM purchases ORDER BY place'],
   ['SELECT day, name FROM clients', 'SELECT day, name FROM clients'],
 ])('%s follows a table and its columns that get other names', (selectStatement, expected, newId = 'id') => {
   const before: Model = {
@@ -32,7 +37,7 @@ test.each([
     collections: [orders, clients],
     views: [{ id: 'v', name: 'v', selectStatement }],
   };
-  const names: Readonly<Record<string, string>> = { day: 'placed_at', date: 'placed_on', id: newId };
+  const names: Readonly<Record<string, string>> = { day: 'placed_at', date: 'placed_on', order: 'place', id: newId };
   const renamed = {
     ...orders,
     collectionName: 'purchases',

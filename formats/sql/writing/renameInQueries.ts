@@ -8,7 +8,7 @@ import type { View } from '../../../model/view.ts';
 import { nameOf } from './describeTable.ts';
 import { groupByName } from './describeView.ts';
 import { quoteLike, replaceNames, splitIntoTokens, toName } from './expressions.ts';
-import { findAliasesAfterAs, findTablesByAlias, isWordOfSql } from './queries.ts';
+import { findAliasesAfterAs, findTablesByAlias } from './queries.ts';
 
 /**
  * Views read tables and columns by their names, and can't be created once those are others, or once a table lies in
@@ -48,7 +48,7 @@ const renameInQuery = (view: View, { model, before }: Renaming): View => {
   let [owner, previous] = ['', ''];
   const written = replaceNames(query, (name, rest) => {
     const table = previous === '.' ? tableNames.get(owner) : undefined;
-    const isOwn = previous === 'as' || (table === undefined && (ownNames.has(name) || isWordOfSql(name)));
+    const isOwn = previous === 'as' || (table === undefined && ownNames.has(name));
     [owner, previous] = [previous, name];
     if (isOwn) return undefined;
 
