@@ -4,6 +4,9 @@ export const isInDevelopment = (environment: NodeJS.ProcessEnv = process.env): b
 export const isInTestEnvironment = (environment: NodeJS.ProcessEnv = process.env): boolean =>
   Boolean(environment['TEST_ENV']);
 
+export const hasDisplay = (): boolean =>
+  process.platform !== 'linux' || Boolean(process.env['DISPLAY'] || process.env['WAYLAND_DISPLAY']);
+
 /** What a package does that Node.js will forbid one day matters to its developers, not to a person who models. */
 export const setUpWarnings = (): void => {
   if (isInDevelopment()) process.traceDeprecation = true;

@@ -34,3 +34,17 @@ test('another instance counts as long as it lives, also when it was killed', asy
 test('where nothing can be written, the start goes on', async () => {
   expect(await isAnotherInstanceRunning(join(import.meta.filename, 'instances'))).toBe(false);
 });
+
+test.runIf(process.platform === 'linux')('without a display, the terminal says where another one opens', async () => {
+  const script = `
+    import { startInstance } from ${JSON.stringify(join(import.meta.dirname, 'instances.ts'))};
+    startInstance({});`;
+  const env = { ...process.env, HOME: folder, XDG_CONFIG_HOME: folder, DISPLAY: '', WAYLAND_DISPLAY: '' };
+  const terminal = spawn(process.execPath, ['--input-type=module', '--eval', script], { env, detached: true });
+  const closed = once(terminal.stdout, 'close');
+  const told = await once(terminal.stdout, 'data');
+  // What belongs to the terminal ends with it.
+  process.kill(-terminal.pid!, 'SIGINT');
+  await closed;
+  expect(String(told)).toContain('http://127.0.0.1');
+});

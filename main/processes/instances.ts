@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import type {} from '../../common/channels/instances.ts';
 import type { RequestOf } from '../../common/messages/channels.ts';
 import { toPlainError } from '../../common/messages/plainError.ts';
+import { hasDisplay } from '../environment.ts';
 import { createTemporaryFolder } from '../files/temporaryFolder.ts';
 import { writeLog } from '../log/writeLog.ts';
 
@@ -24,7 +25,10 @@ export const isAnotherInstanceRunning = async (folder: string): Promise<boolean>
   return answers.includes(true);
 };
 
-/** Starts the application once more. Neither waits for the other, nor ends with it. */
+/**
+ * Starts the application once more. Neither waits for the other, nor ends with it. Without a display, both belong to the
+ * terminal, which alone can tell the new one's address and end it.
+ */
 export const startInstance = (request: RequestOf<'instances:start'>): void => {
   const { modelPath, updateReferences, isReadOnly, startsNewModel } = request;
   const flags = [
@@ -34,8 +38,8 @@ export const startInstance = (request: RequestOf<'instances:start'>): void => {
   const withoutModel = startsNewModel ? ['open', '--action=createNewProject'] : [];
   const words = modelPath === undefined ? withoutModel : ['open', `--model=${modelPath}`, ...flags];
   const instance = spawn(process.execPath, [startFile, ...words], {
-    detached: true,
-    stdio: 'ignore',
+    detached: hasDisplay(),
+    stdio: hasDisplay() ? 'ignore' : 'inherit',
     windowsHide: true,
   });
   instance.on('error', (error) =>

@@ -1,5 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { StartOptions } from '../../common/channels/windows.ts';
+import { hasDisplay } from '../environment.ts';
 import { writeLog } from '../log/writeLog.ts';
 import { createMainProcess, type MainProcess, type MainProcessOptions } from '../mainProcess.ts';
 import { startBrowser, type BrowserPage, type BrowserProcess } from './browser.ts';
@@ -119,9 +120,6 @@ interface Ending {
   readonly main: MainProcess;
   readonly onClose: (status: number) => void;
 }
-
-const hasDisplay = (): boolean =>
-  process.platform !== 'linux' || Boolean(process.env['DISPLAY'] || process.env['WAYLAND_DISPLAY']);
 
 /** The environment may name a display that nobody serves any more. The browser finds that out. */
 const isDisplayGone = (error: unknown): boolean => error instanceof Error && error.message.includes('Missing X server');
