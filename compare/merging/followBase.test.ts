@@ -237,6 +237,17 @@ test('a column that only one side has dropped keeps its place in keys, indexes a
   }
 });
 
+test('so does a field of an object that only one side has dropped', () => {
+  const address: Field = { id: 'address', name: 'address', type: 'document', properties: [text('city')] };
+  const key = [{ keyId: 'aId' }, { keyId: 'city' }];
+  const { model, layout } = shopOf([entity('a', { properties: [text('aId'), address], indexes: [{ id: 'i', key }] })]);
+  const edited = changeField(model, ['a', 'address', 'city'], (field) => ({ ...field, description: 'Needed' }));
+  const dropped = withoutField({ target: mongoDbTarget, model }, ['a', 'address']);
+  const [base, one, other] = [model, edited, dropped].map((each) => ({ model: each, layout }));
+
+  for (const merged of mergeBothWays(base!, one!, other!)) expect(merged.model.collections).toEqual(edited.collections);
+});
+
 test('an entity that only one side has deleted, and the other needs, keeps its place on the diagram', () => {
   const box = (id: string, x: number) => ({ id, x, y: 0, width: 100, height: 100 });
   const layout = { ...emptyLayout, erd: [box('a', 0), box('b', 700)] };

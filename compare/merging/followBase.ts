@@ -123,6 +123,11 @@ const decide = (
     return isDeletion && !wentAlong(row, losses) ? { resolution: false } : undefined;
   }
   const keeper = findKeeper(row, { losses });
+  // With what was in it.
+  const isLost = {
+    left: (id: Id) => losses.left.has(ofLeft.removed.get(id) ?? ''),
+    right: (id: Id) => losses.right.has(ofRight.removed.get(id) ?? ''),
+  };
   const decideNearest = (difference: PropertyDifference): ReturnType<typeof decideProperty> => {
     const [own, other] = changes.find((sides) => sides.some((side) => hasChanged(side, difference.key))) ?? [];
     return decideProperty(difference, own?.properties, other?.properties);
@@ -131,7 +136,7 @@ const decide = (
     ...row.properties
       .flatMap(decideNearest)
       .map(([key, side]) => [key, (contentKeys.has(key) && keeper) || side] as const),
-    ...row.properties.flatMap((difference) => keepLinks(difference, losses)),
+    ...row.properties.flatMap((difference) => keepLinks(difference, isLost)),
   ];
   return {
     ...(types.includes('moved') && isMovedHere && { moved: false }),
@@ -143,28 +148,30 @@ const decide = (
 const wentAlong = ({ item }: ComparedRow, { left, right }: BothChanges['losses']): boolean => {
   const shown = item.refType === 'collectionReference' ? item.refIdPath : undefined;
   const ends = ['parentCollection', 'childCollection', 'parentField', 'childField'].map((key) => item[key]);
-  return [left, right].some((lost) => mentions([item.id, shown, ends], lost));
+  return mentions([item.id, shown, ends], (id) => left.has(id) || right.has(id));
 };
 
 /** So does its part in a key, an index or a relationship. Whoever has taken out nothing else hasn't changed that. */
 const keepLinks = (
   { key, decidedBy = key, oldValue, currentValue, parts }: PropertyDifference,
-  losses: BothChanges['losses'],
+  isLost: Readonly<Record<'left' | 'right', IdTest>>,
 ): readonly (readonly [string, ChosenSide])[] => {
-  if (parts) return parts.flatMap((part) => keepLinks(part, losses));
-  if (lacksOnly(losses.right, currentValue, oldValue)) return [[decidedBy, 'left']];
-  return lacksOnly(losses.left, oldValue, currentValue) ? [[decidedBy, 'right']] : [];
+  if (parts) return parts.flatMap((part) => keepLinks(part, isLost));
+  if (lacksOnly(isLost.right, currentValue, oldValue)) return [[decidedBy, 'left']];
+  return lacksOnly(isLost.left, oldValue, currentValue) ? [[decidedBy, 'right']] : [];
 };
 
-const lacksOnly = (lost: ReadonlySet<Id>, list: unknown, whole: unknown): boolean =>
+type IdTest = (id: Id) => boolean;
+
+const lacksOnly = (isLost: IdTest, list: unknown, whole: unknown): boolean =>
   Array.isArray(whole) &&
   isAlike(
-    whole.filter((entry) => !mentions(entry, lost)),
+    whole.filter((entry) => !mentions(entry, isLost)),
     list,
   );
 
-const mentions = (value: unknown, ids: ReadonlySet<Id>): boolean =>
-  typeof value === 'string' ? ids.has(value) : Object.values(value ?? {}).some((each) => mentions(each, ids));
+const mentions = (value: unknown, isLost: IdTest): boolean =>
+  typeof value === 'string' ? isLost(value) : Object.values(value ?? {}).some((each) => mentions(each, isLost));
 
 /** The side that needs what the other one has taken away. */
 const findKeeper = ({ item }: ComparedRow, { losses }: Pick<BothChanges, 'losses'>): 'left' | 'right' | undefined => {
