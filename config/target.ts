@@ -1,3 +1,4 @@
+import type { ErdConfig } from './defaults/diagramConstants.ts';
 import type { NewItems } from './defaults/newItems.ts';
 import type { DependencyCondition } from './descriptors/dependencyCondition.ts';
 import type { FieldLevelConfig } from './descriptors/fieldLevelConfig.ts';
@@ -109,9 +110,12 @@ export interface CentralPaneConfig {
   readonly collectionLevel: {
     readonly defaultSamples: Readonly<Record<string, SampleSettings>>;
     readonly dtdAbbreviation: Readonly<Record<string, string>>;
+    /** By type, the other types that relationships may join it with. */
+    readonly relationships?: { readonly types?: Readonly<Record<string, readonly string[]>> };
     readonly styleConfig?: unknown;
   };
   readonly dbLevel: {
+    readonly erdConfig: ErdConfig;
     /** Short names of modes and subtypes. */
     readonly abbreviations: Readonly<Record<string, string>>;
     readonly tabsConfig?: { readonly diagramViewLevel: readonly BottomTab[] };

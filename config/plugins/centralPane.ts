@@ -1,11 +1,12 @@
 import { isRecord } from '../../model/objects.ts';
+import { erdConfig } from '../defaults/diagramConstants.ts';
 import type { CentralPaneConfig, SampleSettings } from '../target.ts';
 import { jsonCentralPane } from '../values/centralPane.ts';
 import type { PluginConfigTree } from './pluginTree.ts';
 
 /** How a plugin's models are drawn, and the samples of its types. What it leaves out is as for JSON documents. */
 export const buildCentralPane = ({ types = {}, central_pane: pane = {} }: PluginConfigTree): CentralPaneConfig => {
-  const { defaultSamples, dtdAbbreviation, styleConfig } = jsonCentralPane.collectionLevel;
+  const { defaultSamples, dtdAbbreviation, relationships, styleConfig } = jsonCentralPane.collectionLevel;
   const own = getSamplesAndMarks(types);
   const abbreviations = pane['erdAbbreviations'];
   const general = pane['generalCentralPaneConfig'];
@@ -17,9 +18,11 @@ export const buildCentralPane = ({ types = {}, central_pane: pane = {} }: Plugin
         ...dtdAbbreviation,
         ...own.dtdAbbreviation,
       },
+      relationships,
       styleConfig: pane['styleConfig'] ?? styleConfig,
     },
     dbLevel: {
+      erdConfig,
       abbreviations: isRecord(abbreviations) ? (abbreviations as Readonly<Record<string, string>>) : {},
       tabsConfig: jsonCentralPane.dbLevel.tabsConfig,
     },

@@ -1,3 +1,4 @@
+import { erdConfig } from '../defaults/diagramConstants.ts';
 import type { CentralPaneConfig, SampleSettings } from '../target.ts';
 import { couchbaseSamples, dynamoDbSamples, jsonSamples, mongoDbSamples } from './samples.ts';
 import {
@@ -9,6 +10,9 @@ import {
 
 /** What a field's row shows beside its name in an entity's box, from left to right. */
 const styleConfig = { field: { erd: ['keys', 'type', 'indexes', 'refType'] } };
+
+/** Types that a relationship may join though they differ: a key that is a whole number, and one that may be any. */
+const relationships = { types: { integer: ['number'], number: ['integer'] } };
 
 const tabsConfig = {
   diagramViewLevel: [
@@ -31,8 +35,8 @@ const tabsConfig = {
 };
 
 const createCentralPane = ({ samples, treeAbbreviations, abbreviations = {} }: PaneData): CentralPaneConfig => ({
-  collectionLevel: { defaultSamples: samples, dtdAbbreviation: treeAbbreviations, styleConfig },
-  dbLevel: { abbreviations, tabsConfig },
+  collectionLevel: { defaultSamples: samples, dtdAbbreviation: treeAbbreviations, relationships, styleConfig },
+  dbLevel: { erdConfig, abbreviations, tabsConfig },
 });
 
 interface PaneData {
