@@ -132,7 +132,7 @@ const readObjects = (reading: Reading, warnings: ReadWarning[]): ReadObjects => 
   };
 
   const added = new Set([...views, ...blocks].map(({ id }) => id));
-  const names = nameApart(entities);
+  const names = nameApart(reading, entities);
   const nodes = new Map(entities.map((node) => [node.id, node]));
   const definitions = restoreFields(reading, { id: '', properties: built.parts.definitions ?? [] });
   return {
@@ -154,12 +154,13 @@ const readObjects = (reading: Reading, warnings: ReadWarning[]): ReadObjects => 
   };
 };
 
-/** Each container may have an entity of the same name. */
-const nameApart = (entities: readonly Node[]): ReadonlyMap<Id, string> =>
+/** Each container may have an entity of the same name. What comes back keeps its own. */
+const nameApart = ({ getOwnValues }: Reading, entities: readonly Node[]): ReadonlyMap<Id, string> =>
   new Map(
     [...Map.groupBy(entities, ({ whole }) => whole).values()].flatMap((neighbours) => {
-      const makeUnique = createNameChecker({ fieldKeyword: 'collectionName', siblings: [] });
-      return neighbours.map(({ id, name }) => [id, makeUnique(name)] as const);
+      const siblings = neighbours.filter(getOwnValues).map(({ id, name }) => ({ id, name }));
+      const makeUnique = createNameChecker({ fieldKeyword: 'name', siblings });
+      return neighbours.map((node) => [node.id, getOwnValues(node) ? node.name : makeUnique(node.name)] as const);
     }),
   );
 
