@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { createShopStore } from '../../../testing/exampleShop.ts';
+import { createShopStore, shopModel } from '../../../testing/exampleShop.ts';
+import { modelReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { moveBoxes } from '../diagramViews/moveBoxes.ts';
 import { copyToClipboard, pasteFromClipboard } from '../items/pasteItems.ts';
@@ -42,4 +43,15 @@ test('a view that is dragged into another database is back where it was', () => 
   dispatch(moveBoxes({ boxes, containers: [], targetContainerId: 'archive' }));
 
   expect(getState().layout.erd).toEqual(layout.erd);
+});
+
+test('queries follow a view that they read into another schema', () => {
+  const { dispatch, getState } = createShopStore();
+  const views = [
+    { id: 'open', name: 'open', bucketId: 'sales' },
+    { id: 'late', name: 'late', bucketId: 'sales', selectStatement: 'SELECT id FROM sales.open' },
+  ];
+  dispatch(modelReplaced({ model: { ...shopModel, views } }));
+  dispatch(changeContainer({ ids: ['open'], bucketId: 'archive' }));
+  expect(getState().mainModel.views?.[1]).toMatchObject({ selectStatement: 'SELECT id FROM archive.open' });
 });

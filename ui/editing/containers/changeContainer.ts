@@ -45,18 +45,15 @@ export const changeContainer = ({ ids: given, bucketId, placedOn }: ContainerMov
     const edges = findEdges(getState().mainModel, moved);
     const model = placeInContainer(getState().mainModel, ids, bucketId);
     const placed = checkChangedNames({ target, model: settleInContainer({ target, model }, moved) }, model);
-    const { views, decorativeSymbols, relationships, graphConnections } = renameInQueries(placed, before.model);
-    dispatch(
-      modelReplaced({
-        model: {
-          ...placed,
-          ...(views && { views: place(views, moved, bucketId) }),
-          ...(decorativeSymbols && { decorativeSymbols: place(decorativeSymbols, moved, bucketId) }),
-          ...(relationships && { relationships: place(relationships, edges, bucketId) }),
-          ...(graphConnections && { graphConnections: place(graphConnections, edges, bucketId) }),
-        },
-      }),
-    );
+    const { views, decorativeSymbols, relationships, graphConnections } = placed;
+    const together = {
+      ...placed,
+      ...(views && { views: place(views, moved, bucketId) }),
+      ...(decorativeSymbols && { decorativeSymbols: place(decorativeSymbols, moved, bucketId) }),
+      ...(relationships && { relationships: place(relationships, edges, bucketId) }),
+      ...(graphConnections && { graphConnections: place(graphConnections, edges, bucketId) }),
+    };
+    dispatch(modelReplaced({ model: renameInQueries(together, before.model) }));
     dispatch(checkNamesOf('collection'));
     dispatch(checkNamesOf('view'));
     dispatch(updateGraphConnectionsInDiagramViews);

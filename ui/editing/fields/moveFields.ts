@@ -8,6 +8,7 @@ import type { Thunk } from '../../store/store.ts';
 import { editFields } from './editFields.ts';
 import { changeChildren, getChildren, getParentPath } from '../../../modelling/edits/fieldTree.ts';
 import { selectFields } from './selectFields.ts';
+import { withoutChecks } from './withoutChecks.ts';
 
 export const moveUpField = ({ path }: { readonly path: IdPath }): Thunk => moveAmongSiblings(path, -1);
 export const moveDownField = ({ path }: { readonly path: IdPath }): Thunk => moveAmongSiblings(path, 1);
@@ -62,7 +63,8 @@ const moveAndSelect = (
       editFields([...paths.map((path) => path.slice(0, -1)), parentPath], (editing) =>
         paths.reduce((model, path) => {
           const index = findIndex(getChildren(model, parentPath).filter(({ id }) => id !== path.at(-1)));
-          const moved = moveField({ ...editing, model }, path, { parentPath, index });
+          const left = path[0] === parentPath[0] ? model : withoutChecks(model, [path]);
+          const moved = moveField({ ...editing, model: left }, path, { parentPath, index });
           newPaths.push(moved.path);
           return moved.model;
         }, editing.model),

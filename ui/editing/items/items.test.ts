@@ -8,6 +8,7 @@ import { entityReplaced } from '../../store/mainModel.ts';
 import { getChangeAction } from '../changeActions.ts';
 import { createShopStore, shopModel } from '../../../testing/exampleShop.ts';
 import { addReference } from '../fields/addReferences.ts';
+import { cutPasteDroppedFields } from '../fields/moveFields.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
 import { addItemRow, changeItemProperty, moveItemRow, removeItemRow } from './changeItemProperty.ts';
 import { cleanItemDependencies } from '../../../modelling/edits/cleanDependencies.ts';
@@ -149,7 +150,7 @@ test('deleting fields asks about those with which more would go, and about no ot
   );
 });
 
-test('a deleted column takes along the checks that name it, and a cut one leaves them', async () => {
+test('a column that is deleted or dragged away takes along the checks that name it, and a cut one leaves them', async () => {
   const { dispatch, getState } = createShopStore();
   const chkConstr = ['buyer > 0', "state <> 'buyer'"].map((constrExpression, id) => ({ id, constrExpression }));
   dispatch(entityReplaced({ ...shopModel.collections![1]!, chkConstr }));
@@ -160,6 +161,10 @@ test('a deleted column takes along the checks that name it, and a cut one leaves
   dispatch(cutItem);
   expect(readChecks()).toEqual(chkConstr);
   dispatch(undo);
+  dispatch(cutPasteDroppedFields({ paths: [['orders', 'buyer']], targetPath: ['customers'] }));
+  expect(readChecks()).toEqual(chkConstr.slice(1));
+  dispatch(undo);
+  expect(readChecks()).toEqual(chkConstr);
   dispatch(select);
   dispatch(deleteItem());
   getState().dialogs.at(-1)!.answer('remove');
