@@ -34,6 +34,11 @@ export const graphToolbarTexts: PlaceTexts = {
   alignBottom: 'TOOLBAR___ALIGN_BOTTOM',
   distributeHorizontally: 'TOOLBAR___DISTRIBUTE_HORIZONTALLY',
   distributeVertically: 'TOOLBAR___DISTRIBUTE_VERTICALLY',
+  toggleForceLayout: 'TOOLBAR___TOGGLE_GRAPH_FORCE_LAYOUT',
+  toggleShowingRelationshipName: 'TOOLBAR___TOGGLE_RELATIONSHIP_NAME',
+  toggleNameAlongTheLine: 'TOOLBAR___TOGGLE_NAME_ALONG_THE_LINE',
+  toggleShowingPropertiesBoxes: 'TOOLBAR___TOGGLE_PROPERTIES_BOXES',
+  toggleTechnicalNames: 'TOOLBAR___DISPLAY_TECHNICAL_NAME',
   toggleTreeDetails: 'TOOLBAR___TOGGLE_FIELD_DETAILS',
   toggleModelViews: 'TOOLBAR___HIDE_DATABASE_VIEWS',
   toggleDetails: 'TOOLBAR___HIDE_DETAILS',
@@ -42,11 +47,14 @@ export const graphToolbarTexts: PlaceTexts = {
   toggleRequiredFieldsOnly: 'TOOLBAR___HIDE_NON_REQUIRED_ATTRIBUTES',
   togglePrimaryKeysOnly: 'TOOLBAR___HIDE_NON_PRIMARY_KEY_ATTRIBUTES',
   toggleNonNullableFields: 'TOOLBAR___HIDE_NON_NULLABLE_ATTRIBUTES',
+  sortPrimaryKeysToTop: 'TOOLBAR___SORT_PRIMARY_KEYS_TO_TOP',
   toggleRelationshipNames: 'TOOLBAR___HIDE_ERD_RELATIONSHIPS_NAMES',
   toggleForeignMaster: 'TOOLBAR___HIDE_FOREIGN_MASTER_RELATIONSHIPS',
+  toggleDescriptions: 'TOOLBAR___HIDE_DESCRIPTIONS',
   toggleAnnotations: 'TOOLBAR___HIDE_ANNOTATIONS',
   toggleRectangles: 'TOOLBAR___HIDE_RECTANGLES',
   toggleDragHandles: 'TOOLBAR___TOGGLE_ERD_DND',
+  chooseSketchyZoom: 'TOOLBAR___SKETCHY_ZOOM',
 };
 
 export const toolbarTexts: PlaceTexts = { ...graphToolbarTexts, arrange: 'TOOLBAR___DISTRIBUTE_ORTHOGONALLY' };
