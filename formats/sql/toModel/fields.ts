@@ -57,7 +57,7 @@ export const convertRowDataToField = (conversion: Conversion, given: ParsedRow):
   const values = fitValues(wanted, descriptors);
   noteLostOptions(conversion, { ...wanted, hasTimeZone: losesTimeZone(row, blank) }, values);
   if (wanted.expression && !('expression' in values || 'generatedDefaultValue' in values)) {
-    leaveOut(conversion, 'expression of a computed column; check its type', name);
+    leaveOut(conversion, 'expression of a computed column', name);
   }
   if (!isBlank(row['enum']) && !declares(descriptors, 'enum')) leaveOut(conversion, 'list of values', name);
   const children = getChildren(conversion, row, typeOf({ id: '', ...blank }));
