@@ -54,7 +54,9 @@ test(
     const empty = await getDocument();
 
     await click('Add Collection');
-    await name('customers');
+    await type('customers');
+    // Held a moment too long, the key doesn't add another one.
+    await press('Enter+Enter');
     await click('Add Field');
     await name('email');
     await click('Min length');

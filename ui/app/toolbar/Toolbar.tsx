@@ -42,7 +42,11 @@ export const Toolbar = () => {
       className="band toolbar"
       role="toolbar"
       aria-label={getText(wording, 'MAIN_MENU___TOOLBAR')}
-      onKeyDown={(event) => walk(event, findStops(event.currentTarget))}
+      onKeyDown={(event) => {
+        // The Enter that ends a new item's name comes back to the button that added it. Held, it would add one after the other.
+        if (event.key === 'Enter' && event.repeat) event.preventDefault();
+        walk(event, findStops(event.currentTarget));
+      }}
       onFocus={({ currentTarget, target }) => setCurrent(Math.max(0, findStops(currentTarget).indexOf(target)))}
     >
       {items.map((item, index) => {
