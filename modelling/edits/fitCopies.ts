@@ -69,7 +69,9 @@ export const fitReferences = <Object extends TreeItem>(
       const own = omit(item, ['definitionRefs'] satisfies (keyof Definition)[]);
       if (!isReference(item) || !item.refIdPath) return own;
 
-      const refIdPath: IdPath = rewriteIds(item.refIdPath, idMap);
+      // What a view shows that stays is still that, even where this is copied, too.
+      const isCopied = idMap[item.refIdPath[0] ?? ''] !== undefined;
+      const refIdPath: IdPath = isCopied ? rewriteIds(item.refIdPath, idMap) : item.refIdPath;
       if (refIdPath !== item.refIdPath || isThere(model, refIdPath))
         return { ...own, refIdPath, ref: refIdPath.at(-1) };
 

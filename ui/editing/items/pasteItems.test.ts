@@ -70,6 +70,26 @@ test('a container that is cut takes along what lies in it, and brings it back un
   expect(listNames().toSorted()).toEqual(before.toSorted());
 });
 
+test('the copy of a view shows the same column of a view that isn’t copied, though the table of that column is', () => {
+  const { dispatch, getState } = createShopStore();
+  const showing = (id: string, bucketId: string, refIdPath: IdPath) => {
+    const column: Field = {
+      id: `${id}Buyer`,
+      name: 'buyer',
+      type: 'reference',
+      refType: 'collectionReference',
+      refIdPath,
+    };
+    return { id, name: id, bucketId, properties: [column] };
+  };
+  const shown = ['open', 'openBuyer', 'buyer'];
+  const views = [showing('open', 'archive', ['orders', 'buyer']), showing('late', 'sales', shown)];
+  dispatch(modelReplaced({ model: { ...shopModel, views } }));
+  dispatch(setSelectedObject({ category: 'bucket', path: ['sales'] }));
+  dispatch(duplicateSelected);
+  expect(getState().mainModel.views?.[2]?.properties).toMatchObject([{ name: 'buyer', refIdPath: shown }]);
+});
+
 test('the copy of a relationship that nobody has named is called after what it joins itself', () => {
   const { dispatch, getState } = createShopStore();
   const [places] = shopModel.relationships!;
