@@ -248,6 +248,16 @@ test('so does a field of an object that only one side has dropped', () => {
   for (const merged of mergeBothWays(base!, one!, other!)) expect(merged.model.collections).toEqual(edited.collections);
 });
 
+test('a column that only one side has dropped stays for a new index, also where another index had it before', () => {
+  const index = (id: string) => ({ id, key: [{ keyId: 'aId' }] });
+  const base = shopOf([entity('a', { indexes: [index('i')] })]);
+  const indexed = shopOf([entity('a', { indexes: [index('i'), index('new')] })]);
+  const dropped = { ...base, model: withoutField({ target: mongoDbTarget, model: base.model }, ['a', 'aId']) };
+
+  for (const { conflicts, model } of mergeBothWays(base, indexed, dropped))
+    expect([conflicts, model.collections]).toEqual([['aId'], indexed.model.collections]);
+});
+
 test('an entity that only one side has deleted, and the other needs, keeps its place on the diagram', () => {
   const box = (id: string, x: number) => ({ id, x, y: 0, width: 100, height: 100 });
   const layout = { ...emptyLayout, erd: [box('a', 0), box('b', 700)] };

@@ -2,7 +2,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { Id } from '../../model/ids.ts';
 import { isRecord } from '../../model/objects.ts';
 import { collectIds } from '../../model/replaceIds.ts';
-import type { ComparedRow, Comparison } from '../visual/comparison.ts';
+import type { ComparedRow, Comparison, PropertyDifference } from '../visual/comparison.ts';
 import { compareItem } from '../visual/compareItems.ts';
 import { getOwnRows, getRowsBelow } from '../visual/rows.ts';
 import { canShareChildren } from '../visual/typeChanges.ts';
@@ -133,10 +133,7 @@ const noteRemoved = (target: TargetConfigs, root: ComparedRow, removed: Map<Id, 
 const noteNeeded = (row: ComparedRow, needed: Set<Id>): boolean => {
   const { types, category, item, right, properties, children = [] } = row;
   if (types.includes('added')) collectTexts(right, needed);
-  for (const { oldValue, currentValue } of properties) {
-    const before = collectTexts(oldValue);
-    for (const text of collectTexts(currentValue)) if (!before.has(text)) needed.add(text);
-  }
+  for (const difference of properties) noteMentioned(difference, needed);
   const note = category === 'diagramView' ? noteMember : noteNeeded;
   const areNeeded = children.map((child) => note(child, needed));
   const isChanged = types.includes('added') || types.includes('modified') || hasOtherHolder(row);
@@ -146,6 +143,13 @@ const noteNeeded = (row: ComparedRow, needed: Set<Id>): boolean => {
   if (isContentNeeded || isReordered) needed.add(nameContent(item.id));
   if (isContentNeeded || isChanged) needed.add(item.id);
   return isContentNeeded || isChanged;
+};
+
+/** A new index needs its columns, also where another one of the same table had them before. */
+const noteMentioned = ({ oldValue, currentValue, parts }: PropertyDifference, needed: Set<Id>): void => {
+  for (const part of parts ?? []) noteMentioned(part, needed);
+  const before = collectTexts(oldValue);
+  for (const text of collectTexts(currentValue)) if (!before.has(text)) needed.add(text);
 };
 
 /** A diagram view needs what it shows now, whatever there is in that. */
