@@ -69,3 +69,22 @@ test('a query follows a table into another schema, and reads the others where th
     selectStatement: selectStatement.replace('shop.clients', 'crm.clients'),
   });
 });
+
+test('a query follows the table of the schema that it names, and no namesake in another one', () => {
+  const selectStatement = 'SELECT c.name FROM crm.clients c';
+  const original = { ...clients, bucketId: 'crm' };
+  const copy = { ...clients, id: 'copy', bucketId: 'old' };
+  const before: Model = {
+    id: 'm',
+    appTarget: 'PLAINSQL',
+    modelName: 'm',
+    buckets: ['crm', 'old'].map((name) => ({ id: name, name })),
+    collections: [original, copy],
+    views: [{ id: 'v', name: 'v', selectStatement }],
+  };
+  const rename = { collectionName: 'people', properties: [{ ...field('name'), name: 'called' }] };
+  const write = (collections: Model['collections']) =>
+    renameInQueries({ ...before, collections }, before).views?.[0]?.['selectStatement'];
+  expect(write([{ ...original, ...rename }, copy])).toBe('SELECT c.called FROM crm.people c');
+  expect(write([original, { ...copy, ...rename }])).toBe(selectStatement);
+});

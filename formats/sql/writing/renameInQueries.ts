@@ -1,4 +1,5 @@
 import { memoize } from '../../../common/memoize.ts';
+import type { Entity } from '../../../model/entity.ts';
 import type { TreeItem } from '../../../model/field.ts';
 import { findInLists, indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
@@ -8,7 +9,7 @@ import type { View } from '../../../model/view.ts';
 import { nameOf } from './describeTable.ts';
 import { groupByName } from './describeView.ts';
 import { quoteLike, replaceNames, splitIntoTokens, toName } from './expressions.ts';
-import { findAliasesAfterAs, findTablesByAlias } from './queries.ts';
+import { findAliasesAfterAs, findTablesByAlias, getDependentEntityNames } from './queries.ts';
 
 /**
  * Views read tables and columns by their names, and can't be created once those are others, or once a table lies in
@@ -27,14 +28,24 @@ interface Renaming {
 }
 
 const renameInQuery = (view: View, { model, before }: Renaming): View => {
-  const { query, tableNames, ownNames } = readQuery(view);
+  const { query, tableNames, ownNames, sources } = readQuery(view);
   if (!query) return view;
 
-  const findTables = (name: string): readonly Renamed[] =>
-    (groupByName(before).get(name) ?? []).flatMap((old) => {
+  const getSchemaName = ({ bucketId = '' }: Entity | View): string | undefined => {
+    const schema = indexById(before.buckets).get(bucketId);
+    return schema && nameOf(schema).toLowerCase();
+  };
+  const findTables = (name: string): readonly Renamed[] => {
+    const namesakes = groupByName(before).get(name) ?? [];
+    const schemaNames = sources.flatMap((source) =>
+      source.name === name ? (source.schemaName ?? getSchemaName(view)) : [],
+    );
+    const meant = namesakes.filter((item) => schemaNames.includes(getSchemaName(item)));
+    return (meant.length > 0 ? meant : namesakes).flatMap((old) => {
       const now = findInLists<TreeItem>([model.collections, model.views], old.id);
       return now ? { old, now } : [];
     });
+  };
   const getSchema = ({ old, now }: Renamed): readonly Renamed[] => {
     const from = indexById(before.buckets).get(textOrEmpty(old['bucketId']));
     const to = indexById(model.buckets).get(textOrEmpty(now['bucketId']));
@@ -70,7 +81,12 @@ const longestName = 200;
 /** Most renames touch no query, and reading all of them anew would be felt. */
 const readQuery = memoize((view: View) => {
   const query = textOrEmpty(view['selectStatement']);
-  return { query, tableNames: findTablesByAlias(query), ownNames: findAliasesAfterAs(query) };
+  return {
+    query,
+    tableNames: findTablesByAlias(query),
+    ownNames: findAliasesAfterAs(query),
+    sources: getDependentEntityNames(query),
+  };
 });
 
 interface Renamed {
