@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState, type KeyboardEvent, type ReactNode } from 'react';
+import { useEffect, useEffectEvent, useLayoutEffect, useState, type KeyboardEvent, type ReactNode } from 'react';
 import { getText, type TextKey } from '../../../config/texts/getText.ts';
 import { titleOfProvider } from '../../../config/texts/providerWording.ts';
 import { EntryList, type ListedEntry } from '../../frame/dialogs/files/EntryList.tsx';
@@ -130,7 +130,8 @@ const PlaceList = (props: PlaceListProps) => {
   };
   const found = search === '' ? undefined : entries[0]?.key;
   const chooseFound = useEffectEvent(() => choose(0, true));
-  useEffect(() => {
+  // At once: Enter may come right behind the last letter.
+  useLayoutEffect(() => {
     if (found !== undefined) chooseFound();
   }, [found, search]);
   const pressKey = (event: KeyboardEvent) => {
