@@ -1,6 +1,6 @@
 import type { ParsedView } from '../parsedDdl.ts';
 import { quoteLike, replaceNames } from '../writing/expressions.ts';
-import { getDependentEntityNames } from '../writing/queries.ts';
+import { findAliasesAfterAs, getDependentEntityNames } from '../writing/queries.ts';
 import type { Script } from './script.ts';
 
 /** A query that is older than a renaming reads its tables and columns under their new names. What is still there stays. */
@@ -9,8 +9,7 @@ export const withPresentNames = (script: Script, view: ParsedView): ParsedView =
   if (typeof query !== 'string') return view;
 
   const newNames = new Map<string, string>();
-  const aliases = query.matchAll(/\bas\s+["`[]?([\p{L}\p{N}_$]+)/giu);
-  const present = new Set([...aliases].map(([, alias = '']) => alias.toLowerCase()));
+  const present = new Set(findAliasesAfterAs(query));
   for (const source of getDependentEntityNames(query)) {
     const known = script.tablesByName.find(source);
     const table = known ?? script.tablesByFormerName.find(source);
