@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest';
 import { couchbaseTarget, jsonTarget, mongoDbTarget, vodaravoTarget } from '../../config/builtInTargets.ts';
+import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
+import { addUniqueKey } from '../../modelling/keys/setPrimaryKey.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { mergeFile, mergeOrder } from '../../testing/mergeFile.ts';
 import { outlineParts } from '../../testing/outlineParts.ts';
@@ -86,6 +88,28 @@ test('a foreign key gets the new ON DELETE of its script, and keeps it where tha
   const changed = await merge(first, 'ON DELETE SET NULL');
   expect(changed.relationships).toMatchObject([{ id: first.relationships?.[0]?.id, relationshipOnDelete: 'SET NULL' }]);
   expect(await merge(changed, '')).toMatchObject({ relationships: [{ relationshipOnDelete: 'SET NULL' }] });
+});
+
+test('a table has the primary key of its newest script, and the unique keys that a person has added', async () => {
+  const merge = async (model: Model, key: string) => {
+    const text = `CREATE TABLE t (a int NOT NULL, b int NOT NULL, c int, PRIMARY KEY (${key}));`;
+    const result = await readText(readDdl, { text, target: exampleTarget, options: { dialect: 'postgres' } });
+    return mergeFile(exampleTarget, model, { path: 'a.sql', format: 'ddl', result });
+  };
+  const addKey = (entity: Entity): Entity => {
+    const fieldIds = entity.properties?.slice(1).map(({ id }) => id) ?? [];
+    return addUniqueKey({ target: exampleTarget, entity, name: 'bc', fieldIds }) ?? entity;
+  };
+  const listMarked = ({ collections: [table] = [] }: Model, mark: string) =>
+    table?.properties?.flatMap((field) => (field[mark] ? field.name : []));
+
+  const read = await merge(getEmptyModel(exampleTarget), 'a, b');
+  let model: Model = { ...read, collections: read.collections?.map(addKey) };
+  for (const [key, columns] of Object.entries({ a: ['a'], b: ['b'], 'b, a': ['a', 'b'] })) {
+    model = await merge(model, key);
+    expect(listMarked(model, 'primaryKey')).toEqual(columns);
+    expect(listMarked(model, 'compositeUniqueKey')).toEqual(['b', 'c']);
+  }
 });
 
 test('a computed column of a view keeps the type that somebody gave it', async () => {

@@ -20,7 +20,7 @@ import type { Decisions, ObjectDecisions, Replacing } from './decideObjects.ts';
 import { getShownContent, keepOrigin, keepWays, leadThroughDefinitions } from './derivedEntities.ts';
 import { findLostFields, forgetLostFields } from './forgetLostFields.ts';
 import { createIdFollower, isSampled, type Joining } from './joining.ts';
-import { loosen, mergeContainer, mergeItem } from './mergeItems.ts';
+import { leavePrimaryKey, loosen, mergeContainer, mergeItem } from './mergeItems.ts';
 
 /** The model with the new objects of a file, and with those that take the place of its own. */
 export const joinObjects = async (model: Model, decisions: Decisions, joining: Joining): Promise<Model> => {
@@ -131,7 +131,9 @@ const joinContent = (
   if (category === 'bucket' && !isLasting)
     return strategy === 'merge' ? mergeContainer(existing as Container, item as Container) : item;
 
-  const merged = strategy === 'merge' ? mergeItem(existing, item, { target, category, mergeSourceId }) : item;
+  // Of documents, a key is only guessed.
+  const own = category === 'collection' && !isSampled ? leavePrimaryKey(target, existing, item) : existing;
+  const merged = strategy === 'merge' ? mergeItem(own, item, { target, category, mergeSourceId }) : item;
   const successor = strategy === 'merge' && isSampled ? loosen(merged, [existing, item]) : merged;
   // Entities that are nested in it, or that it is nested in, count on it whatever the file says.
   const nesting = ['childCollection', 'parentCollections'].flatMap((keyword) => {

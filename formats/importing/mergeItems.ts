@@ -8,6 +8,7 @@ import { indexById } from '../../model/indexById.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import { isBlank, pick } from '../../model/objects.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { removeFromPrimaryKey } from '../../modelling/keys/compositeKeys.ts';
 import { markKeyFields } from '../../modelling/keys/markKeyFields.ts';
 import { getFieldSources } from '../../modelling/lineage/sources.ts';
 import { getAlternatives, isRows, type Row } from './pairIds.ts';
@@ -66,7 +67,22 @@ export const mergeItem = <Item extends TreeItem>(existing: Item, read: Item, mer
     const notes = sources.map((source) => ({ ...source, id: getNewGuid(), lineageSourceGUID: mergeSourceId }));
     merged['sources'] = [...getFieldSources(existing), ...sources, ...(mergeSourceId ? notes : [])];
   }
-  return merged as Item;
+  // A file knows nothing of the keys that somebody has added.
+  return category === 'collection' ? markKeyFields({ target, entity: merged as Item }) : (merged as Item);
+};
+
+/** A table has one primary key. The fields that it has in the model alone leave it, if the file names others. */
+export const leavePrimaryKey = <Item extends TreeItem>(target: TargetConfigs, existing: Item, read: TreeItem): Item => {
+  const keys = new Set(read.properties?.flatMap(({ id, primaryKey }) => (primaryKey ? id : [])));
+  const isLeaving = ({ id, primaryKey }: Field): boolean => Boolean(primaryKey) && !keys.has(id);
+  const leaving = existing.properties?.filter(isLeaving) ?? [];
+  if (keys.size === 0 || leaving.length === 0) return existing;
+
+  const properties = existing.properties?.map((field) =>
+    leaving.includes(field) ? { ...field, primaryKey: false } : field,
+  );
+  const rekeyed = removeFromPrimaryKey(target, existing, new Set(leaving.map(({ id }) => id)));
+  return markKeyFields({ target, before: existing, entity: { ...rekeyed, properties } });
 };
 
 /** Of two that were merged, only what both require is required: what one lacks may be missing. */

@@ -4,6 +4,7 @@ import { getConfigStructureByItemAndCategory } from '../../config/levels/itemPro
 import { getEntityLevel } from '../../config/levels/levelConfigs.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
+import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { isRecord } from '../../model/objects.ts';
 import { indexFields } from '../fieldIndex.ts';
@@ -44,6 +45,16 @@ export const getCompositeKeyIds = (target: TargetConfigs, owner: Row): readonly 
 /** Takes fields out of an entity's composite keys. A constraint that loses its last field goes with it. */
 export const removeFromCompositeKeys = (target: TargetConfigs, entity: Entity, ids: ReadonlySet<unknown>): Entity =>
   getKeyPaths(target).reduce((changed, path) => removeKeyByCompositeKeyPath(changed, path, ids), entity);
+
+/** The same for its primary key alone. */
+export const removeFromPrimaryKey = <Item extends TreeItem>(
+  target: TargetConfigs,
+  entity: Item,
+  ids: ReadonlySet<unknown>,
+): Item =>
+  getKeyPaths(target)
+    .filter((path) => path.at(-1) === 'compositePrimaryKey')
+    .reduce((changed, path) => removeKeyByCompositeKeyPath(changed, path, ids), entity);
 
 const removeKeyByCompositeKeyPath = <Item extends Row>(
   item: Item,
