@@ -1,11 +1,10 @@
 import type { TreeItem } from '../../model/field.ts';
 import { ownValue, textOf } from '../../model/objects.ts';
+import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { toCount, toFullNumber } from '../jsonSchema/validValues.ts';
-import { getSchemaName } from '../jsonSchema/writing.ts';
 import { toValueOfType, writePattern, writeSchemas } from '../mongoose/writeSchemas.ts';
 import { code, joinStatements, statement } from '../writing/javaScript.ts';
 import type { ScriptWriter } from '../writing/writer.ts';
-import { getItemName } from '../writing/itemName.ts';
 
 /** A module for each kind of document, which exports its model. */
 export const ottomanWriter: ScriptWriter = {
@@ -13,7 +12,7 @@ export const ottomanWriter: ScriptWriter = {
     const { name, statements } = writeSchemas(job, entity, { dialect: { describeScalar, isInnerBare: true } });
     const [idKey, modelKey] = ['key', 'documentKind'].map((mark) => {
       const field = entity.properties?.find((each) => each[mark] === true);
-      return field && getSchemaName(field);
+      return field && getNameInDatabase(field);
     });
     // All documents of a bucket lie side by side: these servers have no scopes and collections.
     const options = { scopeName: '_default', collectionName: '_default', idKey, modelKey };
@@ -21,7 +20,7 @@ export const ottomanWriter: ScriptWriter = {
     return joinStatements([
       'const { Schema, model } = require("ottoman");',
       ...statements,
-      `module.exports = ${statement('model', getItemName(entity), code(name), options)}\n`,
+      `module.exports = ${statement('model', getNameInDatabase(entity), code(name), options)}\n`,
     ]);
   },
 };
@@ -39,7 +38,7 @@ const describeScalar = (field: TreeItem, jsonType = '') => {
       enum: toValueOfType(field['enum'], jsonType),
       minLength: toCount(field['minLength']),
       maxLength: toCount(field['maxLength']),
-      validator: regexp && { regexp, message: `${getSchemaName(field)} must match ${pattern}` },
+      validator: regexp && { regexp, message: `${getNameInDatabase(field)} must match ${pattern}` },
     }),
     ...(type === 'Number' && {
       intVal: jsonType === 'integer' || undefined,

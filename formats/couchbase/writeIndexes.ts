@@ -2,9 +2,9 @@ import type { Container } from '../../model/container.ts';
 import type { Model } from '../../model/model.ts';
 import { getFirstRow, listRows, textOf } from '../../model/objects.ts';
 import { getItemPathById } from '../../modelling/fieldIndex.ts';
+import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { getDocumentPath, isMember } from '../../modelling/keys/documentPaths.ts';
 import { toNumber } from '../jsonSchema/validValues.ts';
-import { getSchemaName } from '../jsonSchema/writing.ts';
 import { commentInline } from '../writing/comments.ts';
 import { isItemActivated } from '../writing/deactivated.ts';
 
@@ -77,7 +77,7 @@ const writeKey = (model: Model, { path, keyId, name }: Values): readonly Term[] 
   const steps = found.fields.map((field, place) => {
     if (field['arrayItem'])
       return `[${Math.max(found.fields[place - 1]?.properties?.findIndex(({ id }) => id === field.id) ?? 0, 0)}]`;
-    return isMember(field) ? `.${quoteName(getSchemaName(field))}` : '';
+    return isMember(field) ? `.${quoteName(getNameInDatabase(field))}` : '';
   });
   // A document's key stands outside of it.
   const text = found.fields.at(-1)?.['key'] === true ? 'META().id' : steps.join('').replace(/^\./, '');

@@ -9,6 +9,7 @@ import type { Model } from '../../model/model.ts';
 import { pick, textOf } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import type { View } from '../../model/view.ts';
+import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { indexUsers } from './definitionUse.ts';
 import { relationshipsOf } from '../../modelling/relationships/relationshipsOf.ts';
 
@@ -30,7 +31,7 @@ export const describeHome = (target: TargetConfigs, model: Model, { bucketId }: 
   if (!container) return {};
 
   const keywords = getContainerLevel(target)[0]?.structure.flatMap(({ fieldKeyword }) => fieldKeyword ?? []);
-  return { keyspaceName: container.code || container.name, bucketProperties: pick(container, keywords ?? []) };
+  return { keyspaceName: getNameInDatabase(container), bucketProperties: pick(container, keywords ?? []) };
 };
 
 export const readHome = (id: Id, { keyspaceName = '', bucketProperties }: Home): Container => ({

@@ -8,11 +8,10 @@ import { isBlank, omit, pick, textOrEmpty } from '../../model/objects.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import type { View } from '../../model/view.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
-import { getName } from '../../modelling/items/idToNames.ts';
+import { getName, getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { deleteRelationshipLinks } from '../../modelling/items/relationshipLinks.ts';
 import { gatherCustomProperties } from '../../modelling/relationships/customProperties.ts';
 import { type Changes, type Delta, type DeltaGroups, sortChanges, type Versions } from './delta.ts';
-import { getSchemaName } from '../jsonSchema/writing.ts';
 import { describeEnds, describeHome, describeSources, describeUsers, type Home } from './neighbours.ts';
 
 /** What differs in an object that both models have. */
@@ -95,7 +94,7 @@ const createChanged = (writing: Writing, change: Versions<TreeItem>): Field => {
     ...surroundings[writing.group](writing, 'new', item),
     ...pick(before, ['oldIdToNameHashTable']),
   };
-  const required = old.properties?.flatMap((field) => (field.required ? getSchemaName(field) : []));
+  const required = old.properties?.flatMap((field) => (field.required ? getNameInDatabase(field) : []));
   return {
     ...createNode(writing, markFields(writing, change), marks),
     role: {
@@ -206,7 +205,9 @@ const surroundings: Readonly<Record<keyof DeltaGroups, Describe>> = {
 
 const getTechnicalNames = (item: TreeItem): Marks => {
   const items = [item, ...[...indexFields(item).values()].map(({ field }) => field)];
-  return Object.fromEntries(items.flatMap((each) => (getSchemaName(each) ? [[each.id, getSchemaName(each)]] : [])));
+  return Object.fromEntries(
+    items.flatMap((each) => (getNameInDatabase(each) ? [[each.id, getNameInDatabase(each)]] : [])),
+  );
 };
 
 /** A schema has each name once, and several containers may hold objects of one name. */

@@ -8,6 +8,7 @@ import { mapFieldsBelow } from '../../model/mapFields.ts';
 import { omit, pick, textOf } from '../../model/objects.ts';
 import { isChoice, isExistingType } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { findJsonType } from '../../modelling/fieldTypes/jsonTypes.ts';
+import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { handleSelectHashedPropertyOnField } from '../../modelling/names/namesToIds.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { finishParts, isNormalizing } from '../drafts/finishParts.ts';
@@ -18,7 +19,6 @@ import { findStructureFaults, getOwnDefault } from '../jsonSchema/checkStructure
 import { documentKeywords, type JsonSchema, mapJsonSchema } from '../jsonSchema/jsonSchema.ts';
 import { convertJsonSchemaToCollection } from '../jsonSchema/readSchema.ts';
 import { toJsonText } from '../jsonSchema/texts.ts';
-import { getSchemaName } from '../jsonSchema/writing.ts';
 import { bundleSchema } from './bundleSchema.ts';
 import { withoutNull, withPlainChoices } from './plainChoices.ts';
 import { withPlainLimits } from './plainLimits.ts';
@@ -72,7 +72,7 @@ export const readSchemaFile = async (request: ReadRequest, content: JsonSchema):
   const entity = options.fieldOrder === 'alphabetical' ? inAlphabeticalOrder(allowed) : allowed;
 
   const copied = (entity.definitions?.properties ?? []).flatMap((definition) => {
-    const origin = origins.get(getSchemaName(definition));
+    const origin = origins.get(getNameInDatabase(definition));
     return origin === undefined ? [] : [[definition.id, origin] as const];
   });
 

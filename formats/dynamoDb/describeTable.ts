@@ -4,12 +4,11 @@ import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { listRows, ownValue, textOf } from '../../model/objects.ts';
 import type { View } from '../../model/view.ts';
+import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { findDocumentPath, getDocumentPath } from '../../modelling/keys/documentPaths.ts';
 import { getDefinitionByReference, getItemByPath, isReference } from '../../modelling/navigation.ts';
 import { toCount } from '../jsonSchema/validValues.ts';
-import { getSchemaName } from '../jsonSchema/writing.ts';
 import { isItemActivated } from '../writing/deactivated.ts';
-import { getItemName } from '../writing/itemName.ts';
 
 type Values = Readonly<Record<string, unknown>>;
 
@@ -25,7 +24,7 @@ export const describeTable = (model: Model, table: Entity, views: readonly View[
   const [partitionKey, sortKey] = ['partitionKey', 'sortKey'].map((key) =>
     table.properties?.find((field) => field[key] === true),
   );
-  if (!partitionKey) return { faults: [`The table "${getItemName(table)}" needs a partition key.`] };
+  if (!partitionKey) return { faults: [`The table "${getNameInDatabase(table)}" needs a partition key.`] };
 
   const read = [
     ...(table.indexes ?? []).filter(isItemActivated).map((row) => readIndex(model, table, { row, partitionKey })),
@@ -38,7 +37,7 @@ export const describeTable = (model: Model, table: Entity, views: readonly View[
   const { streamEnabled, streamViewType, encryptionType, encryptionKeyId, tableClass } = table;
 
   const description = {
-    TableName: getItemName(table),
+    TableName: getNameInDatabase(table),
     AttributeDefinitions: defineAttributes(model, [partitionKey, sortKey, ...indexes.flatMap(({ keys }) => keys)]),
     KeySchema: describeKeys([partitionKey, sortKey]),
     BillingMode: isOnDemand(table) ? 'PAY_PER_REQUEST' : 'PROVISIONED',
@@ -61,14 +60,14 @@ export const describeTable = (model: Model, table: Entity, views: readonly View[
 /** For UpdateTable, which gives a table that exists the index of a view. */
 export const describeView = (model: Model, view: View): DescribedTable => {
   const table = indexById(model.collections).get(view.viewOn ?? '');
-  if (!table) return { faults: [`The view "${getItemName(view)}" needs a table.`] };
+  if (!table) return { faults: [`The view "${getNameInDatabase(view)}" needs a table.`] };
 
   const index = readView(model, table, view);
   const fault = findFault(model, index, undefined);
   if (fault) return { faults: [fault] };
 
   const description = {
-    TableName: getItemName(table),
+    TableName: getNameInDatabase(table),
     AttributeDefinitions: defineAttributes(model, index.keys),
     GlobalSecondaryIndexUpdates: [{ Create: describeIndex(table, index) }],
   };
@@ -109,7 +108,7 @@ const readIndex = (
   const keys = [isLocal ? partitionKey : listFields('partitionKey')[0], sortKey];
 
   const { projectionType } = index;
-  const included = projectionType === 'Include' ? listFields('nonKeyAttributes').map(getSchemaName) : undefined;
+  const included = projectionType === 'Include' ? listFields('nonKeyAttributes').map(getNameInDatabase) : undefined;
   const attributes = projectionType === 'Keys only' ? [] : included;
   return { name: textOf(index['name']) ?? '', isLocal, keys, attributes, capacity: index };
 };
@@ -126,8 +125,8 @@ const readView = (model: Model, table: Entity, view: View): Index => {
   const shown = (view.properties ?? []).flatMap((field) => findShown(field) ?? []);
   const isKey = (field: TreeItem) =>
     field['partitionKey'] || field['sortKey'] || keys.some((key) => key?.id === field.id);
-  const attributes = shown.length > 0 ? shown.filter((field) => !isKey(field)).map(getSchemaName) : undefined;
-  return { name: getItemName(view), isLocal: false, keys, attributes, capacity: table };
+  const attributes = shown.length > 0 ? shown.filter((field) => !isKey(field)).map(getNameInDatabase) : undefined;
+  return { name: getNameInDatabase(view), isLocal: false, keys, attributes, capacity: table };
 };
 
 /** One such index would keep the whole table from being made, or every item from being stored. */
@@ -138,7 +137,7 @@ const findFault = (model: Model, { name, isLocal, keys }: Index, tableSortKey: K
     !keys[0] && 'a partition key',
     isLocal && !keys[1] && 'a sort key',
     isLocal && !tableSortKey && 'a table with a sort key',
-    unfit && `a string, a number or binary data in place of "${getSchemaName(unfit)}"`,
+    unfit && `a string, a number or binary data in place of "${getNameInDatabase(unfit)}"`,
   ].find(Boolean);
 
   return need ? `The index "${name}" needs ${need}.` : undefined;
@@ -160,12 +159,12 @@ const describeIndex = (table: Entity, { name, isLocal, keys, attributes, capacit
 
 const describeKeys = (keys: Keys): readonly Values[] =>
   keys.flatMap((field, place) =>
-    field ? { AttributeName: getSchemaName(field), KeyType: place === 0 ? 'HASH' : 'RANGE' } : [],
+    field ? { AttributeName: getNameInDatabase(field), KeyType: place === 0 ? 'HASH' : 'RANGE' } : [],
   );
 
 /** Each once, and none but those of keys: the database refuses any other. */
 const defineAttributes = (model: Model, keys: Keys): readonly Values[] => {
-  const fields = new Map(keys.flatMap((field) => (field ? [[getSchemaName(field), field] as const] : [])));
+  const fields = new Map(keys.flatMap((field) => (field ? [[getNameInDatabase(field), field] as const] : [])));
 
   return [...fields].map(([AttributeName, field]) => ({
     AttributeName,

@@ -1,6 +1,7 @@
 import type { Entity } from '../../model/entity.ts';
 import { isRecord } from '../../model/objects.ts';
 import type { View } from '../../model/view.ts';
+import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { toPlainValues } from '../jsonSchema/texts.ts';
 import { toCount } from '../jsonSchema/validValues.ts';
 import { getDefaultDynamoDbJsonData } from '../samples/dynamoDb.ts';
@@ -9,7 +10,6 @@ import { commentLines } from '../writing/comments.ts';
 import { call, indent, joinStatements, print } from '../writing/javaScript.ts';
 import { createDocuments } from '../writing/sampleWriters.ts';
 import type { ChosenContainer, ScriptJob, ScriptWriter } from '../writing/writer.ts';
-import { getItemName } from '../writing/itemName.ts';
 import { describeTable, describeView, isOnDemand } from './describeTable.ts';
 
 /** A program for Node.js. Region, credentials and address come from where the client always looks for them. */
@@ -28,7 +28,7 @@ const writeProgram = async (job: ScriptJob, containers: readonly ChosenContainer
   );
   const steps = [];
   for (const table of tables) {
-    await job.progress(getItemName(table));
+    await job.progress(getNameInDatabase(table));
     steps.push(await writeTable(job, table, views.get(table.id)));
     views.delete(table.id);
   }
@@ -48,7 +48,7 @@ const send = (command: string, input: unknown): string =>
 
 const writeTable = async (job: ScriptJob, table: Entity, views: readonly View[] = []): Promise<string> => {
   const { target, model } = job;
-  const TableName = getItemName(table);
+  const TableName = getNameInDatabase(table);
   const { description, faults } = describeTable(model, table, views);
   if (!description) return tell(faults);
 
@@ -91,7 +91,7 @@ const writeScaling = (table: Entity, side: string): string => {
   const valueOf = (keyword: string): number | undefined => toCount(table[side.toLowerCase() + keyword]) || undefined;
   const scaled = {
     ServiceNamespace: 'dynamodb',
-    ResourceId: `table/${getItemName(table)}`,
+    ResourceId: `table/${getNameInDatabase(table)}`,
     ScalableDimension: `dynamodb:table:${side}CapacityUnits`,
   };
   const MinCapacity = valueOf('MinCapacity') ?? 1;
@@ -102,7 +102,7 @@ const writeScaling = (table: Entity, side: string): string => {
   };
   const policy = {
     ...scaled,
-    PolicyName: `${getItemName(table)}-${side}`,
+    PolicyName: `${getNameInDatabase(table)}-${side}`,
     PolicyType: 'TargetTrackingScaling',
     TargetTrackingScalingPolicyConfiguration: {
       PredefinedMetricSpecification: { PredefinedMetricType: `DynamoDB${side}CapacityUtilization` },

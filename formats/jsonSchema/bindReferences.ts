@@ -5,6 +5,7 @@ import { isRecord, omit, textOf } from '../../model/objects.ts';
 import { mapProperties } from '../../model/treeWalks.ts';
 import { memoize } from '../../common/memoize.ts';
 import { getDefaultType, isExistingType } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { getFieldByType } from '../../modelling/items/newFields.ts';
 import { findItemByNames } from '../../modelling/names/namePaths.ts';
 import { isReference } from '../../modelling/navigation.ts';
@@ -14,7 +15,6 @@ import { followPointer, getPointerSteps, type JsonSchema, listNamedSchemas, mapJ
 import { getProperKeysBySpec } from './keywords.ts';
 import type { Reading } from './reading.ts';
 import { readNamed } from './readNode.ts';
-import { getSchemaName } from './writing.ts';
 
 /** What a reference leads to. */
 export interface Referent {
@@ -70,7 +70,7 @@ export const findInModel = (model: Model, $ref: string): Referent | undefined =>
   const linked = block?.properties?.find((definition) => getExternalLink(definition) === $ref);
   return (
     block &&
-    linked && { refType: 'external', refIdPath: [model.id, block.id, linked.id], names: [getSchemaName(linked)] }
+    linked && { refType: 'external', refIdPath: [model.id, block.id, linked.id], names: [getNameInDatabase(linked)] }
   );
 };
 
@@ -101,7 +101,7 @@ const indexBlock = memoize((block: Definitions): Places => indexPlaces(block.pro
 const indexPlaces = (definitions: readonly Field[], path: IdPath): Places => {
   const places = new Map<Id, Omit<Referent, 'refType'>>();
   const add = (field: Field, index: number, above: Omit<Referent, 'refType'>): void => {
-    const name = getSchemaName(field) || (field.choice ?? String(index));
+    const name = getNameInDatabase(field) || (field.choice ?? String(index));
     const place = { refIdPath: [...above.refIdPath, field.id], names: [...above.names, name] };
     places.set(field.id, place);
     field.properties?.forEach((child, childIndex) => add(child, childIndex, place));

@@ -5,13 +5,14 @@ import type { IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { isRecord, omit, textOf } from '../../model/objects.ts';
 import { isMultipleStructureField } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { getDefinitionPrefixByReferenceType } from '../../modelling/references/definitions.ts';
 import { getDefinitionsBlock } from '../../modelling/structure.ts';
 import { differsFromFile } from './findDefinition.ts';
 import { groupChildren, isOneSchemaForAllItems } from './children.ts';
 import { getPointerSteps, type JsonSchema, mapSubschemas, toPointerStep } from './jsonSchema.ts';
 import { draftWords } from './keywords.ts';
-import { getSchemaName, type Writing } from './writing.ts';
+import type { Writing } from './writing.ts';
 
 /** The `$ref` of a reference. Nothing when a schema has no way to its definition, which then stands in its place. */
 export const getPointer = (reference: TreeItem, writing: Writing): string | undefined => {
@@ -29,7 +30,7 @@ export const getPointer = (reference: TreeItem, writing: Writing): string | unde
   if (copiedScopes.includes(refType)) return [getOwnPointer(definition, writing), ...steps].join('/');
 
   const inScope = [getDefinitionPrefixByReferenceType(refType), draftWords[draft].definitions];
-  const start = getExternalLink(definition) ?? [...inScope, toPointerStep(getSchemaName(definition))].join('/');
+  const start = getExternalLink(definition) ?? [...inScope, toPointerStep(getNameInDatabase(definition))].join('/');
   return [start, ...steps].join('/');
 };
 
@@ -38,7 +39,7 @@ export const getOwnPointer = (definition: TreeItem, writing: Writing): string =>
   const { root, needed, takenNames, schemaDraftVersion } = writing;
   let name = needed.get(definition);
   if (name === undefined) {
-    const wanted = getSchemaName(definition) || 'definition';
+    const wanted = getNameInDatabase(definition) || 'definition';
     const isOwn = indexById(root.definitions?.properties).has(definition.id);
     name = wanted;
     for (let count = 1; !isOwn && takenNames.has(name); count += 1) name = `${wanted}_${count}`;
@@ -98,7 +99,7 @@ const getSteps = (child: Field, { target, item, draft }: Omit<PathInItem, 'path'
 
   const children = groupChildren(target, item);
   if (!children.items.includes(child)) {
-    return [child.isPatternField ? 'patternProperties' : 'properties', toPointerStep(getSchemaName(child))];
+    return [child.isPatternField ? 'patternProperties' : 'properties', toPointerStep(getNameInDatabase(child))];
   }
   return isOneSchemaForAllItems(item, children, draft)
     ? ['items']

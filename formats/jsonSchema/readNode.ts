@@ -9,6 +9,7 @@ import { isExistingType } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { isStructuralJson } from '../../modelling/fieldTypes/jsonTypes.ts';
 import { getPropertiesOfMultipleTypes } from '../../modelling/fieldTypes/multipleTypes.ts';
 import { getEntityModelConfig } from '../../modelling/items/defaults.ts';
+import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { getChoice, getConditionalItem, getFieldByType } from '../../modelling/items/newFields.ts';
 import { getHeldType } from '../../modelling/typeMapping/findType.ts';
 import { findTypeOfKind } from '../drafts/typeOfKind.ts';
@@ -21,7 +22,6 @@ import { readKeywords, type Values } from './readKeywords.ts';
 import { findTargetType, findTypesAbove, getKindOfValue, getTypeNames, needsLong, untoldTypes } from './readType.ts';
 import { withNoneOfOthers } from './noneOfOthers.ts';
 import { getStandardType } from './standardTypes.ts';
-import { getSchemaName } from './writing.ts';
 
 /** Where a subschema stands. */
 export interface Place {
@@ -291,9 +291,9 @@ const withDependencies = (fields: readonly Field[], schema: JsonSchema): readonl
   const lists = [schema['dependentRequired'], schema['dependencies']].find(isRecord);
   if (!lists) return fields;
 
-  const ids = new Map(fields.map((field) => [getSchemaName(field), field.id]));
+  const ids = new Map(fields.map((field) => [getNameInDatabase(field), field.id]));
   return fields.map((field) => {
-    const names = ownValue(lists, getSchemaName(field));
+    const names = ownValue(lists, getNameInDatabase(field));
     return Array.isArray(names) ? { ...field, dependencies: names.flatMap((name) => ids.get(name) ?? []) } : field;
   });
 };

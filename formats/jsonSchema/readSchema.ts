@@ -13,6 +13,7 @@ import { mapProperties } from '../../model/treeWalks.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
 import { isExistingType } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getEntityModelConfig } from '../../modelling/items/defaults.ts';
+import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { getEmptyDefinitions } from '../../modelling/items/newEntities.ts';
 import { type KeyRow, mapKeyRows } from '../../modelling/keys/keyLinks.ts';
 import {
@@ -28,7 +29,6 @@ import { isOfLaterDraft } from './keywords.ts';
 import { getNeededDefaults, type Reading, takeId } from './reading.ts';
 import { readKeywords } from './readKeywords.ts';
 import { readChildren, readMoreItems, readNamed, withReferenceAsChoice } from './readNode.ts';
-import { getSchemaName } from './writing.ts';
 
 interface SchemaSource extends Pick<Reading, 'isForMerge'> {
   readonly target: TargetConfigs;
@@ -161,7 +161,7 @@ const setKeysToIds = (target: TargetConfigs, entity: Entity): Entity => {
 const indexNames = (entity: Entity): Map<string, Id> => {
   const paths = new Map<Id, readonly string[]>();
   mapProperties(entity.properties, (field, { parent }) => {
-    paths.set(field.id, [...(paths.get(parent?.id ?? '') ?? []), getSchemaName(field)].filter(Boolean));
+    paths.set(field.id, [...(paths.get(parent?.id ?? '') ?? []), getNameInDatabase(field)].filter(Boolean));
     return field;
   });
   const deepestFirst = [...paths].toSorted(([, one], [, other]) => one.length - other.length).toReversed();

@@ -5,6 +5,7 @@ import type { TreeItem } from '../../model/field.ts';
 import { deepPickBy, isBlank, isRecord, omit, ownValue, pick, textOf } from '../../model/objects.ts';
 import { rewordForDraft } from '../../modelling/adapters/jsonSchemaDraft.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
+import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { type KeyRow, mapKeyRows } from '../../modelling/keys/keyLinks.ts';
 import { getOwnPointer } from './definitionPointers.ts';
 import { getPointerSteps, type JsonSchema } from './jsonSchema.ts';
@@ -19,7 +20,7 @@ import {
 } from './keywords.ts';
 import { getStandardType } from './standardTypes.ts';
 import { toCount, toFullNumber } from './validValues.ts';
-import { getSchemaName, type Writing } from './writing.ts';
+import type { Writing } from './writing.ts';
 
 type Keywords = Record<string, unknown>;
 
@@ -60,7 +61,7 @@ const nameKeyFields = (item: TreeItem, { target, model, root, schemaType }: Writ
   const change = (row: KeyRow): KeyRow => {
     if (row.keyId === undefined) return row;
     const field = indexFields(root).get(row.keyId)?.field;
-    const name = field ? getSchemaName(field) : model.idToNameHashTable?.[row.keyId];
+    const name = field ? getNameInDatabase(field) : model.idToNameHashTable?.[row.keyId];
     return name === undefined ? row : { name, ...omit(row, schemaType === 'extended' ? ['name'] : ['name', 'keyId']) };
   };
 
@@ -105,7 +106,7 @@ export const writeSchemaText = (text: unknown, writing: Writing): JsonSchema | u
     const [start] = (key === '$ref' && /^#\/(?:definitions|\$defs)\/[^/]+/.exec(String(value))) || [];
     const name = start && getPointerSteps(start)[1];
     const find = ({ definitions }: Pick<TreeItem, 'definitions'>) =>
-      definitions?.properties?.find((each) => getSchemaName(each) === name);
+      definitions?.properties?.find((each) => getNameInDatabase(each) === name);
     const definition = name && (find(writing.root) ?? find(writing.model));
     return definition ? getOwnPointer(definition, writing) + String(value).slice(start.length) : value;
   };

@@ -5,6 +5,7 @@ import type { Field, Role, TreeItem } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
 import { isBlank, isRecord, omit, ownValue, textOf } from '../../model/objects.ts';
 import { isChoice, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { definitionOnlyKeys } from '../../modelling/references/referenceKeys.ts';
 import { asAnyValue } from './anyValue.ts';
@@ -25,7 +26,7 @@ import { describeOthers, isNoneOfOthers } from './noneOfOthers.ts';
 import { getStandardType } from './standardTypes.ts';
 import { deleteWrongValues } from './validValues.ts';
 import { addKeywords, writeSchemaText } from './writeKeywords.ts';
-import { getSchemaName, type Writing } from './writing.ts';
+import type { Writing } from './writing.ts';
 
 /** A schema that is still being put together. */
 type Node = Record<string, unknown>;
@@ -99,7 +100,7 @@ const writeId = (id: string, draft: JsonSchemaDraft): Node =>
 /** What a node of a delta model stands for. With fields, it is the object as it was before. */
 const writeRole = (role: Role, writing: Writing): Node => {
   const { id, properties, ...values } = role;
-  const fields = properties?.map((field) => [getSchemaName(field), writeNode(field, writing)]);
+  const fields = properties?.map((field) => [getNameInDatabase(field), writeNode(field, writing)]);
   return { ...omit(values, ['definitions']), GUID: id, ...(fields && { properties: Object.fromEntries(fields) }) };
 };
 
@@ -155,7 +156,7 @@ const addProperties = (node: Node, fields: readonly Field[], writing: Writing): 
   const required = new Set<string>();
   const isClosed = [node['additionalProperties'], node['unevaluatedProperties']].includes(false);
   for (const field of fields) {
-    const name = getSchemaName(field);
+    const name = getNameInDatabase(field);
     const definition = isReference(field) ? findDefinition(field, writing) : undefined;
     const isPattern = field.isPatternField ?? definition?.['isPatternField'];
     const isRequired = !isPattern && (field.required ?? definition?.['required']) === true;
@@ -183,7 +184,9 @@ const addDependencies = (node: Node, fields: readonly Field[], { schemaDraftVers
     const { dependencies } = field;
     if (!Array.isArray(dependencies)) return [];
     const siblings = fields.filter(({ id, name }) => dependencies.includes(id) || dependencies.includes(name));
-    return siblings.length > 0 ? [[getSchemaName(field), [...new Set(siblings.map(getSchemaName))]] as const] : [];
+    return siblings.length > 0
+      ? [[getNameInDatabase(field), [...new Set(siblings.map(getNameInDatabase))]] as const]
+      : [];
   });
   if (entries.length > 0) node[draftWords[schemaDraftVersion].dependencies] = Object.fromEntries(entries);
 };
@@ -388,8 +391,8 @@ const tellOrigin = (reference: TreeItem, shown: TreeItem, writing: Writing): Jso
   const container = indexById(model.buckets).get(entity.bucketId ?? '');
   return {
     ...ids,
-    parentCollectionName: getSchemaName(entity),
+    parentCollectionName: getNameInDatabase(entity),
     parentCollection: omit<TreeItem>(entity, ['properties', 'definitions']),
-    ...(container && { parentBucketName: getSchemaName(container) }),
+    ...(container && { parentBucketName: getNameInDatabase(container) }),
   };
 };

@@ -3,7 +3,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { Definitions, ReferenceType, TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { omit, textOf } from '../../model/objects.ts';
-import { getName } from '../../modelling/items/idToNames.ts';
+import { getName, getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { getOwnPointer, handleJsonReferenceInJsonSubSchemas } from './definitionPointers.ts';
 import { resolveEntity } from './findDefinition.ts';
 import {
@@ -16,7 +16,7 @@ import {
 } from './jsonSchema.ts';
 import { choiceKeywords, conditionalKeywords, draftWords } from './keywords.ts';
 import { writeDefinition, writeNode } from './writeNode.ts';
-import { getSchemaName, type SchemaOptions, type Writing } from './writing.ts';
+import type { SchemaOptions, Writing } from './writing.ts';
 
 export type { DefinitionsRender, SchemaOptions, SchemaType } from './writing.ts';
 
@@ -46,7 +46,7 @@ export const getJsonSchemaOfDefinitions = (request: SchemaRequest): JsonSchema =
   const writing = startWriting(request, root, ['model']);
   const content = writeRoot(writing);
 
-  const inBlock = new Map([...writing.needed.keys()].map((definition) => [getSchemaName(definition), definition]));
+  const inBlock = new Map([...writing.needed.keys()].map((definition) => [getNameInDatabase(definition), definition]));
   const own = new Set(properties.map((definition) => definition.id));
   const entries = listNamedSchemas(content['properties']).map(([name, schema]) => {
     const definition = inBlock.get(name);
@@ -87,7 +87,7 @@ const startWriting = (request: SchemaRequest, root: TreeItem, ownScopes: readonl
     forScripts: request.forScripts ?? false,
     copiedScopes: definitionsRender === 'referenced' ? ownScopes : ['internal', 'model', 'external'],
     needed: new Map(),
-    takenNames: new Set(root.definitions?.properties?.map(getSchemaName)),
+    takenNames: new Set(root.definitions?.properties?.map(getNameInDatabase)),
     written: new Map(),
     referents: new Map(),
     copies: { depth: 0, letters: 0 },

@@ -52,6 +52,3 @@ export interface Writing extends Required<SchemaOptions> {
   /** Inside of how many copies of definitions the writing is, and how much text the large ones have come to. */
   readonly copies: { depth: number; letters: number };
 }
-
-/** The name under which an item stands in a schema, and in a document. */
-export const getSchemaName = (item: TreeItem): string => item.code || item.name || String(item['collectionName'] ?? '');

@@ -3,13 +3,13 @@ import type { Container } from '../../model/container.ts';
 import type { Entity } from '../../model/entity.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { View } from '../../model/view.ts';
+import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { includesSamples, samplesTitle, withoutDeactivatedFields } from '../writing/activeSamples.ts';
 import { commentLines } from '../writing/comments.ts';
 import { isItemActivated } from '../writing/deactivated.ts';
 import { joinStatements, statement } from '../writing/javaScript.ts';
 import { createDocuments } from '../writing/sampleWriters.ts';
 import type { ChosenContainer, Script, ScriptJob, ScriptWriter } from '../writing/writer.ts';
-import { getItemName } from '../writing/itemName.ts';
 import { writeCollation } from './collation.ts';
 import { writePipeline } from './pipeline/writePipeline.ts';
 import { printCollection, toShellDocument, toShellValue } from './shellValues.ts';
@@ -23,7 +23,7 @@ export const mongoDbWriter: ScriptWriter = {
   container: (job, chosen) => writeScript(job, [chosen]),
   model: (job, containers) => {
     const databases = containers.flatMap(({ container }) =>
-      container && isItemActivated(container) ? getDatabaseName(container) : [],
+      container && isItemActivated(container) ? getNameInDatabase(container) : [],
     );
     return writeScript(job, containers, writeModelUsers(job.model, databases));
   },
@@ -39,8 +39,6 @@ const findContainer = ({ model }: ScriptJob, { bucketId = '' }: Entity | View) =
   const container = indexById(model.buckets).get(bucketId);
   return container && { container };
 };
-
-const getDatabaseName = ({ code, name }: Container): string => code || name;
 
 const writeScript = async (
   job: ScriptJob,
@@ -58,16 +56,16 @@ const writeScript = async (
     if (includesSamples(job) && entities.length > 0) samples.push(use);
 
     for (const entity of entities) {
-      await job.progress(getItemName(entity));
-      const names = [container && getDatabaseName(container), getItemName(entity)].filter(Boolean);
+      await job.progress(getNameInDatabase(entity));
+      const names = [container && getNameInDatabase(container), getNameInDatabase(entity)].filter(Boolean);
       const title = isShell || isOneOnly ? '' : `${commentLines(names.join('.'))}\n`;
       statements.push(title + (isShell ? getCollectionScript(job, entity) : getValidatorText(job, entity)));
       if (includesSamples(job)) samples.push(await getSamplesScript(job, entity));
     }
     for (const view of views) {
-      await job.progress(getItemName(view));
+      await job.progress(getNameInDatabase(view));
       statements.push(
-        isShell ? getViewScript(job, view) : commentLines(`The view "${getItemName(view)}" has no validator.`),
+        isShell ? getViewScript(job, view) : commentLines(`The view "${getNameInDatabase(view)}" has no validator.`),
       );
     }
   }
@@ -78,7 +76,7 @@ const writeScript = async (
 
 /** The shell knows the short form only where it is typed. Of a file that begins with it, it runs nothing, in silence. */
 const getUseDb = ({ options }: ScriptJob, container: Container): string => {
-  const name = getDatabaseName(container);
+  const name = getNameInDatabase(container);
   const use = options.origin === 'ui' && /^[\w-]+$/.test(name) ? `use ${name};` : statement('use', name);
 
   return joinStatements([use], isItemActivated(container));
@@ -88,7 +86,7 @@ const getSamplesScript = async (job: ScriptJob, entity: Entity): Promise<string>
   const inserts = [];
   for await (const document of createDocuments(...withoutDeactivatedFields(job, entity))) {
     inserts.push(
-      statement(`${printCollection(getItemName(entity))}.insert`, toShellDocument(document, entity, job.model)),
+      statement(`${printCollection(getNameInDatabase(entity))}.insert`, toShellDocument(document, entity, job.model)),
     );
   }
   return joinStatements(inserts, isItemActivated(entity));
@@ -98,7 +96,7 @@ const getViewScript = ({ target, model, options, warn }: ScriptJob, view: View):
   const source = indexById(model.collections).get(view.viewOn ?? '');
   if (!source) return commentLines(getText(target, 'MONGODB_SCRIPT_WARNING_MESSAGE'));
 
-  const [name, viewOn] = [getItemName(view), getItemName(source)];
+  const [name, viewOn] = [getNameInDatabase(view), getNameInDatabase(source)];
   const stages = writePipeline({ target, model, view, isForScript: true });
   // Without its stages it would show what they are there to hide.
   if (!stages) return commentLines(`The pipeline of the view "${name}" is no JSON list of stages.`);

@@ -2,15 +2,14 @@ import type { Entity } from '../../model/entity.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { getFirstRow, textOf } from '../../model/objects.ts';
+import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { findDocumentPath } from '../../modelling/keys/documentPaths.ts';
 import type { JsonSchema } from '../jsonSchema/jsonSchema.ts';
 import { toNumber } from '../jsonSchema/validValues.ts';
-import { getSchemaName } from '../jsonSchema/writing.ts';
 import { commentLines } from '../writing/comments.ts';
 import { isItemActivated } from '../writing/deactivated.ts';
 import { isOff, joinStatements, offWhen, print, statement } from '../writing/javaScript.ts';
 import type { ScriptJob } from '../writing/writer.ts';
-import { getItemName } from '../writing/itemName.ts';
 import { writeCollation } from './collation.ts';
 import { describeIndexes, writeDropIndex, writeIndex } from './writeIndexes.ts';
 import { writeQueryValidator } from './writeQueryValidator.ts';
@@ -22,7 +21,7 @@ type Values = Readonly<Record<string, unknown>>;
 /** All statements of a collection but the one that chooses its database. An update makes every index anew. */
 export const getCollectionScript = (job: ScriptJob, entity: Entity): string => {
   const { target, model, options } = job;
-  const name = getItemName(entity);
+  const name = getNameInDatabase(entity);
   const indexes = describeIndexes(model, entity);
   const validation = writeValidation(model, entity, getSchema(target, model, entity));
 
@@ -119,11 +118,11 @@ const writeSharding = (model: Model, entity: Entity): string | undefined => {
   if (!field && key !== '_id' && !key.includes('.'))
     return commentLines(`The shard key "${key}" is no field any more.`);
 
-  const database = container.code || container.name;
+  const database = getNameInDatabase(container);
   const shard = statement(
     'sh.shardCollection',
-    `${database}.${getItemName(entity)}`,
-    { [field ? getSchemaName(field) : key]: hashed ? 'hashed' : 1 },
+    `${database}.${getNameInDatabase(entity)}`,
+    { [field ? getNameInDatabase(field) : key]: hashed ? 'hashed' : 1 },
     !hashed && unique === true,
     {
       collation: collation && collation !== 'null' ? { locale: collation } : undefined,

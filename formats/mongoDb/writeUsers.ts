@@ -1,8 +1,8 @@
 import type { Entity } from '../../model/entity.ts';
 import type { Model } from '../../model/model.ts';
 import { listRows } from '../../model/objects.ts';
+import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { call, print, statement } from '../writing/javaScript.ts';
-import { getItemName } from '../writing/itemName.ts';
 
 type User = Readonly<Record<string, unknown>>;
 
@@ -28,7 +28,7 @@ const serverRoles = {
 
 /** Rights to one collection take a role of their own. */
 export const writeCollectionUsers = (entity: Entity): readonly string[] => {
-  const collection = getItemName(entity);
+  const collection = getNameInDatabase(entity);
   const byAccess = Map.groupBy(listUsers(entity.collectionUsers), (user) =>
     user['readWrite'] ? 'readWrite' : user['read'] ? 'read' : undefined,
   );

@@ -4,19 +4,18 @@ import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { getFieldPaths } from '../../model/relationship.ts';
 import { ownValue, textOf } from '../../model/objects.ts';
+import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { toPlainValues } from '../jsonSchema/texts.ts';
 import { toCount, toFullNumber } from '../jsonSchema/validValues.ts';
-import { getSchemaName } from '../jsonSchema/writing.ts';
 import { describeIndexes } from '../mongoDb/writeIndexes.ts';
 import { code, joinStatements, print, statement } from '../writing/javaScript.ts';
 import type { ScriptWriter } from '../writing/writer.ts';
-import { getItemName } from '../writing/itemName.ts';
 import { toValueOfType, writePattern, writeSchemas } from './writeSchemas.ts';
 
 /** A module for each collection, which exports its model. */
 export const mongooseWriter: ScriptWriter = {
   entity: (job, entity) => {
-    const collection = getItemName(entity);
+    const collection = getNameInDatabase(entity);
     const dialect = {
       describeScalar: (field: TreeItem, jsonType: string | undefined) => describeScalar(job.model, field, jsonType),
       unfitName: /\.|^(?:|__proto__|constructor|prototype|_doc)$/,
@@ -58,9 +57,9 @@ const describeScalar = (model: Model, field: TreeItem, jsonType: string | undefi
   return {
     type: code(type),
     set: field.type === 'timestamp' ? code('fromTimestamp') : undefined,
-    ref: parent && getItemName(parent),
+    ref: parent && getNameInDatabase(parent),
     // An `_id` that a schema names is made by Mongoose only if it says so.
-    auto: (field.type === 'objectId' && getSchemaName(field) === '_id' && !parent) || undefined,
+    auto: (field.type === 'objectId' && getNameInDatabase(field) === '_id' && !parent) || undefined,
     default: field['now'] === true ? code('Date.now') : toPlainValues(toValueOfType(field['default'], jsonType)),
     ...(type === 'String' && {
       match: writePattern(field['pattern']),

@@ -3,12 +3,12 @@ import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { isBlank, textOf } from '../../model/objects.ts';
+import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { groupChildren } from '../jsonSchema/children.ts';
 import { findDefinition } from '../jsonSchema/findDefinition.ts';
 import { getStandardType } from '../jsonSchema/standardTypes.ts';
 import { deleteWrongValues, toFullNumber } from '../jsonSchema/validValues.ts';
-import { getSchemaName } from '../jsonSchema/writing.ts';
 import { call, code, isOff, offWhen, print } from '../writing/javaScript.ts';
 import type { ScriptJob } from '../writing/writer.ts';
 
@@ -67,7 +67,7 @@ const writeSchema = (writing: Writing, item: TreeItem, options: Values | undefin
   const named = members.filter(({ isPatternField }) => !isPatternField);
   const paths = new Map(
     named.map((field) => {
-      const name = getSchemaName(field);
+      const name = getNameInDatabase(field);
       return [name, offWhen(writing.dialect.unfitName?.test(name) === true, writePath(writing, field))];
     }),
   );
@@ -94,7 +94,7 @@ const listMembers = (writing: Writing, item: TreeItem, entered = new Set<Id>()):
       .map((field) => (choice === 'allOf' ? field : { ...field, required: false })),
   );
 
-  return [...Map.groupBy([...named, ...offered], getSchemaName).values()].flatMap(([first, ...others]) =>
+  return [...Map.groupBy([...named, ...offered], getNameInDatabase).values()].flatMap(([first, ...others]) =>
     first ? (others.every(({ type }) => type === first.type) ? first : { ...first, type: 'any', properties: [] }) : [],
   );
 };
@@ -145,7 +145,7 @@ const describeReference = (writing: Writing, reference: TreeItem): Values => {
   constants.set(definition, undefined);
   const described = describe(writing, deleteWrongValues(definition));
   const key = described['schema'] ? 'schema' : Array.isArray(described['type']) ? 'type' : undefined;
-  const name = key && !isReference(definition) ? takeName(writing, getSchemaName(definition)) : undefined;
+  const name = key && !isReference(definition) ? takeName(writing, getNameInDatabase(definition)) : undefined;
   const used = key && name ? { [key]: code(name) } : described;
   if (key && name) statements.push(`const ${name} = ${print(described[key])};`);
   constants.set(definition, used);

@@ -1,11 +1,11 @@
 import type { TreeItem } from '../../model/field.ts';
 import { isBlank } from '../../model/objects.ts';
 import { isChoice } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { findDefinition } from '../jsonSchema/findDefinition.ts';
 import { getStandardType } from '../jsonSchema/standardTypes.ts';
 import { toCount } from '../jsonSchema/validValues.ts';
-import { getSchemaName } from '../jsonSchema/writing.ts';
 import { getOnlyValues } from './mergeFields.ts';
 import type { EffectiveField, Sampling } from './sampling.ts';
 
@@ -63,9 +63,9 @@ const withoutSwallowed = (alternatives: readonly EffectiveField[], { target }: S
   );
   if (!takesAll) return alternatives;
 
-  const known = new Set(takesAll.field.properties?.map(getSchemaName));
+  const known = new Set(takesAll.field.properties?.map(getNameInDatabase));
   const canDiffer = (field: TreeItem) =>
-    !isObject(field) || field.properties?.some((child) => known.has(getSchemaName(child)));
+    !isObject(field) || field.properties?.some((child) => known.has(getNameInDatabase(child)));
   return alternatives.filter((each) => each === takesAll || canDiffer(each.field));
 };
 
@@ -84,8 +84,8 @@ export const avoid = (field: TreeItem, other: TreeItem): TreeItem => {
   if (left.length > 0) return { ...field, enum: left };
 
   const children = field.properties ?? [];
-  const needed = (other.properties ?? []).filter(({ required }) => required).map(getSchemaName);
-  const present = children.filter((child) => needed.includes(getSchemaName(child)));
+  const needed = (other.properties ?? []).filter(({ required }) => required).map(getNameInDatabase);
+  const present = children.filter((child) => needed.includes(getNameInDatabase(child)));
   const spare = present.length === needed.length ? present.findLast(({ required }) => !required) : undefined;
 
   return spare ? { ...field, properties: children.filter((child) => child !== spare) } : field;

@@ -2,6 +2,7 @@ import type { Field, TreeItem } from '../../model/field.ts';
 import { isBlank, listOrEmpty, omit, pick, recordOrEmpty } from '../../model/objects.ts';
 import { parseMarkedJson } from '../../common/bson/longNumbers.ts';
 import { isChoice } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { takesEveryValue } from '../jsonSchema/anyValue.ts';
 import { groupChildren } from '../jsonSchema/children.ts';
@@ -11,7 +12,6 @@ import { isNoneOfOthers } from '../jsonSchema/noneOfOthers.ts';
 import { readSchemaText } from '../jsonSchema/readSchema.ts';
 import { getKindOfValue } from '../jsonSchema/readType.ts';
 import { deleteWrongValues } from '../jsonSchema/validValues.ts';
-import { getSchemaName } from '../jsonSchema/writing.ts';
 import { avoid, pickAlternative } from './alternatives.ts';
 import { getOnlyValues, mergeFields } from './mergeFields.ts';
 import { type Condition, type EffectiveField, isExhausted, type Sampling } from './sampling.ts';
@@ -129,7 +129,7 @@ const limitKeywords = ['const', 'enum', 'pattern', 'format', ...countKeywords, .
 
 /** The document meets an "if" when its own fields allow the values that it asks for. */
 const pickBranches = (condition: Condition, whole: EffectiveField, around: Sampling): readonly Field[] => {
-  const findOwn = (name: string) => whole.field.properties?.find((field) => getSchemaName(field) === name);
+  const findOwn = (name: string) => whole.field.properties?.find((field) => getNameInDatabase(field) === name);
   if ('schema' in condition) return (findOwn(condition.name) && readHeldSchema(condition.schema, around)) ?? [];
 
   const branch = (keyword: string) =>
@@ -137,7 +137,7 @@ const pickBranches = (condition: Condition, whole: EffectiveField, around: Sampl
   const listValues = (field: Field | undefined) =>
     field ? getOnlyValues(resolve(field, whole.entered, around).field) : [];
   const canBeMet = (branch('if')[0]?.properties ?? []).every((asked) => {
-    const [wanted, allowed] = [listValues(asked), listValues(findOwn(getSchemaName(asked)))];
+    const [wanted, allowed] = [listValues(asked), listValues(findOwn(getNameInDatabase(asked)))];
     return wanted.length === 0 || allowed.length === 0 || wanted.some((value) => allowed.includes(value));
   });
 

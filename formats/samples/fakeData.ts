@@ -4,9 +4,9 @@ import { getText } from '../../config/texts/getText.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { textOf } from '../../model/objects.ts';
 import { isChoice, isSubschema } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { findDefinition, resolveEntity } from '../jsonSchema/findDefinition.ts';
-import { getSchemaName } from '../jsonSchema/writing.ts';
 import { validateCollectionFakeData } from './checkDocument.ts';
 import type { SampleRequest } from './sampleDocument.ts';
 
@@ -56,7 +56,10 @@ const findFunctions = (root: TreeItem, { model }: SampleRequest) => {
     if (definition) visit(definition, names);
     for (const alternative of (item as Field).multipleTypes ?? []) visit(alternative, names);
     for (const [place, child] of [...(item.properties ?? []), ...(item.definitions?.properties ?? [])].entries()) {
-      visit(child, isChoice(child) || isSubschema(child) ? names : [...names, getSchemaName(child) || `[${place}]`]);
+      visit(
+        child,
+        isChoice(child) || isSubschema(child) ? names : [...names, getNameInDatabase(child) || `[${place}]`],
+      );
     }
   };
   visit(root, []);

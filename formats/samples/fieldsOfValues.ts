@@ -1,9 +1,9 @@
 import type { TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { isChoice, isSubschema } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { findDefinition } from '../jsonSchema/findDefinition.ts';
-import { getSchemaName } from '../jsonSchema/writing.ts';
 
 /** Tells, for an object or an array of a document, the field that describes each of its values. */
 export const createFieldFinder = (
@@ -11,7 +11,7 @@ export const createFieldFinder = (
   around: { readonly model: Model; readonly root: TreeItem },
 ) => {
   const children = listChildren(parent);
-  const named = new Map(children.map((field) => [field['sampleName'] || getSchemaName(field), field]));
+  const named = new Map(children.map((field) => [field['sampleName'] || getNameInDatabase(field), field]));
   const resolve = (item: TreeItem | undefined, depth = 0): TreeItem | undefined =>
     item && isReference(item) && depth < 100 ? resolve(findDefinition(item, around), depth + 1) : item;
 

@@ -3,11 +3,11 @@ import { parseMarkedJson } from '../../common/bson/longNumbers.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { isBlank, isRecord, listOrEmpty, omit, pick, recordOrEmpty, textOf } from '../../model/objects.ts';
+import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { groupChildren } from '../jsonSchema/children.ts';
 import { getStandardType } from '../jsonSchema/standardTypes.ts';
 import { toCount } from '../jsonSchema/validValues.ts';
 import { writePropertyNames } from '../jsonSchema/writeKeywords.ts';
-import { getSchemaName } from '../jsonSchema/writing.ts';
 import { getEffectiveField, guessType, readHeldSchema } from './effectiveField.ts';
 import { asBoth } from './mergeFields.ts';
 import { generateByPattern } from './patterns.ts';
@@ -101,14 +101,14 @@ const generateRecord = (field: TreeItem, walk: Walk): unknown => {
     .toReversed()
     .filter(({ required }) => required || (spare -= 1) < 0)
     .toReversed();
-  const names = new Set(named.map(getSchemaName));
+  const names = new Set(named.map(getNameInDatabase));
 
   const entries = kept.flatMap((child) => {
     const name = child.isPatternField
       ? textOf(child.sampleName) || getPatternKey(child, field, walk)
-      : getSchemaName(child);
+      : getNameInDatabase(child);
     const value =
-      child.isPatternField && names.has(name) && name !== getSchemaName(child) ? undefined : generate(child, walk);
+      child.isPatternField && names.has(name) && name !== getNameInDatabase(child) ? undefined : generate(child, walk);
     return value === undefined ? [] : [[name, value] as const];
   });
   const pattern = all.findLast(({ isPatternField }) => isPatternField);
@@ -136,7 +136,7 @@ const fillUp = (
 };
 
 const getPatternKey = (field: TreeItem, parent: TreeItem, walk: Walk): string => {
-  const pattern = getSchemaName(field);
+  const pattern = getNameInDatabase(field);
   // Beside a rule for all names, most patterns take any.
   const ruled = getRuledName(parent, walk);
   if (ruled !== undefined && boundedMatch(pattern, ruled)) return ruled;

@@ -1,7 +1,7 @@
 import type { Field, TreeItem } from '../../model/field.ts';
 import { isBlank, listOrEmpty, omit, pick } from '../../model/objects.ts';
+import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { toNumber } from '../jsonSchema/validValues.ts';
-import { getSchemaName } from '../jsonSchema/writing.ts';
 
 /** A field that meets what both say: it takes from the branch what it doesn't say itself, and the tighter limits. */
 export const mergeFields = (field: TreeItem, branch: TreeItem): TreeItem => {
@@ -55,7 +55,7 @@ const mergeChildren = (own: readonly Field[], others: readonly Field[]): readonl
 const indexChildren = (children: readonly Field[]): Map<string | number, Field> => {
   let place = 0;
 
-  return new Map(children.map((child) => [child.arrayItem ? (place += 1) : getSchemaName(child), child]));
+  return new Map(children.map((child) => [child.arrayItem ? (place += 1) : getNameInDatabase(child), child]));
 };
 
 /** Either may be a reference or have choices, so they are merged only when their value is wanted. */

@@ -3,10 +3,10 @@ import type { ScriptLevel } from '../../config/registry/scriptKind.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Model } from '../../model/model.ts';
 import { textOf } from '../../model/objects.ts';
+import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import type { ApplyRequest } from '../databases/service.ts';
 import { includesSamples } from '../writing/activeSamples.ts';
 import { isItemActivated } from '../writing/deactivated.ts';
-import { getItemName } from '../writing/itemName.ts';
 import type { ChosenContainer } from '../writing/writer.ts';
 import { removeScriptHeader } from './generationOptions.ts';
 import { collectApplyData } from './plugins/payloads.ts';
@@ -75,8 +75,8 @@ const listIndexNames = memoize((model: Model) => {
   const views = Map.groupBy(model.views ?? [], ({ viewOn }) => viewOn);
   const listNames = ({ id, indexes = [] }: Entity) => [
     ...indexes.flatMap(({ name }) => textOf(name) ?? []),
-    ...(views.get(id) ?? []).map(getItemName),
+    ...(views.get(id) ?? []).map(getNameInDatabase),
   ];
 
-  return Object.fromEntries((model.collections ?? []).map((entity) => [getItemName(entity), listNames(entity)]));
+  return Object.fromEntries((model.collections ?? []).map((entity) => [getNameInDatabase(entity), listNames(entity)]));
 });

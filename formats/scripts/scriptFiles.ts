@@ -7,10 +7,10 @@ import type { Entity } from '../../model/entity.ts';
 import { getEntityForForwardEngineering } from '../../model/forwardEngineering.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
+import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { createNamer } from './fileNames.ts';
 import { findFormat, getFileInfo, getKind } from './kinds.ts';
 import type { ChosenContainer, ScriptWriter } from '../writing/writer.ts';
-import { getItemName } from '../writing/itemName.ts';
 import {
   getChosenContainers,
   joinParts,
@@ -130,7 +130,7 @@ const groupItems = (writing: Writing): ReadonlyMap<Id, readonly Entity[]> => {
 
 const writeEntityFile = async ({ writing, base, createFile }: Tree, folder: string, entity: Entity) => {
   const { writer, job } = writing;
-  const name = getItemName(entity);
+  const name = getNameInDatabase(entity);
   if (writer.portions && (job.options.numberOfDocuments ?? 1) > 1) {
     return createFile(folder, name, writer.portions(job, entity));
   }
@@ -165,7 +165,7 @@ const writeSeparated = async (
 };
 
 const getContainerName = ({ job: { target, model } }: Writing, { container }: Pick<ChosenContainer, 'container'>) => {
-  if (container) return container.code || container.name;
+  if (container) return getNameInDatabase(container);
 
   const bucket = getText(target, 'PROPERTIES_PANE___COLLECTION_BUCKET');
   return model.compMode

@@ -8,7 +8,7 @@ import { without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { ownValue } from '../../model/objects.ts';
 import type { View } from '../../model/view.ts';
-import { getItemName } from '../writing/itemName.ts';
+import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { getIgnoredOptions, getScriptHeader, settleGenerationChoices } from './generationOptions.ts';
 import { canShowDelta, commentsDeactivated, findFormat, getKind, getWriterKey, type KindChoice } from './kinds.ts';
 import { prepareModel } from './prepareModel.ts';
@@ -151,7 +151,7 @@ export const writeContainer = async (writing: Writing, chosen: ChosenContainer):
 
   const scripts = [];
   for (const item of [...chosen.entities, ...chosen.views]) {
-    await job.progress(getItemName(item));
+    await job.progress(getNameInDatabase(item));
     scripts.push(await writeItem(writing, item.id));
   }
   return mergeScripts(scripts);

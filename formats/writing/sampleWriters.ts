@@ -1,9 +1,9 @@
 import type { Entity } from '../../model/entity.ts';
+import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { toYaml } from '../jsonSchema/texts.ts';
 import { getSampleDocument } from '../samples/sampleDocument.ts';
 import { printJson } from './jsonTexts.ts';
 import type { ScriptJob, ScriptWriter } from './writer.ts';
-import { getItemName } from './itemName.ts';
 
 /** Several documents are a list. Minified, each has a line of it. */
 export const jsonDocumentWriter: ScriptWriter = {
@@ -31,7 +31,7 @@ export const yamlDocumentWriter: ScriptWriter = {
 /** As many samples of an entity as were asked for, each made when the one before was taken. */
 export async function* createDocuments(job: ScriptJob, entity: Entity): AsyncGenerator<unknown> {
   for (let count = 0; count < (job.options.numberOfDocuments ?? 1); count += 1) {
-    await job.progress(getItemName(entity));
+    await job.progress(getNameInDatabase(entity));
     yield createDocument(job, entity, count);
   }
 }

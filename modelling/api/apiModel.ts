@@ -8,7 +8,7 @@ import { copyExternalItem } from '../external/copyItem.ts';
 import type { ExternalModel } from '../external/externalModel.ts';
 import { getOriginMark, getRelativePathInFile } from '../external/findModelItem.ts';
 import type { FileLink } from '../external/links.ts';
-import { getName } from '../items/idToNames.ts';
+import { getNameInDatabase } from '../items/idToNames.ts';
 import { getEmptyDefinitions } from '../items/newEntities.ts';
 import { getReference } from '../items/newFields.ts';
 import { createNameChecker } from '../names/uniqueNames.ts';
@@ -69,7 +69,7 @@ const addSchemas = ({ target, model }: ModelOfTarget, { file, entities, link }: 
       fileType: file.typeOfJson,
       fieldRelativePath: getRelativePathInFile(file, [item.id]),
     };
-    const content: Field = { ...field, name: makeUnique(item.code || getName(item)), ...place };
+    const content: Field = { ...field, name: makeUnique(getNameInDatabase(item)), ...place };
     return { entityId: item.id, content, schema: link ? toReference(content) : content };
   });
 

@@ -5,6 +5,7 @@ import { isBlank, isRecord } from '../../model/objects.ts';
 import { relationshipTypes } from '../../model/relationship.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { checkIsTypeScalar, getParentType, typeOf } from '../fieldTypes/fieldTypes.ts';
+import { getNameInDatabase } from '../items/idToNames.ts';
 import { findKeyKeyword } from '../keys/setPrimaryKey.ts';
 import { getDefinitionByReference, isReference } from '../navigation.ts';
 import { resolveEntityReferenceDiff } from '../references/polyglot.ts';
@@ -91,10 +92,8 @@ interface Reader extends ModelOfTarget {
 const isPrimaryKey = (field: Field): boolean =>
   [field.primaryKey, field.compositePrimaryKey, field['partitionKey'], field['sortKey']].includes(true);
 
-const nameOf = ({ code, name }: Field): string => code || name || '';
-
 const getTokens = ({ tokens }: Reader, field: Field): readonly string[] => {
-  const name = nameOf(field);
+  const name = getNameInDatabase(field);
   const words = tokens.get(name) ?? tokenize(name);
   tokens.set(name, words);
   return words;
@@ -139,7 +138,7 @@ const readColumns = (reader: Reader, fields: readonly Field[], holder: Holder): 
       {
         field,
         path,
-        name: nameOf(field),
+        name: getNameInDatabase(field),
         isIdFirst: own[0] === 'id',
         plainName: name.stem.join('') + name.ending,
         identifies: getCertainty(name),

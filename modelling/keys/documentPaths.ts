@@ -1,6 +1,7 @@
 import type { TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
+import { getNameInDatabase } from '../items/idToNames.ts';
 import { getDefinitionByReference, getItemByPath, isReference } from '../navigation.ts';
 
 /** Where a field stands in the documents of its entity. */
@@ -48,7 +49,7 @@ export const getDocumentPath = (model: Model, path: IdPath): DocumentPath | unde
 };
 
 const toDocumentPath = (fields: readonly TreeItem[]): DocumentPath => ({
-  names: fields.filter(isMember).map(({ code, name = '' }) => code || name),
+  names: fields.filter(isMember).map(getNameInDatabase),
   fields,
   isActivated: fields.every(({ isActivated }) => isActivated !== false),
 });

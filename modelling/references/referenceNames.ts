@@ -1,7 +1,9 @@
 import type { ReferenceType, TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
+import { textOf } from '../../model/objects.ts';
 import { type ChangeItem, mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
+import { getNameInDatabase } from '../items/idToNames.ts';
 import { getItemByPath, isReference } from '../navigation.ts';
 import { getDefinitionsBlock } from '../structure.ts';
 import { createRefText } from './definitions.ts';
@@ -51,7 +53,7 @@ export const updateReferenceNames = (model: Model, renamedIds?: ReadonlySet<Id>)
 };
 
 const nameOf = (item: TreeItem | undefined): string =>
-  String(item?.code || item?.['collectionName'] || item?.name || item?.['choice'] || '');
+  (item && (getNameInDatabase(item) || textOf(item['choice']))) ?? '';
 
 /** Items of an array and alternatives of a choice have no names. */
 const placeOf = (model: Model, path: IdPath): string => {

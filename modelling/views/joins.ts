@@ -5,6 +5,7 @@ import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { isRecord, textOf } from '../../model/objects.ts';
 import { getFieldPaths } from '../../model/relationship.ts';
+import { getNameInDatabase } from '../items/idToNames.ts';
 import { getItemByPath } from '../navigation.ts';
 import { relationshipsOf } from '../relationships/relationshipsOf.ts';
 
@@ -35,7 +36,7 @@ const getJoinedId = (model: Model, item: TreeItem): Id | undefined => {
   const { viewOn, joinedCollectionRefIdPath: joined, stage, properties } = item;
   if (!isRecord(stage)) return textOf(Array.isArray(joined) && joined.length === 1 ? joined[0] : viewOn);
 
-  const isNamed = ({ code, collectionName }: Entity): boolean => (code || collectionName) === stage['from'];
+  const isNamed = (entity: Entity): boolean => getNameInDatabase(entity) === stage['from'];
   return properties?.find(({ refIdPath }) => refIdPath)?.refIdPath?.[0] ?? model.collections?.find(isNamed)?.id;
 };
 
@@ -55,11 +56,14 @@ export const proposeLookup = (
   ownId: Id,
   fromId: Id,
 ): { readonly as: string; readonly localField?: IdPath; readonly foreignField?: IdPath } => {
-  const { code, collectionName = '' } = indexById(model.collections).get(fromId) ?? {};
+  const entity = indexById(model.collections).get(fromId);
   const ends = relationshipsOf(model, ownId)
     .map(({ parentField, childField }) => [getFieldPaths(parentField)[0], getFieldPaths(childField)[0]])
     .find((paths) => paths.some((path) => path?.[0] === fromId));
   const [localField, foreignField] = [ownId, fromId].map((id) => ends?.find((path) => path?.[0] === id));
 
-  return { as: code || collectionName, ...(localField && foreignField && { localField, foreignField }) };
+  return {
+    as: entity ? getNameInDatabase(entity) : '',
+    ...(localField && foreignField && { localField, foreignField }),
+  };
 };

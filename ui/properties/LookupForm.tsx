@@ -1,10 +1,10 @@
 import { useId, useState } from 'react';
 import { findText, getText } from '../../config/texts/getText.ts';
-import { getSchemaName } from '../../formats/jsonSchema/writing.ts';
 import { showMembers } from '../../formats/mongoDb/pipeline/shape.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
+import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { proposeLookup } from '../../modelling/views/joins.ts';
 import type { Lookup } from '../editing/fields/addJoins.ts';
 import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
@@ -78,7 +78,7 @@ type Choices = readonly (readonly [IdPath, string])[];
 const listFields = (model: Model, path: IdPath, above: readonly string[] = []): Choices =>
   showMembers(model, path).flatMap((field): Choices => {
     const { refIdPath = [] } = field;
-    const names = [...above, getSchemaName(field)];
+    const names = [...above, getNameInDatabase(field)];
     return [[refIdPath, names.join('.')], ...(names.length < 4 ? listFields(model, refIdPath, names) : [])];
   });
 

@@ -1,7 +1,7 @@
 import type { FakeRequest } from '../../common/channels/samples.ts';
 import { hasSamples } from '../../formats/scripts/kinds.ts';
-import { getItemName } from '../../formats/writing/itemName.ts';
 import { getEntityForForwardEngineering } from '../../model/forwardEngineering.ts';
+import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import type { Thunk } from '../store/store.ts';
 import { getScriptRequest, type ScriptChoice } from './scriptRun.ts';
 
@@ -25,7 +25,7 @@ export const findFakerProblems = (choice: ScriptChoice): Thunk<Promise<readonly 
       if (!collection || ids?.has(id) === false) continue;
 
       for (const { title, label, context } of await validateFakerFunctions({ ...sampling, collection })) {
-        lines.push(`${title}: [${getItemName(collection)} ${label}] ${context}`);
+        lines.push(`${title}: [${getNameInDatabase(collection)} ${label}] ${context}`);
       }
     }
     return lines;

@@ -6,11 +6,11 @@ import { getNewGuid } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { isRecord, listRows, omit, ownValue, pick, recordOrEmpty, textOf } from '../../../model/objects.ts';
 import type { View } from '../../../model/view.ts';
+import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
 import { getField } from '../../../modelling/items/newFields.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
 import { lookupKeys } from '../../../modelling/views/keepFields.ts';
 import { showField } from '../../../modelling/views/shownFields.ts';
-import { getSchemaName } from '../../jsonSchema/writing.ts';
 import { getResultType } from './operators.ts';
 import {
   findLookupDocument,
@@ -50,7 +50,7 @@ const linkComputed = (shape: Shape, above = '$'): Shape =>
     const { refIdPath, type, arrayItem, properties = [] } = field;
     if (refIdPath) return field;
 
-    const path = arrayItem ? above.slice(0, -1) : above + getSchemaName(field);
+    const path = arrayItem ? above.slice(0, -1) : above + getNameInDatabase(field);
     const hasMembers =
       type === 'array' ? properties.length === 1 && properties[0]?.type === 'document' : properties.length > 0;
     return hasMembers || field['isLookupRef']
@@ -133,7 +133,7 @@ const project = (scope: Scope, shape: Shape, entries: Stage, above = '$'): Shape
 
 const exclude = (scope: Scope, shape: Shape, entries: Stage): Shape =>
   shape.flatMap((present) => {
-    const name = getSchemaName(present);
+    const name = getNameInDatabase(present);
     const value = ownValue(entries, name);
     if (!isNested(value)) return value === undefined ? present : [];
     return withMembers(scope, { name, present }, exclude(scope, getMembers(scope.model, present), value));
@@ -149,13 +149,13 @@ const add = (scope: Scope, shape: Shape, entries: Stage): Shape =>
   }, shape);
 
 const put = (shape: Shape, field: Field): Shape => {
-  const place = shape.findIndex((each) => getSchemaName(each) === getSchemaName(field));
+  const place = shape.findIndex((each) => getNameInDatabase(each) === getNameInDatabase(field));
   return place < 0 ? [...shape, field] : shape.with(place, field);
 };
 
 /** Dots in the field's name lead into documents. */
 const putAtPath = (scope: Scope, shape: Shape, field: Field): Shape => {
-  const [name = '', ...below] = getSchemaName(field).split('.');
+  const [name = '', ...below] = getNameInDatabase(field).split('.');
   if (below.length === 0) return put(shape, field);
 
   const present = findMember(shape, name);
@@ -206,7 +206,7 @@ const readLookup = (scope: Scope, lookup: Stage, isPlain = true): Field => {
   ]);
 };
 
-const indexByName = memoize((entities: readonly Entity[]) => Map.groupBy(entities, getSchemaName));
+const indexByName = memoize((entities: readonly Entity[]) => Map.groupBy(entities, getNameInDatabase));
 
 export const createLookup = (request: PipelineOfView, lookup: Stage): Field =>
   readLookup({ ...request, shape: [] }, lookup);
@@ -298,7 +298,7 @@ const createUnknown = ({ target }: Scope, name: string, value: string): Field =>
 });
 
 const rename = (field: Field, name: string): Field =>
-  getSchemaName(field) === name && !field.arrayItem
+  getNameInDatabase(field) === name && !field.arrayItem
     ? asInput(field)
     : { ...omit(asInput(field), ['code', 'arrayItem']), name };
 

@@ -4,10 +4,10 @@ import type { Field, TreeItem } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
 import { isRecord } from '../../../model/objects.ts';
+import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
 import { isMember } from '../../../modelling/keys/documentPaths.ts';
 import { getDefinitionByReference, getItemByPath, isReference } from '../../../modelling/navigation.ts';
 import { showField } from '../../../modelling/views/shownFields.ts';
-import { getSchemaName } from '../../jsonSchema/writing.ts';
 
 /** The documents at one point of a pipeline, as the fields that a view would have there. */
 export type Shape = readonly Field[];
@@ -42,7 +42,7 @@ export const showMembers = (model: Model, path: IdPath, entered: IdPath = []): S
     if (!isMember(field)) return showMembers(model, refIdPath, entered);
     return field.isPatternField ? [] : showField(model, field, { refIdPath, name: field.name ?? '' });
   });
-  return members.filter((member) => member === findMember(members, getSchemaName(member)));
+  return members.filter((member) => member === findMember(members, getNameInDatabase(member)));
 };
 
 /** What a dot behind the field's name leads to. */
@@ -52,7 +52,7 @@ export const getMembers = (model: Model, field: Field | undefined): Shape =>
     : (field?.properties ?? []).flatMap((child) => (isMember(child) ? child : getMembers(model, child)));
 
 export const findMember = (shape: Shape, name: string): Field | undefined =>
-  shape.find((field) => getSchemaName(field) === name);
+  shape.find((field) => getNameInDatabase(field) === name);
 
 /** The field itself, or what it shows. */
 export const getContent = (model: Model, field: TreeItem | undefined, depth = 0): TreeItem | undefined =>

@@ -4,8 +4,8 @@ import type { Field } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { isRecord, textOf } from '../../../model/objects.ts';
+import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
 import { getDocumentPath } from '../../../modelling/keys/documentPaths.ts';
-import { getSchemaName } from '../../jsonSchema/writing.ts';
 import { isOff, offWhen, print } from '../../writing/javaScript.ts';
 import { type PipelineOfView, readPipeline } from './readPipeline.ts';
 import { isSelecting, projectAround } from './selectingStages.ts';
@@ -58,7 +58,7 @@ const withLookups = ({ model, view }: PipelineRequest, stages: readonly Stage[])
     const nameOf = (path: unknown) => (Array.isArray(path) ? getDocumentPath(model, path)?.names.join('.') : undefined);
     const names = pickBy(
       {
-        from: entity && getSchemaName(entity),
+        from: entity && getNameInDatabase(entity),
         localField: nameOf(localFieldPath),
         foreignField: nameOf(foreignFieldPath),
       },
@@ -101,7 +101,10 @@ const writeProjection = (scope: Scope, fields: Shape): Stage => {
 /** @param beside the fields that come in at the same place. Only those can be taken over by a 1. */
 const writeMembers = (scope: Scope, fields: Shape, beside: Shape): Stage =>
   Object.fromEntries(
-    fields.map((field) => [getSchemaName(field), writeField(scope, field, findMember(beside, getSchemaName(field)))]),
+    fields.map((field) => [
+      getNameInDatabase(field),
+      writeField(scope, field, findMember(beside, getNameInDatabase(field))),
+    ]),
   );
 
 const writeField = (scope: Scope, field: Field, present?: Field): unknown => {
@@ -117,12 +120,12 @@ const writeValue = (scope: Scope, field: Field, present: Field | undefined): unk
   const expression = textOf(field['pipeline']);
   const computed = expression && item.find((each) => each['pipeline'] === expression);
   if (expression && present?.['pipeline'] === expression) return 1;
-  if (computed) return `$$item.${getSchemaName(computed)}`;
+  if (computed) return `$$item.${getNameInDatabase(computed)}`;
   if (expression) return [parseMarkedJson(expression)].find(isRecord) ?? expression;
   if (!refIdPath && properties.length > 0) return writeContainer(scope, field, present);
   // A 1 would show all that a person has just taken out of it.
   if (!refIdPath && getMembers(model, present).length > 0) return { $literal: field.type === 'array' ? [] : {} };
-  if (!refIdPath) return present ? 1 : `$${getSchemaName(field)}`;
+  if (!refIdPath) return present ? 1 : `$${getNameInDatabase(field)}`;
   if (present?.refIdPath?.join() === refIdPath.join()) return 1;
 
   const [inItem, inDocument] = [locate(scope, item, refIdPath), locate(scope, shape, refIdPath)];
@@ -135,7 +138,7 @@ const writeValue = (scope: Scope, field: Field, present: Field | undefined): unk
 const writeContainer = (scope: Scope, field: Field, present: Field | undefined): unknown => {
   const { model, above = '$' } = scope;
   const { type, properties = [] } = field;
-  const link = above + getSchemaName(field);
+  const link = above + getNameInDatabase(field);
   const inside = { ...scope, above: `${link}.` };
   const write = (fields: Shape, within: Scope, beside: Shape): unknown => {
     const entries = writeMembers(within, fields, beside);
@@ -201,12 +204,12 @@ const findArray = (
 /** The names that lead to a field of an entity. */
 const locate = (scope: Scope, shape: Shape, wanted: IdPath): readonly string[] | undefined => {
   const exact = shape.find(({ refIdPath }) => refIdPath?.join() === wanted.join());
-  if (exact) return [getSchemaName(exact)];
+  if (exact) return [getNameInDatabase(exact)];
 
   for (const field of shape) {
     const mayHoldIt = field.refIdPath?.every((id, place) => wanted[place] === id) ?? true;
     const below = mayHoldIt ? locate(scope, getMembers(scope.model, field), wanted) : undefined;
-    if (below) return [getSchemaName(field), ...below];
+    if (below) return [getNameInDatabase(field), ...below];
   }
   return undefined;
 };

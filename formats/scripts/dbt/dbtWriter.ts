@@ -1,9 +1,9 @@
 import { getText } from '../../../config/texts/getText.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { View } from '../../../model/view.ts';
+import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
 import { toYaml } from '../../jsonSchema/texts.ts';
 import { collectBucketData } from '../plugins/payloads.ts';
-import { getItemName } from '../../writing/itemName.ts';
 import type { ScriptJob, ScriptWriter } from '../../writing/writer.ts';
 import { isPlainName } from './describeModels.ts';
 
@@ -15,7 +15,7 @@ export const dbtWriter: ScriptWriter = {
 };
 
 const writeModels = async (job: ScriptJob, entities: readonly Entity[], views: readonly View[]): Promise<string> => {
-  const names = [...entities, ...views].map(getItemName);
+  const names = [...entities, ...views].map(getNameInDatabase);
   for (const entityName of names.filter((name) => !isPlainName(name))) {
     job.warn?.(getText(job.target, 'MODAL_WINDOW___EXPORT_TO_DBT_WARNING_MESSAGE', { entityName }));
   }

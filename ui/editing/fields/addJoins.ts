@@ -1,11 +1,11 @@
 import { parseJsonText } from '../../../common/parseJson.ts';
-import { getSchemaName } from '../../../formats/jsonSchema/writing.ts';
 import { createLookup } from '../../../formats/mongoDb/pipeline/readPipeline.ts';
 import type { Field } from '../../../model/field.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { isRecord } from '../../../model/objects.ts';
 import { changeField, getChildren, insertFields, type Placing } from '../../../modelling/edits/fieldTree.ts';
+import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
 import { getField } from '../../../modelling/items/newFields.ts';
 import { getDocumentPath } from '../../../modelling/keys/documentPaths.ts';
 import { applyNamingOptions } from '../../../modelling/names/coupledNames.ts';
@@ -45,7 +45,7 @@ export const addLookupToView = ({
     const lookup = createLookup(
       { target: getTarget(getState()), model, view: { ...view, bucketId: entity.bucketId } },
       {
-        from: getSchemaName(entity),
+        from: getNameInDatabase(entity),
         localField: nameOf(localField),
         foreignField: nameOf(foreignField),
         as: createNameChecker({ fieldKeyword: 'name', siblings: view.properties })(as),
