@@ -58,6 +58,22 @@ test('a refusal ends the operation, and the background disturbs nobody', async (
   expect(window.questions.map(({ isInBackground }) => isInBackground)).toEqual([true, undefined]);
 });
 
+test('in the background, the credential manager beside git asks nobody either', async () => {
+  await using locked = await createLockedClone();
+  using window = openGitWindow();
+  const { repositoryFolderPath, clone } = locked;
+  const told = join(repositoryFolderPath, 'told');
+  clone.git(
+    'config',
+    'credential.helper',
+    `!tell() { test "$1" = get && echo "$GCM_INTERACTIVE" >> '${told}'; }; tell`,
+  );
+  for (const silent of [true, false]) {
+    await expect(window.request('git:fetch', { repositoryFolderPath, silent })).rejects.toThrow('canceled');
+  }
+  expect(readFileSync(told, 'utf8')).toBe('0\n\n');
+});
+
 test('a login that is sent along is tried once, at no other server than that of the default remote', async () => {
   await using locked = await createLockedClone();
   await using other = await createLockedClone();

@@ -42,7 +42,7 @@ export const createWindowGit = (window: Peer, passphrases: PassphraseStore): Win
       return openRepository(repositoryFolderPath ?? homedir(), {
         connectionOptions,
         signal: signal ? AbortSignal.any([life.signal, signal]) : life.signal,
-        login: { sent, passphrases, ask },
+        login: { sent, passphrases, ask, silent },
       });
     },
     close: async () => {

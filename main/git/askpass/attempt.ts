@@ -6,6 +6,8 @@ import { readQuestion } from './readQuestion.ts';
 export interface Login {
   /** Nobody is asked where this is missing. */
   readonly ask?: ((question: CredentialQuestion) => Promise<CredentialAnswer | undefined>) | undefined;
+  /** Then the credential manager that many have beside git opens no window of its own either. */
+  readonly silent?: boolean | undefined;
   /** Tried first, and only at this host: another remote may ask first. */
   readonly sent?: (Credentials & { readonly host: string }) | undefined;
   readonly passphrases?: PassphraseStore | undefined;

@@ -19,10 +19,13 @@ export const withLogin = async <Result>(
   let [sent, wasRepeatedUnasked] = [login.sent, false];
   for (let errorMessage: string | undefined; ;) {
     const attempt = createAttempt({ ...login, sent }, errorMessage);
+    // What was stored is outdated by the second attempt, and only the person can renew that.
+    const manager = login.silent && errorMessage === undefined ? { GCM_INTERACTIVE: '0' } : {};
     try {
       const result = await withAskpass(
         (question) => answerQuestion(attempt, question),
-        (environment) => command({ environment, isWaitingForPerson: () => attempt.openQuestions > 0 }),
+        (environment) =>
+          command({ environment: { ...environment, ...manager }, isWaitingForPerson: () => attempt.openQuestions > 0 }),
       );
       await keepLogins(attempt);
       return result;
