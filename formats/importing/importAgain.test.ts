@@ -4,6 +4,7 @@ import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
+import { omit } from '../../model/objects.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { addUniqueKey } from '../../modelling/keys/setPrimaryKey.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
@@ -200,6 +201,14 @@ test('an entity that a person has put into another container is found there', as
 
   expect([buckets?.length, ...outlineParts({ collections })]).toEqual([1, 'order { id! integer32, total integer32 }']);
   expect((await mergeOrder(mongoDbTarget, moved, { drink: 'tea' })).buckets?.length).toBe(2);
+});
+
+test('an entity that a person has taken out of its container stays outside', async () => {
+  const { collections, ...read } = await mergeOrder(jsonTarget, getEmptyModel(jsonTarget), { id: 1 });
+  const outside = { ...read, buckets: [], collections: collections?.map((entity) => omit(entity, ['bucketId'])) };
+
+  expect(await mergeOrder(jsonTarget, outside, { id: 1 })).toEqual(outside);
+  expect((await mergeOrder(jsonTarget, outside, { drink: 'tea' })).buckets?.length).toBe(1);
 });
 
 test.each([

@@ -173,7 +173,7 @@ const sendToDestination = (
   const placed = putWhereKnown(model, parts, { containerName, openContainerIds });
   return nameContainerKeys(
     target,
-    containerName === undefined ? placed : giveContainer(placed, containerName, request),
+    containerName === undefined ? placed.parts : giveContainer(placed, containerName, request),
   );
 };
 

@@ -36,10 +36,16 @@ export const gatherInContainer = (target: TargetConfigs, parts: ModelParts, name
   };
 };
 
+/** Parts, and those of them that stay outside of all containers. */
+interface PlacedParts {
+  readonly parts: ModelParts;
+  readonly outsideIds: ReadonlySet<Id>;
+}
+
 /**
- * An entity for which the file names no container goes to where a person has put the one of its name. Else that would
- * be there twice after the next import, in a container that the person had done without. Many schemas have something
- * called `item`, though: it is the same only if it has the same fields, for the most part.
+ * An entity for which the file names no container goes to where a person has put the one of its name, also if that is in
+ * none. Else that would be there twice after the next import, in a container that the person had done without. Many
+ * schemas have something called `item`, though: it is the same only if it has the same fields, for the most part.
  */
 export const putWhereKnown = (
   model: Model,
@@ -48,7 +54,7 @@ export const putWhereKnown = (
     containerName,
     openContainerIds,
   }: { readonly containerName: string | undefined } & Pick<Joining, 'openContainerIds'>,
-): ModelParts => {
+): PlacedParts => {
   const namesOf = (item: TreeItem): readonly string[] => [...new Set([getName(item), item.code ?? ''])];
   const isSame = ({ properties: own = [] }: Entity, { properties: read = [] }: Entity): boolean => {
     const names = new Set(own.flatMap(namesOf));
@@ -61,26 +67,35 @@ export const putWhereKnown = (
     ({ name }) => name,
   );
   const homes = new Map<Id, Container>();
+  const outsideIds = new Set<Id>();
   const collections = parts.collections?.map((entity) => {
     const [own, ...others] = known.get(getObjectName(entity, 'technical')) ?? [];
     const home = indexById(model.buckets).get(own?.entity.bucketId ?? '');
-    if (entity.bucketId || !own || !home || others.length > 0 || home.name === containerName) return entity;
-    if (!isSame(own.entity, entity)) return entity;
+    if (entity.bucketId || !own || others.length > 0 || !isSame(own.entity, entity)) return entity;
+    if (!home) outsideIds.add(entity.id);
+    if (!home || home.name === containerName) return entity;
     homes.set(home.id, home);
     openContainerIds.add(home.id);
     return { ...entity, bucketId: home.id };
   });
-  return homes.size > 0 ? { ...parts, collections, buckets: [...(parts.buckets ?? []), ...homes.values()] } : parts;
+  const buckets = [...(parts.buckets ?? []), ...homes.values()];
+  return { parts: homes.size > 0 ? { ...parts, collections, buckets } : parts, outsideIds };
 };
 
 /** What the file puts into no container gets one of this name. */
-export const giveContainer = (parts: ModelParts, name: string, { target, model }: ModelOfTarget): ModelParts => {
+export const giveContainer = (
+  { parts, outsideIds }: PlacedParts,
+  name: string,
+  { target, model }: ModelOfTarget,
+): ModelParts => {
   const { buckets = [], collections = [], views = [] } = parts;
-  if ([...collections, ...views].every(({ bucketId }) => bucketId)) return parts;
+  if ([...collections, ...views].every(({ id, bucketId }) => bucketId || outsideIds.has(id))) return parts;
 
   const known = buckets.find((each) => each.name === name);
   const container = known ?? withUsableName(getBucket({ target, data: { name } }), { target, model });
-  return { ...moveToContainers(parts, (id) => id || container.id), buckets: known ? buckets : [...buckets, container] };
+  const place = (id: Id | undefined, item: { readonly id: Id }): Id | undefined =>
+    id || (outsideIds.has(item.id) ? id : container.id);
+  return { ...moveToContainers(parts, place), buckets: known ? buckets : [...buckets, container] };
 };
 
 /** Nobody chose this name: it is a file's, or the title of a schema. Scripts get another where the target refuses it. */
@@ -97,9 +112,12 @@ const withUsableName = (container: Container, { target, model }: ModelOfTarget):
   return hasError(renamed, 'code') ? container : renamed;
 };
 
-export const moveToContainers = (parts: ModelParts, find: (bucketId: Id | undefined) => Id | undefined): ModelParts => {
-  const move = <Item extends { readonly bucketId?: Id }>(item: Item): Item => {
-    const bucketId = find(item.bucketId);
+export const moveToContainers = (
+  parts: ModelParts,
+  find: (bucketId: Id | undefined, item: { readonly id: Id }) => Id | undefined,
+): ModelParts => {
+  const move = <Item extends { readonly id: Id; readonly bucketId?: Id }>(item: Item): Item => {
+    const bucketId = find(item.bucketId, item);
     return bucketId === item.bucketId ? item : { ...item, bucketId };
   };
 
