@@ -124,9 +124,18 @@ const clash = (target: TargetConfigs, own: ComparedRow, other: ComparedRow): boo
   );
 };
 
-/** By the keys of what differs in the end. */
-const listNewValues = ({ key, parts, currentValue }: PropertyDifference): readonly (readonly [string, unknown])[] =>
-  parts?.length ? parts.flatMap(listNewValues) : [[key, currentValue]];
+/** By the keys of what differs in the end, and of the rows that are still there: the other side may have deleted them. */
+const listNewValues = ({
+  key,
+  id,
+  type,
+  parts = [],
+  currentValue,
+}: PropertyDifference): readonly (readonly [string, unknown])[] => {
+  const ends = parts.flatMap(listNewValues);
+  if (id && (type === 'modified' || type === 'moved')) return [[key, 'there'], ...ends];
+  return ends.length > 0 ? ends : [[key, currentValue]];
+};
 
 /** An entity has one primary key, for example. Of the rows that both have added to a full list, some would be lost. */
 const haveNoRoom = (own: ComparedRow, other: ComparedRow): boolean =>

@@ -3,7 +3,7 @@ import { atOnce } from '../../common/breathe.ts';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import { updateViews } from '../../formats/mongoDb/pipeline/updateView.ts';
 import type { Document } from '../../model/document.ts';
-import type { Entity } from '../../model/entity.ts';
+import type { Entity, GroupRow } from '../../model/entity.ts';
 import type { Definition, Field } from '../../model/field.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
@@ -256,6 +256,25 @@ test('a column that only one side has dropped stays for a new index, also where 
 
   for (const { conflicts, model } of mergeBothWays(base, indexed, dropped))
     expect([conflicts, model.collections]).toEqual([['aId'], indexed.model.collections]);
+});
+
+test('an index that one person deletes and the other one changes is asked about, unless that only dropped a column', () => {
+  const shopWith = (...indexes: readonly GroupRow[]) =>
+    shopOf([entity('a', { properties: [text('x'), text('y')], indexes })]);
+  const index = { id: 'i', name: 'i', key: [{ keyId: 'x' }, { keyId: 'y' }] };
+  const [base, deleted] = [shopWith(index), shopWith()];
+  const dropped = { ...base, model: withoutField({ target: mongoDbTarget, model: base.model }, ['a', 'x']) };
+  const getIndexes = ({ model }: Document) => model.collections?.[0]?.['indexes'];
+
+  const renamed = { ...index, name: 'renamed' };
+  expect(mergeBothWays(base, deleted, shopWith(renamed)).map((each) => [each.conflicts, getIndexes(each)])).toEqual([
+    [['a'], [renamed]],
+    [['a'], [renamed]],
+  ]);
+  expect(mergeBothWays(base, deleted, dropped).map((each) => [each.conflicts, getIndexes(each)])).toEqual([
+    [[], []],
+    [[], []],
+  ]);
 });
 
 test('an entity that only one side has deleted, and the other needs, keeps its place on the diagram', () => {

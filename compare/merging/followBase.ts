@@ -11,10 +11,9 @@ import type {
   Decisions,
   PropertyDifference,
 } from '../visual/comparison.ts';
-import { isAlike } from '../visual/isAlike.ts';
 import { findConflicts } from './findConflicts.ts';
 import { findSameObjects } from './findSameObjects.ts';
-import { withoutFollowedPipelines } from './followedPipelines.ts';
+import { lacksOnly, mentions, withoutFollowedChanges } from './followedChanges.ts';
 import {
   hasChanged,
   hasOtherHolder,
@@ -41,8 +40,8 @@ export interface CommonVersion extends Document {
 export function* followBase(request: ComparisonRequest, ancestor: CommonVersion): Sliced<FollowedComparison> {
   const { target, left, options } = request;
   const { right, base } = yield* findSameObjects(request, ancestor);
-  const own = listChanges(withoutFollowedPipelines(yield* compareModelObjects({ target, left: base, right: left })));
-  const other = listChanges(withoutFollowedPipelines(yield* compareModelObjects({ target, left: base, right })));
+  const own = listChanges(withoutFollowedChanges(yield* compareModelObjects({ target, left: base, right: left })));
+  const other = listChanges(withoutFollowedChanges(yield* compareModelObjects({ target, left: base, right })));
   const losses = { left: listLosses(own, other), right: listLosses(other, own) };
   const changes = { left: own, right: other, losses };
   const conflicts = [
@@ -154,24 +153,12 @@ const wentAlong = ({ item }: ComparedRow, { left, right }: BothChanges['losses']
 /** So does its part in a key, an index or a relationship. Whoever has taken out nothing else hasn't changed that. */
 const keepLinks = (
   { key, decidedBy = key, oldValue, currentValue, parts }: PropertyDifference,
-  isLost: Readonly<Record<'left' | 'right', IdTest>>,
+  isLost: Readonly<Record<'left' | 'right', (id: Id) => boolean>>,
 ): readonly (readonly [string, ChosenSide])[] => {
   if (parts) return parts.flatMap((part) => keepLinks(part, isLost));
   if (lacksOnly(isLost.right, currentValue, oldValue)) return [[decidedBy, 'left']];
   return lacksOnly(isLost.left, oldValue, currentValue) ? [[decidedBy, 'right']] : [];
 };
-
-type IdTest = (id: Id) => boolean;
-
-const lacksOnly = (isLost: IdTest, list: unknown, whole: unknown): boolean =>
-  Array.isArray(whole) &&
-  isAlike(
-    whole.filter((entry) => !mentions(entry, isLost)),
-    list,
-  );
-
-const mentions = (value: unknown, isLost: IdTest): boolean =>
-  typeof value === 'string' ? isLost(value) : Object.values(value ?? {}).some((each) => mentions(each, isLost));
 
 /** The side that needs what the other one has taken away. */
 const findKeeper = ({ item }: ComparedRow, { losses }: Pick<BothChanges, 'losses'>): 'left' | 'right' | undefined => {

@@ -1,0 +1,61 @@
+import { isEqual } from '../../common/records.ts';
+import { hasPipelines, updateView } from '../../formats/mongoDb/pipeline/updateView.ts';
+import { parseStages } from '../../formats/mongoDb/pipeline/shape.ts';
+import type { Id } from '../../model/ids.ts';
+import { mapList } from '../../model/lists.ts';
+import { collectIds } from '../../model/replaceIds.ts';
+import type { View } from '../../model/view.ts';
+import type { ComparedRow, Comparison, PropertyDifference } from '../visual/comparison.ts';
+import { isAlike } from '../visual/isAlike.ts';
+
+/**
+ * Keys, indexes and the pipelines of views name fields. Where they only follow what was done to those, nobody has changed
+ * them: one person may drop a column of an index that another one deletes, and each may rename a field that a view shows.
+ */
+export const withoutFollowedChanges = (comparison: Comparison): Comparison => {
+  const visit = (row: ComparedRow): ComparedRow => {
+    const { category, children, properties, types } = row;
+    if (holdsObjects.has(category)) return children ? { ...row, children: mapList(children, visit) } : row;
+    if (!namesFields.has(category) || properties.length === 0) return row;
+
+    const own = withoutLostFields(row).filter(({ key }) => key !== 'pipeline' || !isFollowed(comparison, row));
+    return { ...row, properties: own, types: types.filter((type) => type !== 'modified' || own.length > 0) };
+  };
+  return { ...comparison, root: visit(comparison.root) };
+};
+
+const holdsObjects: ReadonlySet<ComparedRow['category']> = new Set(['model', 'bucket', 'heading']);
+const namesFields: ReadonlySet<ComparedRow['category']> = new Set(['collection', 'view']);
+
+const isFollowed = ({ target, right }: Comparison, { left: before, right: now }: ComparedRow): boolean => {
+  if (!hasPipelines(target)) return false;
+
+  const view = { ...now, pipeline: before?.['pipeline'] } as View;
+  const { pipeline } = updateView({ target, model: right.model, view });
+  return isEqual(parseStages(pipeline), parseStages((now as View).pipeline));
+};
+
+const withoutLostFields = ({ left, right, properties }: ComparedRow): readonly PropertyDifference[] => {
+  const [before, now] = [collectIds(left), collectIds(right)];
+  const isLost = (id: Id): boolean => before.has(id) && !now.has(id);
+  const reduce = (difference: PropertyDifference): readonly PropertyDifference[] => {
+    const { oldValue, currentValue, parts } = difference;
+    if (!parts) return lacksOnly(isLost, currentValue, oldValue) ? [] : [difference];
+    const own = parts.flatMap(reduce);
+    return own.length > 0 ? [{ ...difference, parts: own }] : [];
+  };
+  return properties.flatMap(reduce);
+};
+
+type IdTest = (id: Id) => boolean;
+
+/** The list has all entries of the whole one, but for those that name something lost. */
+export const lacksOnly = (isLost: IdTest, list: unknown, whole: unknown): boolean =>
+  Array.isArray(whole) &&
+  isAlike(
+    whole.filter((entry) => !mentions(entry, isLost)),
+    list,
+  );
+
+export const mentions = (value: unknown, isLost: IdTest): boolean =>
+  typeof value === 'string' ? isLost(value) : Object.values(value ?? {}).some((each) => mentions(each, isLost));
