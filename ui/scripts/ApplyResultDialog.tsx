@@ -35,7 +35,7 @@ export const ApplyResultDialog = ({
     >
       <div className="modal-body script-log">
         <p className="script-result" role="status">
-          <Icon name="circleCheck" className="icon success" />
+          {warnings.length === 0 && <Icon name="circleCheck" className="icon success" />}
           {getText(
             undefined,
             warnings.length > 0

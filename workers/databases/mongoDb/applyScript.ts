@@ -37,9 +37,8 @@ export const applyScript = async (server: MongoDbServer, script: string): Promis
   for (const [kind, { doing, done }] of Object.entries(kinds)) {
     const own = steps.filter((step) => step.kind === kind);
     for (const step of own) {
-      const name = String(Object.values(step.command)[0]);
-      const place = step.kind === 'sharding' ? name : `${step.database}.${name}`;
-      const message = `${doing} "${name}"`;
+      const place = getPlace(step);
+      const message = `${doing} "${getName(step)}"`;
       const fraction = count++ / steps.length;
       if (existing.has(place)) continue;
 
@@ -51,7 +50,7 @@ export const applyScript = async (server: MongoDbServer, script: string): Promis
         return 0;
       });
     }
-    if (own.length > 0) report({ message: done, fraction: count / steps.length });
+    if (own.some((step) => !existing.has(getPlace(step)))) report({ message: done, fraction: count / steps.length });
   }
 
   const lines = read.skippedLines.join(', ');
@@ -63,6 +62,12 @@ export const applyScript = async (server: MongoDbServer, script: string): Promis
   ];
   return { warnings: warnings.flatMap((warning) => warning || []) };
 };
+
+const getName = ({ command }: Step): string => String(Object.values(command)[0]);
+
+/** The name that a sharding has is whole. */
+const getPlace = (step: Step): string =>
+  step.kind === 'sharding' ? getName(step) : `${step.database}.${getName(step)}`;
 
 const joinInserts = (steps: readonly Step[]): readonly Step[] => {
   const inserts = steps.filter(({ kind }) => kind === 'insert');
