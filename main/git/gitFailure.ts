@@ -59,8 +59,8 @@ const codesByWords: readonly (readonly [RegExp, GitErrorCode | undefined])[] = [
     'remoteUnreachable',
   ],
   [/TF402455/, 'pushToProtectedBranchAzureDevOps'],
-  // A file of this computer, also during a fetch: the rights at the remote have nothing to do with it.
-  [/(cannot open|Unable to create) '.*': Permission denied/, undefined],
+  // The rights at the remote have nothing to do with a file of this computer, nor with a server that may be another one.
+  [/(cannot open|Unable to create) '.*': Permission denied|HOST IDENTIFICATION HAS CHANGED/, undefined],
 ];
 
 const findCode = (message: string): GitErrorCode | undefined =>

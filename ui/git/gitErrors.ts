@@ -66,6 +66,10 @@ const waysOn: readonly WayOn[] = [
   },
   { sign: /Unable to create '(.*\.lock)': File exists/, text: 'GIT_ERROR_LOCKED' },
   { sign: /(?:cannot open|Unable to create) '(.*)': Permission denied/, text: 'GIT_ERROR_NO_RIGHTS' },
+  {
+    sign: /HOST IDENTIFICATION HAS CHANGED[^]*Add correct host key in (.*) to get rid/,
+    text: 'GIT_ERROR_HOST_KEY_CHANGED',
+  },
   { sign: /gpg failed to sign the data/, text: 'GIT_ERROR_NOT_SIGNED' },
   { sign: /No space left on device|Out of diskspace/, text: 'GIT_ERROR_DISK_FULL' },
   {

@@ -19,13 +19,20 @@ test('a folder inside of a repository leads to its root', async () => {
   expect(store.getState().gitContext.repositoryFolderPath).toBe(repository.folder);
 });
 
-test('who may not clone reads which address refused', async () => {
-  process.env['GIT_SSH_COMMAND'] = 'sh -c "echo Permission denied \\(publickey\\). >&2; exit 255"';
+const repositoryUrl = 'git@models.example.com:sales/shop.git';
+
+test.each([
+  ['Permission denied (publickey).', `access to ${repositoryUrl}`],
+  [
+    'WARNING: REMOTE HOST IDENTIFICATION HAS CHANGED!\nAdd correct host key in /home/ann/hosts to get rid of this message.',
+    'remove the old key from this file, then try again.\n\n/home/ann/hosts',
+  ],
+])('who can’t clone reads what to do: %s', async (said, advice) => {
+  process.env['GIT_SSH_COMMAND'] = `echo '${said}' >&2; exit 255; :`;
   const destinationFolderPath = pathOf('clone');
   mkdirSync(destinationFolderPath, { recursive: true });
-  const repositoryUrl = 'git@models.example.com:sales/shop.git';
   const cloned = store.dispatch(cloneRepository({ repositoryUrl, destinationFolderPath }));
-  expect(await answer()).toContain(`access to ${repositoryUrl}`);
+  expect(await answer()).toContain(advice);
   expect(await cloned).toBe(false);
 });
 

@@ -23,6 +23,8 @@ export const gitConnectionsTexts = {
   GIT_ERROR_NOT_SIGNED:
     'GPG could not sign the commit. If your key has a passphrase, GPG found no way to ask you for it: set up a pinentry program that opens a window, or sign with an SSH key.',
   GIT_ERROR_DISK_FULL: 'The disk is full. Make room on it, then try again.',
+  GIT_ERROR_HOST_KEY_CHANGED:
+    'The server identifies itself with another key than before. It may not be the one that you know: ask its administrator whether its key has changed. If so, remove the old key from this file, then try again.\n\n${files}',
   GIT_ERROR_LOCKED:
     'Another program is at work in this repository. Try again when it has finished. If there is none, one was broken off: delete the file that it has left behind, then try again.\n\n${files}',
   GIT_ERROR_MODAL_GENERAL_MESSAGE: 'Your Git client returned the error below. Please proceed with the requested action.',
