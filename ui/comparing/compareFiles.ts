@@ -3,7 +3,7 @@ import { getFileName } from '../../common/fileName.ts';
 import { toPlainError } from '../../common/messages/plainError.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { isOneDelta } from '../../formats/delta/delta.ts';
-import { closeButton, showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { showProblem } from '../frame/dialogs/messageBox.ts';
 import { openInNewInstanceByPath } from '../lifecycle/opening/openInNewInstance.ts';
 import { readModel } from '../lifecycle/opening/readModel.ts';
 import { getDocument } from '../store/document.ts';
@@ -100,12 +100,7 @@ const readTextSide = (place: ModelPlace): Thunk<Promise<ComparedSide | undefined
   };
 
 const refuse = (message: string): Thunk<Promise<unknown>> =>
-  showMessageBox({
-    type: 'error',
-    title: getText(undefined, 'MODAL_WINDOW___ERROR_OPENING_FILE'),
-    message,
-    buttons: closeButton,
-  });
+  showProblem(getText(undefined, 'MODAL_WINDOW___ERROR_OPENING_FILE'), message);
 
 const describeOpenModel = (state: Parameters<typeof getDocument>[0]): ComparedSide => {
   const { path } = state.openFile;

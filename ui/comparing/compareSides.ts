@@ -5,7 +5,7 @@ import { compareVersions } from '../../compare/merging/compareVersions.ts';
 import { followBase } from '../../compare/merging/followBase.ts';
 import { getConfigsByTarget } from '../../config/registry/targetRegistry.ts';
 import { getText } from '../../config/texts/getText.ts';
-import { closeButton, showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { showProblem } from '../frame/dialogs/messageBox.ts';
 import { reportError } from '../frame/errors/reportError.ts';
 import { runLong } from '../frame/longRun/longRun.ts';
 import type { Thunk } from '../store/store.ts';
@@ -33,7 +33,7 @@ export const compareSides = (
     const target = getConfigsByTarget(getState().targets, appTarget);
     if (!target || right.document.model.appTarget !== appTarget) {
       const message = getText(undefined, 'MODAL_WINDOW___NOT_IDENTICAL_MODELS_IN_COMPARISON');
-      await dispatch(showMessageBox({ type: 'error', title, message, buttons: closeButton }));
+      await dispatch(showProblem(title, message));
       return undefined;
     }
     const request = { target, left: left.document, right: right.document, options: controls };

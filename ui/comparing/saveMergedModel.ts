@@ -1,6 +1,6 @@
 import { getText } from '../../config/texts/getText.ts';
 import type { Document } from '../../model/document.ts';
-import { closeButton, showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { showMessageBox, showProblem } from '../frame/dialogs/messageBox.ts';
 import { openInNewInstanceByPath } from '../lifecycle/opening/openInNewInstance.ts';
 import { openProject } from '../lifecycle/opening/openModel.ts';
 import { choosePathToSave, toFileName } from '../lifecycle/saving/choosePathToSave.ts';
@@ -34,7 +34,7 @@ export const saveModelToFile = (document: Document | undefined, kind: keyof type
     if (!path) return false;
 
     const refuse = async (message: string): Promise<false> => {
-      await dispatch(showMessageBox({ type: 'error', title, message, buttons: closeButton }));
+      await dispatch(showProblem(title, message));
       return false;
     };
     try {

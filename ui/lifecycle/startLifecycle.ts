@@ -1,6 +1,6 @@
 import type {} from '../../common/channels/windows.ts';
 import { getText } from '../../config/texts/getText.ts';
-import { closeButton, showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { showProblem } from '../frame/dialogs/messageBox.ts';
 import { listEntries } from '../frame/hook.ts';
 import type { Host } from '../host/host.ts';
 import { followSettings } from '../store/keptSettings.ts';
@@ -61,12 +61,10 @@ export const startLifecycle = ({ host, store }: { readonly host: Host; readonly 
 };
 
 /** In a browser of the person's own, the page outlives the application. */
-const tellOfEnd = showMessageBox({
-  type: 'error',
-  title: getText(undefined, 'MODAL_WINDOW___APPLICATION_ENDED_TITLE'),
-  message: getText(undefined, 'MODAL_WINDOW___APPLICATION_ENDED'),
-  buttons: closeButton,
-});
+const tellOfEnd = showProblem(
+  getText(undefined, 'MODAL_WINDOW___APPLICATION_ENDED_TITLE'),
+  getText(undefined, 'MODAL_WINDOW___APPLICATION_ENDED'),
+);
 
 /** The model that the application was started with, or else the work of a run that ended without saving. */
 const openFirstModel: Thunk<Promise<void>> = async function openFirstModelAction(dispatch, _getState, { host }) {

@@ -2,7 +2,7 @@ import { toPlainError } from '../../common/messages/plainError.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { obfuscateModel } from '../../modelling/obfuscation/obfuscate.ts';
 import { chooseFileToSave } from '../frame/dialogs/files/chooseFiles.ts';
-import { closeButton, showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { showProblem } from '../frame/dialogs/messageBox.ts';
 import { showToast } from '../frame/toast/toast.ts';
 import { getModelExtension } from '../lifecycle/saving/modelExtension.ts';
 import { saveProjectFromModel, wouldModelReplace } from '../lifecycle/saving/saveGivenModel.ts';
@@ -21,9 +21,7 @@ export const saveObfuscatedAs: Thunk<Promise<void>> = async function saveObfusca
   try {
     dispatch(showToast(getText(undefined, 'OBFUSCATION___SAVED', { path: await dispatch(saveObfuscated(path)) })));
   } catch (error) {
-    await dispatch(
-      showMessageBox({ type: 'error', title, message: toPlainError(error).message, buttons: closeButton }),
-    );
+    await dispatch(showProblem(title, toPlainError(error).message));
   }
 };
 

@@ -7,9 +7,9 @@ import {
   type NamingOptions,
 } from '../../modelling/names/conventions/namingOptions.ts';
 import { chooseFileToOpen, chooseFileToSave } from '../frame/dialogs/files/chooseFiles.ts';
+import { closeButton, showMessageBox, showProblem } from '../frame/dialogs/messageBox.ts';
 import { writeChosenFile } from '../lifecycle/saving/writeChosenFile.ts';
 import type { Thunk } from '../store/store.ts';
-import { showFailure } from './userData.ts';
 
 /** The naming options of a target, as a file that goes from one person to another. */
 export interface SharedNaming {
@@ -38,14 +38,17 @@ export const importNamingOptions: Thunk<Promise<SharedNaming | undefined>> = asy
   const text = await host.main.request('files:readText', { path }).catch(() => '');
   const read = readSharedNaming(parseJsonText(text), new Set(getState().targets.keys()));
   if (typeof read === 'string')
-    return void (await dispatch(showFailure('MODAL_WINDOW__NAMING_CONVENTIONS_IMPORT_ERROR', read)));
+    return void (await dispatch(
+      showProblem(getText(undefined, 'MODAL_WINDOW__NAMING_CONVENTIONS_IMPORT_ERROR'), read),
+    ));
 
   const conversionFilePath = getVocabularyPath(read.options);
   if (!conversionFilePath || (await host.main.request('files:describe', { path: conversionFilePath }))) return read;
-  const warning = getText(undefined, 'MODAL_WINDOW__NAMING_CONVENTIONS_CONVERSION_FILE_SKIPPED', {
+  const title = getText(undefined, 'MODAL_WINDOW__NAMING_CONVENTIONS_IMPORT_WARNING');
+  const message = getText(undefined, 'MODAL_WINDOW__NAMING_CONVENTIONS_CONVERSION_FILE_SKIPPED', {
     conversionFilePath,
   });
-  await dispatch(showFailure('MODAL_WINDOW__NAMING_CONVENTIONS_IMPORT_WARNING', warning, 'warning'));
+  await dispatch(showMessageBox({ type: 'warning', title, message, buttons: closeButton }));
   return { ...read, options: { ...read.options, conversionSource: { type: 'withoutFile', pathToFile: '' } } };
 };
 

@@ -1,8 +1,8 @@
 import type {} from '../../common/channels/userData.ts';
 import { toPlainError } from '../../common/messages/plainError.ts';
-import { findText, getText, type TextKey } from '../../config/texts/getText.ts';
+import { getText } from '../../config/texts/getText.ts';
 import { chooseFileToOpen, chooseFileToSave } from '../frame/dialogs/files/chooseFiles.ts';
-import { closeButton, showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { showMessageBox, showProblem } from '../frame/dialogs/messageBox.ts';
 import { askForText } from '../frame/dialogs/textPrompt.ts';
 import { showToast } from '../frame/toast/toast.ts';
 import { readOptions } from '../store/options.ts';
@@ -25,7 +25,9 @@ export const backUpUserData = (draft: OptionsDraft): Thunk<Promise<void>> =>
       await host.main.request('userData:backUp', { path, password, preferences });
       dispatch(showToast(getText(undefined, 'MODAL_WINDOW___OPTIONS_BACKUP_SUCCESSFULLY')));
     } catch (error) {
-      await dispatch(showFailure('MODAL_WINDOW___OPTIONS_BACKUP_ERROR', toPlainError(error).message));
+      await dispatch(
+        showProblem(getText(undefined, 'MODAL_WINDOW___OPTIONS_BACKUP_ERROR'), toPlainError(error).message),
+      );
     }
   };
 
@@ -53,19 +55,9 @@ export const restoreUserData: Thunk<Promise<boolean>> = async function restoreUs
     dispatch(showToast(getText(undefined, 'MODAL_WINDOW___OPTIONS_RESTORE_SUCCESSFULLY')));
     return true;
   } catch (error) {
-    await dispatch(showFailure('MODAL_WINDOW___OPTIONS_RESTORE_ERROR', toPlainError(error).message));
+    await dispatch(
+      showProblem(getText(undefined, 'MODAL_WINDOW___OPTIONS_RESTORE_ERROR'), toPlainError(error).message),
+    );
     return false;
   }
 };
-
-export const showFailure = (
-  title: TextKey,
-  message: string,
-  type: 'error' | 'warning' = 'error',
-): Thunk<Promise<unknown>> =>
-  showMessageBox({
-    type,
-    title: findText(undefined, title) ?? title,
-    message,
-    buttons: closeButton,
-  });

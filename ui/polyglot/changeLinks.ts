@@ -5,12 +5,12 @@ import type { Id } from '../../model/ids.ts';
 import { breakLink, takeOverRelationships } from '../../modelling/polyglot/breakLink.ts';
 import { getDefinitionsOf, listObjectIds, moveLink, type PolyglotLink } from '../../modelling/polyglot/links.ts';
 import { replaceEntityByAttributes } from '../editing/entities/entityReferences.ts';
-import { showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { showMessageBox, showProblem } from '../frame/dialogs/messageBox.ts';
 import { chooseLinkedFile } from '../lifecycle/linked/chooseLink.ts';
 import { modelReplaced } from '../store/mainModel.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
-import { askToProceed, orTellWhyNot, showProblem } from './questions.ts';
+import { askToProceed, orTellWhyNot } from './questions.ts';
 import { convertSource, findLinkTo, readPolyglotModel } from './sources.ts';
 
 /** Removing a row of the model's polyglot models: all that came from there becomes the model's own. */

@@ -18,7 +18,7 @@ import {
   listTiedToOtherFiles,
 } from '../../modelling/polyglot/toPolyglot.ts';
 import { arrangeNewObjects } from '../editing/diagramViews/arrangeNewObjects.ts';
-import { showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { showMessageBox, showProblem } from '../frame/dialogs/messageBox.ts';
 import { askToReplace } from '../frame/dialogs/files/folderRequests.ts';
 import { runLong } from '../frame/longRun/longRun.ts';
 import { showToast } from '../frame/toast/toast.ts';
@@ -29,7 +29,7 @@ import { saveProjectFromModel, wouldModelReplace } from '../lifecycle/saving/sav
 import { explainSavingFailure } from '../lifecycle/saving/saveModel.ts';
 import type { Thunk } from '../store/store.ts';
 import { getPolyglotTarget, getTarget } from '../store/targets.ts';
-import { askAboutDependency, askToProceed, askYesOrNo, showProblem } from './questions.ts';
+import { askAboutDependency, askToProceed, askYesOrNo } from './questions.ts';
 import { readPolyglotModel, showChanged } from './sources.ts';
 
 const title = getText(undefined, 'MAIN_MENU___CONVERT_TO_VODARAVO').replace('...', '');

@@ -12,7 +12,7 @@ import type { CheckNode } from '../frame/checkTree/checkTree.ts';
 import { convertModelToTree } from '../frame/checkTree/modelNodes.ts';
 import { selectionDialog } from '../frame/checkTree/selectionDialog.ts';
 import { openDialog } from '../frame/dialogs/dialogs.ts';
-import { closeButton, showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { showMessageBox, showProblem } from '../frame/dialogs/messageBox.ts';
 import { ensureModelSaved } from '../lifecycle/saving/ensureModelSaved.ts';
 import type { Thunk } from '../store/store.ts';
 import { getPolyglotTarget, getTarget } from '../store/targets.ts';
@@ -33,9 +33,6 @@ export const askToProceed = (title: string, message: string): Thunk<Promise<bool
     const buttons = { proceed: text('MODAL_WINDOW___PROCEED'), cancel: text('MODAL_WINDOW___CANCEL') };
     return (await dispatch(showMessageBox({ type: 'warning', title, message, buttons }))) === 'proceed';
   };
-
-export const showProblem = (title: string, message: string): Thunk<Promise<unknown>> =>
-  showMessageBox({ type: 'error', title, message, buttons: closeButton });
 
 /** A file that can't be had is told in a sentence, and nothing comes back. */
 export const orTellWhyNot = <Result>(

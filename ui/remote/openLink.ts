@@ -1,7 +1,7 @@
 import { readModelLink, type ModelLinkFault } from '../../common/git/modelLinks.ts';
 import type { ModelSourceMeta } from '../../common/git/modelSource.ts';
 import { getText, type TextKey } from '../../config/texts/getText.ts';
-import { closeButton, showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { showMessageBox, showProblem } from '../frame/dialogs/messageBox.ts';
 import type { FetchedModel } from '../lifecycle/hooks.ts';
 import { openProject } from '../lifecycle/opening/openModel.ts';
 import type { Thunk } from '../store/store.ts';
@@ -22,9 +22,7 @@ export const fetchLinkedModel = (link: string): Thunk<Promise<FetchedModel | und
   async function fetchLinkedModelAction(dispatch) {
     const source = readModelLink(link);
     if (typeof source === 'string') {
-      await dispatch(
-        showMessageBox({ type: 'error', title, message: getText(undefined, faults[source]), buttons: closeButton }),
-      );
+      await dispatch(showProblem(title, getText(undefined, faults[source])));
       return undefined;
     }
     return (await dispatch(mayOpen(source))) ? dispatch(fetchModel(source, true)) : undefined;

@@ -18,7 +18,7 @@ import type { CheckNode } from '../frame/checkTree/checkTree.ts';
 import { selectionDialog } from '../frame/checkTree/selectionDialog.ts';
 import { openDialog } from '../frame/dialogs/dialogs.ts';
 import { chooseFileToOpen, chooseFileToSave } from '../frame/dialogs/files/chooseFiles.ts';
-import { showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { showProblem } from '../frame/dialogs/messageBox.ts';
 import { writeChosenFile } from '../lifecycle/saving/writeChosenFile.ts';
 import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
@@ -92,8 +92,6 @@ export const importColumns = (target: TargetConfigs): Thunk<Promise<WorkbookOpti
       const chosen = chooseColumns(target, read);
       return createOptions(target, ({ sheet, column }) => chosen.get(sheet)?.includes(column) ?? false);
     }
-    await dispatch(showFailure(title, getText(undefined, 'WORKBOOKS___NO_OPTIONS')));
+    await dispatch(showProblem(title, getText(undefined, 'WORKBOOKS___NO_OPTIONS')));
     return undefined;
   };
-
-const showFailure = (title: string, message: string) => showMessageBox({ type: 'error', title, message });

@@ -73,3 +73,7 @@ export const showMessageBox = <Button extends string = 'ok'>(
 
 /** For what has gone wrong: that isn't "OK". */
 export const closeButton = { close: getText(undefined, 'MODAL_WINDOW___CLOSE') };
+
+/** Tells what has gone wrong, and waits until that is read. */
+export const showProblem = (title: string, message: string): Thunk<Promise<unknown>> =>
+  showMessageBox({ type: 'error', title, message, buttons: closeButton });

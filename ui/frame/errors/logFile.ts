@@ -3,7 +3,7 @@ import { toPlainError } from '../../../common/messages/plainError.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import type { Thunk } from '../../store/store.ts';
 import { chooseFileToSave } from '../dialogs/files/chooseFiles.ts';
-import { closeButton, showMessageBox } from '../dialogs/messageBox.ts';
+import { showProblem } from '../dialogs/messageBox.ts';
 import { showToast } from '../toast/toast.ts';
 
 /** The general log where no other is named. */
@@ -23,8 +23,6 @@ export const downloadLogs: Thunk<Promise<void>> = async function downloadLogsAct
     await host.main.request('log:pack', { path });
     dispatch(showToast(getText(undefined, 'SUPPORT___LOGS_SAVED', { path })));
   } catch (error) {
-    await dispatch(
-      showMessageBox({ type: 'error', title, message: toPlainError(error).message, buttons: closeButton }),
-    );
+    await dispatch(showProblem(title, toPlainError(error).message));
   }
 };

@@ -1,8 +1,8 @@
 import { toPlainError } from '../../../common/messages/plainError.ts';
 import { explainSystemErrors } from '../../../common/systemErrors.ts';
 import { getText } from '../../../config/texts/getText.ts';
-import { closeButton, showMessageBox } from '../dialogs/messageBox.ts';
 import type { Thunk } from '../../store/store.ts';
+import { showProblem } from '../dialogs/messageBox.ts';
 import { reportError } from './reportError.ts';
 
 /** A full disk or a folder that can't be written is the person's to mend: no helpdesk could. */
@@ -14,5 +14,5 @@ export const reportLostSettings = (error: unknown): Thunk<Promise<void>> =>
     if (message === plain.message) return dispatch(reportError(error, title));
 
     host.main.push('log:write', { kind: 'error', title, data: plain });
-    await dispatch(showMessageBox({ type: 'error', title, message, buttons: closeButton }));
+    await dispatch(showProblem(title, message));
   };

@@ -6,7 +6,7 @@ import { withoutEscapes } from '../../../common/withoutEscapes.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { chooseFileToSave } from '../../frame/dialogs/files/chooseFiles.ts';
 import { getParentFolder, resolveTyped } from '../../frame/dialogs/files/paths.ts';
-import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
+import { showMessageBox, showProblem } from '../../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../../store/store.ts';
 import { agreeToRead, readLinkedText } from '../linked/linkedFiles.ts';
 import { toFileName } from '../saving/choosePathToSave.ts';
@@ -22,7 +22,7 @@ export const openInNewInstanceByPath = (path: string): Thunk<Promise<void>> =>
       return host.main.request('instances:start', { modelPath });
     }
     const message = `${getText(undefined, 'MODAL_WINDOW___THERE_IS_NO_FILE')}\n${modelPath}`;
-    await dispatch(showMessageBox({ type: 'error', title, message }));
+    await dispatch(showProblem(title, message));
   };
 
 /** The same for the file that a reference names, with what it means there: "../shared/people.json#/definitions/address". */
@@ -66,7 +66,7 @@ const downloadModel = (address: string): Thunk<Promise<string | undefined>> =>
       return path;
     } catch (error) {
       const { message } = error as Error;
-      await dispatch(showMessageBox({ type: 'error', title, message }));
+      await dispatch(showProblem(title, message));
       return undefined;
     }
   };

@@ -6,7 +6,6 @@ import { isCancellation } from '../../../common/cancellation.ts';
 import { getFileName } from '../../../common/fileName.ts';
 import { toPlainError } from '../../../common/messages/plainError.ts';
 import { getText } from '../../../config/texts/getText.ts';
-import { closeButton, showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import { runHook } from '../../frame/hook.ts';
 import { runLong, type LongRunRequest } from '../../frame/longRun/longRun.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -15,6 +14,7 @@ import { readModelInSlices, type ModelReading } from '../../../formats/modelFile
 import { pluginNeeded, type FetchedModel } from '../hooks.ts';
 import { removeWrongPathFromRecentFiles } from '../recent/recentFiles.ts';
 import { repairDiagramViews } from '../../../formats/modelFile/repairs/repairDiagramViews.ts';
+import { showProblem } from '../../frame/dialogs/messageBox.ts';
 
 type ReadDocument = Extract<ModelReading, { readonly kind: 'document' }>;
 
@@ -38,7 +38,7 @@ export const readModel = (origin: ModelOrigin): Thunk<Promise<ReadModel | undefi
       case 'document':
         return reading;
       case 'problem':
-        await dispatch(showProblem(`${reading.message}\n${nameOrigin(origin)}`));
+        await dispatch(showProblem(title, `${reading.message}\n${nameOrigin(origin)}`));
         return undefined;
       case 'missingPlugin':
       case 'oldPlugin':
@@ -53,9 +53,6 @@ export const readModel = (origin: ModelOrigin): Thunk<Promise<ReadModel | undefi
   };
 
 const title = getText(undefined, 'MODAL_WINDOW___ERROR_OPENING_FILE');
-
-const showProblem = (message: string): Thunk<Promise<unknown>> =>
-  showMessageBox({ type: 'error', title, message, buttons: closeButton });
 
 const describeOpening = (origin: ModelOrigin): LongRunRequest => ({
   title: getText(undefined, 'WELCOME_PAGE___OPEN_MODEL'),

@@ -1,5 +1,5 @@
 import type {} from '../../../common/channels/files.ts';
-import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
+import { showProblem } from '../../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../../store/store.ts';
 import { explainSavingFailure } from './saveModel.ts';
 
@@ -18,7 +18,7 @@ export const writeChosenFile = ({ title, path, text }: ChosenFile): Thunk<Promis
       return true;
     } catch (error) {
       const message = explainSavingFailure(error, path);
-      await dispatch(showMessageBox({ type: 'error', title, message }));
+      await dispatch(showProblem(title, message));
       return false;
     }
   };
