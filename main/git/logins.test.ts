@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { chmodSync, existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { createServer, type RequestListener } from 'node:http';
 import { createServer as createSecureServer } from 'node:https';
 import { homedir } from 'node:os';
@@ -130,6 +130,25 @@ test('a copy that is given up ends at once, and leaves nothing behind', async ()
   await expect(copying).rejects.toSatisfy(isCancellation);
   expect(existsSync(destinationFolderPath)).toBe(false);
 });
+
+test.runIf(process.platform !== 'win32')(
+  'a copy that is given up can be begun again, also where git is ended before it tidies up',
+  async () => {
+    using window = openGitWindow();
+    using parent = createTestRepository();
+    parent.write({ git: '#!/bin/sh\nfor last; do :; done\nmkdir -p "$last/.git"\nexec sleep 60\n' });
+    const gitBinaryPath = join(parent.folder, 'git');
+    const destinationFolderPath = join(parent.folder, 'copy');
+    chmodSync(gitBinaryPath, 0o755);
+    await window.request('git:setGitBinaryPath', { gitBinaryPath });
+    const copying = window.request('git:cloneRepository', { repositoryUrl: parent.folder, destinationFolderPath });
+    await expect.poll(() => existsSync(join(destinationFolderPath, '.git'))).toBe(true);
+    await window.request('git:cancelCloning');
+    await expect(copying).rejects.toSatisfy(isCancellation);
+    await window.request('git:setGitBinaryPath', { gitBinaryPath: null });
+    expect(readdirSync(destinationFolderPath)).toEqual([]);
+  },
+);
 
 test("a company's own certificate authority is trusted at the server of the connection alone", async () => {
   using remote = createTestRepository({ isBare: true, files: { 'shop.json': '{}' } });

@@ -1,4 +1,5 @@
-import { readdir } from 'node:fs/promises';
+import { readdir, rm } from 'node:fs/promises';
+import { join } from 'node:path';
 import { createCancellation } from '../../common/cancellation.ts';
 import { createGitError } from '../../common/git/errorCodes.ts';
 import { getDefaultRemote, maskAddress } from '../../common/git/remoteAddress.ts';
@@ -16,8 +17,8 @@ export const fetchRepository = async (
 
 export const cloneRepository = async (request: RequestOf<'git:cloneRepository'>, git: WindowGit): Promise<void> => {
   const { repositoryUrl, destinationFolderPath, connectionOptions } = request;
-  const content = await readdir(destinationFolderPath).catch(() => []);
-  if (content.length > 0) {
+  const listContent = () => readdir(destinationFolderPath).catch(() => []);
+  if ((await listContent()).length > 0) {
     throw createGitError('notEmptyRepoCloneDestinationFolder', 'The folder that you have selected is not empty.');
   }
   const cloning = new AbortController();
@@ -26,7 +27,13 @@ export const cloneRepository = async (request: RequestOf<'git:cloneRepository'>,
   try {
     await run(['clone', '--progress', '--', repositoryUrl, destinationFolderPath]);
   } catch (error) {
-    if (cloning.signal.aborted) throw createCancellation();
+    if (cloning.signal.aborted) {
+      // Windows ends git before that can tidy up, and nobody could clone into this folder again.
+      for (const name of await listContent()) {
+        await rm(join(destinationFolderPath, name), { recursive: true, force: true, maxRetries: 5 });
+      }
+      throw createCancellation();
+    }
     throw Object.assign(error as Error, { repositoryUrl: maskAddress(repositoryUrl) });
   }
 };
