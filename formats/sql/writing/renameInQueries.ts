@@ -1,6 +1,7 @@
 import { memoize } from '../../../common/memoize.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { TreeItem } from '../../../model/field.ts';
+import type { IdMap } from '../../../model/ids.ts';
 import { findInLists, indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
@@ -20,6 +21,30 @@ export const renameInQueries = (model: Model, before: Model): Model => {
   return views
     ? withChanges(model, { views: mapList(views, (view) => renameInQuery(view, { model, before })) })
     : model;
+};
+
+/** Copied views read the copies of what they read, as long as that was copied with them. */
+export const renameInCopiedQueries = (model: Model, source: Model, idMap: IdMap): Model => {
+  const { views } = model;
+  const copies = new Set(Object.values(idMap));
+  if (!views?.some((view) => copies.has(view.id) && view['selectStatement'])) return model;
+
+  // A copy counts as the original under another name.
+  const follow = <Item extends TreeItem>(item: Item): Item => ({
+    ...item,
+    id: idMap[item.id] ?? item.id,
+    bucketId: idMap[textOrEmpty(item['bucketId'])] ?? item['bucketId'],
+    properties: item.properties?.map(follow),
+  });
+  const before = {
+    ...source,
+    buckets: source.buckets?.map(follow),
+    collections: source.collections?.map(follow),
+    views: source.views?.map(follow),
+  };
+  return withChanges(model, {
+    views: mapList(views, (view) => (copies.has(view.id) ? renameInQuery(view, { model, before }) : view)),
+  });
 };
 
 interface Renaming {

@@ -90,6 +90,24 @@ test('the copy of a view shows the same column of a view that isn’t copied, th
   expect(getState().mainModel.views?.[2]?.properties).toMatchObject([{ name: 'buyer', refIdPath: shown }]);
 });
 
+test('the query of a copied view reads the copies of its tables, and others where they are', () => {
+  const { dispatch, getState } = createShopStore();
+  const selectStatement = 'SELECT o.buyer, orders.x FROM sales.orders o JOIN archive.customers c ON c.id = o.buyer';
+  const [customers, orders] = shopModel.collections!;
+  const collections = [{ ...customers!, bucketId: 'archive' }, orders!];
+  const [view] = shopModel.views!;
+  dispatch(modelReplaced({ model: { ...shopModel, collections, views: [{ ...view!, selectStatement }] } }));
+  dispatch(setSelectedObject({ category: 'bucket', path: ['sales'] }));
+  dispatch(duplicateSelected);
+  dispatch(selectBoxes(['orders', 'openOrders']));
+  dispatch(duplicateSelected);
+  expect(getState().mainModel.views?.map((each) => each['selectStatement'])).toEqual([
+    selectStatement,
+    selectStatement.replace('sales.', 'sales_1.'),
+    selectStatement.replaceAll('orders', 'orders_1'),
+  ]);
+});
+
 test('the copy of a relationship that nobody has named is called after what it joins itself', () => {
   const { dispatch, getState } = createShopStore();
   const [places] = shopModel.relationships!;

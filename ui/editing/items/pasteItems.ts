@@ -1,3 +1,4 @@
+import { renameInCopiedQueries } from '../../../formats/sql/writing/renameInQueries.ts';
 import type { Field } from '../../../model/field.ts';
 import type { Id, IdMap, IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
@@ -126,7 +127,7 @@ const pasteObjects = ({ ids, source, sourceLayout, position }: PastedObjects): T
     const { category, path } = selection.selectedObject;
     const bucketId =
       category === 'bucket' && !ids.includes(path[0] ?? '') ? path[0] : findOwnContainer(source, mainModel, ids);
-    const { model, idMap } = copyObjects({
+    const { model: copied, idMap } = copyObjects({
       target: getTarget(getState()),
       source,
       model: mainModel,
@@ -134,6 +135,7 @@ const pasteObjects = ({ ids, source, sourceLayout, position }: PastedObjects): T
       bucketId,
       convention: getState().options.namingConvention,
     });
+    const model = renameInCopiedQueries(copied, source, idMap);
     const { diagramId } = getShownDiagram(getState());
 
     dispatch(modelReplaced({ model }));
