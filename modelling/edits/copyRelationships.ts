@@ -35,8 +35,9 @@ export const copyRelationships = (model: Model, fit: Fitting, convention?: Namin
 
     const follow = (end: RelationshipRecord['childField']): readonly IdPath[] =>
       getFieldPaths(end).map((path) => throughPresentDefinition(model, rewriteIds(path, idMap)));
-    // The parent field may have gone since the child was copied.
-    if (!follow(original.parentField).every((path) => isThere(model, path))) continue;
+    const [parentField, childField] = [follow(original.parentField), follow(original.childField)];
+    // The parent field may have gone since the child was copied, and a definition may have other fields here.
+    if (![...parentField, ...childField].every((path) => isThere(model, path))) continue;
 
     const id = getNewGuid();
     const connection = indexById(source.graphConnections).get(original.id);
@@ -49,8 +50,8 @@ export const copyRelationships = (model: Model, fit: Fitting, convention?: Namin
       id,
       parentCollection,
       childCollection,
-      parentField: follow(original.parentField),
-      childField: follow(original.childField),
+      parentField,
+      childField,
     });
     copies.push(copy);
     if (connection) {

@@ -2,6 +2,7 @@ import { describe, expect, test } from 'vitest';
 import type { Container } from '../../../model/container.ts';
 import type { Field } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
+import type { Model } from '../../../model/model.ts';
 import { getChildren } from '../../../modelling/edits/fieldTree.ts';
 import { createShopStore, shopModel } from '../../../testing/exampleShop.ts';
 import { emptyLayout } from '../../../model/layout.ts';
@@ -319,6 +320,36 @@ test('in a model that follows the same one, references lead to its own definitio
   expect(vodaravoDefinitions?.properties?.[0]?.definitionRefs).toEqual(
     entity?.properties?.map(({ id }) => [entity.id, id]),
   );
+});
+
+test('a derived entity brings no relationship of a field that its definition doesn’t have in the other model', () => {
+  const { dispatch, getState } = createShopStore();
+  const derive = (id: string, ...properties: Field[]): Model => ({
+    ...shopModel,
+    id,
+    collections: [
+      shopModel.collections![0]!,
+      {
+        id: 'derived',
+        collectionName: 'derived',
+        type: 'reference',
+        refType: 'vodaravo',
+        ref: 'order',
+        refIdPath: [id, 'polyglot', 'order'],
+      },
+    ],
+    relationships: [
+      { ...shopModel.relationships![0]!, childCollection: 'derived', childField: [['derived', 'order', 'buyer']] },
+    ],
+    vodaravoDefinitions: { id: 'polyglot', properties: [{ id: 'order', type: 'object', name: 'order', properties }] },
+  });
+  dispatch(modelReplaced({ model: derive('newer', { id: 'buyer', type: 'string', name: 'buyer' }) }));
+  dispatch(selectBoxes(['derived']));
+  dispatch(copyToClipboard);
+  dispatch(modelReplaced({ model: { ...derive('older'), relationships: [] } }));
+  dispatch(pasteFromClipboard());
+  expect(getState().mainModel.collections).toHaveLength(3);
+  expect(getState().mainModel.relationships).toEqual([]);
 });
 
 test('a definition that contains itself comes into another model once', () => {
