@@ -14,12 +14,8 @@ const groupByEntity = memoize((relationships: readonly RelationshipRecord[]) => 
   const groups = new Map<Id, RelationshipRecord[]>();
   for (const relationship of relationships) {
     const { parentCollection, childCollection, parentField, childField } = relationship;
-    const ends = [
-      parentCollection,
-      childCollection,
-      getFieldPaths(parentField)[0]?.[0],
-      getFieldPaths(childField)[0]?.[0],
-    ];
+    const paths = [...getFieldPaths(parentField), ...getFieldPaths(childField)];
+    const ends = [parentCollection, childCollection, ...paths.map(([id]) => id)];
     for (const id of new Set(ends)) {
       if (!id) continue;
       const group = groups.get(id);

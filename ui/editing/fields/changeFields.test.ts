@@ -105,6 +105,16 @@ describe('a field that moves', () => {
     expect(at(buyer).foreignField).toEqual(moved);
   });
 
+  test('leaves a key of several fields when it becomes a definition', () => {
+    const [places] = shopModel.relationships!;
+    const orderId = ['orders', 'orderId'];
+    const joined = { ...places!, parentField: [customerId, street], childField: [buyer, orderId] };
+    const move = cutPasteDroppedFields({ paths: [orderId], targetPath: ['shop', 'definitions'] });
+    expect(run([move], { ...shopModel, relationships: [joined] }).model.relationships).toMatchObject([
+      { parentField: [customerId], childField: [buyer] },
+    ]);
+  });
+
   test('lands before the child that it was dropped on, and never in itself', () => {
     const drop = (paths: readonly IdPath[], targetPath: IdPath, targetIndex: number) =>
       run([cutPasteDroppedFields({ paths, targetPath, targetIndex })]);
