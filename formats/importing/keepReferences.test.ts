@@ -111,3 +111,33 @@ test('a definition of the model gets the fields that are new at its places, and 
     '#address object { zip string, street string, floor integer }',
   ]);
 });
+
+test('a definition of the model stays in use where a schema has definitions of its own inside', async () => {
+  const describe = (...names: readonly string[]) => ({
+    $schema: 'http://json-schema.org/draft-07/schema#',
+    properties: { buyer: { type: 'object', properties: { home: { $ref: '#/definitions/address' } } } },
+    definitions: { address: { type: 'object', properties: Object.fromEntries(names.map((name) => [name, {}])) } },
+  });
+  const model = getEmptyModel(jsonTarget);
+  const read = await takeIn(model, describe('zip'));
+  const [buyer] = read.collections?.[0]?.properties ?? [];
+  const zip: Field = { id: 'zip', name: 'zip', type: 'any' };
+  const home: Field = { id: 'home', name: 'home', type: 'document', childType: 'object', properties: [zip] };
+  const definition: Field = { ...buyer!, id: 'person', name: 'person', properties: [home] };
+  const refIdPath = [model.id, 'block', 'person'];
+  const reference = { ref: 'person', $ref: '#model/definitions/person', refType: 'model', refIdPath } as const;
+  const known: Model = {
+    ...read,
+    definitions: { id: 'block', type: 'definitions', properties: [definition] },
+    collections: read.collections?.map((entity) => ({
+      ...entity,
+      properties: [{ id: buyer!.id, name: 'buyer', type: 'reference', ...reference }],
+    })),
+  };
+  const { collections, definitions } = await takeIn(known, describe('zip', 'city'));
+
+  expect(outlineParts({ collections, definitions: definitions?.properties })).toEqual([
+    'order { buyer #person }',
+    '#person object { home object { zip any, city any } }',
+  ]);
+});

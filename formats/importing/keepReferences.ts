@@ -1,5 +1,6 @@
 import { isEqual } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
+import type { Entity } from '../../model/entity.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
@@ -8,6 +9,8 @@ import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { isBlank, omit, pick, withChanges } from '../../model/objects.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
+import { findChild } from '../../modelling/edits/fieldTree.ts';
+import { leaveInternalDefinitions } from '../../modelling/edits/referenceUse.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { getShownDefinition } from '../../modelling/references/chains.ts';
@@ -27,6 +30,8 @@ interface Scope {
   readonly isSampled: boolean;
   /** The model's definitions that the file has itself. */
   readonly readIds: ReadonlySet<Id>;
+  /** What is looked through, as the file has it. */
+  readonly read: TreeItem;
   /** Their definitions grow while the file is looked through. */
   model: Model;
   holder: TreeItem;
@@ -52,6 +57,7 @@ export const keepReferences = (
       joining,
       isSampled: isSampled(joining, item),
       readIds,
+      read: item,
       model: extended,
       holder: arranged,
     };
@@ -74,7 +80,8 @@ const keepBelow = <Item extends TreeItem>(scope: Scope, existing: TreeItem, inco
     const filled = withoutNull(field);
     // Keys are those of the place, and not of all that are like it.
     const ofItsOwn = omit(getReferenceProperties(scope.target, typeOf(filled), filled), keysOfName);
-    const told = omit(scope.isSampled ? mapFieldsBelow(filled, withoutNull) : filled, Object.keys(ofItsOwn)) as Field;
+    const content = known.refType === 'model' ? asModelDefinition(scope, filled) : filled;
+    const told = omit(scope.isSampled ? mapFieldsBelow(content, withoutNull) : content, Object.keys(ofItsOwn)) as Field;
     const definition = findShown(scope, known);
     // Without a name, only its id tells whose place it takes.
     if (!definition || !(says(scope, definition, told) || extendDefinition(scope, known, told)))
@@ -89,6 +96,14 @@ const keepBelow = <Item extends TreeItem>(scope: Scope, existing: TreeItem, inco
     ...(properties && { properties }),
     ...(definitions && { definitions }),
   } as Partial<Item>);
+};
+
+/** A definition of the model has what the entity's own definitions hold, in place of references to these. */
+const asModelDefinition = ({ target, model: { id, appTarget, modelName }, read }: Scope, field: Field): Field => {
+  const definitions = { id: 'definitions', properties: [field] };
+  const file: Model = { id, appTarget, modelName, collections: [read as Entity], definitions };
+  const path = [id, definitions.id, field.id];
+  return findChild(leaveInternalDefinitions(target, file, path), path) ?? field;
 };
 
 /** Gives the definition the fields that only the file has, unless the two differ in others, or have none in common. */
