@@ -20,13 +20,14 @@ import { Modal } from '../frame/dialogs/Modal.tsx';
 import { ModalButtons } from '../frame/dialogs/ModalButtons.tsx';
 import { HelpButton } from '../frame/help/HelpButton.tsx';
 import { useWindowDispatch } from '../frame/hooks.tsx';
-import { Option } from '../importing/Option.tsx';
+import { Check } from '../look/Check.tsx';
 import { Icon } from '../look/Icon.tsx';
 import { ToolButton } from '../look/ToolButton.tsx';
 import { moreInputsDialog, parseConnectionString, type MoreInputsRequest } from './chooseConnection.ts';
 import { describeFault } from './connectionFiles.ts';
 import { useConnectionForm } from './useConnectionForm.ts';
 import { ErrorLine } from '../look/ErrorLine.tsx';
+import { Radio } from '../look/Radio.tsx';
 
 interface FormProps {
   readonly connection: ConnectionInfo;
@@ -87,7 +88,7 @@ interface ControlProps extends Pick<FormProps, 'onChange'> {
 const Control = (props: ControlProps) => {
   const { id, input, value, isInvalid, set } = props;
   const { inputType, inputLabel, inputPlaceholder, defaultValue = '' } = input;
-  if (inputType === 'checkbox') return <Option text={inputLabel} isChecked={Boolean(value)} onChange={set} />;
+  if (inputType === 'checkbox') return <Check label={inputLabel} value={Boolean(value)} onChange={set} />;
   if (inputType === 'select' || inputType === 'radio') return <Options {...props} />;
   if (inputType === 'hosts') return <Hosts {...props} />;
   if (inputType === 'connectionString') return <ConnectionString {...props} />;
@@ -139,13 +140,13 @@ const Options = ({ id, input, value, isInvalid, set }: ControlProps) => {
   const chosen = options.findIndex((option) => option.value === value);
   if (input.inputType === 'radio') {
     return options.map((option, index) => (
-      <Option
+      <Radio
         key={index}
         group={id}
-        text={option.label}
-        isChecked={index === chosen}
+        label={option.label}
+        isChosen={index === chosen}
         isDisabled={option.disabled}
-        onChange={() => set(option.value)}
+        onChoose={() => set(option.value)}
       />
     ));
   }

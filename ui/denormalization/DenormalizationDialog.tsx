@@ -14,6 +14,7 @@ import { ModalButtons } from '../frame/dialogs/ModalButtons.tsx';
 import { useWindowState } from '../frame/hooks.tsx';
 import { Check } from '../look/Check.tsx';
 import { Choice } from '../look/Choice.tsx';
+import { RadioGroup } from '../look/Radio.tsx';
 import { getTarget } from '../store/targets.ts';
 import './denormalization.css';
 import type { DenormalizationRequest } from './denormalizationDialog.ts';
@@ -86,18 +87,11 @@ const ParameterInputs = ({
 }) => (
   <div className="modal-side" role="group" aria-label={say('MODAL_WINDOW___PARAMETERS')}>
     <h3>{say('MODAL_WINDOW___FAVOR_EMBEDDING')}</h3>
-    {kinds.map(([kind, text]) => (
-      <label key={kind} className="option">
-        <input
-          type="radio"
-          className="check"
-          name="favorEmbedding"
-          checked={parameters.favorEmbedding === kind}
-          onChange={() => change({ favorEmbedding: kind })}
-        />
-        {getText(wording, text)}
-      </label>
-    ))}
+    <RadioGroup
+      value={parameters.favorEmbedding}
+      choices={kinds.map(([kind, text]) => [kind, getText(wording, text)])}
+      onChange={(favorEmbedding) => change({ favorEmbedding })}
+    />
     <h3>{say('MODAL_WINDOW___CASCADING_LEVELS')}</h3>
     <Choice
       label={say('MODAL_WINDOW___CASCADING_LEVELS')}

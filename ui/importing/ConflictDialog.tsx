@@ -4,7 +4,7 @@ import type { Conflict, ConflictAnswer, Strategy } from '../../formats/importing
 import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
 import { Modal } from '../frame/dialogs/Modal.tsx';
 import { useWording } from '../frame/hooks.tsx';
-import { Option } from './Option.tsx';
+import { Check } from '../look/Check.tsx';
 import { getLevelName } from './questions.ts';
 
 export const ConflictDialog = ({ request: { level, name }, onAnswer }: DialogProps<Conflict, ConflictAnswer>) => {
@@ -37,9 +37,9 @@ export const ConflictDialog = ({ request: { level, name }, onAnswer }: DialogPro
     >
       <div className="modal-body importing">
         <p>{getText(wording, 'MODAL_WINDOW___RESOLVE_CONFLICTS_MESSAGE', { name })}</p>
-        <Option
-          text={getText(wording, 'MODAL_WINDOW___RESOLVE_CONFLICTS_APPLY_TO_ALL', { entityType })}
-          isChecked={applyToAll}
+        <Check
+          label={getText(wording, 'MODAL_WINDOW___RESOLVE_CONFLICTS_APPLY_TO_ALL', { entityType })}
+          value={applyToAll}
           onChange={setApplyToAll}
         />
       </div>

@@ -12,8 +12,10 @@ import { ModalButtons } from '../frame/dialogs/ModalButtons.tsx';
 import { listEntries } from '../frame/hook.ts';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { findPathOfFile } from '../host/pageHost.tsx';
+import { Check } from '../look/Check.tsx';
 import { Dropdown } from '../look/Dropdown.tsx';
 import { Icon } from '../look/Icon.tsx';
+import { RadioGroup } from '../look/Radio.tsx';
 import { ToolButton } from '../look/ToolButton.tsx';
 import { chooseFileFrom } from '../remote/manager/chooseFileFrom.ts';
 import { getTarget } from '../store/targets.ts';
@@ -21,7 +23,6 @@ import { importSteps } from './hooks.ts';
 import { getEmptyForm, isSwitchOpen, toRequest, type ImportForm } from './importForm.ts';
 import type { ImportAnswer, ImportQuestion } from './importFromMenu.ts';
 import { importKinds, type ImportKind } from './importKinds.ts';
-import { Option } from './Option.tsx';
 import { getLevelName, lineageDialog } from './questions.ts';
 
 interface PartProps {
@@ -180,15 +181,11 @@ const Destination = ({ target, form, change }: PartProps) => {
       <div className="property" role="radiogroup" aria-labelledby={`${id}-insert`}>
         <label id={`${id}-insert`}>{getText(target, 'IMPORT___INSERT')}</label>
         <div className="import-destinations">
-          {texts.map(([destination, text]) => (
-            <Option
-              key={destination}
-              group="destination"
-              text={getText(target, text, words)}
-              isChecked={form.destination === destination}
-              onChange={() => change({ destination })}
-            />
-          ))}
+          <RadioGroup
+            value={form.destination}
+            choices={texts.map(([destination, text]) => [destination, getText(target, text, words)])}
+            onChange={(destination) => change({ destination })}
+          />
         </div>
       </div>
       <div className="property">
@@ -219,10 +216,10 @@ const Switches = ({ target, kind, form, change }: PartProps) => {
   return (
     <div className="import-switches">
       {Object.entries(kind.switches ?? {}).map(([name, text]) => (
-        <Option
+        <Check
           key={name}
-          text={findText(target, text)}
-          isChecked={isSwitchOpen(form, name) && Reflect.get(form, name) === true}
+          label={findText(target, text)}
+          value={isSwitchOpen(form, name) && Reflect.get(form, name) === true}
           isDisabled={!isSwitchOpen(form, name)}
           onChange={(isChecked) => change({ [name]: isChecked })}
         />
@@ -230,10 +227,10 @@ const Switches = ({ target, kind, form, change }: PartProps) => {
       {listEntries(importSteps)
         .filter(({ isOffered }) => !kind.editsModel && isOffered(target))
         .map(({ name, text }) => (
-          <Option
+          <Check
             key={name}
-            text={findText(target, text)}
-            isChecked={form.destination === 'entity' && form.steps.includes(name)}
+            label={findText(target, text)}
+            value={form.destination === 'entity' && form.steps.includes(name)}
             isDisabled={form.destination !== 'entity'}
             onChange={(isChecked) =>
               change({ steps: isChecked ? [...form.steps, name] : form.steps.filter((each) => each !== name) })
@@ -242,9 +239,9 @@ const Switches = ({ target, kind, form, change }: PartProps) => {
         ))}
       {kind.lineage === 'offered' && !hasLineage && (
         <>
-          <Option
-            text={getText(target, 'MODAL_WINDOW___DDL_LINEAGE_CAPTURE')}
-            isChecked={form.enablesLineage}
+          <Check
+            label={getText(target, 'MODAL_WINDOW___DDL_LINEAGE_CAPTURE')}
+            value={form.enablesLineage}
             onChange={(enablesLineage) => change({ enablesLineage })}
           />
           <p className="secondary">{getText(target, 'MODAL_WINDOW___DDL_LINEAGE_WARNING')}</p>

@@ -4,9 +4,9 @@ import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
 import { Modal } from '../frame/dialogs/Modal.tsx';
 import { ModalButtons } from '../frame/dialogs/ModalButtons.tsx';
 import { useWindowState } from '../frame/hooks.tsx';
+import { RadioGroup } from '../look/Radio.tsx';
 import { findTarget } from '../store/targets.ts';
 import { canImport, importKinds, kindNames, type KindName } from './importKinds.ts';
-import { Option } from './Option.tsx';
 
 export const KindDialog = ({ onAnswer }: DialogProps<object, KindName>) => {
   const target = useWindowState(findTarget);
@@ -20,16 +20,12 @@ export const KindDialog = ({ onAnswer }: DialogProps<object, KindName>) => {
       footer={<ModalButtons action={getText(target, 'IMPORT___NEXT')} isReady={Boolean(chosen)} onCancel={onAnswer} />}
     >
       <div className="modal-body importing" role="radiogroup" aria-label={getText(target, 'IMPORT___KIND_OF_FILE')}>
-        {kinds.map((kind) => (
-          <Option
-            key={kind}
-            group="kind"
-            text={findText(target, importKinds[kind].menuText)?.replace(/\.\.\.$/, '')}
-            isChecked={kind === chosen}
-            isFocused={kind === chosen}
-            onChange={() => setChosen(kind)}
-          />
-        ))}
+        <RadioGroup
+          value={chosen}
+          choices={kinds.map((kind) => [kind, findText(target, importKinds[kind].menuText)?.replace(/\.\.\.$/, '')])}
+          isFocused
+          onChange={setChosen}
+        />
       </div>
     </Modal>
   );

@@ -4,7 +4,7 @@ import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
 import { Modal } from '../frame/dialogs/Modal.tsx';
 import { ModalButtons } from '../frame/dialogs/ModalButtons.tsx';
 import { useWording } from '../frame/hooks.tsx';
-import { Option } from './Option.tsx';
+import { Check } from '../look/Check.tsx';
 import type { LineageAnswer } from './questions.ts';
 
 /** What a migration's fields came from can't be noted afterwards. */
@@ -21,9 +21,9 @@ export const LineageDialog = ({ onAnswer }: DialogProps<object, LineageAnswer>) 
     >
       <div className="modal-body importing">
         <p>{getText(wording, 'MODAL_WINDOW___DDL_LINEAGE_WARNING')}</p>
-        <Option
-          text={getText(wording, 'MODAL_WINDOW___DDL_LINEAGE_CAPTURE')}
-          isChecked={enablesLineage}
+        <Check
+          label={getText(wording, 'MODAL_WINDOW___DDL_LINEAGE_CAPTURE')}
+          value={enablesLineage}
           isFocused
           onChange={setEnablesLineage}
         />

@@ -6,13 +6,12 @@ import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
 import { Modal } from '../frame/dialogs/Modal.tsx';
 import { ModalButtons } from '../frame/dialogs/ModalButtons.tsx';
 import { useWording } from '../frame/hooks.tsx';
-import { Option } from '../importing/Option.tsx';
+import { RadioGroup } from '../look/Radio.tsx';
 import { suggestKinds, type ChosenKinds, type DatabaseRequest } from './questions.ts';
 import { SearchInput } from '../look/SearchInput.tsx';
 
 export const DatabaseDialog = ({ request: { databases, title }, onAnswer }: DialogProps<DatabaseRequest, string>) => {
   const wording = useWording();
-  const group = useId();
   const [wanted, choose] = useState(databases[0]);
   const [searched, search] = useState('');
   const containerType = getText(wording, 'DATABASE_CONNECTIONS___CONTAINER_TYPE_NAME');
@@ -36,16 +35,7 @@ export const DatabaseDialog = ({ request: { databases, title }, onAnswer }: Dial
             <SearchInput label={find} value={searched} onChange={search} />
           </div>
         )}
-        {shown.map((name) => (
-          <Option
-            key={name}
-            group={group}
-            text={name}
-            isChecked={name === chosen}
-            isFocused={!isLong && name === chosen}
-            onChange={() => choose(name)}
-          />
-        ))}
+        <RadioGroup value={chosen} choices={shown.map((name) => [name, name])} isFocused={!isLong} onChange={choose} />
       </div>
     </Modal>
   );

@@ -6,7 +6,7 @@ import { findText, getText, type TextKey } from '../../config/texts/getText.ts';
 import type { Choices, Selection } from '../../formats/databases/service.ts';
 import { tell } from '../connections/connectionFiles.ts';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
-import { Option } from '../importing/Option.tsx';
+import { Check } from '../look/Check.tsx';
 import { Icon } from '../look/Icon.tsx';
 import { getTarget } from '../store/targets.ts';
 import { isCriteria } from './criteria.ts';
@@ -28,11 +28,7 @@ export const ReadingOptions = ({ form, onChange }: ReadingOptionsProps) => {
   const has = (feature: Parameters<typeof checkFeature>[1]) =>
     target.target.link === 'MONGODB' || checkFeature(target, feature);
   const option = (key: 'includeEmptyCollection' | 'includeSystemCollection' | 'indexColumnsInSort', text: TextKey) => (
-    <Option
-      text={findText(target, text)}
-      isChecked={Boolean(form[key])}
-      onChange={(isOn) => onChange({ [key]: isOn })}
-    />
+    <Check label={findText(target, text)} value={Boolean(form[key])} onChange={(isOn) => onChange({ [key]: isOn })} />
   );
   const inferRelationships = (isOn: boolean) => {
     onChange({ inferRelationships: isOn });
@@ -47,9 +43,9 @@ export const ReadingOptions = ({ form, onChange }: ReadingOptionsProps) => {
       {has('enableFetchSystemEntitiesCheckbox') &&
         option('includeSystemCollection', 'MODAL_WINDOW___INCLUDE_SYSTEM_COLLECTION')}
       {has('supportInferRelationships') && (
-        <Option
-          text={getText(target, 'MODAL_WINDOW___INFER_RELATIONSHIP')}
-          isChecked={Boolean(form.inferRelationships)}
+        <Check
+          label={getText(target, 'MODAL_WINDOW___INFER_RELATIONSHIP')}
+          value={Boolean(form.inferRelationships)}
           onChange={inferRelationships}
         />
       )}
@@ -60,9 +56,9 @@ export const ReadingOptions = ({ form, onChange }: ReadingOptionsProps) => {
       )}
       {getDatabaseConfig(target).options?.map(({ inputKeyword = '', inputLabel, inputTooltip }) => (
         <div key={inputKeyword} title={inputTooltip}>
-          <Option
-            text={inputLabel}
-            isChecked={form.targetOptions?.[inputKeyword] === true}
+          <Check
+            label={inputLabel}
+            value={form.targetOptions?.[inputKeyword] === true}
             onChange={(isOn) => onChange({ targetOptions: { ...form.targetOptions, [inputKeyword]: isOn } })}
           />
         </div>

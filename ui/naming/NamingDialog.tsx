@@ -7,6 +7,7 @@ import { ModalButtons } from '../frame/dialogs/ModalButtons.tsx';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { openOptions } from '../frame/optionsDialog.ts';
 import { Check } from '../look/Check.tsx';
+import { RadioGroup } from '../look/Radio.tsx';
 import { couplingTexts, scopeTexts } from './namingTexts.ts';
 import './naming.css';
 
@@ -36,19 +37,12 @@ export const NamingDialog = ({ onAnswer }: DialogProps<undefined, NamingScope>) 
           {`${getText(undefined, 'MODAL_WINDOW___OPTIONS_DEFAULT_NAME_COUPLING')}: ${couplingTexts[nameCoupling]}`}
         </p>
         {nameCoupling === 'no' && <p className="secondary">{getText(undefined, 'NAMING___NO_COUPLING')}</p>}
-        {(['coupled_names', 'entire_model'] as const).map((scope) => (
-          <label key={scope} className="option">
-            <input
-              type="radio"
-              className="check"
-              name="applyTo"
-              checked={scope === applyTo}
-              data-autofocus={scope === applyTo || undefined}
-              onChange={() => setApplyTo(scope)}
-            />
-            {scopeTexts[scope]}
-          </label>
-        ))}
+        <RadioGroup
+          value={applyTo}
+          choices={(['coupled_names', 'entire_model'] as const).map((scope) => [scope, scopeTexts[scope]])}
+          isFocused
+          onChange={setApplyTo}
+        />
         {nameCoupling === 'no' && (
           <Check
             label={getText(undefined, 'MODAL_WINDOW___OPTIONS_CLEAR_TECHNICAL_NAMES')}

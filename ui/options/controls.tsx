@@ -4,8 +4,9 @@ import { findText, getText, type TextKey } from '../../config/texts/getText.ts';
 import { PathInput } from '../frame/dialogs/files/PathInput.tsx';
 import { useWindowState, useWording } from '../frame/hooks.tsx';
 import { Dropdown } from '../look/Dropdown.tsx';
-import { Icon } from '../look/Icon.tsx';
 import { isModelOpen } from '../frame/activity.ts';
+import { ErrorLine } from '../look/ErrorLine.tsx';
+import { RadioGroup } from '../look/Radio.tsx';
 import type { OptionsDraft, OptionsProblem } from './draft.ts';
 
 /** A value of the draft, and the way to change it. */
@@ -73,12 +74,7 @@ export const Row = ({
         {input(id)}
         {children}
       </span>
-      {problem && (
-        <p className="message">
-          <Icon name="circleX" />
-          {problem}
-        </p>
-      )}
+      {problem && <ErrorLine>{problem}</ErrorLine>}
       {hint && <p className="message hint">{hint}</p>}
     </div>
   );
@@ -87,21 +83,12 @@ export const Row = ({
 /** The texts by their values. */
 type Choices<Value extends string> = { readonly choices: Readonly<Partial<Record<NoInfer<Value>, string>>> };
 
-export const Radios = <Value extends string>({ value, onChange, choices }: Bound<Value> & Choices<Value>) => {
-  const name = useId();
-  return Object.entries<string | undefined>(choices).map(([each, text]) => (
-    <label key={each} className="option">
-      <input
-        type="radio"
-        className="check"
-        name={name}
-        checked={each === value}
-        onChange={() => onChange(each as Value)}
-      />
-      {text}
-    </label>
-  ));
-};
+export const Radios = <Value extends string>({ choices, ...bound }: Bound<Value> & Choices<Value>) => (
+  <RadioGroup choices={listChoices<Value>(choices)} {...bound} />
+);
+
+const listChoices = <Value extends string>(choices: Readonly<Partial<Record<Value, string>>>) =>
+  Object.entries<string | undefined>(choices) as [Value, string | undefined][];
 
 export const Select = <Value extends string>({
   value,
@@ -115,7 +102,7 @@ export const Select = <Value extends string>({
       <Dropdown
         id={id}
         value={value}
-        choices={Object.entries<string | undefined>(choices) as [Value, string | undefined][]}
+        choices={listChoices<Value>(choices)}
         disabled={row.isDisabled}
         onChange={onChange}
       />

@@ -10,6 +10,7 @@ import { ModalButtons } from '../frame/dialogs/ModalButtons.tsx';
 import { useWindowDispatch } from '../frame/hooks.tsx';
 import { ToolButton } from '../look/ToolButton.tsx';
 import { PathInput } from '../frame/dialogs/files/PathInput.tsx';
+import { Check } from '../look/Check.tsx';
 import './verification.css';
 import { readRulesFile, withOptions, type VerificationOptions } from './verificationOptions.ts';
 
@@ -170,15 +171,12 @@ const RuleRow = ({
   readonly onChange: (chosen: Partial<RuleOption>) => void;
 }) => (
   <div className="rule">
-    <label className="option" title={rule.ruleName}>
-      <input
-        className="check"
-        type="checkbox"
-        checked={rule.checked}
-        onChange={({ target }) => onChange({ checked: target.checked })}
-      />
-      <span className="name">{rule.ruleName}</span>
-    </label>
+    <Check
+      label={<span className="name">{rule.ruleName}</span>}
+      title={rule.ruleName}
+      value={rule.checked}
+      onChange={(checked) => onChange({ checked })}
+    />
     {rule.inputValue !== undefined && (
       <input
         className="input"

@@ -7,6 +7,7 @@ import { getObjectName } from '../../../modelling/labels/objectName.ts';
 import { getHiddenContainers, hideContainers } from '../../editing/diagramViews/hiddenContainers.ts';
 import { setSelectedObject } from '../../editing/selection/selectObjects.ts';
 import { useWindowDispatch, useWindowState, useWording } from '../../frame/hooks.tsx';
+import { Check } from '../../look/Check.tsx';
 import { Icon } from '../../look/Icon.tsx';
 
 /** The containers of a diagram, each with a switch that shows it or hides it. */
@@ -52,16 +53,18 @@ export const ContainerList = ({ diagramId }: { readonly diagramId: Id | undefine
             {getText(wording, 'CENTRAL_PANE___ALL')}
           </label>
           {containers.map((container) => (
-            <label key={container.id} className="option" title={getObjectName(container, displayName)}>
-              <input
-                className="check"
-                type="checkbox"
-                checked={!hidden.has(container.id)}
-                onChange={({ target }) => hide((id) => (id === container.id ? !target.checked : hidden.has(id)))}
-              />
-              <span className="name">{getObjectName(container, displayName)}</span>
-              <span className="swatch push" style={{ background: getContainerColors(buckets).get(container.id) }} />
-            </label>
+            <Check
+              key={container.id}
+              label={
+                <>
+                  <span className="name">{getObjectName(container, displayName)}</span>
+                  <span className="swatch push" style={{ background: getContainerColors(buckets).get(container.id) }} />
+                </>
+              }
+              title={getObjectName(container, displayName)}
+              value={!hidden.has(container.id)}
+              onChange={(isShown) => hide((id) => (id === container.id ? !isShown : hidden.has(id)))}
+            />
           ))}
         </div>
       )}

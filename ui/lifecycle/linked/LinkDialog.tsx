@@ -6,6 +6,7 @@ import type { DialogProps } from '../../frame/dialogs/dialogViews.tsx';
 import { Modal } from '../../frame/dialogs/Modal.tsx';
 import { ModalButtons } from '../../frame/dialogs/ModalButtons.tsx';
 import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
+import { RadioGroup } from '../../look/Radio.tsx';
 import { ToolButton } from '../../look/ToolButton.tsx';
 import { browseForLink, type LinkRequest, type TypedLink } from './chooseLink.ts';
 import './linkDialog.css';
@@ -54,19 +55,12 @@ export const LinkDialog = ({ request: { title, link = '' }, onAnswer }: DialogPr
           />
         </span>
         <div className="kinds" role="radiogroup" aria-label={getText(undefined, 'LINKED_FILE___KIND_OF_PATH')}>
-          {pathKinds.map(([each, name]) => (
-            <label key={each} className="option">
-              <input
-                type="radio"
-                className="check"
-                name="kind"
-                checked={each === kind && !isAddress(text)}
-                disabled={isAddress(text)}
-                onChange={() => setKind(each)}
-              />
-              {getText(undefined, name)}
-            </label>
-          ))}
+          <RadioGroup
+            value={isAddress(text) ? undefined : kind}
+            choices={pathKinds.map(([each, name]) => [each, getText(undefined, name)])}
+            isDisabled={isAddress(text)}
+            onChange={setKind}
+          />
         </div>
         {recent.length > 0 && <span className="secondary">{getText(undefined, 'LINKED_FILE___RECENT')}</span>}
         {recent.slice(0, shownRecent).map(({ value }) => (

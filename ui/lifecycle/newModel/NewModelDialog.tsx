@@ -6,6 +6,7 @@ import { useWindowState, useWording } from '../../frame/hooks.tsx';
 import type { DialogProps } from '../../frame/dialogs/dialogViews.tsx';
 import { Modal } from '../../frame/dialogs/Modal.tsx';
 import { ModalButtons } from '../../frame/dialogs/ModalButtons.tsx';
+import { Radio } from '../../look/Radio.tsx';
 import { getTargetVersions, type NewModelChoice, type NewModelRequest } from './newModelDialog.ts';
 import './newModel.css';
 
@@ -80,17 +81,7 @@ const TargetRow = ({ configs, isChosen, version, onChoose, onVersion }: TargetRo
   const { versions, usual } = getTargetVersions(configs);
   return (
     <div className="target-row">
-      <label className="option">
-        <input
-          type="radio"
-          className="check"
-          name="target"
-          checked={isChosen}
-          data-autofocus={isChosen || undefined}
-          onChange={onChoose}
-        />
-        {configs.target.name}
-      </label>
+      <Radio label={configs.target.name} group="target" isChosen={isChosen} isFocused={isChosen} onChoose={onChoose} />
       {configs.target.link === vodaravoTarget.target.link && (
         <span className="secondary">{getText(wording, 'MODAL_WINDOW___VODARAVO_HINT')}</span>
       )}

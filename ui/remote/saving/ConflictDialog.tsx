@@ -3,6 +3,7 @@ import { getText, type TextKey } from '../../../config/texts/getText.ts';
 import type { DialogProps } from '../../frame/dialogs/dialogViews.tsx';
 import { Modal } from '../../frame/dialogs/Modal.tsx';
 import { ModalButtons } from '../../frame/dialogs/ModalButtons.tsx';
+import { RadioGroup } from '../../look/Radio.tsx';
 import type { ConflictRequest, Reconciliation } from './conflictDialog.ts';
 import './saving.css';
 
@@ -39,24 +40,22 @@ export const ConflictDialog = ({ request, onAnswer }: DialogProps<ConflictReques
               : 'SAVE_TO_REMOTE_REPOSITORY__ERROR_REMOTE_FILE_HAS_RECENT_COMMITS',
           )}
         </p>
-        <fieldset>
-          {ways.map((each) => (
-            <label key={each} className="option reconciliation">
-              <input
-                type="radio"
-                className="check"
-                checked={each === way}
-                data-autofocus={each === ways[0] || undefined}
-                onChange={() => setWay(each)}
-              />
-              <span>
-                {getText(undefined, texts[each][0])}
-                <small>{getText(undefined, texts[each][1])}</small>
-              </span>
-            </label>
-          ))}
+        <fieldset className="reconciliations">
+          <RadioGroup
+            value={way}
+            choices={ways.map((each) => [each, <Way key={each} way={each} />])}
+            isFocused
+            onChange={setWay}
+          />
         </fieldset>
       </div>
     </Modal>
   );
 };
+
+const Way = ({ way }: { readonly way: Reconciliation }) => (
+  <span>
+    {getText(undefined, texts[way][0])}
+    <small>{getText(undefined, texts[way][1])}</small>
+  </span>
+);

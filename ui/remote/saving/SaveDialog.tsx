@@ -6,6 +6,7 @@ import { ModalButtons } from '../../frame/dialogs/ModalButtons.tsx';
 import { describeTarget } from '../describeSharedModel.ts';
 import type { SaveForm } from './saveDialog.ts';
 import { ErrorLine } from '../../look/ErrorLine.tsx';
+import { Radio } from '../../look/Radio.tsx';
 import './saving.css';
 
 export const SaveDialog = ({ request, onAnswer }: DialogProps<SaveForm, SaveForm | 'elsewhere'>) => {
@@ -47,26 +48,24 @@ export const SaveDialog = ({ request, onAnswer }: DialogProps<SaveForm, SaveForm
           onChange={({ target: input }) => change({ commitMessage: input.value })}
         />
         <fieldset>
-          <label className="option" aria-disabled={branchName === undefined}>
-            <input
-              type="radio"
-              className="check"
-              checked={!isNewBranch}
-              disabled={branchName === undefined}
-              onChange={() => change({ newBranchName: undefined })}
-            />
-            {getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__COMMIT_TO_CURRENT_BRANCH')}
-            <span className="name secondary">{branchName}</span>
-          </label>
-          <label className="option">
-            <input
-              type="radio"
-              className="check"
-              checked={isNewBranch}
-              onChange={() => change({ newBranchName: newBranchName ?? '' })}
-            />
-            {getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__CREATE_NEW_BRANCH')}
-          </label>
+          <Radio
+            label={
+              <>
+                {getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__COMMIT_TO_CURRENT_BRANCH')}
+                <span className="name secondary">{branchName}</span>
+              </>
+            }
+            group="branch"
+            isChosen={!isNewBranch}
+            isDisabled={branchName === undefined}
+            onChoose={() => change({ newBranchName: undefined })}
+          />
+          <Radio
+            label={getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__CREATE_NEW_BRANCH')}
+            group="branch"
+            isChosen={isNewBranch}
+            onChoose={() => change({ newBranchName: newBranchName ?? '' })}
+          />
           {isNewBranch && (
             <input
               className="input"
