@@ -16,6 +16,7 @@ import { getItem } from '../../../modelling/edits/itemAccess.ts';
 import { setSelectedObject } from '../selection/selectObjects.ts';
 import { cutItem, deleteItem } from './deleteItems.ts';
 import { getMessageForFieldsDeleteModal } from './lossOfFields.ts';
+import { pasteFromClipboard } from './pasteItems.ts';
 
 const orders: SelectedItem = { category: 'collection', path: ['orders'] };
 
@@ -150,7 +151,7 @@ test('deleting fields asks about those with which more would go, and about no ot
   );
 });
 
-test('a column that is deleted or dragged away takes along the checks that name it, and a cut one leaves them', async () => {
+test('a column that is deleted or dragged away takes along the checks that name it, and a cut one once it is in another table', async () => {
   const { dispatch, getState } = createShopStore();
   const chkConstr = ['buyer > 0', "state <> 'buyer'"].map((constrExpression, id) => ({ id, constrExpression }));
   dispatch(entityReplaced({ ...shopModel.collections![1]!, chkConstr }));
@@ -160,6 +161,10 @@ test('a column that is deleted or dragged away takes along the checks that name 
   dispatch(select);
   dispatch(cutItem);
   expect(readChecks()).toEqual(chkConstr);
+  dispatch(setSelectedObject({ category: 'collection', path: ['customers'] }));
+  dispatch(pasteFromClipboard());
+  expect(readChecks()).toEqual(chkConstr.slice(1));
+  dispatch(undo);
   dispatch(undo);
   dispatch(cutPasteDroppedFields({ paths: [['orders', 'buyer']], targetPath: ['customers'] }));
   expect(readChecks()).toEqual(chkConstr.slice(1));

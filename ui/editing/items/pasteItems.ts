@@ -9,7 +9,7 @@ import { canPasteInto } from '../../../modelling/edits/placeRules.ts';
 import { holdsFields } from '../../../modelling/fieldTypes/nesting.ts';
 import { getItemCategory } from '../../../modelling/itemCategory.ts';
 import { isSamePath } from '../../../modelling/itemPaths.ts';
-import { getItemByPath } from '../../../modelling/navigation.ts';
+import { getItemByPath, isThere } from '../../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import { getBoundaries, moveBy } from '../../../diagrams/geometry/rectangles.ts';
 import { changeDiagramView } from '../../../model/layoutLists.ts';
@@ -22,6 +22,7 @@ import { getTarget } from '../../store/targets.ts';
 import { fitContainers } from '../diagramViews/fitContainers.ts';
 import { addToDiagramView } from '../diagramViews/members.ts';
 import { pasteFields, type PastedFields } from '../fields/pasteFields.ts';
+import { withoutChecks } from '../fields/withoutChecks.ts';
 import { checkNamesOf } from '../names/renameItem.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
 import { getSelectedItems } from '../selection/selectObjects.ts';
@@ -98,6 +99,11 @@ const pasteCopiedFields = (items: readonly SelectedItem[], source: Model): Thunk
       );
     const isInside = !isOriginal && (!isField || (holdsFields(target, holder) && takes(ownPath)));
     const place = isInside ? { path: ownPath } : findPlaceBeside(model, ownPath, takes);
+    // A column that was cut and comes into another table isn't coming back to its checks.
+    const moved = fields.flatMap(({ originalPath }) =>
+      originalPath[0] === place.path[0] || isThere(model, originalPath) ? [] : [originalPath],
+    );
+    dispatch(modelReplaced({ model: withoutChecks(model, moved, source) }));
     dispatch(pasteFields({ ...place, fields, source }));
   };
 
