@@ -119,6 +119,8 @@ const gitEnvironment = (args: readonly string[]): NodeJS.ProcessEnv => ({
   GIT_WORK_TREE: undefined,
   GIT_INDEX_FILE: undefined,
   GIT_PREFIX: undefined,
+  // For this process, which looks for git. A hook may start a batch file of the repository by its name.
+  NoDefaultCurrentDirectoryInExePath: undefined,
   LANGUAGE: 'en',
   GIT_LITERAL_PATHSPECS: runsHooks(args) ? undefined : '1',
   GIT_EDITOR: 'true',

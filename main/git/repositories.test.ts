@@ -5,6 +5,7 @@ import type { GitFilesUpdate, GitStatusUpdate } from '../../common/git/channels.
 import type { ChainAnswer, ConflictSide } from '../../common/git/records.ts';
 import { createTestRepository, type TestRepository } from '../../testing/gitRepository.ts';
 import { openGitWindow } from '../../testing/gitWindow.ts';
+import { setUpFolders } from '../environment.ts';
 
 const { request, listen } = openGitWindow();
 
@@ -259,6 +260,17 @@ test('a commit waits for another program, and not for what its hook has left run
   const stashed = await request('git:stashFiles', { repositoryFolderPath: shop.folder });
   expect(stashed.error?.message).toContain('index.lock');
 }, 30_000);
+
+test('a hook finds programs as it does in a terminal, though Windows mustn’t look for git in the repository', async () => {
+  using shop = createTestRepository({ files: { 'shop.json': '1' } });
+  setUpFolders();
+  const hook = '#!/bin/sh\ntest -z "$NoDefaultCurrentDirectoryInExePath"\n';
+  writeFileSync(join(shop.folder, '.git/hooks/pre-commit'), hook, { mode: 0o755 });
+  shop.write({ 'shop.json': '2' });
+  const words = { filePaths: ['shop.json'], commitMessage: 'Second' };
+  const { error } = await request('git:commitFiles', { repositoryFolderPath: shop.folder, ...words });
+  expect(error).toBeUndefined();
+});
 
 test('a hook finds what is committed by a pattern, and after it has formatted that, nothing is left to commit', async () => {
   using shop = createTestRepository({ files: { 'a[1].json': '1', 'a1.json': '1' } });
