@@ -29,6 +29,8 @@ import { undo } from '../store/history.ts';
 import { modelPropertiesChanged } from '../store/mainModel.ts';
 import { documentSaved, isModelChanged } from '../store/openFile.ts';
 import { changeGeneralOptions } from '../store/options.ts';
+import { rememberSource } from './manager/dataSources.ts';
+import { addFolders } from './manager/remotePlace.ts';
 import { openLink } from './openLink.ts';
 import type { Reconciliation } from './saving/conflictDialog.ts';
 import { followRemoteModel, getRepositorySource } from './saving/checkForRemoteChanges.ts';
@@ -274,14 +276,18 @@ test('no other model can be opened, and take the place of this one, while the pr
 test('a model of this computer moves into a repository, and replaces nothing there unasked', async () => {
   store.dispatch(showDocument({ document: shop, file: { path: pathOf('models/shop.json') } }));
   const target = { ...(readModelLink(link) as RepositorySource), filePath: 'crm/copy.json' };
+  const repository = { name: 'models', ownerName: 'ann', defaultBranch: 'main' };
   const saveTo = async (filePath: string) => {
     const saved = store.dispatch(saveModelTo);
+    store.dispatch(rememberSource({ source: 'own', place: addFolders({ repository, folders: [] }, 'crm') }));
     await answer({ ...target, filePath });
     await order({});
     return saved;
   };
   expect(await saveTo('crm/copy.json')).toBe(true);
   expect(store.getState().openFile).toMatchObject({ path: undefined, source: { filePath: 'crm/copy.json' } });
+  // The folder that was made for it is there from now on.
+  expect(store.getState().lastSource?.place?.folders).toEqual([{ name: 'crm' }]);
   // Two files with one id would count as one model.
   expect(store.getState().openFile.fileId).not.toBe(shop.model.id);
 

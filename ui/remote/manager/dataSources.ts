@@ -67,13 +67,14 @@ export const rememberSource = (source: LastSource): Thunk =>
     void dispatch(keepSetting(settingsKey, source));
   };
 
-/** The model has gone on to another branch of the repository, and so does whoever looks for more there. */
-export const followToBranch = ({ repoName, repoOwner, branchName }: RepositorySource): Thunk =>
-  function followToBranchAction(dispatch) {
+/** Whoever looks for more there finds the branch that the model went to, and the folders that came with it. */
+export const followCommit = ({ repoName, repoOwner, branchName }: RepositorySource): Thunk =>
+  function followCommitAction(dispatch) {
     const { source, place } = dispatch(getLastSource);
-    const isThere = place?.repository?.name === repoName && place.repository.ownerName === repoOwner;
-    if (isThere && place.branchName !== branchName)
-      dispatch(rememberSource({ source, place: { ...place, branchName } }));
+    if (place?.repository?.name !== repoName || place.repository.ownerName !== repoOwner) return;
+    dispatch(
+      rememberSource({ source, place: { ...place, branchName, folders: place.folders.map(({ name }) => ({ name })) } }),
+    );
   };
 
 /** Those that the person can connect to. A server of one's own may be one of many, so its kind stays. */

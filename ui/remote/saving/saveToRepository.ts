@@ -9,7 +9,7 @@ import { isConnectionFailure, showProviderError } from '../../providers/provider
 import { isModelChanged } from '../../store/openFile.ts';
 import type { Thunk } from '../../store/store.ts';
 import { ensureAccount } from '../ensureAccount.ts';
-import { followToBranch } from '../manager/dataSources.ts';
+import { followCommit } from '../manager/dataSources.ts';
 import { describeMissingAccount, isMissing } from '../remoteFiles.ts';
 import { getRepositorySource } from './checkForRemoteChanges.ts';
 import { commitModel, createBranch } from './commitModel.ts';
@@ -100,7 +100,7 @@ const commit = (form: SaveForm): Thunk<Promise<Outcome>> =>
   async function commitAction(dispatch) {
     try {
       if (!(await dispatch(commitModel(form)))) return form;
-      dispatch(followToBranch(form.target));
+      dispatch(followCommit(form.target));
       dispatch(
         showToast(getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__IS_SAVED', { branch: form.target.branchName ?? '' })),
       );
