@@ -64,13 +64,13 @@ test('what is applied holds in the next run, and naming options only for their o
   const home = createHome();
   const first = await start(home);
   await first.apply(({ general }) => ({
-    general: { ...general, modelNameFormat: 'Our {target} model', diagramDisplay: { hideDataTypes: true } },
+    general: { ...general, modelNameFormat: '<modelName> of <target>', diagramDisplay: { hideDataTypes: true } },
     targetOptions: { MONGODB: { namingConventions } },
   }));
   await first.dispatch(toggleNameAppearance);
 
   const { getState, dispatch } = await start(home);
-  expect(getState().mainModel).toMatchObject({ modelName: 'Our MongoDB model', code: 'our_mongo_db_model' });
+  expect(getState().mainModel).toMatchObject({ modelName: 'New Model of MongoDB', code: 'new_model_of_mongo_db' });
   expect(getState().options.namingConvention).toEqual({ ...namingConventions, displayName: 'technical' });
   expect(getDiagramContent(getDiagramSource(getState())).displayOptions).toMatchObject({ hideDataTypes: true });
   dispatch(createNewProjectHandle({ target: 'JSON' }));

@@ -39,16 +39,15 @@ export const createNewProjectHandle = ({ target: link, targetVersion }: NewModel
     if (!target) throw new Error(`No configuration of the target "${link}"`);
 
     const { isLineageEnabled, modelNameFormat } = getState().options.general;
-    const modelName = formatModelName(modelNameFormat, { target: target.target.name, version: targetVersion ?? '' });
     const empty = {
       ...addDefinitionStructures(target, getEmptyModel(target)),
-      ...(modelName && { modelName }),
       ...(isLineageEnabled && { isLineageEnabled }),
       ...(targetVersion && { dbVersion: targetVersion }),
     };
+    const named = { ...empty, modelName: formatModelName(modelNameFormat, empty, target) };
     const model = checkFeature(target, 'disableNamingConvention.modelLevel')
-      ? empty
-      : applyNamingOptions(empty, 'modelName', getNamingOptions(getState(), link));
+      ? named
+      : applyNamingOptions(named, 'modelName', getNamingOptions(getState(), link));
     dispatch(showDocument({ document: { model, layout: emptyLayout } }));
     if (!checkFeature(target, 'initNewModelWithDefaultBucket')) return;
 
