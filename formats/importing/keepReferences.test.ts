@@ -4,8 +4,10 @@ import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
-import { mergeOrder } from '../../testing/mergeFile.ts';
+import { mergeFile, mergeOrder } from '../../testing/mergeFile.ts';
 import { outlineParts } from '../../testing/outlineParts.ts';
+import { readText } from '../../testing/readText.ts';
+import { readDdl } from '../sql/readDdl.ts';
 
 const takeIn = (model: Model, content: object) => mergeOrder(jsonTarget, model, content);
 
@@ -112,32 +114,43 @@ test('a definition of the model gets the fields that are new at its places, and 
   ]);
 });
 
+/** The model's first field as the first use of a definition. */
+const define = (model: Model, content: Partial<Field> = {}): Model => {
+  const [first, ...others] = model.collections?.[0]?.properties ?? [];
+  const refIdPath = [model.id, 'block', 'shared'];
+  const reference = { ref: 'shared', $ref: '#model/definitions/shared', refType: 'model', refIdPath } as const;
+  const properties = [{ id: first!.id, name: first!.name!, type: 'reference', ...reference }, ...others];
+  return {
+    ...model,
+    definitions: { id: 'block', type: 'definitions', properties: [{ ...first!, ...content, id: 'shared' }] },
+    collections: model.collections?.map((entity) => ({ ...entity, properties })),
+  };
+};
+
 test('a definition of the model stays in use where a schema has definitions of its own inside', async () => {
   const describe = (...names: readonly string[]) => ({
     $schema: 'http://json-schema.org/draft-07/schema#',
     properties: { buyer: { type: 'object', properties: { home: { $ref: '#/definitions/address' } } } },
     definitions: { address: { type: 'object', properties: Object.fromEntries(names.map((name) => [name, {}])) } },
   });
-  const model = getEmptyModel(jsonTarget);
-  const read = await takeIn(model, describe('zip'));
-  const [buyer] = read.collections?.[0]?.properties ?? [];
   const zip: Field = { id: 'zip', name: 'zip', type: 'any' };
   const home: Field = { id: 'home', name: 'home', type: 'document', childType: 'object', properties: [zip] };
-  const definition: Field = { ...buyer!, id: 'person', name: 'person', properties: [home] };
-  const refIdPath = [model.id, 'block', 'person'];
-  const reference = { ref: 'person', $ref: '#model/definitions/person', refType: 'model', refIdPath } as const;
-  const known: Model = {
-    ...read,
-    definitions: { id: 'block', type: 'definitions', properties: [definition] },
-    collections: read.collections?.map((entity) => ({
-      ...entity,
-      properties: [{ id: buyer!.id, name: 'buyer', type: 'reference', ...reference }],
-    })),
-  };
+  const known = define(await takeIn(getEmptyModel(jsonTarget), describe('zip')), { properties: [home] });
   const { collections, definitions } = await takeIn(known, describe('zip', 'city'));
 
   expect(outlineParts({ collections, definitions: definitions?.properties })).toEqual([
-    'order { buyer #person }',
-    '#person object { home object { zip any, city any } }',
+    'order { buyer #shared }',
+    '#buyer object { home object { zip any, city any } }',
   ]);
+});
+
+test('a definition made of a counting key stays in use', async () => {
+  const text = 'CREATE TABLE a (id int GENERATED ALWAYS AS IDENTITY, CONSTRAINT a_key PRIMARY KEY (id));';
+  const take = async (model: Model) => {
+    const result = await readText(readDdl, { text, target: exampleTarget, options: { dialect: 'postgres' } });
+    return mergeFile(exampleTarget, model, { path: 'a.sql', format: 'ddl', result });
+  };
+  const { collections } = await take(define(await take(getEmptyModel(exampleTarget))));
+
+  expect(outlineParts({ collections })).toEqual(['a { id!* #shared }']);
 });

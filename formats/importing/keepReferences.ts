@@ -1,4 +1,3 @@
-import { isEqual } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
@@ -15,6 +14,7 @@ import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { getShownDefinition } from '../../modelling/references/chains.ts';
 import { getReferenceProperties } from '../../modelling/references/referenceValues.ts';
+import { isAlike } from '../jsonSchema/copyIds.ts';
 import { withoutNull } from './arrangeChoices.ts';
 import type { Decision } from './conflicts.ts';
 import type { ObjectDecisions } from './decideObjects.ts';
@@ -186,7 +186,7 @@ const saysOfType = (scope: Scope, own: TreeItem, found: TreeItem): boolean => {
   const isSaid = ([keyword, value]: [string, unknown]): boolean =>
     ofThePlace.has(keyword) ||
     saysNothing(keyword, value) ||
-    isEqual(own[keyword] ?? false, value) ||
+    isAlike(own[keyword] ?? false, value) ||
     isDefault(keyword);
   if (typeOf(own) !== typeOf(found) || !Object.entries(found).every(isSaid)) return false;
 
