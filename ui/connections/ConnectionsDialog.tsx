@@ -36,7 +36,7 @@ export const ConnectionsDialog = ({ request: role, onAnswer }: DialogProps<ListR
   return (
     <Modal
       title={role.title}
-      width={680}
+      width={820}
       onCancel={onAnswer}
       onSubmit={connect}
       footer={
