@@ -26,3 +26,8 @@ export const pickBy = <Given extends object>(
   passes: (value: unknown) => boolean,
 ): Partial<Given> =>
   Object.fromEntries(Object.entries(record ?? {}).filter(([, value]) => passes(value))) as Partial<Given>;
+
+/** Each value once. Two that hold the same, with their keys in the same order, are one. */
+export const uniqueByContent = <Value>(values: readonly Value[]): readonly Value[] => [
+  ...new Map(values.map((value) => [JSON.stringify(value), value])).values(),
+];

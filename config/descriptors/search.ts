@@ -1,3 +1,4 @@
+import { memoize } from '../../common/memoize.ts';
 import { mapList } from '../../model/lists.ts';
 import { isRecord, setByKeys } from '../../model/objects.ts';
 import type { LevelConfig } from './levelConfig.ts';
@@ -15,6 +16,11 @@ const withNested = (descriptors: readonly PropertyDescriptor[]): readonly Proper
 /** The first descriptor of a property on any of the level's tabs. */
 export const getConfigByKeyword = (level: LevelConfig, keyword: string): PropertyDescriptor | undefined =>
   level.flatMap(({ structure }) => structure).find(({ fieldKeyword }) => fieldKeyword === keyword);
+
+/** Several descriptors may share a keyword, each for items of another kind. */
+export const groupByKeyword = memoize((descriptors: readonly PropertyDescriptor[]) =>
+  Map.groupBy(descriptors, ({ fieldKeyword }) => fieldKeyword),
+);
 
 /** What a model holds when a person has chosen it. */
 export const getOptionValue = (option: DescriptorOption): unknown =>

@@ -1,3 +1,4 @@
+import { uniqueByContent } from '../../common/records.ts';
 import type { DependencyCondition } from '../descriptors/dependencyCondition.ts';
 import type { DescriptorsByType, FieldConfigTab } from '../descriptors/fieldLevelConfig.ts';
 import type { PropertyDescriptor } from '../descriptors/propertyDescriptor.ts';
@@ -32,7 +33,10 @@ export const addCommonPropertiesToMultipleType = ({
     const conditions = mergeDisabledOnCondition(descriptor.fieldKeyword, lists);
     return conditions.length === 0
       ? descriptor
-      : { ...descriptor, disabledOnCondition: distinct([...toList(descriptor.disabledOnCondition), ...conditions]) };
+      : {
+          ...descriptor,
+          disabledOnCondition: uniqueByContent([...toList(descriptor.disabledOnCondition), ...conditions]),
+        };
   });
 };
 
@@ -49,7 +53,7 @@ const mergeDisabledOnCondition = (
       list.find(({ fieldKeyword, disabledOnCondition }) => fieldKeyword === keyword && disabledOnCondition) ?? [],
   );
   return conditions.length === lists.length
-    ? distinct(conditions.flatMap(({ disabledOnCondition }) => toList(disabledOnCondition)))
+    ? uniqueByContent(conditions.flatMap(({ disabledOnCondition }) => toList(disabledOnCondition)))
     : [];
 };
 
@@ -57,7 +61,3 @@ const toList = (condition: DependencyCondition | undefined): readonly Dependency
   if (condition === undefined) return [];
   return Array.isArray(condition) ? condition : [condition];
 };
-
-const distinct = (conditions: readonly DependencyCondition[]): readonly DependencyCondition[] => [
-  ...new Map(conditions.map((condition) => [JSON.stringify(condition), condition])).values(),
-];

@@ -3,6 +3,7 @@ import type { InputKind, PropertyDescriptor } from '../descriptors/propertyDescr
 import { getConfigStructureByItemAndCategory } from '../levels/itemProperties.ts';
 import { getFieldLevel } from '../levels/levelConfigs.ts';
 import { memoize } from '../../common/memoize.ts';
+import { uniqueByContent } from '../../common/records.ts';
 import type { TargetConfigs } from '../target.ts';
 
 type JsonSchema = Readonly<Record<string, unknown>>;
@@ -68,7 +69,7 @@ const schemasOf = (descriptors: Properties): Readonly<Record<string, JsonSchema>
 
   return Object.fromEntries(
     [...Map.groupBy(own, ({ fieldKeyword = '' }) => fieldKeyword)].map(([keyword, variants]) => {
-      const schemas = [...new Map(variants.map(schemaOf).map((schema) => [JSON.stringify(schema), schema])).values()];
+      const schemas = uniqueByContent(variants.map(schemaOf));
       return [keyword, schemas.length === 1 ? (schemas[0] ?? {}) : { anyOf: schemas }];
     }),
   );

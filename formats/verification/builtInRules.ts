@@ -1,4 +1,5 @@
 import { memoize } from '../../common/memoize.ts';
+import { includesWord } from '../../config/values/checks/names.ts';
 import type { AnyItem, Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { listEntitiesAndViews } from '../../model/modelParts.ts';
@@ -27,7 +28,7 @@ const hasNoReservedWord: Judge = (subject) => {
     .toLowerCase()
     .split(' ')
     .map((word) => word.trim());
-  return !reserved || listOrPass(words.filter((word) => toLowerCase(reserved).has(word)));
+  return !reserved || listOrPass(words.filter((word) => includesWord(reserved, word)));
 };
 
 const reservedLevels: Partial<Record<Subject['type'], 'container' | 'entity' | 'attribute'>> = {
@@ -36,7 +37,6 @@ const reservedLevels: Partial<Record<Subject['type'], 'container' | 'entity' | '
   view: 'entity',
   field: 'attribute',
 };
-const toLowerCase = memoize((words: readonly string[]) => new Set(words.map((word) => word.toLowerCase())));
 
 /** What the pane marks: names that are taken or not allowed, and values that break the target's rules. */
 const hasNoMarks: Judge = ({ item }) => {

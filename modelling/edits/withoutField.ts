@@ -3,6 +3,7 @@ import type { IdPath } from '../../model/ids.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
+import { getUsers } from '../external/copies.ts';
 import { beginsWith, isSamePath } from '../itemPaths.ts';
 import { getItemByPath, isReference } from '../navigation.ts';
 import { findAllReferences } from '../references/allReferences.ts';
@@ -116,8 +117,3 @@ const getOriginOfDerived = (model: Model, path: IdPath): IdPath | undefined => {
   const isDefinition = path.length > 3 && getItemByPath(model, path.slice(0, 3))?.type === 'definitions';
   return isReference(entity) && entity?.refIdPath && isDefinition ? [...entity.refIdPath, ...path.slice(2)] : undefined;
 };
-
-const getUsers = (field: Definition): readonly IdPath[] => [
-  ...(field.definitionRefs ?? []),
-  ...(field.properties ?? []).flatMap((child: Field) => getUsers(child)),
-];

@@ -13,7 +13,8 @@ export const isInsideCopy = (model: Model, path: IdPath): boolean => path.length
 export const listUsers = ({ externalDefinitions }: Model, ids?: ReadonlySet<Id>): readonly IdPath[] =>
   (externalDefinitions?.properties ?? []).filter(({ id }) => ids?.has(id) ?? true).flatMap(getUsers);
 
-const getUsers = ({ definitionRefs = [], properties = [] }: Definition): readonly IdPath[] => [
+/** The references to a definition, and to fields in it. */
+export const getUsers = ({ definitionRefs = [], properties = [] }: Definition): readonly IdPath[] => [
   ...definitionRefs,
   ...properties.flatMap(getUsers),
 ];

@@ -1,6 +1,6 @@
-import { memoize } from '../../common/memoize.ts';
 import { checkDependency } from '../../config/descriptors/checkDependency.ts';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import { groupByKeyword } from '../../config/descriptors/search.ts';
 import {
   getContainerLevel,
   getEntityLevel,
@@ -35,7 +35,7 @@ export const getNameValidationError = ({
   readonly fieldKeyword: string;
 }): boolean | string => {
   const context = { target, model };
-  const descriptor = byKeyword(getNameDescriptors(target, category, item))
+  const descriptor = groupByKeyword(getNameDescriptors(target, category, item))
     .get(fieldKeyword)
     ?.find(({ dependency }) => !dependency || checkDependency({ condition: dependency, item, context }));
   if (!descriptor) return false;
@@ -43,10 +43,6 @@ export const getNameValidationError = ({
   const mark = validate({ target, descriptor, data: item, value: item[fieldKeyword], category })[fieldKeyword] ?? false;
   return typeof mark === 'object' ? mark.some(Boolean) : mark;
 };
-
-const byKeyword = memoize((descriptors: readonly PropertyDescriptor[]) =>
-  Map.groupBy(descriptors, ({ fieldKeyword }) => fieldKeyword),
-);
 
 /** Names stand on the first tab. */
 const getNameDescriptors = (

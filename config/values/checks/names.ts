@@ -109,7 +109,8 @@ const isReservedKeyword = (target: CheckingTarget, level: NameLevel, name: unkno
   return level === 'field' && !hasOneList && includesWord(reservedWords.attribute, name);
 };
 
-const includesWord = (words: readonly string[] | undefined, name: unknown): boolean =>
+/** Whether the name is one of the words, in whatever letters. */
+export const includesWord = (words: readonly string[] | undefined, name: unknown): boolean =>
   words !== undefined && isFilledText(name) && wordSetOf(words).has(name.toLowerCase());
 
 const wordSetOf = memoize(

@@ -2,7 +2,7 @@ import type { DdlProperties } from '../parsedDdl.ts';
 import { memoize } from '../../../common/memoize.ts';
 import { getChildPropertiesDefaultValues } from '../../../config/descriptors/childDefaults.ts';
 import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
-import { getOptionValue } from '../../../config/descriptors/search.ts';
+import { getOptionValue, groupByKeyword } from '../../../config/descriptors/search.ts';
 import { getConfigStructureByItemAndCategory } from '../../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import { getNewGuid, type Id } from '../../../model/ids.ts';
@@ -23,7 +23,7 @@ export const fitValues = (
   descriptors: Descriptors,
   findFieldId?: FindFieldId,
 ): DdlProperties => {
-  const declared = byKeyword(descriptors);
+  const declared = groupByKeyword(descriptors);
   const fitted: Record<string, unknown> = {};
   for (const keyword of Object.keys(values)) {
     const value = values[keyword];
@@ -44,14 +44,12 @@ export const getDescriptors = (
 export const getFieldDescriptors = (target: TargetConfigs, item: { readonly type: string }): Descriptors =>
   getConfigStructureByItemAndCategory({ target, item, category: 'field' });
 
-export const declares = (descriptors: Descriptors, keyword: string): boolean => byKeyword(descriptors).has(keyword);
+export const declares = (descriptors: Descriptors, keyword: string): boolean =>
+  groupByKeyword(descriptors).has(keyword);
 
 /** Targets call the same list by different names: the first of these that this one has. */
 export const findGroup = (descriptors: Descriptors, keywords: readonly string[]): string | undefined =>
-  keywords.find((keyword) => byKeyword(descriptors).get(keyword)?.[0]?.structure);
-
-/** Several descriptors may share a keyword, each for items of another kind. */
-const byKeyword = memoize((descriptors: Descriptors) => Map.groupBy(descriptors, ({ fieldKeyword }) => fieldKeyword));
+  keywords.find((keyword) => groupByKeyword(descriptors).get(keyword)?.[0]?.structure);
 
 /** The first of those that share a keyword, with the options of them all. */
 const withAllOptions = memoize(

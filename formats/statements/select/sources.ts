@@ -1,3 +1,4 @@
+import { uniqueByContent } from '../../../common/records.ts';
 import {
   type ColumnItem,
   type FromItem,
@@ -27,7 +28,9 @@ interface QueryParts {
 /** Leads columns that come from another query back to the table that this one reads them from. */
 export const combine = ({ sources, items }: QueryParts): SelectStatementAst => ({
   // Nothing outside of a query can use the aliases in it, but may use the same ones.
-  from: uniqueTables(sources.flatMap((source) => (isQuery(source) ? source.query.from.map(withoutAlias) : [source]))),
+  from: uniqueByContent(
+    sources.flatMap((source) => (isQuery(source) ? source.query.from.map(withoutAlias) : [source])),
+  ),
   selectItems: items.flatMap((item) => (isColumn(item) ? resolve(item, sources) : [item])).slice(0, mostColumns),
 });
 
@@ -62,10 +65,6 @@ const withoutAlias = (item: FromItem): FromItem => {
   const { alias: _alias, ...table } = item;
   return table;
 };
-
-const uniqueTables = (tables: readonly FromItem[]): readonly FromItem[] => [
-  ...new Map(tables.map((table) => [JSON.stringify(table), table])).values(),
-];
 
 const withTableNames = (item: ColumnItem, tables: readonly FromItem[]): readonly ColumnItem[] => {
   if (item.tableName !== undefined) {

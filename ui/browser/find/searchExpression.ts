@@ -1,4 +1,5 @@
 import { boundedMatch, boundedMatches } from '../../../common/boundedMatch.ts';
+import { escapeExpression } from '../../../common/escape.ts';
 
 /** Where in a word a match may stand. */
 type MatchPosition = 'anywhere' | 'beginning' | 'end';
@@ -23,9 +24,7 @@ export const createSearchExpression = ({
   if (searched === '') return undefined;
 
   const { 0: beginning = '', 1: on = '', 2: off = '' } = (isRegExp && leadingFlags.exec(searched)) || [];
-  const source = isRegExp
-    ? `(?:${spellOutEscapes(searched.slice(beginning.length))})`
-    : searched.replace(/[$()*+./?[\\\]^{|}]/g, String.raw`\$&`);
+  const source = isRegExp ? `(?:${spellOutEscapes(searched.slice(beginning.length))})` : escapeExpression(searched);
   const before = isCompleteWord || position === 'beginning' ? String.raw`(?<![\p{L}\p{N}_])` : '';
   const after = isCompleteWord || position === 'end' ? String.raw`(?![\p{L}\p{N}_])` : '';
   const flags = [...new Set(`${isCaseSensitive ? '' : 'i'}${on}u`)].filter((flag) => !off.includes(flag));
