@@ -166,7 +166,7 @@ test('the query of a view follows tables and columns to their new names', () => 
     CREATE VIEW x AS SELECT id FROM c;`);
   expect(views.map(({ data }) => data['selectStatement'])).toEqual([
     `SELECT count("my a".land) FROM "my a" WHERE id <> 'a' GROUP BY land`,
-    'SELECT "my a".kind, b.kind AS other FROM "my a" JOIN b ON a_id = "my a".id',
+    'SELECT "my a".sort, b.kind AS other FROM "my a" JOIN b ON a_id = "my a".id',
     'SELECT land AS country FROM "my a"',
     'SELECT id FROM d',
     'SELECT id FROM c',

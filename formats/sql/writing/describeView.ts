@@ -17,7 +17,13 @@ import {
   translate,
 } from './describeTable.ts';
 import { findNames } from './expressions.ts';
-import { findAliases, findHiddenColumns, findUsedColumns, getDependentEntityNames } from './queries.ts';
+import {
+  findAliases,
+  findHiddenColumns,
+  findUsedColumns,
+  getDependentEntityNames,
+  type QuerySource,
+} from './queries.ts';
 import { isActive } from './lists.ts';
 import type { DdlJob, ForeignKey, KeyPart, Schema, SchemaObject, SqlView, ViewColumn, ViewSource } from './provider.ts';
 import { trimmedText } from './values.ts';
@@ -169,15 +175,31 @@ export const findSources = (job: DdlJob, view: SqlView): readonly SchemaObject[]
     ? findSourcesOfQuery(job, view.selectStatement, view.schema)
     : [...view.sources.map(({ table }) => table), ...view.partitionedTables];
 
-/** A name without a schema is looked for in the query's own first. */
 export const findSourcesOfQuery = (job: DdlJob, query: string, own: Schema): readonly SchemaObject[] =>
-  getDependentEntityNames(query).flatMap(({ name, schemaName }) => {
-    const namesakes = (groupByName(job.model).get(name) ?? []).map((item) => describeObject(job, item));
-    const lyingIn = (home: string) => namesakes.filter(({ schema }) => schema.name.toLowerCase() === home);
-    const found = lyingIn(schemaName ?? own.name.toLowerCase());
-    if (found.length > 0) return found;
-    return schemaName ? lyingIn('') : namesakes;
-  });
+  getDependentEntityNames(query).flatMap((source) => findObjectsCalled(job, source, own));
+
+export const findObjectsCalled = (job: DdlJob, source: QuerySource, own: Schema): readonly SchemaObject[] => {
+  const namesakes = (groupByName(job.model).get(source.name) ?? []).map((item) => describeObject(job, item));
+  return findMeant(source, { namesakes, home: own.name, getHome: ({ schema }) => schema.name });
+};
+
+interface Namesakes<Item> {
+  readonly namesakes: readonly Item[];
+  /** The schema of the view. */
+  readonly home: string;
+  readonly getHome: (item: Item) => string;
+}
+
+/** A name without a schema is looked for in the query's own first. */
+export const findMeant = <Item>(
+  { schemaName }: QuerySource,
+  { namesakes, home, getHome }: Namesakes<Item>,
+): readonly Item[] => {
+  const lyingIn = (name: string) => namesakes.filter((item) => getHome(item).toLowerCase() === name);
+  const found = lyingIn(schemaName ?? home.toLowerCase());
+  if (found.length > 0) return found;
+  return schemaName ? lyingIn('') : namesakes;
+};
 
 /** Several schemas may have a table of the same name. */
 export const groupByName = memoize(({ collections = [], views = [] }: Model) =>

@@ -30,18 +30,20 @@ export const inBrackets = (expression: string): string => `(${endComment(without
 /** In small letters, all that could be a name. */
 export const findNames = (sql: string): ReadonlySet<string> => new Set(splitIntoTokens(sql).map(toName));
 
-/** @param getNewName for a name in small letters, and what stands behind it: how to write another one in its place */
-export const replaceNames = (sql: string, getNewName: (name: string, rest: string) => string | undefined): string =>
-  sql.replace(tokenPattern, (token: string, ...groups: readonly unknown[]) => {
+/** @param getNewName for a name in small letters, and its place among the tokens: what to write instead */
+export const replaceNames = (sql: string, getNewName: (name: string, place: number) => string | undefined): string => {
+  let place = -1;
+  return sql.replace(tokenPattern, (token: string, ...groups: readonly unknown[]) => {
+    if (isOpaque(token)) return token;
+    place += 1;
     const start = Number(groups.find((each) => typeof each === 'number'));
-    const rest = sql.slice(start + token.length);
     // A function or a type: `year(x)`, `date '2020-01-01'`, `x::date`.
-    const isOther = /^\s*['(]/.test(rest) || sql.startsWith('::', start - 2);
-    const isName = !isOther && !/^(?:'|--|\/\*)/.test(token);
-    const newName = isName && getNewName(toName(token), rest);
+    const isOther = /^\s*['(]/.test(sql.slice(start + token.length)) || sql.startsWith('::', start - 2);
     // A column may be called like a keyword, but only in quotes: `ORDER BY "order"`.
-    return newName && !commonWords.has(token.toUpperCase()) ? newName : token;
+    if (isOther || commonWords.has(token.toUpperCase())) return token;
+    return getNewName(toName(token), place) ?? token;
   });
+};
 
 /** With the quotes of the dialect that the expression is written in. */
 export const quoteLike = (expression: string, name: string): string => {
@@ -53,7 +55,10 @@ export const quoteLike = (expression: string, name: string): string => {
 const tokenPattern = new RegExp(String.raw`(?:"[^"]*")+|\x60[^\x60]*\x60|${opaque.source}|[\p{L}\p{N}_$#@]+|\S`, 'gu');
 
 export const splitIntoTokens = (sql: string): readonly string[] =>
-  (sql.match(tokenPattern) ?? []).filter((token) => !/^(?:'|--|\/\*)/.test(token));
+  (sql.match(tokenPattern) ?? []).filter((token) => !isOpaque(token));
+
+/** A text or a comment. */
+const isOpaque = (token: string): boolean => /^(?:'|--|\/\*)/.test(token);
 
 export const toName = (token = ''): string => {
   const closing = token[0] === '[' ? ']' : /^["`]/.exec(token)?.[0];

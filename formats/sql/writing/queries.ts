@@ -3,17 +3,10 @@ import { splitIntoTokens, toName } from './expressions.ts';
 /** In small letters, what a query may read of its tables: neither they, nor the names that it gives itself. */
 export const findUsedColumns = (query: string): ReadonlySet<string> => {
   const tokens = splitIntoTokens(query);
-  const sources = new Set(findSourcePlaces(tokens).map((first) => findLastPart(tokens, first)));
+  const sources = new Set(findSources(tokens).map(({ last }) => last));
   const isColumn = (place: number): boolean =>
     tokens[place + 1] !== '.' && !sources.has(place) && !/^as$/i.test(tokens[place - 1] ?? '');
   return new Set(tokens.filter((_, place) => isColumn(place)).map(toName));
-};
-
-/** Where a name with the names of its owners ends. */
-const findLastPart = (tokens: readonly string[], first: number): number => {
-  let last = first;
-  while (tokens[last + 1] === '.') last += 2;
-  return last;
 };
 
 /** What a query may call its columns: `a AS b`, `a b`, and SQL Server's `b = a`. */
@@ -24,28 +17,6 @@ export const findAliases = (query: string): ReadonlySet<string> => {
       ? tokens[place + 1] === '='
       : /^(?:from|,)$/i.test(tokens[place + 1] ?? ',') && tokens[place - 1] !== '.';
   return new Set(tokens.filter((_, place) => isAlias(place)).map(toName));
-};
-
-/** The names that a query gives by `AS`. */
-export const findAliasesAfterAs = (query: string): ReadonlySet<string> => {
-  const tokens = splitIntoTokens(query);
-  return new Set(tokens.filter((_, place) => /^as$/i.test(tokens[place - 1] ?? '')).map(toName));
-};
-
-/** What can stand before the columns of a table, with the table's name: `o` and `orders` in `FROM orders o`. */
-export const findTablesByAlias = (query: string): ReadonlyMap<string, string> => {
-  const tokens = splitIntoTokens(query);
-  return new Map(
-    findSourcePlaces(tokens).flatMap((first) => {
-      const last = findLastPart(tokens, first);
-      const name = toName(tokens[last]);
-      const alias = tokens[last + (/^as$/i.test(tokens[last + 1] ?? '') ? 2 : 1)];
-      return [
-        [name, name],
-        [toName(alias), name],
-      ];
-    }),
-  );
 };
 
 /** Nothing for a query that shows all columns of a table. */
@@ -75,38 +46,76 @@ export const findHiddenColumns = (query: string): ReadonlySet<string> => {
 };
 
 /** What a query reads from, each as its name and that of its schema, in small letters. */
-export const getDependentEntityNames = (query: string): readonly { name: string; schemaName?: string }[] => {
-  const tokens = splitIntoTokens(query);
+export interface QuerySource {
+  readonly name: string;
+  readonly schemaName?: string | undefined;
+}
+
+export const getDependentEntityNames = (query: string): readonly QuerySource[] =>
+  findSources(splitIntoTokens(query)).flatMap(({ source }) => source ?? []);
+
+interface SourcePlace {
+  /** The first and the last part of its name. */
+  readonly first: number;
+  readonly last: number;
+  /** Where its other name would stand: `o` in `FROM orders o`. */
+  readonly alias: number;
+  /** Nothing for a query of the same text: `WITH a AS (…) SELECT b FROM a`. */
+  readonly source: QuerySource | undefined;
+}
+
+export const findSources = (tokens: readonly string[], clauses = readClauses(tokens)): readonly SourcePlace[] => {
   const ownQueries = new Set(
     tokens.filter((_, place) => /^as$/i.test(tokens[place + 1] ?? '') && tokens[place + 2] === '(').map(toName),
   );
-  return findSourcePlaces(tokens).flatMap((first) => {
+  return clauses.flatMap(({ isSource }, first) => {
+    if (!isSource) return [];
     const last = findLastPart(tokens, first);
+    const alias = last + (/^as$/i.test(tokens[last + 1] ?? '') ? 2 : 1);
     const name = toName(tokens[last]);
-    if (last > first) return [{ name, schemaName: toName(tokens[last - 2]) }];
-    return ownQueries.has(name) ? [] : [{ name }];
+    if (last > first) return [{ first, last, alias, source: { name, schemaName: toName(tokens[last - 2]) } }];
+    return [{ first, last, alias, source: ownQueries.has(name) ? undefined : { name } }];
   });
 };
 
-/** A comma parts columns too, and `EXTRACT(YEAR FROM day)` reads no table: each pair of brackets is in a clause of its own. */
-const findSourcePlaces = (tokens: readonly string[]): readonly number[] => {
-  const places: number[] = [];
-  const outer: string[] = [];
-  let clause = '';
-  let isSourceNext = false;
-  for (const [place, token] of tokens.entries()) {
+/** Where a name with the names of its owners ends. */
+const findLastPart = (tokens: readonly string[], first: number): number => {
+  let last = first;
+  while (tokens[last + 1] === '.') last += 2;
+  return last;
+};
+
+interface Clause {
+  /** The word that it begins with. Nothing in brackets. */
+  readonly clause: string;
+  /** Where the query begins that it belongs to. */
+  readonly select: number;
+  /** What it reads from begins here. */
+  readonly isSource?: boolean;
+}
+
+/**
+ * For each token. A comma parts columns too, and `EXTRACT(YEAR FROM day)` reads no table: each pair of brackets is in a
+ * clause of its own.
+ */
+export const readClauses = (tokens: readonly string[]): readonly Clause[] => {
+  const outer: Clause[] = [];
+  let [clause, select, isSourceNext] = ['', 0, false];
+  return tokens.map((token, place) => {
     const word = token.toLowerCase();
     if (word === '(') {
-      outer.push(clause);
+      outer.push({ clause, select });
       clause = isSourceNext ? 'from' : '';
-      continue;
+      return { clause, select };
     }
-    if (word === ')') clause = outer.pop() ?? '';
-    else if (clauseWords.has(word) || (word === 'from' && clause === 'select')) clause = word;
-    else if (isSourceNext) places.push(place);
+    const isWord = clauseWords.has(word) || (word === 'from' && clause === 'select');
+    const isSource = isSourceNext && !isWord && word !== ')';
+    if (word === ')') ({ clause, select } = outer.pop() ?? { clause: '', select });
+    else if (isWord) clause = word;
+    if (word === 'select') select = place;
     isSourceNext = clause === 'from' && ['from', 'join', ','].includes(word);
-  }
-  return places;
+    return { clause, select, isSource };
+  });
 };
 
 const clauseWords = new Set('select where group having qualify window order'.split(' '));

@@ -7,7 +7,7 @@ const field = (name: string) => ({ id: name, name, type: 'string' });
 const orders = {
   id: 'orders',
   collectionName: 'orders',
-  properties: ['id', 'date', 'order', 'day', 'client'].map(field),
+  properties: ['id', 'date', 'order', 'day', 'client', 'orders'].map(field),
 };
 const clients = { id: 'clients', collectionName: 'clients', properties: ['id', 'name'].map(field) };
 
@@ -26,7 +26,16 @@ test.each([
     "SELECT o.date FROM orders o WHERE id::date > date '2020-01-01'",
     "SELECT o.placed_on FROM purchases o WHERE id::date > date '2020-01-01'",
   ],
-  ['SELECT day(day) AS day FROM orders ORDER BY day', 'SELECT day(day) AS day FROM purchases ORDER BY day'],
+  ['SELECT day(day) AS day FROM orders ORDER BY day', 'SELECT day(placed_at) AS day FROM purchases ORDER BY day'],
+  // Tables are often called like one of their columns, and queries inside of others have columns of their own.
+  [
+    'SELECT orders.orders, o.day FROM s.orders AS orders JOIN (SELECT day, id FROM orders) o USING (id)',
+    'SELECT purchases.bought, o.placed_at FROM s.purchases AS purchases JOIN (SELECT placed_at, id FROM purchases) o USING (id)',
+  ],
+  [
+    'WITH o AS (SELECT max(day) AS day FROM orders) SELECT o.day FROM o UNION SELECT name FROM clients o',
+    'WITH o AS (SELECT max(placed_at) AS day FROM purchases) SELECT o.day FROM o UNION SELECT name FROM clients o',
+  ],
   ['SELECT "order" FROM orders ORDER BY "order"', 'SELECT place FROM purchases ORDER BY place'],
   ['SELECT day, name FROM clients', 'SELECT day, name FROM clients'],
 ])('%s follows a table and its columns that get other names', (selectStatement, expected, newId = 'id') => {
@@ -37,7 +46,13 @@ test.each([
     collections: [orders, clients],
     views: [{ id: 'v', name: 'v', selectStatement }],
   };
-  const names: Readonly<Record<string, string>> = { day: 'placed_at', date: 'placed_on', order: 'place', id: newId };
+  const names: Readonly<Record<string, string>> = {
+    day: 'placed_at',
+    date: 'placed_on',
+    order: 'place',
+    orders: 'bought',
+    id: newId,
+  };
   const renamed = {
     ...orders,
     collectionName: 'purchases',
@@ -48,27 +63,28 @@ test.each([
   ]);
 });
 
-test('a query follows a table into another schema, and reads the others where they are', () => {
-  const selectStatement = 'SELECT c.id FROM shop.clients c JOIN shop.orders o ON o.client = c.id';
-  const before: Model = {
-    id: 'm',
-    appTarget: 'PLAINSQL',
-    modelName: 'm',
-    buckets: ['shop', 'crm'].map((name) => ({ id: name, name })),
-    collections: [orders, clients].map((table) => ({ ...table, bucketId: 'shop' })),
-    views: [{ id: 'v', name: 'v', selectStatement }],
-  };
-  const moved = {
-    ...before,
-    collections: [
+test.each([
+  ['SELECT c.id FROM shop.clients c JOIN shop.orders o ON o.client = c.id', 'crm', 'crm.clients c JOIN shop.orders o'],
+  ['SELECT shop.clients.id FROM shop.clients', undefined, 'SELECT clients.id FROM clients'],
+  ['SELECT clients.id FROM clients, orders', 'crm', 'SELECT clients.id FROM crm.clients, orders'],
+])(
+  '%s follows a table to another schema, and reads the others where they are',
+  (selectStatement, bucketId, expected) => {
+    const before: Model = {
+      id: 'm',
+      appTarget: 'PLAINSQL',
+      modelName: 'm',
+      buckets: ['shop', 'crm'].map((name) => ({ id: name, name })),
+      collections: [orders, clients].map((table) => ({ ...table, bucketId: 'shop' })),
+      views: [{ id: 'v', name: 'v', bucketId: 'shop', selectStatement }],
+    };
+    const collections = [
       { ...orders, bucketId: 'shop' },
-      { ...clients, bucketId: 'crm' },
-    ],
-  };
-  expect(renameInQueries(moved, before).views?.[0]).toMatchObject({
-    selectStatement: selectStatement.replace('shop.clients', 'crm.clients'),
-  });
-});
+      { ...clients, ...(bucketId && { bucketId }) },
+    ];
+    expect(renameInQueries({ ...before, collections }, before).views?.[0]?.['selectStatement']).toContain(expected);
+  },
+);
 
 test('a query follows the table of the schema that it names, and no namesake in another one', () => {
   const selectStatement = 'SELECT c.name FROM crm.clients c';

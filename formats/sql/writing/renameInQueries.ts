@@ -1,5 +1,4 @@
 import { memoize } from '../../../common/memoize.ts';
-import type { Entity } from '../../../model/entity.ts';
 import type { TreeItem } from '../../../model/field.ts';
 import type { IdMap } from '../../../model/ids.ts';
 import { findInLists, indexById } from '../../../model/indexById.ts';
@@ -8,42 +7,54 @@ import type { Model } from '../../../model/model.ts';
 import { textOrEmpty, withChanges } from '../../../model/objects.ts';
 import type { View } from '../../../model/view.ts';
 import { nameOf } from './describeTable.ts';
-import { groupByName } from './describeView.ts';
-import { quoteLike, replaceNames, splitIntoTokens, toName } from './expressions.ts';
-import { findAliasesAfterAs, findTablesByAlias, getDependentEntityNames } from './queries.ts';
+import { findMeant, groupByName } from './describeView.ts';
+import { getDependentEntityNames } from './queries.ts';
+import { renameInQuery } from './renameInQuery.ts';
 
 /**
  * Views read tables and columns by their names, and can't be created once those are others, or once a table lies in
- * another schema. A name that may mean several things in a query stays as it was written.
+ * another schema.
  */
 export const renameInQueries = (model: Model, before: Model): Model => {
   const { views } = model;
-  return views
-    ? withChanges(model, { views: mapList(views, (view) => renameInQuery(view, { model, before })) })
-    : model;
+  return views ? withChanges(model, { views: mapList(views, (view) => renameInView(view, { model, before })) }) : model;
 };
 
-/** Copied views read the copies of what they read, as long as that was copied with them. */
+/**
+ * A copied view reads the copies of what it read, as far as that was copied with it. So do other views where an original
+ * is gone: whoever cuts a table and pastes it elsewhere has moved it.
+ */
 export const renameInCopiedQueries = (model: Model, source: Model, idMap: IdMap): Model => {
   const { views } = model;
-  const copies = new Set(Object.values(idMap));
-  if (!views?.some((view) => copies.has(view.id) && view['selectStatement'])) return model;
+  if (!views?.some((view) => view['selectStatement'])) return model;
 
+  const copies = new Set(Object.values(idMap));
   // A copy counts as the original under another name.
-  const follow = <Item extends TreeItem>(item: Item): Item => ({
-    ...item,
-    id: idMap[item.id] ?? item.id,
-    bucketId: idMap[textOrEmpty(item['bucketId'])] ?? item['bucketId'],
-    properties: item.properties?.map(follow),
+  const follow = <Item extends TreeItem>(item: Item): Item =>
+    idMap[item.id]
+      ? {
+          ...item,
+          id: idMap[item.id],
+          bucketId: idMap[textOrEmpty(item['bucketId'])] ?? item['bucketId'],
+          properties: item.properties?.map(follow),
+        }
+      : item;
+  const withCut = <Item extends TreeItem>(present: readonly Item[] = [], originals: readonly Item[] = []) => [
+    ...present.filter(({ id }) => !copies.has(id)),
+    ...originals.filter(({ id }) => idMap[id] && !indexById(present).has(id)).map(follow),
+  ];
+  const change = (join: typeof withCut): Renaming => ({
+    model,
+    before: {
+      ...source,
+      buckets: join(model.buckets, source.buckets),
+      collections: join(model.collections, source.collections),
+      views: join(views, source.views),
+    },
   });
-  const before = {
-    ...source,
-    buckets: source.buckets?.map(follow),
-    collections: source.collections?.map(follow),
-    views: source.views?.map(follow),
-  };
+  const [copying, moving] = [change((_, originals = []) => originals.map(follow)), change(withCut)];
   return withChanges(model, {
-    views: mapList(views, (view) => (copies.has(view.id) ? renameInQuery(view, { model, before }) : view)),
+    views: mapList(views, (view) => renameInView(view, copies.has(view.id) ? copying : moving)),
   });
 };
 
@@ -52,77 +63,46 @@ interface Renaming {
   readonly before: Model;
 }
 
-const renameInQuery = (view: View, { model, before }: Renaming): View => {
-  const { query, tableNames, ownNames, sources } = readQuery(view);
-  if (!query) return view;
-
-  const getSchemaName = ({ bucketId = '' }: Entity | View): string | undefined => {
-    const schema = indexById(before.buckets).get(bucketId);
-    return schema && nameOf(schema).toLowerCase();
-  };
-  const findTables = (name: string): readonly Renamed[] => {
-    const namesakes = groupByName(before).get(name) ?? [];
-    const schemaNames = sources.flatMap((source) =>
-      source.name === name ? (source.schemaName ?? getSchemaName(view)) : [],
-    );
-    const meant = namesakes.filter((item) => schemaNames.includes(getSchemaName(item)));
-    return (meant.length > 0 ? meant : namesakes).flatMap((old) => {
-      const now = findInLists<TreeItem>([model.collections, model.views], old.id);
-      return now ? { old, now } : [];
-    });
-  };
-  const getSchema = ({ old, now }: Renamed): readonly Renamed[] => {
-    const from = indexById(before.buckets).get(textOrEmpty(old['bucketId']));
-    const to = indexById(model.buckets).get(textOrEmpty(now['bucketId']));
-    return from && to ? [{ old: from, now: to }] : [];
-  };
-  const tables = [...new Set(tableNames.values())].flatMap(findTables);
-  const known = [...tables, ...tables.flatMap(getColumns)];
-  const schemas = tables.flatMap(getSchema);
-  if ([...known, ...schemas].every(({ old, now }) => old === now || nameOf(old) === nameOf(now))) return view;
-
-  let [owner, previous] = ['', ''];
-  const written = replaceNames(query, (name, rest) => {
-    const table = previous === '.' ? tableNames.get(owner) : undefined;
-    const isOwn = previous === 'as' || (table === undefined && ownNames.has(name));
-    [owner, previous] = [previous, name];
-    if (isOwn) return undefined;
-
-    const [dot, next] = schemas.some(({ old }) => isCalled(old, name))
-      ? splitIntoTokens(rest.slice(0, longestName))
-      : [];
-    const inSchema = dot === '.' ? findTables(toName(next)) : [];
-    const meant =
-      table === undefined ? [...inSchema.flatMap(getSchema), ...known] : findTables(table).flatMap(getColumns);
-    const names = new Set(meant.flatMap(({ old, now }) => (isCalled(old, name) ? nameOf(now) : [])));
-    const [newName] = names;
-    return newName && names.size === 1 && newName.toLowerCase() !== name ? quoteLike(query, newName) : undefined;
+const renameInView = (view: View, { model, before }: Renaming): View => {
+  const { query, sources } = readQuery(view);
+  const home = getSchemaName(before, indexById(before.views).get(view.id) ?? view);
+  const newHome = getSchemaName(model, view);
+  const tables = sources.flatMap((source) => {
+    const namesakes = groupByName(before).get(source.name) ?? [];
+    const [old, ...others] = findMeant(source, { namesakes, home, getHome: (item) => getSchemaName(before, item) });
+    const now = old && findInLists<TreeItem>([model.collections, model.views], old.id);
+    if (!now || others.length > 0) return [];
+    return { source, old, now, from: getSchemaName(before, old), to: getSchemaName(model, now) };
   });
+  if (home === newHome && tables.every(({ old, now, from, to }) => old === now && from === to)) return view;
+
+  const named = tables.map(({ source, old, now, from, to }) => {
+    const isElsewhere = source.schemaName === undefined ? from === home && to !== newHome : from !== to;
+    return {
+      old: source,
+      now: { name: nameOf(now), schemaName: isElsewhere ? to : source.schemaName },
+      columns: listNames(old, now),
+    };
+  });
+  const written = renameInQuery(query, named);
   return written === query ? view : { ...view, selectStatement: written };
 };
-
-const longestName = 200;
 
 /** Most renames touch no query, and reading all of them anew would be felt. */
 const readQuery = memoize((view: View) => {
   const query = textOrEmpty(view['selectStatement']);
-  return {
-    query,
-    tableNames: findTablesByAlias(query),
-    ownNames: findAliasesAfterAs(query),
-    sources: getDependentEntityNames(query),
-  };
+  return { query, sources: getDependentEntityNames(query) };
 });
 
-interface Renamed {
-  readonly old: TreeItem;
-  readonly now: TreeItem;
-}
+const getSchemaName = ({ buckets }: Model, item: TreeItem): string => {
+  const schema = indexById(buckets).get(textOrEmpty(item['bucketId']));
+  return schema ? nameOf(schema) : '';
+};
 
-const getColumns = ({ old, now }: Renamed): readonly Renamed[] =>
-  (old.properties ?? []).flatMap((field) => {
-    const renamed = indexById(now.properties).get(field.id);
-    return renamed ? { old: field, now: renamed } : [];
-  });
-
-const isCalled = (item: TreeItem, name: string): boolean => nameOf(item).toLowerCase() === name;
+const listNames = (old: TreeItem, now: TreeItem): ReadonlyMap<string, string> =>
+  new Map(
+    (old.properties ?? []).flatMap((field) => {
+      const renamed = indexById(now.properties).get(field.id);
+      return renamed ? [[nameOf(field).toLowerCase(), nameOf(renamed)]] : [];
+    }),
+  );

@@ -40,21 +40,29 @@ test('entities come with the relationships between them, beside the originals', 
   expect(selection.selectedObjects.map(({ path }) => path)).toEqual([[customers?.id], [orders?.id]]);
 });
 
-test('an entity that is cut and pasted into another container keeps what refers to it, once', () => {
-  const { dispatch, getState } = createShopStore();
-  dispatch(selectBoxes(['customers']));
-  dispatch(cutItem);
-  dispatch(setSelectedObject({ category: 'bucket', path: ['archive'] }));
-  dispatch(pasteFromClipboard());
-  dispatch(pasteFromClipboard());
+test.each(['archive', 'sales'])(
+  'an entity that is cut and pasted into %s keeps what refers to it, once',
+  (bucketId) => {
+    const { dispatch, getState } = createShopStore();
+    const selectStatement = 'SELECT customerId FROM sales.customers';
+    dispatch(
+      modelReplaced({ model: { ...shopModel, views: [{ id: 'v', name: 'v', bucketId: 'sales', selectStatement }] } }),
+    );
+    dispatch(selectBoxes(['customers']));
+    dispatch(cutItem);
+    dispatch(setSelectedObject({ category: 'bucket', path: [bucketId] }));
+    dispatch(pasteFromClipboard());
+    dispatch(pasteFromClipboard());
 
-  const { collections, relationships } = getState().mainModel;
-  const moved = collections?.find(({ collectionName }) => collectionName === 'customers');
-  expect(moved?.bucketId).toBe('archive');
-  expect(relationships).toMatchObject([
-    { name: 'places', parentField: [[moved?.id, moved?.properties?.[0]?.id]], childField: [['orders', 'buyer']] },
-  ]);
-});
+    const { collections, relationships, views } = getState().mainModel;
+    expect(views).toMatchObject([{ selectStatement: `SELECT customerId FROM ${bucketId}.customers` }]);
+    const moved = collections?.find(({ collectionName }) => collectionName === 'customers');
+    expect(moved?.bucketId).toBe(bucketId);
+    expect(relationships).toMatchObject([
+      { name: 'places', parentField: [[moved?.id, moved?.properties?.[0]?.id]], childField: [['orders', 'buyer']] },
+    ]);
+  },
+);
 
 test('a container that is cut takes along what lies in it, and brings it back under the same names', () => {
   const { dispatch, getState } = createShopStore();

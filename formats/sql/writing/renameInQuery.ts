@@ -1,0 +1,64 @@
+import { quoteLike, replaceNames, splitIntoTokens, toName } from './expressions.ts';
+import { findSources, type QuerySource, readClauses } from './queries.ts';
+
+/** A table or view that a query reads. */
+export interface NamedSource {
+  /** As the query calls it. */
+  readonly old: QuerySource;
+  /** As it should. Without a schema where it needs none. */
+  readonly now: QuerySource;
+  /** The present names of all columns by their old ones, which are in small letters. */
+  readonly columns: ReadonlyMap<string, string>;
+}
+
+/** Gives a query the present names of what it reads. One that may mean several things stays as it was written. */
+export const renameInQuery = (query: string, sources: readonly NamedSource[]): string => {
+  const tokens = splitIntoTokens(query);
+  const clauses = readClauses(tokens);
+  const newNames = new Map<number, string>();
+  const rename = (place: number, name = ''): void => {
+    if (name && name.toLowerCase() !== toName(tokens[place])) newNames.set(place, quoteLike(query, name));
+  };
+  const renameSource = (first: number, last: number, { schemaName, name }: QuerySource): void => {
+    rename(last, name);
+    if (last > first && schemaName) rename(last - 2, schemaName);
+    else if (schemaName) newNames.set(last, `${quoteLike(query, schemaName)}.${quoteLike(query, name)}`);
+    else for (let place = first; place < last; place += 1) newNames.set(place, '');
+  };
+
+  const isLabel = (place: number): boolean => /^as$/i.test(tokens[place - 1] ?? '');
+  const labels = new Set(tokens.filter((_, place) => isLabel(place)).map(toName));
+  const done = new Set<number>();
+  const tables = findSources(tokens, clauses).flatMap(({ first, last, alias, source }) => {
+    done.add(last).add(alias);
+    if (!source) return [];
+    const named = sources.find(({ old }) => old.name === source.name && old.schemaName === source.schemaName);
+    if (named) renameSource(first, last, named.now);
+    if (toName(tokens[alias]) === source.name) rename(alias, named?.now.name);
+    return [source.name, toName(tokens[alias])].map((name) => ({ name, named, select: clauses[first]?.select }));
+  });
+
+  for (const [place, { clause, select }] of clauses.entries()) {
+    if (done.has(place) || isLabel(place) || tokens[place + 1] === '.') continue;
+    const name = toName(tokens[place]);
+    const owner = tokens[place - 1] === '.' ? toName(tokens[place - 2]) : undefined;
+    const owners = tables.filter((table) => table.name === owner);
+    const found = owners.length > 0 ? owners : tables.filter(({ named }) => named?.columns.has(name));
+    // `a.b` may be a column of a query inside of this one. Such a column can also be called without its owner.
+    const { near = [], far = [] } = Object.groupBy(found, (table) => (table.select === select ? 'near' : 'far'));
+    const meant = near.length > 0 && (owner === undefined || owners.length > 0) ? near : far;
+    if (owners.length === 0 && labels.has(name) && (meant === far || clause === 'order')) continue;
+
+    rename(place, findOnly(meant.flatMap(({ named }) => named?.columns.get(name) ?? [])));
+    const source = findOnly(meant.map(({ named }) => named));
+    const first = tokens[place - 3] === '.' ? place - 4 : place - 2;
+    if (source && source.old.name === owner)
+      renameSource(first, place - 2, first < place - 2 ? source.now : { name: source.now.name });
+  }
+  return replaceNames(query, (_, place) => newNames.get(place));
+};
+
+const findOnly = <Value>(values: readonly Value[]): Value | undefined => {
+  const [first, ...others] = new Set(values);
+  return others.length === 0 ? first : undefined;
+};
