@@ -169,6 +169,17 @@ test('the columns of a view keep their comments', async () => {
   expect(await writeDdl(shop)).toContain("N'Last time', N'SCHEMA', N'crm', N'VIEW', N'buyers', N'COLUMN', N'placed'");
 });
 
+test.each([
+  ['SELECT o.id, o.lost FROM sales.orders o WHERE o.shop > now()', ['lost']],
+  ['SELECT id, lost AS place, NULL, 1 FROM sales.orders', ['lost']],
+  ['SELECT g.id, o.lost FROM gone.orders g JOIN sales.orders o ON o.id = g.id', ['gone.orders', 'lost']],
+  ['WITH a AS (SELECT id AS b FROM crm.people) SELECT b, a.b, c.d FROM a, f(1) c JOIN crm.orders ON note = b', []],
+])('a script tells of %s that the model lacks %j', async (selectStatement, names) => {
+  const views = [{ id: 'v', name: 'v', selectStatement }];
+  const told = /(?<=doesn't have: ).*/.exec(await writeDdl({ ...shop, views }))?.[0];
+  expect(told?.split(', ') ?? []).toEqual(names);
+});
+
 test('what is ignored is gone', async () => {
   const keywords = [
     'primaryKeys',

@@ -1,3 +1,4 @@
+import { getText } from '../../../config/texts/getText.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { Field } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
@@ -5,10 +6,13 @@ import { indexById } from '../../../model/indexById.ts';
 import { relationshipsOf } from '../../../modelling/relationships/relationshipsOf.ts';
 import type { ChosenContainer, NamedScript, ScriptWriter } from '../../writing/writer.ts';
 import { generateAlterScript } from './alter/alterScript.ts';
+import { nameFully } from './alter/viewChanges.ts';
 import { describeForeignKeys, describeSchema, describeTable, isSeparate } from './describeTable.ts';
 import { describeView, findSources } from './describeView.ts';
+import { isActive } from './lists.ts';
+import { findMissingNames } from './missingNames.ts';
 import { sortByDependencies, sortContainersByRelationships } from './order.ts';
-import type { DdlJob, Schema } from './provider.ts';
+import type { DdlJob, Schema, SqlView } from './provider.ts';
 import { withProvider } from './providers/providers.ts';
 import {
   createForeignKeyDdl,
@@ -33,7 +37,7 @@ export const ddlWriter: ScriptWriter = {
   view: (given, view) => {
     const job = withProvider(given);
     const schema = describeSchema(job, view.bucketId);
-    return joinStatements([createSchemaDdl(job, schema), createViewDdl(job, describeView(job, view))]);
+    return joinStatements([createSchemaDdl(job, schema), writeView(job, describeView(job, view))]);
   },
 
   container: (job, chosen) => writeContainers(withProvider(job), [chosen], []),
@@ -56,7 +60,7 @@ export const ddlWriter: ScriptWriter = {
       await job.progress(written.name);
     }
     for (const view of chosen.views.map((each) => describeView(job, each))) {
-      views.push({ name: view.name, script: createViewDdl(job, view) });
+      views.push({ name: view.name, script: writeView(job, view) });
       await job.progress(view.name);
     }
     const { head, steps } = writeHead(job, chosen, []);
@@ -163,10 +167,21 @@ const writeViews = async (job: DdlJob, chosen: ChosenContainer): Promise<readonl
   const steps: Step[] = [];
   for (const view of chosen.views.map((each) => describeView(job, each))) {
     const needs = findSources(job, view).flatMap(({ id }) => (id === view.id ? [] : [id]));
-    steps.push({ id: view.id, schema: view.schema, needs, statement: createViewDdl(job, view) });
+    steps.push({ id: view.id, schema: view.schema, needs, statement: writeView(job, view) });
     await job.progress(view.name);
   }
   return steps;
+};
+
+/** The database refuses a query that reads what isn't there: both the script and its run say so. */
+const writeView = (job: DdlJob, view: SqlView): string => {
+  const statement = createViewDdl(job, view);
+  const names = isActive(view) ? findMissingNames(job, view) : [];
+  if (names.length === 0) return statement;
+
+  const note = getText(undefined, 'SCRIPTS___MISSING_IN_QUERY', { view: nameFully(view), names: names.join(', ') });
+  job.warn?.(note);
+  return `${job.provider.commentIfDeactivated(note, { isActivated: false })}\n${statement}`;
 };
 
 /** The statements of those that can run by now. */
