@@ -5,6 +5,7 @@ import { createTestRepository } from '../../testing/gitRepository.ts';
 import { answer, host, pathOf, store } from '../../testing/windowRun.ts';
 import { startGitServer } from '../../testing/servers/gitServer.ts';
 import { pullCommits } from './actions/merging.ts';
+import { addNewRemote } from './newRemote/addRemote.ts';
 import { cloneRepository, openLocalRepository, refreshLocalRepositoryData } from './repository.ts';
 
 afterEach(() => {
@@ -51,4 +52,18 @@ test('who gives no password at a refresh is told that one is missing, until a pu
   password = 'secret';
   expect(await store.dispatch(pullCommits())).toBe(true);
   expect(isTold()).toBe(false);
+});
+
+test('a remote that can’t be reached is typed but once, and then mended', async () => {
+  using remote = createTestRepository({ isBare: true, files: { 'shop.json': '{}' } });
+  using own = createTestRepository({ files: { 'shop.json': '{}' } });
+  await store.dispatch(openLocalRepository(own.folder));
+  const added = store.dispatch(addNewRemote);
+  const typed = { remoteName: 'team', remoteUrl: `${remote.folder}x` };
+  await answer(typed);
+  expect(await answer()).toContain(`the repository url ${typed.remoteUrl} is wrong`);
+  await expect.poll(() => store.getState().dialogs[0]?.request).toEqual(typed);
+  await answer({ ...typed, remoteUrl: remote.folder });
+  await added;
+  expect(own.git('remote', 'get-url', 'team')).toBe(remote.folder);
 });

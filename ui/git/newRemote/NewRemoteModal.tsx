@@ -15,10 +15,10 @@ import type { NewRemote } from './setRemote.ts';
 import './newRemote.css';
 
 /** Where else the repository is: at somebody whom its provider knows, or anywhere. */
-export const NewRemoteModal = ({ onAnswer }: DialogProps<undefined, NewRemote>) => {
+export const NewRemoteModal = ({ request, onAnswer }: DialogProps<NewRemote, NewRemote>) => {
   const remotes = useWindowState(({ gitContext }) => gitContext.remotes);
   const hasAccount = useWindowState((state) => findRepositoryAccount(state) !== undefined);
-  const [typed, setTyped] = useState<NewRemote>({ remoteName: remotes.length === 0 ? 'origin' : '', remoteUrl: '' });
+  const [typed, setTyped] = useState(request);
   const remote = { remoteName: typed.remoteName.trim(), remoteUrl: typed.remoteUrl.trim() };
   const faults = findRemoteFaults(remote, remotes);
   const isReady = remote.remoteName !== '' && remote.remoteUrl !== '' && !faults.name && !faults.url;

@@ -10,12 +10,14 @@ import type { PullRequestsState } from '../pullRequests/pullRequests.ts';
 import { isReferenceName } from '../referenceNames.ts';
 import { setRemote, type NewRemote } from './setRemote.ts';
 
-export const newRemoteDialog = defineDialog<undefined, NewRemote>('gitNewRemote');
+export const newRemoteDialog = defineDialog<NewRemote, NewRemote>('gitNewRemote');
 
-/** Asks where else the repository is, and fetches what is there. */
-export const addNewRemote: Thunk<Promise<void>> = async function addNewRemoteAction(dispatch) {
-  const remote = await dispatch(openDialog(newRemoteDialog, undefined));
-  if (remote) await dispatch(setRemote(remote));
+/** Asks where else the repository is, and fetches what is there. After a failure, what was typed can be mended. */
+export const addNewRemote: Thunk<Promise<void>> = async function addNewRemoteAction(dispatch, getState) {
+  const isFirst = getState().gitContext.remotes.length === 0;
+  let remote: NewRemote | undefined = { remoteName: isFirst ? 'origin' : '', remoteUrl: '' };
+  do remote = await dispatch(openDialog(newRemoteDialog, remote));
+  while (remote && !(await dispatch(setRemote(remote))));
 };
 
 /** What is wrong with a new remote, in words. Nothing is said of what isn't typed yet. */
