@@ -1,7 +1,7 @@
 import { mapValues } from '../../common/records.ts';
 import type { ReferenceDiff, TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id, type IdMap } from '../../model/ids.ts';
-import { isRecord, omit } from '../../model/objects.ts';
+import { isRecord, omit, ownValue } from '../../model/objects.ts';
 import { isAddedInReference } from '../../model/referenceDiff.ts';
 import { filterRedundantReferenceDiff } from '../references/editDiff.ts';
 import { deleteRelationshipLinks, relationshipLinkKeys } from './relationshipLinks.ts';
@@ -37,7 +37,8 @@ export const renewIds = <Item extends TreeItem>(
   const renew = <Any extends TreeItem>(item: Any, newId?: Id): Any => {
     const id = renewId(item.id, newId);
 
-    // Fields first: the rows of keys and indexes name them.
+    // Fields first: the rows of keys and indexes name them. And fields may require their siblings.
+    for (const field of item.properties ?? []) idMap[field.id] ??= createId(field.id);
     const properties = item.properties?.map((field) => renew(field));
     const definitions = item.definitions && renew(item.definitions);
     const referenceDiff = item.referenceDiff && renewDifferences(item.referenceDiff);
@@ -82,9 +83,10 @@ const renewRows = <Item extends TreeItem>(item: Item, idMap: IdMap, renewId?: (o
     };
   };
 
-  return mapValues(item, (value, key) =>
-    typeof value !== 'object' || keysWithForeignIds.has(key) ? value : renewValue(value),
-  ) as Item;
+  return mapValues(item, (value, key) => {
+    if (key === 'dependencies' && Array.isArray(value)) return value.map((id: Id) => ownValue(idMap, id) ?? id);
+    return typeof value !== 'object' || keysWithForeignIds.has(key) ? value : renewValue(value);
+  }) as Item;
 };
 
 /** The ids in there are a definition's or another item's, or belong to the fields, which have theirs already. */

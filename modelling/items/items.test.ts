@@ -243,21 +243,27 @@ describe('a duplicate', () => {
     collectionName: 'Order',
     properties: [
       { id: 'number', type: 'string', name: 'number', parentRelationship: 'places', foreignField: ['a', 'b'] },
+      { id: 'total', type: 'numeric', name: 'total', dependencies: ['currency'] },
+      { id: 'currency', type: 'string', name: 'currency' },
     ],
     definitions: { id: 'block', properties: [{ id: 'price', type: 'numeric', name: 'price' }] },
     indexes: [{ id: 'by-number', key: [{ keyId: 'number', type: 'ascending' }] }],
   };
 
-  test('of an entity has ids of its own everywhere, and its keys name its own fields', () => {
+  test('of an entity has ids of its own everywhere, and its keys and fields name its own fields', () => {
     expect(withNumbers(() => renewIds(entity, { id: 'new' }))).toEqual({
       item: {
         id: 'new',
         collectionName: 'Order',
-        properties: [{ id: '1', type: 'string', name: 'number' }],
-        definitions: { id: '2', properties: [{ id: '3', type: 'numeric', name: 'price' }] },
-        indexes: [{ id: '4', key: [{ keyId: '1', type: 'ascending' }] }],
+        properties: [
+          { id: '1', type: 'string', name: 'number' },
+          { id: '2', type: 'numeric', name: 'total', dependencies: ['3'] },
+          { id: '3', type: 'string', name: 'currency' },
+        ],
+        definitions: { id: '4', properties: [{ id: '5', type: 'numeric', name: 'price' }] },
+        indexes: [{ id: '6', key: [{ keyId: '1', type: 'ascending' }] }],
       },
-      idMap: { orders: 'new', number: '1', block: '2', price: '3', 'by-number': '4' },
+      idMap: { orders: 'new', number: '1', total: '2', currency: '3', block: '4', price: '5', 'by-number': '6' },
     });
   });
 
