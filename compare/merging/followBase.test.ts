@@ -4,7 +4,7 @@ import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import { updateViews } from '../../formats/mongoDb/pipeline/updateView.ts';
 import type { Document } from '../../model/document.ts';
 import type { Entity, GroupRow } from '../../model/entity.ts';
-import type { Definition, Field } from '../../model/field.ts';
+import type { Definition, Field, ReferenceDiff } from '../../model/field.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
@@ -436,12 +436,12 @@ const toAddress = {
 } as const;
 const text = (id: string, change: Partial<Field> = {}): Field => ({ id, name: id, type: 'string', ...change });
 
-const mergeBothWays = (base: Document, one: Document, other: Document) =>
+const mergeBothWays = (base: Document, one: Document, other: Document, target = mongoDbTarget) =>
   [
     { left: one, right: other },
     { left: other, right: one },
   ].map((sides) => {
-    const { comparison, decisions } = atOnce(followBase({ target: mongoDbTarget, ...sides }, base));
+    const { comparison, decisions } = atOnce(followBase({ target, ...sides }, base));
     const conflicts = comparison.differences.filter(({ isConflict }) => isConflict).map(({ item }) => item.id);
     return { conflicts, ...atOnce(mergeModels(comparison, decisions)) };
   });
@@ -481,6 +481,16 @@ test('an entity of another file keeps the indexes that one person has given it, 
 
   const merged = mergeBothWays(shopWith(), shopWith({ indexes }), shopWith({ referenceDiff }));
   for (const { model } of merged) expect(model.collections?.[0]).toMatchObject({ indexes, referenceDiff });
+});
+
+test('a table that stands for a document of another file keeps the primary key that one person has given it', () => {
+  const shopWith = (referenceDiff: ReferenceDiff) =>
+    shopWithFile({ ...toAddress, properties: [], referenceDiff }, [text('street'), text('city')]);
+  const primaryKey = [{ id: 'key', constraintName: 'pk', compositePrimaryKey: [{ keyId: 'street' }] }];
+  const described = { properties: [{ id: 'city', description: 'In full' }] };
+
+  const merged = mergeBothWays(shopWith({}), shopWith({ primaryKey }), shopWith(described), exampleTarget);
+  for (const { model } of merged) expect(model.collections?.[0]?.referenceDiff).toMatchObject({ primaryKey });
 });
 
 test('a derived entity that one person makes independent keeps the fields that the other one changes', () => {

@@ -30,11 +30,8 @@ export const openReference = memoizeWith((item: TreeItem, model: Model): ShownIt
       : undefined;
   if (!definition) return { item };
 
-  const content = omit(resolveDiffOfTree(definition, item.referenceDiff), [
-    ...definitionOnlyKeys,
-    ...placeKeys,
-    ...listKeysOfFields(item, definition),
-  ]);
+  const shown = omit(definition, listKeysOfFields(item, definition)) as Definition;
+  const content = omit(resolveDiffOfTree(shown, item.referenceDiff), [...definitionOnlyKeys, ...placeKeys]);
   return {
     item: { ...content, ...omit(item, [...referenceOnlyKeys, 'properties', 'definitions']) } as TreeItem,
     definition,
