@@ -4,6 +4,7 @@ import { createCancellation } from '../../common/cancellation.ts';
 import { createGitError } from '../../common/git/errorCodes.ts';
 import { getDefaultRemote, maskAddress } from '../../common/git/remoteAddress.ts';
 import type { RequestOf } from '../../common/messages/channels.ts';
+import { logGitError } from './gitLog.ts';
 import { fetchRemotes, getRemotes } from './remotes.ts';
 import type { WindowGit } from './windowGit.ts';
 
@@ -30,7 +31,8 @@ export const cloneRepository = async (request: RequestOf<'git:cloneRepository'>,
     if (cloning.signal.aborted) {
       // Windows ends git before that can tidy up, and nobody could clone into this folder again.
       for (const name of await listContent()) {
-        await rm(join(destinationFolderPath, name), { recursive: true, force: true, maxRetries: 5 });
+        const place = join(destinationFolderPath, name);
+        await rm(place, { recursive: true, force: true, maxRetries: 5 }).catch(logGitError);
       }
       throw createCancellation();
     }
