@@ -203,6 +203,18 @@ test('an entity that a person has put into another container is found there', as
   expect((await mergeOrder(mongoDbTarget, moved, { drink: 'tea' })).buckets?.length).toBe(2);
 });
 
+test('the key of a bucket that a person has made for an entity keeps its name', async () => {
+  const read = await mergeOrder(couchbaseTarget, getEmptyModel(couchbaseTarget), { id: 1 });
+  const rename = (field: Field): Field => (field.containerLevelKey ? { ...field, name: 'New Field' } : field);
+  const buckets = read.buckets?.map((bucket) => ({ ...bucket, name: 'sales', keyName: 'New Field' }));
+  const moved = { ...mapFields(read, rename), buckets };
+
+  const once = await mergeOrder(couchbaseTarget, moved, { id: 1 });
+  const { collections } = await mergeOrder(couchbaseTarget, once, { id: 1 });
+
+  expect(outlineParts({ collections })).toEqual(['order { New Field!* string, id! number }']);
+});
+
 test('an entity that a person has taken out of its container stays outside', async () => {
   const { collections, ...read } = await mergeOrder(jsonTarget, getEmptyModel(jsonTarget), { id: 1 });
   const outside = { ...read, buckets: [], collections: collections?.map((entity) => omit(entity, ['bucketId'])) };

@@ -169,10 +169,10 @@ const sendToDestination = (
   const { target, model, destination, container, openContainerIds } = request;
   if (destination === 'model_definition') return asDefinitions(target, model, parts);
 
-  if (container) return nameContainerKeys(target, gatherInContainer(target, parts, container));
+  if (container) return nameContainerKeys(request, gatherInContainer(target, parts, container));
   const placed = putWhereKnown(model, parts, { containerName, openContainerIds });
   return nameContainerKeys(
-    target,
+    request,
     containerName === undefined ? placed.parts : giveContainer(placed, containerName, request),
   );
 };

@@ -124,9 +124,12 @@ export const moveToContainers = (
   return { ...parts, collections: parts.collections?.map(move), views: parts.views?.map(move) };
 };
 
-export const nameContainerKeys = (target: TargetConfigs, parts: ModelParts): ModelParts => ({
+/** Containers of the model have entities whose key is called so. */
+export const nameContainerKeys = ({ target, model }: ModelOfTarget, parts: ModelParts): ModelParts => ({
   ...parts,
-  buckets: parts.buckets?.map((container) => withNamedKey(target, container)),
+  buckets: parts.buckets?.map((container) =>
+    indexById(model.buckets).has(container.id) ? container : withNamedKey(target, container),
+  ),
 });
 
 /** Gives entities the keys that their containers demand, and what joins entities as a whole its container. */
