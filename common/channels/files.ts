@@ -35,8 +35,8 @@ export interface FileDescription {
   readonly size: number;
   /** Milliseconds since 1970. */
   readonly changedAt: number;
-  /** Nobody has changed it since this run of the application wrote it. */
-  readonly isOwn?: boolean;
+  /** Who wrote it, if that was this run of the application and nobody has changed it since. */
+  readonly writer?: 'thisWindow' | 'anotherWindow';
 }
 
 export interface Place {

@@ -11,10 +11,10 @@ import { writeWholeFile, type Content } from '../files/writeWholeFile.ts';
 
 export const createHandlers = (): Handlers<keyof FileChannels> => ({
   'files:readText': async ({ path }) => decode(await readFile(path)),
-  'files:writeText': ({ path, text, ...options }) => write(resolve(path), text, options),
+  'files:writeText': ({ path, text, ...options }, writer) => write(resolve(path), text, { writer, ...options }),
   'files:readBytes': async ({ path, start = 0, length = Infinity }) =>
     length === 0 ? '' : (await buffer(createReadStream(path, { start, end: start + length - 1 }))).toString('base64'),
-  'files:writeBytes': ({ path, bytes }) => write(resolve(path), Buffer.from(bytes, 'base64')),
+  'files:writeBytes': ({ path, bytes }, writer) => write(resolve(path), Buffer.from(bytes, 'base64'), { writer }),
   'files:createTemporaryFolder': (_, asking) => createTemporaryFolder(asking),
   'files:removeTemporaryFolder': ({ path }) => removeTemporaryFolder(path),
   'files:remove': ({ path }) => rm(path, { force: true }),
@@ -22,22 +22,24 @@ export const createHandlers = (): Handlers<keyof FileChannels> => ({
     await mkdir(path, { recursive: true });
     if (isPrivate) await chmod(path, 0o700);
   },
-  'files:describe': ({ path }) => describeFile(resolve(path)),
+  'files:describe': ({ path }, asking) => describeFile(resolve(path), asking),
   'files:isAmong': async ({ path, others }) =>
     (await Promise.all(others.map(async (other) => other && findRealPath(other)))).includes(await findRealPath(path)),
-  'files:listFolder': async ({ path }) => {
+  'files:listFolder': async ({ path }, asking) => {
     const names = await readdir(path);
-    const descriptions = await Promise.all(names.map((name) => describeFile(join(path, name))));
+    const descriptions = await Promise.all(names.map((name) => describeFile(join(path, name), asking)));
     return descriptions.filter((description) => description !== undefined);
   },
-  'files:listPlaces': async () => {
+  'files:listPlaces': async (_, asking) => {
     const home = homedir();
     const usual: readonly Place[] = [
       { name: 'Home', path: home },
       ...['Documents', 'Desktop', 'Downloads'].map((name) => ({ name, path: join(home, name) })),
       ...(process.platform === 'win32' ? disks : [{ name: 'Computer', path: '/' }]),
     ];
-    const found = await Promise.all(usual.map(async (place) => ((await describeFile(place.path)) ? [place] : [])));
+    const found = await Promise.all(
+      usual.map(async (place) => ((await describeFile(place.path, asking)) ? [place] : [])),
+    );
     return found.flat();
   },
 });
@@ -54,28 +56,44 @@ const findRealPath = (path: string): Promise<string> =>
 
 const disks = [...'CDEFGHIJKLMNOPQRSTUVWXYZ'].map((letter): Place => ({ name: `${letter}:`, path: `${letter}:\\` }));
 
-/** When this process wrote a file last; nothing while it is at it. */
-const ownWrites = new Map<string, number | undefined>();
+interface OwnWrite {
+  readonly writer: Peer;
+  /** Absent while it is being written. */
+  readonly changedAt?: number;
+}
 
-const write = async (path: string, content: Content, { isPrivate = false, isOutside = false } = {}): Promise<void> => {
+/** What this process wrote last, by path. */
+const ownWrites = new Map<string, OwnWrite>();
+
+interface Writing extends Pick<OwnWrite, 'writer'> {
+  readonly isPrivate?: boolean;
+  readonly isOutside?: boolean;
+}
+
+const write = async (path: string, content: Content, { writer, isPrivate, isOutside }: Writing): Promise<void> => {
   const before = ownWrites.get(path);
-  ownWrites.set(path, undefined);
+  ownWrites.set(path, { writer });
   try {
     await writeWholeFile(path, content, { isPrivate });
     if (isOutside) ownWrites.delete(path);
-    else ownWrites.set(path, (await stat(path)).mtimeMs);
+    else ownWrites.set(path, { writer, changedAt: (await stat(path)).mtimeMs });
   } catch (error) {
-    ownWrites.set(path, before ?? 0);
+    ownWrites.set(path, { writer, changedAt: 0, ...before });
     throw error;
   }
 };
 
-const isOwn = (path: string, changedAt: number): boolean =>
-  ownWrites.has(path) && (ownWrites.get(path) ?? changedAt) === changedAt;
+/** The same page in a second tab may have the same file open, and doesn't know what the first one saved. */
+const findWriter = (path: string, changedAt: number, asking: Peer): FileDescription['writer'] => {
+  const own = ownWrites.get(path);
+  if (!own || (own.changedAt ?? changedAt) !== changedAt) return undefined;
+  return own.writer === asking ? 'thisWindow' : 'anotherWindow';
+};
 
 /** A link counts as what it leads to. One that leads nowhere, or a file nobody may look at, doesn't count at all. */
-const describeFile = async (path: string): Promise<FileDescription | undefined> => {
+const describeFile = async (path: string, asking: Peer): Promise<FileDescription | undefined> => {
   const details = await stat(path).catch(() => undefined);
+  const writer = details && findWriter(path, details.mtimeMs, asking);
   return (
     details && {
       path,
@@ -83,7 +101,7 @@ const describeFile = async (path: string): Promise<FileDescription | undefined> 
       isFolder: details.isDirectory(),
       size: details.size,
       changedAt: details.mtimeMs,
-      ...(isOwn(path, details.mtimeMs) && { isOwn: true }),
+      ...(writer && { writer }),
     }
   );
 };

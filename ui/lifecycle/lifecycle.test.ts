@@ -26,11 +26,13 @@ import { changeGeneralOptions, restoreOptions } from '../store/options.ts';
 import { closeProject } from './closeModel.ts';
 import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFile.ts';
 import { createNewProject } from './newModel/newModel.ts';
+import { modelPropertiesChanged } from '../store/mainModel.ts';
 import { isModelChanged } from '../store/openFile.ts';
 import { openProject } from './opening/openModel.ts';
 import { showDocument } from './opening/showDocument.ts';
 import { autoSaveModel, toggleAutoSave } from './saving/autoSave.ts';
 import { ensureModelSaved } from './saving/ensureModelSaved.ts';
+import { findOutsideChange } from './outsideChanges.ts';
 import { offerToReload } from './reloadChangedFile.ts';
 import { saveProjectFromModel } from './saving/saveGivenModel.ts';
 import { saveProject, saveProjectAs } from './saving/saveModel.ts';
@@ -498,6 +500,20 @@ describe('somebody else changes the open file', () => {
     changeOutside('Mine');
     rename('Mine again');
     expect(await store.dispatch(saveProject())).toBe(true);
+  });
+
+  test('a second tab of this run is somebody else, too', async () => {
+    const path = pathOf('models/shop.json');
+    const first = store;
+    await startWindow();
+    await store.dispatch(openProject({ path }));
+    first.dispatch(modelPropertiesChanged({ modelName: 'Theirs' }));
+    expect([await first.dispatch(saveProject()), await first.dispatch(findOutsideChange)]).toEqual([true, undefined]);
+
+    rename('Mine');
+    const saved = store.dispatch(saveProject());
+    expect(await answer('cancel')).toContain('Saving would replace');
+    expect([await saved, nameIn(path)]).toEqual([false, 'Theirs']);
   });
 
   test('saving doesn’t replace their work unasked, nor does auto-save', async () => {

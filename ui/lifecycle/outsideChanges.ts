@@ -26,7 +26,7 @@ export const findOutsideChange: Thunk<Promise<number | undefined>> = async funct
   const { openFile } = getState();
   const isOpenStill = openFile.session === session && openFile.path === path;
   if (isOpenStill && Boolean(openFile.isFileLost) !== !file) dispatch(fileLost(!file));
-  if (!file || file.isOwn || file.changedAt === known) return undefined;
+  if (!file || file.writer === 'thisWindow' || file.changedAt === known) return undefined;
   if (file.changedAt === ignoredChange || !(await dispatch(holdsWhatWasSaved(path)))) return file.changedAt;
   if (getState().openFile.session === session) dispatch(fileTouched(file.changedAt));
   return undefined;

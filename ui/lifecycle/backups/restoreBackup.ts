@@ -19,7 +19,9 @@ export const handleBackupModelOnStartup = (): Thunk<Promise<void>> =>
     const isAnotherRunning = await host.main.request('instances:isAnotherRunning');
     // One that this very run wrote is from a page that crashed, or from one that is still at work.
     const isOpenTwice = await host.main.request('window:isOpenTwice');
-    const backup = (await dispatch(listBackupFiles())).find(({ isOwn }) => (isOwn ? !isOpenTwice : !isAnotherRunning));
+    const backup = (await dispatch(listBackupFiles())).find(({ writer }) =>
+      writer ? !isOpenTwice : !isAnotherRunning,
+    );
     const details = backup && (await dispatch(describeBackup(backup)));
     host.main.push('window:started');
     if (!backup || getState().mainModel.id !== '') return;

@@ -47,7 +47,7 @@ export const withDecisionsOfFile = (
 
     const { path, changedAt } = state.openFile;
     const file = path === undefined ? undefined : await host.main.request('files:describe', { path });
-    const isKnown = file && (file.isOwn || file.changedAt === changedAt);
+    const isKnown = file && (file.writer === 'thisWindow' || file.changedAt === changedAt);
     return { ...state, decidedFiles: isKnown ? { ...state.decidedFiles, [file.path]: file.changedAt } : {} };
   };
 

@@ -11,7 +11,7 @@ describe('another model opens in a window of its own', () => {
     await startWindow({
       'instances:start': started,
       'files:describe': ({ path }) =>
-        path.includes('gone') ? undefined : { path, name: '', isFolder: false, changedAt: 0, isOwn: false, size: 0 },
+        path.includes('gone') ? undefined : { path, name: '', isFolder: false, changedAt: 0, size: 0 },
       'links:readLinkedFile': ({ path }) => {
         if (path.includes('lost')) throw new Error('Not found');
         return '{}';
