@@ -9,6 +9,7 @@ import { getContainerLevel, getEntityLevel, getModelLevel } from '../levels/leve
 import { buildTarget } from './buildTarget.ts';
 import { customizeTarget } from './customizeTarget.ts';
 import { mergePluginTrees } from './mergePluginTrees.ts';
+import { getPluginTabs } from './pluginTabs.ts';
 import type { PluginConfigTree, PluginDescriptor } from './pluginTree.ts';
 
 const text = (propertyKeyword: string, propertyName = propertyKeyword): PluginDescriptor => ({
@@ -23,7 +24,9 @@ test("a person's folder adds to a plugin's, and words it anew", () => {
     package: { name: 'shop', contributes: { features: { views: { enabled: true }, graphDB: false } } },
     properties_pane: {
       entity_level: { entityLevelConfig: [{ tabName: 'Details', structure: [text('owner'), text('size')] }] },
-      field_level: { fieldLevelConfig: { structure: { char: [text('length')], int: [] } } },
+      field_level: {
+        fieldLevelConfig: { structure: { ___0: 'Texts', char: [text('length')], ___1: 'Numbers', int: [] } },
+      },
     },
     localization: { en: { A: 'a', B: 'b' } },
   };
@@ -50,8 +53,12 @@ test("a person's folder adds to a plugin's, and words it anew", () => {
     { tabName: 'Details', structure: [text('owner'), text('size', 'Size in MB')] },
     { tabName: 'Own', structure: [text('cost')] },
   ]);
-  expect(merged.properties_pane?.field_level?.fieldLevelConfig).toEqual([
-    { structure: { char: [text('length'), text('steward')], int: [text('steward')] } },
+  const [fields] = getPluginTabs(merged).field;
+  expect(Object.entries(fields?.structure ?? {})).toEqual([
+    ['___0', 'Texts'],
+    ['char', [text('length'), text('steward')]],
+    ['___1', 'Numbers'],
+    ['int', [text('steward')]],
   ]);
   expect(merged.localization).toEqual({ en: { A: 'a', B: 'c' } });
   expect(mergePluginTrees({}, plugin)).toBe(plugin);

@@ -117,9 +117,9 @@ const mergeFieldStructures = (structure: FieldStructure = [], own: FieldStructur
     else if (change.length > 0) merged[type] = mergeStructures(present, change);
   }
 
-  // Whoever lists every type means the order, too.
+  // Whoever lists every type means the order, too. One list for all types says nothing about it.
   const count = (types: object) => Object.keys(types).filter((type) => !type.startsWith('___')).length;
-  return count(merged) === count(ofPerson) ? { ...pickKeys(merged, Object.keys(ofPerson)), ...merged } : merged;
+  return !isList(own) && count(merged) === count(own) ? { ...pickKeys(merged, Object.keys(own)), ...merged } : merged;
 };
 
 const spread = (
