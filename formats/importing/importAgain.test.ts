@@ -5,12 +5,14 @@ import type { Field } from '../../model/field.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
+import type { RelationshipRecord } from '../../model/relationship.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { addUniqueKey } from '../../modelling/keys/setPrimaryKey.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { mergeFile, mergeOrder } from '../../testing/mergeFile.ts';
 import { outlineParts } from '../../testing/outlineParts.ts';
 import { readText } from '../../testing/readText.ts';
+import { readMermaid } from '../mermaid/readMermaid.ts';
 import { readDatabases } from '../mongoDb/readDatabases.ts';
 import { readDdl } from '../sql/readDdl.ts';
 import { readXsd } from '../xsd/readXsd.ts';
@@ -111,6 +113,21 @@ test('a table has the primary key of its newest script, and the unique keys that
     expect(listMarked(model, 'primaryKey')).toEqual(columns);
     expect(listMarked(model, 'compositeUniqueKey')).toEqual(['b', 'c']);
   }
+});
+
+test('a line of a diagram that joins fields by now isn’t there twice after the next import', async () => {
+  const result = await readText(readMermaid, { text: 'erDiagram\n A ||--o{ B : owns', target: exampleTarget });
+  const merge = (model: Model) => mergeFile(exampleTarget, model, { path: 'a.mmd', format: 'mermaid', result });
+  const { relationships, ...model } = await merge(getEmptyModel(exampleTarget));
+  const join = ({ parentCollection = '', childCollection = '', ...line }: RelationshipRecord): RelationshipRecord => ({
+    ...line,
+    parentCollection,
+    childCollection,
+    parentField: [[parentCollection, 'id']],
+    childField: [[childCollection, 'owner']],
+  });
+
+  expect((await merge({ ...model, relationships: relationships?.map(join) })).relationships).toHaveLength(1);
 });
 
 test('a computed column of a view keeps the type that somebody gave it', async () => {

@@ -2,7 +2,7 @@ import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { pick } from '../../model/objects.ts';
+import { omit, pick } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { createNamer } from '../../modelling/names/freeNames.ts';
 import { getCustomKeywords } from '../../modelling/relationships/customProperties.ts';
@@ -37,7 +37,13 @@ export const joinRelationships = (
       return read ? mergeItem(own, read, { target, category: 'graphConnection', mergeSourceId }) : own;
     }),
   };
-  const known = new Set(model.relationships?.map((each) => getRelationshipKey(each)));
+  // Somebody may have said by now which fields a line of a diagram joins.
+  const known = new Set(
+    model.relationships?.flatMap((each) => [
+      getRelationshipKey(each),
+      getRelationshipKey(omit(each, ['parentField', 'childField'])),
+    ]),
+  );
   const entities = indexById(model.collections);
   const isThere = (id: Id | undefined): boolean => !id || entities.has(id);
   const added = relationships.filter(

@@ -129,6 +129,7 @@ test.each([
     two('A ||--o{ B : x\n C { int id PK }', 'int c_id PK\n int no PK', 'int c_id FK\n int no FK'),
     'B.c_id+B.no -> A.c_id+A.no (0..n)',
   ],
+  ['one foreign key is enough', two('A ||--o{ B : x\n A ||--o{ B : y', 'int id PK', 'int a_id FK'), ' ->  (0..n)'],
   ['without fields, entities are joined', two('A ||--o{ C : x'), ' ->  (0..n)'],
 ])('%s', async (_rule, text, line) => {
   expect(outlineParts((await read(text)).parts)).toContain(line);
