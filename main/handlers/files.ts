@@ -1,12 +1,13 @@
 import { isUtf8 } from 'node:buffer';
-import { createReadStream, rmSync } from 'node:fs';
-import { chmod, mkdir, mkdtemp, readdir, readFile, realpath, rm, stat } from 'node:fs/promises';
-import { homedir, tmpdir } from 'node:os';
+import { createReadStream } from 'node:fs';
+import { chmod, mkdir, readdir, readFile, realpath, rm, stat } from 'node:fs/promises';
+import { homedir } from 'node:os';
 import { basename, dirname, join, resolve } from 'node:path';
 import { buffer } from 'node:stream/consumers';
 import type { FileChannels, FileDescription, Place } from '../../common/channels/files.ts';
 import type { Handlers, Peer } from '../../common/messages/peer.ts';
 import { createDecoder } from '../../formats/importing/decodeText.ts';
+import { createTemporaryFolder } from '../files/temporaryFolder.ts';
 import { writeWholeFile, type Content } from '../files/writeWholeFile.ts';
 
 export const createHandlers = (): Handlers<keyof FileChannels> => ({
@@ -15,7 +16,7 @@ export const createHandlers = (): Handlers<keyof FileChannels> => ({
   'files:readBytes': async ({ path, start = 0, length = Infinity }) =>
     length === 0 ? '' : (await buffer(createReadStream(path, { start, end: start + length - 1 }))).toString('base64'),
   'files:writeBytes': ({ path, bytes }, writer) => write(resolve(path), Buffer.from(bytes, 'base64'), { writer }),
-  'files:createTemporaryFolder': (_, asking) => createTemporaryFolder(asking),
+  'files:createTemporaryFolder': (_, asking) => createFolderFor(asking),
   'files:removeTemporaryFolder': ({ path }) => removeTemporaryFolder(path),
   'files:remove': ({ path }) => rm(path, { force: true }),
   'files:createFolder': async ({ path, isPrivate }) => {
@@ -106,18 +107,18 @@ const describeFile = async (path: string, asking: Peer): Promise<FileDescription
   );
 };
 
-const temporaryFolders = new Set<string>();
+/** By path, how each is removed. No other folder is ever removed with all that is in it. */
+const temporaryFolders = new Map<string, () => void>();
 
-const createTemporaryFolder = async (asking: Peer): Promise<string> => {
-  const path = await mkdtemp(join(tmpdir(), 'quorvelan-'));
-  temporaryFolders.add(path);
+const createFolderFor = (asking: Peer): string => {
+  const folder = createTemporaryFolder('files');
+  const path = folder.get();
+  temporaryFolders.set(path, folder.remove);
   asking.onClose(() => removeTemporaryFolder(path));
   return path;
 };
 
-/** No other folder is ever removed with all that is in it. */
 const removeTemporaryFolder = (path: string): void => {
-  if (temporaryFolders.delete(path)) rmSync(path, { recursive: true, force: true, maxRetries: 5 });
+  temporaryFolders.get(path)?.();
+  temporaryFolders.delete(path);
 };
-
-process.once('exit', () => temporaryFolders.forEach(removeTemporaryFolder));
