@@ -1,4 +1,5 @@
 import type { NewItemKind } from '../../model/itemKinds.ts';
+import { getText, type Wording } from '../texts/getText.ts';
 import { couchbaseTexts } from '../texts/targets/couchbase.ts';
 import { dynamoDbTexts } from '../texts/targets/dynamoDb.ts';
 import { jsonTexts } from '../texts/targets/json.ts';
@@ -7,21 +8,13 @@ import { mongoDbTexts } from '../texts/targets/mongoDb.ts';
 /** By kind: what a new item starts with. A kind that is missing doesn't exist in the target. */
 export type NewItems = { readonly [Kind in NewItemKind]?: Readonly<Record<string, unknown>> };
 
-interface NewNames {
-  readonly NEW___MODEL_NAME: string;
-  readonly NEW___BUCKET_NAME: string;
-  readonly NEW___COLLECTION_NAME: string;
-  readonly NEW___FIELD_NAME: string;
-  readonly NEW___PATTERN_FIELD_NAME: string;
-}
-
-/** What all built-in targets have in common, named in the target's words. */
-const createNewItems = (names: NewNames) => ({
-  model: { modelName: names.NEW___MODEL_NAME },
-  bucket: { name: names.NEW___BUCKET_NAME },
-  collection: { collectionName: names.NEW___COLLECTION_NAME },
-  field: { name: names.NEW___FIELD_NAME },
-  patternField: { name: names.NEW___PATTERN_FIELD_NAME },
+/** What all targets have in common, named in the target's words. */
+export const createNewItems = (target: Wording) => ({
+  model: { modelName: getText(target, 'NEW___MODEL_NAME') },
+  bucket: { name: getText(target, 'NEW___BUCKET_NAME') },
+  collection: { collectionName: getText(target, 'NEW___COLLECTION_NAME') },
+  field: { name: getText(target, 'NEW___FIELD_NAME') },
+  patternField: { name: getText(target, 'NEW___PATTERN_FIELD_NAME') },
   subschema: {},
   arrayItem: {},
   choice: {},
@@ -31,10 +24,10 @@ const createNewItems = (names: NewNames) => ({
   conditional: { isActivated: true },
 });
 
-const json = createNewItems(jsonTexts);
-const mongoDb = createNewItems(mongoDbTexts);
-const dynamoDb = createNewItems(dynamoDbTexts);
-const couchbase = createNewItems(couchbaseTexts);
+const json = createNewItems({ enDbJson: jsonTexts });
+const mongoDb = createNewItems({ enDbJson: mongoDbTexts });
+const dynamoDb = createNewItems({ enDbJson: dynamoDbTexts });
+const couchbase = createNewItems({ enDbJson: couchbaseTexts });
 
 export const jsonNewItems = {
   ...json,

@@ -1,7 +1,7 @@
 import { mergeDeep } from '../../model/objects.ts';
-import type { NewItems } from '../defaults/newItems.ts';
+import { createNewItems, type NewItems } from '../defaults/newItems.ts';
 import type { PropertyDescriptor } from '../descriptors/propertyDescriptor.ts';
-import { getText, type TargetTexts } from '../texts/getText.ts';
+import type { TargetTexts } from '../texts/getText.ts';
 import { renameKeys } from './pluginDescriptors.ts';
 import { getPluginTabs, getRelationshipProperties } from './pluginTabs.ts';
 import type { DefaultsSection, PluginConfigTree, PluginFieldLevel, PluginTab, Values } from './pluginTree.ts';
@@ -15,23 +15,9 @@ interface NewItemSources {
 
 /** What new items of a plugin's target start with. What a descriptor presets wins over the file of defaults. */
 export const buildNewItems = ({ tree, enDbJson, dbVendor }: NewItemSources): NewItems => {
-  const target = { enDbJson };
-  const common = {
-    model: { modelName: getText(target, 'NEW___MODEL_NAME'), dbVendor },
-    bucket: { name: getText(target, 'NEW___BUCKET_NAME') },
-    collection: { collectionName: getText(target, 'NEW___COLLECTION_NAME') },
-    field: { name: getText(target, 'NEW___FIELD_NAME') },
-    patternField: { name: getText(target, 'NEW___PATTERN_FIELD_NAME') },
-    subschema: {},
-    arrayItem: {},
-    choice: {},
-    relationship: {},
-    user: {},
-    graphConnection: {},
-    multipleField: {},
-    conditional: { isActivated: true },
-  } satisfies NewItems;
-  return mergeDeep(common, getOwnDefaults(tree));
+  const common = createNewItems({ enDbJson });
+  const added = { model: { dbVendor }, multipleField: {} } satisfies NewItems;
+  return mergeDeep(common, added, getOwnDefaults(tree));
 };
 
 /**
