@@ -10,17 +10,13 @@ import { omit } from '../model/objects.ts';
 import { getEmptyDefinitions, getEmptyModel } from '../modelling/items/newEntities.ts';
 import { dictionaryService } from '../workers/dictionary/dictionaryService.ts';
 import { createPicker } from './edits/chance.ts';
-import { createRandomModel, editRandomly, editsWithinModel, targetsOfRandomModels } from './edits/createRandomModel.ts';
+import { createRandomModel, editRandomly, editsWithinModel, listRandomCases } from './edits/createRandomModel.ts';
 import { startDictionary } from './servers/dictionaryServer.ts';
 
 // The stand-in's jobs are done at once.
 vi.mock('node:timers/promises', () => ({ setTimeout: async () => {} }));
 
-// Whoever looks for faults asks for more: SEEDS=20 vitest run testing/dictionary
-const seeds = Array.from({ length: Number(process.env['SEEDS'] ?? 2) }, (_, index) => index + 1);
-const cases = [...targetsOfRandomModels.values()].flatMap((target) =>
-  seeds.map((seed) => ({ link: target.target.link, target, seed })),
-);
+const cases = listRandomCases(2);
 
 test.each(cases)('a $link model comes back as it was published last (seed $seed)', async ({ target, seed }) => {
   await using server = await startDictionary({ hasStewardship: true });

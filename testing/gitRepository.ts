@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { appendFileSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { appendFileSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 
@@ -8,6 +8,7 @@ export interface TestRepository extends Disposable {
   readonly folder: string;
   /** What git prints, without the last line's end. */
   git(...args: readonly string[]): string;
+  read(path: string): string;
   write(files: Readonly<Record<string, string>>): void;
   /** Answers with the hash. Without files, all that has changed. */
   commit(message: string, files?: Readonly<Record<string, string>>): string;
@@ -40,6 +41,7 @@ export const createTestRepository = (beginning: Beginning = {}): TestRepository 
   const repository: TestRepository = {
     folder,
     git: (...args) => run(folder, args).replace(/\n$/, ''),
+    read: (path) => readFileSync(join(folder, path), 'utf8'),
     write: (written) => {
       for (const [path, text] of Object.entries(written)) {
         mkdirSync(dirname(join(folder, path)), { recursive: true });

@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest';
-import { builtInRegistry, setConfigsByTarget } from '../config/registry/targetRegistry.ts';
 import type { TargetConfigs } from '../config/target.ts';
 import { findSchemaViolation } from '../formats/modelFile/findSchemaViolation.ts';
 import { readModelFile } from '../formats/modelFile/readModelFile.ts';
@@ -13,23 +12,13 @@ import { redo, undo } from '../ui/store/history.ts';
 import type { WindowServices } from '../ui/store/services.ts';
 import { createWindowStore, type WindowStore } from '../ui/store/store.ts';
 import { createChance, createPicker, NothingToPick } from './edits/chance.ts';
+import { beginning, listRandomCases, targetsOfRandomModels as targets } from './edits/createRandomModel.ts';
 import { randomEdits } from './edits/randomEdits.ts';
-import { exampleTarget } from './examplePlugin.ts';
 import { findFaults } from './invariants.ts';
-import { classesTarget, resourcesTarget } from './nestingPlugins.ts';
-import { graphTarget, shardedTarget } from './unusualTargets.ts';
 
-// Whoever looks for faults asks for more: SEEDS=500 vitest run testing/randomEdits
-const seeds = Array.from({ length: Number(process.env['SEEDS'] ?? 4) }, (_, index) => index + 1);
 const editsOfARun = 80;
-const beginning = ['add a container', 'add an entity', 'add an entity', ...Array<string>(8).fill('add from the menu')];
 
-const targets = [exampleTarget, shardedTarget, graphTarget, classesTarget, resourcesTarget].reduce(
-  setConfigsByTarget,
-  builtInRegistry,
-);
-
-test.each([...targets.values()].flatMap((target) => seeds.map((seed) => ({ link: target.target.link, target, seed }))))(
+test.each(listRandomCases(4))(
   'random edits of a $link model leave it sound, can be undone, and come back from its file (seed $seed)',
   ({ target, seed }) => {
     const pick = createPicker(seed);

@@ -15,8 +15,9 @@ import { isReference } from '../modelling/navigation.ts';
 import { canDerive, listObjectIds } from '../modelling/polyglot/links.ts';
 import type { WindowServices } from '../ui/store/services.ts';
 import { createWindowStore, type WindowStore } from '../ui/store/store.ts';
-import { createChance, createPicker, NothingToPick } from './edits/chance.ts';
+import { createChance, createPicker, listSeeds, NothingToPick } from './edits/chance.ts';
 import {
+  beginning,
   createRandomModel,
   editRandomly,
   editsWithinModel,
@@ -27,9 +28,7 @@ import { randomEdits } from './edits/randomEdits.ts';
 import { findFaults } from './invariants.ts';
 import { takeFrom } from './polyglotShop.ts';
 
-// Whoever looks for faults asks for more: SEEDS=500 vitest run testing/randomUpdates
-const seeds = Array.from({ length: Number(process.env['SEEDS'] ?? 2) }, (_, index) => index + 1);
-const beginning = ['add a container', 'add an entity', 'add an entity', ...Array<string>(8).fill('add from the menu')];
+const seeds = listSeeds(2);
 
 const open = (target: TargetConfigs, model: Model) => ({
   target,

@@ -13,15 +13,11 @@ import { deepPickBy, isBlank } from '../model/objects.ts';
 import { relationshipLinkKeys } from '../modelling/items/relationshipLinks.ts';
 import { getEmptyDefinitions, getEmptyModel } from '../modelling/items/newEntities.ts';
 import { createPicker, type Chance } from './edits/chance.ts';
-import { createRandomModel, editsWithinModel, targetsOfRandomModels } from './edits/createRandomModel.ts';
+import { createRandomModel, editsWithinModel, listRandomCases } from './edits/createRandomModel.ts';
 import { findFaults } from './invariants.ts';
 import { readBook, writeBook } from './workbookInMemory.ts';
 
-// Whoever looks for faults asks for more: SEEDS=100 vitest run testing/workbooks
-const seeds = Array.from({ length: Number(process.env['SEEDS'] ?? 3) }, (_, index) => index + 1);
-const cases = [...targetsOfRandomModels.values()].flatMap((target) =>
-  seeds.map((seed) => ({ link: target.target.link, target, seed })),
-);
+const cases = listRandomCases(3);
 
 test.each(cases)('a $link model comes back from its workbook as the same one (seed $seed)', ({ target, seed }) => {
   const model = createRandomModel({ target, pick: createPicker(seed) });

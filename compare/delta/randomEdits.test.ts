@@ -10,7 +10,7 @@ import { emptyLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
 import { pick, withChanges } from '../../model/objects.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
-import { createChance, createPicker, NothingToPick } from '../../testing/edits/chance.ts';
+import { createChance, createPicker, listSeeds, NothingToPick } from '../../testing/edits/chance.ts';
 import { randomEdits } from '../../testing/edits/randomEdits.ts';
 import { writeDdl } from '../../testing/exampleDdl.ts';
 import { exampleTarget as target } from '../../testing/examplePlugin.ts';
@@ -18,8 +18,7 @@ import { compareModels } from '../../testing/writeAlter.ts';
 import type { WindowServices } from '../../ui/store/services.ts';
 import { createWindowStore } from '../../ui/store/store.ts';
 
-// Whoever looks for faults asks for more: SEEDS=500 vitest run compare/delta/randomEdits
-const seeds = Array.from({ length: Number(process.env['SEEDS'] ?? 4) }, (_, index) => index + 1);
+const seeds = listSeeds(4);
 const beginning = ['add a container', 'add an entity', 'add an entity', ...Array<string>(12).fill('add from the menu')];
 // The target knows nothing of such views.
 const names = Object.keys(randomEdits).filter((name) => !name.includes('duality'));

@@ -6,14 +6,13 @@ import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import type { View } from '../../model/view.ts';
-import { createPicker } from '../../testing/edits/chance.ts';
+import { createPicker, listSeeds } from '../../testing/edits/chance.ts';
 import { writeDdl } from '../../testing/exampleDdl.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { type Dialect, type StandInDatabase, startDatabase, type StoredColumn } from '../../testing/standInDatabase.ts';
 import { writeAlter } from '../../testing/writeAlter.ts';
 
-// Whoever looks for faults asks for more: SEEDS=500 vitest run compare/delta/randomNames
-const seeds = Array.from({ length: Number(process.env['SEEDS'] ?? 5) }, (_, index) => index + 1);
+const seeds = listSeeds(5);
 
 const dialects: readonly Dialect[] = ['mssql', 'redshift', 'snowflake'];
 

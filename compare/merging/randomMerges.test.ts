@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
 import { atOnce } from '../../common/breathe.ts';
-import { builtInRegistry, setConfigsByTarget } from '../../config/registry/targetRegistry.ts';
 import { isEqual } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { findSchemaViolation } from '../../formats/modelFile/findSchemaViolation.ts';
@@ -14,12 +13,10 @@ import { collectIds, replaceIdsByMap } from '../../model/replaceIds.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { mapIdPaths } from '../../modelling/polyglot/mapIdPaths.ts';
 import { createChance, createPicker, NothingToPick } from '../../testing/edits/chance.ts';
+import { beginning, listRandomCases, targetsOfRandomModels as targets } from '../../testing/edits/createRandomModel.ts';
 import { polyglotEdits } from '../../testing/edits/polyglotEdits.ts';
 import { randomEdits } from '../../testing/edits/randomEdits.ts';
-import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { findFaults } from '../../testing/invariants.ts';
-import { classesTarget, resourcesTarget } from '../../testing/nestingPlugins.ts';
-import { graphTarget, shardedTarget } from '../../testing/unusualTargets.ts';
 import { getDocument } from '../../ui/store/document.ts';
 import type { WindowServices } from '../../ui/store/services.ts';
 import { createWindowStore } from '../../ui/store/store.ts';
@@ -38,19 +35,7 @@ import { followBase } from './followBase.ts';
 import { mergeModels } from './mergeModels.ts';
 import { listEnds } from '../visual/propertyEnds.ts';
 
-// Whoever looks for faults asks for others: FROM=500 SEEDS=100 vitest run compare/merging/randomMerges
-const first = Number(process.env['FROM'] ?? 1);
-const seeds = Array.from({ length: Number(process.env['SEEDS'] ?? 3) }, (_, index) => first + index);
-const beginning = ['add a container', 'add an entity', 'add an entity', ...Array<string>(8).fill('add from the menu')];
-
-const targets = [exampleTarget, shardedTarget, graphTarget, classesTarget, resourcesTarget].reduce(
-  setConfigsByTarget,
-  builtInRegistry,
-);
-
-const everyTarget = [...targets.values()].flatMap((target) =>
-  seeds.map((seed) => ({ link: target.target.link, target, seed })),
-);
+const everyTarget = listRandomCases(3);
 
 test.each(everyTarget)(
   'what random edits did to a $link model is found, and can be taken or left (seed $seed)',

@@ -1,12 +1,10 @@
-import { readFileSync, writeFileSync } from 'node:fs';
+import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { createTestRepository, type TestRepository } from '../../testing/gitRepository.ts';
+import { createTestRepository } from '../../testing/gitRepository.ts';
 import { openGitWindow } from '../../testing/gitWindow.ts';
 
 const { request } = openGitWindow();
-
-const read = ({ folder }: TestRepository, path: string): string => readFileSync(join(folder, path), 'utf8');
 
 test('a branch is merged, not the tag that has its name', async () => {
   using shop = createTestRepository({ files: { 'shop.json': '1' } });
@@ -15,7 +13,7 @@ test('a branch is merged, not the tag that has its name', async () => {
   shop.commit('On the branch', { 'shop.json': '2' });
   shop.git('checkout', '--quiet', 'main');
   await request('git:mergeBranch', { repositoryFolderPath: shop.folder, sourceBranch: 'v1' });
-  expect(read(shop, 'shop.json')).toBe('2');
+  expect(shop.read('shop.json')).toBe('2');
 });
 
 test('a pull takes the branch of the remote, not what else has its name', async () => {
@@ -31,7 +29,7 @@ test('a pull takes the branch of the remote, not what else has its name', async 
   const range = { from: 'refs/heads/main', to: 'refs/remotes/origin/main' };
   expect(await request('git:getCommitDetails', { repositoryFolderPath, ...range })).toHaveLength(1);
   const pulled = await request('git:pullCommits', { repositoryFolderPath, sourceBranch: 'origin/main' });
-  expect([pulled.error, read(ann, 'shop.json')]).toEqual([undefined, '2']);
+  expect([pulled.error, ann.read('shop.json')]).toEqual([undefined, '2']);
 });
 
 test('branches, tags and files may have the names that git uses itself', async () => {
@@ -55,7 +53,7 @@ test('branches, tags and files may have the names that git uses itself', async (
   await request('git:stashFiles', { repositoryFolderPath });
   const [{ hash: stash = '' } = {}] = await request('git:getStashes', { repositoryFolderPath });
   const popped = await request('git:applyStash', { repositoryFolderPath, stash, shouldPopStash: true });
-  expect([popped.error, read(shop, 'shop.json')]).toEqual([undefined, '2']);
+  expect([popped.error, shop.read('shop.json')]).toEqual([undefined, '2']);
 });
 
 test('a branch follows none that its remote has no longer', async () => {
@@ -129,7 +127,7 @@ test('a name that begins with "-" is never an option', async () => {
     }),
   ];
   for (const refused of all) await expect(refused).rejects.toThrow('can\'t begin with "-"');
-  expect([read(shop, 'shop.json'), shop.git('status', '--short')]).toEqual(['unsaved', ' M shop.json']);
+  expect([shop.read('shop.json'), shop.git('status', '--short')]).toEqual(['unsaved', ' M shop.json']);
 });
 
 test('what a branch has to push is counted from where it was pushed, whichever other it follows', async () => {

@@ -1,12 +1,10 @@
-import { readFileSync, rmSync } from 'node:fs';
+import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { createTestRepository, type TestRepository } from '../../testing/gitRepository.ts';
+import { createTestRepository } from '../../testing/gitRepository.ts';
 import { openGitWindow } from '../../testing/gitWindow.ts';
 
 const { request } = openGitWindow();
-
-const read = ({ folder }: TestRepository, path: string): string => readFileSync(join(folder, path), 'utf8');
 
 test('a deleted file comes back only where no folder with other files has its name', async () => {
   using shop = createTestRepository({ files: { shop: '1' } });
@@ -15,10 +13,10 @@ test('a deleted file comes back only where no folder with other files has its na
   const discard = (...addedFilePaths: readonly string[]) =>
     request('git:discardChanges', { repositoryFolderPath: shop.folder, addedFilePaths, modifedFilePaths: ['shop'] });
   await expect(discard('shop/a.json')).rejects.toThrow('"shop" is a folder now');
-  expect([read(shop, 'shop/a.json'), read(shop, 'shop/eu/b.json')]).toEqual(['new', 'new']);
+  expect([shop.read('shop/a.json'), shop.read('shop/eu/b.json')]).toEqual(['new', 'new']);
 
   expect((await discard('shop/a.json', 'shop/eu/b.json')).error).toBeUndefined();
-  expect(read(shop, 'shop')).toBe('1');
+  expect(shop.read('shop')).toBe('1');
 });
 
 test('a deleted file comes back only where no other file has the name of its folder', async () => {
@@ -35,10 +33,10 @@ test('a deleted file comes back only where no other file has the name of its fol
   const stashed = request('git:stashFiles', { repositoryFolderPath: shop.folder, filePaths: ['sales/eu/b.json'] });
   await expect(stashed).rejects.toThrow('"sales" is a file now');
   expect(shop.git('stash', 'list')).toBe('');
-  expect(read(shop, 'sales')).toBe('mine');
+  expect(shop.read('sales')).toBe('mine');
 
   expect((await discard('sales')).error).toBeUndefined();
-  expect(read(shop, 'sales/eu/b.json')).toBe('1');
+  expect(shop.read('sales/eu/b.json')).toBe('1');
 });
 
 test('a stash is applied whole or not at all', async () => {
@@ -50,10 +48,10 @@ test('a stash is applied whole or not at all', async () => {
   const [{ hash = '' } = {}] = await request('git:getStashes', { repositoryFolderPath });
   const apply = () => request('git:applyStash', { repositoryFolderPath, stash: hash, shouldPopStash: true });
   expect((await apply()).error?.message).toContain('"new.json" is new in the stash');
-  expect([read(shop, 'shop.json'), read(shop, 'new.json')]).toEqual(['1', 'mine']);
+  expect([shop.read('shop.json'), shop.read('new.json')]).toEqual(['1', 'mine']);
   rmSync(join(shop.folder, 'new.json'));
   expect((await apply()).error).toBeUndefined();
-  expect([read(shop, 'shop.json'), read(shop, 'new.json')]).toEqual(['stashed', 'stashed']);
+  expect([shop.read('shop.json'), shop.read('new.json')]).toEqual(['stashed', 'stashed']);
 });
 
 test('conflicts of a terminal are not taken for those of what comes next', async () => {
@@ -90,7 +88,7 @@ test('conflicts of a terminal are not taken for those of what comes next', async
   await request('git:dropStash', { repositoryFolderPath, stash: first });
   expect(() => shop.git('stash', 'apply', second)).toThrow();
   await request('git:resolveConflicts', { repositoryFolderPath, mergeType: 'undoOperation' });
-  expect(['shop.json', 'new.json', 'other.json'].map((path) => read(shop, path))).toEqual(['first', 'first', 'since']);
+  expect(['shop.json', 'new.json', 'other.json'].map((path) => shop.read(path))).toEqual(['first', 'first', 'since']);
 });
 
 test('a repository inside of this one is not discarded from here', async () => {
@@ -121,7 +119,7 @@ test('no other branch writes over a file that is ignored here', async () => {
   const subtree = { sourceBranch: 'library/other', subtreeFolderPath: 'types' };
   const pulled = await request('git:pullCommits', { repositoryFolderPath, ...subtree });
   expect(pulled.error?.message).toContain('"types/local.json" is ignored here');
-  expect([read(shop, 'local.json'), read(shop, 'types/local.json')]).toEqual(['mine', 'mine']);
+  expect([shop.read('local.json'), shop.read('types/local.json')]).toEqual(['mine', 'mine']);
 });
 
 test('what was committed on no branch is not left behind', async () => {

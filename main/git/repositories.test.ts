@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { GitFilesUpdate, GitStatusUpdate } from '../../common/git/channels.ts';
@@ -9,7 +9,6 @@ import { setUpFolders } from '../environment.ts';
 
 const { request, listen } = openGitWindow();
 
-const read = ({ folder }: TestRepository, path: string): string => readFileSync(join(folder, path), 'utf8');
 const resultsOf = ({ gitOperationStatuses }: ChainAnswer): readonly string[] =>
   gitOperationStatuses.map(({ result }) => result);
 
@@ -55,11 +54,11 @@ test('a pull that meets other changes tells both sides, can be undone, and ends 
     mergeConflicts: [{ filePath: 'shop.json' }],
   });
   await request('git:resolveConflicts', { repositoryFolderPath, mergeType: 'undoOperation' });
-  expect([read(ann, 'shop.json'), ann.git('status', '--short')]).toEqual(['1\nann\n3\n', '']);
+  expect([ann.read('shop.json'), ann.git('status', '--short')]).toEqual(['1\nann\n3\n', '']);
 
   await pull();
   await request('git:resolveConflicts', { repositoryFolderPath, mergeType: 'keepLocalChanges' });
-  expect(read(ann, 'shop.json')).toBe('1\nann\n3\n');
+  expect(ann.read('shop.json')).toBe('1\nann\n3\n');
   // Ann's side has no such file.
   expect(existsSync(join(ann.folder, 'gone.json'))).toBe(false);
   expect(await request('git:status', { repositoryFolderPath })).toMatchObject({
@@ -91,7 +90,7 @@ test('the source branch of a pull request is updated beside the files that the p
     false,
     Array.from({ length: 6 }, () => 'success'),
   ]);
-  expect([remote.git('show', 'feature:shop.json'), read(ann, 'shop.json')]).toEqual(['1\nbob\n3', 'half-way']);
+  expect([remote.git('show', 'feature:shop.json'), ann.read('shop.json')]).toEqual(['1\nbob\n3', 'half-way']);
   expect([ann.git('branch'), existsSync(solved.repositoryFolderPath)]).toEqual(['* main', false]);
   expect(bob.git('status', '--short')).toBe('');
 });
@@ -139,7 +138,7 @@ test('a commit can have only a part of what has changed in a file', async () => 
     '2',
   ]);
   expect(shop.git('status', '--short')).toBe(' M a,b.json\n M new.json\nM  third.json');
-  expect(readFileSync(join(shop.folder, 'a,b.json'), 'utf8')).toBe('one\ntwo\n');
+  expect(shop.read('a,b.json')).toBe('one\ntwo\n');
 });
 
 test('a commit of a part doesn’t take back what another program commits at that moment', async () => {
@@ -170,7 +169,7 @@ test('a stashed file with other line ends than the repository is unchanged after
   const filePaths = ['shop.json', 'new.json'];
   for (const shouldPopStash of [true, false]) {
     expect((await request('git:stashFiles', { repositoryFolderPath, filePaths })).error).toBeUndefined();
-    expect([read(shop, 'shop.json'), shop.git('status', '--short')]).toEqual(['1\r\n', ' M other.json']);
+    expect([shop.read('shop.json'), shop.git('status', '--short')]).toEqual(['1\r\n', ' M other.json']);
     const [{ hash = '' } = {}] = await request('git:getStashes', { repositoryFolderPath });
     const { error } = await request('git:applyStash', { repositoryFolderPath, stash: hash, shouldPopStash });
     expect(error).toBeUndefined();
@@ -231,7 +230,7 @@ test('a stash of some files doesn’t take back what another program commits at 
   expect([message, others]).toEqual(['On main: Mine', []]);
   expect((await request('git:applyStash', { repositoryFolderPath, stash: hash })).error).toBeUndefined();
   expect(shop.git('status', '--short')).toBe(' M a.json\n M c.json\n?? new.json');
-  expect([read(shop, 'a.json'), read(shop, 'b.json')]).toEqual(['one\n2\n', '2']);
+  expect([shop.read('a.json'), shop.read('b.json')]).toEqual(['one\n2\n', '2']);
 });
 
 test('both versions of a file are read whatever its name is, and a link is the text of where it leads', async () => {
@@ -345,7 +344,7 @@ test('a stash of some files holds only those, and after conflicts it can be undo
 
   expect((await apply()).mergeConflicts).toHaveLength(1);
   await request('git:resolveConflicts', { repositoryFolderPath, mergeType: 'keepIncomingChanges' });
-  expect([read(shop, 'shop.json'), read(shop, 'new.json')]).toEqual(['stashed', 'new']);
+  expect([shop.read('shop.json'), shop.read('new.json')]).toEqual(['stashed', 'new']);
   await request('git:dropStash', { repositoryFolderPath, stash: hash });
   expect(await request('git:getStashes', { repositoryFolderPath })).toEqual([]);
 });
@@ -386,7 +385,7 @@ test('who solves a conflict once more gets the side that was chosen last, and lo
   const take = (corruptedModelResolutionStrategy: ConflictSide) =>
     request('git:autoSolveConflicts', { repositoryFolderPath, filePaths, corruptedModelResolutionStrategy });
   for (const side of ['keepIncomingChanges', 'keepIncomingChanges', 'keepLocalChanges'] as const) await take(side);
-  expect(filePaths.map((path) => read(shop, path))).toEqual(['ours', 'ours']);
+  expect(filePaths.map((path) => shop.read(path))).toEqual(['ours', 'ours']);
   await take('keepIncomingChanges');
   expect(shop.git('status', '--short')).toBe('M  both.txt\nD  gone.txt');
 });
@@ -436,7 +435,7 @@ test('another repository is pulled into a folder, whether that is new or not', a
     'common/types/types.json',
     'shop.json',
   ]);
-  expect(read(shop, 'common/types/types.json')).toBe('2');
+  expect(shop.read('common/types/types.json')).toBe('2');
 });
 
 test('a remote that can not be reached replaces none', async () => {

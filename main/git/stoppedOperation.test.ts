@@ -1,12 +1,10 @@
-import { readFileSync, writeFileSync } from 'node:fs';
+import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { createTestRepository, type TestRepository } from '../../testing/gitRepository.ts';
+import { createTestRepository } from '../../testing/gitRepository.ts';
 import { openGitWindow } from '../../testing/gitWindow.ts';
 
 const { request } = openGitWindow();
-
-const read = ({ folder }: TestRepository, path: string): string => readFileSync(join(folder, path), 'utf8');
 
 /** The branch "feature" has two commits that meet those of "main", and both change the same line. */
 const createMeeting = () => {
@@ -41,7 +39,7 @@ test('a rebase of a terminal is told, can be undone, and goes on from conflict t
   await resolve('undoOperation');
   expect(shop.git('rev-parse', 'HEAD')).toBe(tip);
   expect(shop.git('status', '--short', '--branch')).toBe('## feature\n M notes.txt');
-  expect(read(shop, 'notes.txt')).toBe('since then');
+  expect(shop.read('notes.txt')).toBe('since then');
   shop.git('checkout', 'notes.txt');
 
   rebase();
@@ -50,7 +48,7 @@ test('a rebase of a terminal is told, can be undone, and goes on from conflict t
   expect(next.error).toBeUndefined();
   expect((await resolve('keepLocalChanges')).error).toBeUndefined();
   expect(shop.git('log', '--format=%s', 'feature').split('\n')).toEqual(['My types', 'My shop', 'Theirs', 'First']);
-  expect([read(shop, 'shop.json'), shop.git('status', '--short', '--branch')]).toEqual(['mine', '## feature']);
+  expect([shop.read('shop.json'), shop.git('status', '--short', '--branch')]).toEqual(['mine', '## feature']);
 });
 
 test('a commit ends whatever has stopped, and a side that leaves nothing of it passes it over', async () => {
@@ -135,7 +133,7 @@ test('undoing a merge keeps what was staged beside it', async () => {
 
   await request('git:resolveConflicts', { repositoryFolderPath, mergeType: 'undoOperation' });
   expect(shop.git('status', '--short').split('\n')).toEqual([' M notes.txt', '?? new.json']);
-  expect(read(shop, 'shop.json')).toBe('mine');
+  expect(shop.read('shop.json')).toBe('mine');
 });
 
 test('what git solves as the person has solved it before is told as a conflict, and only has to be confirmed', async () => {
@@ -162,5 +160,5 @@ test('what git solves as the person has solved it before is told as a conflict, 
   const merge = await request('git:mergeBranch', { repositoryFolderPath, sourceBranch: 'feature' });
   expect(merge.mergeConflicts).toMatchObject([{ filePath: 'shop.json' }, { filePath: 'types.json' }]);
   expect((await resolve('markAsResolved')).error).toBeUndefined();
-  expect([read(shop, 'shop.json'), shop.git('status', '--short', '--branch')]).toEqual(['mine', '## main']);
+  expect([shop.read('shop.json'), shop.git('status', '--short', '--branch')]).toEqual(['mine', '## main']);
 });

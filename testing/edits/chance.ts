@@ -22,6 +22,13 @@ export interface Chance {
 
 export class NothingToPick extends Error {}
 
+/** Whoever looks for faults asks for others, and for more: FROM=500 SEEDS=100 vitest run testing/randomEdits */
+export const listSeeds = (usualCount: number): readonly number[] =>
+  Array.from(
+    { length: Number(process.env['SEEDS'] ?? usualCount) },
+    (_, index) => Number(process.env['FROM'] ?? 1) + index,
+  );
+
 /** The same choices for the same seed. */
 export const createPicker = (seed: number): Chance['pick'] => {
   let state = seed * 7919;

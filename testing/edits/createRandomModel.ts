@@ -8,7 +8,7 @@ import { createWindowStore } from '../../ui/store/store.ts';
 import { exampleTarget } from '../examplePlugin.ts';
 import { classesTarget, resourcesTarget } from '../nestingPlugins.ts';
 import { graphTarget, shardedTarget } from '../unusualTargets.ts';
-import { createChance, createPicker, NothingToPick } from './chance.ts';
+import { createChance, createPicker, listSeeds, NothingToPick } from './chance.ts';
 import { randomEdits } from './randomEdits.ts';
 
 export const targetsOfRandomModels = [exampleTarget, shardedTarget, graphTarget, classesTarget, resourcesTarget].reduce(
@@ -16,12 +16,24 @@ export const targetsOfRandomModels = [exampleTarget, shardedTarget, graphTarget,
   builtInRegistry,
 );
 
+/** For each target as many seeds as that, unless somebody asks for more. */
+export const listRandomCases = (usualCount: number) =>
+  [...targetsOfRandomModels.values()].flatMap((target) =>
+    listSeeds(usualCount).map((seed) => ({ link: target.target.link, target, seed })),
+  );
+
 /** Some edits bring content of other models. */
 const isForeign = (name: string): boolean => /another|other file|polyglot|normalized|derive|stand for/.test(name);
 
 export const editsWithinModel: readonly string[] = Object.keys(randomEdits).filter((name) => !isForeign(name));
 
-const beginning = ['add a container', 'add an entity', 'add an entity', ...Array<string>(8).fill('add from the menu')];
+/** Without them, most edits would find nothing to change. */
+export const beginning = [
+  'add a container',
+  'add an entity',
+  'add an entity',
+  ...Array<string>(8).fill('add from the menu'),
+];
 
 interface RandomEditing {
   readonly target: TargetConfigs;

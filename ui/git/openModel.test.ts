@@ -1,4 +1,3 @@
-import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { createTestRepository } from '../../testing/gitRepository.ts';
@@ -65,7 +64,7 @@ test('who closes the window while the branch changes can still save what they ha
   expect(await answer('saveAs')).toContain('modified by another program');
   await answer([join(repository.folder, 'kept.json')]);
   expect(await closed).toBe(true);
-  expect(readFileSync(join(repository.folder, 'kept.json'), 'utf8')).toContain('"modelName": "Unsaved"');
+  expect(repository.read('kept.json')).toContain('"modelName": "Unsaved"');
 });
 
 test('undoing a merge that has stopped at the open model keeps its unsaved changes', async () => {

@@ -1,4 +1,4 @@
-import { readFileSync, rmSync } from 'node:fs';
+import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { mongoDbTarget } from '../../../config/builtInTargets.ts';
@@ -43,10 +43,7 @@ test('of a reviewed model, what was approved is committed, and the rest stays in
 
   expect(repository.git('log', '-1', '--format=%s')).toBe('Only orders');
   expect(listNames(repository.git('show', 'HEAD:shop.json'))).toEqual(['customers', 'orders_new']);
-  expect(listNames(readFileSync(join(repository.folder, 'shop.json'), 'utf8'))).toEqual([
-    'customers_new',
-    'orders_new',
-  ]);
+  expect(listNames(repository.read('shop.json'))).toEqual(['customers_new', 'orders_new']);
 });
 
 test('a model that was deleted is committed as deleted, also when somebody looked for what to keep of it', async () => {

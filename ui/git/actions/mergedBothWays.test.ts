@@ -1,5 +1,3 @@
-import { readFileSync } from 'node:fs';
-import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { mongoDbTarget } from '../../../config/builtInTargets.ts';
 import { readModelFile } from '../../../formats/modelFile/readModelFile.ts';
@@ -52,7 +50,7 @@ test('after two branches were merged both ways, the next merge knows what each h
   await store.dispatch(openLocalRepository(repository.folder));
   expect(await store.dispatch(mergeBranch('other'))).toBe(true);
 
-  const reading = readModelFile(readFileSync(join(repository.folder, 'shop.json'), 'utf8'), store.getState().targets);
+  const reading = readModelFile(repository.read('shop.json'), store.getState().targets);
   const { collections = [] } = reading.kind === 'document' ? reading.document.model : {};
   expect(
     collections.map(({ collectionName, properties = [] }) => [collectionName, ...properties.map(({ name }) => name)]),

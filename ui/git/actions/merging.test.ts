@@ -31,7 +31,7 @@ const stashAndMeet = async (stashed: typeof addIndex, since: typeof addIndex) =>
   await store.dispatch(openLocalRepository(repository.folder));
   const [stash] = store.getState().gitContext.stashes;
   const isApplied = await store.dispatch(applyStash(stash!.hash, { shouldPopStash: true }));
-  const { collections } = JSON.parse(readFileSync(join(repository.folder, 'shop.json'), 'utf8'));
+  const { collections } = JSON.parse(repository.read('shop.json'));
   const steps = getAction(store.getState(), 'applyStash').actionStatuses.map(({ result }) => result);
   return { isApplied, steps, isKept: repository.git('stash', 'list') !== '', collections };
 };

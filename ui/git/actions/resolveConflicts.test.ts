@@ -69,7 +69,7 @@ test('a decision that changed after the commit was refused is the one that is co
   store.getState().dialogs[1]!.answer();
   expect(await refused).toBe(false);
   // They are in the file: nobody is asked whether to lose them.
-  expect(readFileSync(join(repository.folder, 'shop.json'), 'utf8')).toContain('"Other shop"');
+  expect(repository.read('shop.json')).toContain('"Other shop"');
   expect(await store.dispatch(mayClose)).toBe(true);
 
   rmSync(join(repository.folder, '.git/hooks'), { recursive: true });

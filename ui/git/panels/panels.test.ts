@@ -1,5 +1,3 @@
-import { readFileSync } from 'node:fs';
-import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
 import { createTestRepository } from '../../../testing/gitRepository.ts';
 import { answer, store } from '../../../testing/windowRun.ts';
@@ -49,7 +47,7 @@ test('changes are discarded only after a yes, and new files with them', async ()
   const kept = press(discardPanel);
   expect(await answer('keep')).toContain('2 file(s) to discard');
   expect(await kept).toBe(false);
-  expect(readFileSync(join(repository.folder, 'a.json'), 'utf8')).toBe('2');
+  expect(repository.read('a.json')).toBe('2');
 
   const discarded = press(discardPanel);
   await answer('discard');
