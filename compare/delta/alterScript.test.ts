@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { modelOfDdl, outlineTables, writeDdl } from '../../testing/exampleDdl.ts';
 import type { Definition } from '../../model/field.ts';
+import { renameInQueries } from '../../formats/sql/writing/renameInQueries.ts';
 import type { Model } from '../../model/model.ts';
 import { startDatabase } from '../../testing/standInDatabase.ts';
 import { writeAlter } from '../../testing/writeAlter.ts';
@@ -655,10 +656,14 @@ ALTER TABLE s.t DROP COLUMN a;
 `);
 });
 
-test('a schema that stays is not created for a table that can not leave it', async () => {
-  const old = await modelOfDdl('CREATE TABLE s.t (a int); CREATE TABLE r.u (a int)');
+test('a table that can not leave its schema is no reason to create that, and views still read it there', async () => {
+  const old = await modelOfDdl(
+    'CREATE TABLE s.t (a int); CREATE TABLE r.u (a int)\nGO\nCREATE VIEW s.v AS SELECT a FROM s.t',
+  );
   const [first, second] = old.collections ?? [];
-  const present = { ...old, collections: [{ ...first!, bucketId: second!.bucketId! }, second!] };
+  const moved = { ...old, collections: [{ ...first!, bucketId: second!.bucketId! }, second!] };
+  const present = renameInQueries(moved, old);
+  expect(present.views?.[0]).toMatchObject({ selectStatement: 'SELECT a FROM r.t' });
   const script = await writeAlter(old, present, { format: 'redshift', matching: 'id' });
   expect(script).toBe("-- This database can't move tables to another schema. These stay in theirs: s.t\n");
 });

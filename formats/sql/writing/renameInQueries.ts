@@ -77,7 +77,9 @@ const renameInView = (view: View, { model, before }: Renaming): View => {
   if (home === newHome && tables.every(({ old, now, from, to }) => old === now && from === to)) return view;
 
   const named = tables.map(({ source, old, now, from, to }) => {
-    const isElsewhere = source.schemaName === undefined ? from === home && to !== newHome : from !== to;
+    // Without its schema, a query finds what lies beside the view, in none, or in the one that the database means then.
+    const isLost = to !== newHome && (from !== to || from === home);
+    const isElsewhere = source.schemaName === undefined ? isLost : from !== to;
     return {
       old: source,
       now: { name: nameOf(now), schemaName: isElsewhere ? to : source.schemaName },

@@ -6,6 +6,7 @@ import { mapList } from '../../../../model/lists.ts';
 import type { Delta } from '../../../delta/delta.ts';
 import { isItemActivated } from '../../../writing/deactivated.ts';
 import { nameOf } from '../describeTable.ts';
+import { renameInQueries } from '../renameInQueries.ts';
 
 /**
  * For databases that can't move a table to another schema. It stays, and its schema with it. Under the name that it was
@@ -34,7 +35,11 @@ export const keepTablesInPlace = (delta: Delta): { readonly delta: Delta; readon
   return {
     delta: {
       ...delta,
-      new: { ...delta.new, buckets: [...buckets, ...kept], collections: mapList(collections, keep) },
+      // Queries have followed the tables.
+      new: renameInQueries(
+        { ...delta.new, buckets: [...buckets, ...kept], collections: mapList(collections, keep) },
+        delta.new,
+      ),
       // One that stays as it is isn't among the changes.
       containers: {
         ...delta.containers,
