@@ -173,9 +173,10 @@ test.each([
   ['SELECT o.id, o.lost FROM sales.orders o WHERE o.shop > now()', ['lost']],
   ['SELECT id, lost AS place, NULL, 1 FROM sales.orders', ['lost']],
   ['SELECT g.id, o.lost FROM gone.orders g JOIN sales.orders o ON o.id = g.id', ['gone.orders', 'lost']],
+  ['SELECT b.id, b.any FROM crm.best b', []],
   ['WITH a AS (SELECT id AS b FROM crm.people) SELECT b, a.b, c.d FROM a, f(1) c JOIN crm.orders ON note = b', []],
 ])('a script tells of %s that the model lacks %j', async (selectStatement, names) => {
-  const views = [{ id: 'v', name: 'v', selectStatement }];
+  const views = [...shop.views!, { id: 'v', name: 'v', selectStatement }];
   const told = /(?<=doesn't have: ).*/.exec(await writeDdl({ ...shop, views }))?.[0];
   expect(told?.split(', ') ?? []).toEqual(names);
 });

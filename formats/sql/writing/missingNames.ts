@@ -11,7 +11,10 @@ export const findMissingNames = (job: DdlJob, { selectStatement, schema }: SqlVi
   const clauses = readClauses(tokens);
   const sources = findSources(tokens, clauses).map(({ first, last, alias, source }) => {
     const found = source ? findObjectsCalled(job, source, schema) : [];
-    const fields = found.flatMap(({ properties }) => properties.properties ?? []);
+    // A view shows what its query says, also where the model lacks such a column.
+    const fields = found.flatMap(({ properties }) =>
+      properties['selectStatement'] ? [] : (properties.properties ?? []),
+    );
     return {
       last,
       name: tokens.slice(first, last + 1).join(''),
