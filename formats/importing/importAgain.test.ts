@@ -116,8 +116,10 @@ test('a table has the primary key of its newest script, and the unique keys that
 });
 
 test('a line of a diagram that joins fields by now isn’t there twice after the next import', async () => {
-  const result = await readText(readMermaid, { text: 'erDiagram\n A ||--o{ B : owns', target: exampleTarget });
-  const merge = (model: Model) => mergeFile(exampleTarget, model, { path: 'a.mmd', format: 'mermaid', result });
+  const merge = async (model: Model) => {
+    const result = await readText(readMermaid, { text: 'erDiagram\n A ||--o{ B : owns', target: exampleTarget });
+    return mergeFile(exampleTarget, model, { path: 'a.mmd', format: 'mermaid', result });
+  };
   const { relationships, ...model } = await merge(getEmptyModel(exampleTarget));
   const join = ({ parentCollection = '', childCollection = '', ...line }: RelationshipRecord): RelationshipRecord => ({
     ...line,
