@@ -392,6 +392,26 @@ test('a definition that one person has moved into an entity, and the other refer
   }
 });
 
+test('a field that one person deletes in an object is in conflict with a definition that the other one makes of that', () => {
+  const block = { id: 'definitions', type: 'definitions' } as const;
+  const shopWith = (home: Partial<Field>, definitions: readonly Field[] = []): Document => {
+    const { model, layout } = shopOf([entity('a', { properties: [{ ...text('home'), ...home }] })]);
+    return { model: { ...model, definitions: { ...block, properties: definitions } }, layout };
+  };
+  const address = { type: 'document', properties: [text('street'), text('city')] };
+  const reduced = shopWith({ ...address, properties: [text('city')] });
+  const refIdPath = [shopModel.id, 'definitions', 'address'];
+  const defined = shopWith({ type: 'reference', refType: 'model', ref: 'address', refIdPath }, [
+    { ...text('address'), ...address },
+  ]);
+
+  for (const { conflicts, model } of mergeBothWays(shopWith(address), reduced, defined))
+    expect([conflicts, model.collections?.[0]?.properties]).toMatchObject([
+      ['home'],
+      [{ properties: [{ name: 'city' }] }],
+    ]);
+});
+
 const withView = ({ model, layout }: Document, entities: readonly string[]): Document => ({
   model: { ...model, diagramViews: [{ id: 'view', name: 'view', entities, buckets: [] }] },
   layout,

@@ -138,9 +138,10 @@ const noteNeeded = (row: ComparedRow, needed: Set<Id>): boolean => {
   const areNeeded = children.map((child) => note(child, needed));
   const isChanged = types.includes('added') || types.includes('modified') || hasOtherHolder(row);
   const isContentNeeded = areNeeded.includes(true);
-  // An order says nothing without what is in it, but whoever deletes all of that needn't ask.
-  const isReordered = category !== 'heading' && children.some((child) => child.types.includes('moved'));
-  if (isContentNeeded || isReordered) needed.add(nameContent(item.id));
+  // Whoever deletes all of it needn't ask, but elsewhere it would have its old order, and what was deleted.
+  const isArranged =
+    category !== 'heading' && children.some(({ types }) => types.includes('moved') || types.includes('deleted'));
+  if (isContentNeeded || isArranged) needed.add(nameContent(item.id));
   if (isContentNeeded || isChanged) needed.add(item.id);
   return isContentNeeded || isChanged;
 };
