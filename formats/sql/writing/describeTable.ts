@@ -7,6 +7,7 @@ import { listRows, omit, textOf } from '../../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord, relationshipTypes } from '../../../model/relationship.ts';
 import { convertReferenceToAttributeByDefinition } from '../../../modelling/convert/references.ts';
 import { isChoice } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
 import { findWayToKey } from '../../../modelling/keys/keyFieldNames.ts';
 import { getDefinitionByReference, isReference } from '../../../modelling/navigation.ts';
 import { relationshipsOf } from '../../../modelling/relationships/relationshipsOf.ts';
@@ -33,7 +34,7 @@ export const describeSchema = ({ model, provider }: DdlJob, bucketId: Id = ''): 
   const container = indexById(model.buckets).get(bucketId);
   const properties: Properties = container ?? {};
   return provider.hydrateSchema({
-    name: container ? nameOf(container) : '',
+    name: container ? getNameInDatabase(container) : '',
     databaseName: trimmedText(properties['databaseName']) || trimmedText(model['databaseName']),
     description: textOf(properties['description']) ?? '',
     isActivated: isItemActivated(properties),
@@ -41,15 +42,12 @@ export const describeSchema = ({ model, provider }: DdlJob, bucketId: Id = ''): 
   });
 };
 
-export const nameOf = ({ code, collectionName, name }: Properties): string =>
-  textOf(code) || (textOf(collectionName) ?? textOf(name) ?? '');
-
 /** A table or a view, as others name it. Without any of its columns it can't be created. */
 export const describeObject = (job: DdlJob, item: TreeItem): SchemaObject => {
   const { id, properties: fields = [] } = item;
   return {
     id,
-    name: nameOf(item),
+    name: getNameInDatabase(item),
     schema: describeSchema(job, textOf(item['bucketId'])),
     isActivated: isItemActivated(item) && (fields.length === 0 || fields.some(isItemActivated)),
     properties: item,
@@ -94,7 +92,7 @@ const isSound = (expression: string | undefined, owner: TreeItem): boolean => {
 };
 
 const getDeactivatedNames = memoize(({ properties = [] }: TreeItem): readonly string[] =>
-  properties.filter((field) => !isItemActivated(field)).map((field) => nameOf(field).toLowerCase()),
+  properties.filter((field) => !isItemActivated(field)).map((field) => getNameInDatabase(field).toLowerCase()),
 );
 
 /** An expression or a query. It can read any column of the model. */
@@ -106,18 +104,18 @@ const describeNames = memoize(({ buckets = [], collections = [], views = [] }: M
   unquoted: new Set(
     [...buckets, ...collections, ...views].some((item: Properties) => item['isCaseSensitive'] === true)
       ? []
-      : [...[...buckets, ...views].map(nameOf), ...collections.flatMap(findOwnNames)],
+      : [...[...buckets, ...views].map(getNameInDatabase), ...collections.flatMap(findOwnNames)],
   ),
 }));
 
 /** What is in capital letters is the same with and without quotes. */
 const findOwnNames = memoize((entity: TreeItem): readonly string[] =>
-  [entity, ...(entity.properties ?? [])].map(nameOf).filter((name) => name !== name.toUpperCase()),
+  [entity, ...(entity.properties ?? [])].map(getNameInDatabase).filter((name) => name !== name.toUpperCase()),
 );
 
 const findOwnMistakable = memoize(({ properties = [] }: TreeItem): readonly string[] =>
   properties
-    .map(nameOf)
+    .map(getNameInDatabase)
     .filter(isFunctionElsewhere)
     .map((name) => name.toLowerCase()),
 );
@@ -128,7 +126,7 @@ export const describeColumn = (job: DdlJob, field: Field, entity?: TreeItem): Co
   const properties = given ? { ...resolved, expression: translate(job, given) } : resolved;
   const definition = entity && field.ref ? findUserType(job, field.ref, entity) : undefined;
   return job.provider.hydrateColumn({
-    name: nameOf(field),
+    name: getNameInDatabase(field),
     isActivated: isColumnActivated(field, entity),
     properties,
     description: textOf(field['refDescription']) || (textOf(properties.description) ?? ''),
@@ -161,7 +159,7 @@ const findUserType = ({ model }: DdlJob, id: Id, entity: TreeItem): Field | unde
 /** Only what lies at the top of a table is a column. */
 const findKeyPart = (owner: TreeItem, id: Id = ''): KeyPart | undefined => {
   const field = indexById(owner.properties).get(id);
-  return field && { name: nameOf(field), isActivated: isColumnActivated(field, owner) };
+  return field && { name: getNameInDatabase(field), isActivated: isColumnActivated(field, owner) };
 };
 
 const findKeysIn = (owner: TreeItem, list: unknown): readonly KeyPart[] =>
@@ -247,7 +245,7 @@ export const describeIndexes = (job: DdlJob, owner: TreeItem, findKeys: Table['f
     const [keys, include] = [findKeys(row['indxKey']), findKeys(row['indxInclude'])];
     const filterExpression = trimmedText(row['indxFilterExpression']);
     return {
-      name: trimmedText(row['indxName']) || `${nameOf(owner)}_index_${place + 1}`,
+      name: trimmedText(row['indxName']) || `${getNameInDatabase(owner)}_index_${place + 1}`,
       isActivated:
         isItemActivated(row) && (keys.length === 0 || keys.some(isActive)) && isSound(filterExpression, owner),
       keys,
@@ -283,7 +281,7 @@ export const describeForeignKey = (job: DdlJob, relationship: RelationshipRecord
   );
   const [primaryTable, foreignTable] = [describeObject(job, parent), describeObject(job, child)];
   return {
-    name: nameOf(relationship),
+    name: getNameInDatabase(relationship),
     isActivated:
       isItemActivated(relationship) &&
       isWhole &&

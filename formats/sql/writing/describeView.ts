@@ -6,13 +6,13 @@ import { findInLists, indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
 import { listRows, textOf, textOrEmpty } from '../../../model/objects.ts';
 import type { View } from '../../../model/view.ts';
+import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
 import { isItemActivated } from '../../writing/deactivated.ts';
 import {
   describeForeignKeys,
   describeIndexes,
   describeObject,
   isColumnActivated,
-  nameOf,
   readKeyList,
   translate,
 } from './describeTable.ts';
@@ -60,7 +60,10 @@ const isStatementSound = ({ selectStatement }: SqlView, sources: readonly Schema
   if (!selectStatement) return true;
 
   const columns = sources.flatMap(({ properties: owner }) =>
-    (owner.properties ?? []).map((field) => ({ name: nameOf(field), isActivated: isColumnActivated(field, owner) })),
+    (owner.properties ?? []).map((field) => ({
+      name: getNameInDatabase(field),
+      isActivated: isColumnActivated(field, owner),
+    })),
   );
   const goneColumns = findGoneNames(columns);
   const used = goneColumns.length > 0 ? findUsedColumns(selectStatement) : undefined;
@@ -111,10 +114,10 @@ const describeViewColumn = (job: DdlJob, field: Field): ViewColumn => {
   const [tableId, fieldId = ''] = field.refType === 'collectionReference' ? (field.refIdPath ?? []) : [];
   const table = findObject(job, tableId);
   const shown = indexById(table?.properties.properties).get(fieldId);
-  const source = table && shown && { table, name: nameOf(shown) };
+  const source = table && shown && { table, name: getNameInDatabase(shown) };
   return {
     id: field.id,
-    name: nameOf(field) || (source?.name ?? ''),
+    name: getNameInDatabase(field) || (source?.name ?? ''),
     description: textOrEmpty(field['refDescription']) || textOrEmpty(field.description),
     isActivated:
       isItemActivated(field) && (table?.isActivated ?? true) && (!shown || isColumnActivated(shown, table?.properties)),
@@ -203,5 +206,5 @@ export const findMeant = <Item>(
 
 /** Several schemas may have a table of the same name. */
 export const groupByName = memoize(({ collections = [], views = [] }: Model) =>
-  Map.groupBy([...collections, ...views], (item) => nameOf(item).toLowerCase()),
+  Map.groupBy([...collections, ...views], (item) => getNameInDatabase(item).toLowerCase()),
 );

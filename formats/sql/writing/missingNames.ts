@@ -1,4 +1,4 @@
-import { nameOf } from './describeTable.ts';
+import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
 import { findObjectsCalled } from './describeView.ts';
 import { splitIntoTokens, toName } from './expressions.ts';
 import type { DdlJob, SqlView } from './provider.ts';
@@ -19,7 +19,7 @@ export const findMissingNames = (job: DdlJob, { selectStatement, schema }: SqlVi
       last,
       name: tokens.slice(first, last + 1).join(''),
       names: [toName(tokens[last]), toName(tokens[alias])],
-      columns: new Set(fields.map((field) => nameOf(field).toLowerCase())),
+      columns: new Set(fields.map((field) => getNameInDatabase(field).toLowerCase())),
       // `FROM numbers(9)` reads a function.
       isMissing: source !== undefined && found.length === 0 && tokens[last + 1] !== '(',
     };

@@ -3,7 +3,7 @@ import type { Field } from '../../../model/field.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
 import { listRows, withChanges } from '../../../model/objects.ts';
-import { getObjectName } from '../../../modelling/labels/objectName.ts';
+import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
 import { replaceNames } from './expressions.ts';
 
 interface Renaming {
@@ -46,14 +46,12 @@ export const renameInExpressions = (entity: Entity, { before, now, quote }: Rena
 /** By the old names in small letters. Not of those that another column has now. */
 const listNewNames = (before?: Entity, { properties = [] }: Partial<Entity> = {}): ReadonlyMap<string, string> => {
   const known = indexById(before?.properties);
-  const taken = new Set(properties.map((field) => nameOf(field).toLowerCase()));
+  const taken = new Set(properties.map((field) => getNameInDatabase(field).toLowerCase()));
   return new Map(
     properties.flatMap((field) => {
       const standing = known.get(field.id);
-      const name = standing && nameOf(standing).toLowerCase();
-      return name && !taken.has(name) ? [[name, nameOf(field)] as const] : [];
+      const name = standing && getNameInDatabase(standing).toLowerCase();
+      return name && !taken.has(name) ? [[name, getNameInDatabase(field)] as const] : [];
     }),
   );
 };
-
-const nameOf = (field: Field): string => getObjectName(field, 'technical');

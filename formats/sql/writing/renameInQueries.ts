@@ -6,7 +6,7 @@ import { mapList } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
 import { textOrEmpty, withChanges } from '../../../model/objects.ts';
 import type { View } from '../../../model/view.ts';
-import { nameOf } from './describeTable.ts';
+import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
 import { findMeant, groupByName } from './describeView.ts';
 import { getDependentEntityNames } from './queries.ts';
 import { renameInQuery } from './renameInQuery.ts';
@@ -82,7 +82,7 @@ const renameInView = (view: View, { model, before }: Renaming): View => {
     const isElsewhere = source.schemaName === undefined ? isLost : from !== to;
     return {
       old: source,
-      now: { name: nameOf(now), schemaName: isElsewhere ? to : source.schemaName },
+      now: { name: getNameInDatabase(now), schemaName: isElsewhere ? to : source.schemaName },
       columns: listNames(old, now),
     };
   });
@@ -98,13 +98,13 @@ const readQuery = memoize((view: View) => {
 
 const getSchemaName = ({ buckets }: Model, item: TreeItem): string => {
   const schema = indexById(buckets).get(textOrEmpty(item['bucketId']));
-  return schema ? nameOf(schema) : '';
+  return schema ? getNameInDatabase(schema) : '';
 };
 
 const listNames = (old: TreeItem, now: TreeItem): ReadonlyMap<string, string> =>
   new Map(
     (old.properties ?? []).flatMap((field) => {
       const renamed = indexById(now.properties).get(field.id);
-      return renamed ? [[nameOf(field).toLowerCase(), nameOf(renamed)]] : [];
+      return renamed ? [[getNameInDatabase(field).toLowerCase(), getNameInDatabase(renamed)]] : [];
     }),
   );

@@ -4,9 +4,9 @@ import type { Id } from '../../../../model/ids.ts';
 import { indexById, type ItemIndex } from '../../../../model/indexById.ts';
 import { mapList, without } from '../../../../model/lists.ts';
 import type { View } from '../../../../model/view.ts';
+import { getNameInDatabase } from '../../../../modelling/items/idToNames.ts';
 import { isItemActivated } from '../../../writing/deactivated.ts';
 import { type Delta, sortChanges } from '../../../delta/delta.ts';
-import { nameOf } from '../describeTable.ts';
 
 /**
  * What is only deactivated stays in the database, since it may come back. Where something else is to have its name, or
@@ -84,4 +84,4 @@ const showWithout = (view: View, gone: ReadonlySet<Id>): View => {
 const listIds = (items: readonly TreeItem[]): readonly Id[] =>
   items.flatMap(({ id, properties = [] }) => [id, ...properties.map((field) => field.id)]);
 
-const nameInSmallLetters = (item: object): string => nameOf(item as TreeItem).toLowerCase();
+const nameInSmallLetters = (item: object): string => getNameInDatabase(item as TreeItem).toLowerCase();

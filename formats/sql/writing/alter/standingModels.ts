@@ -5,7 +5,7 @@ import { indexById } from '../../../../model/indexById.ts';
 import { mapList } from '../../../../model/lists.ts';
 import type { Model } from '../../../../model/model.ts';
 import { omit, pick } from '../../../../model/objects.ts';
-import { nameOf } from '../describeTable.ts';
+import { getNameInDatabase } from '../../../../modelling/items/idToNames.ts';
 import { giveUpDefaultNames } from './heldDefaults.ts';
 
 /** The old model as the database has it while a script goes on. */
@@ -23,7 +23,7 @@ export const getStandingModels = ({ old, new: present }: Pick<Delta, 'old' | 'ne
   const taken = new Set(present.buckets?.map(nameInSmallLetters));
   const makeWay = (bucket: Container): Container =>
     !indexById(present.buckets).has(bucket.id) && taken.has(nameInSmallLetters(bucket))
-      ? { ...omit(bucket, ['code']), name: `deleted_${nameOf(bucket)}` }
+      ? { ...omit(bucket, ['code']), name: `deleted_${getNameInDatabase(bucket)}` }
       : bucket;
   const standing = {
     ...old,
@@ -42,7 +42,7 @@ export const getStandingModels = ({ old, new: present }: Pick<Delta, 'old' | 'ne
   };
 };
 
-const nameInSmallLetters = (bucket: Container): string => nameOf(bucket).toLowerCase();
+const nameInSmallLetters = (bucket: Container): string => getNameInDatabase(bucket).toLowerCase();
 
 const nameKeywords = ['name', 'code', 'collectionName'];
 

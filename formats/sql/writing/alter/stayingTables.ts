@@ -3,9 +3,9 @@ import type { Container } from '../../../../model/container.ts';
 import type { Entity } from '../../../../model/entity.ts';
 import { indexById } from '../../../../model/indexById.ts';
 import { mapList } from '../../../../model/lists.ts';
+import { getNameInDatabase } from '../../../../modelling/items/idToNames.ts';
 import type { Delta } from '../../../delta/delta.ts';
 import { isItemActivated } from '../../../writing/deactivated.ts';
-import { nameOf } from '../describeTable.ts';
 import { renameInQueries } from '../renameInQueries.ts';
 
 /**
@@ -31,7 +31,9 @@ export const keepTablesInPlace = (delta: Delta): { readonly delta: Delta; readon
   };
   const known = indexById(buckets);
   const kept = [...new Set(staying.flatMap((entity) => findHome(entity) ?? []))].filter(({ id }) => !known.has(id));
-  const tables = staying.map((entity) => `${nameOf(findHome(entity) ?? {})}.${nameOf(before.get(entity.id) ?? {})}`);
+  const tables = staying.map(
+    (entity) => `${getNameInDatabase(findHome(entity) ?? {})}.${getNameInDatabase(before.get(entity.id) ?? {})}`,
+  );
   return {
     delta: {
       ...delta,

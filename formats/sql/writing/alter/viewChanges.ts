@@ -4,8 +4,9 @@ import type { TreeItem } from '../../../../model/field.ts';
 import type { Id } from '../../../../model/ids.ts';
 import { indexById } from '../../../../model/indexById.ts';
 import type { View } from '../../../../model/view.ts';
+import { getNameInDatabase } from '../../../../modelling/items/idToNames.ts';
 import { type Delta, sortChanges, type Versions } from '../../../delta/delta.ts';
-import { describeObject, nameOf } from '../describeTable.ts';
+import { describeObject } from '../describeTable.ts';
 import { describeView, findSources } from '../describeView.ts';
 import { findUsedColumns, getDependentEntityNames } from '../queries.ts';
 import { isActive } from '../lists.ts';
@@ -211,7 +212,7 @@ const findLostNames = (
   const sources = before.filter(isChanged);
   const present = indexById<TreeItem>([...entities.new, ...views.new]);
   const listColumns = (items: readonly (TreeItem | undefined)[]) =>
-    items.flatMap((item) => (item?.properties ?? []).map((field) => nameOf(field)));
+    items.flatMap((item) => (item?.properties ?? []).map((field) => getNameInDatabase(field)));
   const columns = new Set(listColumns(sources.map((each) => present.get(each.id))).map((name) => name.toLowerCase()));
   const used = findUsedColumns(selectStatement);
   const lostColumns = listColumns(sources.map(({ properties }) => properties)).filter(

@@ -1,8 +1,8 @@
 import { listRows, textOf, textOrEmpty } from '../../../../model/objects.ts';
 import { typeOf } from '../../../../modelling/fieldTypes/fieldTypes.ts';
+import { getNameInDatabase } from '../../../../modelling/items/idToNames.ts';
 import type { Versions } from '../../../delta/delta.ts';
 import { isItemActivated } from '../../../writing/deactivated.ts';
-import { nameOf } from '../describeTable.ts';
 import { areAlike, holdsLess } from '../alter/narrowing.ts';
 import { endComment, inBrackets } from '../expressions.ts';
 import { isActive, writeElements, writeKeyList } from '../lists.ts';
@@ -141,8 +141,8 @@ const composeClusteringKey = (row: Properties, owner: SchemaObject): Statement |
   const last = way.at(-1);
   if (!last) return undefined;
   const path = way
-    .filter((field) => !field['arrayItem'] && nameOf(field))
-    .map((field) => getName(nameOf(field), owner))
+    .filter((field) => !field['arrayItem'] && getNameInDatabase(field))
+    .map((field) => getName(getNameInDatabase(field), owner))
     .join(':');
   const type = wordOf(typeOf(last).replace(/json/i, '')).toLowerCase() || 'variant';
   const plain = way.length > 1 ? `(${path}::${type})` : path;
