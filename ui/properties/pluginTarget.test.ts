@@ -389,12 +389,14 @@ test('a new model has the structures that its target sorts definitions into', ()
   expect(fieldsOf('table')[0]?.$ref).toMatch(/^#model\/definitions\/schemas\//);
 });
 
-test('that a column is unique is said of it, and not of all that are like it', () => {
+test('that a column is required and unique is said of it, and not of all that are like it', () => {
   const { dispatch, getState, add, set, fieldsOf } = open();
   add('email', 'varchar');
-  set(['table', 'email'], 'unique', true);
+  for (const keyword of ['required', 'unique']) set(['table', 'email'], keyword, true);
   dispatch(convertToDefinition({ path: ['table', 'email'] }));
 
-  expect(fieldsOf('table')[0]).toMatchObject({ type: 'reference', unique: true });
-  expect(getState().mainModel.definitions?.properties?.[0]).not.toHaveProperty('unique');
+  expect(fieldsOf('table')[0]).toMatchObject({ type: 'reference', required: true, unique: true });
+  const [definition] = getState().mainModel.definitions?.properties ?? [];
+  expect(definition).not.toHaveProperty('required');
+  expect(definition).not.toHaveProperty('unique');
 });

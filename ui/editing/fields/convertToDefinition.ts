@@ -78,7 +78,7 @@ const moveIntoDefinition = ({ target, model, options }: FieldEditing, path: IdPa
     'definitionRefs',
     'dependencies',
     // Where a target's references can't say it, it stays with the content.
-    ...('unique' in kept ? ['unique'] : []),
+    ...['required', 'unique'].filter((keyword) => keyword in kept),
     ...getContainerKeyMarks(target, field),
   ]);
   const definition = fitIntoParent({ target, model, options }, { ...content, id }, holderPath);
