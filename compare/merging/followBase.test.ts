@@ -248,7 +248,7 @@ test('so does a field of an object that only one side has dropped', () => {
   for (const merged of mergeBothWays(base!, one!, other!)) expect(merged.model.collections).toEqual(edited.collections);
 });
 
-test('a column that only one side has dropped stays for a new index, also where another index had it before', () => {
+test('a column that only one side has dropped stays for a new or changed index, also where an index had it before', () => {
   const index = (id: string) => ({ id, key: [{ keyId: 'aId' }] });
   const base = shopOf([entity('a', { indexes: [index('i')] })]);
   const indexed = shopOf([entity('a', { indexes: [index('i'), index('new')] })]);
@@ -256,6 +256,10 @@ test('a column that only one side has dropped stays for a new index, also where 
 
   for (const { conflicts, model } of mergeBothWays(base, indexed, dropped))
     expect([conflicts, model.collections]).toEqual([['aId'], indexed.model.collections]);
+
+  const turned = shopOf([entity('a', { indexes: [{ id: 'i', key: [{ keyId: 'aId', type: 'descending' }] }] })]);
+  for (const { conflicts, model } of mergeBothWays(base, turned, dropped))
+    expect([conflicts, model.collections]).toEqual([['aId'], turned.model.collections]);
 });
 
 test('an index that one person deletes and the other one changes is asked about, unless that only dropped a column', () => {

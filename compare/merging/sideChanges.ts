@@ -146,10 +146,11 @@ const noteNeeded = (row: ComparedRow, needed: Set<Id>): boolean => {
   return isContentNeeded || isChanged;
 };
 
-/** A new index needs its columns, also where another one of the same table had them before. */
+/** A new or changed index needs its columns, also where it, or another one of the same table, had them before. */
 const noteMentioned = ({ oldValue, currentValue, parts }: PropertyDifference, needed: Set<Id>): void => {
   for (const part of parts ?? []) noteMentioned(part, needed);
-  const before = collectTexts(oldValue);
+  const isKey = !parts && Array.isArray(currentValue) && currentValue.every(isRecord);
+  const before = isKey ? new Set() : collectTexts(oldValue);
   for (const text of collectTexts(currentValue)) if (!before.has(text)) needed.add(text);
 };
 
