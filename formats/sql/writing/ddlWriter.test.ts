@@ -172,7 +172,10 @@ test('the columns of a view keep their comments', async () => {
 test.each([
   ['SELECT o.id, o.lost FROM sales.orders o WHERE o.shop > now()', ['lost']],
   ['SELECT id, lost AS place, NULL, 1 FROM sales.orders', ['lost']],
-  ['SELECT g.id, o.lost FROM gone.orders g JOIN sales.orders o ON o.id = g.id', ['gone.orders', 'lost']],
+  ['SELECT g.id, o.lost FROM crm.gone g JOIN sales.orders o ON o.id = g.id', ['crm.gone', 'lost']],
+  ["SELECT id, date '2020-01-01' AS day, 'new' state, shop * 2 AS twice, twice FROM sales.orders", []],
+  ['SELECT t.id, d.depth FROM sys.tables t, other.crm.gone g, dual, pg_class, (VALUES (1), (2)) d (depth)', []],
+  ['WITH tree (id, depth) AS (SELECT id, 0 FROM crm.people) SELECT tree.depth FROM tree', []],
   ['SELECT b.id, b.any FROM crm.best b', []],
   ['WITH a AS (SELECT id AS b FROM crm.people) SELECT b, a.b, c.d FROM a, f(1) c JOIN crm.orders ON note = b', []],
 ])('a script tells of %s that the model lacks %j', async (selectStatement, names) => {

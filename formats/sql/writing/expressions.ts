@@ -1,4 +1,4 @@
-import { commonWords } from './providers/reservedWords.ts';
+import { commonWords, reservedWords } from './providers/reservedWords.ts';
 
 /** Texts, names in quotes and comments: no sign in them means anything. */
 export const opaque = /'[^']*'|"[^"]*"|\[[^\]]*(?:\]\][^\]]*)*\]|--[^\n]*|\/\*[^]*?(?:\*\/|$)/g;
@@ -47,7 +47,7 @@ export const replaceNames = (sql: string, getNewName: (name: string, place: numb
 
 /** With the quotes of the dialect that the expression is written in. */
 export const quoteLike = (expression: string, name: string): string => {
-  if (/^\w+$/.test(name) && !commonWords.has(name.toUpperCase())) return name;
+  if (/^[a-z_]\w*$/i.test(name) && !reservedWords.has(name.toUpperCase())) return name;
   const quote = expression.includes('`') ? '`' : '"';
   return quote + name.replaceAll(quote, quote + quote) + quote;
 };

@@ -1,13 +1,16 @@
 import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
+import { describeSchema } from './describeTable.ts';
 import { findObjectsCalled } from './describeView.ts';
-import { splitIntoTokens, toName } from './expressions.ts';
+import { opaque, splitIntoTokens, toName } from './expressions.ts';
 import type { DdlJob, SqlView } from './provider.ts';
-import { commonWords } from './providers/reservedWords.ts';
-import { findSources, readClauses } from './queries.ts';
+import { reservedWords } from './providers/reservedWords.ts';
+import { findAliases, findSources, readClauses } from './queries.ts';
 
 /** What a query reads and the model lacks, as far as its text tells for sure. */
 export const findMissingNames = (job: DdlJob, { selectStatement, schema }: SqlView): readonly string[] => {
-  const tokens = splitIntoTokens(selectStatement);
+  // What follows a text is no column: `'new' state`. Nor is the word before one: `date '2020-01-01'`.
+  const query = selectStatement.replace(opaque, (part) => (part.startsWith("'") ? '0' : part));
+  const tokens = splitIntoTokens(query);
   const clauses = readClauses(tokens);
   const sources = findSources(tokens, clauses).map(({ first, last, alias, source }) => {
     const found = source ? findObjectsCalled(job, source, schema) : [];
@@ -15,26 +18,27 @@ export const findMissingNames = (job: DdlJob, { selectStatement, schema }: SqlVi
     const fields = found.flatMap(({ properties }) =>
       properties['selectStatement'] ? [] : (properties.properties ?? []),
     );
+    const path = tokens.slice(first, last + 1);
     return {
       last,
-      name: tokens.slice(first, last + 1).join(''),
+      name: path.join(''),
       names: [toName(tokens[last]), toName(tokens[alias])],
       columns: new Set(fields.map((field) => getNameInDatabase(field).toLowerCase())),
       // `FROM numbers(9)` reads a function.
-      isMissing: source !== undefined && found.length === 0 && tokens[last + 1] !== '(',
+      isMissing: source && found.length === 0 && tokens[last + 1] !== '(' && isModelled(job, path),
     };
   });
 
-  const hasInnerQuery = tokens.filter((token) => /^select$/i.test(token)).length > 1;
+  const aliases = findAliases(query);
+  const isNested = tokens.filter((token) => /^(?:select|apply|pivot|unpivot)$/i.test(token)).length > 1;
   const findOwners = (token: string, place: number): typeof sources => {
     const [before = '', after = ''] = [tokens[place - 1], tokens[place + 1]];
     const isSource = sources.some(({ last }) => last === place);
-    if (isSource || !/^[\p{L}_"`[]/u.test(token) || /^[.(]$/.test(after)) return [];
+    if (isSource || !isName(token) || /^[.(]$/.test(after) || aliases.has(toName(token))) return [];
     if (before === '.') return sources.filter(({ names }) => names.includes(toName(tokens[place - 2])));
     // Anything else may be a word of the database, or a column of an inner query.
     const isAlone = /^(?:select|distinct|,)$/i.test(before) && /^(?:as|from|,)$/i.test(after);
-    const isColumn = clauses[place]?.clause === 'select' && isAlone && !commonWords.has(token.toUpperCase());
-    return isColumn && !hasInnerQuery ? sources : [];
+    return isAlone && clauses[place]?.clause === 'select' && !isNested ? sources : [];
   };
   const columns = tokens.filter((token, place) => {
     const owners = findOwners(token, place);
@@ -42,3 +46,18 @@ export const findMissingNames = (job: DdlJob, { selectStatement, schema }: SqlVi
   });
   return [...new Set([...sources.flatMap(({ name, isMissing }) => (isMissing ? name : [])), ...columns])];
 };
+
+const isName = (token: string): boolean => /^[\p{L}_"`[]/u.test(token) && !reservedWords.has(token.toUpperCase());
+
+/** Queries also read what the database has itself, and schemas that are nobody's business here. */
+const isModelled = (job: DdlJob, path: readonly string[]): boolean => {
+  const [name = '', , schemaName, , databaseName] = path.toReversed();
+  if (schemaName === undefined) return isName(name) && !systemTables.test(name);
+  return (job.model.buckets ?? []).some(({ id }) => {
+    const schema = describeSchema(job, id);
+    const isMeant = schema.name.toLowerCase() === toName(schemaName);
+    return isMeant && (databaseName === undefined || schema.databaseName.toLowerCase() === toName(databaseName));
+  });
+};
+
+const systemTables = /^(?:dual$|(?:pg|st[lv]|sv[lv]|svcs|sys)_)/i;

@@ -65,9 +65,7 @@ interface SourcePlace {
 }
 
 export const findSources = (tokens: readonly string[], clauses = readClauses(tokens)): readonly SourcePlace[] => {
-  const ownQueries = new Set(
-    tokens.filter((_, place) => /^as$/i.test(tokens[place + 1] ?? '') && tokens[place + 2] === '(').map(toName),
-  );
+  const ownQueries = new Set(tokens.filter((_, place) => isOwnQuery(tokens, place)).map(toName));
   return clauses.flatMap(({ isSource }, first) => {
     if (!isSource) return [];
     const last = findLastPart(tokens, first);
@@ -78,6 +76,12 @@ export const findSources = (tokens: readonly string[], clauses = readClauses(tok
   });
 };
 
+/** `a AS (…)`, or `a (b, c) AS (…)`. */
+const isOwnQuery = (tokens: readonly string[], place: number): boolean => {
+  const last = tokens[place + 1] === '(' ? tokens.indexOf(')', place) : place;
+  return /^as$/i.test(tokens[last + 1] ?? '') && /^(?:\(|not|materialized)$/i.test(tokens[last + 2] ?? '');
+};
+
 /** Where a name with the names of its owners ends. */
 const findLastPart = (tokens: readonly string[], first: number): number => {
   let last = first;
@@ -86,7 +90,7 @@ const findLastPart = (tokens: readonly string[], first: number): number => {
 };
 
 interface Clause {
-  /** The word that it begins with. Nothing in brackets. */
+  /** The word that it begins with. Nothing in brackets, but `names` where a query names columns: `a (b, c) AS (…)`. */
   readonly clause: string;
   /** Where the query begins that it belongs to. */
   readonly select: number;
@@ -105,10 +109,13 @@ export const readClauses = (tokens: readonly string[]): readonly Clause[] => {
     const word = token.toLowerCase();
     if (word === '(') {
       outer.push({ clause, select });
-      clause = isSourceNext ? 'from' : '';
+      const namesColumns = /^as$/i.test(tokens[place - 2] ?? '') || isOwnQuery(tokens, place - 1);
+      clause = namesColumns ? 'names' : isSourceNext ? 'from' : '';
       return { clause, select };
     }
-    const isWord = clauseWords.has(word) || (word === 'from' && clause === 'select');
+    // `OVER (ORDER BY day)` sorts by columns, not by what the query calls them.
+    const isOther = (word === 'order' && clause === '') || (word === 'from' && clause !== 'select');
+    const isWord = clauseWords.has(word) && !isOther;
     const isSource = isSourceNext && !isWord && word !== ')';
     if (word === ')') ({ clause, select } = outer.pop() ?? { clause: '', select });
     else if (isWord) clause = word;
@@ -118,4 +125,4 @@ export const readClauses = (tokens: readonly string[]): readonly Clause[] => {
   });
 };
 
-const clauseWords = new Set('select where group having qualify window order'.split(' '));
+const clauseWords = new Set('select from where group having qualify window order'.split(' '));

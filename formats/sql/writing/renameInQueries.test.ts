@@ -36,6 +36,15 @@ test.each([
     'WITH o AS (SELECT max(day) AS day FROM orders) SELECT o.day FROM o UNION SELECT name FROM clients o',
     'WITH o AS (SELECT max(placed_at) AS day FROM purchases) SELECT o.day FROM o UNION SELECT name FROM clients o',
   ],
+  [
+    'SELECT day AS day, rank() OVER (ORDER BY day) AS id FROM orders ORDER BY day',
+    'SELECT placed_at AS day, rank() OVER (ORDER BY placed_at) AS id FROM purchases ORDER BY day',
+  ],
+  [
+    'WITH o (day) AS (SELECT day FROM orders) SELECT o.day, c.id FROM o, (VALUES (1)) AS c (id), orders',
+    'WITH o (day) AS (SELECT placed_at FROM purchases) SELECT o.day, c.id FROM o, (VALUES (1)) AS c (id), purchases',
+  ],
+  ['SELECT id FROM orders', 'SELECT "key" FROM purchases', 'key'],
   ['SELECT "order" FROM orders ORDER BY "order"', 'SELECT place FROM purchases ORDER BY place'],
   ['SELECT day, name FROM clients', 'SELECT day, name FROM clients'],
 ])('%s follows a table and its columns that get other names', (selectStatement, expected, newId = 'id') => {

@@ -26,7 +26,8 @@ export const renameInQuery = (query: string, sources: readonly NamedSource[]): s
     else for (let place = first; place < last; place += 1) newNames.set(place, '');
   };
 
-  const isLabel = (place: number): boolean => /^as$/i.test(tokens[place - 1] ?? '');
+  const isLabel = (place: number): boolean =>
+    clauses[place]?.clause === 'names' || /^as$/i.test(tokens[place - 1] ?? '');
   const labels = new Set(tokens.filter((_, place) => isLabel(place)).map(toName));
   const done = new Set<number>();
   const tables = findSources(tokens, clauses).flatMap(({ first, last, alias, source }) => {
