@@ -8,7 +8,6 @@ import { isMultipleStructureField } from '../../modelling/fieldTypes/fieldTypes.
 import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { getDefinitionPrefixByReferenceType } from '../../modelling/references/definitions.ts';
 import { getDefinitionsBlock } from '../../modelling/structure.ts';
-import { differsFromFile } from './findDefinition.ts';
 import { groupChildren, isOneSchemaForAllItems } from './children.ts';
 import { getPointerSteps, type JsonSchema, mapSubschemas, toPointerStep } from './jsonSchema.ts';
 import { draftWords } from './keywords.ts';
@@ -17,9 +16,10 @@ import type { Writing } from './writing.ts';
 /** The `$ref` of a reference. Nothing when a schema has no way to its definition, which then stands in its place. */
 export const getPointer = (reference: TreeItem, writing: Writing): string | undefined => {
   const { target, model, root, copiedScopes, schemaDraftVersion: draft } = writing;
-  const { refType, refIdPath = [] } = reference;
+  const { refType, refIdPath = [], referenceDiff } = reference;
   if (refType !== 'internal' && refType !== 'model' && refType !== 'external') return undefined;
-  if (differsFromFile(reference)) return undefined;
+  // Fields were added, changed or removed below the reference: no `$ref` can say that.
+  if (referenceDiff) return undefined;
 
   const block = refType === 'internal' ? root.definitions : getDefinitionsBlock(model, refIdPath);
   const [, , id = '', ...below] = refIdPath;

@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest';
 import { couchbaseTarget, dynamoDbTarget, jsonTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { Field } from '../../model/field.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { breakAllLinks } from '../../modelling/polyglot/breakLink.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
-import { takeFrom } from '../../testing/polyglotShop.ts';
+import { polyglotShop, takeFrom, text } from '../../testing/polyglotShop.ts';
 import { scriptOf } from '../../testing/scriptOf.ts';
 import { removeScriptHeader } from './generationOptions.ts';
 import { listKinds } from './kinds.ts';
@@ -26,3 +28,44 @@ test.each(choices)(
     expect(await write(model)).toBe(await write(breakAllLinks({ target, model })));
   },
 );
+
+test('what one field has changed of a definition that its derived entity has for itself is in its schema', async () => {
+  const refer = (id: string): Field => ({
+    id,
+    name: id,
+    type: 'reference',
+    refType: 'internal',
+    ref: 'contact',
+    refIdPath: ['orders', 'own', 'contact'],
+  });
+  const contact = { id: 'contact', name: 'contact', type: 'document', properties: [text('mail'), text('fax')] };
+  const orders: Entity = {
+    id: 'orders',
+    collectionName: 'orders',
+    properties: [refer('sender'), refer('payer')],
+    definitions: { id: 'own', type: 'definitions', properties: [contact] },
+  };
+  const polyglotModel = { ...polyglotShop, collections: [orders], relationships: [], views: [] };
+  const { model } = takeFrom({ target: mongoDbTarget, model: getEmptyModel(mongoDbTarget), polyglotModel });
+  const referenceDiff = {
+    properties: [
+      { id: 'mail', name: 'email' },
+      { id: 'fax', referenceDiffDeleted: true },
+    ],
+  };
+  const changed = {
+    ...model,
+    collections: model.collections?.map((entity) => ({
+      ...entity,
+      referenceDiff: { properties: [{ id: 'payer', referenceDiff }] },
+    })),
+  };
+
+  const schema = JSON.parse(
+    await scriptOf({ target: mongoDbTarget, kindKey: 'JSON Schema', model: changed }),
+  ) as object;
+  expect(schema).toMatchObject({
+    properties: { sender: { $ref: '#/definitions/contact' }, payer: { properties: { email: { type: 'string' } } } },
+    definitions: { contact: { properties: { mail: {}, fax: {} } } },
+  });
+});

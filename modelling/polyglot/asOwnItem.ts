@@ -62,12 +62,14 @@ const bind = memoizeWith(
       return steps.filter((id, index) => id !== steps[index - 1]);
     };
     const toOwnReference = <Any extends TreeItem>(field: Any): Any => {
-      const { refIdPath, refType } = field;
+      const { refIdPath, refType, referenceDiff } = field;
+      // It differs from the definition as the polyglot model has it.
+      if (referenceDiff) return field;
       if (refType === 'internal' && refIdPath?.[1] === polyglot.id) {
         // To a definition of the entity that this one comes from. It has them all.
         return { ...field, refIdPath: [item.id, item.definitions?.id ?? '', ...refIdPath.slice(4)] };
       }
-      return field.referenceDiff ? field : { ...field, ...findOwnReference({ id: modelId, definitions: own }, field) };
+      return { ...field, ...findOwnReference({ id: modelId, definitions: own }, field) };
     };
 
     return mapFieldsBelow(mapIdPaths(item, toOwn), toOwnReference);
