@@ -1,5 +1,5 @@
 import type { Entity } from '../../../model/entity.ts';
-import type { Field } from '../../../model/field.ts';
+import type { Field, TreeItem } from '../../../model/field.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
 import { listRows, withChanges } from '../../../model/objects.ts';
@@ -51,7 +51,18 @@ const listNewNames = (before?: Entity, { properties = [] }: Partial<Entity> = {}
     properties.flatMap((field) => {
       const standing = known.get(field.id);
       const name = standing && getNameInDatabase(standing).toLowerCase();
-      return name && !taken.has(name) ? [[name, getNameInDatabase(field)] as const] : [];
+      return name && !taken.has(name) && hasOwnName(field, properties)
+        ? [[name, getNameInDatabase(field)] as const]
+        : [];
     }),
   );
+};
+
+/**
+ * SQL that follows an item to the name of another one means that one from then on, also once the person has seen it and
+ * taken a third name.
+ */
+export const hasOwnName = (item: TreeItem, siblings: readonly TreeItem[] = []): boolean => {
+  const name = getNameInDatabase(item).toLowerCase();
+  return siblings.every((each) => each === item || getNameInDatabase(each).toLowerCase() !== name);
 };

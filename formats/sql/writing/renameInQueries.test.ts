@@ -113,3 +113,19 @@ test('a query follows the table of the schema that it names, and no namesake in 
   expect(write([{ ...original, ...rename }, copy])).toBe('SELECT c.called FROM crm.people c');
   expect(write([original, { ...copy, ...rename }])).toBe(selectStatement);
 });
+
+test('a query follows no table or column to a name that another one has', () => {
+  const selectStatement = 'SELECT day, date FROM orders';
+  const before: Model = {
+    id: 'm',
+    appTarget: 'PLAINSQL',
+    modelName: 'm',
+    collections: [orders, clients],
+    views: [{ id: 'v', name: 'v', selectStatement }],
+  };
+  const properties = mapList(orders.properties, (each) => (each.name === 'day' ? { ...each, name: 'Date' } : each));
+  for (const change of [{ collectionName: 'clients' }, { properties }])
+    expect(renameInQueries({ ...before, collections: [{ ...orders, ...change }, clients] }, before)).toMatchObject({
+      views: [{ selectStatement }],
+    });
+});

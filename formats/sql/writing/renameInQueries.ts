@@ -9,6 +9,7 @@ import type { View } from '../../../model/view.ts';
 import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
 import { findMeant, groupByName } from './describeView.ts';
 import { getDependentEntityNames } from './queries.ts';
+import { hasOwnName } from './renameInExpressions.ts';
 import { renameInQuery } from './renameInQuery.ts';
 
 /**
@@ -71,7 +72,7 @@ const renameInView = (view: View, { model, before }: Renaming): View => {
     const namesakes = groupByName(before).get(source.name) ?? [];
     const [old, ...others] = findMeant(source, { namesakes, home, getHome: (item) => getSchemaName(before, item) });
     const now = old && findInLists<TreeItem>([model.collections, model.views], old.id);
-    if (!now || others.length > 0) return [];
+    if (!now || others.length > 0 || !hasOwnName(now, listNamesakes(model, now))) return [];
     return { source, old, now, from: getSchemaName(before, old), to: getSchemaName(model, now) };
   });
   if (home === newHome && tables.every(({ old, now, from, to }) => old === now && from === to)) return view;
@@ -90,6 +91,11 @@ const renameInView = (view: View, { model, before }: Renaming): View => {
   return written === query ? view : { ...view, selectStatement: written };
 };
 
+const listNamesakes = (model: Model, item: TreeItem): readonly TreeItem[] =>
+  (groupByName(model).get(getNameInDatabase(item).toLowerCase()) ?? []).filter(
+    (each) => getSchemaName(model, each) === getSchemaName(model, item),
+  );
+
 /** Most renames touch no query, and reading all of them anew would be felt. */
 const readQuery = memoize((view: View) => {
   const query = textOrEmpty(view['selectStatement']);
@@ -105,6 +111,8 @@ const listNames = (old: TreeItem, now: TreeItem): ReadonlyMap<string, string> =>
   new Map(
     (old.properties ?? []).flatMap((field) => {
       const renamed = indexById(now.properties).get(field.id);
-      return renamed ? [[getNameInDatabase(field).toLowerCase(), getNameInDatabase(renamed)]] : [];
+      if (!renamed) return [];
+      const name = getNameInDatabase(renamed === field || hasOwnName(renamed, now.properties) ? renamed : field);
+      return [[getNameInDatabase(field).toLowerCase(), name]];
     }),
   );

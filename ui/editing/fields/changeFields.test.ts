@@ -64,6 +64,8 @@ describe('a name', () => {
     expect(run([rename], { ...shopModel, collections }).at(['orders'])).toMatchObject({
       chkConstr: [{ constrExpression: `"bought by" <> 'buyer' AND year("bought by") > 1` }],
     });
+    const take = changeFieldBusinessName({ path: ['orders', 'buyer'], value: 'orderId' });
+    expect(run([take], { ...shopModel, collections }).at(['orders'])).toMatchObject({ chkConstr });
   });
 
   test('of a definition that is used again beside itself stays free', () => {
