@@ -3,7 +3,7 @@ import { checkFeature } from '../../config/features/features.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { breaksFormat } from '../../config/values/checks/formats.ts';
-import { validateSample } from '../../config/values/checks/samples.ts';
+import { findValidForm } from '../../config/values/checks/samples.ts';
 import type { Field } from '../../model/field.ts';
 import { listOrEmpty, omit, pick } from '../../model/objects.ts';
 import type { Values } from './draft.ts';
@@ -53,16 +53,10 @@ const withDefault = (target: TargetConfigs, field: Field, preset: unknown): Fiel
   return stored === undefined ? omit(field, ['default']) : { ...field, default: stored };
 };
 
-/** A value that the target would mark as wrong is worse than none. Of a moment, a shorter form may do. */
-const getSample = (target: TargetConfigs, field: Field, value: unknown): unknown => {
-  if (field.type === 'date' && checkFeature(target, 'enableReversingDateTypeAsISODate')) {
-    return `ISODate("${String(value)}")`;
-  }
-  const [, day, time] = /^(\d{4}-\d\d-\d\d)[T ](\d\d:\d\d:\d\d)/.exec(String(value)) ?? [];
-  const forms = day ? [value, `${day} ${time}`, day] : [value];
-
-  return forms.find((form) => !validateSample({ target, field, value: form }));
-};
+const getSample = (target: TargetConfigs, field: Field, value: unknown): unknown =>
+  field.type === 'date' && checkFeature(target, 'enableReversingDateTypeAsISODate')
+    ? `ISODate("${String(value)}")`
+    : findValidForm({ target, field, value });
 
 /** From draft 6 on, an exclusive limit is a number of its own, not a flag beside the limit. */
 const withExclusiveLimits = (values: Values): Values => ({

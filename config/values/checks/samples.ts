@@ -17,6 +17,14 @@ export const validateSample = ({ target, field, value }: FieldValue): Mark => {
   return plainValue !== null && checkPropertiesByType({ target, field, value: plainValue });
 };
 
+/** A value that the target would mark as wrong is worse than none. Of a moment, another form may do. */
+export const findValidForm = ({ target, field, value }: FieldValue): unknown => {
+  const [, day, time] = /^(\d{4}-\d\d-\d\d)(?:[T ](\d\d:\d\d:\d\d))?/.exec(String(value)) ?? [];
+  const forms = day ? [value, ...(time ? [`${day} ${time}`] : []), day, `${day}T${time ?? '00:00:00'}Z`] : [value];
+
+  return forms.find((form) => !validateSample({ target, field, value: form }));
+};
+
 /** A constraint may name a property of the field in place of a value: `{ "property": "length" }`. */
 const resolveConstraints = (constraints: PropertyRecord, field: PropertyRecord): PropertyRecord =>
   Object.fromEntries(

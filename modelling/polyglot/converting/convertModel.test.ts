@@ -1,6 +1,12 @@
 import { expect, test } from 'vitest';
 import { atOnce } from '../../../common/breathe.ts';
-import { dynamoDbTarget, jsonTarget, mongoDbTarget, vodaravoTarget } from '../../../config/builtInTargets.ts';
+import {
+  couchbaseTarget,
+  dynamoDbTarget,
+  jsonTarget,
+  mongoDbTarget,
+  vodaravoTarget,
+} from '../../../config/builtInTargets.ts';
 import { buildTarget } from '../../../config/plugins/buildTarget.ts';
 import type { FeaturesConfig, TargetConfigs } from '../../../config/target.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
@@ -177,6 +183,22 @@ test('a default that only SQL can compute is said in the words of the target, or
     [undefined, 'n/a (yet)'],
     ['CURRENT_TIMESTAMP', 'n/a (yet)'],
   ]);
+});
+
+test('the sample of a moment has the form that the target asks for', () => {
+  const moment = { type: 'timestamp', childType: 'timestamp_ntz', mode: 'datetime' };
+  const samples = ['2014-10-05', '2014-10-05T04:08:16.000Z'];
+  const collections = [
+    table(
+      'one',
+      samples.map((sample, index) => text(`at${index}`, { ...moment, sample })),
+    ),
+  ];
+  const listSamples = (to: TargetConfigs) =>
+    convert(to, { collections }).collections?.[0]?.properties?.flatMap(({ sample }) => sample ?? []);
+
+  expect(listSamples(couchbaseTarget)).toEqual(['2014-10-05T00:00:00Z', '2014-10-05T04:08:16.000Z']);
+  expect(listSamples(mongoDbTarget)).toEqual(['2014-10-05', '2014-10-05']);
 });
 
 test('normalizing gives the same ids each time', () => {

@@ -2,12 +2,13 @@ import { mapSliced, type Sliced } from '../../../common/breathe.ts';
 import { checkFeature } from '../../../config/features/features.ts';
 import { getPropertiesOfType } from '../../../config/levels/levelConfigs.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
+import { findValidForm } from '../../../config/values/checks/samples.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
 import { getAssociatedId } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
-import { omit, pick, withChanges } from '../../../model/objects.ts';
+import { isBlank, omit, pick, withChanges } from '../../../model/objects.ts';
 import { convertMultipleToRegularField } from '../../convert/multipleTypes.ts';
 import { convertNonRequiredAsNull } from '../../convert/optionalAsNull.ts';
 import { checkIsTypeScalar, isChoice, isComplexType, typeOf } from '../../fieldTypes/fieldTypes.ts';
@@ -46,6 +47,7 @@ const listSteps = (target: TargetConfigs, model: Model): readonly Step[] => [
   ...(checkFeature(target, 'enableArrayItemName') ? [nameArrayItem] : []),
   dropChildrenOfValue(target),
   fitDefault(target, model),
+  fitSample(target),
 ];
 
 const replaceChildren = <Item extends TreeItem>(item: Item, step: Step): Item => {
@@ -174,6 +176,17 @@ const fitDefault =
 
     const knowsNow = getPropertiesOfType(target, typeOf(field)).some(({ fieldKeyword }) => fieldKeyword === 'now');
     return [{ ...omit(field, ['default']), ...(isNow && knowsNow && { now: true }) }];
+  };
+
+/** One target has a day where another one asks for a moment. */
+const fitSample =
+  (target: TargetConfigs): Step =>
+  (field) => {
+    const { sample, ...others } = field;
+    if (isBlank(sample)) return undefined;
+
+    const fitted = findValidForm({ target, field, value: sample });
+    return fitted === sample ? undefined : [fitted === undefined ? others : { ...others, sample: fitted }];
   };
 
 const now =
