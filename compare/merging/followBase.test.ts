@@ -157,12 +157,13 @@ test('each side’s changes are taken from it, and only what both have changed i
   ]);
 });
 
-test('the box of a table to which both have added columns is fitted to them all', () => {
+test('the boxes of a table to which one or both have added columns are fitted to them all', () => {
   const shopWith = (...fields: readonly string[]) =>
     shopOf([entity('a', { properties: fields.map((id) => text(id)) }), entity('b')]);
-  const [left, right] = [shopWith('x', 'y'), shopWith('x', 'z')];
-  const { comparison, decisions } = atOnce(followBase({ target: mongoDbTarget, left, right }, shopWith('x')));
-  expect(atOnce(mergeModels(comparison, decisions)).layout.expandCollections).toEqual(['a']);
+  const base = shopWith('x');
+  for (const other of [shopWith('x', 'z'), withView(base, ['a'])])
+    for (const { layout } of mergeBothWays(base, shopWith('x', 'y'), other))
+      expect(layout.expandCollections).toEqual(['a']);
 });
 
 test('where both have moved fields of one entity, each stands where it was put', () => {

@@ -21,7 +21,7 @@ export function* mergeLayouts(comparison: Comparison, model: Model): Sliced<Docu
   const joined = joinDiagrams(merged, { base, first, second });
   const expandCollections = new Set([
     ...[left, right].flatMap((side) => side.layout.expandCollections ?? []),
-    ...listMixed(merged.model, [left.model, right.model]),
+    ...listUnlike(left.model, right.model),
   ]);
   return {
     model: followShapes({ model: merged.model, layout: joined }, { base, first, second }),
@@ -29,11 +29,11 @@ export function* mergeLayouts(comparison: Comparison, model: Model): Sliced<Docu
   };
 }
 
-/** The entities with fields of both sides. Neither of them has a box that shows them all. */
-const listMixed = ({ collections = [] }: Model, sides: readonly Model[]): readonly Id[] => {
-  const known = sides.map((side) => indexById(side.collections));
+/** The entities with other fields on each side. A diagram that only one of them has may show too few of the merged ones. */
+const listUnlike = ({ collections = [] }: Model, other: Model): readonly Id[] => {
+  const others = indexById(other.collections);
   return collections
-    .filter(({ id, properties }) => known.every((entities) => !isEqual(entities.get(id)?.properties, properties)))
+    .filter(({ id, properties }) => others.has(id) && !isEqual(others.get(id)?.properties, properties))
     .map(({ id }) => id);
 };
 
