@@ -669,6 +669,19 @@ test('each of two people may rename a field that a view shows, and its pipeline 
   }
 });
 
+test('views read tables and columns by the names that each of two people has given them', () => {
+  const shopWith = (table: string, column: string, ...viewIds: readonly string[]): Document => {
+    const { model, layout } = shopOf([
+      entity('a', { collectionName: table, properties: [text('x', { name: column })] }),
+    ]);
+    const selectStatement = `SELECT ${column} FROM ${table}`;
+    return { model: { ...model, views: viewIds.map((id) => ({ id, name: id, selectStatement })) }, layout };
+  };
+  const [base, one, other] = [shopWith('a', 'x', 'v'), shopWith('b', 'x', 'v'), shopWith('a', 'y', 'v', 'new')];
+  for (const { model } of mergeBothWays(base, one, other, exampleTarget))
+    expect(model.views?.map((view) => view['selectStatement'])).toEqual(['SELECT y FROM b', 'SELECT y FROM b']);
+});
+
 test('a derived model that one person updates and another one edits meanwhile is up to date after the merge', () => {
   const take = (model: Model, polyglotModel?: Model) => takeFrom({ target: mongoDbTarget, model, polyglotModel }).model;
   const base = take(getEmptyModel(mongoDbTarget));

@@ -1,4 +1,5 @@
 import type { Sliced } from '../../common/breathe.ts';
+import { renameInMergedQueries } from '../../formats/sql/writing/renameInQueries.ts';
 import type { Document } from '../../model/document.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { keepPublished } from '../../modelling/items/publishedItems.ts';
@@ -29,9 +30,9 @@ export function* mergeModels(comparison: Comparison, decisions: Decisions): Slic
   );
   const settled = yield* settleMerged({ target, model, gone, hasOtherContents, sides });
   yield;
-  // References tell names, too, and come from either side.
+  // References and queries tell names, too, and come from either side.
   const changed = new Set(comparison.differences.flatMap((row) => [row.left?.id ?? row.item.id, row.item.id]));
-  const named = renameInReferences(settled, changed);
+  const named = renameInMergedQueries(renameInReferences(settled, changed), sides);
   return yield* mergeLayouts(comparison, named);
 }
 
