@@ -164,6 +164,14 @@ test.each(['Control', 'Shift'] as const)('%s selects several boxes, and a click 
   expect(await page.$('input')).toBeNull();
 });
 
+test('a drag with Shift draws a frame, also where it begins on a line', async () => {
+  const line = shift(await find('orders', 2), -92, 0);
+  await page.keyboard.down('Shift');
+  await drag(line, shift(line, 40, 10));
+  await page.keyboard.up('Shift');
+  expect(await getTold()).toEqual([['onSelectBoxes', ['orders']]]);
+});
+
 test('a diagram that is closed while something is dragged to its edge comes to rest', async () => {
   const start = await find('orders');
   await page.mouse.move(start.x, start.y);

@@ -119,8 +119,8 @@ const isOneOfSeveral = ({ itemIds, relationshipIds, fieldPaths = [] }: DiagramSe
 const quietParts: ReadonlySet<string> = new Set(['button', 'anchor', 'scrollBar']);
 
 const startGesture = (stage: PointerStage, hit: Hit, start: Pointer): Gesture | undefined => {
-  // Where a container covers the canvas, there is no other way to begin a frame.
-  if (start.isShiftHeld && hit.kind === 'container') return startFrame(stage, start);
+  // Where containers and lines cover the canvas, there is no other way to begin a frame.
+  if (start.isShiftHeld && (hit.kind === 'container' || hit.kind === 'line')) return startFrame(stage, start);
 
   const isGround = hit.kind === 'canvas' || hit.kind === 'container';
   if (isGround && !stage.getProps()?.isPointerMode) return startPan(stage, start);
