@@ -1,6 +1,6 @@
 import { ace } from './ace.tsx';
 import 'ace-builds/src-noconflict/ext-language_tools.js';
-import { useEffect, useRef } from 'react';
+import { useEffect, useLayoutEffect, useRef } from 'react';
 import type { CodeMode } from '../textEditor/textEditor.ts';
 import { sqlMode } from './sqlMode.tsx';
 import './code.css';
@@ -23,7 +23,8 @@ const CodeEditor = ({ mode, text, label, isReadOnly, onChange }: CodeEditorProps
     report.current = onChange;
   });
 
-  useEffect(() => {
+  // At once: it takes the place of an input in which somebody types, and a key between the two would be lost.
+  useLayoutEffect(() => {
     if (!place.current) return undefined;
     const editor = ace.edit(place.current, {
       mode: mode === 'sql' ? sqlMode : `ace/mode/${mode}`,

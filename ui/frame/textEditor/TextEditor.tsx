@@ -40,7 +40,6 @@ export const TextEditor = ({ request, onAnswer }: DialogProps<TextEditorRequest,
     value: text,
     readOnly: isReadOnly,
     onChange: ({ target }) => setText(target.value),
-    onKeyDown: (event) => event.key === 'Enter' && (event.ctrlKey || event.metaKey) && apply(),
   } satisfies ComponentProps<'textarea'> & { readonly 'data-autofocus': true };
 
   return (
@@ -76,7 +75,10 @@ export const TextEditor = ({ request, onAnswer }: DialogProps<TextEditorRequest,
         )
       }
     >
-      <div className="modal-body property-editor">
+      <div
+        className="modal-body property-editor"
+        onKeyDown={({ key, ctrlKey, metaKey }) => key === 'Enter' && (ctrlKey || metaKey) && apply()}
+      >
         {mode ? (
           // What is typed while the editor loads must not be lost.
           <Suspense fallback={<textarea className="input code-editor" {...areaProps} />}>
