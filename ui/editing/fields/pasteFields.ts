@@ -43,7 +43,7 @@ import {
 import { selectFields } from './selectFields.ts';
 import { notePaste } from '../items/sources.ts';
 
-interface CopiedField {
+export interface CopiedField {
   readonly value: Field;
   /** Where it was copied from. */
   readonly originalPath: IdPath;

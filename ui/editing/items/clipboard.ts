@@ -14,6 +14,8 @@ export interface CopiedItems {
   readonly layout: ErdLayout;
   /** The model's file, if it has one. */
   readonly filePath?: string | undefined;
+  /** What they left behind, if they were cut. */
+  readonly rest?: Model | undefined;
 }
 
 export type ClipboardState = Pick<CopiedItems, 'items'> & Partial<CopiedItems>;
@@ -29,10 +31,11 @@ const clipboard = createSlice(
   { items: [] },
   {
     itemsCopied: (_, copied: CopiedItems): ClipboardState => copied,
+    itemsCut: (copied, rest: Model): ClipboardState => ({ ...copied, rest }),
   },
 );
 
-export const { itemsCopied } = clipboard.actions;
+export const { itemsCopied, itemsCut } = clipboard.actions;
 
 /** The file of the model that a paste comes from. */
 export const findCopiedFile = ({ clipboard: copied }: WindowState, source: Model): string | undefined =>

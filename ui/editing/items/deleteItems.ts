@@ -21,6 +21,7 @@ import { removeSubclassRelationships } from '../relationships/subclasses.ts';
 import { getSelectedItems } from '../selection/selectObjects.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
 import { findObjects } from '../diagramViews/members.ts';
+import { itemsCut } from './clipboard.ts';
 import { getMessageForFieldsDeleteModal } from './lossOfFields.ts';
 import { canBeCopied, copyToClipboard } from './pasteItems.ts';
 import { removeFromDiagramView, removeFromModelDiagram, removeObjects, selectWhatIsLeft } from './removeObjects.ts';
@@ -103,6 +104,7 @@ export const cutItem: Thunk = function cutItemAction(dispatch, getState) {
   }));
   dispatch(copyToClipboard);
   dispatch(deleteItems([...items, ...members]));
+  dispatch(itemsCut(getState().mainModel));
 };
 
 /** The fields of a view, and those that give an entity its structure, make sense only where they are. */

@@ -7,7 +7,7 @@ import { getChildren } from '../../../modelling/edits/fieldTree.ts';
 import { createShopStore, shopModel } from '../../../testing/exampleShop.ts';
 import { emptyLayout } from '../../../model/layout.ts';
 import { layoutChanged } from '../../store/layout.ts';
-import { modelReplaced } from '../../store/mainModel.ts';
+import { modelPropertiesChanged, modelReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { addConditional } from '../fields/addFields.ts';
 import { replaceByDefinition } from '../fields/addReferences.ts';
@@ -41,7 +41,7 @@ test('entities come with the relationships between them, beside the originals', 
 });
 
 test.each(['archive', 'sales'])(
-  'an entity that is cut and pasted into %s keeps what refers to it, once',
+  'an entity that is cut and pasted into %s after another edit keeps what refers to it, once',
   (bucketId) => {
     const { dispatch, getState } = createShopStore();
     const selectStatement = 'SELECT customerId FROM sales.customers';
@@ -50,6 +50,7 @@ test.each(['archive', 'sales'])(
     );
     dispatch(selectBoxes(['customers']));
     dispatch(cutItem);
+    dispatch(modelPropertiesChanged({ author: 'Ann' }));
     dispatch(setSelectedObject({ category: 'bucket', path: [bucketId] }));
     dispatch(pasteFromClipboard());
     dispatch(pasteFromClipboard());

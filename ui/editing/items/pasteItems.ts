@@ -1,36 +1,31 @@
 import { renameInCopiedQueries } from '../../../formats/sql/writing/renameInQueries.ts';
-import type { Field } from '../../../model/field.ts';
-import type { Id, IdMap, IdPath } from '../../../model/ids.ts';
+import type { Id, IdMap } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
-import { fieldCategories, holdingCategories, objectCategories } from '../../../model/itemKinds.ts';
+import { fieldCategories, objectCategories } from '../../../model/itemKinds.ts';
 import type { Model } from '../../../model/model.ts';
-import { getChildren, getParent } from '../../../modelling/edits/fieldTree.ts';
-import { canPasteInto } from '../../../modelling/edits/placeRules.ts';
-import { holdsFields } from '../../../modelling/fieldTypes/nesting.ts';
 import { getItemCategory } from '../../../modelling/itemCategory.ts';
-import { isSamePath } from '../../../modelling/itemPaths.ts';
-import { getItemByPath, isThere } from '../../../modelling/navigation.ts';
-import { getReferenceRootPath } from '../../../modelling/owners.ts';
+import { isThere } from '../../../modelling/navigation.ts';
 import { getBoundaries, moveBy } from '../../../diagrams/geometry/rectangles.ts';
 import { changeDiagramView } from '../../../model/layoutLists.ts';
 import type { ErdBox, ErdLayout, Point } from '../../../model/layout.ts';
 import { changeLayout } from '../../store/layout.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
-import { selectionChanged } from '../../store/selection.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { fitContainers } from '../diagramViews/fitContainers.ts';
 import { addToDiagramView } from '../diagramViews/members.ts';
-import { pasteFields, type PastedFields } from '../fields/pasteFields.ts';
+import { pasteFields } from '../fields/pasteFields.ts';
 import { withoutChecks } from '../fields/withoutChecks.ts';
 import { checkNamesOf } from '../names/renameItem.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
-import { getSelectedItems } from '../selection/selectObjects.ts';
+import { getSelectedItems, selectAndSeek } from '../selection/selectObjects.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
 import { itemsCopied, type ClipboardState } from './clipboard.ts';
 import { copyObjects } from '../../../modelling/edits/copyObjects.ts';
 import { getAllBoxesFromDbLevel } from '../../../diagrams/layout/containers.ts';
 import { settleBoxes } from '../diagramViews/settleBoxes.ts';
+import { findMoveOfCut } from './moveCutItems.ts';
+import { findCopiedFields, findPastePlace } from './pastePlace.ts';
 import { notePaste } from './sources.ts';
 import { arrangeNested } from '../diagramViews/arrangeNested.ts';
 
@@ -52,7 +47,7 @@ interface PastePlace {
 /** Pastes into what is selected: fields into an item that can hold them, entities into a container. */
 export const pasteFromClipboard = ({ position }: PastePlace = {}): Thunk =>
   function pasteFromClipboardAction(dispatch, getState) {
-    dispatch(pasteItems(getState().clipboard, position));
+    dispatch(findMoveOfCut(getState(), position) ?? pasteItems(getState().clipboard, position));
   };
 
 /** Copies what is selected to a place beside it. The clipboard stays as it is. */
@@ -76,29 +71,11 @@ const pasteItems = ({ items, model: source, layout }: ClipboardState, position?:
 const pasteCopiedFields = (items: readonly SelectedItem[], source: Model): Thunk =>
   function pasteCopiedFieldsAction(dispatch, getState) {
     const { mainModel: model, selection } = getState();
-    const fields = items.flatMap(({ path }) => {
-      const originalPath = getReferenceRootPath(source, path);
-      const value = getItemByPath(source, originalPath);
-      return value ? [{ value: value as Field, originalPath }] : [];
-    });
-    const { path, category } = selection.selectedObject;
-    const ownPath = getReferenceRootPath(model, path);
-    const selected = getItemByPath(model, ownPath);
-    const isField = fieldCategories.has(category);
-    if (!selected || (!isField && !holdingCategories.has(category))) return;
+    const fields = findCopiedFields(source, items);
+    const selected = selection.selectedObject;
+    const place = findPastePlace({ target: getTarget(getState()), model, fields, source, selected });
+    if (!place) return;
 
-    const isOriginal = fields.some(({ value }) => value.id === selected.id);
-    // What a view shows of an entity takes no fields of the view's.
-    const holder = selected.refType === 'collectionReference' ? undefined : getParent(model, ownPath);
-    const target = getTarget(getState());
-    const takes = (parentPath: IdPath): boolean =>
-      fields.every(
-        ({ value, originalPath }) =>
-          isSamePath(originalPath.slice(0, -1), parentPath) ||
-          canPasteInto({ target, model, parentPath }, value, source),
-      );
-    const isInside = !isOriginal && (!isField || (holdsFields(target, holder) && takes(ownPath)));
-    const place = isInside ? { path: ownPath } : findPlaceBeside(model, ownPath, takes);
     // A column that was cut and comes into another table isn't coming back to its checks.
     const moved = fields.flatMap(({ originalPath }) =>
       originalPath[0] === place.path[0] || isThere(model, originalPath) ? [] : [originalPath],
@@ -106,20 +83,6 @@ const pasteCopiedFields = (items: readonly SelectedItem[], source: Model): Thunk
     dispatch(modelReplaced({ model: withoutChecks(model, moved, source) }));
     dispatch(pasteFields({ ...place, fields, source }));
   };
-
-/** Behind a field, or behind the nearest one around it whose parent takes what is pasted. */
-const findPlaceBeside = (
-  model: Model,
-  fieldPath: IdPath,
-  takes: (parentPath: IdPath) => boolean,
-): Pick<PastedFields, 'path' | 'position'> => {
-  const path = fieldPath.slice(0, -1);
-  const parentPath = getReferenceRootPath(model, path);
-  const isTop = parentPath.length <= 1 || getItemByPath(model, parentPath)?.type === 'definitions';
-  if (!isTop && !takes(path)) return findPlaceBeside(model, parentPath, takes);
-
-  return { path, position: getChildren(model, path).findIndex(({ id }) => id === fieldPath.at(-1)) + 1 };
-};
 
 interface PastedObjects extends PastePlace {
   readonly ids: readonly Id[];
@@ -166,11 +129,7 @@ const pasteObjects = ({ ids, source, sourceLayout, position }: PastedObjects): T
       const copy = idMap[id];
       return copy ? [{ category: getItemCategory(model, [copy]), path: [copy] }] : [];
     });
-    const [first] = pasted;
-    if (!first) return;
-    // Among many boxes, the next free place may be out of sight.
-    const selectedObject = { ...first, isSought: true };
-    dispatch(selectionChanged({ selectedObject, selectedObjects: pasted.length > 1 ? pasted : [] }));
+    dispatch(selectAndSeek(pasted));
   };
 
 /** Copies go beside their originals, as long as there is a container to go into. */

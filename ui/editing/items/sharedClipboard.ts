@@ -1,6 +1,7 @@
 import type {} from '../../../common/channels/clipboard.ts';
 import { toPlainError } from '../../../common/messages/plainError.ts';
 import { getNewGuid, type Id } from '../../../model/ids.ts';
+import { omit } from '../../../model/objects.ts';
 import { withoutBoxes } from '../../../modelling/edits/withoutObjects.ts';
 import { withNested } from '../../../modelling/entities/membership.ts';
 import { findAllReferences } from '../../../modelling/references/allReferences.ts';
@@ -55,7 +56,7 @@ const withoutUncopied = (copied: CopiedItems): CopiedItems => {
   const gone = [...collections, ...views, ...graphConnections].filter((item) => !isKept(item)).map(({ id }) => id);
 
   return {
-    ...copied,
+    ...omit(copied, ['rest']),
     model: {
       ...model,
       collections: collections.filter(isKept),

@@ -51,6 +51,15 @@ export const setSelectedObjects = ({
     );
   };
 
+/** Selects what was pasted, and brings it into sight: among many boxes, the next free place may be far away. */
+export const selectAndSeek = (items: readonly SelectedItem[]): Thunk =>
+  function selectAndSeekAction(dispatch) {
+    const [first] = items;
+    if (!first) return;
+    const selectedObject = { category: first.category, path: first.path, isSought: true };
+    dispatch(selectionChanged({ selectedObject, selectedObjects: items.length > 1 ? items : [] }));
+  };
+
 /** Selects boxes of a diagram by their ids: entities, views, graph connections and annotations. */
 export const selectBoxes = (ids: readonly Id[]): Thunk =>
   function selectBoxesAction(dispatch, getState) {

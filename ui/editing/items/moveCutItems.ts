@@ -1,0 +1,99 @@
+import { createContainerFinder } from '../../../diagrams/layout/containers.ts';
+import type { IdPath } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import { fieldCategories, objectCategories } from '../../../model/itemKinds.ts';
+import type { Point } from '../../../model/layout.ts';
+import type { Model } from '../../../model/model.ts';
+import type { SelectedItem } from '../../../model/selectedItem.ts';
+import { getParentPath } from '../../../modelling/edits/fieldTree.ts';
+import { canMoveInto } from '../../../modelling/edits/placeRules.ts';
+import { withNested } from '../../../modelling/entities/membership.ts';
+import { isThere } from '../../../modelling/navigation.ts';
+import { layoutChanged } from '../../store/layout.ts';
+import { modelReplaced } from '../../store/mainModel.ts';
+import { getShownDiagram } from '../../store/openTabs.ts';
+import type { WindowState } from '../../store/state.ts';
+import type { Thunk } from '../../store/store.ts';
+import { getTarget } from '../../store/targets.ts';
+import { changeContainer } from '../containers/changeContainer.ts';
+import { addToDiagramView, findObjects, getMembersOfSelection } from '../diagramViews/members.ts';
+import { settleBoxes } from '../diagramViews/settleBoxes.ts';
+import { dropFieldsInto } from '../fields/pasteFields.ts';
+import { selectAndSeek } from '../selection/selectObjects.ts';
+import { findCopiedFields, findPastePlace } from './pastePlace.ts';
+
+interface CutItems {
+  /** When they are pasted. */
+  readonly state: WindowState;
+  readonly items: readonly SelectedItem[];
+  /** As it was before they were cut. */
+  readonly model: Model;
+  /** Where on the diagram in front the boxes go, if a person has pointed there. */
+  readonly position: Point | undefined;
+}
+
+/**
+ * What is pasted before anything else has changed since it was cut is moved: the cut is taken back, so all that refers
+ * to it is there again, and follows. Nothing where a copy has to be pasted.
+ */
+export const findMoveOfCut = (state: WindowState, position?: Point): Thunk | undefined => {
+  const { clipboard, mainModel, history } = state;
+  const { items, model, layout, rest } = clipboard;
+  const [first] = items;
+  // Boxes may have moved since, which the model doesn't tell: the last step has to be the cut.
+  const isLastStep = rest === mainModel && history.undoable.at(-1)?.before.model === model;
+  if (!first || !model || !layout || !isLastStep) return undefined;
+
+  const findMove = fieldCategories.has(first.category) ? findMoveOfFields : findMoveOfObjects;
+  const move = findMove({ state, items, model, position });
+  if (!move) return undefined;
+  return function moveCutAction(dispatch) {
+    dispatch(modelReplaced({ model }));
+    dispatch(layoutChanged({ layout }));
+    dispatch(move);
+  };
+};
+
+const findMoveOfFields = ({ state, items, model }: CutItems): Thunk | undefined => {
+  const target = getTarget(state);
+  const fields = findCopiedFields(model, items);
+  const place = findPastePlace({ target, model, fields, source: model, selected: state.selection.selectedObject });
+  if (!place) return undefined;
+
+  const parentPath = getParentPath(model, place.path);
+  const paths = fields.map(({ originalPath }) => originalPath);
+  // Some that were cut are still there, only empty, and some have to become another type in their new parent.
+  const canMove = (path: IdPath): boolean =>
+    !isThere(state.mainModel, path) && canMoveInto({ target, model, parentPath }, path);
+  if (!paths.every(canMove)) return undefined;
+
+  return dropFieldsInto({ paths, targetPath: place.path, targetIndex: place.position, isCopy: false });
+};
+
+const findMoveOfObjects = ({ state, items, model, position }: CutItems): Thunk | undefined => {
+  // Notes go from one diagram to another, and nothing refers to them.
+  if (items.every(({ category }) => category === 'decorativeSymbol')) return undefined;
+
+  const { category, path } = state.selection.selectedObject;
+  const bucketId = category === 'bucket' ? path[0] : undefined;
+  const findContainer = createContainerFinder(model);
+  const cutIds = items.flatMap((item) => item.path);
+  const staying = new Set([bucketId, ...cutIds]);
+  const objects = items.filter((item) => objectCategories.has(item.category)).flatMap((item) => item.path);
+  const ids = bucketId ? objects.filter((id) => !staying.has(findContainer(id))) : [];
+  const isTorn = ids.some((id) => {
+    const { parentCollection } = indexById(model.collections).get(id) ?? {};
+    return parentCollection && !staying.has(parentCollection);
+  });
+  // A nested entity can't leave its parent, but a copy of it can.
+  if (isTorn) return undefined;
+
+  return function moveCutObjectsAction(dispatch, getState) {
+    if (ids.length > 0) dispatch(changeContainer({ ids, bucketId }));
+    const { diagramId } = getShownDiagram(getState());
+    if (diagramId) dispatch(addToDiagramView(diagramId, getMembersOfSelection(getState().mainModel, items)));
+    const boxes = withNested(model, [...cutIds, ...findObjects(model, cutIds)]);
+    if (position) dispatch(settleBoxes({ ids: [...boxes], diagramId, near: position }));
+    dispatch(selectAndSeek(items));
+  };
+};
