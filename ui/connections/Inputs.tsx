@@ -27,6 +27,7 @@ import { moreInputsDialog, parseConnectionString, type MoreInputsRequest } from 
 import { describeFault } from './connectionFiles.ts';
 import { useConnectionForm } from './useConnectionForm.ts';
 import { ErrorLine } from '../look/ErrorLine.tsx';
+import { PasswordInput } from '../look/PasswordInput.tsx';
 import { Radio } from '../look/Radio.tsx';
 
 interface FormProps {
@@ -94,19 +95,17 @@ const Control = (props: ControlProps) => {
   if (inputType === 'connectionString') return <ConnectionString {...props} />;
   if (inputType === 'customButton') return <MoreButton {...props} />;
   if (isFileInput(input)) return <FileInput {...props} />;
+  const shared = { id, value: String(value ?? ''), 'data-autofocus': true, 'aria-invalid': isInvalid };
+  if (inputType === 'password') return <PasswordInput {...shared} placeholder={inputPlaceholder} onChange={set} />;
   return (
     <input
-      id={id}
+      {...shared}
       className="input"
-      type={inputType === 'password' ? 'password' : 'text'}
-      autoComplete={inputType === 'password' ? 'new-password' : 'off'}
+      autoComplete="off"
       spellCheck={false}
-      data-autofocus
-      aria-invalid={isInvalid}
-      placeholder={inputPlaceholder ?? (inputType === 'password' ? '' : String(defaultValue))}
-      value={String(value ?? '')}
+      placeholder={inputPlaceholder ?? String(defaultValue)}
       onChange={({ target }) => set(target.value)}
-      onBlur={({ target: { value: text } }) => inputType !== 'password' && text !== text.trim() && set(text.trim())}
+      onBlur={({ target: { value: text } }) => text !== text.trim() && set(text.trim())}
     />
   );
 };

@@ -1,4 +1,4 @@
-import { Fragment, useId, useState, type ReactNode } from 'react';
+import { Fragment, useId, type ReactNode } from 'react';
 import type { ConnectWith, GitProviderConnection, GitProviderId } from '../../common/git/providers.ts';
 import { cloudDomains } from '../../common/git/providerAddress.ts';
 import { getText } from '../../config/texts/getText.ts';
@@ -7,7 +7,7 @@ import { PathInput } from '../frame/dialogs/files/PathInput.tsx';
 import { Check } from '../look/Check.tsx';
 import { Dropdown } from '../look/Dropdown.tsx';
 import { Icon } from '../look/Icon.tsx';
-import { ToolButton } from '../look/ToolButton.tsx';
+import { PasswordInput } from '../look/PasswordInput.tsx';
 import { useRest } from '../look/useRest.tsx';
 import { findTokenLink, getLoginForm, type ConnectionStatus } from './connectionForm.ts';
 import { providerForms, type LoginInput } from './providerForms.ts';
@@ -130,30 +130,18 @@ interface TextInputProps {
   readonly onChange: (value: string) => void;
 }
 
-const TextInput = ({ id, value, isSecret = false, isFirst, isInvalid, onChange }: TextInputProps) => {
-  const [isShown, setShown] = useState(!isSecret);
-  return (
-    <>
-      <input
-        id={id}
-        className="input"
-        type={isShown ? 'text' : 'password'}
-        autoComplete={isSecret ? 'new-password' : 'off'}
-        spellCheck={false}
-        autoFocus={isFirst}
-        aria-invalid={isInvalid}
-        value={value}
-        onChange={({ target }) => onChange(target.value)}
-      />
-      {isSecret && value !== '' && (
-        <ToolButton
-          icon="eye"
-          isPressed={isShown}
-          text={getText(undefined, isShown ? 'TOOLTIPS___HIDE' : 'TOOLTIPS___SHOW')}
-          onPress={() => setShown(!isShown)}
-        />
-      )}
-    </>
+const TextInput = ({ id, value, isSecret, isFirst, isInvalid, onChange }: TextInputProps) => {
+  const shared = { id, value, autoFocus: isFirst, 'aria-invalid': isInvalid };
+  return isSecret ? (
+    <PasswordInput {...shared} onChange={onChange} />
+  ) : (
+    <input
+      {...shared}
+      className="input"
+      autoComplete="off"
+      spellCheck={false}
+      onChange={({ target }) => onChange(target.value)}
+    />
   );
 };
 

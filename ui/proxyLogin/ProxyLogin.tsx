@@ -2,6 +2,7 @@ import { useId, useState } from 'react';
 import type { ProxyLogin as Login, ProxyLoginQuestion } from '../../common/channels/proxy.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { Icon } from '../look/Icon.tsx';
+import { PasswordInput } from '../look/PasswordInput.tsx';
 import { useWording } from '../frame/hooks.tsx';
 import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
 import { Modal } from '../frame/dialogs/Modal.tsx';
@@ -39,15 +40,12 @@ export const ProxyLogin = ({
           onChange={({ target }) => setUsername(target.value)}
         />
         <label htmlFor={passwordId}>{getText(wording, 'MODAL_WINDOW___NETWORK_PROXY_PASSWORD')}</label>
-        <input
+        <PasswordInput
           id={passwordId}
-          className="input"
-          type="password"
-          autoComplete="off"
           data-autofocus={!isFirstAuthAttempt || undefined}
           aria-invalid={!isFirstAuthAttempt && password === ''}
           value={password}
-          onChange={({ target }) => setPassword(target.value)}
+          onChange={setPassword}
         />
         {!isFirstAuthAttempt && password === '' && (
           <p className="message">

@@ -1,5 +1,6 @@
 import { useId, useState, type ChangeEvent } from 'react';
 import { Icon } from '../../look/Icon.tsx';
+import { PasswordInput } from '../../look/PasswordInput.tsx';
 import type { DialogProps } from './dialogViews.tsx';
 import { Modal } from './Modal.tsx';
 import { ModalButtons } from './ModalButtons.tsx';
@@ -37,8 +38,10 @@ export const TextPrompt = ({ request, onAnswer }: DialogProps<TextPromptRequest,
             {...input}
             onKeyDown={({ key, ctrlKey, metaKey }) => key === 'Enter' && (ctrlKey || metaKey) && submit()}
           />
+        ) : isSecret ? (
+          <PasswordInput {...input} onChange={setText} />
         ) : (
-          <input {...input} type={isSecret ? 'password' : 'text'} onFocus={({ target }) => target.select()} />
+          <input {...input} onFocus={({ target }) => target.select()} />
         )}
         {problem && (
           <p className="message" id={`${inputId}-problem`}>

@@ -7,6 +7,7 @@ import { Modal } from '../../frame/dialogs/Modal.tsx';
 import { ModalButtons } from '../../frame/dialogs/ModalButtons.tsx';
 import { Check } from '../../look/Check.tsx';
 import { Icon } from '../../look/Icon.tsx';
+import { PasswordInput } from '../../look/PasswordInput.tsx';
 import { createConnection, findTokenLink, guessProvider } from '../../providers/connectionForm.ts';
 import './authModal.css';
 
@@ -151,19 +152,21 @@ interface LineProps {
 
 const Line = ({ label, value, isSecret, isFirst, onChange }: LineProps): ReactNode => {
   const id = useId();
+  const shared = { id, value, 'data-autofocus': isFirst || undefined };
   return (
     <>
       <label htmlFor={id}>{label}</label>
-      <input
-        id={id}
-        className="input"
-        type={isSecret ? 'password' : 'text'}
-        autoComplete="off"
-        spellCheck={false}
-        data-autofocus={isFirst || undefined}
-        value={value}
-        onChange={({ target }) => onChange(target.value)}
-      />
+      {isSecret ? (
+        <PasswordInput {...shared} onChange={onChange} />
+      ) : (
+        <input
+          {...shared}
+          className="input"
+          autoComplete="off"
+          spellCheck={false}
+          onChange={({ target }) => onChange(target.value)}
+        />
+      )}
     </>
   );
 };

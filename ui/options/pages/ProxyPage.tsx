@@ -1,7 +1,8 @@
 import { useEffect, useState } from 'react';
 import type { ProxyForm } from '../../../common/channels/proxy.ts';
 import { useWindowDispatch } from '../../frame/hooks.tsx';
-import { Button, partsOf, Radios, Row, Section, Text, wordsOf, type Bound, type PageProps } from '../controls.tsx';
+import { PasswordInput } from '../../look/PasswordInput.tsx';
+import { partsOf, Radios, Row, Section, Text, wordsOf, type Bound, type PageProps } from '../controls.tsx';
 
 const kinds = {
   system: wordsOf('MODAL_WINDOW___NETWORK_PROXY_TYPE_BROWSER'),
@@ -31,7 +32,7 @@ export const ProxyPage = ({ draft, problem }: PageProps) => {
           <Text label={wordsOf('MODAL_WINDOW___NETWORK_PROXY_ADDRESS')} problem={wrong} {...proxy('address')} />
           <Text label={wordsOf('MODAL_WINDOW___NETWORK_PROXY_PORT')} {...proxy('port')} />
           <Text label={wordsOf('MODAL_WINDOW___NETWORK_PROXY_USERNAME')} {...proxy('username')} />
-          <PasswordInput isKept={Boolean(kept?.username)} {...proxy('password')} />
+          <Password isKept={Boolean(kept?.username)} {...proxy('password')} />
         </Section>
       )}
       {value.type === 'file' && (
@@ -48,26 +49,17 @@ export const ProxyPage = ({ draft, problem }: PageProps) => {
   );
 };
 
-const PasswordInput = ({ value, onChange, isKept }: Bound<string | undefined> & { readonly isKept: boolean }) => {
-  const [isShown, setShown] = useState(false);
-  return (
-    <Row
-      label={wordsOf('MODAL_WINDOW___NETWORK_PROXY_PASSWORD')}
-      hint={wordsOf('MODAL_WINDOW___NETWORK_PROXY_PASSWORD_DESCRIPTION')}
-      input={(id) => (
-        <input
-          id={id}
-          className="input"
-          type={isShown ? 'text' : 'password'}
-          autoComplete="off"
-          spellCheck={false}
-          placeholder={isKept && value === undefined ? wordsOf('OPTIONS___PASSWORD_UNCHANGED') : ''}
-          value={value ?? ''}
-          onChange={({ target }) => onChange(target.value)}
-        />
-      )}
-    >
-      <Button text={isShown ? 'TOOLTIPS___HIDE' : 'TOOLTIPS___SHOW'} onPress={() => setShown(!isShown)} />
-    </Row>
-  );
-};
+const Password = ({ value, onChange, isKept }: Bound<string | undefined> & { readonly isKept: boolean }) => (
+  <Row
+    label={wordsOf('MODAL_WINDOW___NETWORK_PROXY_PASSWORD')}
+    hint={wordsOf('MODAL_WINDOW___NETWORK_PROXY_PASSWORD_DESCRIPTION')}
+    input={(id) => (
+      <PasswordInput
+        id={id}
+        placeholder={isKept && value === undefined ? wordsOf('OPTIONS___PASSWORD_UNCHANGED') : ''}
+        value={value ?? ''}
+        onChange={onChange}
+      />
+    )}
+  />
+);
