@@ -52,7 +52,9 @@ export const SaveDialog = ({ request, onAnswer }: DialogProps<SaveForm, SaveForm
             label={
               <>
                 {getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__COMMIT_TO_CURRENT_BRANCH')}
-                <span className="name secondary">{branchName}</span>
+                <span className="name secondary" title={branchName}>
+                  {branchName}
+                </span>
               </>
             }
             group="branch"
