@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { explainSystemErrors } from '../../../common/systemErrors.ts';
 import { getText } from '../../../config/texts/getText.ts';
+import { Check } from '../../look/Check.tsx';
 import { Icon } from '../../look/Icon.tsx';
 import { Markup } from '../../look/Markup.tsx';
 import { useWindowDispatch, useWording } from '../hooks.tsx';
@@ -27,12 +28,7 @@ export const MessageBox = ({ request, onAnswer }: DialogProps<MessageBoxRequest,
         <div className="message-box-text">
           {html === undefined ? explainSystemErrors(message) : <Markup html={html} />}
           {advice && <p className="message-box-advice">{advice}</p>}
-          {consent && (
-            <label className="message-box-consent">
-              <input type="checkbox" checked={hasConsent} onChange={({ target }) => setConsent(target.checked)} />
-              {consent}
-            </label>
-          )}
+          {consent && <Check label={consent} value={hasConsent} onChange={setConsent} />}
           {details && <Details text={details} isOpen={type === 'warning'} />}
         </div>
       </div>

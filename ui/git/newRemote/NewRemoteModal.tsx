@@ -7,6 +7,7 @@ import { Modal } from '../../frame/dialogs/Modal.tsx';
 import { ModalButtons } from '../../frame/dialogs/ModalButtons.tsx';
 import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
 import { forksTopic, getRepoForksFromProvider, getRepoMetadataFromProvider } from '../pullRequests/newPullRequest.ts';
+import { ErrorLine } from '../../look/ErrorLine.tsx';
 import { findRepositoryAccount } from '../repositoryAccount.ts';
 import { GitTable, type Column } from '../table/GitTable.tsx';
 import { PageBar } from '../table/PageBar.tsx';
@@ -79,7 +80,7 @@ const TypedValue = ({ label, value, fault, isFirst, onChange }: TypedValueProps)
           value={value}
           onChange={({ target }) => onChange(target.value)}
         />
-        {fault && <p className="message">{fault}</p>}
+        {fault && <ErrorLine>{fault}</ErrorLine>}
       </div>
     </div>
   );
