@@ -183,22 +183,27 @@ export const findSourcesOfQuery = (job: DdlJob, query: string, own: Schema): rea
 
 export const findObjectsCalled = (job: DdlJob, source: QuerySource, own: Schema): readonly SchemaObject[] => {
   const namesakes = (groupByName(job.model).get(source.name) ?? []).map((item) => describeObject(job, item));
-  return findMeant(source, { namesakes, home: own.name, getHome: ({ schema }) => schema.name });
+  return findMeant(source, { namesakes, home: own.name, getHome: ({ schema }) => schema });
 };
 
 interface Namesakes<Item> {
   readonly namesakes: readonly Item[];
   /** The schema of the view. */
   readonly home: string;
-  readonly getHome: (item: Item) => string;
+  readonly getHome: (item: Item) => Pick<Schema, 'name' | 'databaseName'>;
 }
 
-/** A name without a schema is looked for in the query's own first. */
+/** A name without a schema is looked for in the query's own first. Other databases have schemas of the same names. */
 export const findMeant = <Item>(
-  { schemaName }: QuerySource,
+  { schemaName, databaseName = '' }: QuerySource,
   { namesakes, home, getHome }: Namesakes<Item>,
 ): readonly Item[] => {
-  const lyingIn = (name: string) => namesakes.filter((item) => getHome(item).toLowerCase() === name);
+  const lyingIn = (name: string) =>
+    namesakes.filter((item) => {
+      const schema = getHome(item);
+      const isElsewhere = databaseName && schema.databaseName && schema.databaseName.toLowerCase() !== databaseName;
+      return schema.name.toLowerCase() === name && !isElsewhere;
+    });
   const found = lyingIn(schemaName ?? home.toLowerCase());
   if (found.length > 0) return found;
   return schemaName ? lyingIn('') : namesakes;

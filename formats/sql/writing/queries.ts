@@ -49,6 +49,7 @@ export const findHiddenColumns = (query: string): ReadonlySet<string> => {
 export interface QuerySource {
   readonly name: string;
   readonly schemaName?: string | undefined;
+  readonly databaseName?: string | undefined;
 }
 
 export const getDependentEntityNames = (query: string): readonly QuerySource[] =>
@@ -71,8 +72,9 @@ export const findSources = (tokens: readonly string[], clauses = readClauses(tok
     const last = findLastPart(tokens, first);
     const alias = last + (/^as$/i.test(tokens[last + 1] ?? '') ? 2 : 1);
     const name = toName(tokens[last]);
-    if (last > first) return [{ first, last, alias, source: { name, schemaName: toName(tokens[last - 2]) } }];
-    return [{ first, last, alias, source: ownQueries.has(name) ? undefined : { name } }];
+    if (last === first) return [{ first, last, alias, source: ownQueries.has(name) ? undefined : { name } }];
+    const databaseName = last - first > 2 ? toName(tokens[last - 4]) : undefined;
+    return [{ first, last, alias, source: { name, schemaName: toName(tokens[last - 2]), databaseName } }];
   });
 };
 

@@ -95,22 +95,24 @@ test.each([
   },
 );
 
-test('a query follows the table of the schema that it names, and no namesake in another one', () => {
-  const selectStatement = 'SELECT c.name FROM crm.clients c';
+test('a query follows the table of the schema that it names, and no namesake in another one or another database', () => {
+  const selectStatement = 'SELECT c.name, o.name FROM crm.clients c, past.crm.clients o';
   const original = { ...clients, bucketId: 'crm' };
   const copy = { ...clients, id: 'copy', bucketId: 'old' };
   const before: Model = {
     id: 'm',
     appTarget: 'PLAINSQL',
     modelName: 'm',
-    buckets: ['crm', 'old'].map((name) => ({ id: name, name })),
+    buckets: ['crm', 'old'].map((name) => ({ id: name, name, databaseName: 'Present' })),
     collections: [original, copy],
     views: [{ id: 'v', name: 'v', selectStatement }],
   };
   const rename = { collectionName: 'people', properties: [{ ...field('name'), name: 'called' }] };
   const write = (collections: Model['collections']) =>
     renameInQueries({ ...before, collections }, before).views?.[0]?.['selectStatement'];
-  expect(write([{ ...original, ...rename }, copy])).toBe('SELECT c.called FROM crm.people c');
+  expect(write([{ ...original, ...rename }, copy])).toBe(
+    'SELECT c.called, o.name FROM crm.people c, past.crm.clients o',
+  );
   expect(write([original, { ...copy, ...rename }])).toBe(selectStatement);
 });
 

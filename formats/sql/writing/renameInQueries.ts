@@ -81,7 +81,7 @@ const renameInView = (view: View, { model, before }: Renaming): View => {
   const newHome = getSchemaName(model, view);
   const tables = sources.flatMap((source) => {
     const namesakes = groupByName(before).get(source.name) ?? [];
-    const [old, ...others] = findMeant(source, { namesakes, home, getHome: (item) => getSchemaName(before, item) });
+    const [old, ...others] = findMeant(source, { namesakes, home, getHome: (item) => getHome(before, item) });
     const now = old && findInLists<TreeItem>([model.collections, model.views], old.id);
     if (!now || others.length > 0 || !hasOwnName(now, listNamesakes(model, now))) return [];
     return { source, old, now, from: getSchemaName(before, old), to: getSchemaName(model, now) };
@@ -113,9 +113,14 @@ const readQuery = memoize((view: View) => {
   return { query, sources: getDependentEntityNames(query) };
 });
 
-const getSchemaName = ({ buckets }: Model, item: TreeItem): string => {
-  const schema = indexById(buckets).get(textOrEmpty(item['bucketId']));
-  return schema ? getNameInDatabase(schema) : '';
+const getSchemaName = (model: Model, item: TreeItem): string => getHome(model, item).name;
+
+const getHome = (model: Model, item: TreeItem) => {
+  const schema = indexById(model.buckets).get(textOrEmpty(item['bucketId']));
+  return {
+    name: schema ? getNameInDatabase(schema) : '',
+    databaseName: textOrEmpty(schema?.['databaseName']) || textOrEmpty(model['databaseName']),
+  };
 };
 
 const listNames = (old: TreeItem, now: TreeItem): ReadonlyMap<string, string> =>

@@ -1,3 +1,4 @@
+import { isEqual } from '../../../common/records.ts';
 import { quoteLike, replaceNames, splitIntoTokens, toName } from './expressions.ts';
 import { findSources, type QuerySource, readClauses } from './queries.ts';
 
@@ -33,7 +34,7 @@ export const renameInQuery = (query: string, sources: readonly NamedSource[]): s
   const tables = findSources(tokens, clauses).flatMap(({ first, last, alias, source }) => {
     done.add(last).add(alias);
     if (!source) return [];
-    const named = sources.find(({ old }) => old.name === source.name && old.schemaName === source.schemaName);
+    const named = sources.find(({ old }) => isEqual(old, source));
     if (named) renameSource(first, last, named.now);
     if (toName(tokens[alias]) === source.name) rename(alias, named?.now.name);
     return [source.name, toName(tokens[alias])].map((name) => ({ name, named, select: clauses[first]?.select }));
