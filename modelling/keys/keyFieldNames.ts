@@ -1,5 +1,6 @@
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
+import { getItemById } from '../fieldIndex.ts';
 import { getName } from '../items/idToNames.ts';
 import type { Model } from '../../model/model.ts';
 import { isReference } from '../navigation.ts';
@@ -56,6 +57,15 @@ export const findWayToKey = ({ fields, keyId, model }: Place): readonly Step[] =
   };
 
   return find(fields ?? [], [], []) ?? [];
+};
+
+/** A key knows its fields by their ids only. Of a definition that an entity uses twice, that means the first use. */
+export const isFoundByKey = (model: Model, path: IdPath): boolean => {
+  const [entityId = '', ...below] = path;
+  const entity = getItemById(model, entityId);
+  const fields = entity && resolveEntityReferenceDiff({ model, reference: entity })?.properties;
+
+  return findWayToKey({ fields, keyId: below.at(-1) ?? '', model }).every(({ item }) => below.includes(item.id));
 };
 
 const childrenOf = (item: TreeItem, model: Model): readonly Field[] => {

@@ -10,6 +10,10 @@ import { undo } from '../store/history.ts';
 import { modelReplaced } from '../store/mainModel.ts';
 import { describeShownItem } from './shownItem.ts';
 import { getItem } from '../../modelling/edits/itemAccess.ts';
+import type { Field } from '../../model/field.ts';
+import { getItemByPath } from '../../modelling/navigation.ts';
+import { addReference } from '../editing/fields/addReferences.ts';
+import { convertToDefinition } from '../editing/fields/convertToDefinition.ts';
 import type { SelectedItem } from '../../model/selectedItem.ts';
 import type { WindowStore } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
@@ -71,6 +75,26 @@ test('an index is added as the target has them, keyed and removed', () => {
 
   store.dispatch(removeRow({ owner: look(store, orders).owner, descriptor: group, id: 'byBuyer' }));
   expect(look(store, orders).values['indexes']).toEqual([]);
+});
+
+test('an index takes no field of the second use of a definition, which it would take for the first', () => {
+  const store = createShopStore();
+  store.dispatch(convertToDefinition({ path: ['customers', 'address'] }));
+  const first = getItemByPath(store.getState().mainModel, ['customers', 'address']) as Field;
+  const second = store.dispatch(addReference({ path: ['customers'], refIdPath: first.refIdPath!, refType: 'model' }));
+
+  const customers: SelectedItem = { category: 'collection', path: ['customers'] };
+  const { owner, find } = look(store, customers);
+  store.dispatch(addRow({ owner, descriptor: find('indexes'), id: 'byCity' }));
+  const readRow = () => (look(store, customers).values['indexes'] as readonly Values[])[0]!;
+  const choose = (useId: string) => {
+    const list = getKeyList(ownerInside(owner, 'indexes', readRow()), find('key', find('indexes').structure), []);
+    store.dispatch(list.add([['customers', useId, first.ref!, 'city']]));
+    return [readRow()['key'], store.getState().dialogs.length];
+  };
+
+  expect(choose(second)).toEqual([[], 1]);
+  expect(choose('address')).toEqual([[{ keyId: 'city', type: 'ascending' }], 1]);
 });
 
 test('a field is judged as a whole after each edit', () => {

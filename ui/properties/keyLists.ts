@@ -1,7 +1,9 @@
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import { getText } from '../../config/texts/getText.ts';
 import { getNewGuid, type IdPath } from '../../model/ids.ts';
 import { isRecord, textOrEmpty } from '../../model/objects.ts';
 import { getPropertyKeyDefaultData } from '../../modelling/entities/indexes.ts';
+import { isFoundByKey } from '../../modelling/keys/keyFieldNames.ts';
 import { getReferenceRootPath } from '../../modelling/owners.ts';
 import { getFieldId, type KeyPart } from '../../modelling/pane/keyParts.ts';
 import {
@@ -12,7 +14,9 @@ import {
   removeCompositeParentField,
 } from '../editing/relationships/ends.ts';
 import { hasCompositeRelationshipConstraint } from '../editing/relationships/warnings.ts';
+import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../store/store.ts';
+import { getTarget } from '../store/targets.ts';
 import { changeProperty, type Direction } from './editProperty.ts';
 import { getEnd, type Owner, type Values } from './owner.ts';
 
@@ -63,9 +67,14 @@ const getKeyParts = (owner: Owner, descriptor: PropertyDescriptor, value: unknow
     parts: parts.map((values) => ({ id: getFieldId(values), values })),
     add: (paths) =>
       function addKeyPartsAction(dispatch, getState) {
+        const { mainModel: model } = getState();
+        const chosen = paths.map((path) => getReferenceRootPath(model, path));
+        if (!isOfContainer && !chosen.every((path) => isFoundByKey(model, path))) {
+          void dispatch(tellSecondUse);
+          return;
+        }
         const listed = new Set(parts.map(getFieldId));
-        const added = paths
-          .map((path) => getReferenceRootPath(getState().mainModel, path))
+        const added = chosen
           // An index may have a field twice, in two ways. A key can't.
           .filter((path) => !descriptor.isCompositeKey || !listed.has(path.at(-1) ?? ''))
           .map((path) => {
@@ -86,6 +95,17 @@ const getKeyParts = (owner: Owner, descriptor: PropertyDescriptor, value: unknow
     },
     change: (index, change) => replace(parts.with(index, { ...parts[index], ...change })),
   };
+};
+
+const tellSecondUse: Thunk<Promise<unknown>> = (dispatch, getState) => {
+  const target = getTarget(getState());
+  return dispatch(
+    showMessageBox({
+      type: 'warning',
+      title: getText(target, 'MODAL_WINDOW___WARNING'),
+      message: getText(target, 'PROPERTIES_PANE___SECOND_USE_IN_KEY'),
+    }),
+  );
 };
 
 export interface PartProperty {

@@ -130,6 +130,8 @@ export const propertiesTexts = {
   PROPERTIES_PANE___NUMERIC_ORDERING: 'Numeric ordering',
   PROPERTIES_PANE___NO_FIELDS: 'There are no fields to choose from. Add one to the object first.',
   PROPERTIES_PANE___NO_KEY_ERROR: 'An index needs a key. Add a field to it.',
+  PROPERTIES_PANE___SECOND_USE_IN_KEY:
+    'A key can only mean the first use of a definition. For a field of another use, choose “Replace by attributes” in the menu of that one first.',
   PROPERTIES_PANE___SECOND_PRIMARY_KEY_ERROR: 'There is a composite primary key. Add this to it, or make it unique instead.',
   PROPERTIES_PANE___NO_PROPERTIES: 'There are no properties to set here.',
   PROPERTIES_PANE___OPEN_LINK: 'Open link',
