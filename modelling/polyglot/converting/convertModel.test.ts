@@ -311,11 +311,13 @@ test("a plugin's type that may be null keeps its name, and default values don't 
   expect(outline(collections?.[0])).toBe('a:null|narrow');
 });
 
+const views = { views: { enabled: true } };
 test.each<[FeaturesConfig, Field, readonly string[]]>([
-  [{ disableMultipleTypes: true }, several(integer, varchar), ['Further types of a field: one.a']],
-  [{ disableMultipleNonScalarTypes: true }, several(varchar, object), []],
-  [{ disableChoices: true }, choice, ['Further alternatives of a choice: one']],
-  [{ disableChoices: true }, { ...choice, choice: 'allOf' }, []],
+  [{}, text('a'), ['Views: names']],
+  [{ ...views, disableMultipleTypes: true }, several(integer, varchar), ['Further types of a field: one.a']],
+  [{ ...views, disableMultipleNonScalarTypes: true }, several(varchar, object), []],
+  [{ ...views, disableChoices: true }, choice, ['Further alternatives of a choice: one']],
+  [{ ...views, disableChoices: true }, { ...choice, choice: 'allOf' }, []],
 ])('a target with %j tells what it leaves out, and no more', (features, field, expected) => {
   const [to, model] = [withFeatures(features), { ...polyglotShop, collections: [table('one', [field])] }];
   const losses = atOnce(describeLosses({ from: vodaravoTarget, to, model, converted: convert(to, model) }));

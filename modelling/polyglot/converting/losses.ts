@@ -2,6 +2,7 @@ import { mapSliced, type Sliced } from '../../../common/breathe.ts';
 import { memoizeWith } from '../../../common/memoize.ts';
 import { isEqual } from '../../../common/records.ts';
 import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
+import { checkFeature } from '../../../config/features/features.ts';
 import { getConfigStructureByItemAndCategory } from '../../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import { getText, type TextKey } from '../../../config/texts/getText.ts';
@@ -50,7 +51,9 @@ export function* describeLosses(conversion: Converted): Sliced<readonly Loss[]> 
       where: indexById(conversion.model.relationships).get(id)?.name ?? '',
     }));
 
-  return [...Map.groupBy([...lost.flat(), ...lostEdges], ({ what }) => what)].map(([what, losses]) => {
+  const all = [...lost.flat(), ...lostEdges, ...listLostViews(conversion)];
+
+  return [...Map.groupBy(all, ({ what }) => what)].map(([what, losses]) => {
     const [names = '', second] = losses.slice(0, 2).map(({ where }) => where);
     const more = losses.length - 1;
     const where =
@@ -60,6 +63,14 @@ export function* describeLosses(conversion: Converted): Sliced<readonly Loss[]> 
     return { what, where };
   });
 }
+
+/** Those of a target without views aren't even offered. */
+const listLostViews = ({ from, to, model }: Converted): readonly Loss[] =>
+  checkFeature(to, 'views.enabled')
+    ? []
+    : (model.views ?? [])
+        .filter((view) => !view['vodaravoOnly'])
+        .map((view) => ({ what: getText(from, 'OBJECT___BROWSER_VIEWS'), where: getName(view) }));
 
 type Category = 'bucket' | 'collection' | 'view' | 'relationship' | 'definitions' | 'field';
 
