@@ -10,6 +10,8 @@ interface Place {
   readonly fields: readonly TreeItem[] | undefined;
   readonly keyId: Id;
   readonly model: Model;
+  /** The whole way to the field, where the key knows it: of two uses of one definition, that tells which is meant. */
+  readonly path?: IdPath | undefined;
 }
 
 interface Search extends Place {
@@ -39,12 +41,18 @@ interface Step {
 }
 
 /** From the top down to a key's field, through the references whose definitions it lies in. */
-export const findWayToKey = ({ fields, keyId, model }: Place): readonly Step[] => {
+export const findWayToKey = ({ path, ...place }: Place): readonly Step[] =>
+  (path && findWay(place, ({ id }) => path.includes(id))) ?? findWay(place, () => true) ?? [];
+
+const findWay = (
+  { fields, keyId, model }: Place,
+  isOnWay: (item: TreeItem) => boolean,
+): readonly Step[] | undefined => {
   // What many references show is searched once: definitions that use each other multiply, or contain themselves.
   const searched = new Set<TreeItem>();
   const find = (items: readonly TreeItem[], above: readonly Step[], path: IdPath): readonly Step[] | undefined => {
     for (const [index, item] of items.entries()) {
-      if (searched.has(item) || path.includes(item.id)) continue;
+      if (searched.has(item) || path.includes(item.id) || !isOnWay(item)) continue;
       searched.add(item);
 
       const way = [...above, { item, index }];
@@ -56,7 +64,7 @@ export const findWayToKey = ({ fields, keyId, model }: Place): readonly Step[] =
     return undefined;
   };
 
-  return find(fields ?? [], [], []) ?? [];
+  return find(fields ?? [], [], []);
 };
 
 /** A key knows its fields by their ids only. Of a definition that an entity uses twice, that means the first use. */

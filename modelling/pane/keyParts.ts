@@ -49,6 +49,7 @@ export const getKeyPartName = ({ target, model, entityIds, part, descriptor, nam
   const name = getFieldNameHelper({
     fields: entity && resolveEntityReferenceDiff({ model, reference: entity })?.properties,
     keyId: part.id,
+    path: Array.isArray(path) ? path.map(String) : undefined,
     model,
     nameOf,
     divider,

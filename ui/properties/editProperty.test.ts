@@ -95,6 +95,20 @@ test('an index takes no field of the second use of a definition, which it would 
 
   expect(choose(second)).toEqual([[], 1]);
   expect(choose('address')).toEqual([[{ keyId: 'city', type: 'ascending' }], 1]);
+
+  // That of a container has the whole way.
+  const { mainModel: model } = store.getState();
+  const path = ['customers', second, first.ref!, 'city'];
+  const name = getKeyPartName({
+    target: getTarget(store.getState()),
+    model,
+    entityIds: ['customers'],
+    part: { id: 'city', values: { path } },
+    descriptor: { fieldType: 'bucketTagInput', templateOptions: { entityName: false } },
+    nameOf: (item) => String(item['name']),
+  });
+  expect(name).toBe(`${String(getItemByPath(model, ['customers', second])?.['name'])}.city`);
+  expect(name).not.toBe('address.city');
 });
 
 test('a field is judged as a whole after each edit', () => {
