@@ -144,13 +144,15 @@ test('a definition of the model stays in use where a schema has definitions of i
   ]);
 });
 
-test('a definition made of a counting key stays in use', async () => {
-  const text = 'CREATE TABLE a (id int GENERATED ALWAYS AS IDENTITY, CONSTRAINT a_key PRIMARY KEY (id));';
-  const take = async (model: Model) => {
+test('a definition made of a counting key stays in use, and is no key where that moves on', async () => {
+  const take = async (model: Model, key: string) => {
+    const text = `CREATE TABLE a (id int GENERATED ALWAYS AS IDENTITY, b int, CONSTRAINT a_key PRIMARY KEY (${key}));`;
     const result = await readText(readDdl, { text, target: exampleTarget, options: { dialect: 'postgres' } });
     return mergeFile(exampleTarget, model, { path: 'a.sql', format: 'ddl', result });
   };
-  const { collections } = await take(define(await take(getEmptyModel(exampleTarget))));
+  const outline = ({ collections }: Model) => outlineParts({ collections });
 
-  expect(outlineParts({ collections })).toEqual(['a { id!* #shared }']);
+  const again = await take(define(await take(getEmptyModel(exampleTarget), 'id')), 'id');
+  expect(outline(again)).toEqual(['a { id!* #shared, b int }']);
+  expect(outline(await take(again, 'b'))).toEqual(['a { id #shared, b!* int }']);
 });

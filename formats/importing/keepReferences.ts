@@ -79,7 +79,8 @@ const keepBelow = <Item extends TreeItem>(scope: Scope, existing: TreeItem, inco
     // A reference can't say that it may be null.
     const filled = withoutNull(field);
     // Keys are those of the place, and not of all that are like it.
-    const ofItsOwn = omit(getReferenceProperties(scope.target, typeOf(filled), filled), keysOfName);
+    const listOwn = (item: Field) => omit(getReferenceProperties(scope.target, typeOf(filled), item), keysOfName);
+    const ofItsOwn = listOwn(filled);
     const content = known.refType === 'model' ? asModelDefinition(scope, filled) : filled;
     const told = omit(scope.isSampled ? mapFieldsBelow(content, withoutNull) : content, Object.keys(ofItsOwn)) as Field;
     const definition = findShown(scope, known);
@@ -87,7 +88,7 @@ const keepBelow = <Item extends TreeItem>(scope: Scope, existing: TreeItem, inco
     if (!definition || !(says(scope, definition, told) || extendDefinition(scope, known, told)))
       return field.name ? field : { ...field, id: known.id };
     pairIds(definition, told, scope.joining);
-    return { ...known, ...ofItsOwn, id: field.id };
+    return { ...omit(known, Object.keys(listOwn(known))), ...ofItsOwn, id: field.id };
   };
   const properties = incoming.properties && mapList(incoming.properties, keep);
   const definitions =
