@@ -127,16 +127,22 @@ const define = (model: Model, content: Partial<Field> = {}): Model => {
   };
 };
 
-test('a definition of the model stays in use where a schema has definitions of its own inside', async () => {
-  const describe = (...names: readonly string[]) => ({
+const person = { type: 'object', properties: { home: { $ref: '#/definitions/address' } } };
+
+test.each([
+  ['inside', person],
+  ['there', { $ref: '#/definitions/person' }],
+])('a definition of the model stays in use where a schema has definitions of its own %s', async (_place, buyer) => {
+  const describe = (address: object, content: object) => ({
     $schema: 'http://json-schema.org/draft-07/schema#',
-    properties: { buyer: { type: 'object', properties: { home: { $ref: '#/definitions/address' } } } },
-    definitions: { address: { type: 'object', properties: Object.fromEntries(names.map((name) => [name, {}])) } },
+    properties: { buyer: content },
+    definitions: { address: { type: 'object', properties: address }, person },
   });
   const zip: Field = { id: 'zip', name: 'zip', type: 'any' };
   const home: Field = { id: 'home', name: 'home', type: 'document', childType: 'object', properties: [zip] };
-  const known = define(await takeIn(getEmptyModel(jsonTarget), describe('zip')), { properties: [home] });
-  const { collections, definitions } = await takeIn(known, describe('zip', 'city'));
+  const read = await takeIn(getEmptyModel(jsonTarget), describe({ zip: {} }, person));
+  const known = define(read, { properties: [home] });
+  const { collections, definitions } = await takeIn(known, describe({ zip: {}, city: {} }, buyer));
 
   expect(outlineParts({ collections, definitions: definitions?.properties })).toEqual([
     'order { buyer #shared }',

@@ -14,6 +14,7 @@ import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { getShownDefinition } from '../../modelling/references/chains.ts';
 import { getReferenceProperties } from '../../modelling/references/referenceValues.ts';
+import { getUnfoldingDepth } from '../../modelling/references/unfoldingDepth.ts';
 import { isAlike } from '../jsonSchema/copyIds.ts';
 import { withoutNull } from './arrangeChoices.ts';
 import type { Decision } from './conflicts.ts';
@@ -30,8 +31,8 @@ interface Scope {
   readonly isSampled: boolean;
   /** The model's definitions that the file has itself. */
   readonly readIds: ReadonlySet<Id>;
-  /** What is looked through, as the file has it. */
-  readonly read: TreeItem;
+  /** What is looked through, as the file has it, in a model of its own. */
+  readonly file: Model;
   /** Their definitions grow while the file is looked through. */
   model: Model;
   holder: TreeItem;
@@ -47,6 +48,7 @@ export const keepReferences = (
   { entities, definitions }: Pick<ObjectDecisions, 'entities' | 'definitions'>,
   joining: Joining,
 ) => {
+  const { id, appTarget, modelName } = model;
   let extended = model;
   const readIds = new Set(definitions.flatMap(({ existing }) => existing?.id ?? []));
   const keep = <Item extends TreeItem>(decision: Decision<Item>): Decision<Item> => {
@@ -57,7 +59,7 @@ export const keepReferences = (
       joining,
       isSampled: isSampled(joining, item),
       readIds,
-      read: item,
+      file: { id, appTarget, modelName, collections: [item as TreeItem as Entity] },
       model: extended,
       holder: arranged,
     };
@@ -73,15 +75,15 @@ const keepBelow = <Item extends TreeItem>(scope: Scope, existing: TreeItem, inco
   const findOwn = createOwnSearch(scope, existing, incoming);
   const keep = (field: Field): Field => {
     const known = findOwn(field);
-    if (!known || isReference(field)) return field;
+    if (!known || (isReference(field) && !(known.refType === 'model' && canBeUnfolded(scope, field)))) return field;
     if (!isReference(known)) return keepBelow(scope, known, field);
 
     // A reference can't say that it may be null.
     const filled = withoutNull(field);
-    // Keys are those of the place, and not of all that are like it.
-    const listOwn = (item: Field) => omit(getReferenceProperties(scope.target, typeOf(filled), item), keysOfName);
-    const ofItsOwn = listOwn(filled);
     const content = known.refType === 'model' ? asModelDefinition(scope, filled) : filled;
+    // Keys are those of the place, and not of all that are like it.
+    const listOwn = (item: Field) => omit(getReferenceProperties(scope.target, typeOf(content), item), keysOfName);
+    const ofItsOwn = listOwn(content);
     const told = omit(scope.isSampled ? mapFieldsBelow(content, withoutNull) : content, Object.keys(ofItsOwn)) as Field;
     const definition = findShown(scope, known);
     // Without a name, only its id tells whose place it takes.
@@ -99,12 +101,15 @@ const keepBelow = <Item extends TreeItem>(scope: Scope, existing: TreeItem, inco
   } as Partial<Item>);
 };
 
+/** Schemas may have thousands of definitions that use each other. */
+const canBeUnfolded = ({ file }: Scope, field: Field): boolean =>
+  field.refType === 'internal' && getUnfoldingDepth(file, field) === Infinity;
+
 /** A definition of the model has what the entity's own definitions hold, in place of references to these. */
-const asModelDefinition = ({ target, model: { id, appTarget, modelName }, read }: Scope, field: Field): Field => {
+const asModelDefinition = ({ target, file }: Scope, field: Field): Field => {
   const definitions = { id: 'definitions', properties: [field] };
-  const file: Model = { id, appTarget, modelName, collections: [read as Entity], definitions };
-  const path = [id, definitions.id, field.id];
-  return findChild(leaveInternalDefinitions(target, file, path), path) ?? field;
+  const path = [file.id, definitions.id, field.id];
+  return findChild(leaveInternalDefinitions(target, { ...file, definitions }, path), path) ?? field;
 };
 
 /** Gives the definition the fields that only the file has, unless the two differ in others, or have none in common. */
