@@ -36,10 +36,11 @@ export const addReferencePathToDefinition = (model: Model, referencePath: IdPath
 };
 
 /** A reference that is gone, or about to go, is no user of its definition any more. */
-export const removeReferencePathFromDefinition = (model: Model, referencePath: IdPath): Model =>
-  changeUsers(model, findUser(model, referencePath), (users) =>
-    users.filter((user) => !isSamePath(user, getStoredPath(model, referencePath))),
-  );
+export const removeReferencePathFromDefinition = (model: Model, referencePath: IdPath): Model => {
+  const path = getStoredPath(model, referencePath);
+
+  return changeUsers(model, findUser(model, referencePath), (users) => users.filter((user) => !isSamePath(user, path)));
+};
 
 /** A whole entity, view or container may be a reference, too. */
 const findUser = (model: Model, path: IdPath): TreeItem | undefined =>
