@@ -168,12 +168,15 @@ test('a tree marks the last item of an array that may have more', async () => {
   expect(texts('svg text').filter((text) => /^\[\d/.test(text))).toEqual(['[0]*', '[0]', '[1]', '[2]+', '[0]']);
 });
 
-test('a derived field leads to the definition that came with it', async () => {
-  const { model } = takeFrom({ target: shop.target, model: modelOf([]) });
+test('a derived field leads to the definition that came with it, by the name that this has in the model', async () => {
+  const { model: derived } = takeFrom({ target: shop.target, model: modelOf([]) });
+  const { definitions } = derived;
+  const properties = definitions?.properties?.map((definition) => ({ ...definition, name: 'place' }));
+  const model = { ...derived, definitions: definitions && { ...definitions, properties } };
   const { find, texts } = await read({ ...withModel(model), options: { attributeTreeView: 'NONE' } });
-  const link = find('.fields a').find(({ textContent }) => textContent === '→\u00a0address');
+  const link = find('.fields a').find(({ textContent }) => textContent === '→\u00a0place');
 
-  expect(texts(`[id="${link?.getAttribute('href')?.slice(1)}"]`)).toEqual([expect.stringContaining('address')]);
+  expect(texts(`[id="${link?.getAttribute('href')?.slice(1)}"]`)).toEqual([expect.stringContaining('place')]);
 });
 
 test('a field that another file defines tells which, and what that says of it', async () => {

@@ -81,12 +81,15 @@ export const findOwnReference = (
   { id: modelId, definitions }: Pick<Model, 'id' | 'definitions'>,
   reference: TreeItem,
 ): Pick<Field, 'refType' | 'ref' | 'refIdPath' | '$ref'> | undefined => {
-  const isOfPolyglot = definitions && isVodaravoReference(reference);
-  const follower = isOfPolyglot && findFollowingDefinitions(definitions).get(reference.ref ?? '');
-  if (!follower) return undefined;
+  const follower = isVodaravoReference(reference) ? findOwnDefinition(definitions, reference.ref) : undefined;
+  if (!definitions || !follower) return undefined;
   const { id, name = '' } = follower;
   return { refType: 'model', ref: id, refIdPath: [modelId, definitions.id, id], $ref: createRefText('model', [name]) };
 };
+
+/** The model's own definition that follows a polyglot one. It may have another name here. */
+export const findOwnDefinition = (definitions: Definitions | undefined, polyglotId: Id = ''): Field | undefined =>
+  definitions && findFollowingDefinitions(definitions).get(polyglotId);
 
 const findFollowingDefinitions = memoizeWith(
   ({ properties = [] }: Definitions): ReadonlyMap<Id, Field> =>

@@ -8,12 +8,12 @@ import { groupByEntity } from '../../../diagrams/scene/relationshipsByEntity.ts'
 import { findRootBranch, findTypingReference, type Branch } from '../../../diagrams/tree/branches.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
-import type { Model } from '../../../model/model.ts';
 import { omit } from '../../../model/objects.ts';
 import { getFieldMode, isMultipleStructureField, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { getTypeName } from '../../../modelling/fieldTypes/typeMenu.ts';
 import { fieldTypeDecorator } from '../../../modelling/labels/typeText.ts';
 import { getDefinitionByReference, getItemByPath, isReference } from '../../../modelling/navigation.ts';
+import { findOwnDefinition } from '../../../modelling/polyglot/asOwnItem.ts';
 import { inheritProperties } from '../../../modelling/pane/combineProperties.ts';
 import { tick, type PropertyRow, type Section, type TableRow, type Value } from '../outline.ts';
 import { drawTreeOf } from './pictures.ts';
@@ -110,10 +110,10 @@ const getType = ({ target, model, source, nameOf }: Scope, branch: Branch): Valu
   const typing = findTypingReference(model, branch);
   if (typing?.definition) {
     const { item, definition, path } = typing;
-    const linkTo =
-      (item.refType === 'internal' && getItemByPath(model, path.slice(0, 1))?.definitions?.id) ||
-      (getDerivedDefinitions(model).get(definition.id) ?? definition.id);
-    return { text: `→\u00a0${nameOf(definition)}`, linkTo };
+    // A derived field refers to the source's definition. The document has the model's own.
+    const shown = findOwnDefinition(model.definitions, definition.id) ?? definition;
+    const linkTo = (item.refType === 'internal' && getItemByPath(model, path.slice(0, 1))?.definitions?.id) || shown.id;
+    return { text: `→\u00a0${nameOf(shown)}`, linkTo };
   }
   const { item, definition, path } = branch;
   const { enableAbbreviationMode } = source.options.general;
@@ -126,16 +126,6 @@ const getType = ({ target, model, source, nameOf }: Scope, branch: Branch): Valu
   };
   return types.map(write).join(' | ');
 };
-
-/** A derived field refers to the source's definition, which the document has under the id of the model's own. */
-const getDerivedDefinitions = memoize(
-  ({ definitions }: Model) =>
-    new Map(
-      definitions?.properties
-        ?.filter(({ refType }) => refType === 'vodaravo')
-        .map(({ id, refIdPath }) => [refIdPath?.at(-1), id]),
-    ),
-);
 
 /** The row says these, or they only tell how the model is kept. */
 const inColumns: ReadonlySet<unknown> = new Set(
