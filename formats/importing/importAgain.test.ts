@@ -115,12 +115,13 @@ test('a table has the primary key of its newest script, and the unique keys that
   }
 });
 
+const mergeDiagram = async (model: Model, text: string) => {
+  const result = await readText(readMermaid, { text: `erDiagram\n${text}`, target: exampleTarget });
+  return mergeFile(exampleTarget, model, { path: 'a.mmd', format: 'mermaid', result });
+};
+
 test('a line of a diagram that joins fields by now isn’t there twice after the next import', async () => {
-  const merge = async (model: Model) => {
-    const result = await readText(readMermaid, { text: 'erDiagram\n A ||--o{ B : owns', target: exampleTarget });
-    return mergeFile(exampleTarget, model, { path: 'a.mmd', format: 'mermaid', result });
-  };
-  const { relationships, ...model } = await merge(getEmptyModel(exampleTarget));
+  const { relationships, ...model } = await mergeDiagram(getEmptyModel(exampleTarget), 'A ||--o{ B : owns');
   const join = ({ parentCollection = '', childCollection = '', ...line }: RelationshipRecord): RelationshipRecord => ({
     ...line,
     parentCollection,
@@ -128,8 +129,18 @@ test('a line of a diagram that joins fields by now isn’t there twice after the
     parentField: [[parentCollection, 'id']],
     childField: [[childCollection, 'owner']],
   });
+  const joined = { ...model, relationships: relationships?.map(join) };
 
-  expect((await merge({ ...model, relationships: relationships?.map(join) })).relationships).toHaveLength(1);
+  expect((await mergeDiagram(joined, 'A ||--o{ B : owns')).relationships).toHaveLength(1);
+});
+
+test('a line of a diagram joins fields as soon as the diagram has these', async () => {
+  const drawn = await mergeDiagram(getEmptyModel(exampleTarget), 'A ||--o{ B : owns');
+  const { relationships } = await mergeDiagram(drawn, 'A ||--o{ B : owns\n A { int id PK }\n B { int a_id FK }');
+
+  expect(relationships).toMatchObject([
+    { id: drawn.relationships?.[0]?.id, childField: [[expect.any(String), expect.any(String)]] },
+  ]);
 });
 
 test('a computed column of a view keeps the type that somebody gave it', async () => {

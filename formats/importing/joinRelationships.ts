@@ -12,7 +12,8 @@ import { mergeItem, mergeValues } from './mergeItems.ts';
 
 /**
  * One that joins the same fields as one of the model is there already, and brings only its ON DELETE and the like.
- * So is one of its id, which may have changed.
+ * So is one of its id, which may have changed. Where one side joins entities as a whole, a diagram without fields say,
+ * it is known by its name, and the other side tells the fields.
  */
 export const joinRelationships = (
   before: Model,
@@ -22,7 +23,7 @@ export const joinRelationships = (
   if (relationships.length === 0) return before;
 
   const lasting = indexById(relationships);
-  const joining = new Map(relationships.map((each) => [getRelationshipKey(each), each]));
+  const joining = new Map(relationships.flatMap((each) => listKeys(each).map((key) => [key, each])));
   const edges = indexById(graphConnections);
   const model = {
     ...before,
@@ -30,20 +31,14 @@ export const joinRelationships = (
       const read = lasting.get(own.id);
       if (read) return mergeValues(own, read);
       const same = joining.get(getRelationshipKey(own));
-      return same ? mergeValues(own, pick(same, getCustomKeywords(target))) : own;
+      return same ? mergeValues(own, pick(same, [...endsInFields, ...getCustomKeywords(target)])) : own;
     }),
     graphConnections: mapList(before.graphConnections ?? [], (own) => {
       const read = edges.get(own.id);
       return read ? mergeItem(own, read, { target, category: 'graphConnection', mergeSourceId }) : own;
     }),
   };
-  // Somebody may have said by now which fields a line of a diagram joins.
-  const known = new Set(
-    model.relationships?.flatMap((each) => [
-      getRelationshipKey(each),
-      getRelationshipKey(omit(each, ['parentField', 'childField'])),
-    ]),
-  );
+  const known = new Set(model.relationships?.flatMap(listKeys));
   const entities = indexById(model.collections);
   const isThere = (id: Id | undefined): boolean => !id || entities.has(id);
   const added = relationships.filter(
@@ -68,6 +63,13 @@ export const joinRelationships = (
     graphConnections: [...(model.graphConnections ?? []), ...connections],
   };
 };
+
+const endsInFields = ['parentField', 'childField'] as const;
+
+const listKeys = (relationship: RelationshipRecord): readonly string[] => [
+  getRelationshipKey(relationship),
+  getRelationshipKey(omit(relationship, endsInFields)),
+];
 
 const joinsFields = ({ parentField, childField }: Partial<RelationshipRecord>): boolean =>
   [parentField, childField].some((end) => getFieldPaths(end).length > 0);
