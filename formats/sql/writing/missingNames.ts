@@ -4,13 +4,12 @@ import { findObjectsCalled } from './describeView.ts';
 import { opaque, splitIntoTokens, toName } from './expressions.ts';
 import type { DdlJob, SqlView } from './provider.ts';
 import { reservedWords } from './providers/reservedWords.ts';
-import { findAliases, findSources, readClauses } from './queries.ts';
+import { findSources, readClauses } from './queries.ts';
 
 /** What a query reads and the model lacks, as far as its text tells for sure. */
 export const findMissingNames = (job: DdlJob, { selectStatement, schema }: SqlView): readonly string[] => {
   // What follows a text is no column: `'new' state`. Nor is the word before one: `date '2020-01-01'`.
-  const query = selectStatement.replace(opaque, (part) => (part.startsWith("'") ? '0' : part));
-  const tokens = splitIntoTokens(query);
+  const tokens = splitIntoTokens(selectStatement.replace(opaque, (part) => (part.startsWith("'") ? '0' : part)));
   const clauses = readClauses(tokens);
   const sources = findSources(tokens, clauses).map(({ first, last, alias, source }) => {
     const found = source ? findObjectsCalled(job, source, schema) : [];
@@ -29,13 +28,20 @@ export const findMissingNames = (job: DdlJob, { selectStatement, schema }: SqlVi
     };
   });
 
-  const aliases = findAliases(query);
+  const isAs = (place: number): boolean => /^as$/i.test(tokens[place] ?? '');
+  // `(SELECT id AS client FROM orders) orders` has columns of its own.
+  const innerQueries = new Set(
+    tokens.filter((_, place) => tokens[place - (isAs(place - 1) ? 2 : 1)] === ')').map(toName),
+  );
   const isNested = tokens.filter((token) => /^(?:select|apply|pivot|unpivot)$/i.test(token)).length > 1;
   const findOwners = (token: string, place: number): typeof sources => {
     const [before = '', after = ''] = [tokens[place - 1], tokens[place + 1]];
     const isSource = sources.some(({ last }) => last === place);
-    if (isSource || !isName(token) || /^[.(]$/.test(after) || aliases.has(toName(token))) return [];
-    if (before === '.') return sources.filter(({ names }) => names.includes(toName(tokens[place - 2])));
+    if (isSource || !isName(token) || /^[.(]$/.test(after)) return [];
+    if (before === '.') {
+      const owner = toName(tokens[place - 2]);
+      return innerQueries.has(owner) ? [] : sources.filter(({ names }) => names.includes(owner));
+    }
     // Anything else may be a word of the database, or a column of an inner query.
     const isAlone = /^(?:select|distinct|,)$/i.test(before) && /^(?:as|from|,)$/i.test(after);
     return isAlone && clauses[place]?.clause === 'select' && !isNested ? sources : [];
