@@ -11,11 +11,13 @@ import { isSamePath } from '../itemPaths.ts';
 import { renewIds } from '../items/duplicate.ts';
 import { getRelationshipLinks } from '../items/relationshipLinks.ts';
 import { hasCompositeKey, leaveCompositeKeys } from '../keys/fieldKeys.ts';
+import { findWayToKey } from '../keys/keyFieldNames.ts';
 import { type KeyRow, mapKeyRows } from '../keys/keyLinks.ts';
 import { markKeyFieldsInModel } from '../keys/markKeyFields.ts';
 import { getDefinitionByReferenceWithoutReferenceDiffResolving, getItemByPath, isReference } from '../navigation.ts';
 import type { PathChange } from '../paths/rewritePaths.ts';
 import { findAllReferences, isListedUser } from '../references/allReferences.ts';
+import { resolveEntityReferenceDiff } from '../references/polyglot.ts';
 import { referenceOnlyKeys } from '../references/referenceKeys.ts';
 import { isExternalReference } from '../references/referenceKinds.ts';
 import { getCollectionsIdsThatModelDefinitionCanAffect } from '../references/usage.ts';
@@ -120,14 +122,24 @@ export const followReplacements = ({ target, model }: ModelOfTarget, replacement
     ({ id }) => id,
   );
   const follow = (entity: Entity): Entity =>
-    (byEntity.get(entity.id) ?? []).reduce(
-      (changed, { idMap }) => withKeyIds({ target, model: followed }, changed, idMap),
-      entity,
-    );
+    (byEntity.get(entity.id) ?? []).reduce((changed, { idMap }) => {
+      const isMeant = (keyId: Id, copyId: Id): boolean => !hasEarlierUse(followed, entity, keyId, copyId);
+      return withKeyIds({ target, model: followed }, changed, idMap, isMeant);
+    }, entity);
   const keyed = withChanges(followed, { collections: followed.collections && mapList(followed.collections, follow) });
 
   const marked = new Set(replacements.flatMap(({ isInKey, newPath }) => (isInKey ? newPath.slice(0, 1) : [])));
   return [...marked].reduce((changed, id) => markAgain({ target, model: changed }, id), keyed);
+};
+
+/** A key means the first use of a definition. Where another one stands before the copies, it goes on meaning that. */
+const hasEarlierUse = (model: Model, entity: Entity, keyId: Id, copyId: Id): boolean => {
+  const fields = resolveEntityReferenceDiff({ model, reference: entity })?.properties;
+  const other = findWayToKey({ fields, keyId, model });
+  const copy = findWayToKey({ fields, keyId: copyId, model });
+  const fork = other.findIndex(({ item }, depth) => item.id !== copy[depth]?.item.id);
+
+  return (other[fork]?.index ?? Infinity) < (copy[fork]?.index ?? Infinity);
 };
 
 const markAgain = ({ target, model }: ModelOfTarget, entityId: Id): Model => {
@@ -152,8 +164,16 @@ export const followInKeys = ({ target, model }: ModelOfTarget, [entityId = '']: 
       changeById(model.collections, entityId, (each) => withKeyIds({ target, model }, each, idMap)),
   });
 
-export const withKeyIds = ({ target, model }: ModelOfTarget, entity: Entity, idMap: IdMap): Entity => {
-  const change = (row: KeyRow): KeyRow => (row.keyId && idMap[row.keyId] ? { ...row, keyId: idMap[row.keyId] } : row);
+export const withKeyIds = (
+  { target, model }: ModelOfTarget,
+  entity: Entity,
+  idMap: IdMap,
+  isMeant: (keyId: Id, newId: Id) => boolean = () => true,
+): Entity => {
+  const change = (row: KeyRow): KeyRow => {
+    const newId = idMap[row.keyId ?? ''];
+    return row.keyId && newId && isMeant(row.keyId, newId) ? { ...row, keyId: newId } : row;
+  };
   return changeShownItem(model, entity, (item) =>
     mapKeyRows({ target, item, category: 'collection', change }),
   ) as Entity;

@@ -12,7 +12,7 @@ import { describeShownItem } from './shownItem.ts';
 import { getItem } from '../../modelling/edits/itemAccess.ts';
 import type { Field } from '../../model/field.ts';
 import { getItemByPath } from '../../modelling/navigation.ts';
-import { addReference } from '../editing/fields/addReferences.ts';
+import { addReference, replaceByAttributes } from '../editing/fields/addReferences.ts';
 import { convertToDefinition } from '../editing/fields/convertToDefinition.ts';
 import type { SelectedItem } from '../../model/selectedItem.ts';
 import type { WindowStore } from '../store/store.ts';
@@ -109,6 +109,13 @@ test('an index takes no field of the second use of a definition, which it would 
   });
   expect(name).toBe(`${String(getItemByPath(model, ['customers', second])?.['name'])}.city`);
   expect(name).not.toBe('address.city');
+
+  // Each becomes fields of its own, and the index stays where it was.
+  store.dispatch(replaceByAttributes({ path: ['customers', second] }));
+  expect(readRow()['key']).toMatchObject([{ keyId: 'city' }]);
+  store.dispatch(replaceByAttributes({ path: ['customers', 'address'] }));
+  const [{ keyId }] = readRow()['key'] as [{ keyId: string }];
+  expect(getItemByPath(store.getState().mainModel, ['customers', 'address', keyId])).toMatchObject({ name: 'city' });
 });
 
 test('a field is judged as a whole after each edit', () => {
