@@ -38,6 +38,9 @@ test(
     const before = read('shop.json');
     expect((await again('--conflictresolution cancel')).status).toBe(1);
     expect(read('shop.json')).toBe(before);
+
+    expect((await again('--conflictresolution replace')).stderr).toContain('are gone: größen_1.');
+    expect(getEntityNames('shop.json')).toEqual(['größen']);
   },
 );
 

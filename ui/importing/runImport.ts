@@ -2,7 +2,7 @@ import { createCancellation } from '../../common/cancellation.ts';
 import { toPlainError } from '../../common/messages/plainError.ts';
 import { shortenList } from '../../common/shortenList.ts';
 import { serializeTarget } from '../../config/registry/serializeTarget.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getText, type TextKey } from '../../config/texts/getText.ts';
 import { listLeftBehind } from '../../formats/importing/asDefinitions.ts';
 import type { ChosenFile, FailedFile, FileOutcome, ReadFile } from '../../formats/importing/channels.ts';
 import { createStrategyChooser, type Strategy } from '../../formats/importing/conflicts.ts';
@@ -22,9 +22,10 @@ import type { ReadOptions } from '../../formats/reading/reader.ts';
 import type { Document } from '../../model/document.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { definitionBlocks, itemLists } from '../../model/modelParts.ts';
+import { definitionBlocks, itemLists, listEntitiesAndViews } from '../../model/modelParts.ts';
 import { omit } from '../../model/objects.ts';
 import { withoutBoxes } from '../../modelling/edits/withoutObjects.ts';
+import { getName } from '../../modelling/items/idToNames.ts';
 import { getEmptyDefinitions } from '../../modelling/items/newEntities.ts';
 import type { NameKind } from '../../modelling/labels/objectName.ts';
 import { pullLines } from '../editing/diagramViews/followLines.ts';
@@ -304,7 +305,11 @@ const mergeAndArrange = ({
       arrangeNewObjects({ model, layout }, { signal, changedIds, limit, distribution: request.distribution }),
     );
     const document = await dispatch(arrangeImportedViews(arranged, { before, signal }));
-    const names = shortenList(doubled).join(', ');
-    const warnings = names ? [getText(target, 'IMPORT___KEPT_BOTH', { names })] : [];
+    // What one file lacks, the next one may have.
+    const there = new Set(listEntitiesAndViews(model).map(getName));
+    const removed = listEntitiesAndViews(before).filter((item) => removedIds.has(item.id) && !there.has(getName(item)));
+    const warn = (text: TextKey, names: readonly string[]): readonly string[] =>
+      names.length > 0 ? [getText(target, text, { names: shortenList(names).join(', ') })] : [];
+    const warnings = [...warn('IMPORT___KEPT_BOTH', doubled), ...warn('IMPORT___REMOVED', removed.map(getName))];
     return { document, refused: [...merged.warnings, ...warnings] };
   };
