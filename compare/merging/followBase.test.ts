@@ -157,13 +157,17 @@ test('each side’s changes are taken from it, and only what both have changed i
   ]);
 });
 
-test('the boxes of a table to which one or both have added columns are fitted to them all', () => {
-  const shopWith = (...fields: readonly string[]) =>
-    shopOf([entity('a', { properties: fields.map((id) => text(id)) }), entity('b')]);
-  const base = shopWith('x');
-  for (const other of [shopWith('x', 'z'), withView(base, ['a'])])
-    for (const { layout } of mergeBothWays(base, shopWith('x', 'y'), other))
-      expect(layout.expandCollections).toEqual(['a']);
+test('the boxes of a table that one or both have changed are fitted to it', () => {
+  const shopWith = (fields: readonly string[], change: Partial<Entity> = {}) =>
+    shopOf([entity('a', { properties: fields.map((id) => text(id)), ...change }), entity('b')]);
+  const base = shopWith(['x']);
+  const derived = shopWith(['x'], { referenceDiff: { properties: [text('y')] } });
+  for (const [one, other] of [
+    [shopWith(['x', 'y']), shopWith(['x', 'z'])],
+    [shopWith(['x', 'y']), withView(base, ['a'])],
+    [derived, withView(base, ['a'])],
+  ] as const)
+    for (const { layout } of mergeBothWays(base, one, other)) expect(layout.expandCollections).toEqual(['a']);
 });
 
 test('where both have moved fields of one entity, each stands where it was put', () => {

@@ -29,11 +29,11 @@ export function* mergeLayouts(comparison: Comparison, model: Model): Sliced<Docu
   };
 }
 
-/** The entities with other fields on each side. A diagram that only one of them has may show too few of the merged ones. */
+/** The entities that differ. A diagram that only one side has may show too few of the merged fields, or cut their texts. */
 const listUnlike = ({ collections = [] }: Model, other: Model): readonly Id[] => {
   const others = indexById(other.collections);
   return collections
-    .filter(({ id, properties }) => others.has(id) && !isEqual(others.get(id)?.properties, properties))
+    .filter((entity) => others.has(entity.id) && !isEqual(others.get(entity.id), entity))
     .map(({ id }) => id);
 };
 
