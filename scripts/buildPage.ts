@@ -1,5 +1,9 @@
 import { join } from 'node:path';
+import { topOrder } from './folderOrder.ts';
 import { projectRoot, whenChanged } from './freshness.ts';
+
+/** The page may hold what lies in any of them: of what comes after `ui/`, it imports nothing. */
+const folders = topOrder.slice(0, topOrder.indexOf('ui') + 1);
 
 /** Bundles the window's page. The one made for measuring shows its inside to the bench and to tests. */
 export const buildPage = (purpose: 'production' | 'measuring' = 'production'): Promise<void> => {
@@ -7,7 +11,7 @@ export const buildPage = (purpose: 'production' | 'measuring' = 'production'): P
   return whenChanged(
     {
       stamp: `${folder}/.stamp`,
-      sources: ['{common,model,config,modelling,diagrams,formats,ui}/**/*.*', 'vite.config.ts', 'package-lock.json'],
+      sources: [`{${folders.join()}}/**/*.*`, 'vite.config.ts', 'package-lock.json'],
     },
     async () => {
       console.log(purpose === 'production' ? 'Building the window…' : 'Building the window for measuring…');

@@ -1,6 +1,17 @@
 import { posix } from 'node:path';
 
-const topOrder = ['common', 'model', 'config', 'modelling', 'diagrams', 'formats', 'compare', 'ui', 'workers', 'main'];
+export const topOrder = [
+  'common',
+  'model',
+  'config',
+  'modelling',
+  'diagrams',
+  'formats',
+  'compare',
+  'ui',
+  'workers',
+  'main',
+];
 
 /** Every other folder of `ui/` is a feature, and stands between these and `app`. */
 const belowFeatures = ['look', 'host', 'store', 'frame', 'editing', 'lifecycle'];
