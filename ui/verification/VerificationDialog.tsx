@@ -61,7 +61,7 @@ export const VerificationDialog = ({ request, onAnswer }: DialogProps<Verificati
       footer={<ModalButtons action={getText(undefined, 'VERIFY_DATA_MODEL__RUN')} onCancel={onAnswer} />}
     >
       <div className="modal-body verification">
-        <div className="modal-main scroll" tabIndex={-1} data-autofocus>
+        <div className="modal-main scroll">
           {[...Map.groupBy(builtInRules, ({ ruleGroup }) => ruleGroup)].map(([group, rules]) => (
             <Group key={group} name={getText(undefined, groupNames[group])} rules={chosen(rules)} onChange={change} />
           ))}
