@@ -29,7 +29,7 @@ const indexes = [{ id: 'index', name: 'by buyer', key: [{ keyId: 'buyer', type: 
 const model: Model = {
   ...shopModel,
   collections: [shopModel.collections![0]!, { ...shopModel.collections![1]!, indexes }],
-  views: [{ ...shopModel.views![0]!, properties: [shown], description: 'To be sent' }],
+  views: [{ ...shopModel.views![0]!, bucketId: 'archive', properties: [shown], description: 'To be sent' }],
 };
 
 const open = () => {
@@ -44,6 +44,7 @@ const open = () => {
 
 test.each<[string, readonly IdPath[], IdPath, Thunk]>([
   ['an entity', [['orders']], ['archive'], changeContainer({ ids: ['orders'], bucketId: 'archive' })],
+  ['an entity, beside a view,', [['orders']], ['openOrders'], changeContainer({ ids: ['orders'], bucketId: 'archive' })],
   [
     'several objects',
     [['customers'], ['orders'], ['note']],
@@ -95,7 +96,7 @@ test.each<[string, readonly Thunk[]]>([
   dispatch(cutItem);
   changes.forEach((change) => dispatch(change));
   const before = getDocument(getState());
-  select(['archive']);
+  select(['openOrders']);
   dispatch(pasteFromClipboard());
 
   const { model: after, layout } = getDocument(getState());

@@ -16,6 +16,7 @@ import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { changeContainer } from '../containers/changeContainer.ts';
+import { findSelectedContainer } from '../containers/selectedContainer.ts';
 import { addToDiagramView, findObjects, getMembersOfSelection } from '../diagramViews/members.ts';
 import { settleBoxes } from '../diagramViews/settleBoxes.ts';
 import { dropFieldsInto } from '../fields/pasteFields.ts';
@@ -74,8 +75,7 @@ const findMoveOfObjects = ({ state, items, model, position }: CutItems): Thunk |
   // Notes go from one diagram to another, and nothing refers to them.
   if (items.every(({ category }) => category === 'decorativeSymbol')) return undefined;
 
-  const { category, path } = state.selection.selectedObject;
-  const bucketId = category === 'bucket' ? path[0] : undefined;
+  const bucketId = findSelectedContainer(state);
   const findContainer = createContainerFinder(model);
   const cutIds = items.flatMap((item) => item.path);
   const staying = new Set([bucketId, ...cutIds]);

@@ -12,6 +12,7 @@ import { changeLayout } from '../../store/layout.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
+import { findSelectedContainer } from '../containers/selectedContainer.ts';
 import { fitContainers } from '../diagramViews/fitContainers.ts';
 import { addToDiagramView } from '../diagramViews/members.ts';
 import { pasteFields } from '../fields/pasteFields.ts';
@@ -92,10 +93,9 @@ interface PastedObjects extends PastePlace {
 
 const pasteObjects = ({ ids, source, sourceLayout, position }: PastedObjects): Thunk =>
   function pasteObjectsAction(dispatch, getState) {
-    const { mainModel, selection } = getState();
-    const { category, path } = selection.selectedObject;
-    const bucketId =
-      category === 'bucket' && !ids.includes(path[0] ?? '') ? path[0] : findOwnContainer(source, mainModel, ids);
+    const { mainModel } = getState();
+    const selected = findSelectedContainer(getState());
+    const bucketId = selected && !ids.includes(selected) ? selected : findOwnContainer(source, mainModel, ids);
     const { model: copied, idMap } = copyObjects({
       target: getTarget(getState()),
       source,
