@@ -1,23 +1,18 @@
 import { findNames } from '../../../formats/sql/writing/expressions.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { IdPath } from '../../../model/ids.ts';
-import { indexById } from '../../../model/indexById.ts';
 import { changeByIds, without } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
 import { listRows, textOrEmpty } from '../../../model/objects.ts';
 
-/**
- * A check goes with any column that it names, as in databases: the table couldn't be created any more.
- * @param source has the columns, if the model has them no longer
- */
-export const withoutChecks = (model: Model, columns: readonly IdPath[], source: Model = model): Model => {
+/** A check goes with any column that it names, as in databases: the table couldn't be created any more. */
+export const withoutChecks = (model: Model, columns: readonly IdPath[]): Model => {
   const ids = new Set(columns.filter(({ length }) => length === 2).flat());
   const leaveOut = (entity: Entity): Entity => {
     const checks = listRows(entity['chkConstr']);
     if (checks.length === 0) return entity;
 
-    const { properties = [] } = indexById(source.collections).get(entity.id) ?? entity;
-    const gone = properties.filter(({ id }) => ids.has(id)).map(({ code, name = '' }) => code || name);
+    const gone = entity.properties?.filter(({ id }) => ids.has(id)).map(({ code, name = '' }) => code || name) ?? [];
     const kept = without(checks, ({ constrExpression }) => {
       const named = findNames(textOrEmpty(constrExpression));
       return gone.some((name) => named.has(name.toLowerCase()));

@@ -39,8 +39,6 @@ export const deleteItem = (afterwards?: Thunk): Thunk =>
     const loss = getMessageForFieldsDeleteModal({ target: getTarget(getState()), model: mainModel }, paths);
 
     const remove: Thunk = function deleteItemsAction() {
-      // What is cut may be pasted here again, and finds its checks.
-      dispatch(modelReplaced({ model: withoutChecks(getState().mainModel, paths) }));
       dispatch(deleteItems(items));
       if (afterwards) dispatch(afterwards);
     };
@@ -128,10 +126,11 @@ export const deleteItems = (items: readonly SelectedItem[]): Thunk =>
       dispatch(selectWhatIsLeft);
     }
 
+    const paths = fields.map(({ path }) => getReferenceRootPath(mainModel, path));
+    dispatch(modelReplaced({ model: withoutChecks(getState().mainModel, paths) }));
     // Some fields have to be there: they begin anew.
-    const { reset = [], removed = [] } = Object.groupBy(
-      fields.map(({ path }) => getReferenceRootPath(mainModel, path)),
-      (path) => (getItemByPath(mainModel, path)?.quorvelanMeta?.resetInsteadOfDelete ? 'reset' : 'removed'),
+    const { reset = [], removed = [] } = Object.groupBy(paths, (path) =>
+      getItemByPath(mainModel, path)?.quorvelanMeta?.resetInsteadOfDelete ? 'reset' : 'removed',
     );
     if (removed.length > 0) dispatch(removeFields({ paths: removed }));
     for (const path of reset) dispatch(resetField({ path }));

@@ -4,7 +4,7 @@ import { mongoDbTarget } from '../../../config/builtInTargets.ts';
 import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
 import { undo } from '../../store/history.ts';
 import { changeLayout } from '../../store/layout.ts';
-import { entityReplaced, modelPropertiesChanged } from '../../store/mainModel.ts';
+import { entityReplaced } from '../../store/mainModel.ts';
 import { getChangeAction } from '../changeActions.ts';
 import { createShopStore, shopModel } from '../../../testing/exampleShop.ts';
 import { addReference } from '../fields/addReferences.ts';
@@ -151,7 +151,7 @@ test('deleting fields asks about those with which more would go, and about no ot
   );
 });
 
-test('a column that is deleted or dragged away takes along the checks that name it, and a cut one once it is in another table', async () => {
+test('a column that is deleted, cut or dragged away takes along the checks that name it, and a cut one finds them again', async () => {
   const { dispatch, getState } = createShopStore();
   const chkConstr = ['buyer > 0', "state <> 'buyer'"].map((constrExpression, id) => ({ id, constrExpression }));
   dispatch(entityReplaced({ ...shopModel.collections![1]!, chkConstr }));
@@ -160,12 +160,10 @@ test('a column that is deleted or dragged away takes along the checks that name 
 
   dispatch(select);
   dispatch(cutItem);
-  expect(readChecks()).toEqual(chkConstr);
-  dispatch(modelPropertiesChanged({ author: 'Ann' }));
-  dispatch(setSelectedObject({ category: 'collection', path: ['customers'] }));
-  dispatch(pasteFromClipboard());
   expect(readChecks()).toEqual(chkConstr.slice(1));
-  for (let step = 0; step < 3; step++) dispatch(undo);
+  dispatch(setSelectedObject(orders));
+  dispatch(pasteFromClipboard());
+  expect(readChecks()).toEqual(chkConstr);
   dispatch(cutPasteDroppedFields({ paths: [['orders', 'buyer']], targetPath: ['customers'] }));
   expect(readChecks()).toEqual(chkConstr.slice(1));
   dispatch(undo);

@@ -4,7 +4,6 @@ import { indexById } from '../../../model/indexById.ts';
 import { fieldCategories, objectCategories } from '../../../model/itemKinds.ts';
 import type { Model } from '../../../model/model.ts';
 import { getItemCategory } from '../../../modelling/itemCategory.ts';
-import { isThere } from '../../../modelling/navigation.ts';
 import { getBoundaries, moveBy } from '../../../diagrams/geometry/rectangles.ts';
 import { changeDiagramView } from '../../../model/layoutLists.ts';
 import type { ErdBox, ErdLayout, Point } from '../../../model/layout.ts';
@@ -16,7 +15,6 @@ import { findSelectedContainer } from '../containers/selectedContainer.ts';
 import { fitContainers } from '../diagramViews/fitContainers.ts';
 import { addToDiagramView } from '../diagramViews/members.ts';
 import { pasteFields } from '../fields/pasteFields.ts';
-import { withoutChecks } from '../fields/withoutChecks.ts';
 import { checkNamesOf } from '../names/renameItem.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
 import { getSelectedItems, selectAndSeek } from '../selection/selectObjects.ts';
@@ -75,14 +73,7 @@ const pasteCopiedFields = (items: readonly SelectedItem[], source: Model): Thunk
     const fields = findCopiedFields(source, items);
     const selected = selection.selectedObject;
     const place = findPastePlace({ target: getTarget(getState()), model, fields, source, selected });
-    if (!place) return;
-
-    // A column that was cut and comes into another table isn't coming back to its checks.
-    const moved = fields.flatMap(({ originalPath }) =>
-      originalPath[0] === place.path[0] || isThere(model, originalPath) ? [] : [originalPath],
-    );
-    dispatch(modelReplaced({ model: withoutChecks(model, moved, source) }));
-    dispatch(pasteFields({ ...place, fields, source }));
+    if (place) dispatch(pasteFields({ ...place, fields, source }));
   };
 
 interface PastedObjects extends PastePlace {
