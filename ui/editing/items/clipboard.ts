@@ -1,3 +1,4 @@
+import type { Id } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
 import type { ErdLayout } from '../../../model/layout.ts';
 import { createSlice } from '../../store/slice.ts';
@@ -14,8 +15,14 @@ export interface CopiedItems {
   readonly layout: ErdLayout;
   /** The model's file, if it has one. */
   readonly filePath?: string | undefined;
-  /** What they left behind, if they were cut. */
-  readonly rest?: Model | undefined;
+  readonly cut?: Cut | undefined;
+}
+
+interface Cut {
+  /** What was left behind. */
+  readonly rest: Model;
+  /** The diagram view in front, if there was one. */
+  readonly diagramId: Id | undefined;
 }
 
 export type ClipboardState = Pick<CopiedItems, 'items'> & Partial<CopiedItems>;
@@ -31,7 +38,7 @@ const clipboard = createSlice(
   { items: [] },
   {
     itemsCopied: (_, copied: CopiedItems): ClipboardState => copied,
-    itemsCut: (copied, rest: Model): ClipboardState => ({ ...copied, rest }),
+    itemsCut: (copied, cut: Cut): ClipboardState => ({ ...copied, cut }),
   },
 );
 

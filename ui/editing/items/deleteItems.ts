@@ -102,7 +102,7 @@ export const cutItem: Thunk = function cutItemAction(dispatch, getState) {
   }));
   dispatch(copyToClipboard);
   dispatch(deleteItems([...items, ...members]));
-  dispatch(itemsCut(getState().mainModel));
+  dispatch(itemsCut({ rest: getState().mainModel, diagramId: getShownDiagram(getState()).diagramId }));
 };
 
 /** The fields of a view, and those that give an entity its structure, make sense only where they are. */

@@ -5,6 +5,7 @@ import type { Model } from '../../../model/model.ts';
 import { getItemCategory } from '../../../modelling/itemCategory.ts';
 import { createShopStore, shopModel } from '../../../testing/exampleShop.ts';
 import { changeContainer } from '../containers/changeContainer.ts';
+import { createNewDiagramView } from '../diagramViews/addDiagramView.ts';
 import { moveBoxes } from '../diagramViews/moveBoxes.ts';
 import { cutPasteDroppedFields } from '../fields/moveFields.ts';
 import { setSelectedObjects } from '../selection/selectObjects.ts';
@@ -44,7 +45,12 @@ const open = () => {
 
 test.each<[string, readonly IdPath[], IdPath, Thunk]>([
   ['an entity', [['orders']], ['archive'], changeContainer({ ids: ['orders'], bucketId: 'archive' })],
-  ['an entity, beside a view,', [['orders']], ['openOrders'], changeContainer({ ids: ['orders'], bucketId: 'archive' })],
+  [
+    'an entity, beside a view,',
+    [['orders']],
+    ['openOrders'],
+    changeContainer({ ids: ['orders'], bucketId: 'archive' }),
+  ],
   [
     'several objects',
     [['customers'], ['orders'], ['note']],
@@ -140,4 +146,21 @@ test('a note is pasted on the diagram in front, wherever it was cut', () => {
   const { mainModel, layout } = getState();
   expect(layout.decorativeSymbols.map(({ id }) => id)).toEqual(mainModel.decorativeSymbols?.map(({ id }) => id));
   expect(layout.decorativeSymbols).toHaveLength(2);
+});
+
+test('what is cut on a diagram view and pasted on another one moves there, and stays on all others', () => {
+  const { dispatch, getState, select } = open();
+  const [former, present] = ['customers', 'orders'].map((id) =>
+    dispatch(createNewDiagramView({ entities: [id], buckets: [] })),
+  );
+  dispatch(openTab({ id: former! }));
+  select(['customers']);
+  dispatch(cutItem);
+  dispatch(openTab({ id: present! }));
+  dispatch(pasteFromClipboard());
+
+  const { mainModel, layout } = getState();
+  const members = [['customers'], [], ['orders', 'customers']];
+  expect(mainModel.diagramViews?.map(({ entities }) => entities)).toEqual(members);
+  expect(layout.diagramViews?.map(({ entities }) => entities.map(({ id }) => id))).toEqual(members);
 });

@@ -22,6 +22,7 @@ import { settleBoxes } from '../diagramViews/settleBoxes.ts';
 import { dropFieldsInto } from '../fields/pasteFields.ts';
 import { selectAndSeek } from '../selection/selectObjects.ts';
 import { findCopiedFields, findPastePlace } from './pastePlace.ts';
+import { removeFromDiagramView } from './removeObjects.ts';
 
 interface CutItems {
   /** When they are pasted. */
@@ -39,10 +40,10 @@ interface CutItems {
  */
 export const findMoveOfCut = (state: WindowState, position?: Point): Thunk | undefined => {
   const { clipboard, mainModel, history } = state;
-  const { items, model, layout, rest } = clipboard;
+  const { items, model, layout, cut } = clipboard;
   const [first] = items;
   // Boxes may have moved since, which the model doesn't tell: the last step has to be the cut.
-  const isLastStep = rest === mainModel && history.undoable.at(-1)?.before.model === model;
+  const isLastStep = cut?.rest === mainModel && history.undoable.at(-1)?.before.model === model;
   if (!first || !model || !layout || !isLastStep) return undefined;
 
   const findMove = fieldCategories.has(first.category) ? findMoveOfFields : findMoveOfObjects;
@@ -91,9 +92,13 @@ const findMoveOfObjects = ({ state, items, model, position }: CutItems): Thunk |
   return function moveCutObjectsAction(dispatch, getState) {
     if (ids.length > 0) dispatch(changeContainer({ ids, bucketId }));
     const { diagramId } = getShownDiagram(getState());
-    if (diagramId) dispatch(addToDiagramView(diagramId, getMembersOfSelection(getState().mainModel, items)));
-    const boxes = withNested(model, [...cutIds, ...findObjects(model, cutIds)]);
-    if (position) dispatch(settleBoxes({ ids: [...boxes], diagramId, near: position }));
+    const boxes = [...withNested(model, [...cutIds, ...findObjects(model, cutIds)])];
+    if (diagramId) {
+      dispatch(addToDiagramView(diagramId, getMembersOfSelection(getState().mainModel, items)));
+      const former = state.clipboard.cut?.diagramId;
+      if (former && former !== diagramId) dispatch(removeFromDiagramView(boxes, former));
+    }
+    if (position) dispatch(settleBoxes({ ids: boxes, diagramId, near: position }));
     dispatch(selectAndSeek(items));
   };
 };

@@ -56,7 +56,7 @@ const withoutUncopied = (copied: CopiedItems): CopiedItems => {
   const gone = [...collections, ...views, ...graphConnections].filter((item) => !isKept(item)).map(({ id }) => id);
 
   return {
-    ...omit(copied, ['rest']),
+    ...omit(copied, ['cut']),
     model: {
       ...model,
       collections: collections.filter(isKept),
