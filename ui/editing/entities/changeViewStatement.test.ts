@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest';
 import { createLocalPorts } from '../../../common/messages/localPorts.ts';
 import { createPeer } from '../../../common/messages/peer.ts';
+import { mongoDbTarget } from '../../../config/builtInTargets.ts';
 import { createHandlers } from '../../../main/handlers/ddl.ts';
+import type { Model } from '../../../model/model.ts';
+import { takeFrom } from '../../../testing/polyglotShop.ts';
 import { getChangeAction } from '../changeActions.ts';
 import { changeTypeOfField } from '../fields/fieldType.ts';
 import type { Host } from '../../host/host.ts';
@@ -9,26 +12,32 @@ import '../../app/startWindow.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import { createWindowStore } from '../../store/store.ts';
 
-test("a view's query gives it its fields; one without any leaves them, and says so", { timeout: 60_000 }, async () => {
+const openModel = (model: Model) => {
   const [own, other] = createLocalPorts();
   createPeer(own, { ...createHandlers(), 'log:write': () => {} });
   const host = { main: createPeer(other), start: { settings: {} } } as unknown as Host;
-  const { dispatch, getState } = createWindowStore({ services: { host }, isChecked: true });
-  const orders = {
-    id: 'orders',
-    collectionName: 'orders',
-    properties: [{ id: 'price', name: 'price', type: 'numeric' }],
-  };
-  const views = [{ id: 'v', name: 'v', properties: [] }];
-  dispatch(modelReplaced({ model: { id: 'm', appTarget: 'MONGODB', modelName: 'm', collections: [orders], views } }));
+  const store = createWindowStore({ services: { host }, isChecked: true });
+  store.dispatch(modelReplaced({ model }));
   const change = (value: string) =>
-    dispatch(
+    store.dispatch(
       getChangeAction('changeViewStatement')({
         selected: { category: 'view', path: ['v'] },
         fieldKeyword: 'selectStatement',
         value,
       }),
     );
+  return { ...store, change };
+};
+const views = [{ id: 'v', name: 'v', properties: [] }];
+
+test("a view's query gives it its fields; one without any leaves them, and says so", { timeout: 60_000 }, async () => {
+  const orders = {
+    id: 'orders',
+    collectionName: 'orders',
+    properties: [{ id: 'price', name: 'price', type: 'numeric' }],
+  };
+  const model = { id: 'm', appTarget: 'MONGODB', modelName: 'm', collections: [orders], views };
+  const { dispatch, getState, change } = openModel(model);
   const properties = [{ name: 'paid', refIdPath: ['orders', 'price'] }];
 
   await change('SELECT price AS paid FROM orders');
@@ -47,4 +56,15 @@ test("a view's query gives it its fields; one without any leaves them, and says 
   void change('no query');
   await expect.poll(() => getState().dialogs, { timeout: 30_000 }).toHaveLength(1);
   expect(getState().mainModel.views).toMatchObject([{ selectStatement: 'no query', properties: [{}, ...properties] }]);
+});
+
+test('the fields of a query also refer to those of derived entities', { timeout: 60_000 }, async () => {
+  const model = { id: 'm', appTarget: 'MONGODB', modelName: 'm', views };
+  const { getState, change } = openModel(takeFrom({ target: mongoDbTarget, model }).model);
+  await change('SELECT fullName AS who FROM customers');
+
+  const { views: [own, derived] = [] } = getState().mainModel;
+  const [{ refIdPath } = {}] = derived?.properties ?? [];
+  expect(refIdPath).toHaveLength(3);
+  expect(own?.properties).toMatchObject([{ name: 'who', refIdPath }]);
 });
