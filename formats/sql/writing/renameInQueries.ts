@@ -7,6 +7,7 @@ import type { Model } from '../../../model/model.ts';
 import { textOrEmpty, withChanges } from '../../../model/objects.ts';
 import type { View } from '../../../model/view.ts';
 import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
+import { asOwnItem } from '../../../modelling/polyglot/asOwnItem.ts';
 import { findMeant, groupByName } from './describeView.ts';
 import { getDependentEntityNames } from './queries.ts';
 import { hasOwnName } from './renameInExpressions.ts';
@@ -84,7 +85,8 @@ const renameInView = (view: View, { model, before }: Renaming): View => {
     const [old, ...others] = findMeant(source, { namesakes, home, getHome: (item) => getHome(before, item) });
     const now = old && findInLists<TreeItem>([model.collections, model.views], old.id);
     if (!now || others.length > 0 || !hasOwnName(now, listNamesakes(model, now))) return [];
-    return { source, old, now, from: getSchemaName(before, old), to: getSchemaName(model, now) };
+    const [from, to] = [getSchemaName(before, old), getSchemaName(model, now)];
+    return { source, old: asOwnItem(before, old), now: asOwnItem(model, now), from, to };
   });
   if (home === newHome && tables.every(({ old, now, from, to }) => old === now && from === to)) return view;
 

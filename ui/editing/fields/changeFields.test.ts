@@ -9,6 +9,7 @@ import { layoutChanged } from '../../store/layout.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { createShopStore, shopLayout, shopModel } from '../../../testing/exampleShop.ts';
+import { takeFrom } from '../../../testing/polyglotShop.ts';
 import { addField } from './addFields.ts';
 import { addReference, replaceByAttributes, replaceByDefinition } from './addReferences.ts';
 import { convertToDefinition } from './convertToDefinition.ts';
@@ -66,6 +67,21 @@ describe('a name', () => {
     });
     const take = changeFieldBusinessName({ path: ['orders', 'buyer'], value: 'orderId' });
     expect(run([take], { ...shopModel, collections }).at(['orders'])).toMatchObject({ chkConstr });
+  });
+
+  test('changes in the checks and queries of a derived table, too', () => {
+    const { model } = takeFrom({ target: mongoDbTarget, model: { ...shopModel, collections: [], views: [] } });
+    const [customers, ...others] = model.collections!;
+    const { id, ref = '' } = customers!;
+    const referenceDiff = { chkConstr: [{ id: 'check', constrExpression: "fullName <> ''" }] };
+    const collections = [{ ...customers!, referenceDiff }, ...others];
+    const views = [{ id: 'v', name: 'v', selectStatement: 'SELECT fullName FROM customers' }];
+    const fullName = getItemByPath(model, [id, ref])?.properties?.find(({ name }) => name === 'fullName');
+    const rename = changeFieldBusinessName({ path: [id, ref, fullName!.id], value: 'title' });
+
+    const after = run([rename], { ...model, collections, views }).model;
+    expect(after.collections?.[0]?.referenceDiff).toMatchObject({ chkConstr: [{ constrExpression: "title <> ''" }] });
+    expect(after.views?.[0]?.['selectStatement']).toContain('SELECT title');
   });
 
   test('of a definition that is used again beside itself stays free', () => {

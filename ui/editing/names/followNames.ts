@@ -2,12 +2,14 @@ import { renameInIndexes, renameInPipelines } from '../../../formats/mongoDb/pip
 import { quoteLike } from '../../../formats/sql/writing/expressions.ts';
 import { renameInExpressions } from '../../../formats/sql/writing/renameInExpressions.ts';
 import { renameInQueries } from '../../../formats/sql/writing/renameInQueries.ts';
+import type { Entity } from '../../../model/entity.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { changeByIds } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
 import { withChanges } from '../../../model/objects.ts';
 import { renameInShardKey } from '../../../modelling/keys/shardKey.ts';
+import { asOwnItem } from '../../../modelling/polyglot/asOwnItem.ts';
 
 /** Shard keys, queries and expressions know fields by their names alone. Here they learn the new ones. */
 export const followNames = (named: Model, before: Model, paths: readonly IdPath[]): Model => {
@@ -25,7 +27,14 @@ export const followNames = (named: Model, before: Model, paths: readonly IdPath[
   const byOwner = Map.groupBy(fromBelow, ([id = '']) => id);
   const collections = changeByIds(model.collections, new Set(byOwner.keys()), (entity) => {
     const indexed = renameInIndexes(entity, byOwner.get(entity.id) ?? [], { model, before });
-    return renameInExpressions(indexed, { before: known.get(entity.id), now: entity, quote: quoteLike });
+    const old = known.get(entity.id);
+    const renaming = { before: old && asOwnItem(before, old), now: asOwnItem(model, entity), quote: quoteLike };
+    const written = renameInExpressions(indexed, renaming);
+    // A derived table has its checks among its differences.
+    const { referenceDiff } = written;
+    return referenceDiff
+      ? withChanges(written, { referenceDiff: renameInExpressions(referenceDiff as Entity, renaming) })
+      : written;
   });
   return withChanges(model, { collections });
 };
