@@ -53,6 +53,7 @@ import { saveProjectFromModel } from '../lifecycle/saving/saveGivenModel.ts';
 import { saveProjectAs } from '../lifecycle/saving/saveModel.ts';
 import { saveModelFile } from '../lifecycle/withoutQuestions.ts';
 import { describeShownItem } from '../properties/shownItem.ts';
+import { modelReplaced } from '../store/mainModel.ts';
 import { getDocument } from '../store/document.ts';
 import { undo } from '../store/history.ts';
 import type { Thunk } from '../store/store.ts';
@@ -162,6 +163,23 @@ test("an update brings the source's changes, keeps the model's own and the place
   expect(getModel()).toBe(updated.model);
   dispatch(undo);
   expect(getDocument(getState())).toEqual(before);
+});
+
+test('queries of the model follow what its source has renamed', async () => {
+  await derive();
+  const view = { id: 'v', name: 'v', selectStatement: 'SELECT fullName FROM customers' };
+  window.dispatch(modelReplaced({ model: { ...getModel(), views: [...getModel().views!, view] } }));
+  const properties = customers.properties!.map((field) =>
+    field.id === 'fullName' ? { ...field, name: 'title' } : field,
+  );
+  await writeSource({
+    ...polyglotShop,
+    collections: [{ ...customers, collectionName: 'clients', properties }, orders],
+  });
+  await run(updateFromLinks());
+
+  const followed = getModel().views?.find(({ id }) => id === 'v');
+  expect(followed?.['selectStatement']).toBe('SELECT title FROM clients');
 });
 
 test('the person sees what an update would change, and leaves out an entity', async () => {

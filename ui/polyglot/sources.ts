@@ -3,6 +3,7 @@ import { checkFeature } from '../../config/features/features.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { readModelFile } from '../../formats/modelFile/readModelFile.ts';
 import { createReadFailure, isReadFailure } from '../../formats/reading/readFailure.ts';
+import { renameInQueries } from '../../formats/sql/writing/renameInQueries.ts';
 import type { Document } from '../../model/document.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Id } from '../../model/ids.ts';
@@ -205,7 +206,8 @@ const followAndArrange = (
           { ...document, layout: withoutBoxes(document.layout, new Set(changes.removedIds)) },
           followed,
         );
-    const model = wish.isIndependent ? breakLink({ target, model: followed }, wish.source.link) : followed;
+    const named = renameInQueries(followed, document.model);
+    const model = wish.isIndependent ? breakLink({ target, model: named }, wish.source.link) : named;
     const entityIds = new Set(listEntitiesAndViews(model).map(({ id }) => id));
     const drawn = new Set(layout.erd.map(({ id }) => id));
     const changedIds = (isFirst ? changes.addedIds : changes.changedIds).filter(
