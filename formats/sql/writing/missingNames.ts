@@ -4,14 +4,15 @@ import { findObjectsCalled } from './describeView.ts';
 import { opaque, splitIntoTokens, toName } from './expressions.ts';
 import type { DdlJob, SqlView } from './provider.ts';
 import { reservedWords } from './providers/reservedWords.ts';
-import { findSources, readClauses } from './queries.ts';
+import { findInnerQueries, findSources, readClauses } from './queries.ts';
 
 /** What a query reads and the model lacks, as far as its text tells for sure. */
 export const findMissingNames = (job: DdlJob, { selectStatement, schema }: SqlView): readonly string[] => {
   // What follows a text is no column: `'new' state`. Nor is the word before one: `date '2020-01-01'`.
   const tokens = splitIntoTokens(selectStatement.replace(opaque, (part) => (part.startsWith("'") ? '0' : part)));
   const clauses = readClauses(tokens);
-  const sources = findSources(tokens, clauses).map(({ first, last, alias, source }) => {
+  const places = findSources(tokens, clauses);
+  const sources = places.map(({ first, last, alias, source }) => {
     const found = source ? findObjectsCalled(job, source, schema) : [];
     // A view shows what its query says, also where the model lacks such a column.
     const fields = found.flatMap(({ properties }) =>
@@ -28,11 +29,8 @@ export const findMissingNames = (job: DdlJob, { selectStatement, schema }: SqlVi
     };
   });
 
-  const isAs = (place: number): boolean => /^as$/i.test(tokens[place] ?? '');
   // `(SELECT id AS client FROM orders) orders` has columns of its own.
-  const innerQueries = new Set(
-    tokens.filter((_, place) => tokens[place - (isAs(place - 1) ? 2 : 1)] === ')').map(toName),
-  );
+  const innerQueries = findInnerQueries(tokens, places);
   const isNested = tokens.filter((token) => /^(?:select|apply|pivot|unpivot)$/i.test(token)).length > 1;
   const findOwners = (token: string, place: number): typeof sources => {
     const [before = '', after = ''] = [tokens[place - 1], tokens[place + 1]];

@@ -84,6 +84,33 @@ const isOwnQuery = (tokens: readonly string[], place: number): boolean => {
   return /^as$/i.test(tokens[last + 1] ?? '') && /^(?:\(|not|materialized)$/i.test(tokens[last + 2] ?? '');
 };
 
+interface Brackets {
+  readonly first: number;
+  readonly last: number;
+}
+
+/** Where those queries stand that have names in this one: `a AS (SELECT …)`, `(SELECT …) a`, and `b` in `FROM a b`. */
+export const findInnerQueries = (
+  tokens: readonly string[],
+  sources: readonly SourcePlace[],
+): ReadonlyMap<string, Brackets> => {
+  const isAs = (place: number): boolean => /^as$/i.test(tokens[place] ?? '');
+  const queries = new Map<string, Brackets>();
+  const open: number[] = [];
+  for (const [last, token] of tokens.entries()) {
+    if (token === '(') open.push(last);
+    const first = token === ')' ? open.pop() : undefined;
+    if (first === undefined || !/^(?:select|with)$/i.test(tokens[first + 1] ?? '')) continue;
+    const name = tokens[isAs(first - 1) ? first - 2 : last + (isAs(last + 1) ? 2 : 1)];
+    queries.set(toName(name), { first, last });
+  }
+  for (const { last, alias, source } of sources) {
+    const query = source ? undefined : queries.get(toName(tokens[last]));
+    if (query) queries.set(toName(tokens[alias]), query);
+  }
+  return queries;
+};
+
 /** Where a name with the names of its owners ends. */
 const findLastPart = (tokens: readonly string[], first: number): number => {
   let last = first;

@@ -1,6 +1,6 @@
 import { isEqual } from '../../../common/records.ts';
 import { quoteLike, replaceNames, splitIntoTokens, toName } from './expressions.ts';
-import { findSources, type QuerySource, readClauses } from './queries.ts';
+import { findInnerQueries, findSources, type QuerySource, readClauses } from './queries.ts';
 
 /** A table or view that a query reads. */
 export interface NamedSource {
@@ -30,14 +30,16 @@ export const renameInQuery = (query: string, sources: readonly NamedSource[]): s
   const isLabel = (place: number): boolean =>
     clauses[place]?.clause === 'names' || /^as$/i.test(tokens[place - 1] ?? '');
   const labels = new Set(tokens.filter((_, place) => isLabel(place)).map(toName));
+  const places = findSources(tokens, clauses);
+  const innerQueries = findInnerQueries(tokens, places);
   const done = new Set<number>();
-  const tables = findSources(tokens, clauses).flatMap(({ first, last, alias, source }) => {
+  const tables = places.flatMap(({ first, last, alias, source }) => {
     done.add(last).add(alias);
     if (!source) return [];
     const named = sources.find(({ old }) => isEqual(old, source));
     if (named) renameSource(first, last, named.now);
     if (toName(tokens[alias]) === source.name) rename(alias, named?.now.name);
-    return [source.name, toName(tokens[alias])].map((name) => ({ name, named, select: clauses[first]?.select }));
+    return [source.name, toName(tokens[alias])].map((name) => ({ name, named, first, select: clauses[first]?.select }));
   });
 
   for (const [place, { clause, select }] of clauses.entries()) {
@@ -45,8 +47,11 @@ export const renameInQuery = (query: string, sources: readonly NamedSource[]): s
     const name = toName(tokens[place]);
     const owner = tokens[place - 1] === '.' ? toName(tokens[place - 2]) : undefined;
     const owners = tables.filter((table) => table.name === owner);
-    const found = owners.length > 0 ? owners : tables.filter(({ named }) => named?.columns.has(name));
+    const having = owners.length > 0 ? owners : tables.filter(({ named }) => named?.columns.has(name));
     // `a.b` may be a column of a query inside of this one. Such a column can also be called without its owner.
+    const inner = owner === undefined ? undefined : innerQueries.get(owner);
+    const inside = having.filter(({ first }) => inner && first > inner.first && first < inner.last);
+    const found = inside.length > 0 ? inside : having;
     const { near = [], far = [] } = Object.groupBy(found, (table) => (table.select === select ? 'near' : 'far'));
     const meant = near.length > 0 && (owner === undefined || owners.length > 0) ? near : far;
     if (owners.length === 0 && labels.has(name) && (meant === far || clause === 'order')) continue;
