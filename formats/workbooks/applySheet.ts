@@ -268,7 +268,7 @@ const withEdges = (model: Model, ids: readonly Id[]): Model => {
 
 /** An entity that derives from a polyglot model goes on doing so: what is otherwise becomes its differences. */
 const changeContent = (
-  { applying, model, reader }: SheetStep,
+  { applying, model, reader, rows }: SheetStep,
   item: TreeItem,
   change: (content: TreeItem) => TreeItem,
 ): TreeItem => {
@@ -277,8 +277,10 @@ const changeContent = (
   if (content === shown) return item;
   if (shown === item) return content;
 
-  const onBlocked = (message: string): void =>
-    void applying.warnings.push({ place: reader.locate({ number: 1 }), message });
+  const onBlocked = (message: string, fieldId: Id): void => {
+    const row = rows.find(({ ownerId, existing }) => ownerId === item.id && existing?.item.id === fieldId);
+    applying.warnings.push({ place: reader.locate(row ?? { number: 1 }), message });
+  };
   return generateReferenceDiff({ target: applying.target, model, reference: item, content, onBlocked });
 };
 

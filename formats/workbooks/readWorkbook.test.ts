@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { atOnce } from '../../common/breathe.ts';
-import { couchbaseTarget, jsonTarget, mongoDbTarget as target } from '../../config/builtInTargets.ts';
+import { couchbaseTarget, dynamoDbTarget, jsonTarget, mongoDbTarget as target } from '../../config/builtInTargets.ts';
 import { buildTarget } from '../../config/plugins/buildTarget.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
@@ -10,6 +10,7 @@ import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { modelOfDdl } from '../../testing/exampleDdl.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { nestedTarget } from '../../testing/nestingPlugins.ts';
+import { takeFrom } from '../../testing/polyglotShop.ts';
 import { graphTarget } from '../../testing/unusualTargets.ts';
 import { editBook, readBook, writeBook, type Book, type Edits } from '../../testing/workbookInMemory.ts';
 import { attributes, listFields, shop } from '../../testing/workbookShop.ts';
@@ -643,5 +644,15 @@ test('a field that is typed behind a choice without a name stands beside that', 
     ['address', 'street', 'city'],
     [undefined],
     'phone',
+  ]);
+});
+
+test('what a derived field can only have from its source is told of at its row', () => {
+  const { model } = takeFrom({ target: dynamoDbTarget, model: getEmptyModel(dynamoDbTarget) });
+  const edited = editBook(writeBook(dynamoDbTarget, model), { 'Table attributes/JSON Types/3': 'object' });
+  const { faults, warnings } = readBook(dynamoDbTarget, model, edited);
+
+  expect([...faults, ...warnings].map(describeCell)).toEqual([
+    expect.stringMatching(/row 3: .*"fullName" is derived .*"subtype"/),
   ]);
 });

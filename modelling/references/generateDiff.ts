@@ -2,6 +2,7 @@ import { pickBy } from '../../common/records.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
 import { omit, pick } from '../../model/objects.ts';
 import { isGroup } from '../../model/referenceDiff.ts';
 import { mapProperties } from '../../model/treeWalks.ts';
@@ -22,7 +23,7 @@ interface Generation extends ModelOfTarget {
   /** What it is to show from now on. Fields have the ids that they have in the definition. */
   readonly content: TreeItem;
   /** Is told, in a sentence for the person, of values that can't differ and were dropped. */
-  readonly onBlocked: (warning: string) => void;
+  readonly onBlocked: (warning: string, fieldId: Id) => void;
 }
 
 /** A polyglot reference after plain content was written over it, by an import for example: it keeps the differences. */
@@ -95,6 +96,7 @@ const filterBlockedProperties = (
       itemTypeName: `${getText(target, 'DOCUMENTATION___FIELD')} "${field.name ?? ''}"`,
       propertyNames: `"${[...new Set(blocked)].join(', ')}"`,
     }),
+    field.id,
   );
   return { ...omit(field, blocked), ...pick(before, blocked) } as Field;
 };
