@@ -8,9 +8,12 @@ import { getFieldPaths, type RelationshipRecord } from '../../model/relationship
 import { mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
 import { indexFields } from '../fieldIndex.ts';
 import { removeFromCompositeKeys } from '../keys/compositeKeys.ts';
-import { mapKeyRows, type KeyRow } from '../keys/keyLinks.ts';
+import { findWayToKey } from '../keys/keyFieldNames.ts';
+import { getKeyLinksOf, mapKeyRows, type KeyRow } from '../keys/keyLinks.ts';
+import { resolveEntityReferenceDiff } from '../references/polyglot.ts';
 import { relationshipsOf } from '../relationships/relationshipsOf.ts';
 import { withRelationships } from '../relationships/fieldLinks.ts';
+import { changeShownItem } from './shownItems.ts';
 
 /** Takes fields, and all below them, out of the keys and indexes of their entities and of containers. */
 export const forgetInKeys = (target: TargetConfigs, model: Model, fields: readonly FieldAtPath[]): Model => {
@@ -19,13 +22,21 @@ export const forgetInKeys = (target: TargetConfigs, model: Model, fields: readon
     ids.has(row.keyId ?? '') || (row.path && isGone(row.path)) ? undefined : row;
   const byOwner = Map.groupBy(fields, ({ path: [ownerId = ''] }) => ownerId);
   const forgetOwn = (entity: Entity): Entity => {
-    const ids = listIds(byOwner.get(entity.id));
-    const change = forget(ids);
-    return mapPropertiesWithDefinitions(
-      removeFromCompositeKeys(target, entity, ids),
-      <Item extends TreeItem>(item: Item) =>
-        mapKeyRows({ target, item, category: item.id === entity.id ? 'collection' : 'field', change }),
-    );
+    const lost = listIds(byOwner.get(entity.id));
+    const shownFields = resolveEntityReferenceDiff({ model, reference: entity })?.properties;
+    const isBelow = (keyId: Id): boolean =>
+      findWayToKey({ fields: shownFields, keyId, model }).some(({ item }) => lost.has(item.id));
+
+    return changeShownItem(model, entity, (shown) => {
+      // Without a reference, a key of what it showed would go on to the next use of the same definition.
+      const ids = new Set([...lost, ...[...getKeyLinksOf(target, shown).keys()].filter(isBelow)]);
+      const change = forget(ids);
+      return mapPropertiesWithDefinitions(
+        removeFromCompositeKeys(target, shown as Entity, ids),
+        <Item extends TreeItem>(item: Item) =>
+          mapKeyRows({ target, item, category: item.id === entity.id ? 'collection' : 'field', change }),
+      );
+    }) as Entity;
   };
   const change = forget(listIds(fields));
   const { collections, buckets } = model;

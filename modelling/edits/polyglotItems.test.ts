@@ -1,11 +1,14 @@
 import { expect, test } from 'vitest';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { Field } from '../../model/field.ts';
+import { changeById } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { polyglotShop, takeFrom, text } from '../../testing/polyglotShop.ts';
 import { getEmptyModel } from '../items/newEntities.ts';
 import { changeChildren, getChildren } from './fieldTree.ts';
 import { replaceCollectionByAttributes } from './polyglotItems.ts';
+import { getShownItem } from './shownItems.ts';
+import { withoutField } from './withoutField.ts';
 
 test('an entity gets its fields from where its definition has them', () => {
   const refer = (id: string) => ({ type: 'reference', refType: 'model', ref: id, refIdPath: ['model', 'block', id] });
@@ -72,4 +75,33 @@ test('an entity with content of its own keeps where one use of its definitions d
   ]);
   // Two people may do it, and merge their work.
   expect(replaceCollectionByAttributes(mongoDbTarget, described, id).collections).toEqual(own.collections);
+});
+
+test('an index that a derived entity has for itself goes with the use of a definition that it meant', () => {
+  const [customers, ...others] = polyglotShop.collections!;
+  const [, , home] = customers!.properties!;
+  const properties = [home!, { ...home!, id: 'billing', name: 'billing' }];
+  const collections = [{ ...customers!, properties }, ...others];
+  const polyglotModel = { ...polyglotShop, collections, relationships: [], views: [] };
+  const { model } = takeFrom({ target: mongoDbTarget, model: getEmptyModel(mongoDbTarget), polyglotModel });
+  const { id } = model.collections![0]!;
+  const byStreet = { id: 'byStreet', name: 'byStreet', key: [{ keyId: 'street', type: 'ascending' }] };
+  const indexed = {
+    ...model,
+    collections: changeById(model.collections!, id, (entity) => ({
+      ...entity,
+      referenceDiff: { indexes: [byStreet] },
+    })),
+  };
+  const getIndexesWithout = (use: string) => {
+    const { collections: [entity] = [] } = withoutField({ target: mongoDbTarget, model: indexed }, [
+      id,
+      'customers',
+      use,
+    ]);
+    return getShownItem(indexed, entity!)['indexes'];
+  };
+
+  expect(getIndexesWithout('billing')).toEqual([byStreet]);
+  expect(getIndexesWithout('home')).toEqual([{ ...byStreet, key: [] }]);
 });

@@ -14,6 +14,7 @@ import type { Field } from '../../model/field.ts';
 import { getItemByPath } from '../../modelling/navigation.ts';
 import { addReference, replaceByAttributes } from '../editing/fields/addReferences.ts';
 import { convertToDefinition } from '../editing/fields/convertToDefinition.ts';
+import { removeFields } from '../editing/fields/removeFields.ts';
 import type { SelectedItem } from '../../model/selectedItem.ts';
 import type { WindowStore } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
@@ -109,6 +110,11 @@ test('an index takes no field of the second use of a definition, which it would 
   });
   expect(name).toBe(`${String(getItemByPath(model, ['customers', second])?.['name'])}.city`);
   expect(name).not.toBe('address.city');
+
+  // It goes with that use, and not on to the next one.
+  store.dispatch(removeFields({ paths: [['customers', 'address']] }));
+  expect(readRow()['key']).toEqual([]);
+  store.dispatch(undo);
 
   // Each becomes fields of its own, and the index stays where it was.
   store.dispatch(replaceByAttributes({ path: ['customers', second] }));
