@@ -114,6 +114,21 @@ test('a definition of the model gets the fields that are new at its places, and 
   ]);
 });
 
+test('an item or an alternative that its schema has made a definition isn’t there twice', async () => {
+  const address = { type: 'object', properties: { zip: { type: 'string' } } };
+  const describe = (item: object) => ({
+    $schema: 'http://json-schema.org/draft-07/schema#',
+    properties: { all: { type: 'array', items: item }, last: { anyOf: [item, { type: 'null' }] } },
+    definitions: { address },
+  });
+  const known = await takeIn(getEmptyModel(jsonTarget), describe(address));
+  const { collections } = await takeIn(known, describe({ $ref: '#/definitions/address' }));
+
+  expect(outlineParts({ collections })).toEqual([
+    'order { all array { #address }, last any { anyOf { #address, null } } }',
+  ]);
+});
+
 /** The model's first field as the first use of a definition. */
 const define = (model: Model, content: Partial<Field> = {}): Model => {
   const [first, ...others] = model.collections?.[0]?.properties ?? [];

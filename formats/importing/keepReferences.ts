@@ -75,7 +75,11 @@ const keepBelow = <Item extends TreeItem>(scope: Scope, existing: TreeItem, inco
   const findOwn = createOwnSearch(scope, existing, incoming);
   const keep = (field: Field): Field => {
     const known = findOwn(field);
-    if (!known || (isReference(field) && !(known.refType === 'model' && canBeUnfolded(scope, field)))) return field;
+    if (!known) return field;
+    // Without a name, only its id tells whose place it takes.
+    const successor = field.name ? field : { ...field, id: known.id };
+    scope.joining.idMap[field.id] = known.id;
+    if (isReference(field) && !(known.refType === 'model' && canBeUnfolded(scope, field))) return successor;
     if (!isReference(known)) return keepBelow(scope, known, field);
 
     // A reference can't say that it may be null.
@@ -86,9 +90,7 @@ const keepBelow = <Item extends TreeItem>(scope: Scope, existing: TreeItem, inco
     const ofItsOwn = listOwn(content);
     const told = omit(scope.isSampled ? mapFieldsBelow(content, withoutNull) : content, Object.keys(ofItsOwn)) as Field;
     const definition = findShown(scope, known);
-    // Without a name, only its id tells whose place it takes.
-    if (!definition || !(says(scope, definition, told) || extendDefinition(scope, known, told)))
-      return field.name ? field : { ...field, id: known.id };
+    if (!definition || !(says(scope, definition, told) || extendDefinition(scope, known, told))) return successor;
     pairIds(definition, told, scope.joining);
     return { ...omit(known, Object.keys(listOwn(known))), ...ofItsOwn, id: field.id };
   };
@@ -152,15 +154,21 @@ const findShown = ({ model }: Scope, item: TreeItem): Definition | undefined => 
   return isReference(shown) ? undefined : (shown as Definition);
 };
 
-/** Items and alternatives are told apart by what they hold, which references don't show, unless the file has them too. */
+/** Items and alternatives are told apart by what they hold, which references don't show, unless both sides have them. */
 const createOwnSearch = (scope: Scope, { properties: own }: TreeItem, found: TreeItem) => {
-  const known = new Set(found.properties?.map(({ $ref }) => $ref));
-  const shown = own?.map((field) => {
-    const isHidden = isReference(field) && isAlternative(field) && !known.has(field.$ref);
-    const definition = isHidden && findShown(scope, field);
-    return definition ? { ...definition, ...pick(field, ['id', 'arrayItem', 'subschema']) } : field;
-  });
-  const partners = findPartners(shown, found.properties, scope.joining);
+  const show = (model: Model, fields: readonly Field[] = [], others: readonly Field[] = []): readonly Field[] => {
+    const known = new Set(others.map(({ $ref }) => $ref));
+    return fields.map((field) => {
+      const isHidden = isReference(field) && isAlternative(field) && !known.has(field.$ref);
+      const shown = isHidden ? getShownDefinition(model, field) : field;
+      return isReference(shown) ? field : ({ ...shown, ...pick(field, ['id', 'arrayItem', 'subschema']) } as Field);
+    });
+  };
+  const partners = findPartners(
+    show(scope.model, own, found.properties),
+    show(scope.file, found.properties, own),
+    scope.joining,
+  );
   return ({ id }: Field): Field | undefined => indexById(own).get(partners.get(id)?.id ?? '');
 };
 
