@@ -19,6 +19,10 @@ test.each([
     new RangeError('Maximum call stack size exceeded'),
     expect.objectContaining({ message: 'The data contains itself somewhere, or is nested too deeply.' }),
   ],
+  [
+    new TypeError('fetch failed', { cause: { message: '', code: 'ECONNREFUSED' } }),
+    expect.objectContaining({ message: 'fetch failed: ECONNREFUSED' }),
+  ],
   [true, { message: 'Unknown error (true)' }],
 ])('what a plugin throws crosses as plain data (%#)', (thrown, plain) => {
   expect(toPlainError(thrown)).toEqual(plain);

@@ -18,8 +18,8 @@ export const toPlainError = (thrown: unknown): PlainError => {
   if (!isRecordOrList(thrown))
     return { message: typeof thrown === 'string' ? thrown : `Unknown error (${String(thrown)})` };
 
-  const { message, stack, code } = thrown as Partial<PlainError>;
-  const text = isStackOverflow(thrown) ? endless : typeof message === 'string' ? message : '';
+  const { message, stack, code, cause } = thrown as Partial<PlainError>;
+  const text = isStackOverflow(thrown) ? endless : typeof message === 'string' ? withReason(message, cause) : '';
   const names = Object.getOwnPropertyNames(thrown).filter((name) => !isSecretName(name));
   try {
     return { ...JSON.parse(JSON.stringify(thrown, [...names, 'message'])), message: text };
@@ -28,6 +28,12 @@ export const toPlainError = (thrown: unknown): PlainError => {
     const isPlainCode = typeof code === 'string' || typeof code === 'number';
     return { message: text, ...(typeof stack === 'string' && { stack }), ...(isPlainCode && { code }) };
   }
+};
+
+/** Node.js says no more than "fetch failed", and keeps to itself that the server refuses, or has no such name. */
+const withReason = (message: string, cause: unknown): string => {
+  if (message !== 'fetch failed' || !isRecordOrList(cause)) return message;
+  return `${message}: ${cause['message'] || cause['code']}`;
 };
 
 /** Whatever walks through what a plugin answered, or through a stranger's file, may never reach its end. */

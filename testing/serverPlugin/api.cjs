@@ -109,12 +109,11 @@ module.exports = {
   reFromFile({ filePath }, callback) {
     const names = readFileSync(filePath, 'utf8').trim().split(' ');
     if (!names[0]) return callback('The file is empty');
+    const jsonSchema = '{"properties": {"id": {"type": "int"}}}';
+    const [first, ...others] = names.map((collectionName) => ({ collectionName, dbName: 'files' }));
     callback(
       null,
-      names.map((collectionName) => ({
-        doc: { collectionName, dbName: 'files' },
-        jsonSchema: '{"properties": {"id": {"type": "int"}}}',
-      })),
+      [{ doc: first, jsonSchema }, ...others.map((entity) => ({ ...entity, validation: { jsonSchema } }))],
       {},
       [],
       'multipleSchema',

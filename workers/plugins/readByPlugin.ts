@@ -26,12 +26,14 @@ export const readByPlugin = async (request: ReadRequest, application: Peer): Pro
   ).catch((error: Error) => {
     throw createReadFailure(error.message);
   });
-  const packages = listRows(schemas).map(({ doc, jsonSchema, containerName, containerAdditionalData }) => ({
+  // An entity is described as one of a server is, or by a record that holds most of that in `doc`.
+  const packages = listRows(schemas).map(({ doc, jsonSchema, containerName, containerAdditionalData, ...entity }) => ({
     dbName: containerName,
     bucketInfo: containerAdditionalData,
     defaultName: getNameWithoutExtension(file.name),
+    ...entity,
     ...getFirstRow(doc),
-    validation: { jsonSchema },
+    ...(jsonSchema !== undefined && { validation: { jsonSchema } }),
   }));
   const result = await readPackages({ packages, info, relationships, usesDocuments: false }, request, report);
   return { ...result, references: listRows(schemas).flatMap(({ references = [] }) => [references].flat().map(String)) };
