@@ -45,7 +45,7 @@ export const edits: Readonly<Record<string, Thunk<unknown>>> = {
   'duplicate a container with what is in it': withSelected(['sales'], duplicateSelected),
   'duplicate entities that are joined': withSelected(['customers', 'orders'], duplicateSelected),
   'cut an entity and paste it': withSelected(['customers'], (dispatch) => {
-    dispatch(cutItem);
+    dispatch(cutItem());
     dispatch(pasteFromClipboard());
   }),
   'delete what is selected': withSelected(['orders'], deleteItem()),

@@ -195,7 +195,7 @@ export const randomEdits: Readonly<Record<string, RandomEdit>> = {
   cut: ({ pick, objects, fields }) =>
     on(
       pick(pick([objects, fields, fields])),
-      cutItem,
+      cutItem(),
       (context) => rules.isEnableCopyItem(context) && rules.isEnableDeleteItem(context),
     ),
   paste: ({ pick, objects, holders, fields }) => on(pick(pick([objects, holders, fields])), pasteFromClipboard()),

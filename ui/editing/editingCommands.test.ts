@@ -83,11 +83,11 @@ test('where several fields are deleted or cut, one beside them is selected', () 
   expect(store.getState().mainModel.collections?.[0]?.properties?.[1]?.properties).toHaveLength(2);
 });
 
-test('a field that is cut and pasted at once stays among its siblings', () => {
+test('a field that is cut and pasted at once stays where it was', () => {
   const store = createShopStore();
   const getNames = () => store.getState().mainModel.collections?.[0]?.properties?.map(({ name }) => name);
   store.dispatch(setSelectedObject({ category: 'field', path: ['customers', 'customerId'] }));
   runCommand(store, 'cut');
   runCommand(store, 'paste');
-  expect(getNames()).toEqual(['address', 'customerId']);
+  expect(getNames()).toEqual(['customerId', 'address']);
 });

@@ -231,7 +231,7 @@ test('what is added one after the other lies side by side, each in its own frame
 test('what is pasted into another container stands there', () => {
   const { dispatch, getState } = createShopStore();
   dispatch(setSelectedObject({ category: 'collection', path: ['customers'] }));
-  dispatch(cutItem);
+  dispatch(cutItem());
   dispatch(setSelectedObject({ category: 'bucket', path: ['archive'] }));
   dispatch(pasteFromClipboard());
 

@@ -58,7 +58,7 @@ test('what a view shows can’t be cut', () => {
   const { dispatch, getState } = createShopStore();
   dispatch(addReferencedFieldsToView({ path: ['openOrders'], placing: 'add', fields: [['orders', 'buyer']] }));
   const before = getState().mainModel;
-  dispatch(cutItem);
+  dispatch(cutItem());
 
   expect(getState().mainModel).toBe(before);
 });

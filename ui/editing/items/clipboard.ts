@@ -3,6 +3,7 @@ import type { Model } from '../../../model/model.ts';
 import type { ErdLayout } from '../../../model/layout.ts';
 import { createSlice } from '../../store/slice.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
+import type { SelectionState } from '../../store/selection.ts';
 import type { WindowState } from '../../store/state.ts';
 
 /**
@@ -21,6 +22,8 @@ export interface CopiedItems {
 interface Cut {
   /** What was left behind. */
   readonly rest: Model;
+  /** What was selected then. */
+  readonly selection: SelectionState;
   /** The diagram view in front, if there was one. */
   readonly diagramId: Id | undefined;
 }

@@ -89,21 +89,24 @@ const askAboutLoss = (message: string, remove: Thunk): Thunk<Promise<void>> =>
   };
 
 /** Copies what is selected, and deletes it here. */
-export const cutItem: Thunk = function cutItemAction(dispatch, getState) {
-  const { mainModel, selection } = getState();
-  const items = getSelectedItems(selection).filter((item) => canBeCut(mainModel, item));
-  if (items.length === 0) return;
+export const cutItem = (afterwards?: Thunk): Thunk =>
+  function cutItemAction(dispatch, getState) {
+    const { mainModel } = getState();
+    const items = getSelectedItems(getState().selection).filter((item) => canBeCut(mainModel, item));
+    if (items.length === 0) return;
 
-  // A container is copied with what lies in it.
-  const containers = items.flatMap(({ category, path }) => (category === 'bucket' ? path : []));
-  const members = findObjects(mainModel, containers).map((id) => ({
-    category: getItemCategory(mainModel, [id]),
-    path: [id],
-  }));
-  dispatch(copyToClipboard);
-  dispatch(deleteItems([...items, ...members]));
-  dispatch(itemsCut({ rest: getState().mainModel, diagramId: getShownDiagram(getState()).diagramId }));
-};
+    // A container is copied with what lies in it.
+    const containers = items.flatMap(({ category, path }) => (category === 'bucket' ? path : []));
+    const members = findObjects(mainModel, containers).map((id) => ({
+      category: getItemCategory(mainModel, [id]),
+      path: [id],
+    }));
+    dispatch(copyToClipboard);
+    dispatch(deleteItems([...items, ...members]));
+    if (afterwards) dispatch(afterwards);
+    const { mainModel: rest, selection } = getState();
+    dispatch(itemsCut({ rest, selection, diagramId: getShownDiagram(getState()).diagramId }));
+  };
 
 /** The fields of a view, and those that give an entity its structure, make sense only where they are. */
 export const canBeCut = (model: Model, item: SelectedItem): boolean =>

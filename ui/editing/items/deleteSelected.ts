@@ -2,30 +2,20 @@ import type { Id, IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { getItemCategory } from '../../../modelling/itemCategory.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
-import { getChildren, getParent } from '../../../modelling/edits/fieldTree.ts';
-import { holdsFields } from '../../../modelling/fieldTypes/nesting.ts';
+import { getChildren } from '../../../modelling/edits/fieldTree.ts';
 import { selectFields } from '../fields/selectFields.ts';
 import { cutItem, deleteItem } from './deleteItems.ts';
 import { getSelectedItems, setSelectedObject } from '../selection/selectObjects.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
-import { getTarget } from '../../store/targets.ts';
 
 /** Deletes what is selected, and selects what stands beside it: whoever deletes one field may go on with the next. */
 export const deleteSelected: Thunk = function deleteSelectedAction(dispatch, getState) {
   dispatch(deleteItem(selectNext(findNext(getState()))));
 };
 
-/**
- * Whoever cuts a field may paste it again at once, and that goes behind the selected field, or into one that holds
- * others: so the nearest plain one above is selected.
- */
 export const cutSelected: Thunk = function cutSelectedAction(dispatch, getState) {
-  const { mainModel } = getState();
-  const target = getTarget(getState());
-  const next = findNext(getState(), (path) => !holdsFields(target, getParent(mainModel, path)));
-  dispatch(cutItem);
-  dispatch(selectNext(next));
+  dispatch(cutItem(selectNext(findNext(getState()))));
 };
 
 const selectNext = (next: IdPath | undefined): Thunk =>
@@ -37,11 +27,8 @@ const selectNext = (next: IdPath | undefined): Thunk =>
     else dispatch(setSelectedObject({ category: getItemCategory(mainModel, next), path: next }));
   };
 
-/**
- * The next field, the one before it, or what held both. For an entity, its container.
- * @param isPlain when given, the nearest one before that is so comes first
- */
-const findNext = ({ mainModel, selection }: WindowState, isPlain?: (path: IdPath) => boolean): IdPath | undefined => {
+/** The next field, the one before it, or what held both. For an entity, its container. */
+const findNext = ({ mainModel, selection }: WindowState): IdPath | undefined => {
   const paths = getSelectedItems(selection).map(({ path }) => getReferenceRootPath(mainModel, path));
   const [path = []] = paths;
   if (path.length < 2) {
@@ -51,10 +38,8 @@ const findNext = ({ mainModel, selection }: WindowState, isPlain?: (path: IdPath
   const parentPath = path.slice(0, -1);
   const siblings = getChildren(mainModel, parentPath);
   const deleted = new Set(paths.map((each) => each.at(-1)));
-  const isLeft = ({ id }: { readonly id: Id }): boolean =>
-    !deleted.has(id) && (!isPlain || isPlain([...parentPath, id]));
+  const isLeft = ({ id }: { readonly id: Id }): boolean => !deleted.has(id);
   const first = siblings.findIndex(({ id }) => deleted.has(id));
-  const [before, after] = [siblings.slice(0, first).findLast(isLeft), siblings.slice(first).find(isLeft)];
-  const sibling = isPlain ? (before ?? after) : (after ?? before);
+  const sibling = siblings.slice(first).find(isLeft) ?? siblings.slice(0, first).findLast(isLeft);
   return sibling ? [...parentPath, sibling.id] : getReferenceRootPath(mainModel, parentPath);
 };

@@ -159,7 +159,7 @@ test('a column that is deleted, cut or dragged away takes along the checks that 
   const readChecks = () => getItem(getState().mainModel, orders)?.['chkConstr'];
 
   dispatch(select);
-  dispatch(cutItem);
+  dispatch(cutItem());
   expect(readChecks()).toEqual(chkConstr.slice(1));
   dispatch(setSelectedObject(orders));
   dispatch(pasteFromClipboard());

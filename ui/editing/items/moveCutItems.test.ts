@@ -79,7 +79,7 @@ test.each<[string, readonly IdPath[], IdPath, Thunk]>([
   if (dragged.model !== before.model) dispatch(undo);
 
   select(...cut);
-  dispatch(cutItem);
+  dispatch(cutItem());
   const left = getDocument(getState());
   select(place);
   dispatch(pasteFromClipboard());
@@ -99,7 +99,7 @@ test.each<[string, readonly Thunk[]]>([
 ])('a copy is pasted once something has changed since the cut: %s', (_name, changes) => {
   const { dispatch, getState, select } = open();
   select(['orders']);
-  dispatch(cutItem);
+  dispatch(cutItem());
   changes.forEach((change) => dispatch(change));
   const before = getDocument(getState());
   select(['openOrders']);
@@ -123,7 +123,7 @@ test('a nested entity is pasted into another container without its parent', () =
   ];
   dispatch(modelPropertiesChanged({ collections }));
   select(['orders']);
-  dispatch(cutItem);
+  dispatch(cutItem());
   select(['archive']);
   dispatch(pasteFromClipboard());
 
@@ -139,7 +139,7 @@ test('a note is pasted on the diagram in front, wherever it was cut', () => {
   const { dispatch, getState } = open();
   dispatch(openTab({ id: 'overview' }));
   dispatch(addAnnotation({ type: 'annotation' }));
-  dispatch(cutItem);
+  dispatch(cutItem());
   dispatch(closeTab('overview'));
   dispatch(pasteFromClipboard());
 
@@ -155,7 +155,7 @@ test('what is cut on a diagram view and pasted on another one moves there, and s
   );
   dispatch(openTab({ id: former! }));
   select(['customers']);
-  dispatch(cutItem);
+  dispatch(cutItem());
   dispatch(openTab({ id: present! }));
   dispatch(pasteFromClipboard());
 

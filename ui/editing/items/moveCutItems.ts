@@ -20,6 +20,7 @@ import { findSelectedContainer } from '../containers/selectedContainer.ts';
 import { addToDiagramView, findObjects, getMembersOfSelection } from '../diagramViews/members.ts';
 import { settleBoxes } from '../diagramViews/settleBoxes.ts';
 import { dropFieldsInto } from '../fields/pasteFields.ts';
+import { selectFields } from '../fields/selectFields.ts';
 import { selectAndSeek } from '../selection/selectObjects.ts';
 import { findCopiedFields, findPastePlace } from './pastePlace.ts';
 import { removeFromDiagramView } from './removeObjects.ts';
@@ -59,11 +60,14 @@ export const findMoveOfCut = (state: WindowState, position?: Point): Thunk | und
 const findMoveOfFields = ({ state, items, model }: CutItems): Thunk | undefined => {
   const target = getTarget(state);
   const fields = findCopiedFields(model, items);
+  const paths = fields.map(({ originalPath }) => originalPath);
+  // Whoever has pointed at no other place wants them back.
+  if (state.selection === state.clipboard.cut?.selection) return selectFields(paths);
+
   const place = findPastePlace({ target, model, fields, source: model, selected: state.selection.selectedObject });
   if (!place) return undefined;
 
   const parentPath = getParentPath(model, place.path);
-  const paths = fields.map(({ originalPath }) => originalPath);
   // Some that were cut are still there, only empty, and some have to become another type in their new parent.
   const canMove = (path: IdPath): boolean =>
     !isThere(state.mainModel, path) && canMoveInto({ target, model, parentPath }, path);

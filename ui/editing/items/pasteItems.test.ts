@@ -49,7 +49,7 @@ test.each(['archive', 'sales'])(
       modelReplaced({ model: { ...shopModel, views: [{ id: 'v', name: 'v', bucketId: 'sales', selectStatement }] } }),
     );
     dispatch(selectBoxes(['customers']));
-    dispatch(cutItem);
+    dispatch(cutItem());
     dispatch(modelPropertiesChanged({ author: 'Ann' }));
     dispatch(setSelectedObject({ category: 'bucket', path: [bucketId] }));
     dispatch(pasteFromClipboard());
@@ -74,7 +74,7 @@ test('a container that is cut takes along what lies in it, and brings it back un
   };
   const before = listNames();
   dispatch(setSelectedObject({ category: 'bucket', path: ['sales'] }));
-  dispatch(cutItem);
+  dispatch(cutItem());
   expect(listNames()).toEqual(['archive']);
   dispatch(pasteFromClipboard());
   expect(listNames().toSorted()).toEqual(before.toSorted());
@@ -210,7 +210,7 @@ test('copies of tables and columns name their constraints anew', () => {
 test('what can’t be pasted isn’t cut', () => {
   const { dispatch, getState } = createShopStore();
   dispatch(setSelectedObject({ category: 'diagramView', path: ['overview'] }));
-  dispatch(cutItem);
+  dispatch(cutItem());
   expect(getState().mainModel).toBe(shopModel);
 });
 
@@ -439,7 +439,7 @@ describe('what was copied', () => {
   ])('leads to nothing that is gone since: %s', (_name, choose, path) => {
     const { dispatch, getState } = createShopStore();
     dispatch(choose);
-    dispatch(cutItem);
+    dispatch(cutItem());
     dispatch(removeFields({ paths: [path] }));
     dispatch(selectBoxes(['customers']));
     const before = getState().mainModel;
