@@ -684,6 +684,15 @@ test('views read tables and columns by the names that each of two people has giv
   const [base, one, other] = [shopWith('a', 'x', 'v'), shopWith('b', 'x', 'v'), shopWith('a', 'y', 'v', 'new')];
   for (const { model } of mergeBothWays(base, one, other, exampleTarget))
     expect(model.views?.map((view) => view['selectStatement'])).toEqual(['SELECT y FROM b', 'SELECT y FROM b']);
+
+  const { model, layout } = shopWith('old', 'x');
+  const successor = entity('successor', { collectionName: 'a', properties: [text('z', { name: 'x' })] });
+  const replaced = {
+    model: { ...model, views: base.model.views, collections: [...model.collections!, successor] },
+    layout,
+  };
+  for (const merged of mergeBothWays(base, base, replaced as Document, exampleTarget))
+    expect(merged.model.views).toEqual(base.model.views);
 });
 
 test('a derived model that one person updates and another one edits meanwhile is up to date after the merge', () => {

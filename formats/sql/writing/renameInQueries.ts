@@ -63,10 +63,11 @@ export const renameInCopiedQueries = (model: Model, source: Model, idMap: IdMap)
 /** Each merged view comes from a version in which tables and columns may have had other names. */
 export const renameInMergedQueries = (model: Model, versions: readonly Model[]): Model => {
   const rename = (view: View): View => {
-    const isFrom = ({ views }: Model): boolean =>
-      indexById(views).get(view.id)?.['selectStatement'] === view['selectStatement'];
-    const before = versions.find(isFrom);
-    return before ? renameInView(view, { model, before }) : view;
+    const [before, ...others] = versions.filter(
+      ({ views }) => indexById(views).get(view.id)?.['selectStatement'] === view['selectStatement'],
+    );
+    // Where both say the same, it holds, also if one of them has another table under the old name now.
+    return before && others.length === 0 ? renameInView(view, { model, before }) : view;
   };
   return model.views ? withChanges(model, { views: mapList(model.views, rename) }) : model;
 };
