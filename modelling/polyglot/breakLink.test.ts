@@ -73,3 +73,27 @@ test('a use that differs from its definition keeps what it shows where the whole
   expect(getChildren(replaced, home.slice(0, -1))).toMatchObject(shown);
   expect(getChildren(breakAllLinks({ target, model: shortened }), [entityId, 'home'])).toMatchObject(shown);
 });
+
+test('so does one where the entity has changed a definition that it has for itself', () => {
+  const refIdPath = ['customers', 'own', 'contact'];
+  const properties: readonly Field[] = [
+    { id: 'payer', name: 'payer', type: 'reference', refType: 'internal', ref: 'contact', refIdPath },
+  ];
+  const contact: Field = { id: 'contact', name: 'contact', type: 'document', properties: [text('mail'), text('fax')] };
+  const definitions = { id: 'own', type: 'definitions', properties: [contact] } as const;
+  const collections = [{ ...polyglotShop.collections![0]!, properties, definitions }];
+  const polyglotModel = { ...polyglotShop, collections, relationships: [], views: [] };
+  const { model } = takeFrom({ target, model: getEmptyModel(target), polyglotModel });
+  const { id } = model.collections![0]!;
+  const changed = [
+    [id, 'customers', 'payer', 'contact'],
+    [id, 'customers', 'own', 'contact'],
+  ].reduce(
+    (before, path, index) =>
+      changeChildren(before, path, (fields) => fields.with(index, { ...fields[index]!, description: 'ours' })),
+    model,
+  );
+
+  const [mail, fax] = getChildren(breakAllLinks({ target, model: changed }), [id, 'payer']);
+  expect([mail?.description, fax?.description]).toEqual(['ours', undefined]);
+});

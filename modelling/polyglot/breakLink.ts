@@ -84,11 +84,13 @@ export const takeOver = ({ target, model: linked }: ModelOfTarget, definitions: 
  * definition's own content.
  */
 const openDifferingUses = ({ target, model }: ModelOfTarget, definitions: readonly ObjectDefinition[]): Model => {
+  const ids = new Set(
+    definitions.flatMap((each) => [each, ...(each.definitions?.properties ?? [])]).map(({ id }) => id),
+  );
   const isMeant = ({ reference }: FoundReference): boolean => {
-    const { id = '' } =
-      (reference.referenceDiff && getDefinitionByReferenceWithoutReferenceDiffResolving(reference, model)) ?? {};
-    const definition = indexById(definitions).get(id);
-    return definition !== undefined && getModelDefinitionReferenceDiff(model, definition) !== undefined;
+    const definition =
+      reference.referenceDiff && getDefinitionByReferenceWithoutReferenceDiffResolving(reference, model);
+    return !!definition && ids.has(definition.id) && getModelDefinitionReferenceDiff(model, definition) !== undefined;
   };
   const uses = (model.collections ?? []).flatMap((entity) => {
     const shown = entity.referenceDiff && resolveEntityReferenceDiff({ model, reference: entity });
