@@ -10,6 +10,7 @@ import { ColorPalette } from '../../frame/colors/ColorPalette.tsx';
 import { readColor } from '../../../model/color.ts';
 import { useWindowDispatch, useWindowState, useWording } from '../../frame/hooks.tsx';
 import { isOnlyShown } from '../../frame/readOnlyMode.ts';
+import { Check } from '../../look/Check.tsx';
 import { Icon, type IconName } from '../../look/Icon.tsx';
 import { ToolButton } from '../../look/ToolButton.tsx';
 import type { Thunk } from '../../store/store.ts';
@@ -183,10 +184,11 @@ const Choices = ({ icon, text, objects, children }: ChoicesProps) => {
           dispatch(getEdit(isForAll));
           document.getElementById(id)?.hidePopover();
         })}
-        <label className="option">
-          <input type="checkbox" checked={isForAll} onChange={({ target }) => setForAll(target.checked)} />
-          {getText(wording, 'MODAL_WINDOW___APPLY_TO_ALL_IN_MODEL', { objects: getText(wording, objects) })}
-        </label>
+        <Check
+          label={getText(wording, 'MODAL_WINDOW___APPLY_TO_ALL_IN_MODEL', { objects: getText(wording, objects) })}
+          value={isForAll}
+          onChange={setForAll}
+        />
       </div>
     </>
   );
