@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { dynamoDbTarget, jsonTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
+import { buildTarget } from '../../config/plugins/buildTarget.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field } from '../../model/field.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
@@ -211,6 +212,15 @@ test('a full-text index arrives as such, or not at all', async () => {
   expect(plain.warnings?.map(({ skipped }) => skipped)).toContain('full-text index');
   const { parts } = await read(mongoDbTarget, 'mysql', script);
   expect(parts.collections?.[0]?.['indexes']).toMatchObject([{ name: 'words', key: [{ type: 'text' }] }]);
+});
+
+test('an index is missed where a target has no place for its columns', async () => {
+  const name = { propertyKeyword: 'name', propertyType: 'text' };
+  const entityLevelConfig = { structure: [{ propertyKeyword: 'indexes', propertyType: 'group', structure: [name] }] };
+  const target = buildTarget({ package: { name: 'plain' }, properties_pane: { entity_level: { entityLevelConfig } } });
+  const { parts, warnings } = await read(target, 'mysql', 'CREATE TABLE t (a int, KEY i (a));');
+  expect(parts.collections?.[0]).not.toHaveProperty('indexes');
+  expect(warnings?.map(({ skipped }) => skipped)).toEqual(['index']);
 });
 
 test('a default that is no value of its type stays only where the target takes expressions', async () => {

@@ -76,7 +76,9 @@ const findIndexList = (target: TargetConfigs, category: 'collection' | 'view') =
   const descriptors = getDescriptors(target, category);
   const fieldKeyword = findGroup(descriptors, ['Indxs', 'indexes', 'indxs', 'SecIndxs']);
   const structure = descriptors.find((descriptor) => descriptor.fieldKeyword === fieldKeyword)?.structure ?? [];
-  return { fieldKeyword, structure };
+  // A plugin may call the columns of its indexes by a name of its own.
+  const hasColumns = ['key', 'indxKey', 'columns', 'partitionKey'].some((keyword) => declares(structure, keyword));
+  return { fieldKeyword: hasColumns ? fieldKeyword : undefined, structure };
 };
 
 export const hasUniqueIndexes = (target: TargetConfigs): boolean =>
