@@ -104,7 +104,18 @@ function prepare() {
 /** Names, sizes and times tell faster than texts whether anything has changed. */
 function describeSources() {
   const hash = createHash('sha256');
-  const folders = ['common', 'model', 'config', 'modelling', 'diagrams', 'grammars', 'formats', 'ui', 'scripts'];
+  const folders = [
+    'common',
+    'model',
+    'config',
+    'modelling',
+    'diagrams',
+    'grammars',
+    'formats',
+    'compare',
+    'ui',
+    'scripts',
+  ];
   for (const name of ['package-lock.json', 'vite.config.ts', ...folders.flatMap(listFiles)]) {
     const { size, mtimeMs } = statSync(join(root, name));
     hash.update(`${name}\0${size}\0${mtimeMs}\0`);
