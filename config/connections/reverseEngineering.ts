@@ -17,7 +17,7 @@ export interface ReConfig {
   readonly reType?: 'database' | 'file' | 'cloudStorage' | 'schemaRegistry' | (string & {});
   /** Of "schemaRegistry", the keywords of those that the target has. All where nothing is said. */
   readonly registries?: readonly string[];
-  /** Of its files, in menu and file dialog. */
+  /** Of its files, in menu and file dialog. "Names" is "Names File..." there. */
   readonly name?: string;
   readonly extensions?: readonly string[];
   /** Where inside `reverse_engineering` its `api.js` lies. */

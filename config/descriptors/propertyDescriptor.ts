@@ -241,6 +241,7 @@ type TooltipText = string | readonly { readonly tooltip: string; readonly depend
 
 /** The value is wrong as soon as one test that is present fails. */
 export interface DescriptorValidation {
+  /** An empty value has to match it, too. */
   readonly regex?: string;
   readonly minLength?: number;
   readonly maxLength?: number;
