@@ -19,7 +19,7 @@ export interface CopiedItems {
   readonly cut?: Cut | undefined;
 }
 
-interface Cut {
+export interface Cut {
   /** What was left behind. */
   readonly rest: Model;
   /** What was selected then. */

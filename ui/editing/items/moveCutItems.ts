@@ -22,6 +22,7 @@ import { settleBoxes } from '../diagramViews/settleBoxes.ts';
 import { dropFieldsInto } from '../fields/pasteFields.ts';
 import { selectFields } from '../fields/selectFields.ts';
 import { selectAndSeek } from '../selection/selectObjects.ts';
+import type { Cut } from './clipboard.ts';
 import { findCopiedFields, findPastePlace } from './pastePlace.ts';
 import { removeFromDiagramView } from './removeObjects.ts';
 
@@ -31,6 +32,7 @@ interface CutItems {
   readonly items: readonly SelectedItem[];
   /** As it was before they were cut. */
   readonly model: Model;
+  readonly cut: Cut;
   /** Where on the diagram in front the boxes go, if a person has pointed there. */
   readonly position: Point | undefined;
 }
@@ -45,10 +47,10 @@ export const findMoveOfCut = (state: WindowState, position?: Point): Thunk | und
   const [first] = items;
   // Boxes may have moved since, which the model doesn't tell: the last step has to be the cut.
   const isLastStep = cut?.rest === mainModel && history.undoable.at(-1)?.before.model === model;
-  if (!first || !model || !layout || !isLastStep) return undefined;
+  if (!first || !model || !layout || !cut || !isLastStep) return undefined;
 
   const findMove = fieldCategories.has(first.category) ? findMoveOfFields : findMoveOfObjects;
-  const move = findMove({ state, items, model, position });
+  const move = findMove({ state, items, model, cut, position });
   if (!move) return undefined;
   return function moveCutAction(dispatch) {
     dispatch(modelReplaced({ model }));
@@ -57,12 +59,12 @@ export const findMoveOfCut = (state: WindowState, position?: Point): Thunk | und
   };
 };
 
-const findMoveOfFields = ({ state, items, model }: CutItems): Thunk | undefined => {
+const findMoveOfFields = ({ state, items, model, cut }: CutItems): Thunk | undefined => {
   const target = getTarget(state);
   const fields = findCopiedFields(model, items);
   const paths = fields.map(({ originalPath }) => originalPath);
   // Whoever has pointed at no other place wants them back.
-  if (state.selection === state.clipboard.cut?.selection) return selectFields(paths);
+  if (state.selection === cut.selection) return selectFields(paths);
 
   const place = findPastePlace({ target, model, fields, source: model, selected: state.selection.selectedObject });
   if (!place) return undefined;
@@ -76,7 +78,7 @@ const findMoveOfFields = ({ state, items, model }: CutItems): Thunk | undefined 
   return dropFieldsInto({ paths, targetPath: place.path, targetIndex: place.position, isCopy: false });
 };
 
-const findMoveOfObjects = ({ state, items, model, position }: CutItems): Thunk | undefined => {
+const findMoveOfObjects = ({ state, items, model, cut, position }: CutItems): Thunk | undefined => {
   // Notes go from one diagram to another, and nothing refers to them.
   if (items.every(({ category }) => category === 'decorativeSymbol')) return undefined;
 
@@ -99,8 +101,7 @@ const findMoveOfObjects = ({ state, items, model, position }: CutItems): Thunk |
     const boxes = [...withNested(model, [...cutIds, ...findObjects(model, cutIds)])];
     if (diagramId) {
       dispatch(addToDiagramView(diagramId, getMembersOfSelection(getState().mainModel, items)));
-      const former = state.clipboard.cut?.diagramId;
-      if (former && former !== diagramId) dispatch(removeFromDiagramView(boxes, former));
+      if (cut.diagramId && cut.diagramId !== diagramId) dispatch(removeFromDiagramView(boxes, cut.diagramId));
     }
     if (position) dispatch(settleBoxes({ ids: boxes, diagramId, near: position }));
     dispatch(selectAndSeek(items));
