@@ -6,7 +6,7 @@ import { openSettings } from '../../main/settings/settings.ts';
 import type { BrowserPage } from '../../main/window/browser.ts';
 import { mainWindowId, openApplication, type Application } from '../../main/window/openApplication.ts';
 import type { FileDialogRequest } from '../frame/dialogs/files/chooseFiles.ts';
-import { shopModel } from '../../testing/exampleShop.ts';
+import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
 import { createPerson } from '../../testing/person.ts';
 import type {} from './measuring.tsx';
 import { noModel } from '../store/mainModel.ts';
@@ -125,6 +125,18 @@ test('fields are added one after another by keyboard alone, in the tree and in t
   await page.focus(rowOf('customers'));
   await press('Enter');
   await page.waitForSelector('.diagram-page [role="treeitem"][aria-label^="first_seen,"]');
+});
+
+test('once a new diagram view has its name, none of its boxes has the focus: Delete means the view', async () => {
+  await dispatch({ type: 'layoutChanged', payload: { layout: shopLayout } });
+  await page.click('.tree-row[title="customers"]');
+  await press('F6');
+  await page.waitForSelector('.diagram-page [role="treeitem"]:focus');
+  await press('ContextMenu');
+  await createPerson(page).click('Create Diagram View');
+  await page.waitForSelector('.properties input:focus');
+  await press('Enter');
+  await page.waitForSelector('.diagram-page > [tabindex]:focus');
 });
 
 test('F6 goes from pane to pane, and Alt with a letter into a menu', async () => {

@@ -1,7 +1,12 @@
 import { useEffect } from 'react';
 
-/** Gives the keyboard to the page in front. */
-export const focusCentralPage = (): void => enter(document.querySelector('.central-page'));
+/** Gives the keyboard to the page in front. Delete means what is selected: where no box is, the diagram has the focus. */
+export const focusCentralPage = (): void => {
+  const page = document.querySelector('.central-page');
+  const diagram = page?.querySelector<HTMLElement>('.diagram-page > [tabindex]');
+  if (diagram?.querySelector('[tabindex="0"]:not([aria-selected="true"])')) diagram.focus();
+  else enter(page);
+};
 
 /** F6 goes to the next pane, with Shift to the one before. */
 export const usePaneKeys = (): void => {
