@@ -4,6 +4,7 @@ import { getAdditionalOptions, getKind, listFormats } from '../../formats/script
 import { indexById } from '../../model/indexById.ts';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { Check } from '../look/Check.tsx';
+import { getOpenTabs } from '../store/openTabs.ts';
 import { getTarget } from '../store/targets.ts';
 import { Choice } from '../look/Choice.tsx';
 import { levelTexts } from './controls.tsx';
@@ -22,9 +23,11 @@ export const PanelChoices = ({ page, panel }: { readonly page: ScriptPage; reado
   const target = useWindowState(getTarget);
   const kindKeys = useWindowState((state) => listPanelKinds(state, page), shallowEqual);
   const levels = useWindowState((state) => listPanelLevels(state, panel.kindKey), shallowEqual);
+  const isView = useWindowState((state) => getOpenTabs(state).shown?.type === 'view');
   const model = useWindowState(({ mainModel }) => mainModel);
   const container = indexById(model.buckets).get(panel.id ?? '');
   const kind = getKind({ target, kindKey: panel.kindKey });
+  const viewText = getText(target, 'DOCUMENTATION___VIEW') || getText(target, 'DOCUMENTATION___VIEW_KIND');
   const change = (choice: PanelChoice) => dispatch(scriptPanelChanged({ key: panel.key, ...choice }));
 
   return (
@@ -44,7 +47,10 @@ export const PanelChoices = ({ page, panel }: { readonly page: ScriptPage; reado
       <Choice
         label={getText(target, 'SCRIPTS___LEVEL')}
         value={panel.level}
-        choices={levels.map((level) => [level, getText(target, levelTexts[level])] as const)}
+        choices={levels.map((level) => [
+          level,
+          isView && level === 'entity' ? viewText : getText(target, levelTexts[level]),
+        ])}
         onChange={(level) => change({ level })}
       />
       {container && (
