@@ -165,10 +165,15 @@ test("an update brings the source's changes, keeps the model's own and the place
   expect(getDocument(getState())).toEqual(before);
 });
 
-test('queries of the model follow what its source has renamed', async () => {
+test('queries, checks and computed columns follow what its source has renamed', async () => {
   await derive();
   const view = { id: 'v', name: 'v', selectStatement: 'SELECT fullName FROM customers' };
   window.dispatch(modelReplaced({ model: { ...getModel(), views: [...getModel().views!, view] } }));
+  const change = (path: readonly string[], fieldKeyword: string, value: unknown) =>
+    changeItemProperty({ selected: { category: path[2] ? 'field' : 'collection', path }, fieldKeyword, value });
+  const check = { id: 'check', constrExpression: "fullName <> ''" };
+  window.dispatch(change(pathOf('customers'), 'chkConstr', [check]));
+  window.dispatch(change(pathOf('customers', 'customerId'), 'expression', 'length(fullName)'));
   const properties = customers.properties!.map((field) =>
     field.id === 'fullName' ? { ...field, name: 'title' } : field,
   );
@@ -180,6 +185,10 @@ test('queries of the model follow what its source has renamed', async () => {
 
   const followed = getModel().views?.find(({ id }) => id === 'v');
   expect(followed?.['selectStatement']).toBe('SELECT title FROM clients');
+  expect(getModel().collections?.[0]).toMatchObject({
+    chkConstr: [{ constrExpression: "title <> ''" }],
+    referenceDiff: { properties: [{ expression: 'length(title)' }] },
+  });
 });
 
 test('the person sees what an update would change, and leaves out an entity', async () => {

@@ -3,7 +3,6 @@ import { checkFeature } from '../../config/features/features.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { readModelFile } from '../../formats/modelFile/readModelFile.ts';
 import { createReadFailure, isReadFailure } from '../../formats/reading/readFailure.ts';
-import { renameInQueries } from '../../formats/sql/writing/renameInQueries.ts';
 import type { Document } from '../../model/document.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Id } from '../../model/ids.ts';
@@ -29,6 +28,7 @@ import { takeBoxes } from '../../modelling/polyglot/takeBoxes.ts';
 import { bringBoxes } from '../editing/containers/changeContainer.ts';
 import { arrangeNewObjects } from '../editing/diagramViews/arrangeNewObjects.ts';
 import { noteGivenPlaces } from '../editing/diagramViews/givenPlaces.ts';
+import { followNames } from '../editing/names/followNames.ts';
 import { getWholeConvention } from '../editing/names/namingConvention.ts';
 import { isItemThere } from '../editing/selection/selectObjects.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
@@ -206,7 +206,8 @@ const followAndArrange = (
           { ...document, layout: withoutBoxes(document.layout, new Set(changes.removedIds)) },
           followed,
         );
-    const named = renameInQueries(followed, document.model);
+    const changedPaths = changes.changedIds.map((id) => [id]);
+    const named = followNames(followed, document.model, changedPaths);
     const model = wish.isIndependent ? breakLink({ target, model: named }, wish.source.link) : named;
     const entityIds = new Set(listEntitiesAndViews(model).map(({ id }) => id));
     const drawn = new Set(layout.erd.map(({ id }) => id));
