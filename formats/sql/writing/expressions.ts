@@ -37,8 +37,8 @@ export const replaceNames = (sql: string, getNewName: (name: string, place: numb
     if (isOpaque(token)) return token;
     place += 1;
     const start = Number(groups.find((each) => typeof each === 'number'));
-    // A function or a type: `year(x)`, `date '2020-01-01'`, `x::date`.
-    const isOther = /^\s*['(]/.test(sql.slice(start + token.length)) || sql.startsWith('::', start - 2);
+    // A function or a type: `year(x)`, `date '2020-01-01'`, `x::date`. But `x(+)` is a column in an outer join.
+    const isOther = /^\s*(?:'|\((?!\+\)))/.test(sql.slice(start + token.length)) || sql.startsWith('::', start - 2);
     // A column may be called like a keyword, but only in quotes: `ORDER BY "order"`.
     if (isOther || commonWords.has(token.toUpperCase())) return token;
     return getNewName(toName(token), place) ?? token;

@@ -144,7 +144,9 @@ export const readClauses = (tokens: readonly string[]): readonly Clause[] => {
     }
     // `OVER (ORDER BY day)` sorts by columns, not by what the query calls them.
     const isOther = (word === 'order' && clause === '') || (word === 'from' && clause !== 'select');
-    const isWord = clauseWords.has(word) && !isOther;
+    // In `LISTAGG(name) WITHIN GROUP (ORDER BY day)` and `o.order`, no clause begins.
+    const isInside = /^(?:within|\.)$/i.test(tokens[place - 1] ?? '');
+    const isWord = clauseWords.has(word) && !isOther && !isInside;
     const isSource = isSourceNext && !isWord && word !== ')';
     if (word === ')') ({ clause, select } = outer.pop() ?? { clause: '', select });
     else if (isWord) clause = word;

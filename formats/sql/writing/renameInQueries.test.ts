@@ -50,6 +50,14 @@ test.each([
     'WITH a AS (SELECT nr FROM purchases), b AS (SELECT id FROM clients) SELECT x.nr, b.id FROM a x JOIN b ON b.id = x.nr',
     'nr',
   ],
+  [
+    'SELECT listagg(c.name) WITHIN GROUP (ORDER BY o.day) FROM orders o, clients c WHERE o.client = c.id AND o.day(+) > 1',
+    'SELECT listagg(c.name) WITHIN GROUP (ORDER BY o.placed_at) FROM purchases o, clients c WHERE o.client = c.id AND o.placed_at(+) > 1',
+  ],
+  [
+    "SELECT o.day.value('(/a)[1]', 'int'), day.exist('/a') FROM orders o",
+    "SELECT o.placed_at.value('(/a)[1]', 'int'), placed_at.exist('/a') FROM purchases o",
+  ],
   ['SELECT "order" FROM orders ORDER BY "order"', 'SELECT place FROM purchases ORDER BY place'],
   ['SELECT day, name FROM clients', 'SELECT day, name FROM clients'],
 ])('%s follows a table and its columns that get other names', (selectStatement, expected, newId = 'id') => {

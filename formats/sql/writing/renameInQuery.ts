@@ -43,8 +43,10 @@ export const renameInQuery = (query: string, sources: readonly NamedSource[]): s
   });
 
   for (const [place, { clause, select }] of clauses.entries()) {
-    if (done.has(place) || isLabel(place) || tokens[place + 1] === '.') continue;
     const name = toName(tokens[place]);
+    // SQL Server calls methods of XML columns: `o.notes.value('…')`.
+    const hasMethod = tokens[place + 3] === '(' && tables.every((table) => table.name !== name);
+    if (done.has(place) || isLabel(place) || (tokens[place + 1] === '.' && !hasMethod)) continue;
     const owner = tokens[place - 1] === '.' ? toName(tokens[place - 2]) : undefined;
     const owners = tables.filter((table) => table.name === owner);
     const having = owners.length > 0 ? owners : tables.filter(({ named }) => named?.columns.has(name));
