@@ -98,6 +98,8 @@ export const scriptsTexts = {
     'The database doesn\'t change this in a column that exists. Add a new column, copy the values, and delete the old one:',
   SCRIPTS___UNALTERABLE_TABLE: 'No statement gives a table that stands all that it is to have:',
   SCRIPTS___MISSING_IN_QUERY: 'The query of the view ${view} reads what the model doesn\'t have: ${names}',
+  SCRIPTS___BUSINESS_NAMES:
+    'Checks or computed columns of ${table} use business names, which the database doesn\'t know: ${names}',
   SCRIPTS___OLD_NAMES_IN_QUERY: 'The query of the view ${view} still has names that are gone: ${names}',
   SCRIPTS___OLD_NAMES_IN_DELETED_VIEW:
     'The view ${view} has to be deleted, since the database refuses changes below it. Its query still has names that are gone: ${names}. Change the query, and create the view again:',

@@ -185,6 +185,23 @@ test.each([
   expect(told?.split(', ') ?? []).toEqual(names);
 });
 
+test.each([
+  ['CourseID > 0 AND length(Title) > 1', ['CourseID']],
+  ['[CourseID] IS NOT NULL AND day > 1', ['CourseID']],
+  ["course_id > datediff(title, starts, ends) AND starts::title > date '2020-01-01'", []],
+  ["starts + INTERVAL '1' title > CAST(starts AS title) -- CourseID > 0", []],
+])('a script tells of the check %s that it has the business names %j', async (constrExpression, names) => {
+  const properties = [
+    { id: 'a', name: 'CourseID', code: 'course_id', type: 'numeric' },
+    { id: 'b', name: 'Title', code: 'course_title', type: 'numeric' },
+    { id: 'c', name: 'Start day', code: 'day', type: 'numeric' },
+    { id: 'd', name: 'Day', code: 'starts', type: 'numeric' },
+  ];
+  const table = { id: 't', collectionName: 't', properties, chkConstr: [{ id: 'c', constrExpression }] };
+  const told = /(?<=doesn't know: ).*/.exec(await writeDdl({ ...shop, collections: [table], relationships: [] }))?.[0];
+  expect(told?.split(', ') ?? []).toEqual(names);
+});
+
 test('what is ignored is gone', async () => {
   const keywords = [
     'primaryKeys',

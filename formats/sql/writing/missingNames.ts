@@ -1,8 +1,10 @@
+import { textOrEmpty } from '../../../model/objects.ts';
 import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
 import { describeSchema } from './describeTable.ts';
 import { findObjectsCalled } from './describeView.ts';
-import { opaque, splitIntoTokens, toName } from './expressions.ts';
-import type { DdlJob, SqlView } from './provider.ts';
+import { opaque, replaceNames, splitIntoTokens, toName } from './expressions.ts';
+import { isActive } from './lists.ts';
+import type { DdlJob, SqlView, Table } from './provider.ts';
 import { reservedWords } from './providers/reservedWords.ts';
 import { findInnerQueries, findSources, readClauses } from './queries.ts';
 
@@ -50,6 +52,33 @@ export const findMissingNames = (job: DdlJob, { selectStatement, schema }: SqlVi
   });
   return [...new Set([...sources.flatMap(({ name, isMissing }) => (isMissing ? name : [])), ...columns])];
 };
+
+/**
+ * Columns that a check or a computed column calls by their business names, where the database has others. Only in a
+ * comparison or a calculation: elsewhere, `day` may be a word of the database.
+ */
+export const findBusinessNames = ({ checks, columns, properties: { properties = [] } }: Table): readonly string[] => {
+  const known = new Set(properties.map((field) => getNameInDatabase(field).toLowerCase()));
+  const unknown = properties.flatMap(({ name = '' }) => (known.has(name.toLowerCase()) ? [] : name));
+  if (unknown.length === 0) return [];
+
+  const used = new Set<string>();
+  const computed = columns.filter(isActive).map((column) => textOrEmpty(column.properties['expression']));
+  for (const expression of [...checks.filter(isActive).map((check) => check.expression), ...computed]) {
+    const tokens = splitIntoTokens(expression);
+    replaceNames(expression, (name, place) => {
+      const [before = '', after = ''] = [tokens[place - 1], tokens[place + 1]];
+      const isOperand = operandStart.test(before) && (operator.test(before) || operator.test(after));
+      if (isOperand && !reservedWords.has(name.toUpperCase())) used.add(name);
+      return undefined;
+    });
+  }
+  return unknown.filter((name) => used.has(name.toLowerCase()));
+};
+
+const operator = /^(?:[<>=!+*/-]|is|in|like|between)$/i;
+/** Not behind a number or a name: `INTERVAL 1 DAY > …`. */
+const operandStart = /^(?:|[(,<>=!+*/-]|and|or|not|when|then|else|like|between)$/i;
 
 const isName = (token: string): boolean => /^[\p{L}_"`[]/u.test(token) && !reservedWords.has(token.toUpperCase());
 

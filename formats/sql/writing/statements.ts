@@ -1,7 +1,10 @@
 import { getText } from '../../../config/texts/getText.ts';
 import type { Field } from '../../../model/field.ts';
+import { commentLines } from '../../writing/comments.ts';
 import { describeColumn, isKeySeparate, isSeparate } from './describeTable.ts';
 import { describeGuesses, findSourcesOfQuery } from './describeView.ts';
+import { isActive } from './lists.ts';
+import { findBusinessNames } from './missingNames.ts';
 import type { Constraint, DdlJob, ForeignKey, Index, Schema, Statement, SqlView, Table } from './provider.ts';
 import { joinFilled } from './values.ts';
 
@@ -54,7 +57,17 @@ export const createTableDdl = (job: DdlJob, table: Table, foreignKeys: readonly 
     ...behind.map((constraint) => provider.commentIfDeactivated(provider.addConstraint(constraint, table), constraint)),
     createIndexesDdl(job, table.indexes, (index) => provider.createIndex(index, table)),
   ];
-  return provider.commentIfDeactivated(joinStatements(statements), table);
+  return provider.commentIfDeactivated(noteBusinessNames(job, table) + joinStatements(statements), table);
+};
+
+/** The database refuses such a table: both the script and its run say so. */
+const noteBusinessNames = ({ warn }: DdlJob, table: Table): string => {
+  const names = isActive(table) ? findBusinessNames(table) : [];
+  if (names.length === 0) return '';
+
+  const note = getText(undefined, 'SCRIPTS___BUSINESS_NAMES', { table: table.name, names: names.join(', ') });
+  warn?.(note);
+  return `${commentLines(note, '-- ')}\n`;
 };
 
 export const createForeignKeyDdl = (job: DdlJob, key: ForeignKey): string =>
