@@ -178,6 +178,7 @@ test.each([
   ['SELECT t.id, d.depth FROM sys.tables t, other.crm.gone g, dual, pg_class, (VALUES (1), (2)) d (depth)', []],
   ['WITH tree (id, depth) AS (SELECT id, 0 FROM crm.people) SELECT tree.depth FROM tree', []],
   ['SELECT b.id, b.any FROM crm.best b', []],
+  ['SELECT level, id, metadata$filename FROM crm.people CONNECT BY id = PRIOR id', []],
   ['WITH a AS (SELECT id AS b FROM crm.people) SELECT b, a.b, c.d FROM a, f(1) c JOIN crm.orders ON note = b', []],
 ])('a script tells of %s that the model lacks %j', async (selectStatement, names) => {
   const views = [...shop.views!, { id: 'v', name: 'v', selectStatement }];

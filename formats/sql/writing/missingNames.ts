@@ -44,7 +44,8 @@ export const findMissingNames = (job: DdlJob, { selectStatement, schema }: SqlVi
     }
     // Anything else may be a word of the database, or a column of an inner query.
     const isAlone = /^(?:select|distinct|,)$/i.test(before) && /^(?:as|from|,)$/i.test(after);
-    return isAlone && clauses[place]?.clause === 'select' && !isNested ? sources : [];
+    const mayBeLost = isAlone && !isNested && !systemColumns.test(token);
+    return mayBeLost && clauses[place]?.clause === 'select' ? sources : [];
   };
   const columns = tokens.filter((token, place) => {
     const owners = findOwners(token, place);
@@ -92,5 +93,8 @@ const isModelled = (job: DdlJob, path: readonly string[]): boolean => {
     return isMeant && (databaseName === undefined || schema.databaseName.toLowerCase() === toName(databaseName));
   });
 };
+
+/** In every table of some databases: `SELECT level, id FROM parts CONNECT BY …`, and `METADATA$FILENAME`. */
+const systemColumns = /^(?:level|rowid|rownum)$|\$/i;
 
 const systemTables = /^(?:dual$|(?:pg|st[lv]|sv[lv]|svcs|sys)_)/i;
