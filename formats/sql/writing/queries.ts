@@ -12,11 +12,12 @@ export const findUsedColumns = (query: string): ReadonlySet<string> => {
 /** What a query may call its columns: `a AS b`, `a b`, and SQL Server's `b = a`. */
 export const findAliases = (query: string): ReadonlySet<string> => {
   const tokens = splitIntoTokens(query);
+  const sources = new Set(findSources(tokens).map(({ last }) => last));
   const isAlias = (place: number): boolean =>
     /^(?:select|distinct|,)$/i.test(tokens[place - 1] ?? ',')
       ? tokens[place + 1] === '='
       : /^(?:from|,)$/i.test(tokens[place + 1] ?? ',') && tokens[place - 1] !== '.';
-  return new Set(tokens.filter((_, place) => isAlias(place)).map(toName));
+  return new Set(tokens.filter((_, place) => isAlias(place) && !sources.has(place)).map(toName));
 };
 
 /** Nothing for a query that shows all columns of a table. */
