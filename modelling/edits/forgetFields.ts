@@ -22,14 +22,23 @@ export const forgetInKeys = (target: TargetConfigs, model: Model, fields: readon
     ids.has(row.keyId ?? '') || (row.path && isGone(row.path)) ? undefined : row;
   const byOwner = Map.groupBy(fields, ({ path: [ownerId = ''] }) => ownerId);
   const forgetOwn = (entity: Entity): Entity => {
-    const lost = listIds(byOwner.get(entity.id));
+    const lost = byOwner.get(entity.id) ?? [];
+    const lostIds = listIds(lost);
     const shownFields = resolveEntityReferenceDiff({ model, reference: entity })?.properties;
-    const isBelow = (keyId: Id): boolean =>
-      findWayToKey({ fields: shownFields, keyId, model }).some(({ item }) => lost.has(item.id));
+    // Several uses of one definition show the same ids. A key means one of them, and goes with that one only.
+    const isLost = (keyId: Id): boolean => {
+      const way = findWayToKey({ fields: shownFields, keyId, model }).map(({ item }) => item.id);
+      if (way.length === 0) return lostIds.has(keyId);
+      return lost.some(({ field, path }) => {
+        const depth = way.indexOf(field.id);
+        return depth >= 0 && way.slice(0, depth).every((id) => path.includes(id));
+      });
+    };
 
     return changeShownItem(model, entity, (shown) => {
-      // Without a reference, a key of what it showed would go on to the next use of the same definition.
-      const ids = new Set([...lost, ...[...getKeyLinksOf(target, shown).keys()].filter(isBelow)]);
+      const keyIds = [...getKeyLinksOf(target, shown).keys()];
+      const kept = new Set(keyIds.filter((id) => !isLost(id)));
+      const ids = new Set([...lostIds, ...keyIds].filter((id) => !kept.has(id)));
       const change = forget(ids);
       return mapPropertiesWithDefinitions(
         removeFromCompositeKeys(target, shown as Entity, ids),

@@ -93,15 +93,17 @@ test('an index that a derived entity has for itself goes with the use of a defin
       referenceDiff: { indexes: [byStreet] },
     })),
   };
-  const getIndexesWithout = (use: string) => {
+  const getIndexesWithout = (...use: readonly string[]) => {
     const { collections: [entity] = [] } = withoutField({ target: mongoDbTarget, model: indexed }, [
       id,
       'customers',
-      use,
+      ...use,
     ]);
     return getShownItem(indexed, entity!)['indexes'];
   };
 
   expect(getIndexesWithout('billing')).toEqual([byStreet]);
+  expect(getIndexesWithout('billing', 'address', 'street')).toEqual([byStreet]);
   expect(getIndexesWithout('home')).toEqual([{ ...byStreet, key: [] }]);
+  expect(getIndexesWithout('home', 'address', 'street')).toEqual([{ ...byStreet, key: [] }]);
 });
