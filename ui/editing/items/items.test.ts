@@ -15,6 +15,7 @@ import { cleanItemDependencies } from '../../../modelling/edits/cleanDependencie
 import { getItem } from '../../../modelling/edits/itemAccess.ts';
 import { setSelectedObject } from '../selection/selectObjects.ts';
 import { cutItem, deleteItem } from './deleteItems.ts';
+import { convertToDefinition } from '../fields/convertToDefinition.ts';
 import { getMessageForFieldsDeleteModal } from './lossOfFields.ts';
 import { pasteFromClipboard } from './pasteItems.ts';
 
@@ -149,6 +150,15 @@ test('deleting fields asks about those with which more would go, and about no ot
   expect(getMessageForFieldsDeleteModal(source, [plain, ['orders', 'buyer'], ['customers', 'customerId']])).toBe(
     'Are you sure you want to remove the selected fields with their dependencies (relationships, indexes, etc)?\nbuyer, customerId',
   );
+
+  // An index means a field of the definition that the reference shows.
+  const { dispatch, getState } = createShopStore();
+  dispatch(convertToDefinition({ path: plain }));
+  const ask = () => getMessageForFieldsDeleteModal({ ...source, model: getState().mainModel }, [plain]);
+  expect(ask()).toBe('');
+  const [customers] = getState().mainModel.collections!;
+  dispatch(entityReplaced({ ...customers!, indexes: [{ id: 'byCity', key: [{ keyId: 'city' }] }] }));
+  expect(ask()).toMatch(/address$/);
 });
 
 test('a column that is deleted, cut or dragged away takes along the checks that name it, and a cut one finds them again', async () => {

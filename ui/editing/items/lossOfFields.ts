@@ -2,7 +2,7 @@ import type { TargetConfigs } from '../../../config/target.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import type { Field } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
-import type { FieldAtPath } from '../../../modelling/edits/forgetFields.ts';
+import { type FieldAtPath, forgetInKeys } from '../../../modelling/edits/forgetFields.ts';
 import type { ModelOfTarget } from '../../../modelling/edits/modelOfTarget.ts';
 import { findUsers } from '../../../modelling/edits/withoutField.ts';
 import { getName } from '../../../modelling/items/idToNames.ts';
@@ -35,7 +35,9 @@ const findLoss = (source: ModelOfTarget, { field, path }: FieldAtPath): Loss => 
   if (field.quorvelanMeta?.resetInsteadOfDelete) return 'content';
   if (findUsers(source.model, field, path).length > 0) return 'references';
   const isChecked = withoutChecks(source.model, [path]) !== source.model;
-  return isChecked || hasDependencies(source, field) ? 'dependencies' : 'nothing';
+  // Keys may also mean what a reference shows.
+  const isInKey = forgetInKeys(source.target, source.model, [{ field, path }]).collections !== source.model.collections;
+  return isChecked || isInKey || hasDependencies(source, field) ? 'dependencies' : 'nothing';
 };
 
 const hasDependencies = (source: ModelOfTarget, field: Field): boolean =>
