@@ -135,6 +135,7 @@ describe('read again', () => {
     ],
     ['CREATE TABLE t (a int, b int); CREATE VIEW v (b, a) AS SELECT a, b FROM t', '[v] ( [b], [a] ) AS'],
     ['CREATE TABLE t (a int); CREATE VIEW v (a) AS SELECT a AS b FROM t', '[v] ( [a] ) AS'],
+    ['CREATE TABLE t (a int); CREATE VIEW v (a) AS SELECT max(a) AS b FROM t', '[v] ( [a] ) AS'],
     ['CREATE TABLE t (a int); CREATE VIEW v (t) AS SELECT t.a FROM t, t u', '[v] ( [t] ) AS'],
     ['CREATE TABLE t (a int, b int); CREATE VIEW v (c, d) AS SELECT * FROM t', '[v] ( [c], [d] ) AS'],
     ['CREATE TABLE t (a int); CREATE VIEW v AS SELECT a AS b, a c, d = a, * FROM t', '[v] AS'],

@@ -16,10 +16,10 @@ import {
   readKeyList,
   translate,
 } from './describeTable.ts';
-import { findNames } from './expressions.ts';
 import {
   findAliases,
   findHiddenColumns,
+  findShownNames,
   findUsedColumns,
   getDependentEntityNames,
   type QuerySource,
@@ -128,12 +128,12 @@ const describeViewColumn = (job: DdlJob, field: Field): ViewColumn => {
 const renamesColumns = (selectStatement: string, columns: readonly ViewColumn[]): boolean => {
   if (!selectStatement) return false;
 
-  const [names, aliases] = [findNames(selectStatement), findAliases(selectStatement)];
+  const [names, aliases] = [findShownNames(selectStatement), findAliases(selectStatement)];
   const hidden = findHiddenColumns(selectStatement);
   const hasStar = /(?:select|[,.])\s{0,200}\*/i.test(selectStatement);
   return columns.some((column) => {
     const [name, shown] = [column.name.toLowerCase(), column.source?.name.toLowerCase()];
-    if (shown === undefined) return !hasStar && !names.has(name);
+    if (shown === undefined) return !hasStar && !names.has(name) && !aliases.has(name);
     return shown === name ? !hasStar && hidden.has(name) : !aliases.has(name);
   });
 };

@@ -37,6 +37,12 @@ export const countColumns = (query: string): number | undefined => {
   return count;
 };
 
+/** In small letters, what may be the name of a column that a query shows: `a` and `c` in `SELECT a, max(b) AS c`. */
+export const findShownNames = (query: string): ReadonlySet<string> => {
+  const tokens = splitIntoTokens(query);
+  return new Set(tokens.filter((_, place) => /^(?:from|,)$/i.test(tokens[place + 1] ?? ',')).map(toName));
+};
+
 /** In small letters, the columns that a query shows under other names only: `a` in `SELECT a AS b, c`. */
 export const findHiddenColumns = (query: string): ReadonlySet<string> => {
   const tokens = splitIntoTokens(query);
