@@ -8,7 +8,7 @@ import { getDependencyContext } from '../../modelling/dependencyContext.ts';
 import { isMultipleStructureField, isSubschema, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getObjectName, type NameKind } from '../../modelling/labels/objectName.ts';
 import { getItemByPath } from '../../modelling/navigation.ts';
-import { findOwnDefinition } from '../../modelling/polyglot/asOwnItem.ts';
+import { findNamedDefinition } from '../../modelling/polyglot/asOwnItem.ts';
 import { fontRuler as ruler } from '../scene/fonts.ts';
 import { createFieldReader } from '../scene/modelReader.ts';
 import { groupByEntity } from '../scene/relationshipsByEntity.ts';
@@ -86,9 +86,8 @@ export const createFaceReader = (source: FaceSource): ((branch: Branch) => Face)
     const sample = getSample(target, definition ?? item);
     if (shape !== 'field') return { ...noTexts, shape, name, sample, ...fixedSizes[shape] };
 
-    const definitionOfType = findTypingReference(model, branch)?.definition;
-    // A derived field refers to the source's definition, which may have another name here.
-    const typing = findOwnDefinition(model.definitions, definitionOfType?.id) ?? definitionOfType;
+    const reference = findTypingReference(model, branch);
+    const typing = reference && findNamedDefinition(model, reference.item, reference.definition);
     const typed = (definition ?? item) as Field;
     const types = typed.type === 'multiple' && typed.multipleTypes?.length ? typed.multipleTypes : [typed];
     const readType = (field: Field): string => reader.getType({ ...question, field, path: branch.path });

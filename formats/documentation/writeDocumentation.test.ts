@@ -177,7 +177,8 @@ test('a derived field leads to the definition that came with it, by the name tha
   const link = find('.fields a').find(({ textContent }) => textContent === '→\u00a0place');
 
   expect(texts(`[id="${link?.getAttribute('href')?.slice(1)}"]`)).toEqual([expect.stringContaining('place')]);
-  expect(texts('svg text')).toContain('→ place');
+  // The definition itself refers to the one of the source.
+  expect(texts('svg text')).toEqual(expect.arrayContaining(['→ place', '→ address']));
 });
 
 test('a field that another file defines tells which, and what that says of it', async () => {

@@ -7,7 +7,7 @@ import type { Model } from '../../model/model.ts';
 import { getFieldName } from '../labels/fieldName.ts';
 import { getObjectName, type NameKind } from '../labels/objectName.ts';
 import { isReference } from '../navigation.ts';
-import { findOwnDefinition } from '../polyglot/asOwnItem.ts';
+import { findNamedDefinition } from '../polyglot/asOwnItem.ts';
 import { resolveEntityReferenceDiff } from '../references/polyglot.ts';
 import { isVodaravoReference } from '../references/referenceKinds.ts';
 
@@ -49,8 +49,7 @@ export const setParents = (request: FieldNodeRequest): FieldNode => {
   const definition =
     resolvesReferences && isReference(data) ? resolveEntityReferenceDiff({ model, reference: data }) : undefined;
   const isRef = definition !== undefined && !path.includes(definition.id);
-  // A polyglot definition may have another name in this model.
-  const named = isRef ? (findOwnDefinition(model.definitions, definition.id) ?? definition) : undefined;
+  const named = isRef ? findNamedDefinition(model, data, definition) : undefined;
   const item: TreeItem = isRef ? { ...definition, bucketId: data['bucketId'] ?? definition['bucketId'] } : data;
   const ids = isRef ? [data.id, definition.id] : [data.id];
 

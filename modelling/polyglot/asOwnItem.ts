@@ -87,8 +87,18 @@ export const findOwnReference = (
   return { refType: 'model', ref: id, refIdPath: [modelId, definitions.id, id], $ref: createRefText('model', [name]) };
 };
 
-/** The model's own definition that follows a polyglot one. It may have another name here. */
-export const findOwnDefinition = (definitions: Definitions | undefined, polyglotId: Id = ''): Field | undefined =>
+/** What a reference means, under the name that this has here: the model's own definition may follow a polyglot one. */
+export const findNamedDefinition = (
+  { definitions }: Pick<Model, 'definitions'>,
+  reference: TreeItem,
+  definition: TreeItem | undefined,
+): TreeItem | undefined => {
+  const own = findOwnDefinition(definitions, definition?.id);
+  // The own one refers to the polyglot one itself.
+  return own && own.id !== reference.id ? own : definition;
+};
+
+const findOwnDefinition = (definitions: Definitions | undefined, polyglotId: Id = ''): Field | undefined =>
   definitions && findFollowingDefinitions(definitions).get(polyglotId);
 
 const findFollowingDefinitions = memoizeWith(

@@ -13,7 +13,7 @@ import { getFieldMode, isMultipleStructureField, typeOf } from '../../../modelli
 import { getTypeName } from '../../../modelling/fieldTypes/typeMenu.ts';
 import { fieldTypeDecorator } from '../../../modelling/labels/typeText.ts';
 import { getDefinitionByReference, getItemByPath, isReference } from '../../../modelling/navigation.ts';
-import { findOwnDefinition } from '../../../modelling/polyglot/asOwnItem.ts';
+import { findNamedDefinition } from '../../../modelling/polyglot/asOwnItem.ts';
 import { inheritProperties } from '../../../modelling/pane/combineProperties.ts';
 import { tick, type PropertyRow, type Section, type TableRow, type Value } from '../outline.ts';
 import { drawTreeOf } from './pictures.ts';
@@ -110,8 +110,7 @@ const getType = ({ target, model, source, nameOf }: Scope, branch: Branch): Valu
   const typing = findTypingReference(model, branch);
   if (typing?.definition) {
     const { item, definition, path } = typing;
-    // A derived field refers to the source's definition. The document has the model's own.
-    const shown = findOwnDefinition(model.definitions, definition.id) ?? definition;
+    const shown = findNamedDefinition(model, item, definition) ?? definition;
     const linkTo = (item.refType === 'internal' && getItemByPath(model, path.slice(0, 1))?.definitions?.id) || shown.id;
     return { text: `→\u00a0${nameOf(shown)}`, linkTo };
   }

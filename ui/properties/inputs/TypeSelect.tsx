@@ -3,7 +3,7 @@ import { getText } from '../../../config/texts/getText.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
 import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { getDefinitionByReference, isReference } from '../../../modelling/navigation.ts';
-import { findOwnDefinition } from '../../../modelling/polyglot/asOwnItem.ts';
+import { findNamedDefinition } from '../../../modelling/polyglot/asOwnItem.ts';
 import { useWindowDispatch } from '../../frame/hooks.tsx';
 import { addNextType, chooseType, getTypeChoices, type TypeChoices } from '../chooseType.ts';
 import { getPlaceKey } from '../owner.ts';
@@ -20,7 +20,7 @@ export const TypeSelect = ({ owner, descriptor, inputId, isDisabled, tooltip }: 
   const field = owner.values as unknown as Field;
   const definition = isReference(field) ? getDefinitionByReference(field, selection.model) : undefined;
   const type = definition?.id ?? typeOf(field);
-  const named = findOwnDefinition(selection.model.definitions, definition?.id) ?? definition;
+  const named = findNamedDefinition(selection.model, field, definition);
   // One of several types is changed in its row, the only one in the field.
   const additionalId = owner.path.find(({ key }) => key === 'multipleTypes')?.id;
   const choices = getTypeChoices(selection, owner);
