@@ -114,6 +114,28 @@ test('a definition of the model gets the fields that are new at its places, and 
   ]);
 });
 
+test('a definition that gets new fields still refers to the others of its entity', async () => {
+  const [unit, size] = [{ $ref: '#/definitions/unit' }, { type: 'integer' }];
+  const describe = (line: object, definitions: object = {}) => ({
+    $schema: 'http://json-schema.org/draft-07/schema#',
+    properties: { line },
+    definitions: { unit: { type: 'string' }, ...definitions },
+  });
+  const line = { type: 'object', properties: { unit, size } };
+  const known = await takeIn(getEmptyModel(jsonTarget), describe({ $ref: '#/definitions/line' }, { line }));
+  const model = await takeIn(known, describe({ type: 'object', properties: { unit, size, other: unit } }));
+
+  const [entity] = model.collections ?? [];
+  const own = entity?.definitions;
+  const [unitOfModel, lineOfModel] = own?.properties ?? [];
+  const toUnit = [entity?.id, own?.id, unitOfModel?.id];
+  expect(lineOfModel?.properties).toMatchObject([
+    { name: 'unit', refIdPath: toUnit },
+    { name: 'size' },
+    { name: 'other', refIdPath: toUnit },
+  ]);
+});
+
 test('an item or an alternative that its schema has made a definition isn’t there twice', async () => {
   const address = { type: 'object', properties: { zip: { type: 'string' } } };
   const describe = (item: object) => ({

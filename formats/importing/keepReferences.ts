@@ -19,7 +19,7 @@ import { isAlike } from '../jsonSchema/copyIds.ts';
 import { withoutNull } from './arrangeChoices.ts';
 import type { Decision } from './conflicts.ts';
 import type { ObjectDecisions } from './decideObjects.ts';
-import { findPartners, isAlternative } from './findPartners.ts';
+import { findPartners, isAlternative, pairFields } from './findPartners.ts';
 import { isSampled, type Joining } from './joining.ts';
 import { holds } from './keepTypes.ts';
 import { mergeItem, saysNothing, tellsType } from './mergeItems.ts';
@@ -54,6 +54,7 @@ export const keepReferences = (
   const keep = <Item extends TreeItem>(decision: Decision<Item>): Decision<Item> => {
     const { item, arranged, strategy } = decision;
     if (!arranged || strategy !== 'merge') return decision;
+    pairOwnDefinitions(arranged, item, joining);
     const scope: Scope = {
       target: joining.target,
       joining,
@@ -69,6 +70,17 @@ export const keepReferences = (
   };
   const kept = { entities: entities.map(keep), definitions: definitions.map(keep) };
   return { model: extended, ...kept };
+};
+
+/** What a definition gets from the file may refer to others of the entity. */
+const pairOwnDefinitions = (existing: TreeItem, incoming: TreeItem, joining: Joining): void => {
+  const { idMap } = joining;
+  idMap[incoming.id] = existing.id;
+  if (!existing.definitions || !incoming.definitions) return;
+
+  idMap[incoming.definitions.id] = existing.definitions.id;
+  const pairs = pairFields(existing.definitions.properties, incoming.definitions.properties, joining);
+  for (const [own, read] of pairs) idMap[read.id] = own.id;
 };
 
 const keepBelow = <Item extends TreeItem>(scope: Scope, existing: TreeItem, incoming: Item): Item => {
