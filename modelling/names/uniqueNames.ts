@@ -1,6 +1,4 @@
-import type { TreeItem } from '../../model/field.ts';
-
-type NamedItem = Pick<TreeItem, 'id'> & { readonly [property: string]: unknown };
+type NamedItem = Readonly<Record<string, unknown>>;
 
 /** Under which key the names must differ: "name", "collectionName", "code", … */
 interface NameAmong {

@@ -2,6 +2,7 @@ import type {} from '../../common/channels/secrets.ts';
 import type { ConnectionInfo } from '../../config/connections/connection.ts';
 import { getNewGuid } from '../../model/ids.ts';
 import { listRows, omit } from '../../model/objects.ts';
+import { getCheckedName } from '../../modelling/names/uniqueNames.ts';
 import type { Thunk } from '../store/store.ts';
 
 // They are read from the encrypted store whenever they are needed: the window's state never holds a password.
@@ -37,8 +38,9 @@ export const removeConnection = ({ id }: ConnectionInfo): Thunk<Promise<void>> =
 
 /** As a new one, under a name that none of the others has: commands find a connection by its name. */
 export const asNewConnection = (connection: ConnectionInfo, others: readonly ConnectionInfo[]): ConnectionInfo => {
-  const taken = new Set(others.map(({ name }) => name));
-  let name = connection.name;
-  for (let number = 2; name && taken.has(name); number++) name = `${connection.name} (${number})`;
-  return { ...omit(connection, ['id']), name };
+  const { name } = connection;
+  return {
+    ...omit(connection, ['id']),
+    name: name && getCheckedName({ name, fieldKeyword: 'name', siblings: others }),
+  };
 };
