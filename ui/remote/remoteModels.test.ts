@@ -275,7 +275,7 @@ test('no other model can be opened, and take the place of this one, while the pr
 
 test('a model of this computer moves into a repository, and replaces nothing there unasked', async () => {
   store.dispatch(showDocument({ document: shop, file: { path: pathOf('models/shop.json') } }));
-  const target = { ...(readModelLink(link) as RepositorySource), filePath: 'crm/copy.json' };
+  const target = { ...(readModelLink(link) as RepositorySource), filePath: 'crm/copy.qzv.json' };
   const repository = { name: 'models', ownerName: 'ann', defaultBranch: 'main' };
   const saveTo = async (filePath: string) => {
     const saved = store.dispatch(saveModelTo);
@@ -284,10 +284,14 @@ test('a model of this computer moves into a repository, and replaces nothing the
     await order({});
     return saved;
   };
-  expect(await saveTo('crm/copy.json')).toBe(true);
-  expect(store.getState().openFile).toMatchObject({ path: undefined, source: { filePath: 'crm/copy.json' } });
+  expect(await saveTo('crm/copy.qzv.json')).toBe(true);
+  expect(store.getState().openFile).toMatchObject({ path: undefined, source: { filePath: 'crm/copy.qzv.json' } });
   // The folder that was made for it is there from now on.
   expect(store.getState().lastSource?.place?.folders).toEqual([{ name: 'crm' }]);
+  const asked = store.dispatch(saveModelTo);
+  expect(store.getState().dialogs).toMatchObject([{ request: { fileName: 'copy.qzv.json' } }]);
+  await answer();
+  expect(await asked).toBe(false);
   // Two files with one id would count as one model.
   expect(store.getState().openFile.fileId).not.toBe(shop.model.id);
 

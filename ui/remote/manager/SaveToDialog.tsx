@@ -6,8 +6,8 @@ import { Modal } from '../../frame/dialogs/Modal.tsx';
 import { HelpButton } from '../../frame/help/HelpButton.tsx';
 import { ModalButtons } from '../../frame/dialogs/ModalButtons.tsx';
 import { askForText } from '../../frame/dialogs/textPrompt.ts';
-import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
-import { getModelExtension, getModelNameOfFile } from '../../lifecycle/saving/modelExtension.ts';
+import { useWindowDispatch } from '../../frame/hooks.tsx';
+import { getModelNameOfFile } from '../../lifecycle/saving/modelExtension.ts';
 import { Choice } from '../../look/Choice.tsx';
 import { ConnectPane } from './ConnectPane.tsx';
 import { rememberSource, toSource, type SaveRequest } from './dataSources.ts';
@@ -20,13 +20,16 @@ import { useSource } from './useSource.tsx';
 
 const extensions = ['qzv.json', 'json'] as const;
 
+/** The ending of a file that is there stays as it is. */
+const getExtension = (fileName: string): (typeof extensions)[number] =>
+  /\.qzv\.json$/i.test(fileName) ? 'qzv.json' : 'json';
+
 /** Where the open model goes: a folder of a repository, and the name of a file there. */
 export const SaveToDialog = ({ request, onAnswer }: DialogProps<SaveRequest, RepositorySource | 'thisComputer'>) => {
   const dispatch = useWindowDispatch();
-  const usual = useWindowState(({ options }) => getModelExtension(options));
   const { source, account, provider, place, chosen, choose, go, change } = useSource();
-  const [fileName, setFileName] = useState(request.fileName);
-  const [extension, setExtension] = useState(usual);
+  const [fileName, setFileName] = useState(getModelNameOfFile(request.fileName));
+  const [extension, setExtension] = useState(getExtension(request.fileName));
   const [isTried, setTried] = useState(false);
   const line = useRef<HTMLInputElement>(null);
   const isHere = source === 'thisComputer';
@@ -35,8 +38,7 @@ export const SaveToDialog = ({ request, onAnswer }: DialogProps<SaveRequest, Rep
 
   const open = (entry: PlaceEntry) => {
     if (entry.place) return go(entry.place);
-    // Its ending stays as it is.
-    setExtension(/\.qzv\.json$/i.test(entry.name) ? 'qzv.json' : 'json');
+    setExtension(getExtension(entry.name));
     setFileName(getModelNameOfFile(entry.name));
   };
   const submit = () => {

@@ -1,9 +1,10 @@
+import { getFileName } from '../../../common/fileName.ts';
 import type { RepositorySource } from '../../../common/git/modelSource.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { openDialog } from '../../frame/dialogs/dialogs.ts';
 import { showToast } from '../../frame/toast/toast.ts';
 import { toFileName } from '../../lifecycle/saving/choosePathToSave.ts';
-import { getModelNameOfFile } from '../../lifecycle/saving/modelExtension.ts';
+import { addModelExtension } from '../../lifecycle/saving/modelExtension.ts';
 import { saveProjectAs } from '../../lifecycle/saving/saveModel.ts';
 import { isModelChanged } from '../../store/openFile.ts';
 import type { WindowState } from '../../store/state.ts';
@@ -43,8 +44,8 @@ export const saveModelTo: Thunk<Promise<boolean>> = async function saveModelToAc
   }
 };
 
-/** Without what files end in. */
-const suggestName = ({ openFile: { path, source }, mainModel }: WindowState): string => {
+/** That of its file, so that the same place gets no second one. */
+const suggestName = ({ openFile: { path, source }, mainModel, options }: WindowState): string => {
   const file = path ?? (source?.type === 'gitProviderApi' ? source.filePath : undefined);
-  return file ? getModelNameOfFile(file) : toFileName(mainModel.modelName);
+  return addModelExtension(file ? getFileName(file) : toFileName(mainModel.modelName), options);
 };
