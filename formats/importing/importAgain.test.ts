@@ -134,13 +134,20 @@ test('a line of a diagram that joins fields by now isn’t there twice after the
   expect((await mergeDiagram(joined, 'A ||--o{ B : owns')).relationships).toHaveLength(1);
 });
 
-test('a line of a diagram joins fields as soon as the diagram has these', async () => {
-  const drawn = await mergeDiagram(getEmptyModel(exampleTarget), 'A ||--o{ B : owns');
-  const { relationships } = await mergeDiagram(drawn, 'A ||--o{ B : owns\n A { int id PK }\n B { int a_id FK }');
+test.each(['owns', '""'])('the line %s of a diagram joins fields as soon as the diagram has these', async (label) => {
+  const drawn = await mergeDiagram(getEmptyModel(exampleTarget), `A ||--o{ B : ${label}`);
+  const { relationships } = await mergeDiagram(drawn, `A ||--o{ B : ${label}\n A { int id PK }\n B { int a_id FK }`);
 
   expect(relationships).toMatchObject([
     { id: drawn.relationships?.[0]?.id, childField: [[expect.any(String), expect.any(String)]] },
   ]);
+});
+
+test('of two lines without a label, one joins the fields that the diagram has by now', async () => {
+  const drawn = await mergeDiagram(getEmptyModel(exampleTarget), 'A ||--o{ B : ""\n A ||--o{ B : ""');
+  const { relationships } = await mergeDiagram(drawn, 'A ||--o{ B : ""\n A { int id PK }\n B { int a_id FK }');
+
+  expect(relationships?.map(({ childField }) => childField?.length)).toEqual([1, 0]);
 });
 
 test('a computed column of a view keeps the type that somebody gave it', async () => {

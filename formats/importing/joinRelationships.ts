@@ -4,8 +4,10 @@ import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { omit, pick } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
+import { newRelationshipName } from '../../modelling/items/newRelationships.ts';
 import { createNamer } from '../../modelling/names/freeNames.ts';
 import { getCustomKeywords } from '../../modelling/relationships/customProperties.ts';
+import { isDefaultRelationshipName } from '../../modelling/relationships/relationshipName.ts';
 import type { ModelParts } from '../reading/reader.ts';
 import type { Joining } from './joining.ts';
 import { mergeItem, mergeValues } from './mergeItems.ts';
@@ -30,7 +32,10 @@ export const joinRelationships = (
     relationships: mapList(before.relationships ?? [], (own) => {
       const read = lasting.get(own.id);
       if (read) return mergeValues(own, read);
-      const same = joining.get(getRelationshipKey(own));
+      const key = getKey(own);
+      const same = joining.get(key);
+      // Of several lines without a name, one gets the fields.
+      if (!joinsFields(own)) joining.delete(key);
       return same ? mergeValues(own, pick(same, [...endsInFields, ...getCustomKeywords(target)])) : own;
     }),
     graphConnections: mapList(before.graphConnections ?? [], (own) => {
@@ -44,7 +49,7 @@ export const joinRelationships = (
   const added = relationships.filter(
     (each) =>
       !indexById(model.relationships).has(each.id) &&
-      !known.has(getRelationshipKey(each)) &&
+      !known.has(getKey(each)) &&
       isThere(each.parentCollection) &&
       isThere(each.childCollection),
   );
@@ -67,9 +72,16 @@ export const joinRelationships = (
 const endsInFields = ['parentField', 'childField'] as const;
 
 const listKeys = (relationship: RelationshipRecord): readonly string[] => [
-  getRelationshipKey(relationship),
-  getRelationshipKey(omit(relationship, endsInFields)),
+  getKey(relationship),
+  getKey(omit(relationship, endsInFields)),
 ];
+
+/** What one is called that nobody named changes with its fields, and with the others around it. */
+const getKey = (relationship: Partial<RelationshipRecord>): string => {
+  const { name = '' } = relationship;
+  const isNamed = !isDefaultRelationshipName(name) && name.replace(/_\d+$/, '') !== newRelationshipName;
+  return getRelationshipKey(isNamed ? relationship : omit(relationship, ['name']));
+};
 
 const joinsFields = ({ parentField, childField }: Partial<RelationshipRecord>): boolean =>
   [parentField, childField].some((end) => getFieldPaths(end).length > 0);
