@@ -4,7 +4,7 @@ import { toPlainError } from '../../common/messages/plainError.ts';
 import { isCloudConnection } from '../../config/connections/cloudConnections.ts';
 import { isDictionaryConnection } from '../../config/connections/dataDictionary.ts';
 import type { ConnectionInfo } from '../../config/connections/connection.ts';
-import { listAddresses } from '../../config/connections/connectionForm.ts';
+import { listAddresses, validateConnectionSettings, withDefaults } from '../../config/connections/connectionForm.ts';
 import {
   getConnectionTemplate,
   getDatabaseConfig,
@@ -17,6 +17,7 @@ import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { getFailureButtons } from '../frame/errors/failureButtons.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
+import { describeFault } from './connectionFiles.ts';
 
 export interface SessionFailure {
   readonly error: unknown;
@@ -40,7 +41,9 @@ export const describeSessionFailure = (
   target: TargetConfigs,
   { error, connection, isConnecting, isReading }: SessionFailure,
 ): Described => {
-  const { message: said, code, customMsgCode, type, title } = toPlainError(error);
+  const { message: reported, code, customMsgCode, type, title } = toPlainError(error);
+  const isRefused = isConnecting && code !== 'nothingToRead';
+  const said = [...(isRefused ? listFaults(target, connection) : []), reported].join('\n');
   if (target.target.link === 'MONGODB' && code === 2 && !isConnecting) {
     const message = `${getText(target, 'MODAL_WINDOW___ERROR_MONGODB_RE_PIPELINES')}\n${said}`;
     return { type: 'warning', title: getText(target, 'MODAL_WINDOW___WARNING'), message };
@@ -63,7 +66,6 @@ export const describeSessionFailure = (
       message: reason,
     };
 
-  const isRefused = isConnecting && code !== 'nothingToRead';
   const wrongConnection = isRefused ? getDatabaseConfig(target).errors?.WRONG_CONNECTION : undefined;
   // To list the names of databases takes nothing but a connection.
   const beginsWithNames = ['getDatabases', 'getSpecificContainersTables'].includes(getReScenario(target, connection));
@@ -79,6 +81,12 @@ export const describeSessionFailure = (
     title: textOf(title) ?? getText(target, isWarning ? 'MODAL_WINDOW___WARNING' : 'MODAL_WINDOW___ERROR'),
     message: reason || 'Undefined Error',
   };
+};
+
+/** A file that somebody wrote by hand may lack what the form would have asked for. */
+const listFaults = (target: TargetConfigs, connection: ConnectionInfo): readonly string[] => {
+  const template = getConnectionTemplate(target, connection);
+  return validateConnectionSettings(template, withDefaults(template, connection)).map(describeFault);
 };
 
 const getAddressInfo = (target: TargetConfigs, connection: ConnectionInfo): string => {
