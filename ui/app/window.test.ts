@@ -127,6 +127,14 @@ test('fields are added one after another by keyboard alone, in the tree and in t
   await page.waitForSelector('.diagram-page [role="treeitem"][aria-label^="first_seen,"]');
 });
 
+test('the keyboard goes on from the next row once a deletion has been confirmed', async () => {
+  await page.click('.tree-row[title="customerId"]');
+  await press('Delete');
+  await page.waitForSelector('dialog button:focus');
+  await press('Enter');
+  await page.waitForSelector('.objectBrowser-place .tree-row:focus:not([title="customerId"])');
+});
+
 test('once a new diagram view has its name, none of its boxes has the focus: Delete means the view', async () => {
   await dispatch({ type: 'layoutChanged', payload: { layout: shopLayout } });
   await page.click('.tree-row[title="customers"]');

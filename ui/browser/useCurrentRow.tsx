@@ -106,9 +106,10 @@ export const useCurrentRow = (
     },
     forgetFocus: () => {
       const row = focusedRow.current;
-      // A row that was deleted also loses the focus: the next one gets it then.
+      // A row that was deleted also loses the focus: the next one gets it then, also where a dialog has asked before.
       queueMicrotask(() => {
-        if (row?.isConnected && focusedRow.current === row) focusedRow.current = undefined;
+        const isAsked = document.activeElement?.closest('dialog');
+        if (row?.isConnected && focusedRow.current === row && !isAsked) focusedRow.current = undefined;
       });
     },
   };
