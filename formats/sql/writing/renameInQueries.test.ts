@@ -55,8 +55,8 @@ test.each([
     'SELECT listagg(c.name) WITHIN GROUP (ORDER BY o.placed_at) FROM purchases o, clients c WHERE o.client = c.id AND o.placed_at(+) > 1',
   ],
   [
-    "SELECT o.day.value('(/a)[1]', 'int'), day.exist('/a') FROM orders o",
-    "SELECT o.placed_at.value('(/a)[1]', 'int'), placed_at.exist('/a') FROM purchases o",
+    "SELECT o.day.value('(/a)[1]', 'int'), day.exist('/a'), day.count(1) FROM orders o",
+    "SELECT o.placed_at.value('(/a)[1]', 'int'), placed_at.exist('/a'), day.count(1) FROM purchases o",
   ],
   ['SELECT "order" FROM orders ORDER BY "order"', 'SELECT place FROM purchases ORDER BY place'],
   ['SELECT day, name FROM clients', 'SELECT day, name FROM clients'],

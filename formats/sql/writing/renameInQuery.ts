@@ -44,8 +44,9 @@ export const renameInQuery = (query: string, sources: readonly NamedSource[]): s
 
   for (const [place, { clause, select }] of clauses.entries()) {
     const name = toName(tokens[place]);
-    // SQL Server calls methods of XML columns: `o.notes.value('…')`.
-    const hasMethod = tokens[place + 3] === '(' && tables.every((table) => table.name !== name);
+    // SQL Server calls methods of columns: `o.notes.value('…')`. But `sales.total(id)` is a function of a schema.
+    const isColumn = tokens[place - 1] === '.' || xmlMethods.has(toName(tokens[place + 2]));
+    const hasMethod = isColumn && tokens[place + 3] === '(' && tables.every((table) => table.name !== name);
     if (done.has(place) || isLabel(place) || (tokens[place + 1] === '.' && !hasMethod)) continue;
     const owner = tokens[place - 1] === '.' ? toName(tokens[place - 2]) : undefined;
     const owners = tables.filter((table) => table.name === owner);
@@ -66,6 +67,8 @@ export const renameInQuery = (query: string, sources: readonly NamedSource[]): s
   }
   return replaceNames(query, (_, place) => newNames.get(place));
 };
+
+const xmlMethods: ReadonlySet<string> = new Set(['exist', 'nodes', 'query', 'value']);
 
 const findOnly = <Value>(values: readonly Value[]): Value | undefined => {
   const [first, ...others] = new Set(values);
