@@ -66,7 +66,8 @@ module.exports = {
       { bucketName: 'vault', status: 'authFailed' },
     ]),
   ),
-  getDbCollectionsNames: asking('getDbCollectionsNames', ({ database, databaseName, isNextPage }, callback) => {
+  getDbCollectionsNames: asking('getDbCollectionsNames', ({ host, database, databaseName, isNextPage }, callback) => {
+    if (host === 'silent') return mishaps.hangs();
     const dbName = databaseName ?? database ?? 'shop';
     if (isNextPage) return callback(null, [{ dbName, dbCollections: ['events'] }]);
     callback(null, [

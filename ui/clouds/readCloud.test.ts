@@ -238,6 +238,7 @@ test('a person signs in to a registry in their browser, or gives that up', async
 
   const givenUp = await start();
   getState().longRuns.at(-1)?.cancel();
+  await answer('connections');
   await givenUp.done;
   await expect.poll(() => givenUp.comeBack().catch(() => 'closed'), patience).toBe('closed');
 

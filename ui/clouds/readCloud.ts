@@ -1,4 +1,4 @@
-import { createCancellation, isCancellation } from '../../common/cancellation.ts';
+import { createCancellation } from '../../common/cancellation.ts';
 import type { Peer } from '../../common/messages/peer.ts';
 import type { ConnectionInfo } from '../../config/connections/connection.ts';
 import { readsFromCloud } from '../../config/connections/reverseEngineering.ts';
@@ -32,7 +32,10 @@ export const reverseFromCloudStorage: Thunk<Promise<void>> = async function reve
   }
 };
 
-/** A connection that fails leads back to the list, where it can be mended. Whoever asks closes the session. */
+/**
+ * A connection that fails leads back to the list, where it can be mended. So does one that is cancelled. Whoever
+ * asks closes the session.
+ */
 export const askForCloudFiles: Thunk<Promise<ImportRequest | undefined>> = async function askForCloudFilesAction(
   dispatch,
   getState,
@@ -52,7 +55,6 @@ export const askForCloudFiles: Thunk<Promise<ImportRequest | undefined>> = async
       return choice && { files: [], source: createCloudSource(connection, choice) };
     } catch (error) {
       await dispatch(closeSession);
-      if (isCancellation(error)) return undefined;
       await dispatch(showSessionFailure(error, connection, { isConnecting: true }));
       selectedId = connection.id;
     }

@@ -16,7 +16,7 @@ import { getTarget } from '../store/targets.ts';
 import { asPublishFailure, getPublishSession, publishModel } from './publishModel.ts';
 import { chooseDomain, tellUnsupported, usesDictionary } from './readDictionary.ts';
 
-/** Asks where and what, and publishes. A connection that fails leads back to the list, where it can be mended. */
+/** Asks where and what, and publishes. A connection that fails or is cancelled leads back to the list. */
 export const publishFromMenu: Thunk<Promise<void>> = async function publishFromMenuAction(dispatch, getState) {
   const target = getTarget(getState());
   if (!usesDictionary(target)) return dispatch(tellUnsupported);
@@ -27,6 +27,7 @@ export const publishFromMenu: Thunk<Promise<void>> = async function publishFromM
     let isConnecting = true;
     try {
       const domain = await dispatch(chooseDomain(getPublishSession(getState(), connection)));
+      if (!domain) return;
       isConnecting = false;
       const chosen = orCancel(await dispatch(chooseObjects(domain)));
       const warnings = await dispatch(publishModel({ domain, chosen }));
@@ -34,7 +35,7 @@ export const publishFromMenu: Thunk<Promise<void>> = async function publishFromM
       if (warnings) await dispatch(tellPublished(warnings));
       return;
     } catch (error) {
-      if (isCancellation(error)) return;
+      if (isCancellation(error) && !isConnecting) return;
       const failure = isConnecting ? error : asPublishFailure(error);
       await dispatch(showSessionFailure(failure, connection, { isConnecting, log: 'forwardEngineering' }));
     } finally {

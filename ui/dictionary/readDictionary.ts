@@ -41,7 +41,7 @@ export const readDictionary: Thunk<Promise<void>> = async function readDictionar
   }
 };
 
-/** A connection that fails leads back to the list, where it can be mended. */
+/** A connection that fails leads back to the list, where it can be mended. So does one that is cancelled. */
 const askForDomain: Thunk<Promise<ImportRequest | undefined>> = async function askForDomainAction(dispatch, getState) {
   const role = getDictionaryRole(getTarget(getState()));
   for (let selectedId: string | undefined; ;) {
@@ -49,18 +49,17 @@ const askForDomain: Thunk<Promise<ImportRequest | undefined>> = async function a
     if (!connection) return undefined;
     try {
       const database = await dispatch(chooseDomain({ connection }));
-      return { files: [], source: createDictionarySource(connection, database) };
+      return database ? { files: [], source: createDictionarySource(connection, database) } : undefined;
     } catch (error) {
       await dispatch(closeSession);
-      if (isCancellation(error)) return undefined;
       await dispatch(showSessionFailure(error, connection, { isConnecting: true }));
       selectedId = connection.id;
     }
   }
 };
 
-/** Logs in, and leaves the session open. A cancel is thrown. */
-export const chooseDomain = (wanted: WantedSession): Thunk<Promise<string>> =>
+/** Logs in, and leaves the session open. A cancel meanwhile is thrown; closing the question chooses nothing. */
+export const chooseDomain = (wanted: WantedSession): Thunk<Promise<string | undefined>> =>
   async function chooseDomainAction(dispatch, getState) {
     const title = getText(undefined, 'DATA_DICTIONARY_RESOURCES_HEADER');
     const message = getText(undefined, 'MODAL_WINDOW___CONNECTING');
@@ -78,7 +77,7 @@ export const chooseDomain = (wanted: WantedSession): Thunk<Promise<string>> =>
     );
     if (databases.length === 0) throw new Error(getText(undefined, 'DATA_DICTIONARY___NO_DOMAINS'));
     const question = getText(undefined, 'DATA_DICTIONARY___SELECT_DOMAIN');
-    return orCancel(await dispatch(openDialog(databaseDialog, { databases, title: question })));
+    return dispatch(openDialog(databaseDialog, { databases, title: question }));
   };
 
 /** One domain of the open session, for the import's runner. The session ends as soon as that is read. */

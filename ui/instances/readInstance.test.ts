@@ -100,7 +100,11 @@ test(
     const refused = dispatch(readInstance);
     await answer('connections', { id: 'mine', pin: 'wrong one' });
     expect(await answer('messageBox')).toMatchObject({ message: 'The shop cannot be reached.\n"*****" was refused' });
-    expect(await answer('connections')).toMatchObject({ selectedId: 'mine' });
+    expect(await answer('connections', { id: 'slow', host: 'silent' })).toMatchObject({ selectedId: 'mine' });
+    await expect.poll(() => getState().longRuns).toHaveLength(1);
+    getState().longRuns[0]?.cancel();
+    expect(await answer('connections', {})).toMatchObject({ selectedId: 'slow' });
+    await answer('instanceEntities');
     await refused;
 
     const sentences = {

@@ -1,4 +1,4 @@
-import { isCancellation, orCancel } from '../../common/cancellation.ts';
+import { orCancel } from '../../common/cancellation.ts';
 import type { Peer } from '../../common/messages/peer.ts';
 import { toPlainError } from '../../common/messages/plainError.ts';
 import type { ConnectionInfo } from '../../config/connections/connection.ts';
@@ -35,7 +35,7 @@ export const readInstance: Thunk<Promise<void>> = async function readInstanceAct
   }
 };
 
-/** A connection that fails leads back to the list, where it can be mended. */
+/** A connection that fails leads back to the list, where it can be mended. So does one that is cancelled. */
 const askWhatToRead: Thunk<Promise<ImportRequest | undefined>> = async function askWhatToReadAction(
   dispatch,
   getState,
@@ -49,17 +49,17 @@ const askWhatToRead: Thunk<Promise<ImportRequest | undefined>> = async function 
   ) {
     try {
       const selection = await dispatch(browse(connection));
-      return { files: [], source: createInstanceSource(getTarget(getState()), connection, selection) };
+      return selection && { files: [], source: createInstanceSource(getTarget(getState()), connection, selection) };
     } catch (error) {
       await dispatch(closeSession);
-      if (isCancellation(error)) return undefined;
       await dispatch(showSessionFailure(error, connection, { isConnecting: true }));
     }
   }
   return undefined;
 };
 
-const browse = (connection: ConnectionInfo): Thunk<Promise<Selection>> =>
+/** Nothing where the person closes one of the questions. */
+const browse = (connection: ConnectionInfo): Thunk<Promise<Selection | undefined>> =>
   async function browseAction(dispatch, getState) {
     const target = getTarget(getState());
     const { includeSystemCollection, includeEmptyCollection } = reverseEngineeringOptions.get(getState());
@@ -72,26 +72,26 @@ const browse = (connection: ConnectionInfo): Thunk<Promise<Selection>> =>
     if (getReScenario(target, connection) === 'directSubmit')
       return { containers: [], includeSystemCollection, includeEmptyCollection };
 
-    const listing = { ...(await dispatch(narrowDown(steps))), includeSystemCollection };
+    const choices = await dispatch(narrowDown(steps));
+    if (!choices) return undefined;
+    const listing = { ...choices, includeSystemCollection };
     const containers = await dispatch(waitForServer((main) => listAtFirst(main, steps, listing)));
     if (containers.length === 0) throw createNothingThere(target);
 
-    return orCancel(
-      await dispatch(
-        openDialog(entitiesDialog, { steps, listing, containers, remark, getConnection: () => connection }),
-      ),
+    return dispatch(
+      openDialog(entitiesDialog, { steps, listing, containers, remark, getConnection: () => connection }),
     );
   };
 
 /** The database and the kinds of documents, where the service has such. What leaves no choice is not asked. */
-const narrowDown = (steps: Steps): Thunk<Promise<Choices>> =>
+const narrowDown = (steps: Steps): Thunk<Promise<Choices | undefined>> =>
   async function narrowDownAction(dispatch, getState) {
     let database: string | undefined;
     if (steps.includes('listDatabases')) {
       const databases = await dispatch(waitForServer((main) => main.request('databases:listDatabases')));
       if (databases.length === 0) throw createNothingThere(getTarget(getState()));
-      database =
-        databases.length === 1 ? databases[0] : orCancel(await dispatch(openDialog(databaseDialog, { databases })));
+      database = databases.length === 1 ? databases[0] : await dispatch(openDialog(databaseDialog, { databases }));
+      if (database === undefined) return undefined;
     }
     if (!steps.includes('listDocumentKinds')) return { database };
 
@@ -99,12 +99,8 @@ const narrowDown = (steps: Steps): Thunk<Promise<Choices>> =>
     const hasChoice = kinds.some(
       (each) => !each.preSelectedDocumentKind && (each.documentList?.length || each.otherDocKinds?.length),
     );
-    return {
-      database,
-      documentKinds: hasChoice
-        ? orCancel(await dispatch(openDialog(documentKindsDialog, { kinds })))
-        : suggestKinds(kinds),
-    };
+    const documentKinds = hasChoice ? await dispatch(openDialog(documentKindsDialog, { kinds })) : suggestKinds(kinds);
+    return documentKinds && { database, documentKinds };
   };
 
 /** Steps of the open session that a person waits for. A cancel ends the session, and is thrown. */
