@@ -7,7 +7,7 @@ import type { ModelOfTarget } from '../../../modelling/edits/modelOfTarget.ts';
 import { findUsers } from '../../../modelling/edits/withoutField.ts';
 import { getName } from '../../../modelling/items/idToNames.ts';
 import { getKeyLinks } from '../../../modelling/keys/keyLinks.ts';
-import { getItemByPath } from '../../../modelling/navigation.ts';
+import { getItemByPath, isReference } from '../../../modelling/navigation.ts';
 import { withoutChecks } from '../fields/withoutChecks.ts';
 
 /** Says what would go with these fields, a paragraph for each kind of loss. Empty where they alone go. */
@@ -35,10 +35,16 @@ const findLoss = (source: ModelOfTarget, { field, path }: FieldAtPath): Loss => 
   if (field.quorvelanMeta?.resetInsteadOfDelete) return 'content';
   if (findUsers(source.model, field, path).length > 0) return 'references';
   const isChecked = withoutChecks(source.model, [path]) !== source.model;
-  // Keys may also mean what a reference shows.
-  const isInKey = forgetInKeys(source.target, source.model, [{ field, path }]).collections !== source.model.collections;
-  return isChecked || isInKey || hasDependencies(source, field) ? 'dependencies' : 'nothing';
+  return isChecked || hasDependencies(source, field) || isShownInKey(source, { field, path })
+    ? 'dependencies'
+    : 'nothing';
 };
+
+/** Keys may also mean what a reference shows. */
+const isShownInKey = ({ target, model }: ModelOfTarget, { field, path }: FieldAtPath): boolean =>
+  holdsReference(field) && forgetInKeys(target, model, [{ field, path }]).collections !== model.collections;
+
+const holdsReference = (field: Field): boolean => isReference(field) || (field.properties ?? []).some(holdsReference);
 
 const hasDependencies = (source: ModelOfTarget, field: Field): boolean =>
   Boolean(field.parentRelationship || field.childRelationships?.length) ||
