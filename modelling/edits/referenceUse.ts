@@ -92,12 +92,16 @@ export interface Replacement extends PathChange {
 }
 
 /** The fields get ids of their own: other references show the same definition. */
-export const putContentInField = ({ target, model }: ModelOfTarget, path: IdPath): Replaced | undefined => {
+export const putContentInField = (
+  { target, model }: ModelOfTarget,
+  path: IdPath,
+  fit = (content: Field): Field => content,
+): Replaced | undefined => {
   const reference = findChild(model, path);
   if (!reference || !isReference(reference)) return undefined;
 
   // A definition that contains itself has this very reference among its fields: that one needs another id.
-  const shown = { ...convertReferenceToAttribute(target, reference, model), id: reference.ref ?? '' };
+  const shown = { ...fit(convertReferenceToAttribute(target, reference, model)), id: reference.ref ?? '' };
   const { item, idMap } = renewIds(shown, { id: reference.id });
   const isInKey = hasCompositeKey(reference);
   const content = { ...(isInKey ? leaveCompositeKeys(item) : item), ...getRelationshipLinks(reference) };
@@ -194,33 +198,68 @@ export const leaveInternalDefinitions = (target: TargetConfigs, model: Model, pa
   );
 };
 
-/** Puts content in the place of certain references at a path or below it, also of those that this content has. */
+/**
+ * Puts content in the place of certain references at a path or below it, also of those that this content has. Level by
+ * level: the whole model is searched for what leads to them, which mustn't happen for each reference.
+ */
 export const replaceReferences = (
   { target, model }: ModelOfTarget,
   path: IdPath,
   isMeant: (reference: TreeItem) => boolean,
 ): Model => {
-  const replaceAt = (present: Model, place: IdPath, passed: ReadonlySet<Id | undefined>): Model => {
-    const field = findChild(present, place);
+  const replaceIn = (present: Model, places: readonly ContentPlace[]): Model => {
+    let changed = present;
+    const replacements: Replacement[] = [];
+    const unfolded: ContentPlace[] = [];
 
-    return (field ? getReferencePaths(field, place) : []).reduce((changed, each) => {
+    for (const { path: each, passed } of places.flatMap((place) => findReferences(present, place))) {
+      // Definitions don't list yet what has come as content.
+      const isListed = passed.size === 0;
       const reference = findChild(changed, each);
-      if (!reference || !isMeant(reference)) return changed;
-
-      const replaced = replaceReferenceByAttributes(target, changed, each);
-      if (!passed.has(reference.ref)) return replaceAt(replaced, each, new Set([...passed, reference.ref]));
+      if (!reference || !isMeant(reference)) {
+        if (!isListed) changed = addReferencePathToDefinition(changed, each);
+        continue;
+      }
+      const unlisted = isListed ? removeReferencePathFromDefinition(changed, each) : changed;
       // A definition that contains itself has no end.
-      const shown: Partial<Field> = getParent(replaced, each) ?? {};
-      return changeField(replaced, each, (content) => ({
-        ...omit(content, referenceOnlyKeys),
-        ...pick(shown, ['childType']),
-        type: shown.type ?? 'string',
-        properties: [],
-      }));
-    }, present);
+      const isEnd = passed.has(reference.ref);
+      const endHere = (content: Field): Field => withoutFields(unlisted, each, content);
+      const replaced = putContentInField({ target, model: unlisted }, each, isEnd ? endHere : undefined);
+      if (!replaced) continue;
+
+      changed = replaced.model;
+      replacements.push(replaced.replacement);
+      if (!isEnd) unfolded.push({ path: each, passed: new Set([...passed, reference.ref]) });
+    }
+    if (replacements.length === 0) return changed;
+
+    return replaceIn(followReplacements({ target, model: changed }, replacements), unfolded);
   };
 
-  return replaceAt(model, path, new Set());
+  return replaceIn(model, [{ path, passed: new Set() }]);
+};
+
+interface ContentPlace {
+  readonly path: IdPath;
+  /** The definitions that the content there has come from. */
+  readonly passed: ReadonlySet<Id | undefined>;
+}
+
+const findReferences = (model: Model, { path, passed }: ContentPlace): readonly ContentPlace[] => {
+  const field = findChild(model, path);
+  return field ? getReferencePaths(field, path).map((each) => ({ path: each, passed })) : [];
+};
+
+const withoutFields = (model: Model, path: IdPath, content: Field): Field => {
+  // The definition may be a reference itself.
+  const shown: Partial<Field> = (isReference(content) ? getParent(model, path) : content) ?? {};
+
+  return {
+    ...omit(content, referenceOnlyKeys),
+    ...pick(shown, ['childType']),
+    type: shown.type ?? 'string',
+    properties: [],
+  };
 };
 
 /**
