@@ -1,13 +1,11 @@
 import type { ErCardinality, ErModel, ErRelationship } from '@mermaid-js/diagram-er/language';
 import { createBreather } from '../../common/breathe.ts';
-import { isEqual } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
-import { pick } from '../../model/objects.ts';
 import { type Cardinality, getFieldPaths } from '../../model/relationship.ts';
 import { detectRelationshipsBySchema } from '../../modelling/discovery/discoverRelationships.ts';
 import { takenFrom } from '../../modelling/discovery/weights.ts';
@@ -33,6 +31,7 @@ export const findLines = async (
 ): Promise<{ readonly lines: readonly Line[]; readonly warnings: readonly ReadWarning[] }> => {
   const { target, diagram, collections, ids } = drawn;
   const free = new Set(drawn.marked.FK);
+  const joined = new Set<string>();
   const lines: Line[] = [];
   const warnings: ReadWarning[] = [];
   const named = new Map(collections.map(({ id, collectionName }) => [toWord(collectionName), id]));
@@ -59,8 +58,9 @@ export const findLines = async (
     const other = isOpen ? await join(!isTurned) : likely;
     const { parent, child, parentEnd, childEnd, ends: found } = other.ends.childField.length > 0 ? other : likely;
     // Whoever places an order may also pay it, but a column has one foreign key, and some databases refuse a second one.
-    const isJoined = lines.some((line) => isEqual(pick(line, ['parentField', 'childField']), found));
-    const ends = isJoined ? noEnds : found;
+    const fields = String([found.parentField, found.childField]);
+    const ends = joined.has(fields) ? noEnds : found;
+    joined.add(fields);
     // One field seldom refers to two entities.
     for (const path of ends.childField) free.delete(path[1] ?? '');
     lines.push({
