@@ -143,6 +143,18 @@ test.each(['owns', '""'])('the line %s of a diagram joins fields as soon as the 
   ]);
 });
 
+test('two lines without a label stay two, whichever diagram has them first, and whichever has fields', async () => {
+  const line = 'A ||--o{ B : ""';
+  const fields = 'A { int id PK }\n B { int billing_a_id FK\n int shipping_a_id FK }';
+  const drawn = `${line}\n ${line}`;
+  let model = await mergeDiagram(getEmptyModel(exampleTarget), line);
+  for (const text of [drawn, `${drawn}\n ${fields}`, drawn, `${drawn}\n ${fields}`]) {
+    model = await mergeDiagram(model, text);
+    expect(model.relationships).toHaveLength(2);
+  }
+  expect(new Set(model.relationships?.map(({ childField }) => String(childField))).size).toBe(2);
+});
+
 test('of two lines without a label, one joins the fields that the diagram has by now', async () => {
   const drawn = await mergeDiagram(getEmptyModel(exampleTarget), 'A ||--o{ B : ""\n A ||--o{ B : ""');
   const { relationships } = await mergeDiagram(drawn, 'A ||--o{ B : ""\n A { int id PK }\n B { int a_id FK }');

@@ -25,31 +25,33 @@ export const joinRelationships = (
   if (relationships.length === 0) return before;
 
   const lasting = indexById(relationships);
-  const joining = new Map(relationships.flatMap((each) => listKeys(each).map((key) => [key, each])));
+  const joining = new Map(relationships.filter(joinsFields).map((each) => [getRelationshipKey(each), each]));
+  const same = pairWhole(before.relationships ?? [], relationships);
   const edges = indexById(graphConnections);
   const model = {
     ...before,
     relationships: mapList(before.relationships ?? [], (own) => {
       const read = lasting.get(own.id);
       if (read) return mergeValues(own, read);
-      const key = getKey(own);
-      const same = joining.get(key);
-      // Of several lines without a name, one gets the fields.
-      if (!joinsFields(own)) joining.delete(key);
-      return same ? mergeValues(own, pick(same, [...endsInFields, ...getCustomKeywords(target)])) : own;
+      const found = joining.get(getRelationshipKey(own)) ?? same.get(own);
+      return found && (joinsFields(found) || !joinsFields(own))
+        ? mergeValues(own, pick(found, [...endsInFields, ...getCustomKeywords(target)]))
+        : own;
     }),
     graphConnections: mapList(before.graphConnections ?? [], (own) => {
       const read = edges.get(own.id);
       return read ? mergeItem(own, read, { target, category: 'graphConnection', mergeSourceId }) : own;
     }),
   };
-  const known = new Set(model.relationships?.flatMap(listKeys));
+  const known = new Set(model.relationships?.filter(joinsFields).map((each) => getRelationshipKey(each)));
+  const met = new Set(same.values());
   const entities = indexById(model.collections);
   const isThere = (id: Id | undefined): boolean => !id || entities.has(id);
   const added = relationships.filter(
     (each) =>
       !indexById(model.relationships).has(each.id) &&
-      !known.has(getKey(each)) &&
+      !met.has(each) &&
+      !known.has(getRelationshipKey(each)) &&
       isThere(each.parentCollection) &&
       isThere(each.childCollection),
   );
@@ -71,16 +73,32 @@ export const joinRelationships = (
 
 const endsInFields = ['parentField', 'childField'] as const;
 
-const listKeys = (relationship: RelationshipRecord): readonly string[] => [
-  getKey(relationship),
-  getKey(omit(relationship, endsInFields)),
-];
+/** Each that joins entities as a whole, in the model or in what was read, is one of the other side at most. */
+const pairWhole = (
+  own: readonly RelationshipRecord[],
+  read: readonly RelationshipRecord[],
+): ReadonlyMap<RelationshipRecord, RelationshipRecord> => {
+  const listLeft = (some: readonly RelationshipRecord[], others: readonly RelationshipRecord[]) => {
+    const ids = indexById(others);
+    const joined = new Set(others.filter(joinsFields).map((each) => getRelationshipKey(each)));
+    return some.filter((each) => !ids.has(each.id) && !joined.has(getRelationshipKey(each)));
+  };
+  const left = Map.groupBy(listLeft(read, own), getWholeKey);
+  const pairs = new Map<RelationshipRecord, RelationshipRecord>();
+
+  for (const each of listLeft(own, read)) {
+    const others = left.get(getWholeKey(each)) ?? [];
+    const place = others.findIndex((other) => !joinsFields(each) || !joinsFields(other));
+    for (const other of place < 0 ? [] : others.splice(place, 1)) pairs.set(each, other);
+  }
+  return pairs;
+};
 
 /** What one is called that nobody named changes with its fields, and with the others around it. */
-const getKey = (relationship: Partial<RelationshipRecord>): string => {
+const getWholeKey = (relationship: RelationshipRecord): string => {
   const { name = '' } = relationship;
   const isNamed = !isDefaultRelationshipName(name) && name.replace(/_\d+$/, '') !== newRelationshipName;
-  return getRelationshipKey(isNamed ? relationship : omit(relationship, ['name']));
+  return getRelationshipKey(omit(relationship, isNamed ? endsInFields : [...endsInFields, 'name']));
 };
 
 const joinsFields = ({ parentField, childField }: Partial<RelationshipRecord>): boolean =>
