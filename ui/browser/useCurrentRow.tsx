@@ -42,7 +42,8 @@ export const useCurrentRow = (
   const focusedRow = useRef<Element>(undefined);
 
   const rescueFocus = useCallback((): void => {
-    focusedRow.current = undefined;
+    // Several frames may ask for one deletion: the row that has got the focus meanwhile stays known.
+    if (!focusedRow.current?.isConnected) focusedRow.current = undefined;
     if (document.activeElement !== document.body) return;
     scroller.current?.querySelector<HTMLElement>('[tabindex="0"]')?.focus({ preventScroll: true });
   }, [scroller]);
