@@ -1,17 +1,8 @@
-import { posix } from 'node:path';
+import { readFileSync } from 'node:fs';
+import { join, posix } from 'node:path';
 
-export const topOrder = [
-  'common',
-  'model',
-  'config',
-  'modelling',
-  'diagrams',
-  'formats',
-  'compare',
-  'ui',
-  'workers',
-  'main',
-];
+/** In a file that setup.js can read, too. */
+export const topOrder: readonly string[] = JSON.parse(readFileSync(join(import.meta.dirname, 'topOrder.json'), 'utf8'));
 
 /** Every other folder of `ui/` is a feature, and stands between these and `app`. */
 const belowFeatures = ['look', 'host', 'store', 'frame', 'editing', 'lifecycle'];

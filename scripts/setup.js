@@ -104,18 +104,9 @@ function prepare() {
 /** Names, sizes and times tell faster than texts whether anything has changed. */
 function describeSources() {
   const hash = createHash('sha256');
-  const folders = [
-    'common',
-    'model',
-    'config',
-    'modelling',
-    'diagrams',
-    'grammars',
-    'formats',
-    'compare',
-    'ui',
-    'scripts',
-  ];
+  const topOrder = JSON.parse(readFileSync(join(root, 'scripts/topOrder.json'), 'utf8'));
+  // What comes after ui/ runs from its sources.
+  const folders = ['grammars', 'scripts', ...topOrder.slice(0, topOrder.indexOf('ui') + 1)];
   for (const name of ['package-lock.json', 'vite.config.ts', ...folders.flatMap(listFiles)]) {
     const { size, mtimeMs } = statSync(join(root, name));
     hash.update(`${name}\0${size}\0${mtimeMs}\0`);
