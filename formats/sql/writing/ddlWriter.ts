@@ -21,6 +21,7 @@ import {
   createTableDdl,
   createTypesDdl,
   createViewDdl,
+  noteRefusal,
   joinStatements,
 } from './statements.ts';
 import { joinFilled } from './values.ts';
@@ -173,15 +174,13 @@ const writeViews = async (job: DdlJob, chosen: ChosenContainer): Promise<readonl
   return steps;
 };
 
-/** The database refuses a query that reads what isn't there: both the script and its run say so. */
 const writeView = (job: DdlJob, view: SqlView): string => {
   const statement = createViewDdl(job, view);
   const names = isActive(view) ? findMissingNames(job, view) : [];
   if (names.length === 0) return statement;
 
-  const note = getText(undefined, 'SCRIPTS___MISSING_IN_QUERY', { view: nameFully(view), names: names.join(', ') });
-  job.warn?.(note);
-  return `${job.provider.commentIfDeactivated(note, { isActivated: false })}\n${statement}`;
+  const reason = getText(undefined, 'SCRIPTS___MISSING_IN_QUERY', { view: nameFully(view), names: names.join(', ') });
+  return noteRefusal(job, reason) + statement;
 };
 
 /** The statements of those that can run by now. */

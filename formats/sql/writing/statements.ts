@@ -60,14 +60,20 @@ export const createTableDdl = (job: DdlJob, table: Table, foreignKeys: readonly 
   return provider.commentIfDeactivated(noteBusinessNames(job, table) + joinStatements(statements), table);
 };
 
-/** The database refuses such a table: both the script and its run say so. */
-const noteBusinessNames = ({ warn }: DdlJob, table: Table): string => {
+const noteBusinessNames = (job: DdlJob, table: Table): string => {
   const names = isActive(table) ? findBusinessNames(table) : [];
   if (names.length === 0) return '';
 
-  const note = getText(undefined, 'SCRIPTS___BUSINESS_NAMES', { table: table.name, names: names.join(', ') });
-  warn?.(note);
-  return `${commentLines(note, '-- ')}\n`;
+  return noteRefusal(
+    job,
+    getText(undefined, 'SCRIPTS___BUSINESS_NAMES', { table: table.name, names: names.join(', ') }),
+  );
+};
+
+/** Of a statement that the database refuses, both the script and its run tell why. */
+export const noteRefusal = ({ warn }: DdlJob, reason: string): string => {
+  warn?.(reason);
+  return `${commentLines(reason, '-- ')}\n`;
 };
 
 export const createForeignKeyDdl = (job: DdlJob, key: ForeignKey): string =>
