@@ -40,9 +40,10 @@ const findLoss = (source: ModelOfTarget, { field, path }: FieldAtPath): Loss => 
     : 'nothing';
 };
 
-/** Keys may also mean what a reference shows. */
+/** Keys may also mean what a reference shows, and a derived entity shows those of its polyglot model. */
 const isShownInKey = ({ target, model }: ModelOfTarget, { field, path }: FieldAtPath): boolean =>
-  holdsReference(field) && forgetInKeys(target, model, [{ field, path }]).collections !== model.collections;
+  (holdsReference(field) || isReference(getItemByPath(model, path.slice(0, 1)))) &&
+  forgetInKeys(target, model, [{ field, path }]).collections !== model.collections;
 
 const holdsReference = (field: Field): boolean => isReference(field) || (field.properties ?? []).some(holdsReference);
 

@@ -14,6 +14,7 @@ import { setSelectedObject } from '../selection/selectObjects.ts';
 import { addItemRow, changeItemProperty, removeItemRow } from './changeItemProperty.ts';
 import { replaceCollectionByAttributes } from '../../../modelling/edits/polyglotItems.ts';
 import { deleteSelected } from './deleteSelected.ts';
+import { getMessageForFieldsDeleteModal } from './lossOfFields.ts';
 import { duplicateSelected } from './pasteItems.ts';
 
 const definition: Definition = {
@@ -59,6 +60,17 @@ test('an entity of a polyglot model keeps only where it differs', () => {
       ],
     },
   });
+});
+
+test('deleting a field of it asks where an index of the polyglot model names that field', () => {
+  const ask = (keyId: string): string => {
+    const product = { ...definition, indexes: [{ id: 'index', key: [{ keyId }] }] };
+    const derived = { ...model, vodaravoDefinitions: { id: 'polyglot', properties: [product] } };
+    return getMessageForFieldsDeleteModal({ target: mongoDbTarget, model: derived }, [['products', 'product', 'sku']]);
+  };
+
+  expect(ask('sku')).toMatch(/sku$/);
+  expect(ask('other')).toBe('');
 });
 
 test('it can take over the content', () => {
