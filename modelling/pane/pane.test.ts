@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { jsonTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import type { ItemCategory } from '../../model/itemKinds.ts';
 import type { Model } from '../../model/model.ts';
 import { getSubschema } from '../items/newFields.ts';
 import { getItemByPath } from '../navigation.ts';
@@ -94,6 +95,16 @@ describe('the pane', () => {
     const tabs = getSettings({ target: mongoDbTarget, model, category: 'relationship', path: ['knows'] }, knows);
     expect(tabs.map(({ tabName }) => tabName)).not.toContain('Custom');
   });
+
+  test.each<ItemCategory>(['bucket', 'collection', 'view', 'field', 'reference', 'relationship'])(
+    'shows no tab for the ids that a data dictionary has given to a %s',
+    (category) => {
+      const path = category === 'field' || category === 'reference' ? ['customers', 'name'] : ['customers'];
+      const item = { id: 'any', type: 'string', collibraMetadata: { domainId: 'shop', assetId: 'asset' } };
+      const tabs = getSettings({ target: mongoDbTarget, model, category, path }, item);
+      expect(tabs.map(({ tabName }) => tabName)).not.toContain('Custom');
+    },
+  );
 
   test('shows values of any shape as what they look like, without their ids', () => {
     const item = { id: 'sales', limits: { id: 'limits', rows: 5 }, owners: [{ id: 'a', mail: 'a@b.c' }] };

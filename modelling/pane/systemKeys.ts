@@ -1,6 +1,7 @@
 import { definitionOnlyKeys } from '../references/referenceKeys.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import { definitionBlocks, itemLists } from '../../model/modelParts.ts';
+import { publishedAs } from '../items/publishedItems.ts';
 
 /**
  * What the application itself keeps on items, beside the properties that the target declares. The properties pane
@@ -8,7 +9,18 @@ import { definitionBlocks, itemLists } from '../../model/modelParts.ts';
  */
 export const systemKeysOf = (category: ItemCategory): readonly string[] => keysByCategory[category] ?? [];
 
-const itemKeys = ['id', 'name', 'code', 'type', 'isActivated', 'description', 'comments', 'quorvelanMeta', 'role'];
+const itemKeys = [
+  'id',
+  'name',
+  'code',
+  'type',
+  'isActivated',
+  'description',
+  'comments',
+  'quorvelanMeta',
+  'role',
+  publishedAs,
+];
 
 const referenceKeys = ['ref', '$ref', 'refType', 'refIdPath', 'referenceDiff', 'refDescription', 'refPath'];
 

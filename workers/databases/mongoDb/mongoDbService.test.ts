@@ -268,7 +268,15 @@ test('criteria choose the sample, and how a collection is stored goes into the m
         log: { documents, options: { capped: true, size: 4096 } },
         ticks: { documents, options: { timeseries: { timeField: 'at', granularity: 'hours' } } },
       },
-      config: { collections: { documents: [{ _id: 'shop.ticks', key: { at: 'hashed' } }] } },
+      config: {
+        collections: {
+          documents: [
+            { _id: 'shop.ticks', key: { at: 'hashed' } },
+            // It was only moved to another shard.
+            { _id: 'shop.log', key: { _id: 1 }, unsplittable: true },
+          ],
+        },
+      },
     },
   });
   await using source = await open(server);

@@ -160,13 +160,16 @@ const withTypes = (value: unknown): unknown => {
   return document;
 };
 
-/** Few may read a cluster's configuration, and other servers have none. */
+/**
+ * Few may read a cluster's configuration, and other servers have none. Since MongoDB 8 it also lists collections that
+ * were only moved to another shard.
+ */
 const readSharding = async ({ client }: MongoDbServer, database: string): Promise<ReadonlyMap<string, Values>> => {
-  const range = { _id: { $gt: `${database}.`, $lt: `${database}/` }, dropped: { $ne: true } };
+  const isSharded = { dropped: { $ne: true }, unsplittable: { $ne: true } };
   const records = await client
     .db('config')
     .collection<{ _id: string }>('collections')
-    .find(range)
+    .find({ _id: { $gt: `${database}.`, $lt: `${database}/` }, ...isSharded })
     .toArray()
     .catch((error: unknown) => {
       if (error instanceof MongoServerError) return [];
