@@ -70,6 +70,12 @@ export const getLastingKeywords = (target: TargetConfigs, oldType: string, newTy
   return [...new Set(shared)].filter((keyword) => offered.has(keyword) && !typeKeys.includes(keyword));
 };
 
+/** What only the one type has, and not the other. */
+export const getPeculiarKeywords = (target: TargetConfigs, type: string, otherType: string): readonly string[] => {
+  const shared = new Set(getLastingKeywords(target, type, otherType));
+  return getLastingKeywords(target, type, type).filter((keyword) => !shared.has(keyword));
+};
+
 export const typeKeys = ['type', 'childType', 'mode', 'subtype'];
 
 const getDescriptors = (target: TargetConfigs, type: string): readonly PropertyDescriptor[] =>

@@ -130,7 +130,9 @@ test('a column may hold JSON, and only that has the types of JSON', () => {
   ]);
 
   set(['table', 'notes'], 'subtype', 'array');
-  expect(fieldsOf('table', 'notes')).toMatchObject([{ type: 'jsonString', arrayItem: true }]);
+  expect(fieldsOf('table', 'notes')).toMatchObject([
+    { type: 'jsonObject', arrayItem: true, properties: [{ id: 'note', type: 'jsonString' }] },
+  ]);
 });
 
 test.each([undefined, 'Shape'])('a subtype in the tab %s, and a name, bring the fields of their snippets', (tab) => {

@@ -230,9 +230,19 @@ describe('another type', () => {
     expect(at(address)).toMatchObject({ type: 'string', name: 'address' });
     expect(at(address)).not.toHaveProperty('properties');
     expect(model.relationships?.map(({ id }) => id)).toEqual(['places']);
-    expect(run([changeTypeOfField({ path: address, value: 'array' })]).at(address).properties).toMatchObject([
-      { arrayItem: true },
-    ]);
+  });
+
+  test('makes a document the item of an array and back, with all that leads to its fields', () => {
+    const joined = changeForeignOfField({ path: ['orders', 'orderId'], value: street });
+    const list = run([joined, changeTypeOfField({ path: address, value: 'array' })]);
+    const [item, ...others] = list.at(address).properties ?? [];
+    expect(others).toEqual([]);
+    expect(item).toMatchObject({ type: 'document', arrayItem: true, properties: [{ id: 'street' }, { id: 'city' }] });
+    expect(list.at(['orders', 'orderId']).foreignField).toEqual([...address, item!.id, 'street']);
+
+    const { at } = run([changeTypeOfField({ path: address, value: 'document' })], list.model);
+    expect(at(address)).toMatchObject(run([]).at(address));
+    expect(at(['orders', 'orderId']).foreignField).toEqual(street);
   });
 
   test('of those that a field has already brings back the field as it was', () => {

@@ -3,6 +3,7 @@ import type { Field } from '../../../model/field.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
 import { move } from '../../../model/lists.ts';
 import { omit } from '../../../model/objects.ts';
+import { takeDocumentAlong } from '../../../modelling/convert/documentInArray.ts';
 import { changeFieldType } from '../../../modelling/convert/fieldType.ts';
 import {
   addFieldToMultiple as addType,
@@ -51,7 +52,8 @@ export const changeTypeOfField = ({ path, value: type, additionalId: id }: TypeC
       field,
       field.multipleTypes?.find((alternative) => typeOf(alternative) === type),
     );
-    const changed = fitChildren(target, changeFieldType({ target, field: single, type, context }));
+    const retyped = takeDocumentAlong(target, single, changeFieldType({ target, field: single, type, context }));
+    const changed = fitChildren(target, retyped);
     return addFirstChildren({ target, model, parentPath: ownPath.slice(0, -1) }, changed);
   });
 
@@ -109,6 +111,9 @@ export const changeSubtype = ({ path, value }: Omit<TypeChange, 'additionalId'>)
     const fits = (child: Field): boolean =>
       before === now && (allowed.length === 0 || isTechnicalType(child.type) || allowed.includes(typeOf(child)));
     if (!isComplexType(target, now)) return before === now ? changed : omit(changed, ['properties']);
+
+    const turned = takeDocumentAlong(target, field, changed);
+    if (turned !== changed) return fitChildren(target, turned);
 
     const properties = (field.properties ?? []).filter(fits);
     const needsItem = properties.length === 0 && isArray(target, now);

@@ -32,8 +32,11 @@ export const replaceField = (
       ? [{ oldPath: [...above, ...oldPath], newPath: [...above, ...newPath] }]
       : [];
   });
+  // One that was around a field which lasts can't take that along: the edit's end forgets what led to it.
+  const isLost = (lost: Field): boolean =>
+    !kept.has(lost.id) && ![...indexFields(lost).keys()].some((id) => kept.has(id));
   const withoutLost = before
-    .filter(({ field: { id } }) => !kept.has(id))
+    .filter((each) => isLost(each.field))
     .reduce((left, lost) => withoutField({ target, model: left }, [...above, ...lost.path]), model);
 
   const replaced = changeField(withoutLost, path, (left) =>
