@@ -128,6 +128,30 @@ test('what is wrong is said under the input, already while it is typed', () => {
   expect(technicalName.closest('.property')?.textContent).toContain('Names cannot be empty, contain "$"');
 });
 
+test('a number beyond the limits stays in its input, which says what it takes, and isn’t made another one', () => {
+  select('field', 'customers', 'address', 'city');
+  const input = inputOf('Min length');
+  const message = () => input.closest('.property')?.querySelector('.message')?.textContent.trim();
+  const stored = () => getItemByPath(store.getState().mainModel, ['customers', 'address', 'city'])?.['minLength'];
+  type(input, '7');
+  press(input, 'Enter');
+  type(input, '-5');
+  press(input, 'Enter');
+  expect([input.value, message(), stored()]).toEqual(['-5', 'Only a number from 0 on can stand here.', 7]);
+
+  type(input, '5');
+  press(input, 'Enter');
+  expect([input.value, message(), stored()]).toEqual(['5', undefined, 5]);
+});
+
+test('while several items are selected, the pane says which of them it edits', () => {
+  const selectedObjects = ['buyer', 'orderId'].map((id) => ({ category: 'field', path: ['orders', id] }) as const);
+  act(() => store.dispatch(selectionChanged({ selectedObject: selectedObjects[1]!, selectedObjects })));
+  expect(document.querySelector('.properties .hint')?.textContent).toBe(
+    '2 are selected. What you change here changes only “orderId”.',
+  );
+});
+
 test('choices of a target’s own are shown by their names, and kept as their values', () => {
   const options = [
     { name: 'Gold', value: 'g' },

@@ -24,6 +24,7 @@ export const PropertiesPane = () => {
   const target = useWindowState(getTarget);
   const model = useWindowState(({ mainModel }) => mainModel);
   const selected = useWindowState(({ selection }) => selection.selectedObject);
+  const selectedCount = useWindowState(({ selection }) => selection.selectedObjects.length);
   const look = useWindowState(getLook, shallowEqual);
   const diagramId = useWindowState(getShownDiagramId);
   const activeTab = useWindowState(({ propertiesPane }) => propertiesPane.activeTab);
@@ -76,6 +77,11 @@ export const PropertiesPane = () => {
         )}
       </div>
       <div ref={body} key={tab?.tabName} className="scroll properties" role="tabpanel">
+        {selectedCount > 1 && (
+          <p className="secondary hint">
+            {getText(target, 'PROPERTIES_PANE___ONE_OF_SEVERAL', { count: selectedCount, name: name || kind })}
+          </p>
+        )}
         {tab?.hintText && <Markup className="secondary hint" html={tab.hintText} />}
         {tab && tab.structure.length > 0 ? (
           <Properties owner={owner} descriptors={tab.structure} />

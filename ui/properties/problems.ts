@@ -13,6 +13,7 @@ import { getParentField } from '../../modelling/navigation.ts';
 import { duplicateMark } from '../../modelling/checks/checkNames.ts';
 import { getKindName } from './itemNames.ts';
 import { getPropertyPath, type Owner, type Values } from './owner.ts';
+import { findBrokenLimits, type Limits } from './typedValues.ts';
 
 export interface PropertyQuestion {
   readonly target: TargetConfigs;
@@ -30,6 +31,9 @@ export interface PropertyProblem {
 
 /** What is wrong with a value, in words. The value may be one that is still being typed. */
 export const getProblem = (question: PropertyQuestion): PropertyProblem | undefined => {
+  const limits = findBrokenLimits(question.value, question.descriptor);
+  if (limits) return { message: describeLimits(question.target, limits) };
+
   const { fieldKeyword: keyword = '' } = question.descriptor;
   const marks = checkValue(question);
   const entries = [marks['enums'], marks['exampleItems']].find((list) => Array.isArray(list))?.map(Boolean);
@@ -39,6 +43,13 @@ export const getProblem = (question: PropertyQuestion): PropertyProblem | undefi
     return isNoNumber(question) ? { message: getText(question.target, 'PROPERTIES_PANE___NUMBER_ERROR') } : undefined;
 
   return { message: describeMark(question, mark, entries !== undefined), ...(entries && { entries }) };
+};
+
+const describeLimits = (target: TargetConfigs, { min, max }: Limits): string => {
+  if (max === Infinity) return getText(target, 'PROPERTIES_PANE___MINIMUM_ERROR', { min });
+  return min === -Infinity
+    ? getText(target, 'PROPERTIES_PANE___MAXIMUM_ERROR', { max })
+    : getText(target, 'PROPERTIES_PANE___RANGE_ERROR', { min, max });
 };
 
 const isNoNumber = ({ descriptor, value }: PropertyQuestion): boolean =>

@@ -3,7 +3,7 @@ import type { DescriptorOption, PropertyDescriptor } from '../../config/descript
 import { jsonTextTypeNames } from '../../config/types/jsonText/jsonTextTypes.ts';
 import { hasNull } from '../../config/values/checks/typedValues.ts';
 import type { Field } from '../../model/field.ts';
-import { isRecord } from '../../model/objects.ts';
+import { isBlank, isRecord } from '../../model/objects.ts';
 import { getMultipleDefaultValue } from '../../modelling/fieldTypes/multipleTypes.ts';
 
 /** A stored value as a text input shows it. Values of any shape come from files and plugins. */
@@ -25,12 +25,7 @@ export const fromText = (text: string, descriptor: NumberRule, values: Readonly<
   if (isFieldValue && text.trim() === 'null' && hasNull(values['type'])) return null;
   if (fieldType === 'dynamicField' && values['type'] === 'multiple') return toOneOfTypes(text, values);
   const isNumeric = number || fieldType === 'numeric' || (isFieldValue && numericTypes.has(values['type']));
-  const value = isNumeric ? toNumber(text) : text;
-  if (fieldType !== 'numeric' || text.trim() === '') return value;
-
-  const typed = Number(text);
-  const within = keepWithinLimits(typed, descriptor);
-  return within === typed || Number.isNaN(typed) ? value : within;
+  return isNumeric ? toNumber(text) : text;
 };
 
 const numericTypes: ReadonlySet<unknown> = new Set(['numeric', 'number', 'integer', jsonTextTypeNames.number]);
@@ -45,8 +40,19 @@ const toOneOfTypes = (text: string, values: Readonly<Record<string, unknown>>): 
 const toNumber = (text: string): string | number =>
   text.trim() === '' || !Number.isFinite(Number(text)) ? text : toExactNumber(text.trim());
 
-const keepWithinLimits = (value: number, { minValue, maxValue = Infinity, allowNegative }: NumberRule): number =>
-  Math.min(maxValue, Math.max(minValue ?? (allowNegative === false ? 0 : -Infinity), value));
+export interface Limits {
+  readonly min: number;
+  readonly max: number;
+}
+
+/** Which numbers the property takes, when the value is none of them. */
+export const findBrokenLimits = (value: unknown, descriptor: NumberRule): Limits | undefined => {
+  const { fieldType, minValue, maxValue = Infinity, allowNegative } = descriptor;
+  if (fieldType !== 'numeric' || isBlank(value)) return undefined;
+
+  const min = minValue ?? (allowNegative === false ? 0 : -Infinity);
+  return Number(value) < min || Number(value) > maxValue ? { min, max: maxValue } : undefined;
+};
 
 export interface Choice {
   readonly name: string;

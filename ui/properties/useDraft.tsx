@@ -8,6 +8,8 @@ interface DraftOptions {
   /** The text of the value that the model has. */
   readonly stored: string;
   readonly onCommit: (text: string) => void;
+  /** A text that can't be the value stays in the input, where the person is told why. */
+  readonly canTake?: (text: string) => boolean;
   readonly onType?: (text: string | undefined) => void;
 }
 
@@ -15,7 +17,7 @@ interface DraftOptions {
  * What a person is typing, until it becomes the value: with Enter, or by leaving the input. So a name is one step of
  * the history, not one for each letter. Escape gives the old text back.
  */
-export const useDraft = ({ place, stored, onCommit, onType }: DraftOptions) => {
+export const useDraft = ({ place, stored, onCommit, canTake = () => true, onType }: DraftOptions) => {
   const dispatch = useWindowDispatch();
   const [typed, setTyped] = useState<{ readonly place: string; readonly text: string }>();
   const draft = typed?.place === place ? typed.text : undefined;
@@ -27,7 +29,7 @@ export const useDraft = ({ place, stored, onCommit, onType }: DraftOptions) => {
     setTyped({ place, text });
     onType?.(text);
     // Of "1e400" or "--5", an input for numbers tells only that it is no number: an empty text, which nobody typed.
-    if (validity.badInput) {
+    if (validity.badInput || !canTake(text)) {
       finish.current = undefined;
       return;
     }
@@ -42,7 +44,7 @@ export const useDraft = ({ place, stored, onCommit, onType }: DraftOptions) => {
     onType?.(undefined);
   };
   const commit = () => {
-    if (draft === undefined) return;
+    if (draft === undefined || !canTake(draft)) return;
     finish.current?.();
     end();
   };

@@ -133,6 +133,10 @@ export const propertiesTexts = {
   PROPERTIES_PANE___SECOND_USE_IN_KEY:
     'A key can only mean the first use of a definition. For a field of another use, choose “Replace by attributes” in the menu of that one first.',
   PROPERTIES_PANE___SECOND_PRIMARY_KEY_ERROR: 'There is a composite primary key. Add this to it, or make it unique instead.',
+  PROPERTIES_PANE___MAXIMUM_ERROR: 'Only a number up to ${max} can stand here.',
+  PROPERTIES_PANE___MINIMUM_ERROR: 'Only a number from ${min} on can stand here.',
+  PROPERTIES_PANE___RANGE_ERROR: 'Only a number from ${min} to ${max} can stand here.',
+  PROPERTIES_PANE___ONE_OF_SEVERAL: '${count} are selected. What you change here changes only “${name}”.',
   PROPERTIES_PANE___NO_PROPERTIES: 'There are no properties to set here.',
   PROPERTIES_PANE___OPEN_LINK: 'Open link',
   PROPERTIES_PANE___OPEN_NEXT_TAB: 'Open next tab',

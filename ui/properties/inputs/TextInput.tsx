@@ -1,6 +1,6 @@
 import { getPlaceKey } from '../owner.ts';
 import type { InputProps } from '../paneContext.tsx';
-import { fromText, toText } from '../typedValues.ts';
+import { findBrokenLimits, fromText, toText } from '../typedValues.ts';
 import { useDraft } from '../useDraft.tsx';
 
 /** One line of text, or a number. */
@@ -30,6 +30,7 @@ export const TextInput = ({
     place: getPlaceKey(owner, descriptor.fieldKeyword),
     stored: toText(value),
     onCommit: (text) => onChange(read(text)),
+    canTake: (text) => !findBrokenLimits(text, descriptor),
     onType: (text) => onType(text === undefined ? undefined : read(text)),
   });
   const isNumber = fieldType === 'numeric' && (value === undefined || value === '' || typeof value === 'number');
