@@ -1,10 +1,12 @@
-import { getNewGuid } from '../../model/ids.ts';
+import { getNewGuid, type Id } from '../../model/ids.ts';
 import { omit, ownValue } from '../../model/objects.ts';
 import { addContainerLevelKeysToCollection } from '../../modelling/convert/containerKeys.ts';
 import { getBucket } from '../../modelling/items/newEntities.ts';
 import { buildParts } from '../drafts/buildParts.ts';
+import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
+import { findByDocumentNames } from '../../modelling/keys/documentPaths.ts';
 import { type EntityDraft, type Values, withValues } from '../drafts/draft.ts';
-import { findByNames, type Located, locateFields, withIds } from '../drafts/locate.ts';
+import { findByNames, locateFields, withIds } from '../drafts/locate.ts';
 import type { PartsRequest, ReadResult, ReadWarning } from '../reading/reader.ts';
 import type { IndexRecord } from '../statements/n1ql/indexRecord.ts';
 
@@ -37,7 +39,9 @@ export const readBuckets = (
       ...(settings && readSettings(settings)),
       name,
       keyName: nameKey(entities),
-      indexes: indexes.map((index) => toRow(index, fields)),
+      indexes: indexes.map((index) =>
+        toRow(index, (names) => findByNames(fields, names) ?? findKnown(request, name, names)),
+      ),
     };
     const bucket = getBucket({ target, data });
 
@@ -81,11 +85,22 @@ const readSettings = ({
   flushEnable: flushEnabled === true,
 });
 
+/** A script names fields of a bucket that the model may have already. */
+const findKnown = ({ model }: PartsRequest, bucketName: string, names: readonly string[]) => {
+  const bucket = model.buckets?.find((each) => getNameInDatabase(each) === bucketName);
+  const entities = bucket ? (model.collections ?? []).filter(({ bucketId }) => bucketId === bucket.id) : [];
+  for (const entity of entities) {
+    const field = findByDocumentNames(entity, names);
+    if (field) return field;
+  }
+  return undefined;
+};
+
 /** A key leads to the first field of its name. One that is an expression, or that no sample had, keeps only its text. */
-const toRow = (index: IndexRecord, fields: readonly Located[]): Values => {
+const toRow = (index: IndexRecord, find: (names: readonly string[]) => { readonly id: Id } | undefined): Values => {
   const { indxKey, partitionByHashKeys, withOptions } = index;
   const link = (key: { readonly name: string }): Values => {
-    const field = findByNames(fields, key.name.replaceAll('`', '').split('.'));
+    const field = find(key.name.replaceAll('`', '').split('.'));
     return { ...key, ...(field && { keyId: field.id }) };
   };
   const nodes = withOptions?.nodes?.map((node) => ({ id: getNewGuid(), ...node }));

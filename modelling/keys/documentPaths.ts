@@ -48,6 +48,18 @@ export const getDocumentPath = (model: Model, path: IdPath): DocumentPath | unde
   return { ...toDocumentPath(fields), ...(items[0]?.isActivated === false && { isActivated: false }) };
 };
 
+/** The field that stands under these names in the documents, however many arrays and choices are around it. */
+export const findByDocumentNames = (owner: TreeItem, names: readonly string[]): TreeItem | undefined => {
+  const [name, ...others] = names;
+  for (const field of owner.properties ?? []) {
+    const isMeant = isMember(field) && getNameInDatabase(field) === name;
+    if (isMeant && others.length === 0) return field;
+    const found = isMeant || !isMember(field) ? findByDocumentNames(field, isMeant ? others : names) : undefined;
+    if (found) return found;
+  }
+  return undefined;
+};
+
 const toDocumentPath = (fields: readonly TreeItem[]): DocumentPath => ({
   names: fields.filter(isMember).map(getNameInDatabase),
   fields,

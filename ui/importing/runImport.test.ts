@@ -1,3 +1,4 @@
+import { modelReplaced } from '../store/mainModel.ts';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -87,9 +88,16 @@ test('a script of indexes brings its buckets, and a later one changes those inde
     dispatch(runImport({ files: [{ ...write('a.n1ql', text), format: 'n1ql' }], strategy: 'merge' }));
 
   await read('CREATE PRIMARY INDEX ON beers; CREATE INDEX a ON wines(year); CREATE INDEX b ON beers(abv);');
+  const { mainModel } = getState();
+  const properties = [{ id: 'label', name: 'name', type: 'string' }];
+  const beer = { id: 'beer', collectionName: 'beer', bucketId: mainModel.buckets![0]!.id, properties };
+  dispatch(modelReplaced({ model: { ...mainModel, collections: [beer] } }));
   expect(await read('CREATE INDEX b ON beers(name);')).toMatchObject({ imported: 'Imported. Buckets: 1' });
   expect(getState().mainModel.buckets).toMatchObject([
-    { name: 'beers', indexes: [{ indxType: 'Primary' }, { indxName: 'b', indxKey: [{ name: 'name' }] }] },
+    {
+      name: 'beers',
+      indexes: [{ indxType: 'Primary' }, { indxName: 'b', indxKey: [{ name: 'name', keyId: 'label' }] }],
+    },
     { name: 'wines' },
   ]);
 });

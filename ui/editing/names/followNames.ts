@@ -1,3 +1,4 @@
+import { renameInBuckets } from '../../../formats/couchbase/renameInIndexes.ts';
 import { renameInIndexes, renameInPipelines } from '../../../formats/mongoDb/pipeline/renameInPipelines.ts';
 import { quoteLike } from '../../../formats/sql/writing/expressions.ts';
 import { renameInExpressions } from '../../../formats/sql/writing/renameInExpressions.ts';
@@ -16,7 +17,7 @@ export const followNames = (named: Model, before: Model, paths: readonly IdPath[
   // Once its parent is renamed in a stage, a field isn't found there under its old path any more.
   const fromBelow = paths.toSorted((one, other) => other.length - one.length);
   const viewed = new Set(before.views?.map(({ viewOn }) => viewOn));
-  let model = renameInQueries(named, before);
+  let model = renameInBuckets(renameInQueries(named, before), before, paths);
   for (const path of fromBelow) {
     model = renameInShardKey(model, before, path);
     if (viewed.has(path[0])) model = renameInPipelines(model, before, path);

@@ -1,0 +1,96 @@
+import { quoteName } from './writeIndexes.ts';
+
+/** @param names the old way to a field through its document. Nothing when it has the same name still. */
+export type GetNewName = (names: readonly string[]) => string | undefined;
+
+/** The expression with fields under their new names. A variable that goes through an array leads to members, too. */
+export const renameInN1ql = (expression: string, getNewName: GetNewName): string => {
+  const tokens: string[] = expression.match(tokenPattern) ?? [];
+  const chains = findChains(tokens);
+  const sources = new Map(
+    chains.flatMap((chain, index) => {
+      const source = chains[index + 1];
+      return chain.isVariable && source ? [[chain.names[0] ?? '', source] as const] : [];
+    }),
+  );
+  /** What the variable at the beginning of a chain goes through. */
+  const findSource = ({ names: [head = ''] }: Chain, passed: ReadonlySet<Chain>): readonly string[] | undefined => {
+    const source = sources.get(head);
+    if (!source || passed.has(source)) return undefined;
+    const above = findSource(source, new Set([...passed, source]));
+    return above ? [...above, ...source.names.slice(1)] : source.names;
+  };
+
+  for (const chain of chains) {
+    const above = findSource(chain, new Set([chain]));
+    for (const [index, place] of chain.places.entries()) {
+      if (above && index === 0) continue;
+      const name = getNewName([...(above ?? []), ...chain.names.slice(above ? 1 : 0, index + 1)]);
+      if (name !== undefined) tokens[place] = writeName(name, tokens[place]);
+    }
+  }
+  return tokens.join('');
+};
+
+/** A way through a document: `address.city`, `schedule[0].day`. */
+interface Chain {
+  readonly names: readonly string[];
+  /** Of those names among the tokens. */
+  readonly places: readonly number[];
+  /** `FOR flight IN schedule` declares one. */
+  readonly isVariable: boolean;
+}
+
+const findChains = (tokens: readonly string[]): readonly Chain[] => {
+  const places = tokens.flatMap((token, place) => (/^(?:\s|--|\/\*)/.test(token) ? [] : [place]));
+  const read = (at: number): string => tokens[places[at] ?? -1] ?? '';
+  const isName = (at: number): boolean => /^[`\p{L}_$]/u.test(read(at));
+  const isWord = (at: number, words: ReadonlySet<string>): boolean => words.has(read(at).toUpperCase());
+
+  return places.flatMap((_, start) => {
+    if (!isName(start) || isWord(start, keywords) || read(start - 1) === '.') return [];
+
+    const own = [start];
+    let end = start + 1;
+    while (read(end) === '[' || (read(end) === '.' && isName(end + 1))) {
+      if (read(end) === '.') own.push(end + 1);
+      end = read(end) === '.' ? end + 2 : findClosing(read, end);
+    }
+    // A function.
+    if (read(end) === '(') return [];
+
+    const isVariable = isWord(end, new Set(['IN', 'WITHIN'])) && isWord(start - 1, declaring);
+    const names = own.map((at) => toName(read(at)));
+    return [{ names, places: own.map((at) => places[at] ?? 0), isVariable }];
+  });
+};
+
+/** Behind the bracket that closes the one at a place. */
+const findClosing = (read: (at: number) => string, start: number): number => {
+  let depth = 0;
+  for (let at = start; read(at); at += 1) {
+    if (read(at) === '[') depth += 1;
+    if (read(at) === ']') depth -= 1;
+    if (depth === 0) return at + 1;
+  }
+  return Infinity;
+};
+
+const toName = (token: string): string => (token.startsWith('`') ? token.slice(1, -1).replaceAll('``', '`') : token);
+
+const writeName = (name: string, old = ''): string =>
+  old.startsWith('`') || !/^[a-z_]\w*$/i.test(name) || keywords.has(name.toUpperCase()) ? quoteName(name) : name;
+
+/** Texts, names in quotes, comments, words, numbers, space, and signs. */
+const tokenPattern =
+  /'(?:''|\\.|[^'\\])*'|"(?:""|\\.|[^"\\])*"|`(?:``|[^`])*`|--[^\n]*|\/\*[^]*?\*\/|[\p{L}_$][\p{L}\p{N}_$]*|\d[\w.]*|\s+|[^]/gu;
+
+const declaring: ReadonlySet<string> = new Set(['FOR', 'ANY', 'SOME', 'EVERY', ',', ':']);
+
+/** Those that stand in expressions. */
+const keywords: ReadonlySet<string> = new Set(
+  `ALL AND ANY ARRAY AS ASC BETWEEN BY CASE DESC DISTINCT ELSE END ESCAPE EVERY EXISTS FALSE FIRST FOR FROM IN INCLUDE IS
+  KEY LIKE MISSING NOT NULL OBJECT OR SATISFIES SELECT SELF SOME THEN TRUE UNKNOWN VALUED WHEN WHERE WITHIN`.split(
+    /\s+/,
+  ),
+);
