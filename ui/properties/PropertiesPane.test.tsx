@@ -144,6 +144,19 @@ test('a number beyond the limits stays in its input, which says what it takes, a
   expect([input.value, message(), stored()]).toEqual(['5', undefined, 5]);
 });
 
+test('a text that isn’t JSON is marked where only JSON is read', () => {
+  const { mainModel } = store.getState();
+  const field = { id: 'f', type: 'document', childType: 'object', name: 'f', dependentSchemas: '{"a": ' };
+  const collections = [{ id: 'orders', collectionName: 'orders', properties: [field] }];
+  act(() =>
+    store.dispatch(modelReplaced({ model: { ...mainModel, appTarget: 'JSON', dbVersion: '2020-12', collections } })),
+  );
+  select('field', 'orders', 'f');
+  expect(inputOf('Dependent schemas').closest('.property')?.querySelector('.message')?.textContent.trim()).toBe(
+    'This is not valid JSON. Correct line 1, or clear the text.',
+  );
+});
+
 test('while several items are selected, the pane says which of them it edits', () => {
   const selectedObjects = ['buyer', 'orderId'].map((id) => ({ category: 'field', path: ['orders', id] }) as const);
   act(() => store.dispatch(selectionChanged({ selectedObject: selectedObjects[1]!, selectedObjects })));

@@ -1,10 +1,11 @@
+import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import { findText, getText } from '../../config/texts/getText.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { shownFieldCategories, type ItemCategory } from '../../model/itemKinds.ts';
 import type { Model } from '../../model/model.ts';
-import { textOrEmpty } from '../../model/objects.ts';
+import { omit, textOrEmpty } from '../../model/objects.ts';
 import { getItemById } from '../../modelling/fieldIndex.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { getReferenceRootPath } from '../../modelling/owners.ts';
@@ -63,9 +64,14 @@ export const getHeading = (
   return getFieldName({ field: item as Field, place, displayName });
 };
 
-/** What tells a row of a group from the others: its name, or else the first text in it. */
-export const getRowName = (row: Values, index: number): string => {
-  const { id: _id, name, sourceName, ...others } = row;
-  const text = [name, sourceName, ...Object.values(others)].find((value) => textOrEmpty(value).trim() !== '');
-  return textOrEmpty(text) || String(index + 1);
+/**
+ * What tells a row of a group from the others: its present name, or else the first text in it. The order is that of the
+ * group's properties, and not the one in which somebody has filled them in.
+ */
+export const getRowName = (row: Values, index: number, structure: readonly PropertyDescriptor[]): string => {
+  const keywords = structure.flatMap(({ fieldKeyword }) => fieldKeyword ?? []);
+  const names = keywords.filter((keyword) => /name$/i.test(keyword));
+  const all = ['name', 'sourceName', ...names, ...keywords, ...Object.keys(omit(row, ['id']))];
+  const filled = all.find((keyword) => textOrEmpty(row[keyword]).trim() !== '');
+  return filled === undefined ? String(index + 1) : textOrEmpty(row[filled]);
 };

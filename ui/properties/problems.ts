@@ -11,9 +11,10 @@ import { isBlank, isRecord, ownValue } from '../../model/objects.ts';
 import { getEditorType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getParentField } from '../../modelling/navigation.ts';
 import { duplicateMark } from '../../modelling/checks/checkNames.ts';
+import { findJsonError } from '../frame/textEditor/textEditor.ts';
 import { getKindName } from './itemNames.ts';
 import { getPropertyPath, type Owner, type Values } from './owner.ts';
-import { findBrokenLimits, type Limits } from './typedValues.ts';
+import { findBrokenLimits, isJsonText, toText, type Limits } from './typedValues.ts';
 
 export interface PropertyQuestion {
   readonly target: TargetConfigs;
@@ -33,6 +34,8 @@ export interface PropertyProblem {
 export const getProblem = (question: PropertyQuestion): PropertyProblem | undefined => {
   const limits = findBrokenLimits(question.value, question.descriptor);
   if (limits) return { message: describeLimits(question.target, limits) };
+  const line = isJsonText(question.descriptor) ? findJsonError(toText(question.value)) : undefined;
+  if (line !== undefined) return { message: getText(question.target, 'PROPERTIES_PANE___WRONG_JSON_ERROR', { line }) };
 
   const { fieldKeyword: keyword = '' } = question.descriptor;
   const marks = checkValue(question);

@@ -54,6 +54,10 @@ export const findBrokenLimits = (value: unknown, descriptor: NumberRule): Limits
   return Number(value) < min || Number(value) > maxValue ? { min, max: maxValue } : undefined;
 };
 
+/** Whoever reads such a text later leaves out what isn't JSON. */
+export const isJsonText = ({ template, validationRules }: PropertyDescriptor): boolean =>
+  template === 'textAreaJson' || validationRules?.shouldBeJson === true;
+
 export interface Choice {
   readonly name: string;
   readonly value: unknown;

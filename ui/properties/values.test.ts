@@ -5,6 +5,7 @@ import { readColor } from '../../model/color.ts';
 import { writeColor } from './colors.ts';
 import { describePaths, showPath } from '../frame/dialogs/files/pathTexts.ts';
 import { addTimestamp, findJsonError } from '../frame/textEditor/textEditor.ts';
+import { getRowName } from './itemNames.ts';
 import { ownerOf } from './owner.ts';
 import { getInputTooltip } from './tooltips.ts';
 import { canAddType } from '../../modelling/convert/typeRules.ts';
@@ -40,6 +41,17 @@ test('a value that the target no longer offers can still be seen', () => {
     ['on', 'off'],
     ['on', 'off', 'half'],
     ['', 'on', 'off'],
+  ]);
+});
+
+test('a row is headed by its present name, whatever was typed first', () => {
+  const structure = ['description', 'indxName', 'indxType'].map((fieldKeyword) => property({ fieldKeyword }));
+  const row = { id: 'i', indxType: 'Secondary', description: 'For reports' };
+  const name = (more: object) => getRowName({ ...row, ...more }, 0, structure);
+  expect([name({}), name({ indxName: 'by_city' }), getRowName({ id: 'i' }, 1, structure)]).toEqual([
+    'For reports',
+    'by_city',
+    '2',
   ]);
 });
 

@@ -10,7 +10,7 @@ import { indentJson, textEditor, type CodeMode } from '../../frame/textEditor/te
 import { getPlaceKey, type Owner } from '../owner.ts';
 import { usePane, type InputProps } from '../paneContext.tsx';
 import { ToolButton } from '../../look/ToolButton.tsx';
-import { toText } from '../typedValues.ts';
+import { isJsonText, toText } from '../typedValues.ts';
 import { useDraft } from '../useDraft.tsx';
 
 /** A text that may have many lines. One line is typed in place; more, and code, in a window of their own. */
@@ -18,11 +18,11 @@ export const DetailsInput = (props: InputProps) => {
   const { owner, descriptor, value, inputId, isDisabled, tooltip, problem } = props;
   const { target, model, path } = usePane().selection;
   const dispatch = useWindowDispatch();
-  const { fieldName = '', fieldKeyword = '', template, validationRules } = descriptor;
+  const { fieldName = '', fieldKeyword = '', template } = descriptor;
   const text = Array.isArray(value) ? value.map(toText).join('\n') : toText(value);
   const isText = template === undefined ? fieldKeyword !== 'refPath' : textTemplates.has(template);
   const isReadOnly = isDisabled || Boolean(descriptor.readonly) || !descriptor.changeAction || !isText;
-  const isWords = !isReadOnly && !getMode(descriptor) && !validationRules?.shouldBeJson;
+  const isWords = !isReadOnly && !getMode(descriptor);
   const isInPlace = isWords && !/[\r\n]/.test(text);
   const { write, edit } = useTextEditing(props, { text, isReadOnly });
   const { draft, inputProps } = useDraft({ place: getPlaceKey(owner, fieldKeyword), stored: text, onCommit: write });
@@ -114,7 +114,7 @@ const useTextEditing = (
         mode,
         isMarkdown: template === 'textarea' && !isList && markdown !== false,
         isReadOnly,
-        shouldBeJson: validationRules?.shouldBeJson,
+        shouldBeJson: isJsonText(descriptor),
         hasTimestamp: template === 'textarea' && !mode && addTimestampButton !== false,
       }),
     );
@@ -131,9 +131,10 @@ const isFileOfModel = ({ values }: Owner, keyword: string | undefined): boolean 
 /** All others choose something, such as the definition that a reference leads to. Its text can only be read. */
 const textTemplates: ReadonlySet<unknown> = new Set(['textarea', 'textAreaJson', 'codeEditor']);
 
-const getMode = ({ template, templateOptions, validationRules }: PropertyDescriptor): CodeMode | undefined => {
+const getMode = (descriptor: PropertyDescriptor): CodeMode | undefined => {
+  const { template, templateOptions } = descriptor;
   const dialect = templateOptions?.editorDialect ?? '';
-  if (template === 'textAreaJson' || validationRules?.shouldBeJson) return 'json';
+  if (isJsonText(descriptor)) return 'json';
   if (template !== 'codeEditor') return undefined;
   if (/sql|^(?:cql|hql|n1ql)$/i.test(dialect)) return 'sql';
   return dialect === 'json' || dialect === 'yaml' ? dialect : 'javascript';

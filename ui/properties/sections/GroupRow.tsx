@@ -32,7 +32,7 @@ export const GroupRow = ({ owner, descriptor, isDisabled, row, index, count, isN
   const { fieldKeyword = '', structure = [], moveAction, removeAction } = descriptor;
   const rowOwner = ownerInside(owner, fieldKeyword, row);
   const [isOpen, toggle] = useFold(getPlaceKey(rowOwner), isNew);
-  const name = getRowName({ ...row, ...getChosenNames(selection, structure, row) }, index);
+  const name = getRowName({ ...row, ...getChosenNames(selection, structure, row) }, index, structure);
   const { target } = selection;
   const check = { target, item: owner.values as AnyItem, category: owner.selected.category, context };
   const hidesFault = !isOpen && !isDisabled && isRowWrong(check, { values: row, descriptors: structure });
