@@ -19,7 +19,7 @@ vi.mock('node:timers/promises', () => ({ setTimeout: async () => {} }));
 const cases = listRandomCases(2);
 
 test.each(cases)('a $link model comes back as it was published last (seed $seed)', async ({ target, seed }) => {
-  await using server = await startDictionary({ hasStewardship: true });
+  await using server = await startDictionary({ hasStewardship: true, isOld: seed % 2 === 1 });
   const service = await dictionaryService({
     connection: { path: server.origin, username: 'ann', dictionaryPassword: 'right' },
     settings: { queryRequestTimeout: 10_000 },

@@ -6,7 +6,7 @@ import { recordOrEmpty } from '../../model/objects.ts';
 import type { DictionaryClient } from './client.ts';
 import type { KnownAsset } from './knownAssets.ts';
 import type { AssetChange } from './matchAssets.ts';
-import { readAttributes } from './readExports.ts';
+import { readAttributes, viewAssets } from './views.ts';
 
 interface Clearing {
   readonly assets: readonly AssetRecord[];
@@ -40,7 +40,7 @@ export const clearDescriptions = async (
   if (inDoubt.size === 0) return assets;
 
   const published = new Set<unknown>();
-  for (const row of await client.exportRows('assets', domain)) {
+  for (const row of await client.exportAssets(viewAssets(domain))) {
     const { [descriptionAttribute]: text, [otherProperties.name]: properties = '' } = readAttributes(row);
     if (text && text === recordOrEmpty(tryParseJson(properties))['description']) published.add(row['id']);
   }

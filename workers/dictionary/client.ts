@@ -1,22 +1,34 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { tryParseJson } from '../../common/parseJson.ts';
+import { shortenList } from '../../common/shortenList.ts';
 import type { DictionaryConnection } from '../../config/connections/dataDictionary.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { ServiceContext } from '../../formats/databases/service.ts';
-import { listRows, recordOrEmpty, textOf } from '../../model/objects.ts';
+import { isBlank, isRecord, listRows, recordOrEmpty, textOf } from '../../model/objects.ts';
 import { createRegistryRequests, getStatus, toBaseAddress } from '../clouds/registryRequests.ts';
 import type { SendRequest, ServerRequest } from '../databases/serverRequests.ts';
 import { getMessage } from '../databases/serviceFailures.ts';
 import { buildUrl } from './buildUrl.ts';
-import { exportQueries, importSettings, resources } from './resources.ts';
+import { fileName, importSettings, resources } from './resources.ts';
 import { signIn } from './signIn.ts';
 
 type Row = Readonly<Record<string, unknown>>;
+type Parameters = Readonly<Record<string, string | number | boolean | undefined>>;
 
 export type DictionaryClient = Awaited<ReturnType<typeof openClient>>;
 
 /** In a row, without anything new. */
 const mostIdlePages = 100;
+
+/** Assets of an export that come at once. Servers refuse more than their administrators allow. */
+const exportedAtOnce = 5000;
+
+interface Watching {
+  readonly interval?: number;
+  readonly onProgress?: (fraction: number) => void;
+  /** Says more than the job itself. */
+  readonly explain?: () => Promise<string>;
+}
 
 /** Logs in. What it offers is asked one after the other. */
 export const openClient = async (context: ServiceContext, send: SendRequest) => {
@@ -24,7 +36,7 @@ export const openClient = async (context: ServiceContext, send: SendRequest) => 
   const { path } = connection as DictionaryConnection;
   let login = await signIn(context, send);
   const request = createRegistryRequests({ path, send, getAuthorization: login.getAuthorization });
-  const ask = async (below: string, { headers, ...more }: ServerRequest = {}): Promise<Row> => {
+  const askAny = async (below: string, { headers, ...more }: ServerRequest = {}): Promise<unknown> => {
     const used = login;
     const attempt = () => request(below, { ...more, headers: { ...login.headers, ...headers } });
     const answer = await attempt()
@@ -36,23 +48,25 @@ export const openClient = async (context: ServiceContext, send: SendRequest) => 
       })
       .catch((error: unknown) => {
         if (getStatus(error) !== 403) throw error;
-        throw new Error(getText(undefined, 'DATA_DICTIONARY___REFUSED', { reason: getMessage(error) }), {
-          cause: error,
-        });
+        const refusal = getText(undefined, 'DATA_DICTIONARY___REFUSED', { reason: getMessage(error) });
+        throw Object.assign(new Error(refusal, { cause: error }), { status: 403 });
       });
-    return recordOrEmpty(answer.json);
+    // A proxy's, or that of a sign-in.
+    if (/^\s*</.test(answer.text)) throw new Error(getText(undefined, 'DATA_DICTIONARY___PAGE'));
+    return answer.json;
   };
+  const ask = async (below: string, more?: ServerRequest): Promise<Row> => recordOrEmpty(await askAny(below, more));
   const base = toBaseAddress(path ?? '');
 
   /** All items of a list that comes in pages. */
-  const loadItems = async (resource: string, parameters: Row = {}): Promise<readonly Row[]> => {
+  const loadItems = async (resource: string, parameters: Parameters = {}): Promise<readonly Row[]> => {
     const items = new Map<unknown, Row>();
     const url = `${base}/${resource}`;
     log('info', 'Fetching Collibra resource', `Fetching resources from: ${url}`);
     // Pages may be empty where this user sees nothing of them, and cursors may lead round in circles.
     let idlePages = 0;
-    for (let cursor: string | undefined = ''; cursor !== undefined && idlePages < mostIdlePages;) {
-      const page = await ask(buildUrl(resource, { ...parameters, cursor }));
+    for (let place: Parameters | undefined = { cursor: '' }; place && idlePages < mostIdlePages;) {
+      const page = await ask(buildUrl(resource, { ...parameters, ...place }));
       if (!Array.isArray(page['results'])) {
         log('error', 'Fetching Collibra resource error', { url, answer: page, parameters });
         throw new Error(`Requested resource cannot be loaded. URL: ${url}`);
@@ -60,28 +74,26 @@ export const openClient = async (context: ServiceContext, send: SendRequest) => 
       const before = items.size;
       for (const row of listRows(page['results'])) items.set(row['id'], row);
       idlePages = items.size > before ? 0 : idlePages + 1;
-      cursor = textOf(page['nextCursor']) || undefined;
-      if (cursor) log('info', 'Fetching Collibra resource', `Fetching next chunk of resources from: ${url}`);
+      place = findNextPage(page);
+      if (place) log('info', 'Fetching Collibra resource', `Fetching next chunk of resources from: ${url}`);
     }
     log('info', 'Fetching Collibra resource', `Fetched all resources from: ${url}`);
     return [...items.values()];
   };
 
   /** Ends with the job, or with a failure when that takes too long. One that is watched may take longer, as long as it goes on. */
-  const finishJob = async (
-    id: string,
-    { interval = 2000, onProgress }: { readonly interval?: number; readonly onProgress?: (fraction: number) => void },
-  ): Promise<Row> => {
+  const finishJob = async (id: string, { interval = 2000, onProgress, explain }: Watching): Promise<Row> => {
     let progress: unknown;
     for (let waited = 0; ; waited += interval) {
       await wait(interval);
       const job = await ask(resources.job(id));
       const { state, progressPercentage, result, message } = job;
-      if (['COMPLETED', 'CANCELED', 'ERROR'].includes(String(state)) && progressPercentage === 100) {
+      // One that fails or is cancelled needn't get to 100 %.
+      if (['COMPLETED', 'CANCELED', 'ERROR'].includes(String(state))) {
         log('info', onProgress ? 'Job result status' : 'Fetching assets job result status', { id, result, message });
-        if (result !== 'SUCCESS' && result !== 'NOT_SET')
-          throw new Error(textOf(message) || `The job ended as ${result}.`);
-        return job;
+        if (state === 'COMPLETED' && (result === 'SUCCESS' || result === 'NOT_SET')) return job;
+        const reasons = await explain?.();
+        throw new Error(reasons || textOf(message) || `The job ended as ${String(result)} (${String(state)}).`);
       }
       if (onProgress && progressPercentage !== progress) waited = 0;
       progress = progressPercentage;
@@ -93,20 +105,22 @@ export const openClient = async (context: ServiceContext, send: SendRequest) => 
     }
   };
 
-  /** The rows of one domain. The dictionary makes a file of them, which is gone afterwards. */
-  const exportRows = async (kind: keyof typeof exportQueries, domain: string): Promise<readonly Row[]> => {
-    const started = await ask(resources.exportJobs, {
-      method: 'POST',
-      body: JSON.stringify({ query: exportQueries[kind](domain) }),
-    });
-    const { message } = await finishJob(String(started['id']), { interval: 500 });
-    const fileId = textOf(recordOrEmpty(tryParseJson(String(message)))['fileId']);
-    if (!fileId) throw new Error(getText(undefined, 'DATA_DICTIONARY___NO_EXPORT'));
+  /** The dictionary makes a file of them, which is gone afterwards. */
+  const exportPage = async (asset: Row, displayStart: number): Promise<readonly Row[]> => {
+    const view = { displayStart, displayLength: exportedAtOnce, Resources: { Asset: asset } };
+    const started = await ask(resources.exportJobs, { method: 'POST', body: JSON.stringify({ ViewConfig: view }) });
+    const job = await finishJob(String(started['id']), { interval: 500 });
+    const fileId = findFileId(job);
+    if (!fileId) {
+      log('error', 'The job of an export names no file', job);
+      throw new Error(getText(undefined, 'DATA_DICTIONARY___NO_EXPORT'));
+    }
     try {
-      const { aaData: rows } = await ask(resources.file(fileId));
+      const { view: tree } = await ask(resources.file(fileId));
+      const rows = isRecord(tree) && isBlank(tree) ? [] : recordOrEmpty(tree)[String(asset['name'])];
       // Taken for an empty domain, it would be filled a second time.
       if (!Array.isArray(rows)) throw new Error(getText(undefined, 'DATA_DICTIONARY___NO_EXPORT'));
-      return listRows(rows).filter(({ id }) => typeof id === 'string' || kind === 'relations');
+      return listRows(rows);
     } finally {
       await ask(resources.file(fileId), { method: 'DELETE' }).catch((error: unknown) =>
         log('error', 'The exported file is still in the dictionary', error),
@@ -114,27 +128,74 @@ export const openClient = async (context: ServiceContext, send: SendRequest) => 
     }
   };
 
+  /** All assets that a view shows. */
+  const exportAssets = async (asset: Row): Promise<readonly Row[]> => {
+    const rows = new Map<unknown, Row>();
+    for (let start = 0; ; start += exportedAtOnce) {
+      const page = await exportPage(asset, start);
+      for (const row of page) rows.set(row['id'], row);
+      if (page.length < exportedAtOnce) return [...rows.values()];
+    }
+  };
+
+  /** The first of what the dictionary has against the records. */
+  const explainImport = async (jobId: string): Promise<string> => {
+    const { results } = await ask(resources.importErrors(jobId)).catch((error: unknown) => {
+      log('error', 'The errors of an import can’t be read', error);
+      return {} as Row;
+    });
+    const reasons = listRows(results).flatMap(({ errorMessage, command }) => {
+      const { identifier } = recordOrEmpty(command);
+      return textOf(errorMessage) ? [[textOf(identifier), errorMessage].filter(Boolean).join(': ')] : [];
+    });
+    return shortenList([...new Set(reasons)], 5).join('\n');
+  };
+
   const importRecords = async (records: readonly object[], onProgress: (fraction: number) => void): Promise<void> => {
     const boundary = `----records${crypto.randomUUID()}`;
     const fields = Object.entries(importSettings).map(
       ([name, value]) => `--${boundary}\r\nContent-Disposition: form-data; name="${name}"\r\n\r\n${value}\r\n`,
     );
-    const file = `--${boundary}\r\nContent-Disposition: form-data; name="file"; filename="model.json"\r\nContent-Type: application/json\r\n\r\n${JSON.stringify(records)}\r\n`;
+    const file = `--${boundary}\r\nContent-Disposition: form-data; name="file"; filename="${fileName}"\r\nContent-Type: application/json\r\n\r\n${JSON.stringify(records)}\r\n`;
     const started = await ask(resources.importJobs, {
       method: 'POST',
       headers: { 'content-type': `multipart/form-data; boundary=${boundary}` },
       body: `${fields.join('')}${file}--${boundary}--\r\n`,
     });
-    await finishJob(String(started['id']), { onProgress });
+    const id = String(started['id']);
+    await finishJob(id, { onProgress, explain: () => explainImport(id) });
   };
 
   return {
     loadItems,
-    exportRows,
+    exportAssets,
     importRecords,
+    /** A list that has no pages. Nothing where the answer is none, or the server doesn't have it for this user. */
+    findRows: async (resource: string): Promise<readonly Row[] | undefined> => {
+      const answer = await askAny(resource).catch((error: unknown) => {
+        if (getStatus(error) !== 403 && getStatus(error) !== 404) throw error;
+      });
+      const rows = isRecord(answer) ? answer['results'] : answer;
+      return Array.isArray(rows) ? listRows(rows) : undefined;
+    },
     create: (resource: string, body: object) => ask(resource, { method: 'POST', body: JSON.stringify(body) }),
+    change: (resource: string, body: object) => ask(resource, { method: 'PATCH', body: JSON.stringify(body) }),
     getAssetUrl: (id: string) => `${base}/asset/${encodeURIComponent(id)}`,
     remove: (resource: string) => ask(resource, { method: 'DELETE' }),
-    close: () => login.close(request),
+    close: () => login.close(),
   };
+};
+
+/** Where a list goes on. Not all servers and lists know cursors: the others count. */
+const findNextPage = ({ nextCursor, total, offset, results }: Row): Parameters | undefined => {
+  const cursor = textOf(nextCursor);
+  if (cursor) return { cursor };
+  const next = Number(offset ?? 0) + listRows(results).length;
+  return listRows(results).length > 0 && Number(total) > next ? { offset: next } : undefined;
+};
+
+/** Servers differ in how a job names its file. */
+const findFileId = ({ message }: Row): string | undefined => {
+  const { fileId, id } = recordOrEmpty(isRecord(message) ? message : tryParseJson(String(message)));
+  return textOf(fileId) ?? textOf(id);
 };

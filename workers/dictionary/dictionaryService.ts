@@ -1,20 +1,12 @@
 import { getText } from '../../config/texts/getText.ts';
-import {
-  type RelationKind,
-  relationTypes,
-  type RelationType,
-  assetTypes,
-  getMappingDomainName,
-} from '../../formats/dataDictionary/operatingModel.ts';
+import { getMappingDomainName } from '../../formats/dataDictionary/operatingModel.ts';
 import { readDomain } from '../../formats/dataDictionary/readDomain.ts';
 import type { DatabaseService } from '../../formats/databases/service.ts';
-import { recordOrEmpty } from '../../model/objects.ts';
 import { createServerRequests } from '../databases/serverRequests.ts';
-import { type DictionaryClient, openClient } from './client.ts';
+import { openClient } from './client.ts';
 import { type Domain, findDomain, listDomains } from './domains.ts';
 import { publish } from './publish.ts';
 import { readExports } from './readExports.ts';
-import { resources } from './resources.ts';
 
 /** Its domains stand for databases: a model is published to one, or read from one. */
 export const dictionaryService: DatabaseService = async (context) => {
@@ -31,16 +23,9 @@ export const dictionaryService: DatabaseService = async (context) => {
     listEntities: async () => [],
     read: async ({ database }, request) => {
       const { id: domain } = await findDomain(client, database);
-      const fetch = (kind: 'assets' | 'relations' | 'complexRelations'): Promise<Rows> => {
-        report({ message: getText(undefined, `DATA_DICTIONARY___READING_${kind}`) });
-        return client.exportRows(kind, domain);
-      };
-      const exported = {
-        assets: await fetch('assets'),
-        relations: await fetch('relations'),
-        complexRelations: await fetch('complexRelations'),
-      };
-      const found = readExports(exported, await findRelationKinds(client), client.getAssetUrl);
+      const found = await readExports(client, domain, (step) =>
+        report({ message: getText(undefined, `DATA_DICTIONARY___READING_${step}`) }),
+      );
       if (found.assets.length === 0)
         throw Object.assign(new Error(getText(undefined, 'MODAL_WINDOW___COLLIBRA_WARNING_EMPTY_DOMAIN')), {
           type: 'warning',
@@ -64,23 +49,4 @@ const withoutMappings = (domains: readonly Domain[]): readonly Domain[] => {
   const toKey = ({ communityId }: Domain, name: string): string => `${communityId} ${name}`;
   const ofMappings = new Set(domains.map((domain) => toKey(domain, getMappingDomainName(domain.name))));
   return domains.filter((domain) => !ofMappings.has(toKey(domain, domain.name)));
-};
-
-type Rows = Awaited<ReturnType<DictionaryClient['exportRows']>>;
-
-const findRelationKinds = async (client: DictionaryClient): Promise<ReadonlyMap<unknown, RelationKind>> => {
-  const types = await client.loadItems(resources.relationTypes);
-  const getName = (row: Rows[number], end: string) => recordOrEmpty(row[end])['name'];
-  return new Map(
-    (Object.entries(relationTypes) as [RelationKind, RelationType][]).flatMap(([kind, { source, role, target }]) =>
-      types
-        .filter(
-          (each) =>
-            each['role'] === role &&
-            getName(each, 'sourceType') === assetTypes[source] &&
-            getName(each, 'targetType') === assetTypes[target],
-        )
-        .map(({ id }) => [id, kind] as const),
-    ),
-  );
 };

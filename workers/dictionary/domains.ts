@@ -11,6 +11,7 @@ export interface Domain {
   /** With the communities around it: "Company / Sales / Shop". */
   readonly path: string;
   readonly communityId: string | undefined;
+  readonly typeId: string | undefined;
 }
 
 export const listDomains = async (client: DictionaryClient): Promise<readonly Domain[]> => {
@@ -27,6 +28,7 @@ export const listDomains = async (client: DictionaryClient): Promise<readonly Do
       name: textOrEmpty(row['name']),
       path: getPath(row, row['community']),
       communityId: textOf(recordOrEmpty(row['community'])['id']),
+      typeId: textOf(recordOrEmpty(row['type'])['id']),
     }))
     .toSorted((left, right) => left.path.localeCompare(right.path, 'en'));
 };

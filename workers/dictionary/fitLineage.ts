@@ -3,10 +3,10 @@ import type { AssetReference, PolyglotSource, Publication } from '../../formats/
 import { isLineage, tellingAttributes } from '../../formats/dataDictionary/operatingModel.ts';
 import { mapColumnId } from '../../formats/dataDictionary/shownColumns.ts';
 import { getAssociatedId, type Id } from '../../model/ids.ts';
-import { recordOrEmpty } from '../../model/objects.ts';
 import type { DictionaryClient } from './client.ts';
-import { readAttributes } from './readExports.ts';
+import { getId, resources } from './resources.ts';
 import { hasStewardship } from './types.ts';
+import { type AttributeIds, readAttributes, readDomainId, viewModel } from './views.ts';
 
 export interface Fitted {
   readonly publication: Publication;
@@ -39,8 +39,11 @@ export const fitLineage = async (
   }
 
   const warnings: string[] = [];
+  const attributes = sources.length > 0 ? await client.loadItems(resources.attributeTypes) : [];
+  const ids = new Map(attributes.map((row) => [String(row['name']), getId(row) ?? '']));
   for (const source of sources) {
-    const found = await findOrigins(client, source, domain);
+    // Without that attribute, no model was ever published.
+    const found = ids.has(tellingAttributes.model) ? await findOrigins(client, source, { ids, domain }) : [];
     for (const [id, assetId] of found) origins.set(id, assetId);
     if (found.length === 0)
       warnings.push(getText(undefined, 'DATA_DICTIONARY___SOURCE_NOT_PUBLISHED', { name: source.name }));
@@ -66,17 +69,17 @@ const keepMappings = (publication: Publication, isThere: (source: AssetReference
 const findOrigins = async (
   client: DictionaryClient,
   { name, modelId, linkId, domainId }: PolyglotSource,
-  ownDomain: string,
+  own: { readonly ids: AttributeIds; readonly domain: string },
 ): Promise<readonly (readonly [Id, string])[]> => {
-  const found = (await client.exportRows('ofModel', modelId)).map((row) => {
+  const found = (await client.exportAssets(viewModel(modelId, own.ids))).map((row) => {
     const { [tellingAttributes.id]: id, [tellingAttributes.removed]: isRemoved } = readAttributes(row);
     return {
-      id: isRemoved === 'true' ? undefined : id,
+      id: isRemoved?.toLowerCase() === 'true' ? undefined : id,
       assetId: String(row['id']),
-      domain: recordOrEmpty(row['domain'])['id'],
+      domain: readDomainId(row),
     };
   });
-  if (found.some(({ id, domain }) => id && domain === ownDomain))
+  if (found.some(({ id, domain }) => id && domain === own.domain))
     throw new Error(getText(undefined, 'DATA_DICTIONARY___SOURCE_IN_DOMAIN', { name }));
 
   const isLast = ({ domain }: (typeof found)[number]): number => Number(domain === domainId);

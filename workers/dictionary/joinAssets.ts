@@ -6,8 +6,8 @@ import {
 } from '../../formats/dataDictionary/operatingModel.ts';
 import type { DictionaryClient } from './client.ts';
 import type { AssetFinder } from './knownAssets.ts';
-import { readComplexRelation } from './readExports.ts';
-import type { PlacedRelation } from './resources.ts';
+import { loadComplexRelations } from './readExports.ts';
+import type { PlacedRelation, TypeIds } from './resources.ts';
 
 /** Those that have an asset at each leg. A view may read a table that was never published. */
 export const placeRelations = (
@@ -22,7 +22,7 @@ export const placeRelations = (
   });
 
 interface Joining extends Pick<Publication, 'hasAllSources'> {
-  readonly domain: string;
+  readonly ids: TypeIds;
   readonly assets: readonly AssetRecord[];
   readonly relations: readonly PlacedRelation[];
   /** Of the assets whose objects are gone. */
@@ -40,7 +40,7 @@ interface Compared {
 /** One that is there already stays, under whatever external id it was published. */
 export const compareRelations = async (
   client: DictionaryClient,
-  { domain, assets, relations, removedIds, finder, hasAllSources }: Joining,
+  { ids, assets, relations, removedIds, finder, hasAllSources }: Joining,
 ): Promise<Compared> => {
   const joining = new Set([...removedIds, ...assets.map(finder.findPublished)]);
   const toKey = ({ legs, attribute }: Pick<PlacedRelation, 'legs'> & { readonly attribute?: string | undefined }) =>
@@ -48,14 +48,14 @@ export const compareRelations = async (
   const wanted = new Set(relations.map(toKey));
   const known = new Set<string>();
   const surplusIds: string[] = [];
-  for (const row of await client.exportRows('complexRelations', domain)) {
-    const relation = readComplexRelation(row);
-    if (!relation || !joining.has(relation.legs.relationship)) continue;
+  const types = Object.entries(ids.complexRelations).map(([kind, { id }]) => [kind, id]);
+  for (const relation of await loadComplexRelations(client, Object.fromEntries(types))) {
+    if (!joining.has(relation.legs.relationship)) continue;
     const key = toKey(relation);
     // The definitions of all models share one specification.
     const isKept = relation.kind === 'mapping' && (!hasAllSources || finder.isOfOther(relation.legs.child));
     const isGone = !wanted.has(key) && !isKept;
-    if (known.has(key) || isGone) surplusIds.push(String(row['id']));
+    if (known.has(key) || isGone) surplusIds.push(relation.id);
     known.add(key);
   }
   return { missing: relations.filter((relation) => !known.has(toKey(relation))), surplusIds };

@@ -6,8 +6,8 @@ import {
 } from '../../formats/dataDictionary/operatingModel.ts';
 import type { Id } from '../../model/ids.ts';
 import type { DictionaryClient } from './client.ts';
-import { readAttributes } from './readExports.ts';
 import { getDomainOf, type TypeIds } from './resources.ts';
+import { readAttributes, viewNames } from './views.ts';
 
 export interface KnownAsset {
   readonly id: string;
@@ -24,10 +24,13 @@ export interface KnownAsset {
 }
 
 /** All that there is in the domains of a publication, whoever made it. */
-export const findAssets = async (client: DictionaryClient, { domains }: TypeIds): Promise<readonly KnownAsset[]> => {
+export const findAssets = async (
+  client: DictionaryClient,
+  { domains, attributes }: TypeIds,
+): Promise<readonly KnownAsset[]> => {
   const found: KnownAsset[] = [];
   for (const domain of Object.values(domains)) {
-    for (const row of domain ? await client.exportRows('names', domain) : []) {
+    for (const row of domain ? await client.exportAssets(viewNames(domain, attributes)) : []) {
       const telling = readAttributes(row);
       found.push({
         id: String(row['id']),

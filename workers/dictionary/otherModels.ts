@@ -4,8 +4,8 @@ import type { AssetRecord, Publication } from '../../formats/dataDictionary/asse
 import type { Id } from '../../model/ids.ts';
 import type { DictionaryClient } from './client.ts';
 import { isOfOther, type KnownAsset } from './knownAssets.ts';
-import { getId } from './readExports.ts';
 import type { TypeIds } from './resources.ts';
+import { readRelations, viewRelations } from './views.ts';
 
 /*
  * Several models may lie in one domain. Their tables have one owner each, by their names. Containers and the block of
@@ -65,10 +65,10 @@ export const keepDefinitionsOfOthers = async (
   const own = block?.parts.attributeToAttribute;
   if (!own || !blockId || others.size === 0) return assets;
 
-  const kept = (await client.exportRows('relations', ids.domains.own)).flatMap(({ type, source, target }) =>
-    getId(type) === ids.relations.attributeToAttribute && getId(target) === blockId
-      ? (others.get(getId(source)) ?? [])
-      : [],
+  const { attributeToAttribute } = ids.relations;
+  const rows = await client.exportAssets(viewRelations(ids.domains.own, { attributeToAttribute }));
+  const kept = readRelations(rows, { attributeToAttribute }).flatMap(({ source, target }) =>
+    target === blockId ? (others.get(source) ?? []) : [],
   );
   const parts = { attributeToAttribute: [...new Set([...own, ...kept])] };
   return assets.map((asset) => (asset === block ? { ...asset, parts } : asset));

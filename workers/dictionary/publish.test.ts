@@ -78,7 +78,8 @@ test('a model keeps its relationships in each domain that it is published to, an
   let imports = '';
   await using server = await startDictionary({ isFull: (records) => ((imports += records), false) });
   const publish = await open(server);
-  const list = () => [...server.complexRelations.values()].map(({ legs }) => legs.map(({ asset }) => asset.id));
+  const list = () =>
+    [...server.complexRelations.values()].map(({ legs }) => legs.map(({ assetReference }) => assetReference.id));
   const keyIn = (domain: string) =>
     ['sales.customers.customerId', 'places', 'sales.orders.buyer'].map((name) => `id of ${domain}/${name}`);
 
@@ -128,7 +129,7 @@ test('columns below a reference follow its definition, whatever becomes of that'
     ['town', before[0]?.[1], false],
     ['street', before[1]?.[1], true],
   ]);
-  expect([...server.complexRelations.values()].map(({ legs }) => legs[0]?.asset.id)).toEqual([before[0]?.[1]]);
+  expect([...server.complexRelations.values()].map(({ legs }) => legs[0]?.assetReference.id)).toEqual([before[0]?.[1]]);
   await publish({ ...shopModel, collections: [customers!, orders!] });
   expect(listBelow().every(([, , isRemoved]) => isRemoved)).toBe(true);
 });
@@ -270,7 +271,7 @@ test('another model takes over what has its names with consent, and nothing else
   const removed = [...server.assets].flatMap(([name, { attributes }]) =>
     listRows(attributes['QZV Removed']).length > 0 ? name : [],
   );
-  expect(removed).toEqual(['shop/sales.customers', 'shop/definitions.phone']);
+  expect(removed.toSorted()).toEqual(['shop/definitions.phone', 'shop/sales.customers']);
   expect(server.assets.get('shop/sales.customers')?.attributes['Description']).toEqual([{ value: 'Typed' }]);
 
   // A copy of the file has the same objects.
@@ -306,7 +307,7 @@ test('a derived model tells which columns come from the polyglot one, and a view
     const names = new Map([...server.assets].map(([key, { id }]) => [id, key]));
     const mappings = [...server.complexRelations.values()].filter(({ type }) => type.name === 'QZV Column Mapping');
     return mappings
-      .map(({ legs }) => legs.map(({ asset }) => names.get(asset.id)))
+      .map(({ legs }) => legs.map(({ assetReference }) => names.get(assetReference.id)))
       .flatMap(([source, , column = '']) => (column.startsWith('shop/') ? `${source} > ${column}` : []));
   };
   const ofView = 'shop/sales.customers.fullName > shop/sales.names.fullName';
@@ -352,6 +353,58 @@ test('without stewardship the views of a model are published, but nothing that c
   expect(server.types['domains']).toHaveLength(2);
 });
 
+test.each([{ isOld: false }, { isOld: true }])(
+  'types take what a model brings beside all that they took before ($isOld)',
+  async ({ isOld }) => {
+    await using server = await startDictionary({ isOld });
+    const publish = await open(server);
+    const column = server.assignments[2]!;
+    const [given] = column.characteristicTypes;
+    column.domainTypeIds = ['type Glossary'];
+    await publish(shopModel);
+    const countChanges = () => server.lines.filter((line) => /^(PATCH|POST) assignments/.test(line)).length;
+    const changes = countChanges();
+    await publish(shopModel);
+    expect(countChanges()).toBe(changes);
+    expect(column.characteristicTypes[0]).toEqual(given);
+    expect(column.domainTypeIds).toEqual(['type Glossary', 'type Physical Data Dictionary']);
+
+    // Somebody has added a type of attributes since, and wants it in each table.
+    server.types['attributeTypes']!.push({ id: 'owner', name: 'Owner', kind: 'STRING' });
+    const table = server.assignments[1]!;
+    const [first, , ...others] = table.characteristicTypes;
+    const owner = { id: 'owner', type: 'AttributeType', min: 1 };
+    table.characteristicTypes = [first!, owner, ...others];
+    const before = table.characteristicTypes.length;
+    await publish(shopModel);
+    expect(table.characteristicTypes).toHaveLength(before + 1);
+    expect(table.characteristicTypes).toContainEqual(owner);
+  },
+);
+
+test('what a type takes stays as it is where it can’t be read whole', async () => {
+  const entries = [{ id: 'entry', minimumOccurrences: 0, somethingNew: { id: 'type Description' } }];
+  await using server = await startDictionary({
+    instead: { 'GET assignments/assetType/': () => [{ id: 'any', characteristicTypes: entries, domainTypes: [] }] },
+    isFull: () => true,
+  });
+  const publish = await open(server);
+  await expect(publish(shopModel)).rejects.toThrow('disk is full');
+  expect(server.lines.join()).not.toMatch(/(PATCH|POST) assignments/);
+});
+
+test('a domain for other things takes no tables', async () => {
+  await using server = await startDictionary();
+  server.types['domains']!.push({
+    id: 'terms',
+    name: 'Terms',
+    community: { id: 'shops' },
+    type: { id: 'type Glossary' },
+  });
+  const publish = await open(server);
+  await expect(publish(shopModel, {}, 'Terms')).rejects.toThrow('"Terms" takes no tables');
+});
+
 test.each<[string, DictionaryOptions, RegExp]>([
   [
     'a right that the person lacks',
@@ -359,6 +412,11 @@ test.each<[string, DictionaryOptions, RegExp]>([
       instead: { 'POST attributeTypes': ({ response }) => void response.writeHead(403).end('{"message": "No admin"}') },
     },
     /doesn’t let this user do that: No admin/,
+  ],
+  [
+    'a page of a proxy',
+    { instead: { 'GET domains': ({ response }) => void response.end('<html>') } },
+    /proxy or a sign-in/,
   ],
   ['an answer without assets', { instead: { 'GET files/': () => ({ page: 'Maintenance' }) } }, /something else/],
   ['a failure at once', { isFull: () => true }, /disk is full.*\nNone of the model’s entities/],

@@ -30,7 +30,7 @@ export const publish = async (
   const { publication: fitted, origins, warnings } = await fitLineage(client, readScript(script), domain.id);
   const { attributes, modelId, isWhole, hasAllSources } = fitted;
   const withLineage = fitted.assets.some(({ kind }) => kind === 'mapping') || origins.size > 0;
-  const ids = await ensureTypes(client, { attributes, domain, withLineage, mayCreate });
+  const { ids, warnings: ofTypes } = await ensureTypes(client, { attributes, domain, withLineage, mayCreate });
 
   report(getText(undefined, 'DATA_DICTIONARY___FINDING_ASSETS'));
   const known = await findAssets(client, ids);
@@ -60,7 +60,7 @@ export const publish = async (
   const finder = createFinder(await findAssets(client, ids), { ids, modelId, origins });
   const relations = placeRelations(publication.complexRelations, finder);
   const removedIds = changes.flatMap(({ id, isRemoved }) => (isRemoved ? id : []));
-  const joining = { domain: domain.id, assets, relations, removedIds, finder, hasAllSources };
+  const joining = { ids, assets, relations, removedIds, finder, hasAllSources };
   const { missing, surplusIds } = await compareRelations(client, joining);
   // First, since one that takes the external id of another would go with it.
   for (const id of surplusIds) await client.remove(resources.complexRelation(id));
@@ -72,7 +72,7 @@ export const publish = async (
   });
   return {
     published: { domainId: domain.id, assetIds: Object.fromEntries(assetIds) },
-    warnings: [...publication.warnings, ...warnings],
+    warnings: [...publication.warnings, ...warnings, ...ofTypes],
   };
 };
 

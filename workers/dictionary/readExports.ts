@@ -1,66 +1,77 @@
 import type { FoundComplexRelation, FoundDomain } from '../../formats/dataDictionary/assets.ts';
 import {
+  type AssetKind,
+  assetTypes,
   type ComplexRelationKind,
   complexRelationTypes,
-  type ComplexRelationType,
   type Leg,
-  type RelationKind,
 } from '../../formats/dataDictionary/operatingModel.ts';
 import { listRows, recordOrEmpty, textOf, textOrEmpty } from '../../model/objects.ts';
+import type { DictionaryClient } from './client.ts';
+import { getId, resources } from './resources.ts';
+import { findTypes, toIds } from './types.ts';
+import { readAttributes, readRelations, readType, viewAssets, viewRelations } from './views.ts';
 
-type Rows = readonly Readonly<Record<string, unknown>>[];
+/** All that a model can be made of. */
+export const readExports = async (
+  client: DictionaryClient,
+  domain: string,
+  onStep: (step: 'assets' | 'relations' | 'complexRelations') => void,
+): Promise<FoundDomain> => {
+  onStep('assets');
+  const types = await findTypes(client);
+  const kinds = new Map<unknown, AssetKind>([...types.assets].map(([kind, { id }]) => [id, kind]));
+  const assets = (await client.exportAssets(viewAssets(domain))).map((row) => {
+    const [id, type] = [String(row['id']), readType(row)];
+    const kind = kinds.get(type.id);
+    return {
+      id,
+      name: textOrEmpty(row['fullName']),
+      displayName: textOf(row['displayName']),
+      type: kind ? assetTypes[kind] : type.name,
+      attributes: readAttributes(row),
+      url: client.getAssetUrl(id),
+    };
+  });
+  if (assets.length === 0) return { assets, relations: [], complexRelations: [] };
 
-/** The rows of the three exports. */
-export interface Exported {
-  readonly assets: Rows;
-  readonly relations: Rows;
-  readonly complexRelations: Rows;
+  onStep('relations');
+  const ids = toIds(types.relations);
+  const relations =
+    types.relations.size > 0 ? readRelations(await client.exportAssets(viewRelations(domain, ids)), ids) : [];
+  onStep('complexRelations');
+  const inside = new Set(assets.map(({ id }) => id));
+  const complexRelations = (await loadComplexRelations(client, toIds(types.complexRelations))).filter(({ legs }) =>
+    Object.values(legs).some((id) => inside.has(id)),
+  );
+  return { assets, relations, complexRelations };
+};
+
+export interface KnownComplexRelation extends FoundComplexRelation {
+  readonly id: string;
 }
 
-export const readExports = (
-  exported: Exported,
-  kinds: ReadonlyMap<unknown, RelationKind>,
-  getUrl: (assetId: string) => string,
-): FoundDomain => ({
-  assets: exported.assets.map((row) => ({
-    id: String(row['id']),
-    name: textOrEmpty(row['fullName']),
-    displayName: textOf(row['displayName']),
-    type: textOrEmpty(recordOrEmpty(row['type'])['name']),
-    attributes: readAttributes(row),
-    url: getUrl(String(row['id'])),
-  })),
-  relations: exported.relations.flatMap((row) => {
-    const kind = kinds.get(getId(row['type']));
-    return kind ? [{ kind, source: getId(row['source']), target: getId(row['target']) }] : [];
-  }),
-  complexRelations: exported.complexRelations.flatMap((row) => readComplexRelation(row) ?? []),
-});
-
-/** Nothing where it isn't of the application's own types. */
-export const readComplexRelation = (row: Rows[number]): FoundComplexRelation | undefined => {
-  const name = recordOrEmpty(row['type'])['name'];
-  const [kind, type] =
-    (Object.entries(complexRelationTypes) as [ComplexRelationKind, ComplexRelationType][]).find(
-      ([, each]) => each.name === name,
-    ) ?? [];
-  if (!kind || !type) return undefined;
-
-  const byRole = new Map(listRows(row['legs']).map(({ role, asset }) => [role, getId(asset)]));
-  const legs = Object.entries(type.legs).map(([leg, [, role]]) => [leg, byRole.get(role) ?? '']);
-  return {
-    kind,
-    legs: Object.fromEntries(legs) as Record<Leg, string>,
-    attribute: readAttributes(row)[type.attribute],
-  };
+/** Those of all domains. */
+export const loadComplexRelations = async (
+  client: DictionaryClient,
+  typeIds: Readonly<Partial<Record<ComplexRelationKind, string>>>,
+): Promise<readonly KnownComplexRelation[]> => {
+  const found: KnownComplexRelation[] = [];
+  for (const [kind, typeId] of Object.entries(typeIds) as [ComplexRelationKind, string][]) {
+    const { attribute, legs } = complexRelationTypes[kind];
+    for (const row of await client.loadItems(resources.complexRelations, { typeId })) {
+      const byRole = new Map(listRows(row['legs']).map((leg) => [leg['role'], getId(leg['assetReference'])]));
+      const ends = Object.entries(legs).map(([leg, [, role]]) => [leg, byRole.get(role) ?? '']);
+      const value = listRows(row['attributes']).find(({ type }) => recordOrEmpty(type)['name'] === attribute)?.[
+        'value'
+      ];
+      found.push({
+        id: String(row['id']),
+        kind,
+        legs: Object.fromEntries(ends) as Record<Leg, string>,
+        attribute: value === undefined ? undefined : String(value),
+      });
+    }
+  }
+  return found;
 };
-
-/** Several values of one type make a list. */
-export const readAttributes = (row: Rows[number]): Readonly<Record<string, string>> => {
-  const values = Map.groupBy(listRows(row['attributes']), ({ type }) => textOrEmpty(recordOrEmpty(type)['name']));
-  return Object.fromEntries(
-    [...values].map(([name, same]) => [name, same.map(({ value }) => String(value)).join(';')]),
-  );
-};
-
-export const getId = (value: unknown): string => String(recordOrEmpty(value)['id']);

@@ -1,24 +1,26 @@
 import type { AssetRecord, ComplexRelationRecord, Publication } from '../../formats/dataDictionary/assets.ts';
 import {
-  descriptionAttribute,
-  tellingAttributes,
   type AssetKind,
   assetTypes,
+  type ComplexRelationKind,
   complexRelationTypes,
   type Leg,
   type RelationKind,
   relationTypes,
+  tellingAttributes,
 } from '../../formats/dataDictionary/operatingModel.ts';
 import type { Id } from '../../model/ids.ts';
+import { recordOrEmpty, textOf } from '../../model/objects.ts';
 import type { AssetChange } from './matchAssets.ts';
+import type { AttributeIds, RelationIds } from './views.ts';
 
 /**
- * What the dictionary's server is asked, and in which words. Nothing else here knows them, and no real server has
- * confirmed them: a wrong one is mended in this file.
+ * What the dictionary's server is asked. With the views of `views.ts`, these are its own words as its maker describes
+ * them; no real server has confirmed all of them.
  */
 export const resources = {
   login: 'rest/2.0/auth/sessions',
-  logout: 'rest/2.0/auth/sessions/current',
+  session: 'rest/2.0/auth/sessions/current',
   communities: 'rest/2.0/communities',
   domains: 'rest/2.0/domains',
   domainTypes: 'rest/2.0/domainTypes',
@@ -26,9 +28,16 @@ export const resources = {
   attributeTypes: 'rest/2.0/attributeTypes',
   relationTypes: 'rest/2.0/relationTypes',
   complexRelationTypes: 'rest/2.0/complexRelationTypes',
+  statuses: 'rest/2.0/statuses',
+  complexRelations: 'rest/2.0/complexRelations',
   assignments: 'rest/2.0/assignments',
+  assignment: (id: string) => `rest/2.0/assignments/${encodeURIComponent(id)}`,
+  assignmentsOfType: (assetTypeId: string) => `rest/2.0/assignments/assetType/${encodeURIComponent(assetTypeId)}`,
+  /** What a domain takes. */
+  assetTypesOfDomain: (id: string) => `rest/2.0/assignments/domain/${encodeURIComponent(id)}/assetTypes`,
   exportJobs: 'rest/2.0/outputModule/export/json-job',
   importJobs: 'rest/2.0/import/json-job',
+  importErrors: (jobId: string) => `rest/2.0/import/results/${encodeURIComponent(jobId)}/errors`,
   complexRelation: (id: string) => `rest/2.0/complexRelations/${encodeURIComponent(id)}`,
   job: (id: string) => `rest/2.0/jobs/${encodeURIComponent(id)}`,
   file: (id: string) => `rest/2.0/files/${encodeURIComponent(id)}`,
@@ -37,38 +46,32 @@ export const resources = {
 /** The header that proves a request to come from whoever has logged in. */
 export const csrfHeader = 'x-csrf-token';
 
+export const fileName = 'model.json';
+
 /** Fields of the form with which a file is imported: relations that a record names replace those of their type. */
-export const importSettings = { relationsAction: 'REPLACE', sendNotification: 'false' } as const;
+export const importSettings = { fileName, relationsAction: 'REPLACE', sendNotification: 'false' } as const;
 
-const namesOfTelling = JSON.stringify([...Object.values(tellingAttributes), descriptionAttribute]);
-const telling = `attributes(where: { type: { name: { in: ${namesOfTelling} } } }) { type { name } value }`;
+/** Of a thing, or of a reference to one. */
+export const getId = (row: unknown): string | undefined => textOf(recordOrEmpty(row)['id']);
 
-/** Each gives rows for one domain, as `readExports.ts` takes them. */
-export const exportQueries = {
-  assets: (domain: string) =>
-    `query { assets(where: { domain: { id: { eq: ${JSON.stringify(domain)} } } }, limit: -1) { id fullName displayName type { name } attributes { type { name } value } } }`,
-  /** Only what tells which object of which model an asset is, and its description. */
-  names: (domain: string) =>
-    `query { assets(where: { domain: { id: { eq: ${JSON.stringify(domain)} } } }, limit: -1) { id fullName ${telling} } }`,
-  /** The same of all domains, for a model's id. */
-  ofModel: (modelId: string) =>
-    `query { assets(where: { stringAttributes: { any: { type: { name: { eq: ${JSON.stringify(tellingAttributes.model)} } }, stringValue: { eq: ${JSON.stringify(modelId)} } } } }, limit: -1) { id fullName domain { id } ${telling} } }`,
-  relations: (domain: string) =>
-    `query { relations(where: { source: { domain: { id: { eq: ${JSON.stringify(domain)} } } } }, limit: -1) { type { id } source { id } target { id } } }`,
-  complexRelations: (domain: string) =>
-    `query { complexRelations(where: { legs: { asset: { domain: { id: { eq: ${JSON.stringify(domain)} } } } } }, limit: -1) { id type { name } legs { role asset { id } } attributes { type { name } value } } }`,
-} as const;
-
-/** The ids that the dictionary has given to types, and the domains that a model is published to. */
+/** What the dictionary calls its types, and the domains that a model is published to. */
 export interface TypeIds {
-  readonly relations: Readonly<Partial<Record<RelationKind, string>>>;
-  /** By the names of their types. */
-  readonly legs: Readonly<Record<string, Readonly<Record<Leg, string>>>>;
+  /** The names that kinds of assets have there: an administrator may have changed them. */
+  readonly assetNames: Readonly<Partial<Record<AssetKind, string>>>;
+  readonly attributes: AttributeIds;
+  readonly relations: RelationIds;
+  readonly complexRelations: Readonly<Partial<Record<ComplexRelationKind, ComplexTypeIds>>>;
   readonly domains: {
     readonly own: string;
     /** For mapping specifications. */
     readonly mapping: string | undefined;
   };
+}
+
+export interface ComplexTypeIds {
+  readonly id: string;
+  /** Those of the relations that its legs are. */
+  readonly legs: Readonly<Record<Leg, string>>;
 }
 
 export const getDomainOf = (kind: AssetKind, { domains }: TypeIds): string =>
@@ -94,7 +97,7 @@ export const toImportRecord = (asset: AssetRecord, ids: TypeIds, { origins, hasA
     resourceType: 'Asset',
     identifier: identify(asset.name),
     displayName: asset.displayName,
-    type: { name: assetTypes[kind] },
+    type: { name: ids.assetNames[kind] ?? assetTypes[kind] },
     attributes: Object.fromEntries(
       Object.entries(asset.attributes).map(([name, texts]) => [name, texts.map((value) => ({ value }))]),
     ),
@@ -136,7 +139,7 @@ export const toComplexImportRecord = ({ kind, externalId, legs, attribute }: Pla
     },
     attributes: { [type.attribute]: [{ value: attribute }] },
     relations: Object.fromEntries(
-      Object.entries(legs).map(([leg, id]) => [`${ids.legs[type.name]?.[leg as Leg]}:TARGET`, [{ id }]]),
+      Object.entries(legs).map(([leg, id]) => [`${ids.complexRelations[kind]?.legs[leg as Leg]}:TARGET`, [{ id }]]),
     ),
   };
 };

@@ -15,7 +15,7 @@ interface Login {
   /** For every request. */
   readonly headers: Readonly<Record<string, string>>;
   readonly getAuthorization?: () => Promise<string>;
-  readonly close: (request: ReturnType<typeof createRegistryRequests>) => Promise<void>;
+  readonly close: () => Promise<void>;
 }
 
 export const signIn = (context: ServiceContext, send: SendRequest): Promise<Login> =>
@@ -28,7 +28,8 @@ const authenticateViaBasicCredentials = async (
   send: SendRequest,
 ): Promise<Login> => {
   const { path, username, dictionaryPassword: password = '' } = connection as DictionaryConnection;
-  const { json, headers } = await createRegistryRequests({ path, send })(resources.login, {
+  const request = createRegistryRequests({ path, send });
+  const { json, headers } = await request(resources.login, {
     method: 'POST',
     body: JSON.stringify({ username, password }),
   }).catch((error: unknown) => {
@@ -38,19 +39,22 @@ const authenticateViaBasicCredentials = async (
       error,
     );
   });
-  const csrfToken = textOf(recordOrEmpty(json)['csrfToken']);
+  const cookies = [headers['set-cookie'] ?? []].flat().map((each) => each.split(';')[0]);
+  const cookie = cookies.length > 0 ? { cookie: cookies.join('; ') } : undefined;
+  const readToken = (answer: unknown) => textOf(recordOrEmpty(answer)['csrfToken']);
+  // Not every server says it at once.
+  const askSession = () => request(resources.session, { headers: cookie }).then((answer) => readToken(answer.json));
+  const csrfToken = readToken(json) ?? (cookie && (await askSession().catch(() => undefined)));
   if (!csrfToken) {
     log('error', 'Authentication response', json);
     throw createConnectionFailure(
       `${toBaseAddress(path ?? '')}/${resources.login} has let nobody in. Check the address.`,
     );
   }
-  const cookies = [headers['set-cookie'] ?? []].flat().map((cookie) => cookie.split(';')[0]);
-  const own = { [csrfHeader]: csrfToken, ...(cookies.length > 0 && { cookie: cookies.join('; ') }) };
+  const own = { [csrfHeader]: csrfToken, ...cookie };
   return {
     headers: own,
-    close: async (request) =>
-      void (await request(resources.logout, { method: 'DELETE', headers: own }).catch(() => {})),
+    close: async () => void (await request(resources.session, { method: 'DELETE', headers: own }).catch(() => {})),
   };
 };
 

@@ -15,12 +15,96 @@ import {
   relationTypes,
   stewardship,
 } from '../../formats/dataDictionary/operatingModel.ts';
-import { listOrEmpty, listRows, recordOrEmpty, textOf } from '../../model/objects.ts';
+import { listRows, textOf } from '../../model/objects.ts';
+import { planAssignments } from './assignments.ts';
 import type { DictionaryClient } from './client.ts';
 import type { Domain } from './domains.ts';
-import { resources, type TypeIds } from './resources.ts';
+import { type ComplexTypeIds, getId, resources, type TypeIds } from './resources.ts';
 
 type Row = Readonly<Record<string, unknown>>;
+
+/** Types that each dictionary has had from the start. People may give them other names. */
+const broughtIds: Partial<Readonly<Record<AssetKind | RelationKind, string>>> = {
+  container: '00000000-0000-0000-0001-000400000002',
+  entity: '00000000-0000-0000-0000-000000031007',
+  attribute: '00000000-0000-0000-0000-000000031008',
+  entityToAttribute: '00000000-0000-0000-0000-000000007042',
+  containerToEntity: '00000000-0000-0000-0000-000000007043',
+};
+
+/** Each as the dictionary has it. */
+export interface KnownTypes {
+  readonly all: Readonly<Record<'assetTypes' | 'attributeTypes' | 'relationTypes' | 'complexRelationTypes', ById>>;
+  readonly assets: ReadonlyMap<AssetKind, Row>;
+  /** By their names. */
+  readonly attributes: ReadonlyMap<string, Row>;
+  readonly relations: ReadonlyMap<RelationKind, Row>;
+  readonly complexRelations: ReadonlyMap<ComplexRelationKind, Row>;
+}
+
+/** New ones are added. */
+interface GrowingTypes extends KnownTypes {
+  readonly assets: Map<AssetKind, Row>;
+  readonly attributes: Map<string, Row>;
+  readonly relations: Map<RelationKind, Row>;
+  readonly complexRelations: Map<ComplexRelationKind, Row>;
+}
+
+type ById = ReadonlyMap<unknown, Row>;
+
+const assetKinds = Object.entries(assetTypes) as [AssetKind, string][];
+const relationKinds = Object.entries(relationTypes) as [RelationKind, RelationType][];
+const complexRelationKinds = Object.entries(complexRelationTypes) as [ComplexRelationKind, ComplexRelationType][];
+
+/** Without asking for them, types that the dictionary itself has brought may stay hidden. */
+const withBrought = { excludeMeta: false };
+
+/** Those that a model needs, as far as they are there. */
+export const findTypes = async (client: DictionaryClient): Promise<GrowingTypes> => {
+  const assetRows = await client.loadItems(resources.assetTypes, withBrought);
+  const attributeRows = await client.loadItems(resources.attributeTypes);
+  const relationRows = await client.loadItems(resources.relationTypes);
+  const complexRows = await client.loadItems(resources.complexRelationTypes);
+  const assets = findEach(assetKinds, (kind, name) => findBrought(assetRows, kind) ?? findNamed(assetRows, name));
+  const attributes = new Map(attributeRows.map((row) => [String(row['name']), row]));
+  const relations = findEach(relationKinds, (kind, { source, role, target }) => {
+    const [sourceId, targetId] = [assets.get(source)?.['id'], assets.get(target)?.['id']];
+    return (
+      findBrought(relationRows, kind) ??
+      relationRows.find(
+        (row) => row['role'] === role && getId(row['sourceType']) === sourceId && getId(row['targetType']) === targetId,
+      )
+    );
+  });
+  const complexRelations = findEach(complexRelationKinds, (_, { name }) => findNamed(complexRows, name));
+  const index = (rows: readonly Row[]): ById => new Map(rows.map((row) => [row['id'], row]));
+  const all = {
+    assetTypes: index(assetRows),
+    attributeTypes: index(attributeRows),
+    relationTypes: index(relationRows),
+    complexRelationTypes: index(complexRows),
+  };
+  return { all, assets, attributes, relations, complexRelations };
+};
+
+const findEach = <Kind, Type>(
+  kinds: readonly (readonly [Kind, Type])[],
+  find: (kind: Kind, type: Type) => Row | undefined,
+): Map<Kind, Row> =>
+  new Map(
+    kinds.flatMap(([kind, type]) => {
+      const row = find(kind, type);
+      return row ? [[kind, row] as const] : [];
+    }),
+  );
+
+const findBrought = (rows: readonly Row[], kind: AssetKind | RelationKind): Row | undefined =>
+  rows.find(({ id }) => id !== undefined && id === broughtIds[kind]);
+
+const findNamed = (rows: readonly Row[], name: string): Row | undefined => rows.find((row) => row['name'] === name);
+
+export const toIds = <Kind extends string>(types: ReadonlyMap<Kind, Row>): Partial<Record<Kind, string>> =>
+  Object.fromEntries([...types].map(([kind, { id }]) => [kind, String(id)])) as Partial<Record<Kind, string>>;
 
 export interface WantedTypes {
   readonly attributes: Attributes;
@@ -30,170 +114,144 @@ export interface WantedTypes {
   readonly mayCreate: boolean;
 }
 
+interface EnsuredTypes {
+  readonly ids: TypeIds;
+  /** What the dictionary may refuse, and why: a sentence each. */
+  readonly warnings: readonly string[];
+}
+
 /**
  * The types that a model needs in the dictionary. Without leave to create those that it lacks, they are named in a
  * failure of the code "missingTypes": the dictionary is shared by a whole company.
  */
-export const ensureTypes = async (client: DictionaryClient, wanted: WantedTypes): Promise<TypeIds> => {
+export const ensureTypes = async (client: DictionaryClient, wanted: WantedTypes): Promise<EnsuredTypes> => {
   const { attributes, domain, withLineage, mayCreate } = wanted;
+  const types = await findTypes(client);
   const missing: string[] = [];
-  const types: Types = {
-    client,
+  const created = new Set<unknown>();
+  const creating: Creating = {
+    types,
     isWanted: (kind) => withLineage || !isLineage(kind),
-    take: async (resource, { known, name, create }) => {
-      if (known) return known;
+    create: async (resource, name, body) => {
       missing.push(name);
-      return mayCreate ? client.create(resource, create) : {};
+      if (!mayCreate) return {};
+      const row = await client.create(resource, body);
+      created.add(row['id']);
+      return row;
     },
   };
 
-  const assets = await takeAssetTypes(types);
-  const attributeIds = await takeAttributeTypes(types, attributes);
-  const relations = await takeRelationTypes(types, assets);
-  const legs = await takeComplexRelationTypes(types, assets, attributeIds);
-  const mappingDomain = await takeMappingDomain(types, domain);
-  if (missing.length === 0 || mayCreate) {
-    await assign(types, { attributes, assets, attributeIds, relations });
-    return { relations, legs, domains: { own: domain.id, mapping: mappingDomain } };
-  }
-  throw Object.assign(new Error(`The dictionary lacks types that a model needs.\n${missing.join('\n')}`), {
+  await createAssetTypes(creating);
+  await createAttributeTypes(creating, attributes);
+  await createRelationTypes(creating);
+  await createComplexRelationTypes(creating);
+  const mapping = await takeMappingDomain(client, creating, domain);
+  if (missing.length > 0 && !mayCreate) throw createMissingFailure(missing);
+
+  const relations = new Map([...types.relations].filter(([kind]) => creating.isWanted(kind)));
+  const plan = await planAssignments(client, {
+    types: { ...types, relations },
+    created,
+    domain,
+    kinds: assetKinds.flatMap(([kind]) => (creating.isWanted(kind) ? kind : [])),
+    getAttributes: (kind) => attributes[levelOfKind[kind]].map(({ name }) => name),
+  });
+  if (plan.changes.length > 0 && !mayCreate) throw createMissingFailure(plan.changes.map(({ name }) => name));
+  for (const { send } of plan.changes) await send();
+
+  const ids: TypeIds = {
+    assetNames: Object.fromEntries([...types.assets].map(([kind, { name }]) => [kind, textOf(name)])),
+    attributes: new Map([...types.attributes].map(([name, { id }]) => [name, String(id)])),
+    relations: toIds(relations),
+    complexRelations: Object.fromEntries(
+      [...types.complexRelations].map(([kind, row]) => [kind, toComplexTypeIds(kind, row)]),
+    ),
+    domains: { own: domain.id, mapping },
+  };
+  return { ids, warnings: plan.warnings };
+};
+
+const createMissingFailure = (names: readonly string[]): Error =>
+  Object.assign(new Error(`The dictionary lacks types that a model needs.\n${names.join('\n')}`), {
     code: 'missingTypes',
   });
-};
 
 /** Whether the dictionary can hold where data comes from. */
 export const hasStewardship = async (client: DictionaryClient): Promise<boolean> =>
-  (await loadByName(client, resources.assetTypes)).has(stewardship.assetType) &&
-  (await loadByName(client, resources.domainTypes)).has(stewardship.domainType);
+  Boolean(
+    findNamed(await client.loadItems(resources.assetTypes, withBrought), stewardship.assetType) &&
+    findNamed(await client.loadItems(resources.domainTypes, withBrought), stewardship.domainType),
+  );
 
-interface Types {
-  readonly client: DictionaryClient;
+interface Creating {
+  readonly types: GrowingTypes;
   readonly isWanted: (kind: AssetKind | RelationKind | ComplexRelationKind) => boolean;
   /** The type as the dictionary has it. */
-  readonly take: (resource: string, wanted: WantedType) => Promise<Row>;
+  readonly create: (resource: string, name: string, body: object) => Promise<Row>;
 }
 
-interface WantedType {
-  readonly known: Row | undefined;
-  readonly name: string;
-  readonly create: object;
-}
-
-type AssetIds = ReadonlyMap<AssetKind, unknown>;
-type AttributeIds = ReadonlyMap<string, unknown>;
-
-const loadByName = async (client: DictionaryClient, resource: string): Promise<ReadonlyMap<unknown, Row>> =>
-  new Map((await client.loadItems(resource)).map((row) => [row['name'], row]));
-
-const takeAssetTypes = async ({ client, isWanted, take }: Types): Promise<AssetIds> => {
-  const known = await loadByName(client, resources.assetTypes);
-  const ids = new Map<AssetKind, unknown>();
-  for (const [kind, name] of (Object.entries(assetTypes) as [AssetKind, string][]).filter(([each]) => isWanted(each)))
-    ids.set(kind, (await take(resources.assetTypes, { known: known.get(name), name, create: { name } }))['id']);
-  return ids;
+const createAssetTypes = async ({ types: { assets }, isWanted, create }: Creating): Promise<void> => {
+  for (const [kind, name] of assetKinds) {
+    if (assets.has(kind) || !isWanted(kind)) continue;
+    const body = { name, symbolType: 'NONE', displayNameEnabled: true, ratingEnabled: false };
+    assets.set(kind, await create(resources.assetTypes, name, body));
+  }
 };
 
-const takeAttributeTypes = async ({ client, take }: Types, attributes: Attributes): Promise<AttributeIds> => {
-  const known = await loadByName(client, resources.attributeTypes);
+const createAttributeTypes = async ({ types, create }: Creating, attributes: Attributes): Promise<void> => {
   const wanted: readonly AttributeType[] = [
     ...Object.values(attributes).flat(),
-    ...Object.values(complexRelationTypes).map(({ attribute }) => ({ name: attribute, kind: 'STRING' as const })),
+    ...complexRelationKinds.map(([, { attribute }]) => ({ name: attribute, kind: 'STRING' as const })),
   ];
-  const ids = new Map<string, unknown>();
   for (const { name, kind, allowedValues } of wanted) {
-    if (ids.has(name)) continue;
-    const create = { name, kind, allowedValues };
-    ids.set(name, (await take(resources.attributeTypes, { known: known.get(name), name, create }))['id']);
+    if (types.attributes.has(name)) continue;
+    // Rich texts are cleaned like pages.
+    const body = { name, kind, allowedValues, ...(kind === 'STRING' && { stringType: 'PLAIN_TEXT' }) };
+    types.attributes.set(name, await create(resources.attributeTypes, name, body));
   }
-  return ids;
 };
 
-const takeRelationTypes = async (
-  { client, isWanted, take }: Types,
-  assets: AssetIds,
-): Promise<TypeIds['relations']> => {
-  const all = await client.loadItems(resources.relationTypes);
-  const getId = (row: Row, end: 'source' | 'target'): unknown => recordOrEmpty(row[`${end}Type`])['id'];
-  const ids: Partial<Record<RelationKind, string>> = {};
-  for (const [kind, { source, role, target, coRole }] of Object.entries(relationTypes) as [
-    RelationKind,
-    RelationType,
-  ][]) {
-    if (!isWanted(kind)) continue;
-    const [sourceTypeId, targetTypeId] = [assets.get(source), assets.get(target)];
-    const known = all.find(
-      (each) =>
-        each['role'] === role && getId(each, 'source') === sourceTypeId && getId(each, 'target') === targetTypeId,
-    );
+const createRelationTypes = async ({ types, isWanted, create }: Creating): Promise<void> => {
+  for (const [kind, { source, role, target, coRole }] of relationKinds) {
+    if (types.relations.has(kind) || !isWanted(kind)) continue;
+    const [sourceTypeId, targetTypeId] = [getId(types.assets.get(source)), getId(types.assets.get(target))];
     const name = `${assetTypes[source]} ${role} ${assetTypes[target]}`;
-    const create = { sourceTypeId, role, targetTypeId, coRole };
-    ids[kind] = String((await take(resources.relationTypes, { known, name, create }))['id']);
+    const body = { sourceTypeId, role, targetTypeId, coRole };
+    types.relations.set(kind, await create(resources.relationTypes, name, body));
   }
-  return ids;
 };
 
-const takeComplexRelationTypes = async (
-  { client, isWanted, take }: Types,
-  assets: AssetIds,
-  attributeIds: AttributeIds,
-): Promise<TypeIds['legs']> => {
-  const known = await loadByName(client, resources.complexRelationTypes);
-  const ids: Record<string, Readonly<Record<Leg, string>>> = {};
-  for (const [kind, { name, legs, attribute }] of Object.entries(complexRelationTypes) as [
-    ComplexRelationKind,
-    ComplexRelationType,
-  ][]) {
-    if (!isWanted(kind)) continue;
-    const legTypes = Object.values(legs).map(([assetKind, role]) => ({
-      assetTypeId: assets.get(assetKind),
-      role,
-      min: 1,
-      max: 1,
-    }));
-    const create = { name, legTypes, attributeTypes: [{ id: attributeIds.get(attribute) }] };
-    const type = await take(resources.complexRelationTypes, { known: known.get(name), name, create });
-    const byRole = new Map(listRows(type['legTypes']).map(({ role, id }) => [role, String(id)]));
-    const entries = Object.entries(legs).map(([leg, [, role]]) => [leg, byRole.get(role) ?? '']);
-    ids[name] = Object.fromEntries(entries) as Record<Leg, string>;
+const createComplexRelationTypes = async ({ types, isWanted, create }: Creating): Promise<void> => {
+  for (const [kind, { name, legs, attribute }] of complexRelationKinds) {
+    if (types.complexRelations.has(kind) || !isWanted(kind)) continue;
+    const legTypes = Object.values(legs).map(([assetKind, role]) => {
+      const assetTypeId = getId(types.assets.get(assetKind));
+      // Both name what the leg leads to.
+      return { assetTypeId, targetTypeId: assetTypeId, role, min: 1, max: 1 };
+    });
+    const attributeTypes = [{ attributeTypeId: getId(types.attributes.get(attribute)), min: 0, max: 1 }];
+    const body = { name, symbolType: 'NONE', attributeTypes, legTypes };
+    types.complexRelations.set(kind, await create(resources.complexRelationTypes, name, body));
   }
-  return ids;
+};
+
+const toComplexTypeIds = (kind: ComplexRelationKind, row: Row): ComplexTypeIds => {
+  const byRole = new Map(listRows(row['legTypes']).map(({ role, relationTypeId }) => [role, String(relationTypeId)]));
+  const legs = Object.entries(complexRelationTypes[kind].legs).map(([leg, [, role]]) => [leg, byRole.get(role) ?? '']);
+  return { id: String(row['id']), legs: Object.fromEntries(legs) as Record<Leg, string> };
 };
 
 /** Beside the domain that the mappings are about. One that is there is found even when the model has no mappings any more. */
 const takeMappingDomain = async (
-  { client, isWanted, take }: Types,
+  client: DictionaryClient,
+  { isWanted, create }: Creating,
   { name: about, communityId }: Domain,
 ): Promise<string | undefined> => {
   const name = getMappingDomainName(about);
-  const known = (await client.loadItems(resources.domains)).find(
-    (row) => row['name'] === name && recordOrEmpty(row['community'])['id'] === communityId,
-  );
-  if (!known && !isWanted('mapping')) return undefined;
-  const typeId = known ? '' : (await loadByName(client, resources.domainTypes)).get(stewardship.domainType)?.['id'];
-  return textOf((await take(resources.domains, { known, name, create: { name, communityId, typeId } }))['id']);
-};
-
-interface Assigning {
-  readonly attributes: Attributes;
-  readonly assets: AssetIds;
-  readonly attributeIds: AttributeIds;
-  readonly relations: TypeIds['relations'];
-}
-
-/** An asset takes only attributes that are assigned to its type. An earlier run may have ended before it came to that. */
-const assign = async ({ client }: Types, { attributes, assets, attributeIds, relations }: Assigning): Promise<void> => {
-  const assigned = Map.groupBy(await client.loadItems(resources.assignments), ({ assetTypeId }) => assetTypeId);
-  for (const [kind, assetTypeId] of assets) {
-    const attributeTypeIds = attributes[levelOfKind[kind]].map(({ name }) => attributeIds.get(name));
-    const relationTypeIds = (Object.keys(relationTypes) as RelationKind[])
-      .filter((each) => relationTypes[each].source === kind || relationTypes[each].target === kind)
-      .flatMap((each) => relations[each] ?? []);
-    const known = new Set(
-      assigned
-        .get(assetTypeId)
-        ?.flatMap((row) => [...listOrEmpty(row['attributeTypeIds']), ...listOrEmpty(row['relationTypeIds'])]),
-    );
-    if ([...attributeTypeIds, ...relationTypeIds].every((id) => known.has(id))) continue;
-    await client.create(resources.assignments, { assetTypeId, attributeTypeIds, relationTypeIds });
-  }
+  const named = await client.loadItems(resources.domains, { communityId, name, nameMatchMode: 'EXACT' });
+  const known = named.find((row) => row['name'] === name && getId(row['community']) === communityId);
+  if (known || !isWanted('mapping')) return getId(known);
+  const domainTypes = await client.loadItems(resources.domainTypes, withBrought);
+  const typeId = getId(findNamed(domainTypes, stewardship.domainType));
+  return getId(await create(resources.domains, name, { name, communityId, typeId }));
 };
