@@ -100,18 +100,22 @@ test('a column that begins to count is told, although each number is the one tha
   expect(await writeAlter(old, present)).toContain('-- [a] INT IDENTITY(1, 1)');
 });
 
-test('a check whose name the server has made up is found by its columns', async () => {
+test('a check whose name the server has made up is found by its columns, with those on the same ones', async () => {
   const write = (least: number): string =>
-    `CREATE TABLE t ([from] int, a int, b int, CHECK (a BETWEEN ${least} AND b));`;
+    `CREATE TABLE t ([from] int, a int, b int, CHECK (a BETWEEN ${least} AND b), CHECK (b < a * 9));`;
   const script = await writeAlter(await modelOfDdl(write(0)), await modelOfDdl(write(1)));
-  expect(script.slice(script.indexOf('DECLARE'))).toBe(`\
-DECLARE @statement NVARCHAR(MAX) = (SELECT N'ALTER TABLE [dbo].[t] DROP CONSTRAINT ' + QUOTENAME(k.name)
+  expect(script.slice(script.lastIndexOf('DECLARE'))).toBe(`\
+DECLARE @statement NVARCHAR(MAX) = N'';
+SELECT @statement += N'ALTER TABLE [dbo].[t] DROP CONSTRAINT ' + QUOTENAME(k.name) + N';'
 FROM sys.check_constraints k WHERE k.parent_object_id = OBJECT_ID(N'[dbo].[t]') AND k.is_system_named = 1
-AND 2 = (SELECT SUM(IIF(c.name IN (N'a', N'b'), 1, -1)) FROM sys.columns c WHERE c.object_id = k.parent_object_id AND CHARINDEX(QUOTENAME(c.name), k.definition) > 0));
+AND 2 = (SELECT SUM(IIF(c.name IN (N'a', N'b'), 1, -1)) FROM sys.columns c WHERE c.object_id = k.parent_object_id AND CHARINDEX(QUOTENAME(c.name), k.definition) > 0);
 EXEC(@statement)
 GO
 
 ALTER TABLE [dbo].[t] ADD CHECK (a BETWEEN 1 AND b)
+GO
+
+ALTER TABLE [dbo].[t] ADD CHECK (b < a * 9)
 GO
 
 SET NOEXEC OFF

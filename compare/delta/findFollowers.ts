@@ -2,13 +2,13 @@ import { isEqual } from '../../common/records.ts';
 import { indexUsers } from '../../formats/delta/definitionUse.ts';
 import type { Versions } from '../../formats/delta/delta.ts';
 import type { Difference } from '../../formats/delta/nodes.ts';
-import { getDependentEntityNames } from '../../formats/sql/writing/queries.ts';
+import { countColumns, getDependentEntityNames } from '../../formats/sql/writing/queries.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { findInLists, indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { listEntitiesAndViews } from '../../model/modelParts.ts';
-import { pick } from '../../model/objects.ts';
+import { pick, textOrEmpty } from '../../model/objects.ts';
 import { getFieldPaths } from '../../model/relationship.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { findFieldById } from '../../modelling/fieldIndex.ts';
@@ -165,22 +165,35 @@ const findViewsAbove = (
     ...views.flatMap(({ id }) => (!present.views.has(id) || differences.has(id) ? id : [])),
     ...renamedViews,
   ]);
-  if (changed.size === 0 || views.length === 0) return [];
+  const gaining = new Set(
+    collections.flatMap((entity) => {
+      const now = differences.has(entity.id) ? present.entities.get(entity.id)?.properties : undefined;
+      return now?.some((field) => !indexById(entity.properties).has(field.id)) ? entity.id : [];
+    }),
+  );
+  if (changed.size + gaining.size === 0 || views.length === 0) return [];
 
   const namesakes = Map.groupBy<string, TreeItem>([...collections, ...views], (item) =>
     getObjectName(item, 'technical').toLowerCase(),
   );
   const readings = views.flatMap(({ id: reader, viewOn, properties = [], selectStatement }) => {
-    const query = typeof selectStatement === 'string' ? getDependentEntityNames(selectStatement) : [];
+    const statement = textOrEmpty(selectStatement);
+    const query = getDependentEntityNames(statement);
+    const showsAll = statement ? countColumns(statement) === undefined : properties.length === 0;
     const sources = [
       viewOn ?? [],
       properties.flatMap(({ refIdPath }) => refIdPath?.[0] ?? []),
       query.flatMap(({ name }) => (namesakes.get(name) ?? []).map((item) => item.id)),
     ].flat();
-    return [...new Set(sources)].map((source) => ({ source, reader }));
+    return [...new Set(sources)].map((source) => ({ source, reader, showsAll }));
   });
   const readers = Map.groupBy(readings, ({ source }) => source);
   const found = new Set<Id>();
+  for (const { source, reader, showsAll } of readings) {
+    if (!showsAll || !gaining.has(source) || !present.views.has(reader)) continue;
+    changed.add(reader);
+    found.add(reader);
+  }
   // It grows while it is read.
   for (const id of changed) {
     for (const { reader } of readers.get(id) ?? []) {

@@ -96,6 +96,9 @@ export const scriptsTexts = {
   SCRIPTS___UNALTERABLE_COLUMN: 'No statement gives a column that stands all that it is to have:',
   SCRIPTS___REFUSED_CHANGES:
     'The database doesn\'t change this in a column that exists. Add a new column, copy the values, and delete the old one:',
+  SCRIPTS___KEY_OF_EMPTY_COLUMNS:
+    'This primary key needs columns that take no rows without a value, and the database doesn\'t change that in those that exist. The table keeps the key that it has until you have replaced them:',
+  SCRIPTS___KEY_WITHOUT_PARENT: 'The table that this refers to doesn\'t have that key yet. Create it once it has:',
   SCRIPTS___UNALTERABLE_TABLE: 'No statement gives a table that stands all that it is to have:',
   SCRIPTS___MISSING_IN_QUERY: 'The query of the view ${view} reads what the model doesn\'t have: ${names}',
   SCRIPTS___BUSINESS_NAMES:

@@ -3,14 +3,15 @@ import { getText } from '../../../../config/texts/getText.ts';
 import type { Id } from '../../../../model/ids.ts';
 import { appliesDrops } from '../../../writing/drops.ts';
 import { findNames } from '../expressions.ts';
+import { isActive } from '../lists.ts';
 import type { Change, Column, DdlJob, Table } from '../provider.ts';
 import { changeColumn } from './changeColumn.ts';
 import { findObstacle } from './columnObstacles.ts';
-import { getExpression, isNarrowed, needsValues } from './columnPairs.ts';
+import { getExpression } from './columnPairs.ts';
 import { changeHeld, type HeldChanges } from './heldChanges.ts';
 import { type ColumnPlan, planColumns, withObstacles } from './planColumns.ts';
 import { asComments, note, withDrops } from './steps.ts';
-import type { Obstacle } from './viewChanges.ts';
+import { joinObstacles, type Obstacle } from './viewChanges.ts';
 
 /** A table that both models have. */
 export interface ChangedTable {
@@ -46,23 +47,25 @@ export interface TableChanges {
   readonly narrowedColumns: ReadonlySet<string>;
   /** By their old names in small letters, the columns that no view may hold meanwhile. */
   readonly reshapedColumns: ReadonlyMap<string, Obstacle>;
+  /** There are others than before: for a view that shows all, which it has looked up when it was made. */
+  readonly otherColumns: Obstacle | undefined;
 }
 
 export const changeTable = (job: DdlJob, changed: ChangedTable, remadeTypes: ReadonlySet<Id>): TableChanges => {
   const { provider } = job;
   const { standing, table, interimName } = changed;
   const plan = planColumns(job, changed, remadeTypes);
-  const { pairs, columns, away, lost, late, remade } = plan;
-  const { released, constrained, lateKeys } = changeHeld(job, changed, plan);
+  const { pairs, away, lost, late, remade, narrowed, filled } = plan;
+  const unfilled = new Set(provider.canRequireValues ? [] : filled.map(({ name }) => name.toLowerCase()));
+  const { released, constrained, lateKeys } = changeHeld(job, changed, { ...plan, unfilled });
   const waiting = interimName === undefined ? standing : { ...standing, name: interimName };
   const work = { job, changed, plan, waiting };
-  const filled = columns.flatMap((pair) => (needsValues(pair) ? (pair.new ?? []) : []));
 
   return {
     release: release(work, released),
     makeWay: provider.alterTable({ old: standing, new: waiting }),
     alter: alter(work),
-    constrain: constrain(work, constrained, filled),
+    constrain: constrain(work, constrained),
     remadeColumns: withObstacles(
       remade,
       released.flatMap(({ newColumns, obstacle }) => newColumns.map((name) => [name, obstacle] as const)),
@@ -71,15 +74,21 @@ export const changeTable = (job: DdlJob, changed: ChangedTable, remadeTypes: Rea
     lateKeys,
     lateColumns: late,
     filledColumns: provider.canRequireValues ? filled : [],
-    narrowedColumns: new Set(
-      columns.flatMap((pair) => (pair.new && isNarrowed(job, pair, table) ? pair.new.name.toLowerCase() : [])),
-    ),
+    narrowedColumns: narrowed,
     reshapedColumns: new Map(
       pairs.flatMap((pair) => {
         const obstacle = away.get(pair) ?? findObstacle(job, pair, table);
         return pair.old && obstacle ? [[pair.old.name.toLowerCase(), obstacle] as const] : [];
       }),
     ),
+    otherColumns: joinObstacles([
+      ...lost.values(),
+      ...plan.columns.flatMap(({ old, new: column }) => {
+        const isThere = old && isActive(old);
+        if (!column || (isThere ? old.name === column.name : !isActive(column))) return [];
+        return late.has(column.name.toLowerCase()) ? 'deletion' : 'change';
+      }),
+    ]),
   };
 };
 
@@ -127,19 +136,14 @@ const alter = (work: TableWork): readonly Change[] => {
 };
 
 /** Keys, checks and indexes come, or come back. */
-const constrain = (
-  work: TableWork,
-  constrained: HeldChanges['constrained'],
-  filled: readonly Column[],
-): readonly Change[] => {
-  const unfilled = new Set(filled.map(({ name }) => name.toLowerCase()));
-  return constrained.flatMap(({ held: { add, columns: names, isPrimaryKey }, waits }) => {
-    const isPossible = work.job.provider.canRequireValues || !isPrimaryKey || !names.some((name) => unfilled.has(name));
-    const needsDrop = waits || names.some((name) => work.plan.late.has(name));
-    const changes = withDrops([{ ...add, isActivated: add.isActivated && isPossible }], needsDrop);
-    return noteLost(work, { changes, names, needsDrop });
+const constrain = (work: TableWork, constrained: HeldChanges['constrained']): readonly Change[] =>
+  constrained.flatMap(({ held: { add, columns: names }, wait, replaced }) => {
+    const [needsDrop, changes] = [wait !== undefined, [...(replaced?.drop ?? []), add]];
+    if (wait === 'handwork') return note('SCRIPTS___KEY_OF_EMPTY_COLUMNS', joinLines(changes));
+    return noteLost(work, { changes: withDrops(changes, needsDrop), names, needsDrop });
   });
-};
+
+const joinLines = (changes: readonly Change[]): string => changes.map(({ statement }) => statement).join('\n');
 
 interface Naming {
   readonly changes: readonly Change[];

@@ -91,7 +91,8 @@ export const changeTables = ({ jobs, delta, dropped, pairs, remadeTypes }: Stand
       columns.map(([name, obstacle]) => (usedColumns.has(name) || usedColumns.has('*') ? obstacle : undefined)),
     );
   };
-  return { changed, changes, isLate, findObstacle, isNameTaken };
+  const findOtherColumns = ({ id }: SchemaObject): Obstacle | undefined => changes.get(id)?.otherColumns;
+  return { changed, changes, isLate, findObstacle, findOtherColumns, isNameTaken };
 };
 
 /** Gives a table that stays, although the model doesn't have it, the plain types in place of a person's own. */

@@ -9,7 +9,7 @@ import { isActive } from '../lists.ts';
 import type { Change, Column, DdlJob, ForeignKey, KeyPart, Table } from '../provider.ts';
 import { findKey, judgeForeignKeys, type Surroundings } from './foreignKeyStates.ts';
 import type { Jobs } from './jobs.ts';
-import { at, type Step, withDrops } from './steps.ts';
+import { at, note, type Step, withDrops } from './steps.ts';
 import { nameFully } from './viewChanges.ts';
 
 export interface ForeignKeyChanges {
@@ -20,8 +20,8 @@ export interface ForeignKeyChanges {
 }
 
 export const changeForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surroundings): ForeignKeyChanges => {
-  const { old, standing, present } = jobs;
-  const { isKept, waits, isLate, describeDrop } = judgeForeignKeys(jobs, delta, surroundings);
+  const { old, standing, renamed, present } = jobs;
+  const { isKept, waits, isLate, needsHandwork, findReturning, describeDrop } = judgeForeignKeys(jobs, delta, surroundings);
   const listKeys = (job: DdlJob, list: readonly RelationshipRecord[]): readonly ForeignKey[] =>
     list.flatMap(({ id }) => (isKept(id) ? [] : (findKey(job, id) ?? [])));
   const dropped = listKeys(old, delta.relationships.old)
@@ -32,20 +32,26 @@ export const changeForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surrou
       !waits(key) && !(isActivated && (appliesDrops(present) || !losesData)),
   );
 
+  const drop = ({ name, foreignKey, foreignTable }: ForeignKey): readonly Change[] => {
+    const columns = foreignKey.map((part) => part.name);
+    return present.provider.dropConstraint({ kind: 'FOREIGN KEY', name, columns, isActivated: true }, foreignTable);
+  };
+  const bring = (key: ForeignKey): readonly Change[] => {
+    const added = add(present, key);
+    if (needsHandwork(key)) return note('SCRIPTS___KEY_WITHOUT_PARENT', added.statement);
+    const old = findReturning(key.properties.id);
+    return old ? [add(renamed, old), ...withDrops([...drop(old), added])] : withDrops([added], isLate(key));
+  };
+
   return {
-    drop: dropped.flatMap(({ key: { name, foreignKey, foreignTable }, states }) => {
-      const columns = foreignKey.map((part) => part.name);
-      const key = { kind: 'FOREIGN KEY', name, columns, isActivated: true } as const;
-      const changes = present.provider.dropConstraint(key, foreignTable);
-      return at(
-        foreignTable.schema,
-        changes.map((change) => ({ ...change, ...states })),
-      );
-    }),
-    kept: staying.flatMap(({ key }) => findKey(standing, key.properties.id) ?? []),
-    add: listKeys(present, delta.relationships.new).flatMap((key) =>
-      at(key.foreignTable.schema, withDrops([add(present, key)], isLate(key))),
+    drop: dropped.flatMap(({ key, states }) =>
+      at(
+        key.foreignTable.schema,
+        drop(key).map((change) => ({ ...change, ...states })),
+      ),
     ),
+    kept: staying.flatMap(({ key }) => findKey(standing, key.properties.id) ?? []),
+    add: listKeys(present, delta.relationships.new).flatMap((key) => at(key.foreignTable.schema, bring(key))),
   };
 };
 

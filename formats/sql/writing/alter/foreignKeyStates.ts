@@ -2,10 +2,11 @@ import type { Entity } from '../../../../model/entity.ts';
 import type { Id } from '../../../../model/ids.ts';
 import { indexById } from '../../../../model/indexById.ts';
 import type { Delta } from '../../../delta/delta.ts';
+import { appliesDrops } from '../../../writing/drops.ts';
 import { describeForeignKey } from '../describeTable.ts';
 import type { DdlJob, ForeignKey, SchemaObject } from '../provider.ts';
 import type { TablesInChange } from './changeTables.ts';
-import { toColumnsKey } from './heldChanges.ts';
+import { toColumnsKey, type Wait } from './heldChanges.ts';
 import type { Jobs } from './jobs.ts';
 import { joinObstacles, type Obstacle } from './viewChanges.ts';
 
@@ -16,7 +17,7 @@ export interface Surroundings {
 
 /** What the changes of tables mean for the keys that join them. */
 export const judgeForeignKeys = (jobs: Jobs, { entities }: Delta, surroundings: Surroundings) => {
-  const { isDropped, findObstacle, isLost, isKeyLate, needsDrop, isNarrowedAlone } = judgeEnds(surroundings);
+  const { isDropped, findObstacle, isLost, findWaitOfKey, needsDrop, isNarrowedAlone } = judgeEnds(surroundings);
   /** The key once all have their new names, and as it is to be. */
   const findVersions = (id: Id) => ({ renamed: findKey(jobs.renamed, id), next: findKey(jobs.present, id) });
   const isSame = (id: Id): boolean => {
@@ -34,17 +35,29 @@ export const judgeForeignKeys = (jobs: Jobs, { entities }: Delta, surroundings: 
   /** Nothing happens to it before a person asks for what it is in the way of. */
   const waits = (key: ForeignKey): boolean => {
     const { renamed, next } = findVersions(key.properties.id);
-    if (next) return isKeyLate(next) || (findObstacle(next) === 'deletion' && isSame(key.properties.id));
+    if (next) return findWaitOfKey(next) !== undefined || (findObstacle(next) === 'deletion' && isSame(key.properties.id));
     if (renamed && findObstacle(renamed) === 'change') return false;
     return isLost(key) && !surroundings.tables.isNameTaken(key.foreignTable, key.name);
   };
 
+  /** The parent can't get the key that it refers to before a person has changed it by hand. */
+  const needsHandwork = (key: ForeignKey): boolean => findWaitOfKey(key) === 'handwork';
+
+  /** The one that stands, where it is only away while a column changes, and gives way to another later. */
+  const findReturning = (id: Id): ForeignKey | undefined => {
+    const { renamed, next } = findVersions(id);
+    const isAway = renamed !== undefined && findObstacle(renamed) === 'change';
+    return isAway && next && findWaitOfKey(next) === 'deletion' && !appliesDrops(jobs.present) ? renamed : undefined;
+  };
+
   return {
+    findReturning,
     isKept: (id: Id): boolean => {
       const key = findKey(jobs.present, id);
       return key !== undefined && findObstacle(key) === undefined && isSame(id);
     },
     waits,
+    needsHandwork,
     isLate: (key: ForeignKey): boolean => needsDrop(key) || needsNarrowing(key) || waits(key),
     /** It goes with its table, and stays as long as that, unless another key takes its place or one of its columns changes. */
     describeDrop: (key: ForeignKey) => {
@@ -53,10 +66,10 @@ export const judgeForeignKeys = (jobs: Jobs, { entities }: Delta, surroundings: 
       const { renamed, next } = findVersions(key.properties.id);
       const isInTheWay = renamed !== undefined && findObstacle(renamed) === 'change';
       const isFollowed = next?.isActivated === true && !needsDrop(next);
+      const isPossible = next?.isActivated === true || switchedOff.length === 0 || switchedOff.length < gone.length;
       return {
-        losesData: waits(key) || (gone.length > 0 && !isInTheWay && !isFollowed),
-        isActivated:
-          isInTheWay || next?.isActivated === true || switchedOff.length === 0 || switchedOff.length < gone.length,
+        losesData: (waits(key) && !findReturning(key.properties.id)) || (gone.length > 0 && !isInTheWay && !isFollowed),
+        isActivated: isInTheWay || (isPossible && !(next && needsHandwork(next))),
       };
     },
   };
@@ -77,9 +90,9 @@ const judgeEnds = ({ tables, dropped }: Surroundings) => {
     /** One of its columns is to go, and stays until a person asks for that. */
     isLost: (key: ForeignKey): boolean =>
       endsOf(key).some(({ id, names }) => names.some((name) => changes.get(id)?.lostColumns.get(name) === 'deletion')),
-    /** The parent gets the key that it refers to only after a person has asked for that. */
-    isKeyLate: ({ primaryTable, primaryKey }: ForeignKey): boolean =>
-      changes.get(primaryTable.id)?.lateKeys.has(toColumnsKey(primaryKey.map(({ name }) => name))) === true,
+    /** Whether the parent gets the key that it refers to only after a person has asked for that. */
+    findWaitOfKey: ({ primaryTable, primaryKey }: ForeignKey): Wait | undefined =>
+      changes.get(primaryTable.id)?.lateKeys.get(toColumnsKey(primaryKey.map(({ name }) => name))),
     /** Something must be deleted before both tables have their names and these columns. */
     needsDrop: (key: ForeignKey): boolean =>
       endsOf(key).some(({ table, names }) => isDropped(table) || tables.isLate(table, new Set(names))),

@@ -15,6 +15,8 @@ export interface Held {
   readonly columns: readonly string[];
   /** Those of them that an expression calls by their names. */
   readonly named: readonly string[];
+  /** Checks whose names the database has made up, on the same columns: none of them goes alone. */
+  readonly twins?: string | undefined;
   readonly drop: readonly Change[];
   readonly add: Change;
 }
@@ -70,6 +72,7 @@ const holdConstraint = (
     isPrimaryKey: kind === 'PRIMARY KEY',
     columns: inSmallLetters(columns),
     named: isCheck ? columns : [],
+    twins: isCheck && name === '' ? JSON.stringify(own) : undefined,
     drop: provider.dropConstraint({ kind, name, columns: isCheck ? own : columns, isActivated }, table),
     add: {
       statement: provider.addConstraint(constraint, table),

@@ -4,7 +4,16 @@ import { sortByNames } from '../order.ts';
 import type { Column, DdlJob } from '../provider.ts';
 import type { ChangedTable } from './changeTable.ts';
 import { findComputedAbove, findLost, findRemade, isLengthened } from './columnObstacles.ts';
-import { type ColumnPair, getExpression, losesValues, nameColumns, pairColumns, withoutType } from './columnPairs.ts';
+import {
+  type ColumnPair,
+  getExpression,
+  isNarrowed,
+  losesValues,
+  nameColumns,
+  needsValues,
+  pairColumns,
+  withoutType,
+} from './columnPairs.ts';
 import { joinObstacles, type Obstacle } from './viewChanges.ts';
 
 /** What becomes of the columns. All names are in small letters. */
@@ -25,6 +34,10 @@ export interface ColumnPlan {
   readonly renamed: ReadonlySet<string>;
   /** New names that columns get only once something is deleted. */
   readonly late: ReadonlySet<string>;
+  /** New names of columns whose new type holds less. They keep the old one until a person asks for that. */
+  readonly narrowed: ReadonlySet<string>;
+  /** Columns that are no longer to take rows without a value. */
+  readonly filled: readonly Column[];
 }
 
 interface ColumnStep {
@@ -63,6 +76,10 @@ export const planColumns = (job: DdlJob, changed: ChangedTable, remadeTypes: Rea
     lost,
     renamed: new Set(holdsColumns ? columns.flatMap(findRenamed) : []),
     late: new Set(steps.flatMap(({ pair, needsDrop }) => (needsDrop ? (nameColumns(pair).new ?? []) : []))),
+    narrowed: new Set(
+      columns.flatMap((pair) => (isNarrowed(job, pair, changed.table) ? (nameColumns(pair).new ?? []) : [])),
+    ),
+    filled: columns.flatMap((pair) => (needsValues(pair) ? (pair.new ?? []) : [])),
   };
 };
 

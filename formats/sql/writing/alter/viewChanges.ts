@@ -8,7 +8,7 @@ import { getNameInDatabase } from '../../../../modelling/items/idToNames.ts';
 import { type Delta, sortChanges, type Versions } from '../../../delta/delta.ts';
 import { describeObject } from '../describeTable.ts';
 import { describeView, findSources } from '../describeView.ts';
-import { findUsedColumns, getDependentEntityNames } from '../queries.ts';
+import { countColumns, findUsedColumns, getDependentEntityNames } from '../queries.ts';
 import { isActive } from '../lists.ts';
 import { sortByDependencies } from '../order.ts';
 import type { Change, DdlJob, SchemaObject, SqlView } from '../provider.ts';
@@ -27,6 +27,8 @@ export type Obstacle = 'change' | 'deletion';
 interface Surroundings {
   /** What becomes of a table that a view reads, as far as the database refuses it meanwhile. */
   readonly findObstacle: (table: SchemaObject, view: SqlView, usedColumns: ReadonlySet<string>) => Obstacle | undefined;
+  /** Whether a table gains columns or loses some. */
+  readonly findOtherColumns: (table: SchemaObject) => Obstacle | undefined;
   /** Something must be deleted before a table or view has its name, or one of these columns. */
   readonly isLate: (object: SchemaObject, columns: ReadonlySet<string>) => boolean;
 }
@@ -95,7 +97,7 @@ interface Judging {
   readonly views: Versions<readonly SqlView[]>;
 }
 
-const judgeViews = (judging: Judging, { findObstacle, isLate }: Surroundings) => {
+const judgeViews = (judging: Judging, { findObstacle, findOtherColumns, isLate }: Surroundings) => {
   const { jobs, views } = judging;
   const [before, now] = [indexById(views.old), indexById(views.new)];
   // How a view would be created says nothing of one that stands.
@@ -127,11 +129,19 @@ const judgeViews = (judging: Judging, { findObstacle, isLate }: Surroundings) =>
   loseReaders();
   const findObstacleOfPlace = createPlaceCheck(judging);
   for (const view of views.old.filter(isActive)) {
-    const usedColumns = findUsedColumns(write(jobs.old, view));
+    const statement = write(jobs.old, view);
+    const usedColumns = findUsedColumns(statement);
     const isBound = jobs.old.provider.holdsSources(view) !== 'nothing';
+    // One whose query has names that are gone couldn't be made again.
+    const showsAll = !lostNames.has(view.id) && countColumns(statement) === undefined;
     const found = findSources(jobs.old, view).map((source) => {
-      if (!before.has(source.id)) return findObstacle(source, view, usedColumns);
-      if (!isBound) return undefined;
+      if (!before.has(source.id)) {
+        return joinObstacles([
+          findObstacle(source, view, usedColumns),
+          showsAll ? findOtherColumns(source) : undefined,
+        ]);
+      }
+      if (!isBound && !showsAll) return undefined;
       const isMadeAnew = !lostNames.has(source.id) && !isSame(source.id);
       return isMadeAnew ? 'change' : (obstacles.get(source.id) ?? findObstacle(source, view, usedColumns));
     });

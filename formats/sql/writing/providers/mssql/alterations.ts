@@ -158,15 +158,20 @@ const dropConstraint = (constraint: StandingConstraint, table: SchemaObject): re
   return changesOf([table, constraint], inBatches([whole]), { isDrop: true });
 };
 
-/** The server has made up its name. It is found by its columns. Of two checks on the same ones, none is guessed: it fails. */
+/** The server has made up its name. It is found by its columns. Nothing tells checks on the same ones apart: all go. */
 const dropNameless = ({ kind, name, columns }: StandingConstraint, table: SchemaObject, statement: string): string => {
   const { rows, column, members, condition } = namelessOnes[kind];
   const names = columns.map(quoteText).join(', ');
   const preferred = when(name, ` ORDER BY IIF(k.name = ${quoteText(name)}, 0, 1)`);
+  const found = `${quoteText(statement)} + QUOTENAME(k.name)`;
+  const opening =
+    kind === 'CHECK'
+      ? `DECLARE @statement NVARCHAR(MAX) = N'';\nSELECT @statement += ${found} + N';'`
+      : `DECLARE @statement NVARCHAR(MAX) = (SELECT TOP 1 ${found}`;
   return [
-    `DECLARE @statement NVARCHAR(MAX) = (SELECT ${when(kind !== 'CHECK', 'TOP 1 ')}${quoteText(statement)} + QUOTENAME(k.name)`,
+    opening,
     `FROM sys.${rows} k WHERE k.parent_object_id = OBJECT_ID(${quoteText(standard.getFullName(table))})${condition}`,
-    `AND ${columns.length} = (SELECT SUM(IIF(${column} IN (${names}), 1, -1)) FROM sys.${members})${preferred});`,
+    `AND ${columns.length} = (SELECT SUM(IIF(${column} IN (${names}), 1, -1)) FROM sys.${members})${preferred}${when(kind !== 'CHECK', ')')};`,
     'EXEC(@statement)',
   ].join('\n');
 };

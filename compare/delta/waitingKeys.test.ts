@@ -1,0 +1,54 @@
+import { expect, test } from 'vitest';
+import type { Model } from '../../model/model.ts';
+import { modelOfDdl, writeDdl } from '../../testing/exampleDdl.ts';
+import { type Dialect, startDatabase } from '../../testing/standInDatabase.ts';
+import { writeAlter } from '../../testing/writeAlter.ts';
+
+const key = 'CREATE TABLE s.t (id int NOT NULL, lang varchar(9), CONSTRAINT pk PRIMARY KEY (id));';
+const longerKey = 'CREATE TABLE s.t (id int NOT NULL, lang varchar(5) NOT NULL, CONSTRAINT pk PRIMARY KEY (id, lang));';
+const child = 'CREATE TABLE s.c (t int, lang varchar(9), CONSTRAINT f FOREIGN KEY (t) REFERENCES s.t (id));';
+const longerChild =
+  'CREATE TABLE s.c (t int, lang varchar(5), CONSTRAINT f FOREIGN KEY (t, lang) REFERENCES s.t (id, lang));';
+
+const alter = async (from: string, to: string, format: Dialect, applyDropStatements: boolean) => {
+  const [old, present] = [await modelOfDdl(from), await modelOfDdl(to)];
+  const database = await startDatabase(format);
+  await database.run(await writeDdl(old, { format }));
+  await database.run(await writeAlter(old, present, { format, applyDropStatements }));
+  return (await database.describe()).filter(({ name }) => /^(?:pk|f)$/.test(name));
+};
+
+const shortKeys = [
+  { name: 'f', definition: 's.c FOREIGN KEY (t) REFERENCES s.t(id)' },
+  { name: 'pk', definition: 's.t PRIMARY KEY (id)' },
+];
+
+test.each([
+  ['mssql', 'waits until a person asks for a shorter text', false, [key + child, longerKey + longerChild]],
+  ['redshift', 'needs a column that the database can not make required', false, [key + child, longerKey + longerChild]],
+  ['redshift', 'still needs it when a person asks for all', true, [key + child, longerKey + longerChild]],
+  [
+    'mssql',
+    'waits, while the old one is away for a wider number',
+    false,
+    [key + child, (longerKey + longerChild).replaceAll(/\bint\b/g, 'bigint')],
+  ],
+] as const)('%s: a table and those that refer to it keep their keys when the next one %s', async (...given) => {
+  const [format, , applyDropStatements, [from, to]] = given;
+  expect(await alter(from, to, format, applyDropStatements)).toEqual(shortKeys);
+});
+
+test('once a person asks for the shorter text, the new keys are there', async () => {
+  const constraints = await alter(key + child, longerKey + longerChild, 'mssql', true);
+  expect(constraints.map(({ definition }) => definition)).toEqual([
+    's.c FOREIGN KEY (t, lang) REFERENCES s.t(id, lang)',
+    's.t PRIMARY KEY (id, lang)',
+  ]);
+});
+
+test('an index stays as it is while the text of any length that it is to gain has not been cut', async () => {
+  const write = (type: string, columns: string): Promise<Model> =>
+    modelOfDdl(`CREATE TABLE s.t (a int, b varchar(${type})); CREATE INDEX i ON s.t (${columns});`);
+  const script = await writeAlter(await write('max', 'a'), await write('90', 'a, b'), { applyDropStatements: false });
+  expect(script.split('\n').filter((line) => line && !line.startsWith('-- '))).toEqual([]);
+});
