@@ -71,6 +71,19 @@ test('an action that clashes with a key that stays is left out of an alter scrip
   expect(await writeAlter(plain, clashing)).not.toContain('[cb]');
 });
 
+test('a foreign key whose column stays for now makes way for one with the same action', async () => {
+  const write = (column: string, key: string): Promise<Model> =>
+    modelOfDdl(`CREATE TABLE a (id int PRIMARY KEY);
+      CREATE TABLE b (${column} int, CONSTRAINT ${key} FOREIGN KEY (${column}) REFERENCES a (id) ON DELETE CASCADE);`);
+  const script = await writeAlter(await write('a', 'f'), await write('a2', 'g'), { applyDropStatements: false });
+  expect(script.split('\n').filter((line) => /^(?:-- )?ALTER/.test(line))).toEqual([
+    'ALTER TABLE [dbo].[b] DROP CONSTRAINT [f]',
+    '-- ALTER TABLE [dbo].[b] DROP COLUMN [a]',
+    'ALTER TABLE [dbo].[b] ADD [a2] INT',
+    'ALTER TABLE [dbo].[b] ADD CONSTRAINT [g] FOREIGN KEY ([a2]) REFERENCES [dbo].[a] ([id]) ON DELETE CASCADE',
+  ]);
+});
+
 test('a view that a script would replace is the same as one that it would create', async () => {
   const script = 'CREATE TABLE t (a int); CREATE VIEW v AS SELECT a FROM t;';
   const [old, present] = [script, script.replace('CREATE VIEW', 'CREATE OR REPLACE VIEW')].map((text) =>

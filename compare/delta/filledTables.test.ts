@@ -63,6 +63,11 @@ test.each([
     parent + child.replace('z int', 'z int, CONSTRAINT f FOREIGN KEY (z) REFERENCES s.a (x)'),
   ],
   [
+    'a foreign key to a new table, of a table that another one no longer refers to',
+    'CREATE TABLE s.u (x int, k int, CONSTRAINT p PRIMARY KEY (x)); CREATE TABLE s.b (u int, CONSTRAINT f FOREIGN KEY (u) REFERENCES s.u (x));',
+    'CREATE TABLE s.k (x int PRIMARY KEY); CREATE TABLE s.u (x int, k int, CONSTRAINT p PRIMARY KEY (x), CONSTRAINT g FOREIGN KEY (k) REFERENCES s.k (x)); CREATE TABLE s.b (u int);',
+  ],
+  [
     'a new column with a foreign key',
     parent + child,
     parent + child.replace('z int', 'z int, n int NOT NULL DEFAULT 9, CONSTRAINT f FOREIGN KEY (n) REFERENCES s.a (x)'),

@@ -83,6 +83,8 @@ interface Alteration {
   readonly dropUdt: (type: Column, schema: Schema) => readonly Change[];
   /** Keys, checks and defaults give up their names. Empty where each table has names of its own for them. */
   readonly renameConstraint: (names: Versions<string>, owner: Pick<SchemaObject, 'schema'>) => readonly Change[];
+  /** Whether the database refuses one of the others as long as this foreign key stands. */
+  readonly isInTheWay: (key: RelationshipRecord, others: readonly RelationshipRecord[]) => boolean;
   /** Whether a column can be made one that must be filled. */
   readonly canRequireValues: boolean;
   /** Stops a script that has changed nothing yet. */

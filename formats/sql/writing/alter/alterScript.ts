@@ -62,7 +62,7 @@ const listSteps = (job: DdlJob, delta: Delta): readonly Step[] => {
   const views = changeViews(jobs, delta, tables);
   const refused = [
     ...refuseRows(jobs, tables),
-    ...refuseMisfits(jobs, listDemanding(job, tables, foreignKeys.add), ({ id }) => indexById(created).has(id)),
+    ...refuseMisfits(jobs, listDemanding(job, tables, foreignKeys.add), { created, changed: delta.entities.old }),
   ];
   const emptied = new Set<Id>();
   const schemas = changeSchemas(jobs, delta, ({ id }) => {

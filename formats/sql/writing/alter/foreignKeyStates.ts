@@ -32,12 +32,15 @@ export const judgeForeignKeys = (jobs: Jobs, { entities }: Delta, surroundings: 
 
   /** Both ends have one type if they had it before. */
   const needsNarrowing = (key: ForeignKey): boolean => isNarrowedAlone(key) && !findKey(jobs.old, key.properties.id);
+  const isInTheWay = ({ properties }: ForeignKey): boolean =>
+    !findKey(jobs.present, properties.id) &&
+    jobs.present.provider.isInTheWay(properties, jobs.present.model.relationships ?? []);
   /** Nothing happens to it before a person asks for what it is in the way of. */
   const waits = (key: ForeignKey): boolean => {
     const { renamed, next } = findVersions(key.properties.id);
     if (next) return findWaitOfKey(next) !== undefined || (findObstacle(next) === 'deletion' && isSame(key.properties.id));
     if (renamed && findObstacle(renamed) === 'change') return false;
-    return isLost(key) && !surroundings.tables.isNameTaken(key.foreignTable, key.name);
+    return isLost(key) && !surroundings.tables.isNameTaken(key.foreignTable, key.name) && !isInTheWay(key);
   };
 
   /** The parent can't get the key that it refers to before a person has changed it by hand. */
@@ -64,12 +67,12 @@ export const judgeForeignKeys = (jobs: Jobs, { entities }: Delta, surroundings: 
       const gone = [key.foreignTable, key.primaryTable].filter(isDropped);
       const switchedOff = gone.filter(({ id }) => indexById(entities.new).has(id));
       const { renamed, next } = findVersions(key.properties.id);
-      const isInTheWay = renamed !== undefined && findObstacle(renamed) === 'change';
+      const mustGo = (renamed !== undefined && findObstacle(renamed) === 'change') || isInTheWay(key);
       const isFollowed = next?.isActivated === true && !needsDrop(next);
       const isPossible = next?.isActivated === true || switchedOff.length === 0 || switchedOff.length < gone.length;
       return {
-        losesData: (waits(key) && !findReturning(key.properties.id)) || (gone.length > 0 && !isInTheWay && !isFollowed),
-        isActivated: isInTheWay || (isPossible && !(next && needsHandwork(next))),
+        losesData: (waits(key) && !findReturning(key.properties.id)) || (gone.length > 0 && !mustGo && !isFollowed),
+        isActivated: mustGo || (isPossible && !(next && needsHandwork(next))),
       };
     },
   };

@@ -3,6 +3,7 @@ import { getText, type TextKey } from '../../../../config/texts/getText.ts';
 import type { Entity } from '../../../../model/entity.ts';
 import type { Id } from '../../../../model/ids.ts';
 import { indexById } from '../../../../model/indexById.ts';
+import { mapList } from '../../../../model/lists.ts';
 import { describeTable } from '../describeTable.ts';
 import { findNames } from '../expressions.ts';
 import { isActive } from '../lists.ts';
@@ -31,9 +32,9 @@ import { nameFully } from './viewChanges.ts';
 export const refuseMisfits = (
   jobs: Jobs,
   changes: readonly Change[],
-  isCreated: (entity: Entity) => boolean,
+  tables: SortedEntities,
 ): readonly Step[] => {
-  const describe = createDescriber(jobs, isCreated);
+  const describe = createDescriber(jobs, tables);
   const found = changes.flatMap(({ demand }) => {
     if (!demand) return [];
     const rows = describe(demand.kind === 'foreign key' ? demand.key.foreignTable.id : demand.tableId);
@@ -93,8 +94,14 @@ interface Rows {
   readonly new: Table;
 }
 
-/** The old model lacks the tables that stay as they are, but for those that it needs for itself. */
-const createDescriber = ({ old, present }: Jobs, isCreated: (entity: Entity) => boolean): ((id: Id) => Rows) => {
+export interface SortedEntities {
+  readonly created: readonly Entity[];
+  /** As they were, all that differ between the models. */
+  readonly changed: readonly Entity[];
+}
+
+/** Of the tables that stay as they are, either model has only what it needs for itself. */
+const createDescriber = ({ old, present }: Jobs, { created, changed }: SortedEntities): ((id: Id) => Rows) => {
   const { buckets = [], collections = [], definitions } = old.model;
   const unite = <Item extends { readonly id: Id }>(items: readonly Item[], others: readonly Item[] = []) => [
     ...items,
@@ -103,7 +110,13 @@ const createDescriber = ({ old, present }: Jobs, isCreated: (entity: Entity) => 
   const model = {
     ...old.model,
     buckets: unite(buckets, present.model.buckets),
-    collections: unite(collections, present.model.collections),
+    collections: unite(
+      mapList(collections, (entity) => {
+        const now = indexById(changed).has(entity.id) ? undefined : indexById(present.model.collections).get(entity.id);
+        return now ? { ...entity, properties: unite(entity.properties ?? [], now.properties) } : entity;
+      }),
+      present.model.collections,
+    ),
     definitions: {
       ...(definitions ?? { id: 'definitions' }),
       properties: unite(definitions?.properties ?? [], present.model.definitions?.properties),
@@ -113,7 +126,7 @@ const createDescriber = ({ old, present }: Jobs, isCreated: (entity: Entity) => 
   return memoizeFew((id) => {
     const [standing, now] = [model, present.model].map((each) => indexById(each.collections).get(id));
     if (!standing || !now) throw new Error(`The delta model lacks the entity ${id}`);
-    return { old: isCreated(now) ? undefined : describeTable(before, standing), new: describeTable(present, now) };
+    return { old: indexById(created).has(id) ? undefined : describeTable(before, standing), new: describeTable(present, now) };
   });
 };
 

@@ -29,6 +29,7 @@ export const commonOperations = {
   hydrateViewIndex: (index) => index,
   hydrateAlterDatabase: (schemas) => compare(schemas),
   holdsSources: () => 'nothing',
+  isInTheWay: () => false,
   isDropInStatements: (changes) => changes.some((change) => isActive(change) && change.isDrop),
   commentIfDeactivated,
 } satisfies Partial<DdlProvider>;

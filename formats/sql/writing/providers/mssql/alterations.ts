@@ -16,6 +16,7 @@ import type {
 } from '../../provider.ts';
 import { joinFilled, oneOf, trimmedText, when } from '../../values.ts';
 import { changesOf, compareColumns, differ, hasCertainName } from '../common.ts';
+import { isInTheWay } from './cascades.ts';
 import { convertColumnDefinition, createType, getDefaultConstraintName, getDefaultValue, getType } from './columns.ts';
 import {
   changeDescription,
@@ -257,6 +258,7 @@ export const alterations = {
   dropView,
   dropUdt,
   renameConstraint,
+  isInTheWay,
   canMoveTables: true,
   canRequireValues: true,
   refuseRows: (rows) => refuseRows(rows),

@@ -26,6 +26,13 @@ export const isRefused = (
   keyword: ActionKeyword,
 ): boolean => findRefused(relationships)[keyword].has(id);
 
+/** A key that is to go would cost one that is to come its action, or itself. */
+export const isInTheWay = (key: RelationshipRecord, others: readonly RelationshipRecord[]): boolean =>
+  keywords.some((keyword) => {
+    const [without, together] = [others, [key, ...others]].map((list) => findRefusedActions(list, keyword));
+    return others.some(({ id }) => together?.has(id) && !without?.has(id));
+  });
+
 /** A delta lacks the keys that stay as they are, so those that clash with them say so themselves. */
 export const markRefused = (relationships: readonly RelationshipRecord[]): readonly RelationshipRecord[] =>
   mapList(relationships, (relationship) => {

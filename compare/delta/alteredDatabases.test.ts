@@ -4,6 +4,9 @@ import { modelOfDdl, writeDdl } from '../../testing/exampleDdl.ts';
 import { type Dialect, startDatabase } from '../../testing/standInDatabase.ts';
 import { writeAlter } from '../../testing/writeAlter.ts';
 
+// Its start takes longer than a test may.
+await startDatabase('mssql');
+
 const key = 'CREATE TABLE s.t (id int NOT NULL, lang varchar(9), CONSTRAINT pk PRIMARY KEY (id));';
 const longerKey = 'CREATE TABLE s.t (id int NOT NULL, lang varchar(5) NOT NULL, CONSTRAINT pk PRIMARY KEY (id, lang));';
 const child = 'CREATE TABLE s.c (t int, lang varchar(9), CONSTRAINT f FOREIGN KEY (t) REFERENCES s.t (id));';
@@ -52,3 +55,40 @@ test('an index stays as it is while the text of any length that it is to gain ha
   const script = await writeAlter(await write('max', 'a'), await write('90', 'a, b'), { applyDropStatements: false });
   expect(script.split('\n').filter((line) => line && !line.startsWith('-- '))).toEqual([]);
 });
+
+const read = (columns: string): Promise<Model> =>
+  modelOfDdl(`CREATE TABLE s.t (${columns})
+GO
+CREATE VIEW s.v AS SELECT * FROM s.t
+GO
+CREATE VIEW s.w AS SELECT * FROM s.v
+GO
+CREATE VIEW s.counted AS SELECT COUNT(*) AS n FROM s.t`);
+
+/** The application writes `SELECT *` itself where a view has nothing but its table. */
+const withoutQueries = (model: Model): Model => ({
+  ...model,
+  views: model.views!.slice(0, 1).map((view) => ({ ...view, properties: [], selectStatement: '' })),
+});
+
+test.each(['mssql', 'redshift', 'snowflake'] as const)(
+  '%s: a view that shows all columns has the new ones, too, and those above it',
+  async (format) => {
+    const database = await startDatabase(format);
+    for (const columns of ['a int, c int, b int', 'a int']) {
+      for (const change of [(model: Model) => model, withoutQueries]) {
+        const [old, present] = [change(await read('a int, b int')), change(await read(columns))];
+        await database.run(await writeDdl(present, { format }));
+        const wanted = await database.describe();
+        await database.clear();
+        await database.run(await writeDdl(old, { format }));
+        const script = await writeAlter(old, present, { format });
+        // Redshift's views hold on to what they read, so it is away anyhow.
+        if (format !== 'redshift') expect(script).not.toContain('counted');
+        await database.run(script);
+        expect(await database.describe()).toEqual(wanted);
+        await database.clear();
+      }
+    }
+  },
+);
