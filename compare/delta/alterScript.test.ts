@@ -6,6 +6,9 @@ import type { Model } from '../../model/model.ts';
 import { startDatabase } from '../../testing/standInDatabase.ts';
 import { writeAlter } from '../../testing/writeAlter.ts';
 
+// Its start takes longer than a test may.
+await startDatabase('mssql');
+
 const orders = 'CREATE TABLE s.orders (id int NOT NULL, note varchar(9), CONSTRAINT pk PRIMARY KEY (id));';
 const lines = 'CREATE TABLE s.lines (o int, CONSTRAINT fk FOREIGN KEY (o) REFERENCES s.orders (id));';
 
@@ -516,6 +519,15 @@ test.each([
   const written = lines.filter((line) => /^(?:ALTER|DECLARE|CREATE|DROP|EXEC)/.test(line));
   expect(written.map((line) => line.replace(/(?<=\+ )CAST.*/, '…'))).toEqual(statements);
   expect(lines).toContain(comment);
+});
+
+test.each([
+  ['mssql', 'ALTER SEQUENCE [s].[a] RESTART WITH 100 INCREMENT BY 1'],
+  ['snowflake', '-- No statement lets a sequence that stands begin with another number: 100'],
+])('in %s, a sequence that stands begins with another number, or a comment says why not', async (format, line) => {
+  const write = (start: number): Promise<Model> =>
+    modelOfDdl(`CREATE SEQUENCE s.a START WITH ${start} INCREMENT BY 1; CREATE TABLE s.t (x int)`);
+  expect((await writeAlter(await write(1), await write(100), { format })).split('\n')).toContain(line);
 });
 
 test('a check and a computed column go with the column that they are about', async () => {

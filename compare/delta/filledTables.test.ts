@@ -51,6 +51,7 @@ const child = 'CREATE TABLE s.b (x int, z int, CONSTRAINT c CHECK (z > 0));';
 
 test.each([
   ['a new unique key', child, child.replace('z int', 'z int, CONSTRAINT u UNIQUE (x)')],
+  ['a unique index on some of them', child, `${child} CREATE UNIQUE INDEX i ON s.b (x) WHERE z > 0;`],
   ['a new check', child, child.replace('z int', 'z int, CONSTRAINT k CHECK (x > 90)')],
   [
     'a new foreign key',
@@ -98,5 +99,27 @@ test.each([
   await database.clear();
   await database.run(await writeDdl(old));
   await database.run("INSERT INTO s.a VALUES ('12'), ('long')");
+  await expect(database.run(script)).rejects.toThrow('division by zero');
+});
+
+test.each([
+  ['x date', 'x int'],
+  ['x int', 'x date'],
+])('nothing makes %s of %s: another column takes its place, if no row has a value', async (from, to) => {
+  const [old, present] = [
+    await modelOfDdl(`CREATE TABLE s.a (${from}, y int)`),
+    await modelOfDdl(`CREATE TABLE s.a (${to}, y int)`),
+  ];
+  await database.clear();
+  await database.run(await writeDdl(old));
+  await database.run('INSERT INTO s.a VALUES (NULL, 5)');
+  const script = await writeAlter(old, present);
+  await database.run(script);
+  expect((await database.readValues()).map(({ name, values }) => `${name} ${values}`)).toContain('s.a.y 5');
+  expect(await database.describe()).toEqual([{ name: 's.a', definition: `${to}, y int`.replaceAll('int', 'integer') }]);
+
+  await database.clear();
+  await database.run(await writeDdl(old));
+  await database.run(`INSERT INTO s.a VALUES (${from === 'x int' ? '1' : "'2024-01-01'"}, 5)`);
   await expect(database.run(script)).rejects.toThrow('division by zero');
 });

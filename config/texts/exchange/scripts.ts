@@ -99,6 +99,7 @@ export const scriptsTexts = {
   SCRIPTS___KEY_OF_EMPTY_COLUMNS:
     'This primary key needs columns that take no rows without a value, and the database doesn\'t change that in those that exist. The table keeps the key that it has until you have replaced them:',
   SCRIPTS___KEY_WITHOUT_PARENT: 'The table that this refers to doesn\'t have that key yet. Create it once it has:',
+  SCRIPTS___UNALTERABLE_SEQUENCE: 'No statement lets a sequence that stands begin with another number: ${start}',
   SCRIPTS___UNALTERABLE_TABLE: 'No statement gives a table that stands all that it is to have:',
   SCRIPTS___MISSING_IN_QUERY: 'The query of the view ${view} reads what the model doesn\'t have: ${names}',
   SCRIPTS___BUSINESS_NAMES:

@@ -99,6 +99,8 @@ interface Alteration {
   readonly plainLength: number;
   /** Keys, checks and indexes must be away while a column of theirs changes its type. */
   readonly holdsColumns: boolean;
+  /** Whether a column that stands can get the new type, if its values allow that. */
+  readonly canConvert: (types: Versions<string>) => boolean;
   readonly isDropInStatements: (changes: readonly Change[]) => boolean;
 }
 
@@ -114,7 +116,14 @@ export interface Change extends Statement {
 /** By the names that columns are to have. */
 export type Demand =
   | { readonly kind: 'type'; readonly tableId: Id; readonly name: string }
-  | { readonly kind: 'key'; readonly tableId: Id; readonly name: string; readonly columns: readonly string[] }
+  | {
+      readonly kind: 'key';
+      readonly tableId: Id;
+      readonly name: string;
+      readonly columns: readonly string[];
+      /** It is only about rows that fulfil this. */
+      readonly filter?: string | undefined;
+    }
   | { readonly kind: 'check'; readonly tableId: Id; readonly name: string; readonly expression: string }
   | { readonly kind: 'foreign key'; readonly key: ForeignKey };
 
@@ -134,7 +143,12 @@ export const onlyLate = 'only late';
 /** What breaks a new type, key, check or foreign key. */
 export type Misfits = { readonly table: Table; readonly message: string } & (
   | { readonly kind: 'type'; readonly values: readonly RowValue[] }
-  | { readonly kind: 'key'; readonly values: readonly RowValue[] }
+  | {
+      readonly kind: 'key';
+      readonly values: readonly RowValue[];
+      /** Only these rows. The values are those of all columns that it names. */
+      readonly filter?: { readonly expression: string; readonly values: readonly RowValue[] } | undefined;
+    }
   | { readonly kind: 'check'; readonly expression: string; readonly values: readonly RowValue[] }
   | {
       readonly kind: 'foreign key';
@@ -190,8 +204,10 @@ export interface ObjectStatement extends Statement {
   /** With its kind: `SEQUENCE sales.numbers`. */
   readonly name: string;
   readonly fullName: string;
-  /** Changes one that stands. Where it is missing, the statement itself replaces that. */
-  readonly alter?: string | undefined;
+  /** What the model says of it. */
+  readonly row: Properties;
+  /** Changes one that stands, of which the old model says that. Where it is missing, the statement itself replaces it. */
+  readonly alter?: ((before: Properties) => string) | undefined;
   /** Makes it of one that has another name, and leaves nothing but perhaps that. */
   readonly succeed?: ((oldName: string) => string) | undefined;
   readonly leavesPredecessor?: boolean | undefined;

@@ -26,7 +26,7 @@ export const changeColumn = (job: DdlJob, pair: ColumnPair, table: Table): reado
     ...(isNarrowed(job, pair, table)
       ? [
           ...alter({ old, new: kept }),
-          ...withDrops(alter({ old: kept, new: column })).map((change, place) => ({
+          ...withDrops(retype(job, kept, column, table)).map((change, place) => ({
             ...change,
             isDrop: true,
             ...(place === 0 && { demand: { kind: 'type' as const, tableId: table.id, name: column.name } }),
@@ -35,6 +35,14 @@ export const changeColumn = (job: DdlJob, pair: ColumnPair, table: Table): reado
       : alter({ old, new: column })),
     ...noteColumn(job, renamed, column, table),
   ];
+};
+
+/** Where nothing makes a value of the new type of one of the old, rows have none, and another column takes its place. */
+const retype = ({ provider }: DdlJob, old: Column, column: Column, table: Table): readonly Change[] => {
+  const difference = provider.hydrateAlterColumn({ old, new: column }, table);
+  return provider.canConvert(difference.types)
+    ? provider.alterColumn(difference, table)
+    : [...provider.dropColumn(old, table), ...provider.addColumn(column, table)];
 };
 
 /** What no statement changes in a column that stands, such as how it counts. */

@@ -21,7 +21,11 @@ export interface ForeignKeyChanges {
 
 export const changeForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surroundings): ForeignKeyChanges => {
   const { old, standing, renamed, present } = jobs;
-  const { isKept, waits, isLate, needsHandwork, findReturning, describeDrop } = judgeForeignKeys(jobs, delta, surroundings);
+  const { isKept, waits, isLate, needsHandwork, findReturning, describeDrop } = judgeForeignKeys(
+    jobs,
+    delta,
+    surroundings,
+  );
   const listKeys = (job: DdlJob, list: readonly RelationshipRecord[]): readonly ForeignKey[] =>
     list.flatMap(({ id }) => (isKept(id) ? [] : (findKey(job, id) ?? [])));
   const dropped = listKeys(old, delta.relationships.old)

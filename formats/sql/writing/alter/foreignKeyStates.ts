@@ -38,7 +38,8 @@ export const judgeForeignKeys = (jobs: Jobs, { entities }: Delta, surroundings: 
   /** Nothing happens to it before a person asks for what it is in the way of. */
   const waits = (key: ForeignKey): boolean => {
     const { renamed, next } = findVersions(key.properties.id);
-    if (next) return findWaitOfKey(next) !== undefined || (findObstacle(next) === 'deletion' && isSame(key.properties.id));
+    if (next)
+      return findWaitOfKey(next) !== undefined || (findObstacle(next) === 'deletion' && isSame(key.properties.id));
     if (renamed && findObstacle(renamed) === 'change') return false;
     return isLost(key) && !surroundings.tables.isNameTaken(key.foreignTable, key.name) && !isInTheWay(key);
   };

@@ -86,7 +86,8 @@ const holdIndex = ({ provider }: DdlJob, table: Table, index: Index): Held => {
   const statement = provider.createIndex(index, table);
   const columns = [...index.keys, ...index.include].map(({ name }) => name);
   const named = [...findNames(index.filterExpression)];
-  const isUnique = index.properties['uniqueIndx'] === true && named.length === 0;
+  const isUnique = index.properties['uniqueIndx'] === true;
+  const filter = index.filterExpression || undefined;
   const keys = index.keys.filter(isActive).map(({ name }) => name);
   return {
     name: index.name,
@@ -100,7 +101,7 @@ const holdIndex = ({ provider }: DdlJob, table: Table, index: Index): Held => {
     add: {
       statement,
       isActivated: index.isActivated && table.isActivated,
-      ...(isUnique && { demand: { kind: 'key', tableId: table.id, name: index.name, columns: keys } }),
+      ...(isUnique && { demand: { kind: 'key', tableId: table.id, name: index.name, columns: keys, filter } }),
     },
   };
 };

@@ -130,11 +130,7 @@ const leavesBy = (
 };
 
 /** Why a table can't have a new one yet. Columns that the `old` one had are good enough as they are. */
-const findWait = (
-  held: Held,
-  old: Held | undefined,
-  { late, narrowed, unfilled }: ColumnChanges,
-): Wait | undefined => {
+const findWait = (held: Held, old: Held | undefined, { late, narrowed, unfilled }: ColumnChanges): Wait | undefined => {
   if (held.isPrimaryKey && held.columns.some((name) => unfilled.has(name))) return 'handwork';
   const isNew = (name: string): boolean => !old?.columns.includes(name) || (held.isPrimaryKey && !old.isPrimaryKey);
   return held.columns.some((name) => late.has(name) || (narrowed.has(name) && isNew(name))) ? 'deletion' : undefined;

@@ -29,11 +29,7 @@ import { nameFully } from './viewChanges.ts';
  * A new type, key, check or foreign key that rows don't fit would stop the script halfway. So it looks for such rows
  * before it changes anything.
  */
-export const refuseMisfits = (
-  jobs: Jobs,
-  changes: readonly Change[],
-  tables: SortedEntities,
-): readonly Step[] => {
+export const refuseMisfits = (jobs: Jobs, changes: readonly Change[], tables: SortedEntities): readonly Step[] => {
   const describe = createDescriber(jobs, tables);
   const found = changes.flatMap(({ demand }) => {
     if (!demand) return [];
@@ -76,7 +72,18 @@ const describeMisfits = (
   describe: (id: Id) => Rows,
 ): Misfits | undefined => {
   if (!values.every((value) => value !== undefined)) return undefined;
-  if (demand.kind === 'key' || demand.kind === 'type') return { ...asked, values, kind: demand.kind };
+  if (demand.kind === 'type') return { ...asked, values, kind: 'type' };
+  if (demand.kind === 'key') {
+    const rows = describe(demand.tableId);
+    const filtered = listNamed(demand.filter ?? '', rows.new).map((name) => findValue(rows, name));
+    if (!filtered.every((value) => value !== undefined)) return undefined;
+    return {
+      ...asked,
+      values,
+      kind: 'key',
+      filter: demand.filter ? { expression: demand.filter, values: filtered } : undefined,
+    };
+  }
   if (demand.kind === 'check') return { ...asked, values, kind: 'check', expression: demand.expression };
 
   const { primaryTable, primaryKey } = demand.key;
@@ -126,7 +133,10 @@ const createDescriber = ({ old, present }: Jobs, { created, changed }: SortedEnt
   return memoizeFew((id) => {
     const [standing, now] = [model, present.model].map((each) => indexById(each.collections).get(id));
     if (!standing || !now) throw new Error(`The delta model lacks the entity ${id}`);
-    return { old: indexById(created).has(id) ? undefined : describeTable(before, standing), new: describeTable(present, now) };
+    return {
+      old: indexById(created).has(id) ? undefined : describeTable(before, standing),
+      new: describeTable(present, now),
+    };
   });
 };
 
@@ -134,7 +144,11 @@ const listColumns = (demand: Demand, table: Table): readonly string[] => {
   if (demand.kind === 'type') return [demand.name];
   if (demand.kind === 'key') return demand.columns;
   if (demand.kind === 'foreign key') return namesOf(demand.key.foreignKey);
-  const names = findNames(demand.expression);
+  return listNamed(demand.expression, table);
+};
+
+const listNamed = (expression: string, table: Table): readonly string[] => {
+  const names = findNames(expression);
   return table.columns.map(({ name }) => name).filter((name) => names.has(name.toLowerCase()));
 };
 
@@ -169,7 +183,8 @@ const isFulfilled = ({ renamed }: Jobs, demand: Demand, { old, new: table }: Row
   const unique = [
     ...keys.filter(isActive).map(({ parts }) => parts),
     ...indexes
-      .filter((index) => isActive(index) && index.properties['uniqueIndx'] && !index.filterExpression)
+      .filter((index) => isActive(index) && index.properties['uniqueIndx'])
+      .filter(({ filterExpression }) => !filterExpression || filterExpression === demand.filter)
       .map((index) => index.keys),
   ];
   return unique.some((parts) => old && toIds(old, namesOf(parts)).every((id) => wanted.has(id)));

@@ -33,6 +33,20 @@ export const areAlike = (types: Versions<string>): boolean => {
   return old.kind === type.kind;
 };
 
+/** Whether SQL Server makes values of the new type of the old ones without a function that says so. */
+export const canConvertSilently = (types: Versions<string>): boolean => {
+  const [old, type] = [readType(types.old), readType(types.new)];
+  if (!old || !type || old.kind === type.kind) return true;
+  const isNumber = type.kind === 'number' || type.kind === 'float';
+  // These two came before the others, and are numbers of days.
+  const isDayCount = /^(?:SMALL)?DATETIME$/.test(types.new);
+  if (old.kind === 'moment') return type.kind === 'text';
+  if (type.kind === 'moment') return old.kind === 'text' || isDayCount;
+  return (
+    !(old.kind === 'text' && type.kind === 'bytes') && !(old.kind === 'bytes' && isNumber && type.kind === 'float')
+  );
+};
+
 type SqlType =
   | { readonly kind: 'text'; readonly length: number; readonly isWide: boolean }
   | { readonly kind: 'bytes'; readonly length: number }

@@ -145,7 +145,7 @@ const changeObject = (
   const { statement, alter, succeed, query, isActivated } = wanted;
   if (old?.statement === statement && old.isActivated === isActivated) return [];
   const isSuccessor = old !== undefined && old.name !== wanted.name;
-  const written = isSuccessor ? succeed?.(old.fullName) : old?.isActivated && alter;
+  const written = isSuccessor ? succeed?.(old.fullName) : old?.isActivated && alter?.(old.row);
   const change = { statement: written || statement, isActivated: isActivated && schema.isActivated };
   return [{ schema, needsTables: Boolean(query), change }];
 };

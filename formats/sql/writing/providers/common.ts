@@ -30,6 +30,7 @@ export const commonOperations = {
   hydrateAlterDatabase: (schemas) => compare(schemas),
   holdsSources: () => 'nothing',
   isInTheWay: () => false,
+  canConvert: () => true,
   isDropInStatements: (changes) => changes.some((change) => isActive(change) && change.isDrop),
   commentIfDeactivated,
 } satisfies Partial<DdlProvider>;

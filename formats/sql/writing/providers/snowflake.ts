@@ -1,7 +1,9 @@
+import { getText } from '../../../../config/texts/getText.ts';
 import { listRows, textOf, textOrEmpty } from '../../../../model/objects.ts';
 import { typeOf } from '../../../../modelling/fieldTypes/fieldTypes.ts';
 import { getNameInDatabase } from '../../../../modelling/items/idToNames.ts';
 import type { Versions } from '../../../delta/delta.ts';
+import { commentLines } from '../../../writing/comments.ts';
 import { isItemActivated } from '../../../writing/deactivated.ts';
 import { areAlike, holdsLess } from '../alter/narrowing.ts';
 import { endComment, inBrackets } from '../expressions.ts';
@@ -28,6 +30,7 @@ import { clause, numberOf, trimmedText, when, wordOf } from '../values.ts';
 import { changesOf, differ, hasCertainName, isSameName, refuseChanges, tellOfDefault } from './common.ts';
 import { snowflakeWords } from './reservedWords.ts';
 import {
+  getNewStart,
   inDoubleQuotes,
   quoteBody,
   quoteEscapedText,
@@ -63,7 +66,12 @@ const createSchemaObjects = (schema: Schema): readonly ObjectStatement[] => [
     kind: 'SEQUENCE',
     keyword: 'sequences',
     create: (name, row) => `CREATE SEQUENCE IF NOT EXISTS ${name}${writeSequenceSteps(row)};`,
-    alter: (name, row) => `ALTER SEQUENCE ${name}${writeSequenceStep(row) || ' INCREMENT BY 1'};`,
+    alter: (name, row, before) => {
+      const start = getNewStart(row, before);
+      const fixed =
+        start === undefined ? '' : getText(undefined, 'SCRIPTS___UNALTERABLE_SEQUENCE', { start: String(start) });
+      return `${when(fixed, `${commentLines(fixed, '-- ')}\n`)}ALTER SEQUENCE ${name}${writeSequenceStep(row) || ' INCREMENT BY 1'};`;
+    },
     succeed: (name, _row, oldName) => `ALTER SEQUENCE ${oldName} RENAME TO ${name};`,
   }),
   ...standard.createEach(schema, {

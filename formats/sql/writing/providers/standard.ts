@@ -32,7 +32,7 @@ export interface CreatedObject {
   readonly kind: string;
   readonly keyword: string;
   readonly create: (fullName: string, row: Properties) => string;
-  readonly alter: (fullName: string, row: Properties) => string;
+  readonly alter: (fullName: string, row: Properties, before: Properties) => string;
   /** Gives it all that the old one of another name has. */
   readonly succeed: (fullName: string, row: Properties, oldName: string) => string;
   readonly leavesPredecessor?: boolean;
@@ -116,7 +116,8 @@ export const createStandardSql = (quote: Quote, { end, hasOverloads }: Manners) 
       name: `${kind} ${fullName}`,
       fullName,
       statement: create(fullName, row),
-      alter: alter(fullName, row),
+      row,
+      alter: (before) => alter(fullName, row, before),
       succeed: (oldName) => succeed(fullName, row, oldName),
       leavesPredecessor,
       isCounter: kind === 'SEQUENCE',
@@ -142,6 +143,7 @@ export const createStandardSql = (quote: Quote, { end, hasOverloads }: Manners) 
         return [
           {
             id: textOrEmpty(row['id']),
+            row,
             name,
             fullName,
             statement: create(routine),
@@ -190,6 +192,12 @@ export const getIdentity = (specification: unknown): string => {
 
 export const writeSequenceSteps = (sequence: Properties): string =>
   clause(' START WITH ', numberOf(sequence['start'])) + writeSequenceStep(sequence);
+
+/** Only another one than before: it would begin again with numbers that it has given. */
+export const getNewStart = (sequence: Properties, before: Properties): number | undefined => {
+  const [old, start] = [before, sequence].map((row) => numberOf(row['start']));
+  return start === old ? undefined : start;
+};
 
 export const writeSequenceStep = ({ increment }: Properties): string =>
   clause(' INCREMENT BY ', numberOf(increment) || '');

@@ -14,6 +14,7 @@ import type {
   StandingConstraint,
   Table,
 } from '../../provider.ts';
+import { canConvertSilently } from '../../alter/narrowing.ts';
 import { joinFilled, oneOf, trimmedText, when } from '../../values.ts';
 import { changesOf, compareColumns, differ, hasCertainName } from '../common.ts';
 import { isInTheWay } from './cascades.ts';
@@ -259,6 +260,7 @@ export const alterations = {
   dropUdt,
   renameConstraint,
   isInTheWay,
+  canConvert: canConvertSilently,
   canMoveTables: true,
   canRequireValues: true,
   refuseRows: (rows) => refuseRows(rows),

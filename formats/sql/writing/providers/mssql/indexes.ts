@@ -38,7 +38,7 @@ const createRowIndex = (index: Index, owner: SchemaObject): string => {
     [
       `CREATE${kind} INDEX ${writeHead(index, owner)} (${writeKeyList(keys, { write: writeIndexKey, isParentActivated })})`,
       when(include.some(isActive), `INCLUDE (${included})`),
-      writeFilter(index),
+      clause('WHERE ', writeFilter(index.filterExpression)),
       writeOptions(getRelationOptionsIndex(properties), { depth: 1 }),
     ],
     '\n\t',
@@ -56,7 +56,10 @@ const createColumnStoreIndex = (index: Index, owner: SchemaObject): string => {
   const head = `COLUMNSTORE INDEX ${writeHead(index, owner)}`;
   const parts = properties['clusteredIndx']
     ? [`CREATE CLUSTERED ${head}`]
-    : [`CREATE ${head} (${writeKeyList(keys, { write: writeName, isParentActivated })})`, writeFilter(index)];
+    : [
+        `CREATE ${head} (${writeKeyList(keys, { write: writeName, isParentActivated })})`,
+        clause('WHERE ', writeFilter(index.filterExpression)),
+      ];
   return joinFilled([...parts, writeOptions(options, { depth: 1 })], '\n\t');
 };
 
@@ -92,9 +95,9 @@ const writers = new Map([
 const writeHead = ({ name }: Index, owner: SchemaObject): string => `${quote(name)} ON ${standard.getFullName(owner)}`;
 
 /** A column alone is no condition here, as it is for PostgreSQL. */
-const writeFilter = ({ filterExpression }: Index): string => {
-  const filter = withoutEnclosingBrackets(filterExpression);
-  return clause('WHERE ', /^(?:\w+|\[[^\]]+\])$/.test(filter) ? `${filter} = 1` : endComment(filter));
+export const writeFilter = (expression: string): string => {
+  const filter = withoutEnclosingBrackets(expression);
+  return /^(?:\w+|\[[^\]]+\])$/.test(filter) ? `${filter} = 1` : endComment(filter);
 };
 
 const getRelationOptionsIndex = (properties: Properties): readonly string[] => {

@@ -17,7 +17,7 @@ import { isBalanced, opaque } from '../../expressions.ts';
 import { isActive } from '../../lists.ts';
 import { clause, joinFilled, numberOf, oneOf, when } from '../../values.ts';
 import { commonOperations } from '../common.ts';
-import { type Routine, writeSequenceStep, writeSequenceSteps } from '../standard.ts';
+import { getNewStart, type Routine, writeSequenceStep, writeSequenceSteps } from '../standard.ts';
 import { alterations } from './alterations.ts';
 import { type ActionKeyword, isRefused, readAction } from './cascades.ts';
 import { convertColumnDefinition, createType, hydrateColumn, hydrateJsonSchemaColumn } from './columns.ts';
@@ -67,10 +67,11 @@ const createSchemaObjects = (schema: Schema): readonly ObjectStatement[] => [
       const statement = startSequence(fullName, sequence) + writeSequenceSteps(sequence) + writeBounds(sequence);
       return writeBatches(statement, [], when(schema.properties['ifNotExist'], findObject(fullName)));
     },
-    alter: (fullName, sequence) =>
-      writeBatches(
-        `ALTER SEQUENCE ${fullName}${writeSequenceStep(sequence) || ' INCREMENT BY 1'}${writeBounds(sequence)}`,
-      ),
+    alter: (fullName, sequence, before) => {
+      const start = clause(' RESTART WITH ', getNewStart(sequence, before));
+      const step = writeSequenceStep(sequence) || ' INCREMENT BY 1';
+      return writeBatches(`ALTER SEQUENCE ${fullName}${start}${step}${writeBounds(sequence)}`);
+    },
     succeed: continueSequence,
     leavesPredecessor: true,
   }),

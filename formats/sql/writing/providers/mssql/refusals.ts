@@ -1,5 +1,5 @@
 import { isBlank } from '../../../../../model/objects.ts';
-import { areAlike } from '../../alter/narrowing.ts';
+import { areAlike, canConvertSilently } from '../../alter/narrowing.ts';
 import { inBrackets } from '../../expressions.ts';
 import {
   type Change,
@@ -14,6 +14,7 @@ import {
 import { clause, trimmedText, when } from '../../values.ts';
 import { changesOf } from '../common.ts';
 import { getDefaultValue, getType, isConstant } from './columns.ts';
+import { writeFilter } from './indexes.ts';
 import { quote, quoteText, standard, writeBatches } from './spelling.ts';
 
 export const refuseRows = ({ table, column, wanted, message }: RefusedRows, skip?: ''): readonly Change[] => {
@@ -55,6 +56,7 @@ const findUnconvertible = ({ table, values: [value] }: Misfits): string => {
 
   const [old, type] = [value.old, value.new].map((column) => getPlainType(column, table.schema)) as [string, string];
   const name = quote(value.old.name);
+  if (!canConvertSilently({ old, new: type })) return `${standard.getFullName(table)} WHERE ${name} IS NOT NULL`;
   const [, family = '', size] = /^(N?(?:VAR)?CHAR|(?:VAR)?BINARY)(?:\((\d+|MAX)\))?$/.exec(type) ?? [];
   const isCutDay = type === 'DATE' && /^(?:SMALL)?DATETIME/.test(old);
   if (size === 'MAX' || isCutDay) return '';
@@ -66,10 +68,17 @@ const findUnconvertible = ({ table, values: [value] }: Misfits): string => {
   return `${standard.getFullName(table)} WHERE ${condition}`;
 };
 
-const findRepeated = ({ table, values }: Misfits, written: readonly string[]): string => {
+const findRepeated = (
+  { table, values, filter }: Misfits & { readonly kind: 'key' },
+  written: readonly string[],
+): string | undefined => {
   const columns = written.filter((_, place) => values[place]?.old);
   const groups = when(columns.length > 0, ` GROUP BY ${columns.join(', ')}`);
-  return `(SELECT COUNT(*) AS [count] FROM ${standard.getFullName(table)}${groups} HAVING COUNT(*) > 1) AS [repeated]`;
+  // Under other names or types, the rows that it is about can't be told beforehand.
+  const isKnown = filter?.values.every((value) => readValue(value, table, '') === quote(value.new.name)) ?? true;
+  if (!isKnown) return undefined;
+  const rows = `${standard.getFullName(table)}${clause(' WHERE ', writeFilter(filter?.expression ?? ''))}`;
+  return `(SELECT COUNT(*) AS [count] FROM ${rows}${groups} HAVING COUNT(*) > 1) AS [repeated]`;
 };
 
 const findRefused = (
@@ -114,6 +123,7 @@ const readValue = ({ old, new: column }: RowValue, { schema }: Table, owner: str
   if (!old) return getConstant(column);
 
   const types = { old: getPlainType(old, schema), new: getPlainType(column, schema) };
+  if (!canConvertSilently(types)) return undefined;
   const name = owner + quote(old.name);
   return areAlike(types) ? name : `TRY_CONVERT(${types.new}, ${name})`;
 };
