@@ -9,10 +9,10 @@ import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
 import { omit } from '../../model/objects.ts';
 import { findFaults } from '../../testing/invariants.ts';
 import type { Document } from '../../model/document.ts';
-import { isModelText } from './modelKinds.ts';
+import { findModelName, isModelText } from './modelKinds.ts';
 import { parseModelFile } from './parseModelFile.ts';
 import { readModelFile } from './readModelFile.ts';
-import { prepareModelContentForSave } from './writeModelFile.ts';
+import { prepareModelContentForSave, printModelInChunks } from './writeModelFile.ts';
 
 const shop: Document = { model: { ...shopModel, dbVendor: 'MongoDB' }, layout: shopLayout };
 
@@ -29,6 +29,14 @@ const writeFile = (document: Document): Record<string, unknown> => JSON.parse(wr
 
 test('opening what was saved gives an equal document', () => {
   expect(read(write(shop))).toEqual(shop);
+});
+
+test('a file that nobody could open for its length goes without its indentation, or isn’t written', () => {
+  const request = { document: shop, target: mongoDbTarget, applicationVersion: '0.1.0' };
+  const chunks = printModelInChunks(request, write(shop).length - 1);
+  expect(read(chunks.join(''))).toEqual(shop);
+  expect(findModelName(chunks.join(''))).toBe('Shop');
+  expect(() => printModelInChunks(request, chunks.join('').length - 1)).toThrow('too large for one file');
 });
 
 test.each([{}, { x: Number.NaN, y: Number.NaN }])(

@@ -20,6 +20,6 @@ export const isModelText = (text: string): boolean =>
 
 /** From the first lines of a file that this application wrote. */
 export const findModelName = (beginning: string): string | undefined => {
-  const [, quoted] = /^ {4}"modelName": (".*"),$/m.exec(beginning) ?? [];
+  const [, quoted] = /^(?: {4})?"modelName": (".*"),$/m.exec(beginning) ?? [];
   return quoted && (JSON.parse(quoted) as string);
 };

@@ -24,7 +24,8 @@ export const printModel = (
   const members = Object.entries(file).flatMap(([key, value]): readonly Pieces[] => {
     const isList = Array.isArray(value) && itemLists.some((name) => name === key);
     const pieces = isList ? enclose('[]', value.map(printItem), 1) : [print(value, 1)];
-    return pieces[0] === undefined ? [] : [[`${JSON.stringify(nameInFile(key))}: `, ...pieces]];
+    const [first, ...others] = pieces;
+    return first === undefined ? [] : [[`${JSON.stringify(nameInFile(key))}: ${first}`, ...others]];
   });
   const sources = getModelSources(file).map(({ id, sourceName }) => ({ id, name: sourceName }));
   const others = Object.entries(namesOfOthers).map(([id, name]) => ({ id, name }));

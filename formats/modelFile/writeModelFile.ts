@@ -14,6 +14,7 @@ import { joinRelationshipsAndData } from './graphConnections.ts';
 import { gatherCustomProperties } from '../../modelling/relationships/customProperties.ts';
 import { mapRelationships } from '../../modelling/relationships/mapRelationships.ts';
 import { keysBesideModel, persistenceSchemaVersion } from './header.ts';
+import { keepReadable } from './keepReadable.ts';
 import { addLayout } from './layoutSettings.ts';
 import { createItemPrinter, printItemsAhead, printModel } from './printModel.ts';
 
@@ -29,12 +30,10 @@ export interface ModelToWrite {
 export const prepareModelContentForSave = (request: ModelToWrite): string => printModelInChunks(request).join('');
 
 /** The same in chunks, which can be sent and written one by one. */
-export const printModelInChunks = ({
-  document,
-  target,
-  applicationVersion,
-  fileId,
-}: ModelToWrite): readonly string[] => {
+export const printModelInChunks = (
+  { document, target, applicationVersion, fileId }: ModelToWrite,
+  longest?: number,
+): readonly string[] => {
   const { layout } = document;
   const model = mapRelationships(document.model, (each) => gatherCustomProperties(target, each));
   const { definitions, externalDefinitions, vodaravoDefinitions } = model;
@@ -54,7 +53,8 @@ export const printModelInChunks = ({
   };
   const chunks = printModel(file, getItemPrinter(target), model.compMode ? model.idToNameHashTable : undefined);
 
-  return fileId ? [replaceModelId(chunks.join(''), model.id, fileId)] : chunks;
+  const named = fileId ? chunks.map((chunk) => replaceModelId(chunk, model.id, fileId)) : chunks;
+  return keepReadable(named, longest);
 };
 
 /**

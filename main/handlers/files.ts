@@ -1,4 +1,3 @@
-import { isUtf8 } from 'node:buffer';
 import { createReadStream } from 'node:fs';
 import { chmod, mkdir, readdir, readFile, realpath, rm, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
@@ -6,12 +5,12 @@ import { basename, dirname, join, resolve } from 'node:path';
 import { buffer } from 'node:stream/consumers';
 import type { FileChannels, FileDescription, Place } from '../../common/channels/files.ts';
 import type { Handlers, Peer } from '../../common/messages/peer.ts';
-import { createDecoder } from '../../formats/importing/decodeText.ts';
+import { decodeFile } from '../files/decodeFile.ts';
 import { createTemporaryFolder } from '../files/temporaryFolder.ts';
 import { writeWholeFile, type Content } from '../files/writeWholeFile.ts';
 
 export const createHandlers = (): Handlers<keyof FileChannels> => ({
-  'files:readText': async ({ path }) => decode(await readFile(path)),
+  'files:readText': async ({ path }) => decodeFile(await readFile(path)),
   'files:writeText': ({ path, text, ...options }, writer) => write(resolve(path), text, { writer, ...options }),
   'files:readBytes': async ({ path, start = 0, length = Infinity }) =>
     length === 0 ? '' : (await buffer(createReadStream(path, { start, end: start + length - 1 }))).toString('base64'),
@@ -44,12 +43,6 @@ export const createHandlers = (): Handlers<keyof FileChannels> => ({
     return found.flat();
   },
 });
-
-/**
- * In one piece: asked for a text, Node.js makes many, which are copied again when they are first read. A file that another
- * program has saved in an encoding of its own would lose its letters when it is written back.
- */
-const decode = (bytes: Buffer): string => (isUtf8(bytes) ? bytes.toString() : createDecoder()(bytes, true));
 
 /** A file that isn't there yet may still be named through a linked folder. */
 const findRealPath = (path: string): Promise<string> =>

@@ -13,6 +13,7 @@ import { createDecoder } from '../../formats/importing/decodeText.ts';
 import { createReadFailure } from '../../formats/reading/readFailure.ts';
 import { ownValue } from '../../model/objects.ts';
 import { getMessage } from '../databases/serviceFailures.ts';
+import { createSizeLimit } from '../limitSize.ts';
 import { bundleCopy } from './bundleCopy.ts';
 import type { Fetched } from './download.ts';
 import type { RegisteredSchema, Storage } from './store.ts';
@@ -23,7 +24,10 @@ const pieceLength = 4 * 1024 * 1024;
 /** In bytes. What is larger holds documents, and passes through to the disk. */
 const largestSchema = 4 * pieceLength;
 
-export const fetchFile = async (file: WantedFile, storage: Storage): Promise<Fetched> => {
+/** In bytes. Unpacked, a file may have more only where it isn't hundreds of times as large as it came. */
+const largestUnpacked = 512 * 1024 * 1024;
+
+export const fetchFile = async (file: WantedFile, storage: Storage, largest = largestUnpacked): Promise<Fetched> => {
   const { path } = file;
   const remote = openRemote(file, storage);
   const steps = path.split('/');
@@ -38,7 +42,7 @@ export const fetchFile = async (file: WantedFile, storage: Storage): Promise<Fet
       (await import('../../formats/clouds/parquetSchema.ts')).convertParquetSchema(bytes);
     return { steps, content: [bytes], toJsonSchema };
   }
-  const content = readWhole(remote);
+  const content = readWhole(remote, largest);
   if (ending === 'avsc') {
     const text = await readSchemaText(content);
     return { steps, content: [text], toJsonSchema: async () => convertAvroSchema(JSON.parse(text)) };
@@ -66,7 +70,7 @@ const openRemote = ({ path, size = 0 }: WantedFile, storage: Storage): RemoteFil
 });
 
 /** A file that is stored with the content encoding "gzip" keeps its name, and comes as it is stored. */
-async function* readWhole({ size, readRange }: RemoteFile): AsyncGenerator<Uint8Array> {
+async function* readWhole({ size, readRange }: RemoteFile, largest = largestUnpacked): AsyncGenerator<Uint8Array> {
   if (size === 0) return;
   const readPiece = (fromByte: number) => readRange({ fromByte, toByte: Math.min(fromByte + pieceLength, size) - 1 });
   const first = await readPiece(0);
@@ -76,8 +80,11 @@ async function* readWhole({ size, readRange }: RemoteFile): AsyncGenerator<Uint8
   }
   if (first[0] !== 0x1f || first[1] !== 0x8b) return yield* readPieces();
 
+  const limit = createSizeLimit(Math.max(largest, size * 100), () =>
+    createReadFailure(getText(undefined, 'IMPORT___FILE_UNPACKS_TO_TOO_MUCH')),
+  );
   try {
-    yield* pipeline(Readable.from(readPieces()), createGunzip({ chunkSize: pieceLength }), () => {});
+    yield* pipeline(Readable.from(readPieces()), createGunzip({ chunkSize: pieceLength }), limit, () => {});
   } catch (error) {
     const isDamaged = String((error as NodeJS.ErrnoException).code).startsWith('Z_');
     throw isDamaged ? createReadFailure(`The file is compressed, and damaged: ${getMessage(error)}`) : error;

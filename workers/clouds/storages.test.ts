@@ -1,6 +1,8 @@
 import { mkdtempSync, readdirSync, readFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, relative } from 'node:path';
+import { Readable } from 'node:stream';
+import { buffer } from 'node:stream/consumers';
 import { gzipSync } from 'node:zlib';
 import { expect, test } from 'vitest';
 import { jsonTarget as target } from '../../config/builtInTargets.ts';
@@ -14,7 +16,9 @@ import { startTableServer } from '../../testing/servers/tableServer.ts';
 import { createServerRequests } from '../databases/serverRequests.ts';
 import { cloudService } from './cloudService.ts';
 import { download } from './download.ts';
+import { fetchFile } from './fetchFiles.ts';
 import { openGoogleStorage } from './googleStorage.ts';
+import type { Storage } from './store.ts';
 
 const $schema = 'http://json-schema.org/draft-07/schema#';
 const files = {
@@ -52,6 +56,20 @@ const expected = [
   ['to', 'top'],
   'This is no Parquet file, or its footer is damaged.',
 ];
+
+test('a small file that unpacks to an endless one is left out', async () => {
+  const packed = gzipSync(Buffer.alloc(1_000_000));
+  const storage: Pick<Storage, 'readRange'> = {
+    readRange: async (_path, { fromByte, toByte }) => packed.subarray(fromByte, toByte + 1),
+  };
+  const file = { kind: 'file', path: 'sales.csv', name: 'sales.csv', size: packed.length } as const;
+  const unpack = async (largest: number) => {
+    const { content } = await fetchFile(file, storage as Storage, largest);
+    return (await buffer(Readable.from(content))).length;
+  };
+  expect(await unpack(1_000_000)).toBe(1_000_000);
+  await expect(unpack(500_000)).rejects.toThrow('hundreds of times its size');
+});
 
 test('S3 is read, also through a proxy, and says what is wrong', async () => {
   await using s3 = await startS3(files);

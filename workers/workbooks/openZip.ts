@@ -1,8 +1,9 @@
 import { createReadStream } from 'node:fs';
 import { open, type FileHandle } from 'node:fs/promises';
-import type { Readable } from 'node:stream';
+import { pipeline, type Readable } from 'node:stream';
 import { createInflateRaw } from 'node:zlib';
 import { createReadFailure } from '../../formats/reading/readFailure.ts';
+import { createSizeLimit } from '../limitSize.ts';
 
 /** A ZIP archive whose files are read where they lie, in any order, without holding any of them. */
 export interface ZipArchive {
@@ -14,17 +15,20 @@ interface Entry {
   readonly name: string;
   readonly isCompressed: boolean;
   readonly size: number;
+  readonly unpackedSize: number;
   readonly start: number;
 }
 
 /** Other spreadsheets are such archives, too. */
 export const noWorkbook = 'This is no workbook. Only those that end in .xlsx can be read';
 
-/** Rejects when the file isn't such an archive. */
-export const openZip = async (path: string): Promise<ZipArchive> => {
+/** Rejects when the file isn't such an archive, or holds more than so many bytes. */
+export const openZip = async (path: string, longest: number): Promise<ZipArchive> => {
   const file = await open(path);
   try {
     const entries = new Map((await listEntries(file)).map((entry) => [entry.name, entry]));
+    const unpackedSize = [...entries.values()].reduce((sum, entry) => sum + entry.unpackedSize, 0);
+    if (unpackedSize > longest) throw createTooLarge();
     const starts = new Map<string, number>();
     for (const entry of entries.values()) starts.set(entry.name, await findContent(file, entry));
 
@@ -35,15 +39,19 @@ export const openZip = async (path: string): Promise<ZipArchive> => {
         if (!entry || start === undefined) throw new Error(`The archive has no file ${name}`);
         const bytes = createReadStream(path, { start, end: start + entry.size - 1 });
         if (!entry.isCompressed) return bytes;
-        const content = createInflateRaw();
-        bytes.once('error', (error) => content.destroy(error));
-        return bytes.pipe(content);
+        // What the archive says of its sizes may be wrong.
+        return pipeline(bytes, createInflateRaw(), createSizeLimit(longest, createTooLarge), () => {});
       },
     };
   } finally {
     await file.close();
   }
 };
+
+export const createTooLarge = (): Error =>
+  createReadFailure(
+    'This workbook holds far more than a model needs, so it isn’t read. Take out what is no part of the model',
+  );
 
 const endMark = 0x06054b50;
 const entryMark = 0x02014b50;
@@ -79,6 +87,7 @@ const listEntries = async (file: FileHandle): Promise<readonly Entry[]> => {
         .replace(/^\//, ''),
       isCompressed: list.readUInt16LE(place + 10) !== 0,
       size: list.readUInt32LE(place + 20),
+      unpackedSize: list.readUInt32LE(place + 24),
       start: list.readUInt32LE(place + 42),
     });
     place = nameEnd + list.readUInt16LE(place + 30) + list.readUInt16LE(place + 32);

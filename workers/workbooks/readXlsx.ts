@@ -2,7 +2,7 @@ import { SaxesParser } from 'saxes';
 import { createReadFailure } from '../../formats/reading/readFailure.ts';
 import type { Cell, SheetRow } from '../../formats/workbooks/sheet.ts';
 import { isDateFormat, writeDate } from './dateFormats.ts';
-import { noWorkbook, openZip, type ZipArchive } from './openZip.ts';
+import { createTooLarge, noWorkbook, openZip, type ZipArchive } from './openZip.ts';
 import { unescapeText } from './xml.ts';
 
 export interface XlsxReader {
@@ -11,9 +11,16 @@ export interface XlsxReader {
   readonly readSheet: (name: string) => AsyncGenerator<readonly SheetRow[]>;
 }
 
+/**
+ * Ten times what the largest models need. A workbook of a few megabytes can hold any number of rows, and whoever reads
+ * them keeps them. The bytes are those of the unpacked files; a cell counts when it is empty, too.
+ */
+const usualLimits = { bytes: 2 ** 30, rows: 1_000_000, cells: 100_000_000 };
+
 /** Reads a workbook sheet by sheet. Only the texts that its sheets share are kept. */
-export const openXlsx = async (path: string): Promise<XlsxReader> => {
-  const archive = await openZip(path);
+export const openXlsx = async (path: string, limits = usualLimits): Promise<XlsxReader> => {
+  const archive = await openZip(path, limits.bytes);
+  const left = { rows: limits.rows, cells: limits.cells };
   const workbook = await findWorkbook(archive);
   const links = await readLinks(archive, workbook);
   const sheets = new Map<string, string>();
@@ -38,7 +45,7 @@ export const openXlsx = async (path: string): Promise<XlsxReader> => {
         dateStyles: archive.names.includes(styles) ? await readDateStyles(archive, styles) : new Set(),
         hasLaterStart,
       };
-      yield* readRows(archive, file, values);
+      yield* readRows(archive, file, { ...values, left });
     },
   };
 };
@@ -149,10 +156,22 @@ const readDateStyles = async (archive: ZipArchive, name: string): Promise<Readon
   return dateStyles;
 };
 
+/** "XFD": no spreadsheet has more. */
+const lastColumn = 16_383;
+
 /** So many rows cross at once. */
 const portionSize = 500;
 
-async function* readRows(archive: ZipArchive, name: string, values: SharedValues): AsyncGenerator<readonly SheetRow[]> {
+interface RowsToRead extends SharedValues {
+  /** How much all sheets together may still hold. */
+  readonly left: { rows: number; cells: number };
+}
+
+async function* readRows(
+  archive: ZipArchive,
+  name: string,
+  { left, ...values }: RowsToRead,
+): AsyncGenerator<readonly SheetRow[]> {
   let rows: SheetRow[] = [];
   let number = 0;
   let cells: Cell[] = [];
@@ -175,6 +194,7 @@ async function* readRows(archive: ZipArchive, name: string, values: SharedValues
         column = -1;
       } else if (tag === 'c') {
         column = attributes['r'] ? readColumn(attributes['r']) : column + 1;
+        if (column > lastColumn) throw createTooLarge();
         type = attributes['t'] ?? 'n';
         style = Number(attributes['s'] ?? 0);
         value = '';
@@ -192,7 +212,13 @@ async function* readRows(archive: ZipArchive, name: string, values: SharedValues
         while (cells.length < column) cells.push(null);
         const isWorkedOut = formula === '' || value !== '' || type !== 'n';
         cells[column] = isWorkedOut ? readCell({ type, style, value }, values) : readFormula(formula);
-      } else if (tag === 'row' && cells.some(isFilled)) rows.push({ number, cells: fillMerged(number, cells) });
+      } else if (tag === 'row' && cells.some(isFilled)) {
+        const row = { number, cells: fillMerged(number, cells) };
+        left.rows -= 1;
+        left.cells -= row.cells.length;
+        if (Math.min(left.rows, left.cells) < 0) throw createTooLarge();
+        rows.push(row);
+      }
     },
   });
   for await (const text of archive.read(name).setEncoding('utf8')) {

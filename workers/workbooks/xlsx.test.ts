@@ -1,6 +1,7 @@
 import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { Readable } from 'node:stream';
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate';
 import { expect, test } from 'vitest';
 import type { CellRow, SheetHead } from '../../formats/workbooks/sheet.ts';
@@ -62,6 +63,34 @@ test('a file that is no workbook says so', async () => {
   await expect(openXlsx(path)).rejects.toThrow('This is no workbook');
   writeFileSync(path, Buffer.from('d0cf11e0a1b11ae1', 'hex'));
   await expect(openXlsx(path)).rejects.toThrow('has a password');
+});
+
+test.each([
+  ['bytes', { bytes: 4000, rows: 100, cells: 100 }],
+  ['rows', { bytes: 100_000, rows: 4, cells: 100 }],
+  ['cells', { bytes: 100_000, rows: 100, cells: 9 }],
+])('a workbook with too many %s is refused while it is read', async (_kind, limits) => {
+  const path = writeBook([[{ name: 'One', columns: [{ title: 'A' }, { title: 'B' }] }, Array(4).fill([1, 2])]]);
+  const read = async () => {
+    const book = await openXlsx(path, limits);
+    return Readable.from(book.readSheet('One')).toArray();
+  };
+  await expect(read()).rejects.toThrow('far more than a model needs');
+});
+
+test('neither a wrong size nor a cell that no spreadsheet has fills the memory', async () => {
+  const write = () => writeBook([[{ name: 'One', columns: [{ title: 'A' }] }, Array(500).fill([1])]]);
+  const path = write();
+  const bytes = readFileSync(path);
+  for (let place = bytes.indexOf('PK\x01\x02'); place >= 0; place = bytes.indexOf('PK\x01\x02', place + 1))
+    bytes.writeUInt32LE(0, place + 24);
+  writeFileSync(path, bytes);
+  const book = await openXlsx(path, { bytes: 9000, rows: 1000, cells: 1000 });
+  await expect(Readable.from(book.readSheet('One')).toArray()).rejects.toThrow('far more than a model needs');
+
+  const other = write();
+  editSheet(other, (xml) => xml.replace('r="A2"', 'r="ZZZZZZ2"'));
+  await expect(readBook(other)).rejects.toThrow('far more than a model needs');
 });
 
 const editSheet = (path: string, edit: (xml: string) => string): void => {

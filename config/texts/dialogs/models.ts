@@ -30,6 +30,7 @@ export const modelsTexts = {
   MODEL_FILE___A_TEXT: 'a text',
   MODEL_FILE___AN_OBJECT: 'an object',
   MODAL_WINDOW___MODEL_FILE_IS_EMPTY: 'The file is empty. Choose another one.',
+  MODAL_WINDOW___MODEL_IS_TOO_LONG: 'The model is too large for one file: it could not be opened again, so nothing was written. Split it into several models, or delete what it can do without.',
   MODAL_WINDOW___MODEL_SCHEMA_MIGRATION: 'The model will be migrated to ${spec} specification. Unsupported attributes will be adapted (if possible) or removed',
   MODAL_WINDOW___NO_BACKUP: 'A crash or a shutdown would lose your unsaved changes. Save the model.\n\n${reason}',
   MODAL_WINDOW___NO_BACKUP_TITLE: 'There is no backup of your changes',

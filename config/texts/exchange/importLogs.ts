@@ -25,6 +25,7 @@ export const importLogsTexts = {
   IMPORT___DOCUMENTS_TITLE: 'Reverse-engineering JSON or YAML file',
   IMPORT___FILE_COLUMN: 'File',
   IMPORT___FILE_IS_ON_THE_WEB: '${address} is no file of this computer. Save a copy beside the file that names it.',
+  IMPORT___FILE_UNPACKS_TO_TOO_MUCH: 'The file is compressed, and would unpack to hundreds of times its size, so it was left out.',
   IMPORT___FILE_IS_TOO_LARGE: 'The file is too large to be read at once.',
   IMPORT___FILE_IS_UNREADABLE: '${path} can’t be read as a file.',
   IMPORT___IMPORTED: 'Imported. ${counts}',
