@@ -117,7 +117,7 @@ test('nothing in the window keeps people out', { timeout: 180_000 }, async () =>
     const collections = shopModel.collections?.map((each, index) => (index > 0 ? each : { ...each, collectionName }));
     const document = { model: { ...shopModel, collections }, layout: shopLayout };
     const path = join(folder, `${collectionName}.json`);
-    writeFileSync(path, prepareModelContentForSave({ document, target: mongoDbTarget, applicationVersion: '1.0.0' }));
+    writeFileSync(path, prepareModelContentForSave({ document, target: mongoDbTarget, applicationVersion: '6.3.0' }));
     return path;
   });
   await page.evaluate(([left = '', right = '']: readonly string[]) => {

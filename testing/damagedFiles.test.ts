@@ -30,7 +30,7 @@ const createWindow = ({ model, layout }: Document) =>
   createWindowStore({ services: {} as WindowServices, preloadedState: { mainModel: model, layout, targets } });
 
 const write = (document: Document, target: TargetConfigs): string =>
-  prepareModelContentForSave({ document, target, applicationVersion: '1.0.0' });
+  prepareModelContentForSave({ document, target, applicationVersion: '6.3.0' });
 
 const style = {
   autoPositioning: false,

@@ -12,7 +12,7 @@ import { createPerson } from './person.ts';
 export const openWindowOn = async (document: Document, target: TargetConfigs) => {
   const folder = await mkdtemp(join(tmpdir(), 'quorvelan-window-'));
   const modelToOpen = join(folder, 'model.json');
-  await writeFile(modelToOpen, prepareModelContentForSave({ document, target, applicationVersion: '1.0.0' }));
+  await writeFile(modelToOpen, prepareModelContentForSave({ document, target, applicationVersion: '6.3.0' }));
   const settings = openSettings(join(folder, 'settings'));
   const application = await openApplication({
     isHidden: true,

@@ -15,7 +15,7 @@ test('a person sees fake data, edits the schema, and is told where a text is wro
     const { target, model } = modelOfSchema({ title, properties: { nick: { type: 'string', fakerFunction } } });
     const document = { model, layout: emptyLayout };
     const path = join(folder, `${crypto.randomUUID()}.json`);
-    await writeFile(path, prepareModelContentForSave({ document, target, applicationVersion: '1.0.0' }));
+    await writeFile(path, prepareModelContentForSave({ document, target, applicationVersion: '6.3.0' }));
     return path;
   };
   const modelToOpen = await save('people', 'faker.left = "made" + "up"');

@@ -63,7 +63,7 @@ const check = ({
     prepareModelContentForSave({
       document: { model: updateViews({ target, model }), layout },
       target,
-      applicationVersion: '1.0.0',
+      applicationVersion: '6.3.0',
     });
   const text = write(after);
   const reading = readModelFile(text, targets);

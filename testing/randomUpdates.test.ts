@@ -89,7 +89,7 @@ test.each(cases)('a $link model follows a polyglot one while both are worked on 
       prepareModelContentForSave({
         document: { model: updateViews({ target, model }), layout },
         target,
-        applicationVersion: '1.0.0',
+        applicationVersion: '6.3.0',
       });
     const text = write(mainModel);
     const reading = readModelFile(text, targets);

@@ -35,7 +35,7 @@ const shop = {
   model: { ...shopModel, id: '11111111-2222-4333-8444-555555555555', dbVendor: 'MongoDB' },
   layout: shopLayout,
 };
-const text = prepareModelContentForSave({ document: shop, target: mongoDbTarget, applicationVersion: '1.0.0' });
+const text = prepareModelContentForSave({ document: shop, target: mongoDbTarget, applicationVersion: '6.3.0' });
 
 /** A window without a page, with somebody who knows the password, if not at once. */
 const sitDown = async (name: string, address: string) => {

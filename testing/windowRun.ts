@@ -68,7 +68,7 @@ export const printShop = (modelName: string, others: Partial<Model> = {}): strin
   prepareModelContentForSave({
     document: { ...shop, model: { ...shop.model, modelName, ...others } },
     target: mongoDbTarget,
-    applicationVersion: '1.0.0',
+    applicationVersion: '6.3.0',
   });
 export const pathOf = (name: string): string => join(folder, name);
 export const rename = (modelName: string) => store.dispatch(modelPropertiesChanged({ modelName }));

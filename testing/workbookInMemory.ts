@@ -26,7 +26,7 @@ export const writeBook = (target: TargetConfigs, model: Model, source: Partial<W
     addRow: (row: CellRow) => void rows.push([...row]),
   };
   const options = createOptions(target, () => true);
-  atOnce(writeWorkbook({ ...usual, ...source, target, model, options, applicationVersion: '1.0.0' }, writer));
+  atOnce(writeWorkbook({ ...usual, ...source, target, model, options, applicationVersion: '6.3.0' }, writer));
   return book;
 };
 

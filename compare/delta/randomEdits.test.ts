@@ -71,7 +71,7 @@ test.each(seeds)(
     const text = prepareModelContentForSave({
       document: { model: old, layout: emptyLayout },
       target,
-      applicationVersion: '1',
+      applicationVersion: '6.3.0',
     });
     const opened = readModelFile(text, targets);
     const same = opened.kind === 'document' && compareModels(old, opened.document.model, 'id');

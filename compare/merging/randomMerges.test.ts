@@ -240,7 +240,7 @@ const write = (target: TargetConfigs, { model, layout }: Document): string =>
   prepareModelContentForSave({
     document: { model: updateViews({ target, model }), layout },
     target,
-    applicationVersion: '1.0.0',
+    applicationVersion: '6.3.0',
   });
 
 const open = (text: string): Document => {

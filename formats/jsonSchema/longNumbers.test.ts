@@ -40,7 +40,7 @@ test.each([
   const file = prepareModelContentForSave({
     document: { model, layout: emptyLayout },
     target,
-    applicationVersion: '1',
+    applicationVersion: '6.3.0',
   });
   expect(file).toContain(`"maximum": ${most},`);
   const reading = readModelFile(file.replaceAll(`"${most}"`, most), builtInRegistry);

@@ -12,6 +12,7 @@ import type { Model } from '../../model/model.ts';
 import { updateModel } from '../../modelling/adapters/versionAdapters.ts';
 import { spreadCustomProperties } from '../../modelling/relationships/customProperties.ts';
 import { mapRelationships } from '../../modelling/relationships/mapRelationships.ts';
+import { completeViews } from '../mongoDb/pipeline/completeViews.ts';
 import { adaptModelOnOpen } from './fieldTypes.ts';
 import { splitGraphRelationshipData } from './graphConnections.ts';
 import { adaptModel, type Log } from './oldForms/adaptModel.ts';
@@ -70,12 +71,14 @@ export function* readModelInSlices(
     const split = checkFeature(target, 'relationships.hasData') ? splitGraphRelationshipData(adapted) : adapted;
     yield;
     const lost: LostItem[] = [];
-    const document = yield* repairInSlices(
+    const repaired = yield* repairInSlices(
       { model: mapRelationships(split, (each) => spreadCustomProperties(target, each)), layout },
       target,
       lost,
     );
     if (log) logLostItems(lost, log);
+    yield;
+    const document = { ...repaired, model: completeViews({ target, model: repaired.model }) };
     return { kind: 'document', document, toArrange: withoutMadeUpBoxes(document, layout), lost };
   } catch (error) {
     onFailure?.(error);

@@ -19,7 +19,7 @@ const withComparison = async (count: number, work: (driver: Page, opening: strin
     const path = join(folder, `${index}.json`);
     writeFileSync(
       path,
-      prepareModelContentForSave({ document: each, target: mongoDbTarget, applicationVersion: '1.0.0' }),
+      prepareModelContentForSave({ document: each, target: mongoDbTarget, applicationVersion: '6.3.0' }),
     );
     return path;
   });

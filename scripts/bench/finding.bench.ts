@@ -19,7 +19,7 @@ const searchFiles = async (entities: number): Promise<string> => {
   const text = prepareModelContentForSave({
     document: createLargeModel(entities),
     target,
-    applicationVersion: '1.0.0',
+    applicationVersion: '6.3.0',
   });
   const paths = Array.from({ length: 200 }, (_, place) => join(folder, `${place}.json`));
   for (const path of paths) writeFileSync(path, text);

@@ -18,7 +18,7 @@ import { formatTime, type Measure } from './measure.ts';
 import { createDelta } from '../../testing/writeAlter.ts';
 
 const write = (document: Document): string =>
-  prepareModelContentForSave({ document, target, applicationVersion: '1.0.0' });
+  prepareModelContentForSave({ document, target, applicationVersion: '6.3.0' });
 
 /** A model read from a file shares no object with another. */
 const reopen = (document: Document): Document => {

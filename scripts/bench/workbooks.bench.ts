@@ -15,7 +15,7 @@ const measureCommands = (): string => {
   const home = mkdtempSync(join(tmpdir(), 'bench-'));
   writeFileSync(
     join(home, 'model.json'),
-    prepareModelContentForSave({ document, target, applicationVersion: '1.0.0' }),
+    prepareModelContentForSave({ document, target, applicationVersion: '6.3.0' }),
   );
   const written = timeCommand(home, ['forwengxlsx', '--model', 'model.json', '--path', 'model.xlsx']);
   const [read, created] = ['model.json', 'new.json'].map((model) =>

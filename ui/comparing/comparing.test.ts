@@ -23,7 +23,7 @@ import { saveDeltaModel } from './saveDeltaModel.ts';
 import { saveModelToFile } from './saveMergedModel.ts';
 
 const toText = (document: Document): string =>
-  prepareModelContentForSave({ document, target: mongoDbTarget, applicationVersion: '1.0.0' });
+  prepareModelContentForSave({ document, target: mongoDbTarget, applicationVersion: '6.3.0' });
 
 const write = (name: string, document: Document): string => {
   const path = pathOf(name);
@@ -99,7 +99,7 @@ test('the merged file has what was decided, and opens as it is; no save that fai
   ]);
   // Two files of one id would count as one model.
   expect(merged.model.id).not.toBe(shop.model.id);
-  expect(toText(merged)).toBe(text.replace(/"version": ".*"/, '"version": "1.0.0"'));
+  expect(toText(merged)).toBe(text.replace(/"version": ".*"/, '"version": "6.3.0"'));
   store.getState().dialogs.forEach((dialog) => dialog.answer());
   expect(await shown).toBe(true);
   expect(store.getState().comparing.files.size).toBe(0);

@@ -22,7 +22,7 @@ afterEach(async () => {
 
 const write = (name: string, change: (entity: Entity) => Entity): string => {
   const model = { ...shopModel, collections: shopModel.collections?.map(change) };
-  const request = { document: { model, layout: shopLayout }, target: mongoDbTarget, applicationVersion: '1.0.0' };
+  const request = { document: { model, layout: shopLayout }, target: mongoDbTarget, applicationVersion: '6.3.0' };
   const path = join(folder, name);
   writeFileSync(path, prepareModelContentForSave(request));
   return path;

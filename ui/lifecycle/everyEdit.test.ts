@@ -13,7 +13,7 @@ import { readModelFile } from '../../formats/modelFile/readModelFile.ts';
 import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFile.ts';
 
 const write = (document: Document, target: TargetConfigs): string =>
-  prepareModelContentForSave({ document, target, applicationVersion: '1.0.0' });
+  prepareModelContentForSave({ document, target, applicationVersion: '6.3.0' });
 
 const read = (text: string): Document => {
   const reading = readModelFile(text, builtInRegistry);

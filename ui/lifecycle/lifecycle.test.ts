@@ -243,7 +243,7 @@ test('what needs the folder of a model asks to save one that has none', async ()
 });
 
 test('what a model has in a form that its target doesn’t know is named; the model opens, under its file’s name if it has none', async () => {
-  const file = prepareModelContentForSave({ document: shop, target: mongoDbTarget, applicationVersion: '1.0.0' });
+  const file = prepareModelContentForSave({ document: shop, target: mongoDbTarget, applicationVersion: '6.3.0' });
   const path = pathOf('models/shop.json');
   const unnamed = file.replace('"modelName": "Shop"', '"modelName": ""');
   writeFileSync(path, unnamed.replace('"name": "street"', '"name": "street", "minLength": "short"'));
@@ -259,7 +259,7 @@ test('what an entity took with it is named before a save drops it from the file'
   const views = [{ id: 'towns', name: 'towns', viewOn: 'customers', properties: [shown] }];
   const document = { model: { ...model, collections, views }, layout };
   const path = pathOf('models/shop.json');
-  writeFileSync(path, prepareModelContentForSave({ document, target: mongoDbTarget, applicationVersion: '1.0.0' }));
+  writeFileSync(path, prepareModelContentForSave({ document, target: mongoDbTarget, applicationVersion: '6.3.0' }));
   expect(await store.dispatch(openProject({ path }))).toBe(true);
   expect(await answer()).toMatch(/lacks entities[^]*\nplaces\ntowns.town$/);
 });
@@ -276,7 +276,7 @@ test('options last beyond a run, whatever another version made of them', async (
 });
 
 test('a file in the encoding of an old editor keeps its letters', async () => {
-  const file = prepareModelContentForSave({ document: shop, target: mongoDbTarget, applicationVersion: '1.0.0' });
+  const file = prepareModelContentForSave({ document: shop, target: mongoDbTarget, applicationVersion: '6.3.0' });
   writeFileSync(pathOf('models/shop.json'), file.replace('"Shop"', '"Läden"'), 'latin1');
   await store.dispatch(openProject({ path: pathOf('models/shop.json') }));
   expect(store.getState().mainModel.modelName).toBe('Läden');
@@ -382,7 +382,7 @@ test.each([
   await startWindow({
     'plugins:list': () => ({ folder: '', installed, registryAddress: '', canInstall: true, canCheckForUpdates: true }),
   });
-  const text = prepareModelContentForSave({ document: shop, target: mongoDbTarget, applicationVersion: '1.0.0' });
+  const text = prepareModelContentForSave({ document: shop, target: mongoDbTarget, applicationVersion: '6.3.0' });
   writeFileSync(
     pathOf('oracle.json'),
     text.replace('"MONGODB"', '"ORACLE"').replace('"dbVendor": "MongoDB"', '"dbVendor": "Oracle"'),

@@ -34,7 +34,7 @@ beforeEach(async () => {
   const request = {
     document: { model: shopModel, layout: shopLayout },
     target: mongoDbTarget,
-    applicationVersion: '1.0.0',
+    applicationVersion: '6.3.0',
   };
   writeFileSync(shop(), prepareModelContentForSave(request));
   writeFileSync(pathOf('models/broken.json'), readFileSync(shop(), 'utf8').slice(0, 500));

@@ -94,7 +94,7 @@ const ask = async (path: string, body?: object) => {
 /** As somebody else does it. */
 const commit = async (changed: typeof collections): Promise<void> => {
   const document = { ...shop, model: { ...shop.model, collections: changed } };
-  const text = prepareModelContentForSave({ document, target: mongoDbTarget, applicationVersion: '1.0.0' });
+  const text = prepareModelContentForSave({ document, target: mongoDbTarget, applicationVersion: '6.3.0' });
   const { sha } = await ask('?ref=main');
   await ask('', { message: 'Theirs', branch: 'main', sha, content: Buffer.from(text).toString('base64') });
 };

@@ -15,7 +15,11 @@ import {
 } from './keys.ts';
 import { fixMarkLogicContainerLevelKeys, hasOldMarkLogicKeys } from './markLogic.ts';
 import { cleanDefinitionRefsInVodaravoDefinitions, fixRefType } from './polyglotReferences.ts';
-import { adaptRelationshipComplexCustomProperties, fixRelationshipProperties } from './relationships.ts';
+import {
+  adaptRelationshipComplexCustomProperties,
+  fixRelationshipProperties,
+  forgetOldLines,
+} from './relationships.ts';
 import { findTableOptions, transformTableOptionsFromStringToObject } from './tableOptions.ts';
 
 interface OpenedFile extends ModelOfTarget {
@@ -44,12 +48,14 @@ export const adaptModel = (file: OpenedFile, log?: Log): Model =>
 /** Gives the same model when it finds nothing to do. */
 type FixUp = (model: Model, target: TargetConfigs) => Model;
 
-/** The last version whose forms can't be told from what a person may want today. */
-const lastAmbiguousVersion = '0.0.9';
+/** What this application called itself before it took the number behind its predecessors'. */
+const firstName = '0.1.0';
+const lastPredecessor = '6.2.2';
 
+/** Some old forms can't be told from what a person may want today. This application never wrote them. */
 const isModelOld = ({ applicationVersion }: OpenedFile): boolean => {
   const version = coerce(applicationVersion);
-  return !version || !gt(version, lastAmbiguousVersion);
+  return !version || (!gt(version, lastPredecessor) && version.version !== firstName);
 };
 
 /** Most old forms give themselves away, whoever wrote the file. Content comes first, then what joins it. */
@@ -64,6 +70,7 @@ const fixUps: readonly (readonly [FixUp, applies: (file: OpenedFile) => boolean]
   [setRdbmEntityCompositeKeys, isModelOld],
   [fixCompositeKeyReferences, isModelOld],
   [fixRelationshipProperties, isModelOld],
+  [forgetOldLines, ({ applicationVersion }) => !coerce(applicationVersion)],
   [
     adaptRelationshipComplexCustomProperties,
     ({ target }) =>

@@ -23,6 +23,7 @@ const open = (target: TargetConfigs, content: object) => {
     appTarget,
     dbVendor: appTarget,
     persistenceSchemaVersion: 1,
+    applicationInformation: { version: '4.0.0' },
     collections: [],
     ...content,
   });
@@ -85,8 +86,10 @@ test('empty entries are dropped, and the log says where', () => {
 
 test.each([
   [undefined, true],
-  ['0.0.9', true],
+  ['4.0.0', true],
+  ['6.2.2', true],
   ['0.1.0', false],
+  ['6.3.0', false],
 ])('definitions in a file of version %s lose their keys: %s', (version, isOld) => {
   const keyed = (name: string) => field(name, { primaryKey: true, compositeKey: ['part'] });
   const { model, entity, log } = open(jsonTarget, {
@@ -173,6 +176,7 @@ test('a key that names a definition names the reference to it', () => {
 test('a relationship between entities gets their container and its data, and forgets its line and an end that is gone', () => {
   const ends = { parentCollection: 'orders', childCollection: 'gone' };
   const { model } = open(graphTarget, {
+    applicationInformation: undefined,
     ...orders([], { bucketId: 'sales' }),
     buckets: [{ GUID: 'sales', name: 'sales', collectionIds: ['orders'] }],
     relationships: [{ GUID: 'has', name: 'has', level: 'entity', ...ends, quorvelanStyles: { thickness: 3 } }],
@@ -238,7 +242,7 @@ test('what a plugin adds to relationships is a property of theirs, and among the
   expect(document.model.relationships).toMatchObject([{ owner: 'ann', customProperties: { note: 'stays' } }]);
 
   const [saved] = JSON.parse(
-    prepareModelContentForSave({ document, target, applicationVersion: '1.0.0' }),
+    prepareModelContentForSave({ document, target, applicationVersion: '6.3.0' }),
   ).relationships;
   expect([saved.owner, saved.customProperties]).toEqual([undefined, customProperties]);
 });

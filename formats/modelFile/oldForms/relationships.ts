@@ -5,7 +5,13 @@ import type { Model } from '../../../model/model.ts';
 import { isBlank, omit, pick, withChanges } from '../../../model/objects.ts';
 import { mapRelationships } from '../../../modelling/relationships/mapRelationships.ts';
 
-/** Relationships between whole entities had no container and no lists, and kept lines and ends that were long gone. */
+/** The first relationships between whole entities kept lines that were long gone. Later ones have those that people draw. */
+export const forgetOldLines = (model: Model): Model =>
+  mapRelationships(model, (relationship) =>
+    relationship.level === 'entity' ? omit(relationship, ['quorvelanStyles']) : relationship,
+  );
+
+/** Relationships between whole entities had no container and no lists, and kept ends that were long gone. */
 export const fixRelationshipProperties = (model: Model): Model => {
   const entities = indexById(model.collections);
 
@@ -17,7 +23,7 @@ export const fixRelationshipProperties = (model: Model): Model => {
     );
     const isInContainer = indexById(model.buckets).has(relationship.bucketId ?? '');
     const bucketId = parent?.bucketId || child?.bucketId || (isInContainer ? relationship.bucketId : undefined);
-    return withChanges(omit(relationship, bucketId ? ['quorvelanStyles'] : ['quorvelanStyles', 'bucketId']), {
+    return withChanges(bucketId ? relationship : omit(relationship, ['bucketId']), {
       parentCollection: parent?.id ?? '',
       childCollection: child?.id ?? '',
       ...(bucketId && { bucketId }),

@@ -7,6 +7,15 @@ export const isSelecting = (stage: Stage): boolean => Object.keys(stage).every((
 
 const selecting = new Set(['$match', '$sort', '$limit', '$skip', '$sample']);
 
+/** Around a closing projection. Without one, what comes in behind the last stage is what the view shows. */
+export const splitStages = (stages: readonly Stage[]) => {
+  const last = stages.findLastIndex((stage) => !isSelecting(stage));
+  const isProjected = isRecord(stages[last]?.['$project']);
+  return isProjected
+    ? { isProjected, before: stages.slice(0, last), after: stages.slice(last + 1) }
+    : { isProjected, before: stages, after: [] };
+};
+
 interface Projections {
   readonly wanted: Stage;
   /** The one that the stages were written for. */

@@ -70,3 +70,6 @@ export const findLookupDocument = (field: Field): Field | undefined =>
 /** Fields under their names, and no operator. */
 export const isNested = (value: unknown): value is Stage =>
   isRecord(value) && !Object.keys(value).some((key) => key.startsWith('$'));
+
+/** The expression of a field that a view lists, and its documents haven't. */
+export const leftOut = '$$REMOVE';

@@ -3,17 +3,18 @@ import { pickBy } from '../../../common/records.ts';
 import type { Field } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
-import { isRecord, textOf } from '../../../model/objects.ts';
+import { isRecord, recordOrEmpty, textOf } from '../../../model/objects.ts';
 import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
 import { getDocumentPath } from '../../../modelling/keys/documentPaths.ts';
 import { isOff, offWhen, print } from '../../writing/javaScript.ts';
 import { type PipelineOfView, readPipeline } from './readPipeline.ts';
-import { isSelecting, projectAround } from './selectingStages.ts';
+import { projectAround, splitStages } from './selectingStages.ts';
 import {
   findLookupDocument,
   findMember,
   getMembers,
   isArrayField,
+  leftOut,
   parseStages,
   type Shape,
   type Stage,
@@ -33,15 +34,20 @@ export const writePipeline = (request: PipelineRequest): readonly unknown[] | un
   const stored = parseStages(pipeline);
   if (!stored || fields.length === 0) return stored;
 
-  const last = stored.findLastIndex((stage) => !isSelecting(stage));
-  const isProjected = isRecord(stored[last]?.['$project']);
-  const [before, after] = isProjected ? [stored.slice(0, last), stored.slice(last + 1)] : [stored, []];
+  const { isProjected, before, after } = splitStages(stored);
   const head = withLookups(request, before);
   const shape = readPipeline(request, head);
-  const $project = writeProjection({ ...request, shape }, fields);
+  const projection = isProjected ? recordOrEmpty(stored[before.length]?.['$project']) : undefined;
+  const lettingIdIn = projection !== undefined && !('_id' in projection) && !findMember(shape, '_id');
+  const scope = { ...request, shape, lettingIdIn };
+  const $project = writeProjection(scope, fields);
 
-  const given = writeProjection({ ...request, shape, isForScript: false }, readPipeline(request, stored));
-  if (print([head, $project]) === print([before, given])) return stored;
+  const given = writeProjection({ ...scope, isForScript: false }, readPipeline(request, stored));
+  // Without a projection, a field that the model doesn't know to come in is let through, too.
+  const wanted = Object.entries($project).filter(
+    ([name, value]) => isProjected || name in given || value !== `$${name}`,
+  );
+  if (print([head, Object.fromEntries(wanted)]) === print([before, given])) return stored;
 
   return dropUnusedLookups([...head, ...projectAround(after, { wanted: $project, given })]);
 };
@@ -84,6 +90,8 @@ const dropUnusedLookups = (stages: readonly Stage[]): readonly unknown[] =>
 interface Scope extends PipelineRequest {
   /** What comes into the stage. */
   readonly shape: Shape;
+  /** The stored projection leaves in an `_id` that the model doesn't know of. */
+  readonly lettingIdIn?: boolean;
   /** Inside of a `$map`: the fields of its item. */
   readonly item?: Shape;
   /** Inside of a document: the link to it, up to the last dot. */
@@ -94,6 +102,7 @@ const writeProjection = (scope: Scope, fields: Shape): Stage => {
   const entries = writeMembers(scope, fields, scope.shape);
   if (Object.values(entries).every(isOff)) return { ...entries, _id: 1 };
 
+  if (scope.lettingIdIn) return entries;
   // The server shows this one unless it is told not to.
   return entries['_id'] === undefined || isOff(entries['_id']) ? { ...entries, _id: 0 } : entries;
 };
@@ -101,10 +110,10 @@ const writeProjection = (scope: Scope, fields: Shape): Stage => {
 /** @param beside the fields that come in at the same place. Only those can be taken over by a 1. */
 const writeMembers = (scope: Scope, fields: Shape, beside: Shape): Stage =>
   Object.fromEntries(
-    fields.map((field) => [
-      getNameInDatabase(field),
-      writeField(scope, field, findMember(beside, getNameInDatabase(field))),
-    ]),
+    fields.flatMap((field) => {
+      const name = getNameInDatabase(field);
+      return field['pipeline'] === leftOut ? [] : [[name, writeField(scope, field, findMember(beside, name))]];
+    }),
   );
 
 const writeField = (scope: Scope, field: Field, present?: Field): unknown => {

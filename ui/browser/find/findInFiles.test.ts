@@ -15,7 +15,7 @@ test('shows what the files have, and names those that could not be searched', as
   const shop = prepareModelContentForSave({
     document: { model: shopModel, layout: shopLayout },
     target,
-    applicationVersion: '1.0.0',
+    applicationVersion: '6.3.0',
   });
   const files = {
     'shop.json': shop,

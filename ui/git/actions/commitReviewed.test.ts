@@ -18,7 +18,7 @@ const toText = (change: (entity: Entity) => Entity): string =>
   prepareModelContentForSave({
     document: { ...shop, model: { ...shop.model, collections: shop.model.collections!.map(change) } },
     target: mongoDbTarget,
-    applicationVersion: '1.0.0',
+    applicationVersion: '6.3.0',
   });
 
 const listNames = (text: string) => {

@@ -25,7 +25,7 @@ const print = (...collections: readonly (readonly [id: string, name: string, ...
       layout: emptyLayout,
     },
     target: mongoDbTarget,
-    applicationVersion: '1.0.0',
+    applicationVersion: '6.3.0',
   });
 
 test('after two branches were merged both ways, the next merge knows what each has done since', async () => {

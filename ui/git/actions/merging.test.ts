@@ -13,7 +13,7 @@ import { applyStash, mergeBranch } from './merging.ts';
 const write = (change: (entity: Entity) => Entity) => {
   const collections = shop.model.collections?.map(change);
   const document = { ...shop, model: { ...shop.model, collections } };
-  return { 'shop.json': prepareModelContentForSave({ document, target: mongoDbTarget, applicationVersion: '1.0.0' }) };
+  return { 'shop.json': prepareModelContentForSave({ document, target: mongoDbTarget, applicationVersion: '6.3.0' }) };
 };
 const rename = (id: string) => (entity: Entity) =>
   entity.id === id ? { ...entity, collectionName: `new_${id}` } : entity;

@@ -1,0 +1,184 @@
+import { describe, expect, test } from 'vitest';
+import { builtInTargets, mongoDbTarget } from '../../config/builtInTargets.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import { isRecordOrList } from '../../common/records.ts';
+import { isRecord } from '../../model/objects.ts';
+import { exampleTarget } from '../../testing/examplePlugin.ts';
+import { graphTarget } from '../../testing/unusualTargets.ts';
+import { updateViews } from '../mongoDb/pipeline/updateView.ts';
+import { readModelFile } from './readModelFile.ts';
+import { prepareModelContentForSave } from './writeModelFile.ts';
+
+type Data = Readonly<Record<string, unknown>>;
+
+const targets = new Map([...builtInTargets, exampleTarget, graphTarget].map((each) => [each.target.link, each]));
+
+const open = (file: object) => {
+  const reading = readModelFile(JSON.stringify(file), targets);
+  if (reading.kind !== 'document') throw new Error(reading.message);
+  return reading;
+};
+
+/** As the window saves. */
+const save = (file: Data): Data => {
+  const target = targets.get(String(file['appTarget'])) as TargetConfigs;
+  const { document } = open(file);
+  const saved = { ...document, model: updateViews({ target, model: document.model }) };
+  return JSON.parse(prepareModelContentForSave({ document: saved, target, applicationVersion: '6.3.0' })) as Data;
+};
+
+/** Where the second lacks what the first has. Objects of a list are found by their ids. */
+const findLost = (before: unknown, after: unknown, place = ''): readonly string[] => {
+  if (!isRecordOrList(before)) return before === after ? [] : [`${place}: ${JSON.stringify(after)}`];
+
+  return Object.entries(before).flatMap(([key, value]) => {
+    const id = Array.isArray(before) && isRecord(value) ? value['GUID'] : undefined;
+    const found = id && Array.isArray(after) ? after.find((each: Data) => each['GUID'] === id) : Object(after)[key];
+    return findLost(value, found, `${place}/${key}`);
+  });
+};
+
+const header = (appTarget: string, version: string) => ({
+  GUID: 'aaaaaaaa-0000-4000-8000-000000000001',
+  modelName: 'Shop',
+  appTarget,
+  dbVendor: appTarget,
+  dbVersion: 'v5.0',
+  persistenceSchemaVersion: 1,
+  applicationInformation: { version },
+});
+const field = (GUID: string, more?: object) => ({ GUID, name: GUID, type: 'string', isActivated: true, ...more });
+const shown = (entity: string, name: string) => ({
+  GUID: `shown ${name}`,
+  name,
+  type: 'reference',
+  refType: 'collectionReference',
+  refIdPath: [entity, name],
+  $ref: `#collection/definitions/${entity}/${name}`,
+  ref: name,
+});
+
+const pipelines = [
+  '[{"$project": {"full": {"$concat": ["$first", "-", "$last"]}, "email": 1}}]',
+  '[{ "$match": { "email": { "$ne": null } } }, { "$project": { "_id": 0, "email": true, "kind": "buyer" } }, { "$sort": { "email": 1 } }]',
+  '[{"$geoNear": {"near": [0, 0], "distanceField": "full"}}]',
+  '[{"$group": {"_id": "$email", "full": {"$max": {"$strLenCP": "$last"}}}}]',
+];
+const people = {
+  GUID: 'people',
+  collectionName: 'people',
+  bucketId: 'shop',
+  properties: ['first', 'last', 'email'].map((name) => field(name)),
+};
+const views = pipelines.map((pipeline, place) => ({
+  GUID: `view ${place}`,
+  name: `view ${place}`,
+  viewOn: 'people',
+  bucketId: 'shop',
+  pipeline,
+  properties: [
+    field(`full ${place}`, { name: 'full', comments: 'For letters' }),
+    { ...shown('people', 'email'), GUID: `email ${place}` },
+  ],
+}));
+
+const box = (id: string, place: number) => ({ GUID: id, x: place, y: 40, width: 240, height: 90, color: {} });
+const styles = { GUID: 'line', autoPositioning: false, thickness: 4, shape: [{ x: 1, y: 2 }], sides: ['left', 'top'] };
+
+const files: readonly Data[] = [
+  {
+    ...header('MONGODB', '6.2.1'),
+    buckets: [{ GUID: 'shop', name: 'shop', collectionIds: ['people'] }],
+    collections: [people],
+    views,
+  },
+  {
+    ...header('PLAINSQL', '4.0.0'),
+    buckets: [{ GUID: 'shop', name: 'shop', collectionIds: ['orders', 'lines'] }],
+    collections: [
+      {
+        GUID: 'orders',
+        collectionName: 'orders',
+        bucketId: 'shop',
+        properties: [field('order_id', { type: 'numeric', childType: 'int', primaryKey: true })],
+      },
+      {
+        GUID: 'lines',
+        collectionName: 'lines',
+        bucketId: 'shop',
+        primaryKey: [{ GUID: 'key', compositePrimaryKey: [{ keyId: 'order' }, { keyId: 'line_no' }] }],
+        properties: [
+          field('order', {
+            type: 'numeric',
+            childType: 'int',
+            compositePrimaryKey: true,
+            foreignCollection: 'orders',
+            foreignField: ['orders', 'order_id'],
+            relationshipType: 'Foreign Key',
+            parentRelationship: 'has',
+          }),
+          field('line_no', { type: 'numeric', childType: 'int', compositePrimaryKey: true }),
+        ],
+      },
+    ],
+    relationships: [
+      {
+        GUID: 'has',
+        name: 'has',
+        relationshipType: 'Foreign Key',
+        parentCollection: 'orders',
+        parentField: [['orders', 'order_id']],
+        parentCardinality: '1',
+        childCollection: 'lines',
+        childField: [['lines', 'order']],
+        childCardinality: '0..n',
+        quorvelanStyles: styles,
+      },
+    ],
+    settings: { centralPane: { dbLevel: { erd: [box('orders', 20), box('lines', 400)] } } },
+  },
+  {
+    ...header('GRAPH', '5.3.0'),
+    collections: ['buyer', 'article'].map((GUID) => ({ GUID, collectionName: GUID, properties: [] })),
+    relationships: [
+      {
+        GUID: 'buys',
+        name: 'buys',
+        level: 'entity',
+        parentCollection: 'buyer',
+        childCollection: 'article',
+        quorvelanStyles: styles,
+      },
+    ],
+    settings: { centralPane: { dbLevel: { erd: [box('buyer', 20), box('buys', 400), box('article', 800)] } } },
+  },
+];
+
+describe.each(
+  files.map(
+    (file) => [`${String(file['appTarget'])} ${JSON.stringify(file['applicationInformation'])}`, file] as const,
+  ),
+)('%s', (_title, file) => {
+  test('loses nothing by being opened and saved', () => {
+    const { applicationInformation: _stamp, ...content } = file;
+    const saved = save(file);
+
+    expect(findLost(content, saved)).toEqual([]);
+    expect(save(saved)).toEqual(saved);
+  });
+});
+
+test('an edit of a view changes its query where it is about it', () => {
+  const { model } = open(files[0]!).document;
+  const [view] = model.views!;
+  const [full, ...others] = view!.properties!;
+  const change = (properties: typeof others) =>
+    JSON.parse(
+      updateViews({ target: mongoDbTarget, model: { ...model, views: [{ ...view!, properties }] } }).views![0]!
+        .pipeline!,
+    );
+  const expression = { $concat: ['$first', '-', '$last'] };
+
+  expect(change([{ ...full!, name: 'whole' }, ...others])).toEqual([{ $project: { whole: expression, email: 1 } }]);
+  expect(change([full!])).toEqual([{ $project: { full: expression } }]);
+});
