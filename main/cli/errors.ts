@@ -10,7 +10,7 @@ export const errors = {
   SEVERAL_CONNECTIONS: 'Several saved connections have the same name. Rename one of those that are called ',
   DISABLED_CONNECTION: 'This connection is disabled: ',
   NO_DICTIONARY: 'This connection leads to no data dictionary: ',
-  MISSING_TYPES: 'With --forceConfig they are created.',
+  MISSING_TYPES: '--forceConfig adds what is missing.',
   NO_INSTANCE: 'No database instance can be read for the target ',
   NO_JSON_OBJECT: 'An object in JSON is expected for the option ',
   NOT_POSITIVE: 'The options samplingValue and timeout take a number above 0.',

@@ -41,13 +41,14 @@ export const createRegistryRequests = ({ path = '', send, getAuthorization }: Re
   };
 };
 
-/** Registries in the cloud take only so many requests a second, and a person may choose hundreds of subjects. */
+/** Servers in the cloud take only so many requests a second, and a person may choose hundreds of subjects. */
 const sendPatiently = async (send: SendRequest, address: string, request: ServerRequest): Promise<ServerAnswer> => {
   for (let attempt = 1; ; attempt++) {
     const answer = await send(address, request);
-    if (answer.statusCode !== 429 || attempt > 5) return answer;
-    const seconds = Number(answer.headers['retry-after']) || attempt;
-    await setTimeout(Math.min(seconds, 10) * 1000);
+    const seconds = Number(answer.headers['retry-after']);
+    const isBusy = answer.statusCode === 429 || (answer.statusCode === 503 && seconds > 0);
+    if (!isBusy || attempt > 5) return answer;
+    await setTimeout(Math.min(seconds || attempt, 10) * 1000);
   }
 };
 

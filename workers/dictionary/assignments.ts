@@ -1,3 +1,4 @@
+import { shortenList } from '../../common/shortenList.ts';
 import { getText } from '../../config/texts/getText.ts';
 import {
   type AssetKind,
@@ -5,7 +6,6 @@ import {
   type RelationKind,
   relationTypes,
 } from '../../formats/dataDictionary/operatingModel.ts';
-import { shortenList } from '../../common/shortenList.ts';
 import { listRows, omit, recordOrEmpty, textOf } from '../../model/objects.ts';
 import { getStatus } from '../clouds/registryRequests.ts';
 import type { DictionaryClient } from './client.ts';
@@ -21,7 +21,7 @@ type Row = Readonly<Record<string, unknown>>;
  * nothing is sent unless all of the list could be read.
  */
 
-interface Planning {
+interface Assigning {
   readonly types: KnownTypes;
   /** The ids of types that are new. */
   readonly created: ReadonlySet<unknown>;
@@ -29,23 +29,19 @@ interface Planning {
   readonly kinds: readonly AssetKind[];
   /** The names of the attributes that assets of a kind have. */
   readonly getAttributes: (kind: AssetKind) => readonly string[];
+  /** Without it, they are only compared. */
+  readonly mayChange: boolean;
 }
 
-interface Plan {
-  readonly changes: readonly AssignmentChange[];
+interface Assigned {
+  /** The types of assets that lacked something for a publication to the domain, with what that is. */
+  readonly lacking: readonly string[];
   /** What can't be changed from here: a sentence each. */
   readonly warnings: readonly string[];
 }
 
-interface AssignmentChange {
-  /** Of the asset type, with what it lacks. */
-  readonly name: string;
-  readonly send: () => Promise<unknown>;
-}
-
-/** What the types of assets lack for a publication to a domain. */
-export const planAssignments = async (client: DictionaryClient, planning: Planning): Promise<Plan> => {
-  const { types, created, domain, kinds } = planning;
+export const assign = async (client: DictionaryClient, assigning: Assigning): Promise<Assigned> => {
+  const { types, created, domain, kinds, mayChange } = assigning;
   const taken = await client.findRows(resources.assetTypesOfDomain(domain.id));
   const takenIds = taken && new Set(taken.map(({ id }) => id));
   const tableId = types.assets.get('entity')?.['id'];
@@ -53,7 +49,7 @@ export const planAssignments = async (client: DictionaryClient, planning: Planni
   if (takenIds && !takenIds.has(tableId) && !created.has(tableId))
     throw new Error(getText(undefined, 'DATA_DICTIONARY___TAKES_NO_TABLES', { name: domain.name }));
 
-  const changes: AssignmentChange[] = [];
+  const lacking: string[] = [];
   const unknown: string[] = [];
   for (const kind of kinds) {
     const type = types.assets.get(kind) ?? {};
@@ -61,13 +57,14 @@ export const planAssignments = async (client: DictionaryClient, planning: Planni
     // Mapping specifications have a domain of their own, whose type takes them.
     const isTaken = kind === 'mapping' || takenIds?.has(id);
     const comparing = {
-      wanted: listWanted(kind, planning),
+      wanted: listWanted(kind, assigning),
       types,
       type,
+      isNew: created.has(id),
       domainTypeId: isTaken ? undefined : domain.typeId,
     };
     const assignments = await client.findRows(resources.assignmentsOfType(String(id)));
-    const isOwn = created.has(id) || String(name).startsWith(ownPrefix);
+    const isOwn = comparing.isNew || String(name).startsWith(ownPrefix);
     const change =
       assignments?.length === 0 && isOwn
         ? await createAssignment(client, comparing)
@@ -75,12 +72,13 @@ export const planAssignments = async (client: DictionaryClient, planning: Planni
     if (!change) continue;
 
     const label = [name, change.lacks.join(', ')].filter(Boolean).join(': ');
-    if (change.send) changes.push({ name: label, send: change.send });
-    else unknown.push(label);
+    (change.send ? lacking : unknown).push(label);
+    // At once: a type may follow the assignment of another, which is read for it then.
+    if (mayChange) await change.send?.();
   }
   const warnings =
     unknown.length > 0 ? [getText(undefined, 'DATA_DICTIONARY___NOT_ASSIGNED', { types: unknown.join('; ') })] : [];
-  return { changes, warnings };
+  return { lacking, warnings };
 };
 
 /** An attribute or a relation that an asset type takes, in the words in which it is sent. */
@@ -96,7 +94,7 @@ type Wanted = Characteristic & { readonly name: string };
 
 const directions = { source: 'TO_TARGET', target: 'TO_SOURCE' } as const;
 
-const listWanted = (kind: AssetKind, { types, getAttributes }: Planning): readonly Wanted[] => [
+const listWanted = (kind: AssetKind, { types, getAttributes }: Assigning): readonly Wanted[] => [
   ...getAttributes(kind).map((name) => ({
     name,
     id: String(types.attributes.get(name)?.['id']),
@@ -123,6 +121,8 @@ interface Comparing {
   readonly wanted: readonly Wanted[];
   readonly types: KnownTypes;
   readonly type: Row;
+  /** Nobody has assigned anything to it. */
+  readonly isNew: boolean;
   /** One that the assignment must name. */
   readonly domainTypeId: string | undefined;
 }
@@ -131,7 +131,7 @@ interface Change {
   /** The names of what the type doesn't take yet. */
   readonly lacks: readonly string[];
   /** Nothing where what is there can't be read. */
-  readonly send: AssignmentChange['send'] | undefined;
+  readonly send: (() => Promise<unknown>) | undefined;
 }
 
 /** Newer servers give each new type its assignment themselves. */
@@ -141,32 +141,33 @@ const createAssignment = async (
 ): Promise<Change> => {
   const statuses = await client.loadItems(resources.statuses);
   const first = (statuses.find(({ name }) => name === 'Candidate') ?? statuses[0])?.['id'];
-  const body = {
-    assetTypeId: type['id'],
-    statusIds: [first],
-    defaultStatusId: first,
-    characteristicTypes: wanted.map(toSent),
-    ...(domainTypeId && { domainTypeIds: [domainTypeId] }),
-  };
-  return { lacks: [], send: () => client.create(resources.assignments, body) };
+  const send = (characteristicTypes: readonly Characteristic[]) =>
+    client.create(resources.assignments, {
+      assetTypeId: type['id'],
+      statusIds: [first],
+      defaultStatusId: first,
+      characteristicTypes,
+      ...(domainTypeId && { domainTypeIds: [domainTypeId] }),
+    });
+  return { lacks: [], send: () => sendEither(send, wanted.map(toSent)) };
 };
 
 /** Nothing where the type takes all. */
 const changeAssignment = (
   client: DictionaryClient,
   assignment: Row,
-  { wanted, types, type, domainTypeId }: Comparing,
+  { wanted, types, type, isNew, domainTypeId }: Comparing,
 ): Change | undefined => {
+  const nothing = isNew ? [] : undefined;
   // Servers differ in what they call them.
-  const entries = [assignment['assignedCharacteristicTypeReferences'], assignment['characteristicTypes']]
-    .filter(Array.isArray)
-    .toSorted((left, right) => right.length - left.length)[0];
+  const lists = [assignment['assignedCharacteristicTypeReferences'], assignment['characteristicTypes'], nothing];
+  const entries = lists.filter(Array.isArray).toSorted((left, right) => right.length - left.length)[0];
   const known = listRows(entries).map(identify);
   const lacking = wanted.filter(
     ({ id, relationTypeDirection }) =>
       !known.some((each) => each.id === id && (!each.direction || each.direction === relationTypeDirection)),
   );
-  const domainTypes = assignment['domainTypes'];
+  const domainTypes = assignment['domainTypes'] ?? nothing;
   const domainTypeIds = listRows(domainTypes).map(({ id }) => id);
   const lacksDomain = domainTypeId !== undefined && !domainTypeIds.includes(domainTypeId);
   if (lacking.length === 0 && !lacksDomain) return undefined;
@@ -185,7 +186,11 @@ const changeAssignment = (
     });
   return {
     lacks: entries ? shortenList(lacking.map(({ name }) => name)) : [],
-    send: isReadable ? () => sendEither(send, characteristicTypes) : undefined,
+    send: !isReadable
+      ? undefined
+      : known.some(({ direction }) => direction)
+        ? () => send(characteristicTypes)
+        : () => sendEither(send, characteristicTypes),
   };
 };
 
@@ -216,7 +221,9 @@ const identify = (entry: Row): Identified => {
   return {
     entry,
     id: textOf(assignedResourceId) ?? textOf(reference['id']),
-    direction: textOf(entry['relationTypeDirection'] ?? entry['roleDirection']),
+    direction: Object.values(directions).find(
+      (each) => each === (entry['relationTypeDirection'] ?? entry['roleDirection']),
+    ),
   };
 };
 

@@ -81,6 +81,14 @@ export const openClient = async (context: ServiceContext, send: SendRequest) => 
     return [...items.values()];
   };
 
+  /** Writes what all assets follow. */
+  const alterModel = (resource: string, method: string, body: object): Promise<Row> =>
+    ask(resource, { method, body: JSON.stringify(body) }).catch((error: unknown) => {
+      if (getStatus(error) !== 403) throw error;
+      const advice = getText(undefined, 'DATA_DICTIONARY___NEEDS_ADMINISTRATOR');
+      throw new Error(`${getMessage(error)} ${advice}`, { cause: error });
+    });
+
   /** Ends with the job, or with a failure when that takes too long. One that is watched may take longer, as long as it goes on. */
   const finishJob = async (id: string, { interval = 2000, onProgress, explain }: Watching): Promise<Row> => {
     let progress: unknown;
@@ -178,8 +186,8 @@ export const openClient = async (context: ServiceContext, send: SendRequest) => 
       const rows = isRecord(answer) ? answer['results'] : answer;
       return Array.isArray(rows) ? listRows(rows) : undefined;
     },
-    create: (resource: string, body: object) => ask(resource, { method: 'POST', body: JSON.stringify(body) }),
-    change: (resource: string, body: object) => ask(resource, { method: 'PATCH', body: JSON.stringify(body) }),
+    create: (resource: string, body: object) => alterModel(resource, 'POST', body),
+    change: (resource: string, body: object) => alterModel(resource, 'PATCH', body),
     getAssetUrl: (id: string) => `${base}/asset/${encodeURIComponent(id)}`,
     remove: (resource: string) => ask(resource, { method: 'DELETE' }),
     close: () => login.close(),

@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { mongoDbTarget, vodaravoTarget } from '../../config/builtInTargets.ts';
 import { dictionaryLogins, identityProviders } from '../../config/connections/dataDictionary.ts';
 import { type PublicationRequest, writeModel } from '../../formats/dataDictionary/writeModel.ts';
-import type { ServiceContext } from '../../formats/databases/service.ts';
+import type { ApplyRequest, ServiceContext } from '../../formats/databases/service.ts';
 import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { listRows } from '../../model/objects.ts';
@@ -10,29 +10,37 @@ import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { shopModel } from '../../testing/exampleShop.ts';
 import { polyglotShop, takeFrom } from '../../testing/polyglotShop.ts';
 import { type DictionaryOptions, startDictionary } from '../../testing/servers/dictionaryServer.ts';
+import { createServerRequests } from '../databases/serverRequests.ts';
+import { openClient } from './client.ts';
 import { dictionaryService } from './dictionaryService.ts';
+import { viewNames } from './views.ts';
 
 // The stand-in's jobs are done at once.
 vi.mock('node:timers/promises', () => ({ setTimeout: async () => {} }));
 
-const open = async (server: { readonly origin: string }) => {
-  const service = await dictionaryService({
-    connection: { path: server.origin, username: 'ann', dictionaryPassword: 'right' },
+const contextOf = ({ origin }: { readonly origin: string }) =>
+  ({
+    connection: { path: origin, username: 'ann', dictionaryPassword: 'right' },
     settings: { queryRequestTimeout: 10_000 },
     log: () => {},
     report: () => {},
     findProxy: async () => undefined,
-  } as unknown as ServiceContext);
+  }) as unknown as ServiceContext;
+
+type Leave = Pick<ApplyRequest, 'mayReplaceAssets' | 'mayCreateTypes'>;
+
+const open = async (server: { readonly origin: string }) => {
+  const service = await dictionaryService(contextOf(server));
   onTestFinished(service.close);
   return async (
     model: Model,
-    { mayReplaceAssets, ...more }: Partial<PublicationRequest & { mayReplaceAssets: boolean }> = {},
+    { mayReplaceAssets, mayCreateTypes = true, ...more }: Partial<PublicationRequest & Leave> = {},
     database = 'Shop',
   ) => {
     const request = { target: mongoDbTarget, model, breathe: async () => {}, ...more };
     const { assets, ...others } = await writeModel(request);
     const script = [others, ...assets].map((each) => JSON.stringify(each)).join('\n');
-    return service.apply?.({ script, database, mayCreateTypes: true, mayReplaceAssets });
+    return service.apply?.({ script, database, mayCreateTypes, mayReplaceAssets });
   };
 };
 
@@ -376,6 +384,10 @@ test.each([{ isOld: false }, { isOld: true }])(
     const owner = { id: 'owner', type: 'AttributeType', min: 1 };
     table.characteristicTypes = [first!, owner, ...others];
     const before = table.characteristicTypes.length;
+    await expect(publish(shopModel, { mayCreateTypes: false })).rejects.toMatchObject({
+      code: 'missingTypes',
+      message: expect.stringMatching(/\nData Table: QZV [\w ]+$/),
+    });
     await publish(shopModel);
     expect(table.characteristicTypes).toHaveLength(before + 1);
     expect(table.characteristicTypes).toContainEqual(owner);
@@ -391,6 +403,17 @@ test('what a type takes stays as it is where it can’t be read whole', async ()
   const publish = await open(server);
   await expect(publish(shopModel)).rejects.toThrow('disk is full');
   expect(server.lines.join()).not.toMatch(/(PATCH|POST) assignments/);
+});
+
+test('an export has all assets, however many pages they fill', async () => {
+  await using server = await startDictionary();
+  const [type] = server.types['assetTypes']!;
+  for (let index = 0; index <= 5000; index += 1)
+    server.assets.set(`shop/${index}`, { id: `${index}`, fullName: `${index}`, type, attributes: {} });
+  const { send, close } = await createServerRequests(contextOf(server));
+  onTestFinished(close);
+  const client = await openClient(contextOf(server), send);
+  expect(await client.exportAssets(viewNames('shop', new Map()))).toHaveLength(5001);
 });
 
 test('a domain for other things takes no tables', async () => {
@@ -411,7 +434,7 @@ test.each<[string, DictionaryOptions, RegExp]>([
     {
       instead: { 'POST attributeTypes': ({ response }) => void response.writeHead(403).end('{"message": "No admin"}') },
     },
-    /doesn’t let this user do that: No admin/,
+    /doesn’t let this user do that: No admin.*"System administration"/,
   ],
   [
     'a page of a proxy',

@@ -16,7 +16,7 @@ import {
   stewardship,
 } from '../../formats/dataDictionary/operatingModel.ts';
 import { listRows, textOf } from '../../model/objects.ts';
-import { planAssignments } from './assignments.ts';
+import { assign } from './assignments.ts';
 import type { DictionaryClient } from './client.ts';
 import type { Domain } from './domains.ts';
 import { type ComplexTypeIds, getId, resources, type TypeIds } from './resources.ts';
@@ -146,18 +146,20 @@ export const ensureTypes = async (client: DictionaryClient, wanted: WantedTypes)
   await createRelationTypes(creating);
   await createComplexRelationTypes(creating);
   const mapping = await takeMappingDomain(client, creating, domain);
-  if (missing.length > 0 && !mayCreate) throw createMissingFailure(missing);
+  if (missing.length > 0 && !mayCreate)
+    throw createMissingFailure('The dictionary lacks types that a model needs.', missing);
 
   const relations = new Map([...types.relations].filter(([kind]) => creating.isWanted(kind)));
-  const plan = await planAssignments(client, {
+  const { lacking, warnings } = await assign(client, {
     types: { ...types, relations },
     created,
     domain,
     kinds: assetKinds.flatMap(([kind]) => (creating.isWanted(kind) ? kind : [])),
     getAttributes: (kind) => attributes[levelOfKind[kind]].map(({ name }) => name),
+    mayChange: mayCreate,
   });
-  if (plan.changes.length > 0 && !mayCreate) throw createMissingFailure(plan.changes.map(({ name }) => name));
-  for (const { send } of plan.changes) await send();
+  if (lacking.length > 0 && !mayCreate)
+    throw createMissingFailure('Types of the dictionary don’t take all that this model has.', lacking);
 
   const ids: TypeIds = {
     assetNames: Object.fromEntries([...types.assets].map(([kind, { name }]) => [kind, textOf(name)])),
@@ -168,13 +170,11 @@ export const ensureTypes = async (client: DictionaryClient, wanted: WantedTypes)
     ),
     domains: { own: domain.id, mapping },
   };
-  return { ids, warnings: plan.warnings };
+  return { ids, warnings };
 };
 
-const createMissingFailure = (names: readonly string[]): Error =>
-  Object.assign(new Error(`The dictionary lacks types that a model needs.\n${names.join('\n')}`), {
-    code: 'missingTypes',
-  });
+const createMissingFailure = (reason: string, names: readonly string[]): Error =>
+  Object.assign(new Error([reason, ...names].join('\n')), { code: 'missingTypes' });
 
 /** Whether the dictionary can hold where data comes from. */
 export const hasStewardship = async (client: DictionaryClient): Promise<boolean> =>
