@@ -1,6 +1,15 @@
 import { spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
-import { cpSync, existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  cpSync,
+  existsSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -100,6 +109,19 @@ test('the example plugin writes its own script', () => {
   expect(read('Shop.sql').replaceAll('\r', '')).toBe(
     'SELECT TOP 100\n    [na]]me]\nFROM [sales].[customers];\n\n-- SELECT TOP 100\n--     *\n-- FROM [sales].[or\n-- ders];\n',
   );
+});
+
+test('a script that ends like its model takes another name beside it', () => {
+  installPlugin();
+  const config = join(home, '.quorvelan/plugins/plainsql/forward_engineering/config.json');
+  writeFileSync(config, readFileSync(config, 'utf8').replaceAll('"sql"', '"json"'));
+  const model = readFileSync(join(home, 'shop.json'), 'utf8').replace('"Shop"', '"shop"');
+  writeFileSync(join(home, 'shop.json'), model);
+  symlinkSync(home, join(home, 'out'));
+
+  expect(forweng('--format queries')).toMatchObject({ status: 0 });
+  expect(read('shop.json')).toBe(model);
+  expect(read('shop script.json')).toContain('SELECT');
 });
 
 test('a plugin that prints, and exits at its second entity, leaves a sentence and no file', () => {

@@ -62,6 +62,17 @@ test('when one file finds no place, those before it are taken back', async () =>
   expect(read(folder)).toEqual(asItWas);
 });
 
+test('a model in the place of one file stays, and so does all else', async () => {
+  const folder = createFolder();
+  const model = '{"modelName":"Shop","dbVendor":"MongoDB","persistenceSchemaVersion":1}';
+  writeFileSync(join(folder, 'shop/shop.json'), model);
+  const tree = startFileTree(folder);
+  await tree.add(['shop/a.sql', 'shop/shop.json'].map((path) => ({ path, text: '{}' })));
+
+  await expect(tree.finish()).rejects.toThrow('holds a model');
+  expect(read(folder)).toEqual({ ...asItWas, 'shop/shop.json': model });
+});
+
 test('no path leads out', async () => {
   const folder = createFolder();
   const tree = startFileTree(join(folder, 'shop'));

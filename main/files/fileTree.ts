@@ -3,6 +3,7 @@ import { appendFile, mkdir } from 'node:fs/promises';
 import { EOL } from 'node:os';
 import { dirname, join, resolve, sep } from 'node:path';
 import type { FilePortion } from '../../common/channels/fileTrees.ts';
+import { refuseToMoveOntoModel } from './keepModels.ts';
 import { whenFreeSync } from './whenFree.ts';
 
 export interface FileTree {
@@ -96,6 +97,7 @@ const moveIntoPlace = (written: string, folder: string, keptIn: string): void =>
         continue;
       }
       if (present) {
+        refuseToMoveOntoModel(from, to);
         chmodSync(from, present.mode);
         move(to, join(keptIn, String(moves.length)));
       }

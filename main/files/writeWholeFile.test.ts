@@ -35,6 +35,16 @@ test.runIf(process.platform === 'linux')('where there is room for half of it, th
   expect([String(stdout), readFolder()]).toEqual(['EFBIG\n', { 'shop.json': 'old' }]);
 });
 
+test('nothing but a model takes the place of a model', async () => {
+  const model = (name: string) => `{"modelName":"${name}","dbVendor":"MongoDB","persistenceSchemaVersion":1}`;
+  await writeWholeFile(path, model('old'));
+  await expect(writeWholeFile(path, 'CREATE TABLE a;')).rejects.toThrow(`Choose another name or folder: ${path}`);
+  await expect(writeWholeFile(path, new Uint8Array([1]))).rejects.toThrow('holds a model');
+  expect(readFolder()).toEqual({ 'shop.json': model('old') });
+  await writeWholeFile(path, [model('new')]);
+  expect(readFolder()).toEqual({ 'shop.json': model('new') });
+});
+
 test('a read-only file is refused', async () => {
   chmodSync(path, 0o444);
   await expect(writeWholeFile(path, 'new')).rejects.toMatchObject({ code: 'EACCES' });

@@ -1,6 +1,7 @@
 import { rmSync, type Stats } from 'node:fs';
 import { access, constants, open, readdir, readlink, realpath, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
+import { refuseToReplaceModel } from './keepModels.ts';
 import { whenFree } from './whenFree.ts';
 
 /** A long text may come in chunks, and bytes as a stream. */
@@ -38,6 +39,7 @@ const replaceFile = async ({ path: given, content, isPrivate }: Writing): Promis
   if (before && !before.isFile()) return writeFile(given, content);
   const path = before ? await realpath(given) : await followLink(resolve(given));
   if (before) await checkWritable(path, before);
+  if (before) await refuseToReplaceModel(path, content);
   await removeLeftovers(dirname(path));
 
   const draft = join(dirname(path), `.quorvelan-${process.pid}-${++draftCount}.unfinished`);

@@ -12,7 +12,7 @@ import { forwardEngineeringOptions } from '../store/forwardEngineeringOptions.ts
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
 import { findFakerProblems } from './fakerProblems.ts';
-import { saveScripts, type Saving } from './saveScripts.ts';
+import { nameBesideModel, saveScripts, type Saving } from './saveScripts.ts';
 import { scriptLogDialog } from './scriptLog.ts';
 import { scriptDialog, type ScriptDialogRequest, type ScriptOrder } from './scriptOrder.ts';
 import { getScriptRequest } from './scriptRun.ts';
@@ -92,7 +92,7 @@ const choosePlace = ({
     const path = await dispatch(
       chooseFileToSave({
         ...asked,
-        fileName: addExtension(name.replaceAll('/', ' - '), extension),
+        fileName: dispatch(nameBesideModel(addExtension(name.replaceAll('/', ' - '), extension))),
         filters: extension ? [{ name: filterName, extensions: [extension] }] : [],
       }),
     );

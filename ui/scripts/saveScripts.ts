@@ -1,10 +1,13 @@
+import type {} from '../../common/channels/files.ts';
 import type { FilePortion } from '../../common/channels/fileTrees.ts';
+import { getFileName } from '../../common/fileName.ts';
 import { listEntitiesAndViews } from '../../model/modelParts.ts';
 import type { Peer } from '../../common/messages/peer.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { getKind } from '../../formats/scripts/kinds.ts';
 import { writeScriptFiles, type FileLayout, type ScriptFile } from '../../formats/scripts/scriptFiles.ts';
 import type { ScriptRequest } from '../../formats/scripts/writeScript.ts';
+import { joinPath } from '../frame/dialogs/files/paths.ts';
 import { runLong, type LongRun } from '../frame/longRun/longRun.ts';
 import { getStyle } from '../frame/longRun/messageStyle.ts';
 import { forwardEngineeringOptions } from '../store/forwardEngineeringOptions.ts';
@@ -45,7 +48,10 @@ export const saveScripts = ({ choice, layout, folder, fileName }: Saving): Thunk
       const write = async (given: ScriptRequest) => {
         const request = { ...given, modelLink, warn: (warning: string) => void warnings.push(warning) };
         const made = await writeScriptFiles(request, { useStructuredPath, skipUndefinedLevel, ...layout });
-        const files = fileName ? made.map((file) => ({ ...file, path: fileName })) : made;
+        const [{ path } = { path: '' }] = made;
+        const own =
+          layout.level === 'model' ? (fileName ?? (await dispatch(nameOutsideModel(folder, path)))) : undefined;
+        const files = own ? made.map((file) => ({ ...file, path: own })) : made;
         await writeFiles({ main, folder, files, signal: long.signal });
         return files.map(({ path }) => path);
       };
@@ -58,6 +64,22 @@ export const saveScripts = ({ choice, layout, folder, fileName }: Saving): Thunk
     const title = getText(target, 'MODAL_WINDOW___FORWARDING');
     const message = getText(target, 'CENTRAL_PANE___FE_SCRIPT_IS_GENERATING');
     return dispatch(runLong({ title, message, ...(layout.level !== 'model' && { columns: logColumns }) }, save));
+  };
+
+/** A target's scripts may end as models do. That of the whole model would then take the place of the model's own file. */
+export const nameBesideModel = (name: string): Thunk<string> =>
+  function nameBesideModelAction(_dispatch, getState) {
+    const { path = '' } = getState().openFile;
+    const isTaken = getFileName(path).toLowerCase() === getFileName(name).toLowerCase();
+    return isTaken ? name.replace(/(\.[^./]*)?$/, ' script$&') : name;
+  };
+
+/** In another folder, it keeps its name. */
+const nameOutsideModel = (folder: string, name: string): Thunk<Promise<string>> =>
+  async function nameOutsideModelAction(dispatch, getState, { host }) {
+    const path = joinPath(folder, name, host.start.pathSeparator);
+    const isOwn = await host.main.request('files:isAmong', { path, others: [getState().openFile.path] });
+    return isOwn ? dispatch(nameBesideModel(name)) : name;
   };
 
 /** Each step moves the bar. A thousand samples of one entity are one row. */
