@@ -1,13 +1,15 @@
 import { getText } from '../../config/texts/getText.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
-import { findInLists } from '../../model/indexById.ts';
+import { findInLists, indexById } from '../../model/indexById.ts';
+import { textOrEmpty } from '../../model/objects.ts';
 import { getShownItem } from '../../modelling/edits/shownItems.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { findObject, type Applying } from './applying.ts';
 import type { ReferredList } from './objectNames.ts';
 import { markName } from './rowMarks.ts';
 import type { ReadRow, SheetReader } from './readRows.ts';
+import { toText } from './sheet.ts';
 import type { ModelSheet } from './sheetNames.ts';
 
 interface OwnerFinder {
@@ -15,6 +17,8 @@ interface OwnerFinder {
   readonly find: (sheet: ModelSheet, id: string, name: string) => Id | undefined;
   /** Later sheets may call an object by the name that its row gives it. */
   readonly noteName: (id: Id, name: string) => void;
+  /** What the container of a row's object is called, or is to be. */
+  readonly nameContainer: (row: ReadRow) => string;
   /** A new name that tells no object changes nothing beside the id of the old one. */
   readonly warnIfIgnored: (reader: SheetReader, row: ReadRow) => void;
 }
@@ -47,6 +51,13 @@ export const createOwnerFinder = (applying: Applying): OwnerFinder => {
   return {
     find,
     noteName: (id, name) => void rowNames.set(id, name),
+    nameContainer: ({ existing, changes }) => {
+      const typed = changes.find(({ column }) => column.keyword === 'bucketId');
+      const id = typed
+        ? findObject({ applying, model: before }, ['buckets'], toText(typed.cell).trim())
+        : textOrEmpty(existing?.item['bucketId']);
+      return rowNames.get(id ?? '') ?? indexById(before.buckets).get(id ?? '')?.name ?? '';
+    },
     warnIfIgnored: ({ sheet, locate, findColumn }, row) => {
       const { ownerId, ownerName: name } = row;
       if (!ownerId || isCalled(sheet, ownerId, name) || find(sheet, '', name) === ownerId) return;

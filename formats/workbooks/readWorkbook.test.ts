@@ -28,6 +28,13 @@ const read = (edits: Edits, change: (book: Book) => void = () => {}) => {
   return { model, faults: faults.map(describeCell), warnings: warnings.map(describeCell) };
 };
 
+const foreignRow = (name: string): Edits => ({
+  [`${attributes}/GUID/7`]: 'unknown',
+  [`${attributes}/Name/7`]: name,
+  [`${attributes}/Entity name/7`]: 'customers',
+  [`${attributes}/Type/7`]: 'string',
+});
+
 const hide = (each: Field): Field => ({
   ...each,
   hidden: true,
@@ -416,7 +423,7 @@ test('the copied rows of a table make another one with the same keys', async () 
   const book = writeBook(exampleTarget, model);
   const [, table] = book.get('Tables')!;
   const columns = book.get('Table columns')!.slice(1);
-  book.get('Tables')!.push(table!.with(0, null).with(1, 'two'));
+  book.get('Tables')!.push(table!.with(0, null).with(1, 'two').with(2, 'two'));
   // The ids of their table stay in the cells beside its name.
   book.get('Table columns')!.push(...columns.map((row) => row.with(0, null).with(3, 'two')));
 
@@ -427,6 +434,51 @@ test('the copied rows of a table make another one with the same keys', async () 
     { compositePrimaryKey: two?.properties?.map(({ id }) => ({ keyId: id })) },
   ]);
   expect(readBook(exampleTarget, after, book).model).toBe(after);
+});
+
+test.each<[string, Edits, string]>([
+  ['a field', { [`${attributes}/Name/5`]: 'address.street' }, `${attributes}, row 5, column "Name" (B5): `],
+  ['a table', { 'Collections/Collection name/3': 'customers' }, 'Collections, row 3, column "Collection name" (B3): '],
+  ['a row of another model', foreignRow('key'), `${attributes}, row 7, column "Name" (B7): `],
+])('%s that gets the name of another one is a wrong cell', (_what, edits, place) => {
+  expect(read(edits).faults).toEqual([expect.stringContaining(`${place}something else in the same place is called`)]);
+});
+
+test('a nested entity finds its parent, though another container has one of the same name', () => {
+  const entity = (id: string, bucketId: string, more: Partial<Entity> = {}): Entity => ({
+    id: `id of ${id}`,
+    type: 'object',
+    collectionName: id.replace(/\d/, ''),
+    bucketId,
+    properties: [],
+    ...more,
+  });
+  const [parent, child] = ['id of order1', 'id of line'];
+  const model: Model = {
+    ...getEmptyModel(nestedTarget),
+    buckets: [
+      { id: 'a', name: 'sales', collectionIds: [parent, child] },
+      { id: 'b', name: 'stock', collectionIds: ['id of order2'] },
+    ],
+    collections: [
+      entity('order1', 'a', { childCollection: [child] }),
+      entity('line', 'a', { parentCollection: parent }),
+      entity('order2', 'b'),
+    ],
+  };
+  const empty = { ...getEmptyModel(nestedTarget), id: model.id };
+  const { model: read, faults } = readBook(nestedTarget, empty, writeBook(nestedTarget, model));
+  expect(faults).toEqual([]);
+  expect(read.collections?.[1]).toMatchObject({ collectionName: 'line', parentCollection: parent });
+});
+
+test('names that repeat in the model don’t keep its workbook from being read', () => {
+  const [customers, orders] = shop.collections!;
+  const properties = [...orders!.properties!, { ...orders!.properties![0]!, id: 'again' }];
+  const model = { ...shop, collections: [customers!, { ...orders!, properties }] };
+  const book = editBook(writeBook(target, model), { [`${attributes}/Description/7`]: 'who pays' });
+  expect(readBook(target, model, book).faults).toEqual([]);
+  expect(readBook(target, { ...getEmptyModel(target), id: model.id }, book).faults).toEqual([]);
 });
 
 test('a text that a spreadsheet has cut stays whole', () => {

@@ -19,6 +19,7 @@ import {
   type ReadRow,
   type SheetReader,
 } from './readRows.ts';
+import { noteRepeatedNames } from './repeatedNames.ts';
 import { createFinder, writeRow } from './rows.ts';
 import { settleModel, type Settling } from './settleModel.ts';
 import { isSameCell, type CellRow, type SheetRow } from './sheet.ts';
@@ -78,10 +79,12 @@ export const createWorkbookReading = (source: ReadingSource): WorkbookReading =>
     const list = objectLists[reader.sheet];
     const known = row.existing?.item.id;
     const newId = list && !known ? applying.takeId(row.id) : undefined;
-    // Later sheets may call an object by its new name.
-    const [key, ownId] = [`${list}/${row.name}`, known ?? newId ?? ''];
-    // A name that several have tells none of them.
-    if (list) newIds.set(key, (newIds.get(key) ?? ownId) === ownId ? ownId : '');
+    const ownId = known ?? newId ?? '';
+    // Other rows may call an object by its new name. One that several have tells none of them, but for its container's.
+    for (const name of list ? [row.name, `${owners.nameContainer(row)}/${row.name}`] : []) {
+      const key = `${list}/${name}`;
+      newIds.set(key, (newIds.get(key) ?? ownId) === ownId ? ownId : '');
+    }
     if (newId && row.id) newIds.set(row.id, newId);
     if (list) owners.noteName(ownId, row.name);
     return { ...row, ...(newId && { newId }) };
@@ -129,6 +132,7 @@ export const createWorkbookReading = (source: ReadingSource): WorkbookReading =>
       if (model === before) return { model, boxChanges, faults, warnings, found };
 
       const settled = yield* settleModel(model, describeChange(applying, sheets, isNew));
+      yield* noteRepeatedNames(applying, settled, { sheets: sheets.values(), isNew });
       const outdated = isNew ? [] : [...sheets.values()].flatMap((sheet) => listTakenBack(source, settled, sheet));
       return { model: settled, boxChanges, faults, warnings: [...outdated, ...warnings], found };
     },

@@ -31,6 +31,7 @@ export const workbooksTexts = {
   WORKBOOKS___REPEATED: '${text} (and ${count} more: row ${rows})',
   WORKBOOKS___REPEATED_GUID: 'row ${row} has the same GUID, so this one is ignored. A new object needs an empty GUID.',
   WORKBOOKS___ROW: '${sheet}, row ${row}: ${message}',
+  WORKBOOKS___REPEATED_NAME: 'something else in the same place is called "${name}", too',
   WORKBOOKS___SEVERAL_OBJECTS: 'several are called "${name}", so this tells none of them',
   WORKBOOKS___TWO_LOOKS: 'this holds in all diagram views, and row ${row} says something else',
   WORKBOOKS___UNEQUAL_ENDS: 'a relationship joins as many fields at its parent (${parents}) as at its child (${children})',

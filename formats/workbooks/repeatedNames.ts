@@ -1,0 +1,67 @@
+import type { Sliced } from '../../common/breathe.ts';
+import { getText } from '../../config/texts/getText.ts';
+import type { TreeItem } from '../../model/field.ts';
+import type { Model } from '../../model/model.ts';
+import { textOrEmpty } from '../../model/objects.ts';
+import { checkNamesInSlices } from '../../modelling/checks/checkAllNames.ts';
+import { duplicateMark } from '../../modelling/checks/checkNames.ts';
+import { getMark } from '../../modelling/checks/itemErrors.ts';
+import { getItemById } from '../../modelling/fieldIndex.ts';
+import type { Applying } from './applying.ts';
+import { isAsWritten, type ReadRow, type SheetReader } from './readRows.ts';
+import type { ModelSheet } from './sheetNames.ts';
+
+interface SheetRows {
+  readonly reader: SheetReader;
+  readonly rows: readonly ReadRow[];
+}
+
+/**
+ * Notes the cells by which two things in one place have got the same name. What was so before may stay. A new model has no
+ * before: there it is a mistake only where the workbook's marks, or a missing id, say that somebody has typed the row.
+ */
+export function* noteRepeatedNames(
+  { target, before, createdIds, writtenRows, faults, warnings }: Applying,
+  after: Model,
+  { sheets, isNew }: { readonly sheets: Iterable<SheetRows>; readonly isNew: boolean },
+): Sliced<void> {
+  const typed = [...sheets].flatMap(({ reader, rows }) =>
+    categories[reader.sheet] ? rows.filter(isTyped).map((row) => ({ reader, row })) : [],
+  );
+  if (typed.length === 0) return;
+
+  const checked = yield* checkNamesInSlices(target, after);
+  const known = yield* checkNamesInSlices(target, before);
+  for (const { reader, row } of typed) {
+    const id = row.existing?.item.id ?? row.newId ?? createdIds.get(row) ?? row.id ?? '';
+    const [item, old] = [getItemById(checked, id), getItemById(known, id)];
+    const keyword = keywords.find((each) => isRepeated(reader, item, each) && !isRepeated(reader, old, each));
+    const name = textOrEmpty(item?.[keyword ?? '']);
+    if (keyword) {
+      const message = getText(target, 'WORKBOOKS___REPEATED_NAME', { name });
+      const isCertain = !isNew || !row.id || writtenRows.size > 0;
+      (isCertain ? faults : warnings).push({ place: reader.locate(row, reader.findColumn(keyword)), message });
+    }
+    yield;
+  }
+}
+
+const isTyped = (row: ReadRow): boolean => row.changes.length > 0 && !isAsWritten(row);
+
+const isRepeated = ({ sheet }: SheetReader, item: TreeItem | undefined, keyword: string): boolean =>
+  item !== undefined && getMark(item, categories[sheet] ?? 'field', keyword) === duplicateMark;
+
+const keywords = ['collectionName', 'name', 'code'];
+
+/** Relationships may share a name. */
+const categories = {
+  containers: 'bucket',
+  entities: 'collection',
+  views: 'view',
+  entityAttributes: 'field',
+  viewAttributes: 'field',
+  relationshipAttributes: 'field',
+  definitions: 'field',
+} as const satisfies Partial<Record<ModelSheet, string>> as Readonly<
+  Partial<Record<ModelSheet, 'bucket' | 'collection' | 'view' | 'field'>>
+>;
