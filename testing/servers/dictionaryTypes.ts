@@ -60,7 +60,7 @@ export const createTypes = ({ hasStewardship, isOld }: Options) => {
       Schema: schema,
       'Data Table': table,
       Column: column,
-      'Database View': '',
+      ...(!isOld && { 'Database View': '' }),
       'Foreign Key': '',
       ...(hasStewardship && { 'Mapping Specification': '' }),
     }),
@@ -178,8 +178,9 @@ export const createTypes = ({ hasStewardship, isOld }: Options) => {
         characteristicTypes: [],
         domainTypeIds: [],
       };
+      const shown = change(created, row);
       assignments.push(created);
-      return change(created, row);
+      return shown;
     },
     listTypesOf: (domainId: string): readonly Row[] => {
       const { id } = recordOrEmpty(findType('domains', 'id', domainId)['type']);
