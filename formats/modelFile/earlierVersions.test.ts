@@ -182,3 +182,68 @@ test('an edit of a view changes its query where it is about it', () => {
   expect(change([{ ...full!, name: 'whole' }, ...others])).toEqual([{ $project: { whole: expression, email: 1 } }]);
   expect(change([full!])).toEqual([{ $project: { full: expression } }]);
 });
+
+test('what a derived model leaves to its definitions is shown, and other readers find the link again', () => {
+  const follow = (ref: string) => ({ type: 'reference', refType: 'vodaravo', ref, refIdPath: [id, 'polyglot', ref] });
+  const link = { link: 'shop.json', kind: 'relative' };
+  const id = header('', '').GUID;
+  const ends = { parentField: [['buyer', 'id']], childField: [['order', 'by']] };
+  const file = {
+    ...header('PLAINSQL', '6.1.0'),
+    collections: [
+      { GUID: 'buyers', collectionName: 'buyers', ...follow('buyer') },
+      { GUID: 'orders', collectionName: 'orders', ...follow('order') },
+    ],
+    relationships: [{ GUID: 'line', name: 'bought', ...follow('bought'), referenceDiff: { childCardinality: '1..n' } }],
+    vodaravoDefinitions: {
+      GUID: 'polyglot',
+      type: 'definitions',
+      properties: [
+        {
+          GUID: 'buyer',
+          collectionName: 'buyers',
+          definitionEntityType: 'collection',
+          properties: [field('id')],
+          ...link,
+        },
+        {
+          GUID: 'order',
+          collectionName: 'orders',
+          definitionEntityType: 'collection',
+          properties: [field('by')],
+          ...link,
+        },
+        {
+          GUID: 'bought',
+          name: 'bought',
+          definitionEntityType: 'relationship',
+          comments: 'In the shop',
+          relationshipType: 'Foreign Key',
+          parentCollection: 'buyer',
+          childCollection: 'order',
+          parentCardinality: '1',
+          childCardinality: '0..n',
+          ...ends,
+          ...link,
+        },
+      ],
+    },
+  };
+  const shownValues = {
+    comments: 'In the shop',
+    parentCollection: 'buyers',
+    childField: [['orders', 'order', 'by']],
+    parentCardinality: '1',
+    childCardinality: '1..n',
+  };
+  const { model } = open(file).document;
+  const saved = save(file);
+
+  expect(model.relationships).toMatchObject([shownValues]);
+  expect(model.collections?.[1]?.referenceDiff?.properties).toMatchObject([{ relationshipType: 'Foreign Key' }]);
+  expect(saved).toMatchObject({
+    relationships: [{ ...shownValues, ...follow('bought') }],
+    vodaravoDefinitions: { properties: ['buyers', 'orders', 'line'].map((each) => ({ definitionRefs: [[each]] })) },
+  });
+  expect(open(saved).document.model.relationships).toEqual(model.relationships);
+});

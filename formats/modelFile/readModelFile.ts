@@ -13,6 +13,7 @@ import { updateModel } from '../../modelling/adapters/versionAdapters.ts';
 import { spreadCustomProperties } from '../../modelling/relationships/customProperties.ts';
 import { mapRelationships } from '../../modelling/relationships/mapRelationships.ts';
 import { completeViews } from '../mongoDb/pipeline/completeViews.ts';
+import { unmarkDerivedObjects } from './derivedObjects.ts';
 import { adaptModelOnOpen } from './fieldTypes.ts';
 import { splitGraphRelationshipData } from './graphConnections.ts';
 import { adaptModel, type Log } from './oldForms/adaptModel.ts';
@@ -65,7 +66,9 @@ export function* readModelInSlices(
     const { applicationVersion } = parsing;
     const adapted = updateModel({
       target,
-      model: adaptModel({ target, model: adaptModelOnOpen(model, target), applicationVersion }, log),
+      model: unmarkDerivedObjects(
+        adaptModel({ target, model: adaptModelOnOpen(model, target), applicationVersion }, log),
+      ),
       onFailure: (error) => log?.({ kind: 'error', title: 'Updating model', data: toPlainError(error) }),
     });
     const split = checkFeature(target, 'relationships.hasData') ? splitGraphRelationshipData(adapted) : adapted;

@@ -9,10 +9,12 @@ import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
 import { completeGraphs } from '../../diagrams/graph/graphLayout.ts';
 import type { Document } from '../../model/document.ts';
+import { markDerivedObjects } from './derivedObjects.ts';
 import { adaptItemOnSave } from './fieldTypes.ts';
 import { joinRelationshipsAndData } from './graphConnections.ts';
 import { gatherCustomProperties } from '../../modelling/relationships/customProperties.ts';
 import { mapRelationships } from '../../modelling/relationships/mapRelationships.ts';
+import { noteAllUsers } from '../../modelling/references/noteAllUsers.ts';
 import { keysBesideModel, persistenceSchemaVersion } from './header.ts';
 import { keepReadable } from './keepReadable.ts';
 import { addLayout } from './layoutSettings.ts';
@@ -35,7 +37,9 @@ export const printModelInChunks = (
   longest?: number,
 ): readonly string[] => {
   const { layout } = document;
-  const model = mapRelationships(document.model, (each) => gatherCustomProperties(target, each));
+  const marked = markDerivedObjects(mapRelationships(document.model, (each) => gatherCustomProperties(target, each)));
+  // Other readers know by these lists what follows a polyglot definition.
+  const model = marked.vodaravoDefinitions?.properties?.length ? noteAllUsers(marked, ['vodaravoDefinitions']) : marked;
   const { definitions, externalDefinitions, vodaravoDefinitions } = model;
   const adapt = getAdapter(target);
   const beginning = { id: '', modelName: '', appTarget: '', dbVendor: target.target.name, persistenceSchemaVersion };
@@ -71,7 +75,7 @@ const replaceModelId = (text: string, id: Id, fileId: Id): string => {
 
 /** The first printing of a large model takes seconds. This does most of it beforehand, and holds nobody up. */
 export const printModelAhead = (model: Model, target: TargetConfigs): Promise<void> =>
-  printItemsAhead(model, getItemPrinter(target), createBreather());
+  printItemsAhead(markDerivedObjects(model), getItemPrinter(target), createBreather());
 
 const getAdapter = memoize(
   ({ target }: TargetConfigs) =>

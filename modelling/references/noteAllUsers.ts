@@ -22,8 +22,10 @@ export const noteAllUsers = (model: Model, blocks: readonly DefinitionBlock[] = 
   );
   if (!hasDefinitions) return model;
 
+  const { buckets = [], relationships = [] } = model;
+  const named: readonly TreeItem[] = [...objects, ...(buckets as readonly TreeItem[]), ...relationships];
   const found = [
-    ...objects.filter(isReference).map((reference) => ({ reference, path: [reference.id] })),
+    ...named.filter(isReference).map((reference) => ({ reference, path: [reference.id] })),
     ...objects.flatMap((item) => findAllReferences(item)),
     ...(definitions ? findAllReferences(definitions, [model.id]) : []),
   ];

@@ -6,6 +6,7 @@ import { checkFeature } from '../../../config/features/features.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import type { Model } from '../../../model/model.ts';
 import type { ModelOfTarget } from '../../../modelling/edits/modelOfTarget.ts';
+import { completeDerivedObjects } from '../derivedObjects.ts';
 import { fixInvalidDependencies } from './dependencies.ts';
 import {
   fixCompositeKeyReferences,
@@ -61,6 +62,7 @@ const isModelOld = ({ applicationVersion }: OpenedFile): boolean => {
 /** Most old forms give themselves away, whoever wrote the file. Content comes first, then what joins it. */
 const fixUps: readonly (readonly [FixUp, applies: (file: OpenedFile) => boolean])[] = [
   [fixInvalidDependencies, () => true],
+  [completeDerivedObjects, isModelOld],
   [fixRefType, ({ model }) => Boolean(model.vodaravoDefinitions?.properties?.length)],
   [cleanDefinitionRefsInVodaravoDefinitions, ({ model }) => Boolean(model.vodaravoDefinitions?.properties?.length)],
   [fixMarkLogicContainerLevelKeys, hasOldMarkLogicKeys],

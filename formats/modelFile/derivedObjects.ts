@@ -1,0 +1,77 @@
+import { memoize } from '../../common/memoize.ts';
+import type { TreeItem } from '../../model/field.ts';
+import { indexById } from '../../model/indexById.ts';
+import { mapList } from '../../model/lists.ts';
+import type { Model } from '../../model/model.ts';
+import { isBlank, omit, pick } from '../../model/objects.ts';
+import { resolveDiffOfTree } from '../../model/referenceDiff.ts';
+import { isReference } from '../../modelling/navigation.ts';
+import { createFollower } from '../../modelling/polyglot/following/followers.ts';
+import {
+  changeObjects,
+  findFollowers,
+  getOriginId,
+  type ObjectDefinition,
+  type ObjectKind,
+} from '../../modelling/polyglot/links.ts';
+
+// In memory the containers, views, relationships and annotations that came from a polyglot model hold all their values.
+// For other readers of a file they are references, which may hold no more than their differences.
+
+const isOnlyNamed = (kind: ObjectKind): boolean => kind !== 'collection' && kind !== 'modelDefinition';
+
+/** As a file has them. */
+export const markDerivedObjects = (model: Model): Model =>
+  model.vodaravoDefinitions?.properties?.length
+    ? changeObjects(model, (objects, kind) => (isOnlyNamed(kind) ? mapList(objects, mark) : objects))
+    : model;
+
+/** An annotation says by its type what it looks like. */
+const mark = memoize((object: TreeItem): TreeItem =>
+  getOriginId(object) && !['annotation', 'rectangle'].includes(object.type ?? '')
+    ? { ...object, type: 'reference' }
+    : object,
+);
+
+/** The other way, for files in which they hold all their values. */
+export const unmarkDerivedObjects = (model: Model): Model => {
+  const definitions = indexById(model.vodaravoDefinitions?.properties);
+  const unmark = (object: TreeItem): TreeItem => {
+    const definition = isReference(object) ? definitions.get(getOriginId(object) ?? '') : undefined;
+    return definition ? { ...omit(object, ['type']), ...pick(definition, ['type']) } : object;
+  };
+  return changeObjects(model, (objects, kind) => (isOnlyNamed(kind) ? mapList(objects, unmark) : objects));
+};
+
+/** Files of earlier versions leave to the definitions what doesn't differ from them. */
+export const completeDerivedObjects = (model: Model): Model => {
+  const { properties = [] } = model.vodaravoDefinitions ?? {};
+  const definitions = indexById(properties);
+  const objectIds = new Map([...findFollowers(model)].map(([id = '', [first]]) => [id, first?.id ?? '']));
+  const entities = properties.filter(({ definitionEntityType }) => definitionEntityType === 'collection');
+  const around = { model, objectIds, entityIds: new Set(entities.map(({ id }) => id)) };
+  const complete = (object: TreeItem): TreeItem => {
+    const definition = isReference(object) ? definitions.get(getOriginId(object) ?? '') : undefined;
+    if (!definition) return object;
+
+    const shown = resolveDiffOfTree(definition, object.referenceDiff) as ObjectDefinition;
+    const own = omit(object, [
+      'type',
+      'referenceDiff',
+      '$ref',
+      ...structuralKeys.filter((key) => isBlank(object[key])),
+    ]);
+    return { ...createFollower(shown, object.id, around), ...own };
+  };
+  return changeObjects(model, (objects, kind) => (isOnlyNamed(kind) ? mapList(objects, complete) : objects));
+};
+
+/** A reference has these for their place alone. */
+const structuralKeys = [
+  'properties',
+  'definitions',
+  'parentField',
+  'childField',
+  'parentCollection',
+  'childCollection',
+];
