@@ -143,6 +143,8 @@ const DataHalf = ({ preview }: PreviewProps) => {
   );
   const label = getText(target, mode === 'yaml' ? 'CENTRAL_PANE___YAML_DATA' : 'CENTRAL_PANE___JSON_DATA');
   const typedName = getText(target, 'JSON_PREVIEW_JSON_OPTION');
+  const isRight = !isDue && result?.messages.length === 0;
+  const trial = getText(target, 'PREVIEW___TRIAL');
   const renew = () => {
     dispatch(previewDataEdited({ id }));
     setRequest({});
@@ -157,8 +159,8 @@ const DataHalf = ({ preview }: PreviewProps) => {
       messages={result?.messages}
       onEdit={(text) => dispatch(previewDataEdited({ id, edit: { text, mode, isTyped } }))}
     >
-      <span className="name secondary" role="status">
-        {edit && !isDue && result?.messages.length === 0 && getText(target, 'PREVIEW___MATCHES')}
+      <span className="name secondary" role="status" title={edit && getText(target, 'PREVIEW___TRIAL_TOOLTIP')}>
+        {edit && [isRight && getText(target, 'PREVIEW___MATCHES'), trial].filter(Boolean).join(' · ')}
       </span>
       {typedName && (
         <Choice

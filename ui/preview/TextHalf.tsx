@@ -24,7 +24,8 @@ export const TextHalf = ({ messages, children, ...code }: TextHalfProps) => {
         <h2>{code.label}</h2>
         {children}
       </div>
-      <CodeView {...code} wrongLines={wrongLines} ref={control} />
+      {/* What is still being typed belongs to the text that was there, and not to the next one. */}
+      <CodeView key={code.id} {...code} wrongLines={wrongLines} ref={control} />
       <div className="preview-messages" role="log">
         {messages?.slice(0, mostMessages).map(({ title, label, context, place, isWarning }, index) => (
           <button key={index} type="button" className="list-row" onClick={() => place && control.current?.goTo(place)}>
