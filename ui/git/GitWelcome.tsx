@@ -71,7 +71,7 @@ const CloneBox = () => {
   const repositoryUrl = address.trim();
   const clone = async () => {
     const title = getText(undefined, 'GIT_CONTEXT_TOP_BAR_CLONE_REPO_FILE_DIALOG_TITLE');
-    const destinationFolderPath = await dispatch(chooseFolder({ title }));
+    const destinationFolderPath = await dispatch(chooseFolder({ title, takesNew: true }));
     if (destinationFolderPath) await dispatch(cloneRepository({ repositoryUrl, destinationFolderPath }));
   };
   return (

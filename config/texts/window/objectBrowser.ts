@@ -40,6 +40,7 @@ export const objectBrowserTexts = {
   FIND_AND_REPLACE___OPTION_BEGINNING: 'Beginning of word',
   FIND_AND_REPLACE___OPTION_END: 'End of word',
   FIND_AND_REPLACE___PROPERTIES_SEARCH_CATEGORY: 'Properties',
+  FIND_AND_REPLACE___NOT_TYPES: 'Only names and properties can be replaced, not data types',
   FIND_AND_REPLACE___REPLACED: 'Replaced: ${count}',
   FIND_AND_REPLACE___REPLACE_ALL_TOOLTIP: 'Replace all',
   FIND_AND_REPLACE___REPLACE_IN_MODEL: 'replace in model...',

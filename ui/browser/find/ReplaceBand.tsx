@@ -15,6 +15,7 @@ interface Props {
 export const ReplaceBand = ({ input, onLeave }: Props) => {
   const dispatch = useWindowDispatch();
   const wording = useWording();
+  const isOfTypes = useWindowState(({ navigationPane }) => navigationPane.search.category === 'dataTypes');
   const isFound = useWindowState((state) => (getFindings(state)?.exactMatchedItems.length ?? 0) > 0);
   const [text, setText] = useState('');
   const [isReplaced, setIsReplaced] = useState(false);
@@ -31,7 +32,7 @@ export const ReplaceBand = ({ input, onLeave }: Props) => {
   const pressKey = (event: KeyboardEvent) => {
     const { key, ctrlKey, metaKey, altKey, shiftKey } = event;
     const letter = (ctrlKey || metaKey) && !altKey ? key.toLowerCase() : '';
-    if (key === 'Enter') replace();
+    if (key === 'Enter' && !isOfTypes) replace();
     else if (key === 'Escape') onLeave();
     // The last thing that was done here is a replacement. The input would take back what was typed before it.
     else if (isReplaced && (letter === 'z' || letter === 'y')) dispatch(letter === 'y' || shiftKey ? redo : undo);
@@ -62,14 +63,14 @@ export const ReplaceBand = ({ input, onLeave }: Props) => {
       </datalist>
       <ToolButton
         icon="replace"
-        text={getText(wording, 'FIND_AND_REPLACE___REPLACE_TOOLTIP')}
-        isDisabled={!isFound}
+        text={getText(wording, isOfTypes ? 'FIND_AND_REPLACE___NOT_TYPES' : 'FIND_AND_REPLACE___REPLACE_TOOLTIP')}
+        isDisabled={!isFound || isOfTypes}
         onPress={() => replace()}
       />
       <ToolButton
         icon="replaceAll"
-        text={getText(wording, 'FIND_AND_REPLACE___REPLACE_ALL_TOOLTIP')}
-        isDisabled={!isFound}
+        text={getText(wording, isOfTypes ? 'FIND_AND_REPLACE___NOT_TYPES' : 'FIND_AND_REPLACE___REPLACE_ALL_TOOLTIP')}
+        isDisabled={!isFound || isOfTypes}
         onPress={() => replace(true)}
       />
     </div>

@@ -14,6 +14,8 @@ export interface FileChoice {
   readonly category?: FileCategory;
   /** The first one holds at first. All files are shown when there is none. */
   readonly filters?: readonly FileFilter[];
+  /** A typed folder need not be there: whoever gets it makes it. */
+  readonly takesNew?: boolean;
 }
 
 export interface FileFilter {

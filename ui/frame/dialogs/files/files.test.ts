@@ -27,6 +27,13 @@ test('a typed text leads to a file, into a folder, or to a sentence', async () =
   expect(await follow('shop')).toMatchObject({ kind: 'problem', message: expect.stringContaining('“shop”') });
 });
 
+test('a folder need not be there where whoever gets it makes it', async () => {
+  const follow = (takesNew: boolean) =>
+    window.dispatch(followTyped({ text: 'a/b', folder: home, mode: 'folder', takesNew }));
+  expect(await follow(true)).toEqual({ kind: 'answer', paths: [join(home, 'a/b')] });
+  expect(await follow(false)).toMatchObject({ kind: 'problem' });
+});
+
 const save = (text: string, takesExisting = false) => {
   const filter = { name: 'Models', extensions: ['json'] };
   return window.dispatch(followTyped({ text, folder: join(home, 'models'), mode: 'save', filter, takesExisting }));

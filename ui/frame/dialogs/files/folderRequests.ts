@@ -64,10 +64,12 @@ interface Typed {
   readonly mode: FileDialogMode;
   readonly filter?: FileFilter | undefined;
   readonly takesExisting?: boolean | undefined;
+  readonly takesNew?: boolean | undefined;
 }
 
-export const followTyped = ({ text, folder, mode, filter, takesExisting = false }: Typed): Thunk<Promise<Outcome>> =>
+export const followTyped = (typed: Typed): Thunk<Promise<Outcome>> =>
   async function followTypedAction(dispatch, _getState, { host }) {
+    const { text, folder, mode, filter, takesExisting = false, takesNew } = typed;
     const { homeFolder, pathSeparator } = host.start;
     const path = resolveTyped({ text: text.trim(), folder, homeFolder, separator: pathSeparator });
     const found = await host.main.request('files:describe', { path });
@@ -75,6 +77,7 @@ export const followTyped = ({ text, folder, mode, filter, takesExisting = false 
     if (mode === 'save')
       return dispatch(followNameToSave(withUsualExtension(path, filter?.extensions[0]), takesExisting));
 
+    if (!found && mode === 'folder' && takesNew) return { kind: 'answer', paths: [path] };
     return found && mode !== 'folder'
       ? { kind: 'answer', paths: [found.path] }
       : problem(getText(undefined, 'FILE_DIALOG___MISSING', { name: getFileName(path) }));

@@ -10,7 +10,7 @@ import { dropRepeatedExtension, withUsualExtension } from './paths.ts';
 
 /** What the file dialog shows and what is chosen in it, and what typing, keys and presses do to that. */
 export const useFileChoice = ({ request, onAnswer }: DialogProps<FileDialogRequest, readonly string[]>) => {
-  const { mode, filters = [], startFolder, fileName = '', takesExisting } = request;
+  const { mode, filters = [], startFolder, fileName = '', takesExisting, takesNew } = request;
   const dispatch = useWindowDispatch();
   const [folder, setFolder] = useState<Folder>();
   const [text, setText] = useState(fileName && withUsualExtension(fileName, filters[0]?.extensions[0]));
@@ -58,13 +58,16 @@ export const useFileChoice = ({ request, onAnswer }: DialogProps<FileDialogReque
   };
   const followText = async (typed: string) =>
     follow(
-      await dispatch(followTyped({ text: typed, folder: folder?.path ?? startFolder, mode, filter, takesExisting })),
+      await dispatch(
+        followTyped({ text: typed, folder: folder?.path ?? startFolder, mode, filter, takesExisting, takesNew }),
+      ),
     );
 
   const submit = () => {
     if (isPath || (mode === 'save' && text.trim() !== '')) return void followText(text);
     if (chosen.length > 0) return onAnswer(chosen);
     if (activeEntry) return openEntry(activeEntry);
+    if (takesNew && text.trim() !== '') return void followText(text);
     if (mode === 'folder' && folder && !folder.problem) onAnswer([folder.path]);
   };
 
