@@ -1,8 +1,8 @@
 export interface LinkChannels {
   /** Opens a web address or a mail address in the person's own programs. */
   'links:open': (request: { readonly address: string }) => void;
-  /** Shows a file or folder in the system's program for it. */
-  'links:openPath': (request: { readonly path: string }) => void;
+  /** Shows a file or folder in the system's program for it. False when there is none. */
+  'links:openPath': (request: { readonly path: string }) => boolean;
   /** Shows where the file of a "file:" address lies, and never opens it: a stranger's model may name a program. */
   'links:showInFolder': (request: { readonly address: string }) => void;
   /** A file or an address that a model names. Whatever is no plain file, or has no end, is refused with a sentence. */

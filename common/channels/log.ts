@@ -1,9 +1,10 @@
 /** For processes that write no files: the main process writes their records into its logs. */
 export interface LogChannels {
   'log:write': (record: LogRecord) => void;
-  /** Shows a log in the system's program for texts: the general one where nothing is said. */
-  'log:open': (request: { readonly log?: EngineeringLogName | undefined }) => void;
-  'log:openFolder': () => void;
+  /** The path of a log: of the general one where nothing is said. */
+  'log:locate': (request: { readonly log?: EngineeringLogName | undefined }) => string;
+  /** The folder of the logs, which is there afterwards. */
+  'log:prepareFolder': () => string;
   /** Writes all logs into one zip archive. */
   'log:pack': (request: { readonly path: string }) => void;
   /** The machine in a few lines, for a letter to support. */

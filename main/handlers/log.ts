@@ -10,21 +10,20 @@ import { generalLog, logPath } from '../log/logFile.ts';
 import { getShortSystemInfo } from '../log/systemInfo.ts';
 import { describePolicy, getDeploymentPolicy } from '../settings/deploymentPolicy.ts';
 import { readApplicationVersion } from '../version.ts';
-import { openPath } from '../window/openExternally.ts';
-
-export const createHandlers = (): Handlers<Exclude<keyof LogChannels, 'log:write'>> => ({
-  'log:open': ({ log }) => openPath(log ? getEngineeringLogPath(log) : logPath(generalLog)),
-  'log:openFolder': async () => openPath(await prepareFolder()),
-  'log:pack': async ({ path }) => writeWholeFile(path, await packLogs(await prepareFolder())),
-  'log:describeSystem': () =>
-    getShortSystemInfo({ appVersion: readApplicationVersion().text, policy: describePolicy(getDeploymentPolicy()) }),
-});
 
 const prepareFolder = async (): Promise<string> => {
   const folder = logPath('');
   await mkdir(folder, { recursive: true });
   return folder;
 };
+
+export const createHandlers = (): Handlers<Exclude<keyof LogChannels, 'log:write'>> => ({
+  'log:locate': ({ log }) => (log ? getEngineeringLogPath(log) : logPath(generalLog)),
+  'log:prepareFolder': prepareFolder,
+  'log:pack': async ({ path }) => writeWholeFile(path, await packLogs(await prepareFolder())),
+  'log:describeSystem': () =>
+    getShortSystemInfo({ appVersion: readApplicationVersion().text, policy: describePolicy(getDeploymentPolicy()) }),
+});
 
 /** The archive is meant to be sent away, so whatever else a person keeps in the folder stays out. */
 const packLogs = async (folder: string): Promise<Buffer> => {

@@ -19,11 +19,19 @@ test.runIf(process.platform === 'linux').each([
   expect(vi.mocked(spawn).mock.calls.flatMap(([, words]) => words)).toEqual(opened);
 });
 
+test('who can’t be shown a folder hears of it', async () => {
+  vi.stubEnv('TEST_ENV', '');
+  const on = (event: string, tell: (code: number) => void) => void (event === 'exit' && tell(3));
+  vi.mocked(spawn).mockReturnValueOnce({ on, unref: () => {} } as never);
+  expect(await openPath('/models')).toBe(false);
+  vi.unstubAllEnvs();
+});
+
 test.runIf(process.platform === 'linux')('on Windows, the file manager gets a path with its commas in quotes', () => {
   vi.mocked(spawn).mockClear();
   vi.stubGlobal('process', Object.create(process, { platform: { value: 'win32' } }));
   vi.stubEnv('TEST_ENV', '');
-  openPath('/models/shop, old.pdf');
+  void openPath('/models/shop, old.pdf');
   vi.unstubAllGlobals();
   vi.unstubAllEnvs();
   expect(vi.mocked(spawn)).toHaveBeenCalledWith(

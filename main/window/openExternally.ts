@@ -8,13 +8,11 @@ import { isInTestEnvironment } from '../environment.ts';
 export const openExternally = (address: string): void => {
   const url = URL.canParse(address) ? new URL(address) : undefined;
   // As the parser writes it: other programs read quotes, blanks and line breaks in their own ways.
-  if (url && ['http:', 'https:', 'mailto:'].includes(url.protocol)) openWithSystem(url.href);
+  if (url && ['http:', 'https:', 'mailto:'].includes(url.protocol)) void openWithSystem(url.href);
 };
 
-/** Shows a file or a folder in the program that the system has for it. */
-export const openPath = (path: string): void => {
-  if (!isInTestEnvironment()) openOnDisk(resolve(path));
-};
+/** Shows a file or a folder in the program that the system has for it. False when nothing can show it. */
+export const openPath = async (path: string): Promise<boolean> => isInTestEnvironment() || openOnDisk(resolve(path));
 
 /** Shows a file of this machine in the file manager. Asking another computer for one would hand it the person's login. */
 export const showInFolder = (address: string): void => {
@@ -24,12 +22,12 @@ export const showInFolder = (address: string): void => {
   const folder = dirname(path);
   if (!statSync(folder, { throwIfNoEntry: false })?.isDirectory()) return;
   // A Mac runs a folder that is an application when it is asked to open it.
-  if (process.platform === 'darwin') openWithSystem(path, ['open', '-R']);
-  else openOnDisk(folder);
+  if (process.platform === 'darwin') void openWithSystem(path, ['open', '-R']);
+  else void openOnDisk(folder);
 };
 
 /** What opens addresses on Windows loses letters that an old encoding lacks; its file manager splits a path at commas. */
-const openOnDisk = (path: string): void =>
+const openOnDisk = (path: string): Promise<boolean> =>
   process.platform === 'win32'
     ? openWithSystem(`"${path}"`, ['explorer'], { windowsVerbatimArguments: true })
     : openWithSystem(path);
@@ -39,11 +37,22 @@ const openWithSystem = (
   target: string,
   [command, ...words]: Opener = openers[process.platform] ?? ['xdg-open'],
   options: SpawnOptions = {},
-): void => {
+): Promise<boolean> => {
   const program = spawn(command, [...words, target], { detached: true, stdio: 'ignore', ...options });
-  program.on('error', (error) => console.warn(`"${target}" can't be opened: ${error.message}`));
   program.unref();
+  const { promise, resolve: answer } = Promise.withResolvers<boolean>();
+  program.on('error', (error) => {
+    console.warn(`"${target}" can't be opened: ${error.message}`);
+    answer(false);
+  });
+  // What opens things may stay for as long as the person looks at them. That of Windows ends with 1 when all is well.
+  program.on('exit', (code) => answer(code === 0 || process.platform === 'win32'));
+  setTimeout(answer, patience, true).unref();
+  return promise;
 };
+
+/** In milliseconds. */
+const patience = 3000;
 
 type Opener = readonly [string, ...string[]];
 

@@ -1,3 +1,4 @@
+import { openPath } from '../frame/openPath.ts';
 import type {} from '../../common/channels/links.ts';
 import { getFileName } from '../../common/fileName.ts';
 import { getText } from '../../config/texts/getText.ts';
@@ -7,7 +8,6 @@ import { useWindowState } from '../frame/hooks.tsx';
 import { MenuButton } from '../frame/menus/MenuButton.tsx';
 import { openAddress } from '../frame/openAddress.ts';
 import { Icon } from '../look/Icon.tsx';
-import type { Thunk } from '../store/store.ts';
 import { findRepositoryPage } from './repositoryAccount.ts';
 
 /** Which repository it is, with the way to others, and where else it can be seen. */
@@ -42,14 +42,9 @@ export const RepositoryTools = () => {
           icon="folderOpen"
           text={getText(undefined, 'GIT_CONTEXT_MENU___OPEN_FOLDER')}
           className="toolbar-item"
-          run={openFolder(path)}
+          run={openPath(path)}
         />
       </div>
     </>
   );
 };
-
-const openFolder = (path: string): Thunk =>
-  function openFolderAction(_dispatch, _getState, { host }) {
-    void host.main.request('links:openPath', { path });
-  };

@@ -4,6 +4,7 @@ import type { Command, Commands } from '../frame/commands/commands.ts';
 import { closeButton, showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { downloadLogs } from '../frame/errors/logFile.ts';
 import { openAddress } from '../frame/openAddress.ts';
+import { openPath } from '../frame/openPath.ts';
 import { askForConsent } from './privacy.ts';
 import { checkForUpdates } from './updates.ts';
 
@@ -22,8 +23,8 @@ export const helpCommands: Commands = {
   openChangeLog: linkTo('MAIN_MENU___CHANGE_LOG', helpPage('change-log.html')),
   showLogs: {
     text: 'MAIN_MENU___ACCESS_APPLICATION_LOGS',
-    run: function showLogsAction(_dispatch, _getState, { host }) {
-      void host.main.request('log:openFolder');
+    run: async function showLogsAction(dispatch, _getState, { host }) {
+      await dispatch(openPath(await host.main.request('log:prepareFolder')));
     },
   },
   downloadLogs: { text: 'MAIN_MENU___DOWNLOAD_APPLICATION_LOGS', run: downloadLogs },

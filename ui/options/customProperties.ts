@@ -1,3 +1,4 @@
+import { openPath } from '../frame/openPath.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { changeNamingConventionTarget } from '../editing/names/namingConvention.ts';
 import { getParentFolder } from '../frame/dialogs/files/paths.ts';
@@ -9,7 +10,7 @@ import { createDraft } from './draft.ts';
 
 /** Gives each target files to fill in, where it has none yet, and shows them. */
 export const showTemplateFiles = (customPropertiesPath: string): Thunk<Promise<void>> =>
-  async function showTemplateFilesAction(_dispatch, getState, { host }) {
+  async function showTemplateFilesAction(dispatch, getState, { host }) {
     const prepare = (target: string) =>
       host.main.request('plugins:prepareCustomization', {
         target,
@@ -17,7 +18,7 @@ export const showTemplateFiles = (customPropertiesPath: string): Thunk<Promise<v
         ...(customPropertiesPath && { customPropertiesPath }),
       });
     const [first = ''] = await Promise.all([...getState().targets.keys()].map(prepare));
-    await host.main.request('links:openPath', { path: getParentFolder(first, host.start.pathSeparator) ?? first });
+    await dispatch(openPath(getParentFolder(first, host.start.pathSeparator) ?? first));
   };
 
 /** A folder that holds something, but nothing for any target, was most likely chosen by mistake. */

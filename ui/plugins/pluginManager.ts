@@ -1,3 +1,4 @@
+import { openPath } from '../frame/openPath.ts';
 import type {} from '../../common/channels/files.ts';
 import type {} from '../../common/channels/links.ts';
 import type { PluginsOverview, RegisteredPlugin } from '../../common/channels/plugins.ts';
@@ -105,18 +106,18 @@ export const setRegistry = (current = ''): Thunk<Promise<void>> =>
 
 /** Shows the folder in which a person adds properties to a target of their own. */
 export const showCustomization = (target: string): Thunk<Promise<void>> =>
-  async function showCustomizationAction(_dispatch, getState, { host }) {
+  async function showCustomizationAction(dispatch, getState, { host }) {
     const request = { ...getCustomizationPlace(getState()), target };
     const path = await host.main.request('plugins:prepareCustomization', request);
-    await host.main.request('links:openPath', { path });
+    await dispatch(openPath(path));
   };
 
 export const showPluginDirectory: Thunk<Promise<void>> = async function showPluginDirectoryAction(
-  _dispatch,
+  dispatch,
   _getState,
   { host },
 ) {
   const { folder: path } = await host.main.request('plugins:list');
   await host.main.request('files:createFolder', { path });
-  await host.main.request('links:openPath', { path });
+  await dispatch(openPath(path));
 };

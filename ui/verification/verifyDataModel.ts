@@ -1,3 +1,4 @@
+import { openPath } from '../frame/openPath.ts';
 import { createBreather } from '../../common/breathe.ts';
 import type {} from '../../common/channels/links.ts';
 import { escapeHtml } from '../../common/escape.ts';
@@ -30,11 +31,7 @@ const title = getText(undefined, 'VERIFY_DATA_MODEL__MODAL_TITLE');
 const ok = getText(undefined, 'MODAL_WINDOW___OK');
 
 /** Asks for the rules, judges the open model by them, and saves the report. */
-export const verifyDataModel: Thunk<Promise<void>> = async function verifyDataModelAction(
-  dispatch,
-  getState,
-  { host },
-) {
+export const verifyDataModel: Thunk<Promise<void>> = async function verifyDataModelAction(dispatch, getState) {
   try {
     const options = await dispatch(openDialog(verificationDialog, await dispatch(readVerificationOptions)));
     const result = options && (await dispatch(runLong({ title }, ({ signal }) => dispatch(verify(options, signal)))));
@@ -49,8 +46,7 @@ export const verifyDataModel: Thunk<Promise<void>> = async function verifyDataMo
     const errors = result.reports.filter(({ severity }) => severity === 'error').length;
     const html = describeOutcome({ errors, warnings: result.reports.length - errors }, result.invalidRules);
     const buttons = { open: getText(undefined, 'MODAL_WINDOW___OPEN_REPORT'), ok };
-    if ((await dispatch(showMessageBox({ title, html, buttons }))) === 'open')
-      await host.main.request('links:openPath', { path });
+    if ((await dispatch(showMessageBox({ title, html, buttons }))) === 'open') await dispatch(openPath(path));
   } catch (error) {
     const { code, message } = toPlainError(error);
     // With a code it is about a file, and nobody's bug.

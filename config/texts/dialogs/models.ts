@@ -37,6 +37,7 @@ export const modelsTexts = {
   MODAL_WINDOW___NO_BACKUP_TITLE: 'There is no backup of your changes',
   MODAL_WINDOW___OPEN_IN_NEW_INSTANCE__INTERNET_LINK_MESSAGE: 'Do you want to download a model from the internet and open it in a new instance?',
   MODAL_WINDOW___OPEN_IN_NEW_INSTANCE__TITLE: 'Open in new instance',
+  MODAL_WINDOW___NOT_OPENED: 'The system can’t show this. It is here:',
   MODAL_WINDOW___OPEN_WITHOUT_SAVING: 'Open without saving',
   MODAL_WINDOW___RESTORE_BACKUP_DETAILS: 'Model: ${name}\nBackup: ${moment}\n“Cancel” deletes this backup.',
   MODAL_WINDOW___RESTORE_BACKUP_MODEL: 'It looks like the app was closed unexpectedly and the model was not saved. Do you want to open the last unsaved model?',

@@ -14,7 +14,7 @@ import {
   isMenuVisible,
   listCommands,
 } from '../../frame/commands/commands.ts';
-import { graphToolbarTexts, toolbarTexts } from '../../frame/commands/placeTexts.ts';
+import { toolbarTexts } from '../../frame/commands/placeTexts.ts';
 import { showShortcut } from '../../frame/commands/shortcuts.ts';
 import { useCommandText } from '../../frame/commands/useCommandText.tsx';
 import { useRunCommand } from '../../frame/commands/useRunCommand.tsx';
@@ -97,7 +97,7 @@ const CommandButton = ({ item, className, isCurrent }: ItemProps<Extract<Toolbar
   const dispatch = useWindowDispatch();
   const isEnabled = useWindowState((state) => isCommandEnabled(state, command));
   const isTicked = useWindowState((state) => findCommand(command)?.isTicked?.(state));
-  const text = useCommandText(command, isGraph ? graphToolbarTexts : toolbarTexts);
+  const text = useCommandText(command, toolbarTexts);
   const { shortcut } = findCommand(command) ?? {};
   return (
     <button

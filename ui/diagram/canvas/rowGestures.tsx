@@ -47,7 +47,13 @@ export const startConnection = (
 
   return {
     cursor: 'crosshair',
-    move: (pointer) => stage.setOverlay({ newLine: getLine(pointer), ...findGoal(pointer)?.mark }),
+    move: (pointer) => {
+      const hit = stage.getHit(pointer.point);
+      const goal = findGoal(pointer);
+      // On the header of its own table a line would promise what nobody gets.
+      const isFutile = !goal && hit.kind === 'box' && hit.item.id === item.id;
+      stage.setOverlay({ ...(!isFutile && { newLine: getLine(pointer) }), ...goal?.mark });
+    },
     end: (pointer) => {
       stop();
       const found = findGoal(pointer);

@@ -1,4 +1,5 @@
-import type { TextKey } from '../../../config/texts/getText.ts';
+import { checkFeature } from '../../../config/features/features.ts';
+import { getText, type TextKey } from '../../../config/texts/getText.ts';
 import { arrangeDiagram } from '../../editing/diagramViews/arrangeBoxes.ts';
 import {
   collapseAllCollectionNode,
@@ -16,6 +17,7 @@ import { isOnDiagram, isOnGraph } from '../../frame/commands/selectedContext.ts'
 import { toCommands, type EditingCommand } from '../../frame/commands/toCommands.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
+import { getTarget } from '../../store/targets.ts';
 import { getNextZoom } from '../../../diagrams/view.ts';
 import { countOverlaps } from '../../../diagrams/geometry/rectangles.ts';
 import { findDiagramView } from '../../../model/layoutLists.ts';
@@ -101,7 +103,12 @@ const ownCommands = {
     },
   },
   arrange: {
-    text: 'TOOLBAR___ARRANGE',
+    // Nothing stands in rows and columns where entities are nodes.
+    text: (state) =>
+      getText(
+        getTarget(state),
+        checkFeature(getTarget(state), 'graphDB') ? 'TOOLBAR___ARRANGE' : 'TOOLBAR___DISTRIBUTE_ORTHOGONALLY',
+      ),
     when: (context, state) => (isOnDiagram(context) || isOnGraph(context)) && getBoxes(state).length > 1,
     run: arrange,
   },

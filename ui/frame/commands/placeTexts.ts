@@ -4,8 +4,7 @@ import type { CommandId } from './commandId.ts';
 /** What one place calls commands. All others read there as in the main menu. */
 export type PlaceTexts = Readonly<Partial<Record<CommandId, TextKey>>>;
 
-/** Where entities are nodes: nothing stands in rows and columns there. */
-export const graphToolbarTexts: PlaceTexts = {
+export const toolbarTexts: PlaceTexts = {
   newModel: 'TOOLBAR___NEW_MODEL',
   openModel: 'TOOLBAR___OPEN',
   saveModel: 'TOOLBAR___SAVE',
@@ -56,8 +55,6 @@ export const graphToolbarTexts: PlaceTexts = {
   toggleDragHandles: 'TOOLBAR___TOGGLE_ERD_DND',
   chooseSketchyZoom: 'TOOLBAR___SKETCHY_ZOOM',
 };
-
-export const toolbarTexts: PlaceTexts = { ...graphToolbarTexts, arrange: 'TOOLBAR___DISTRIBUTE_ORTHOGONALLY' };
 
 export const contextMenuTexts: PlaceTexts = {
   cut: 'CONTEXT_MENU___CUT',

@@ -3,13 +3,14 @@ import { toPlainError } from '../../../common/messages/plainError.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import type { Thunk } from '../../store/store.ts';
 import { chooseFileToSave } from '../dialogs/files/chooseFiles.ts';
+import { openPath } from '../openPath.ts';
 import { showProblem } from '../dialogs/messageBox.ts';
 import { showToast } from '../toast/toast.ts';
 
 /** The general log where no other is named. */
 export const openLog = (log?: EngineeringLogName): Thunk<Promise<void>> =>
-  function openLogAction(_dispatch, _getState, { host }) {
-    return host.main.request('log:open', { log });
+  async function openLogAction(dispatch, _getState, { host }) {
+    await dispatch(openPath(await host.main.request('log:locate', { log })));
   };
 
 /** All logs in one file, to be sent to whoever looks for a fault. */
