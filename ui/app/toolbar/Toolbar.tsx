@@ -32,7 +32,7 @@ export const Toolbar = () => {
   const { bar, width } = useWidth();
   const offered = useWindowState((state) => toolbarItems.flat().filter((item) => isShown(state, item)), shallowEqual);
   const sized = toolbarItems.map((group) =>
-    group.filter((item) => offered.includes(item)).map((item) => ({ ...item, width: item.icon ? 28 : 128 })),
+    group.filter((item) => offered.includes(item)).map((item) => withWidth(item, width < narrow)),
   );
   const groups = fitItems(sized, width - roomOfSwitch);
   const items = groups.flat();
@@ -61,6 +61,14 @@ export const Toolbar = () => {
       <AutoSaveSwitch isCurrent={current >= items.length} />
     </div>
   );
+};
+
+/** In such a bar, texts would take the room of buttons that people need all day. */
+const narrow = 560;
+
+const withWidth = (item: ToolbarItem, isNarrow: boolean): ToolbarItem & { readonly width: number } => {
+  const shown = isNarrow && 'narrowIcon' in item ? { ...item, icon: item.narrowIcon } : item;
+  return { ...shown, width: shown.icon ? 28 : 128 };
 };
 
 /** With the padding of the bar. */

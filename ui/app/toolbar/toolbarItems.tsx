@@ -11,6 +11,7 @@ import moveUpRight from 'lucide-static/icons/move-up-right.svg?raw';
 import printer from 'lucide-static/icons/printer.svg?raw';
 import scissors from 'lucide-static/icons/scissors.svg?raw';
 import squareMousePointer from 'lucide-static/icons/square-dashed-mouse-pointer.svg?raw';
+import slidersHorizontal from 'lucide-static/icons/sliders-horizontal.svg?raw';
 import type { TextKey } from '../../../config/texts/getText.ts';
 import type { CommandId, CommandMenu } from '../../frame/commands/commandId.ts';
 import { alignments } from '../../frame/commands/alignments.ts';
@@ -21,8 +22,13 @@ export type ToolbarItem =
   /** Where entities are nodes, it may have another icon. */
   (
     | { readonly command: CommandId; readonly icon: IconName; readonly graphIcon?: IconName }
-    /** Without an icon it shows its text. */
-    | { readonly text: TextKey; readonly menu: CommandMenu; readonly icon?: IconName }
+    /** Without an icon it shows its text, as long as there is room for that. */
+    | {
+        readonly text: TextKey;
+        readonly menu: CommandMenu;
+        readonly icon?: IconName;
+        readonly narrowIcon?: IconName;
+      }
   ) & {
     /** Where there isn't room for all, the highest go first: their entries in the menus have to do. */
     readonly rank?: number;
@@ -33,7 +39,7 @@ export const toolbarItems: readonly (readonly ToolbarItem[])[] = [
   [
     { command: 'newModel', icon: 'filePlus2', rank: 13 },
     { command: 'openModel', icon: 'folderOpen', rank: 13 },
-    { command: 'saveModel', icon: 'save', rank: 1 },
+    { command: 'saveModel', icon: 'save' },
     { command: 'printDiagram', icon: { drawing: printer }, rank: 6 },
     { command: 'reverseEngineerInstance', icon: 'databaseZap', rank: 5 },
   ],
@@ -67,7 +73,7 @@ export const toolbarItems: readonly (readonly ToolbarItem[])[] = [
   [
     { command: 'moveUp', icon: { drawing: arrowUp }, rank: 8 },
     { command: 'moveDown', icon: { drawing: arrowDown }, rank: 8 },
-    { command: 'arrange', icon: 'layoutGrid' },
+    { command: 'arrange', icon: 'layoutGrid', rank: 1 },
     {
       text: 'TOOLBAR___ALIGN',
       menu: [...alignments, ['distributeHorizontally', 'distributeVertically']],
@@ -75,6 +81,6 @@ export const toolbarItems: readonly (readonly ToolbarItem[])[] = [
       rank: 1,
     },
   ],
-  [{ text: 'TOOLBAR___DISPLAY_OPTIONS', menu: displayOptions }],
+  [{ text: 'TOOLBAR___DISPLAY_OPTIONS', menu: displayOptions, narrowIcon: { drawing: slidersHorizontal } }],
   [{ command: 'showOverview', icon: 'info', rank: 12 }],
 ];

@@ -1,4 +1,4 @@
-import { useDeferredValue, useMemo, useState, type CSSProperties } from 'react';
+import { useDeferredValue, useMemo, useRef, useState, type CSSProperties, type KeyboardEvent } from 'react';
 import { getText } from '../../../config/texts/getText.ts';
 import type { Field } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
@@ -52,20 +52,33 @@ export const FieldPicker = ({ request, onAnswer }: DialogProps<FieldPickerReques
     if (!next.delete(key)) next.add(key);
     setToggled(next);
   };
+  const free = rows.filter((row) => isOffered(request, row) && !isTaken(request, row));
+  // Whoever has typed so much of a name that only one has it, has chosen that.
+  const picked = chosen.size === 0 && wanted && free.length === 1 ? free : [...chosen.values()];
+  const list = useRef<HTMLDivElement>(null);
+  const goToList = (event: KeyboardEvent) => {
+    if (event.key !== 'ArrowDown') return;
+    event.preventDefault();
+    list.current?.querySelector<HTMLElement>('input:enabled')?.focus();
+  };
   const find = getText(target, 'MODAL_WINDOW___FIND_BY_NAME');
   return (
     <Modal
       title={title}
       width={480}
       onCancel={onAnswer}
-      onSubmit={() => chosen.size > 0 && onAnswer(getPickedPaths(tree, [...chosen.values()], request.isOrdered))}
+      onSubmit={() => picked.length > 0 && onAnswer(getPickedPaths(tree, picked, request.isOrdered))}
       footer={
-        <ModalButtons action={getText(target, 'MODAL_WINDOW___CHOOSE')} isReady={chosen.size > 0} onCancel={onAnswer} />
+        <ModalButtons
+          action={getText(target, 'MODAL_WINDOW___CHOOSE')}
+          isReady={picked.length > 0}
+          onCancel={onAnswer}
+        />
       }
     >
       <div className="modal-body field-picker">
-        <SearchInput label={find} value={search} onChange={setSearch} />
-        <div className="scroll">
+        <SearchInput label={find} value={search} onChange={setSearch} onKeyDown={goToList} />
+        <div ref={list} className="scroll">
           {rows.length === 0 && (
             <p className="secondary">
               {getText(target, wanted ? 'FIND_AND_REPLACE___NO_MATCHES' : 'PROPERTIES_PANE___NO_FIELDS')}
@@ -96,6 +109,11 @@ export const FieldPicker = ({ request, onAnswer }: DialogProps<FieldPickerReques
 const isOffered = ({ canPick }: FieldPickerRequest, { node, level }: PickerRow): boolean =>
   canPick ? canPick(node) !== undefined : level > 0;
 
+const isTaken = (request: FieldPickerRequest, row: PickerRow): boolean =>
+  request.chosenIds.includes(row.node.source.id) ||
+  isRowDisabled(row, request.disabledItems) ||
+  request.canPick?.(row.node) === false;
+
 interface RowProps {
   readonly request: FieldPickerRequest;
   readonly row: PickerRow;
@@ -110,7 +128,7 @@ const Row = ({ request, row, wanted, isChosen, onChoose, onToggle }: RowProps) =
   const target = useWindowState((state) => request.target ?? getTarget(state));
   const Heading = level === 0 ? 'b' : 'span';
   const isPart = request.chosenIds.includes(node.source.id);
-  const isDisabled = isPart || isRowDisabled(row, request.disabledItems) || request.canPick?.(node) === false;
+  const isDisabled = isTaken(request, row);
   return (
     <div className="list-row" title={fullName} style={{ '--depth': wanted ? 0 : places.length - 1 } as CSSProperties}>
       {isExpanded === undefined ? (

@@ -30,15 +30,66 @@ export const usePaneKeys = (): void => {
 /** What a pane is there for comes before its tools. */
 const entrances = [
   '[role="tree"] [tabindex="0"]',
-  ':is(input, select, textarea):enabled',
+  ':is(input, textarea):enabled',
   '.empty-diagram button',
   '.diagram-page > [tabindex]',
-  'button:enabled:not([tabindex="-1"])',
+  // Typed letters would change what a list says, and the person may not look there.
+  ':is(button, select):enabled:not([tabindex="-1"])',
 ];
 
-const enter = (pane: Element | null | undefined): void => {
+const enter = (pane: Element | null | undefined): boolean => {
   for (const entrance of entrances) {
     pane?.querySelector<HTMLElement>(entrance)?.focus();
-    if (pane?.contains(document.activeElement)) return;
+    if (pane?.contains(document.activeElement)) return true;
   }
+  return false;
 };
+
+/**
+ * What has the focus may go, or be disabled: the only hit of a search that was deleted, the button that added the last
+ * part of a key, the page that was there before the first model. The browser then leaves the focus nowhere. It goes to
+ * what is nearest instead, unless whoever took the element away sees to that.
+ */
+export const useKeptFocus = (): void => {
+  useEffect(() => {
+    let way: readonly Element[] = [];
+    let timer = 0;
+    const isGone = (): boolean => way[0] !== undefined && (!way[0].isConnected || way[0].matches(':disabled'));
+    const remember = ({ target }: FocusEvent) => {
+      // What had the focus before a dialog came is where the way back leads.
+      if (target instanceof Element && !target.closest('dialog, .menu')) way = listAncestors(target);
+    };
+    // Whoever presses where nothing takes the focus wants it nowhere.
+    const press = () => {
+      if (document.activeElement === document.body && !isGone()) way = [];
+    };
+    const rescue = () => {
+      if (document.activeElement !== document.body || document.querySelector('dialog[open], .menu')) return;
+      if (isGone()) way.find((each) => each.isConnected && enter(each));
+    };
+    const observer = new MutationObserver(() => {
+      window.clearTimeout(timer);
+      if (isGone()) timer = window.setTimeout(rescue, patience);
+    });
+    observer.observe(document.body, {
+      subtree: true,
+      childList: true,
+      attributes: true,
+      attributeFilter: ['disabled'],
+    });
+    addEventListener('focusin', remember);
+    addEventListener('pointerup', press);
+    return () => {
+      observer.disconnect();
+      window.clearTimeout(timer);
+      removeEventListener('focusin', remember);
+      removeEventListener('pointerup', press);
+    };
+  }, []);
+};
+
+/** In milliseconds. */
+const patience = 100;
+
+const listAncestors = (element: Element): readonly Element[] =>
+  element.parentElement ? [element, ...listAncestors(element.parentElement)] : [element];
