@@ -1,15 +1,49 @@
 // Starts the application on any Node.js from 20 on: the window, or a command of the command line.
 // Plain JavaScript, since an older Node.js can't load the rest. That one hands over to the Node.js of the project.
 import { spawn } from 'node:child_process';
+import { existsSync, mkdirSync, realpathSync, statSync } from 'node:fs';
 import * as nodeModule from 'node:module';
+import { homedir } from 'node:os';
+import { dirname, isAbsolute, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 if (process.features.typescript && Number.parseInt(process.versions.node) >= 24) {
   // Without it, everything would be compiled again at each start.
-  nodeModule.enableCompileCache();
+  const cache = makeCacheFolder();
+  if (cache) nodeModule.enableCompileCache(cache);
   await import('./start.ts');
 } else {
   handOver();
+}
+
+/**
+ * Compiled code is run as it lies there, so nobody else may be able to put any there: not in the folder, and not by
+ * putting another one in its place. The usual one, in the temporary folder, belongs to whoever makes it first.
+ */
+function makeCacheFolder() {
+  const { env, platform } = process;
+  const own = { win32: env.LOCALAPPDATA, darwin: join(homedir(), 'Library/Caches') }[platform] ?? env.XDG_CACHE_HOME;
+  const folder = join(own || join(homedir(), '.cache'), 'quorvelan-studio', 'compiled');
+  if (!isAbsolute(folder)) return undefined;
+  try {
+    // Windows guards the folders of each person by itself.
+    const user = process.geteuid?.();
+    if (user !== undefined && !isOutOfReach(folder, user)) return undefined;
+    mkdirSync(folder, { recursive: true, mode: 0o700 });
+    const { uid, mode } = statSync(folder);
+    return user === undefined || (uid === user && (mode & 0o022) === 0) ? folder : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+/** Whether nobody but this user and root could rename any part of the path. In a sticky folder, each renames their own. */
+function isOutOfReach(place, user) {
+  if (!existsSync(place)) return isOutOfReach(dirname(place), user);
+  const path = realpathSync(place);
+  const { uid, mode } = statSync(path);
+  if (![0, user].includes(uid) || (mode & 0o1002) === 0o002) return false;
+  return path === dirname(path) || isOutOfReach(dirname(path), user);
 }
 
 function handOver() {

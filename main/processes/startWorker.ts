@@ -1,5 +1,5 @@
 import { fork } from 'node:child_process';
-import { enableCompileCache } from 'node:module';
+import { getCompileCacheDir } from 'node:module';
 import { join } from 'node:path';
 import { createCancellation } from '../../common/cancellation.ts';
 import type { LogRecord } from '../../common/channels/log.ts';
@@ -67,8 +67,8 @@ const startProcess = ({
     serialization: 'advanced',
     stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
     execArgv: [...memoryArguments, ...debuggerArguments()],
-    // Without the cache, each start would compile the worker's files again.
-    env: { ...process.env, NODE_COMPILE_CACHE: enableCompileCache().directory },
+    // Without the cache, each start would compile the worker's files again. Where this process has none, neither has it.
+    env: { ...process.env, NODE_COMPILE_CACHE: getCompileCacheDir() },
   });
   // What a plugin prints would get between the lines of a command's output.
   for (const stream of [child.stdout, child.stderr]) {
