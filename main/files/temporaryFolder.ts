@@ -1,6 +1,8 @@
 import { mkdtempSync, rmSync } from 'node:fs';
+import { readdir, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { isRunning } from '../processes/isRunning.ts';
 
 /** Made when it is first asked for. It also goes when this process ends meanwhile: what is in it may be private. */
 export const createTemporaryFolder = (purpose: string) => {
@@ -11,7 +13,18 @@ export const createTemporaryFolder = (purpose: string) => {
   };
   const get = (): string => {
     if (!path) process.once('exit', remove);
-    return (path ??= mkdtempSync(join(tmpdir(), `quorvelan-${purpose}-`)));
+    void (tidied ??= removeLeftovers().catch(() => {}));
+    return (path ??= mkdtempSync(join(tmpdir(), `quorvelan-${purpose}-${process.pid}-`)));
   };
   return { get, remove };
+};
+
+let tidied: Promise<void> | undefined;
+
+/** What runs that were killed have left, workers too. Those of other people can't be removed. */
+const removeLeftovers = async (): Promise<void> => {
+  for (const name of await readdir(tmpdir())) {
+    const maker = Number(/^quorvelan-[a-z-]+-(\d+)-\w{6}$/.exec(name)?.[1]);
+    if (maker > 0 && !isRunning(maker)) await rm(join(tmpdir(), name), { recursive: true }).catch(() => {});
+  }
 };

@@ -2,6 +2,7 @@ import { rmSync, type Stats } from 'node:fs';
 import { access, constants, open, readdir, readlink, realpath, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
 import { refuseToReplaceModel } from './keepModels.ts';
+import { isRunning } from '../processes/isRunning.ts';
 import { whenFree } from './whenFree.ts';
 
 /** A long text may come in chunks, and bytes as a stream. */
@@ -105,12 +106,4 @@ const removeLeftovers = (folder: string): Promise<unknown> => {
   const tidied = tidiedFolders.get(folder) ?? tidy().catch(() => {});
   tidiedFolders.set(folder, tidied);
   return tidied;
-};
-
-const isRunning = (processId: number): boolean => {
-  try {
-    return process.kill(processId, 0);
-  } catch (error) {
-    return (error as NodeJS.ErrnoException).code === 'EPERM';
-  }
 };

@@ -1,4 +1,5 @@
 import type { Browser, CDPSession, LaunchOptions, Page } from 'puppeteer-core';
+import { createTemporaryFolder } from '../files/temporaryFolder.ts';
 import { findBrowser } from './findBrowser.ts';
 import type { PageServer } from './pageServer.ts';
 
@@ -80,8 +81,10 @@ export const launchBrowser = async ({ args = [], ...options }: LaunchOptions): P
   if (!executablePath) throw new NoBrowserError();
 
   const { launch } = await import('puppeteer-core');
-  return launch({
+  const profile = createTemporaryFolder('browser');
+  const browser = await launch({
     executablePath,
+    userDataDir: profile.get(),
     pipe: true,
     // The browser would send every message of its pages back to us over the pipe: a large model takes seconds more.
     networkEnabled: false,
@@ -101,6 +104,7 @@ export const launchBrowser = async ({ args = [], ...options }: LaunchOptions): P
     ],
     ...options,
   }).catch((cause: unknown) => {
+    profile.remove();
     // Of a program that ends at once, the library only says that its connection is closed.
     if (!String(cause).includes('Target closed')) throw cause;
     throw new Error(
@@ -109,6 +113,8 @@ export const launchBrowser = async ({ args = [], ...options }: LaunchOptions): P
       { cause },
     );
   });
+  browser.process()?.once('exit', profile.remove);
+  return browser;
 };
 
 const showRoute = async ({

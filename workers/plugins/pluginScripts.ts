@@ -57,7 +57,8 @@ const withSampleFiles = (forPlugin: ApplyRequest['forPlugin']) =>
   mapValues(forPlugin.entitiesData, ({ documents: [jsonData, ...others], ...entity }) => {
     if (others.length === 0) return { ...entity, jsonData };
 
-    const folder = mkdtempSync(join(tmpdir(), 'quorvelan-samples-'));
+    // Named as `main/files/temporaryFolder.ts` names them, which removes what a killed process leaves.
+    const folder = mkdtempSync(join(tmpdir(), `quorvelan-samples-${process.pid}-`));
     folders.push(folder);
     writeFileSync(join(folder, 'samples.ndjson'), others.join('\n'));
     return { ...entity, jsonData, filePath: join(folder, 'samples.ndjson') };
