@@ -27,6 +27,8 @@ export interface GitChannels
   extends ClientChannels, RepositoryChannels, FileVersionChannels, ConflictChannels, ActionChannels, TagChannels {
   /** Asked of the window by the main process. Without an answer, the operation ends with "authCanceledByUser". */
   'git:askCredentials': (question: CredentialQuestion) => CredentialAnswer | undefined;
+  /** Asked of the window by the main process, before it runs git in a folder that wasn't cloned here. */
+  'git:askTrust': (question: { readonly folder: string }) => boolean;
   /** To the window whose repository it is, after branches, commits or the state of a merge have changed. */
   'git:statusChanged': (update: GitStatusUpdate) => void;
   /** To the window whose repository it is, after files have changed. */

@@ -8,6 +8,7 @@ export type GitErrorCode =
   | 'refused'
   // The folder
   | 'folderDoesNotExist'
+  | 'untrustedRepository'
   | 'isNotGitRepositoryFolder'
   | 'isGitRepositorySubFolder'
   | 'notEmptyRepoCloneDestinationFolder'

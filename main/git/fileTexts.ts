@@ -1,6 +1,7 @@
 import { constants } from 'node:buffer';
 import { lstat, readFile, readlink } from 'node:fs/promises';
 import { join } from 'node:path';
+import { hasGitErrorCode } from '../../common/git/errorCodes.ts';
 import { isLfsPointer } from '../../common/git/lfsPointer.ts';
 import { mapAtOnce } from '../../common/mapAtOnce.ts';
 import { orNothing, type Repository } from './repository.ts';
@@ -65,7 +66,9 @@ const fetchLargeFile = async (
   { gitBytes }: Repository,
   { name, pointer }: { readonly name: string; readonly pointer: string },
 ): Promise<string> => {
-  const content = await gitBytes(['cat-file', '--filters', name]).catch(() => undefined);
+  const content = await gitBytes(['cat-file', '--filters', name]).catch((error: unknown) => {
+    if (hasGitErrorCode(error, 'untrustedRepository')) throw error;
+  });
   return content ? toText(content) : pointer;
 };
 

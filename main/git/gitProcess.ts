@@ -1,5 +1,6 @@
 import { spawn, type ChildProcess, type ChildProcessWithoutNullStreams } from 'node:child_process';
 import { existsSync } from 'node:fs';
+import { devNull } from 'node:os';
 import { StringDecoder } from 'node:string_decoder';
 import { createGitError } from '../../common/git/errorCodes.ts';
 import { endTree, hasGroups } from '../processes/endTree.ts';
@@ -80,7 +81,7 @@ const startGit = ({ args, folder, configuration = [], environment, input, binary
   ]);
   const child = spawn(binary, [...settings, ...args], {
     cwd: folder,
-    env: { ...gitEnvironment(args), ...environment },
+    env: { ...gitEnvironment(args, folder), ...environment },
     // A group of its own, so that what git starts (ssh, a transfer) ends with it.
     detached: hasGroups,
     windowsHide: true,
@@ -113,9 +114,10 @@ const plainConfiguration = [
  * Names of files are names, not patterns: else discarding "a[1].json" would delete "a1.json" too. Nobody sits at a
  * terminal, and an editor would wait for ever.
  */
-const gitEnvironment = (args: readonly string[]): NodeJS.ProcessEnv => ({
+const gitEnvironment = (args: readonly string[], folder: string | undefined): NodeJS.ProcessEnv => ({
   ...process.env,
-  GIT_DIR: undefined,
+  // What needs no repository must not take the settings of one that this process happens to be in.
+  GIT_DIR: folder === undefined || args[0] === 'clone' ? devNull : undefined,
   GIT_WORK_TREE: undefined,
   GIT_INDEX_FILE: undefined,
   GIT_PREFIX: undefined,

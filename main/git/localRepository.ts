@@ -13,6 +13,7 @@ export const getLocalRepositoryData = async (
 ): Promise<LocalRepository> => {
   const { repositoryFolderPath: folder, quorvelanModelDetectionType, isRefresh } = request;
   await checkIsRepository(folder);
+  await git.askForTrust(folder);
   forgetRemotes(folder);
   git.detection = quorvelanModelDetectionType;
   const isOpen = isRefresh && git.watch?.folder === folder;

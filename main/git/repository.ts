@@ -8,6 +8,7 @@ import type { Login } from './askpass/attempt.ts';
 import { withLogin } from './askpass/login.ts';
 import { runGitProcess, runsHooks, type GitRun } from './gitProcess.ts';
 import { findIdentitySettings } from './identity.ts';
+import { guardCommand } from './trust.ts';
 
 /** A repository as its commands need it: nothing of it is kept between them. */
 export interface Repository {
@@ -34,7 +35,8 @@ export const openRepository = (folder: string, access: Access = {}): Repository 
     args,
     { environment: added, configuration = [], ...options } = {},
   ) => {
-    const environment = { ...trust?.environment, ...added };
+    const guard = args[0] === 'clone' ? {} : await guardCommand(folder, args);
+    const environment = { ...trust?.environment, ...guard, ...added };
     const identity = makesCommits(args) ? await findIdentitySettings(folder) : [];
     const settings = [...identity, ...(trust?.configuration ?? []), ...configuration];
     const run = { ...options, args, folder, configuration: settings, signal };

@@ -6,6 +6,7 @@ import { getDefaultRemote, maskAddress } from '../../common/git/remoteAddress.ts
 import type { RequestOf } from '../../common/messages/channels.ts';
 import { logGitError } from './gitLog.ts';
 import { fetchRemotes, getRemotes } from './remotes.ts';
+import { trustRepository } from './trust.ts';
 import type { WindowGit } from './windowGit.ts';
 
 export const fetchRepository = async (
@@ -27,6 +28,7 @@ export const cloneRepository = async (request: RequestOf<'git:cloneRepository'>,
   const { git: run } = git.open({ connectionOptions, signal: cloning.signal });
   try {
     await run(['clone', '--progress', '--', repositoryUrl, destinationFolderPath]);
+    await trustRepository(destinationFolderPath);
   } catch (error) {
     if (cloning.signal.aborted) {
       // Windows ends git before that can tidy up, and nobody could clone into this folder again.

@@ -1,4 +1,5 @@
 import { homedir } from 'node:os';
+import { createCancellation } from '../../common/cancellation.ts';
 import type { ConnectionOptions, Credentials } from '../../common/git/channels.ts';
 import type { ModelDetectionType } from '../../common/git/records.ts';
 import type { Peer } from '../../common/messages/peer.ts';
@@ -6,6 +7,7 @@ import type { Login, PassphraseStore } from './askpass/attempt.ts';
 import { logGitError } from './gitLog.ts';
 import { openRepository, type Repository } from './repository.ts';
 import { removeUpdate, type PendingUpdate } from './sourceBranchUpdate.ts';
+import { findUntrusted, nameOf, trustRepository } from './trust.ts';
 import type { RepositoryWatch } from './watchRepository.ts';
 
 interface Request {
@@ -27,12 +29,15 @@ export interface WindowGit {
   cloning?: AbortController | undefined;
   /** Its commands ask this window for passwords. */
   readonly open: (request: Request, sent?: Credentials & { readonly host: string }) => Repository;
+  /** Before the first command that could run what a stranger has chosen. A "no" is a cancellation. */
+  readonly askForTrust: (folder: string) => Promise<void>;
   /** The repository that it works on. */
   readonly close: () => Promise<void>;
 }
 
 export const createWindowGit = (window: Peer, passphrases: PassphraseStore): WindowGit => {
   const life = new AbortController();
+  const questions = new Map<string, Promise<boolean>>();
   const state: WindowGit = {
     detection: 'qzvSuffix',
     open: ({ repositoryFolderPath, connectionOptions, silent, signal }, sent) => {
@@ -44,6 +49,15 @@ export const createWindowGit = (window: Peer, passphrases: PassphraseStore): Win
         signal: signal ? AbortSignal.any([life.signal, signal]) : life.signal,
         login: { sent, passphrases, ask, silent },
       });
+    },
+    askForTrust: async (folder) => {
+      const place = await findUntrusted(folder);
+      if (place === undefined) return;
+      const asked = questions.get(place) ?? window.request('git:askTrust', { folder: nameOf(place) });
+      questions.set(place, asked);
+      const isTrusted = await asked.finally(() => questions.delete(place));
+      if (!isTrusted) throw createCancellation();
+      await trustRepository(folder);
     },
     close: async () => {
       const { update, watch } = state;

@@ -12,6 +12,7 @@ import { repositoryOperations, type GitOperation } from '../git/operations.ts';
 import * as places from '../git/places.ts';
 import type { Repository } from '../git/repository.ts';
 import { cloneRepository, fetchRepository } from '../git/transfers.ts';
+import { keepTrustIn } from '../git/trust.ts';
 import { createWindowGit, type WindowGit } from '../git/windowGit.ts';
 import type { HandlerContext } from '../mainProcess.ts';
 import type { Settings } from '../settings/settings.ts';
@@ -19,12 +20,20 @@ import type { Settings } from '../settings/settings.ts';
 type OtherOperation = Exclude<GitOperation, keyof typeof repositoryOperations>;
 
 export const createHandlers = ({ settings }: HandlerContext): Handlers<GitOperation> => {
+  keepTrustIn(settings);
   const windows = new WeakMap<Peer, WindowGit>();
   const getGit = (window: Peer): WindowGit => {
     const git = windows.get(window) ?? createWindowGit(window, rememberPassphrases(settings));
     windows.set(window, git);
     return git;
   };
+
+  const inTrusted =
+    <Request extends InRepository, Answer>(run: (request: Request, git: WindowGit) => Promise<Answer>) =>
+    async (request: Request, window: Peer): Promise<Answer> => {
+      await getGit(window).askForTrust(request.repositoryFolderPath);
+      return run(request, getGit(window));
+    };
 
   const others: Handlers<OtherOperation> = {
     'git:checkGitClient': checkGitClient,
@@ -36,27 +45,38 @@ export const createHandlers = ({ settings }: HandlerContext): Handlers<GitOperat
     'git:clearSubscriptionsBeforeClosingRepository': (_, window) => getGit(window).close(),
     'git:cloneRepository': (request, window) => cloneRepository(request, getGit(window)),
     'git:cancelCloning': (_, window) => getGit(window).cloning?.abort(),
-    'git:fetch': (request, window) => fetchRepository(request, getGit(window)),
+    'git:fetch': inTrusted(fetchRepository),
 
     'git:getRepositoryRemoteUrl': ({ folderPath }) => places.getRepositoryRemoteUrl(folderPath),
-    'git:checkRepositoryFileForUncommittedChanges': ({ filePath }) => places.hasUncommittedChanges(filePath),
-    'git:getRepositoryFileSyncStatus': ({ filePath }, window) =>
-      places.getRepositoryEntrySyncStatus(getGit(window).open({ repositoryFolderPath: dirname(filePath) }), filePath),
+    'git:checkRepositoryFileForUncommittedChanges': async ({ filePath }, window) => {
+      await getGit(window).askForTrust(dirname(filePath));
+      return places.hasUncommittedChanges(filePath);
+    },
+    'git:getRepositoryFileSyncStatus': async ({ filePath }, window) => {
+      await getGit(window).askForTrust(dirname(filePath));
+      return places.getRepositoryEntrySyncStatus(
+        getGit(window).open({ repositoryFolderPath: dirname(filePath) }),
+        filePath,
+      );
+    },
     'git:getCurrentHeadReference': ({ folderPath }) => places.getCurrentHeadReference(folderPath),
     'git:getRecentFilesVersionedGit': ({ recentFiles }) => places.getRecentFilesVersionedGit(recentFiles),
   };
   const inRepository = mapValues(
     repositoryOperations,
     (run: RunInRepository): AnyHandler =>
-      (request, window) =>
-        run(getGit(window).open(request), request, getGit(window)),
+      inTrusted((request, git) => run(git.open(request), request as never, git)),
   );
   return mapValues({ ...others, ...inRepository }, checked) as Handlers<GitOperation>;
 };
 
+interface InRepository {
+  readonly repositoryFolderPath: string;
+}
+
 /** Of any channel: what each gets and answers is said by the tables above. */
 type AnyHandler = (request: never, window: Peer) => unknown;
-type RunInRepository = (repository: Repository, request: never, git: WindowGit) => unknown;
+type RunInRepository = (repository: Repository, request: never, git: WindowGit) => Promise<unknown>;
 
 /** Every failure is in the log, once. */
 const checked =

@@ -11,6 +11,7 @@ import { accountConnected } from '../providers/connectionsDialog.ts';
 import type { WindowState } from '../store/state.ts';
 import { startBackgroundFetch } from './backgroundFetch.ts';
 import { answerCredentialQuestions } from './credentials/credentials.ts';
+import { answerTrustQuestions } from './credentials/trust.ts';
 import { followModelFile } from './followModelFile.ts';
 import { handLoginToGit } from './credentials/sharedLogins.ts';
 import { followRepository } from './followRepository.ts';
@@ -87,6 +88,7 @@ export const gitFeature: Feature = {
   ],
   start: ({ host, store }) => {
     store.dispatch(answerCredentialQuestions);
+    store.dispatch(answerTrustQuestions);
     store.dispatch(followRepository);
     followModelFile({ host, store });
     startBackgroundFetch({ host, store });

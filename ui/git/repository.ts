@@ -1,3 +1,4 @@
+import { isCancellation } from '../../common/cancellation.ts';
 import type { GitFailure } from '../../common/git/records.ts';
 import { maskAddress, parseRemoteAddress } from '../../common/git/remoteAddress.ts';
 import { getText } from '../../config/texts/getText.ts';
@@ -68,7 +69,7 @@ const offerRoot = (rootFolderPath: string): Thunk<Promise<boolean>> =>
     return choice === 'open';
   };
 
-/** At the start: asks nobody, and a folder that isn't there any more is no news. */
+/** At the start: asks for no password, and a folder that isn't there any more is no news. */
 export const reopenRepository: Thunk<Promise<void>> = async function reopenRepositoryAction(
   dispatch,
   _getState,
@@ -77,7 +78,15 @@ export const reopenRepository: Thunk<Promise<void>> = async function reopenRepos
   const { [openedRepositoryKey]: path } = host.start.settings;
   if (typeof path !== 'string') return;
   const read = readRepository({ path });
-  const isOpen = await dispatch(runOnRepository((run) => run(read).catch(() => false)));
+  const isOpen = await dispatch(
+    runOnRepository((run) =>
+      run(read).catch((error: unknown) => {
+        // Whoever doesn't trust it isn't asked again at each start.
+        if (isCancellation(error)) void run(keepSetting(openedRepositoryKey, null));
+        return false;
+      }),
+    ),
+  );
   if (isOpen) await dispatch(fetchRemotes({ silent: true }));
 };
 

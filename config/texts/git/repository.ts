@@ -26,6 +26,10 @@ export const gitRepositoryTexts = {
   GIT_CONTEXT_FILES_SCREEN_SHOW_ONLY_MODELS_FILTER_TITLE: 'Show only models',
   GIT_CONTEXT_MODELS_SCREEN_TABLE_ITEM_FILE_TOOLTIP: 'Open model',
   GIT_CONTEXT_OPEN_LOCAL_REPOSITORY_FILE_DIALOG_TITLE: 'Select Git repository folder',
+  GIT_TRUST_TITLE: 'Do you trust the people who made this folder?',
+  GIT_TRUST_MESSAGE:
+    '${folder}\n\nIt was not cloned by this application. The settings of a repository can make git run programs on this computer, under your name.',
+  GIT_TRUST_BUTTON: 'Trust and open',
   GIT_CONTEXT_OPEN_ROOT_FOLDER: 'It lies in this repository. Would you like to open that?\n\n${rootFolderPath}',
   GIT_CONTEXT_TOP_BAR_CLONE_REPO_BUTTON: 'Clone',
   GIT_CONTEXT_TOP_BAR_CLONE_REPO_FILE_DIALOG_TITLE: 'Select empty destination folder',

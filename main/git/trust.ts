@@ -1,0 +1,87 @@
+import { realpath } from 'node:fs/promises';
+import { basename, dirname, join, sep } from 'node:path';
+import { createGitError } from '../../common/git/errorCodes.ts';
+import { openSettings, type Settings } from '../settings/settings.ts';
+import { runGitProcess } from './gitProcess.ts';
+
+// The settings inside of a repository name programs that git runs by itself: filters, hooks, ways to a server, and more
+// with each version of git. In a folder out of an archive or from a share, those are a stranger's. So git runs there only
+// once the person trusts it. Until then, it reads what can't run a program.
+
+let kept: Settings | undefined;
+export const keepTrustIn = (settings: Settings): void => void (kept = settings);
+const getSettings = (): Settings => (kept ??= openSettings());
+
+const settingsKey = 'trustedRepositories';
+const listTrusted = () => (getSettings().getSecret(settingsKey) ?? []) as readonly string[];
+
+/** What a command runs with. Fails where it could run what a stranger has chosen. */
+export const guardCommand = async (folder: string, args: readonly string[]): Promise<NodeJS.ProcessEnv> => {
+  const command = args.join(' ');
+  if (readsSettings.test(command)) return {};
+  const untrusted = await findUntrusted(folder);
+  if (untrusted === undefined) return {};
+  // An object that is missing would be fetched, by a program that the settings name.
+  if (readsObjects.test(command)) return { GIT_ALLOW_PROTOCOL: 'none' };
+  throw createGitError('untrustedRepository', explainDistrust(nameOf(untrusted)));
+};
+
+const readsSettings = /^(rev-parse --show-|symbolic-ref --quiet HEAD$|remote --verbose$)/;
+const readsObjects = /^(rev-parse |cat-file --batch$)/;
+
+const explainDistrust = (name: string): string =>
+  `"${name}" was neither cloned nor made by this application, and its settings can make git run programs. ` +
+  'If you trust the people who made this folder, open it once as a repository in the window and say so, or run: ' +
+  `git config --global --add safe.directory "${name}"`;
+
+/** Where the repository keeps what is its own, if nobody has said yet that they trust it. */
+export const findUntrusted = async (folder: string): Promise<string | undefined> => {
+  if (knownFolders.has(folder)) return undefined;
+  const place = await findPlace(folder);
+  if (place === undefined) return undefined;
+  if (!listTrusted().some((trusted) => isWithin(place, trusted)) && !(await isNamedToGit(place))) return place;
+  knownFolders.add(folder);
+  return undefined;
+};
+
+/** Folders change hands too rarely to ask git before each command. */
+const knownFolders = new Set<string>();
+
+/**
+ * The folder that a person knows may only lead there, and its settings may claim any other. Nothing where there is no
+ * repository, which git then says itself.
+ */
+const findPlace = async (folder: string): Promise<string | undefined> => {
+  try {
+    const place = await runGitProcess({ args: ['rev-parse', '--absolute-git-dir'], folder });
+    return await realpath(place.toString().replace(/\r?\n$/, ''));
+  } catch (error) {
+    if (/not a git repository|cannot use bare repository/i.test((error as Error).message)) return undefined;
+    throw error;
+  }
+};
+
+/** Other work trees and submodules have their places in that of the repository. */
+const isWithin = (place: string, trusted: string): boolean => `${place}${sep}`.startsWith(`${trusted}${sep}`);
+
+/** By the person or whoever set up the machine, such as one that only runs commands. The repository has no say in it. */
+const isNamedToGit = async (place: string): Promise<boolean> => {
+  const args = ['config', '--null', '--type=path', '--get-all', 'safe.directory'];
+  const named = await runGitProcess({ args }).then(String, () => '');
+  for (const path of named.split('\0').filter(Boolean)) {
+    // "*" only says that it doesn't matter to whom folders belong.
+    const parent = /^(.+)[\\/]\*$/.exec(path)?.[1];
+    const real = await realpath(parent ?? path).catch(() => undefined);
+    if (real !== undefined && (isWithin(place, parent ? real : join(real, '.git')) || place === real)) return true;
+  }
+  return false;
+};
+
+export const nameOf = (place: string): string => (basename(place) === '.git' ? dirname(place) : place);
+
+/** The answer lasts. */
+export const trustRepository = async (folder: string): Promise<void> => {
+  const place = await findUntrusted(folder);
+  if (place === undefined) return;
+  await getSettings().changeSecret(settingsKey, (known) => [...((known ?? []) as readonly string[]), place]);
+};
