@@ -4,6 +4,7 @@ import { deserializeTarget } from '../config/registry/serializeTarget.ts';
 import type { SessionRequest } from '../formats/databases/channels.ts';
 import type { OpenDatabase, ServiceContext } from '../formats/databases/service.ts';
 import { ownValue } from '../model/objects.ts';
+import { askAboutServers } from './databases/ssh/trustServer.ts';
 import { services, servicesOfSources } from './databases/services.ts';
 import { serveWorker } from './serveWorker.ts';
 
@@ -17,6 +18,7 @@ const getSession = () => {
 const getDatabase = (): OpenDatabase => getSession().database;
 
 const open = async (request: SessionRequest, application: Peer) => {
+  askAboutServers((server) => application.request('databases:trustServer', server));
   const target = deserializeTarget(request.target);
   const context: ServiceContext = {
     connection: request.connection,

@@ -57,6 +57,8 @@ declare module '../../common/messages/channels.ts' {
     'databases:progress': (progress: DatabaseProgress) => void;
     /** The worker asks it of the main process, which pushes it to the window. */
     'databases:question': (question: Question) => boolean | readonly string[];
+    /** Whether an SSH server is the right one. The worker asks it of the main process, which asks the window. */
+    'databases:trustServer': (server: SshServer) => boolean;
     /** Pushed to the window when the person's browser opens, and when that is over. */
     'databases:signingIn': (isSigningIn: boolean) => void;
     /** The worker asks these of the main process. */
@@ -76,6 +78,15 @@ export interface SessionRequest {
   readonly service?: string | undefined;
   /** The log that tells of it: that of reverse engineering, unless a script is applied. */
   readonly log?: 'forwardEngineering' | undefined;
+}
+
+export interface SshServer {
+  readonly host: string;
+  readonly port: number;
+  /** "ssh-ed25519" */
+  readonly keyType: string;
+  /** "SHA256:…" */
+  readonly fingerprint: string;
 }
 
 interface DatabaseToRead {

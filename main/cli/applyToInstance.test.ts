@@ -1,5 +1,14 @@
 import { execFile } from 'node:child_process';
-import { cpSync, existsSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import {
+  appendFileSync,
+  cpSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
@@ -38,6 +47,11 @@ const forweng = (target: TargetConfigs, connection: object, ...words: readonly s
   });
 };
 
+const meet = ({ host, port, hostKey }: { host: string; port: number; hostKey: string }) => {
+  mkdirSync(join(home, '.ssh'), { recursive: true });
+  appendFileSync(join(home, '.ssh/known_hosts'), `[${host}]:${port} ${hostKey}\n`);
+};
+
 const readLogs = (): string =>
   readdirSync(home, { recursive: true, encoding: 'utf8' })
     .filter((path) => path.endsWith('.log'))
@@ -60,6 +74,11 @@ test('a wrong password is a sentence, the next try applies the script, and no se
     sshPassword: 'marked-ssh',
   };
 
+  const early = await forweng(mongoDbTarget, { ...connection, mongodb_password: 'marked-right' });
+  expect(early).toEqual({ status: 1, output: expect.stringContaining(`log in once with "ssh -p ${ssh.port}`) });
+  expect(ssh.logins).toEqual([]);
+  meet(ssh);
+
   const wrong = await forweng(mongoDbTarget, { ...connection, mongodb_password: 'marked-wrong' });
   expect(wrong).toEqual({ status: 1, output: expect.stringContaining('Authentication failed.') });
   expect(wrong.output + readLogs()).not.toContain('marked');
@@ -79,6 +98,7 @@ test('a wrong password is a sentence, the next try applies the script, and no se
 
 test('a plugin gets its script, its samples and a tunnel, if it says that it can apply', async () => {
   await using ssh = await startSshServer({ password: 'marked' });
+  meet(ssh);
   const folder = join(home, '.quorvelan/plugins/plainsql');
   const connection = {
     sshTunnelHostname: ssh.host,

@@ -26,7 +26,7 @@ type Answer = AnswerOf<'databases:question'>;
 
 interface SessionStart {
   readonly request: SessionRequest;
-  readonly window: Pick<Peer, 'push'>;
+  readonly window: Pick<Peer, 'push' | 'request'>;
   readonly findProxy: (address: string, wasRefused?: boolean) => Promise<string | undefined>;
   /** In milliseconds, beyond the time limit of a request: a client that knows that limit gives the better sentence. */
   readonly grace?: number;
@@ -66,6 +66,7 @@ export const startSession = ({ request, window, findProxy, grace = 10_000 }: Ses
     window.push('databases:question', question);
     return waitForPerson(new Promise<Answer>((resolve) => (answer = resolve)));
   });
+  worker.answer('databases:trustServer', (server) => waitForPerson(window.request('databases:trustServer', server)));
   answerSignIns({ worker, window, waitForPerson, addSecrets });
 
   return {

@@ -17,7 +17,10 @@ import { getRepositoryTags } from './tags.ts';
 import type { WindowGit } from './windowGit.ts';
 
 /** Pushes and questions go to the window. */
-export type GitOperation = Exclude<keyof GitChannels, 'git:askCredentials' | 'git:askTrust' | 'git:statusChanged' | 'git:filesChanged'>;
+export type GitOperation = Exclude<
+  keyof GitChannels,
+  'git:askCredentials' | 'git:askTrust' | 'git:statusChanged' | 'git:filesChanged'
+>;
 
 type RepositoryOperation = {
   [Name in GitOperation]: RequestOf<Name> extends { readonly repositoryFolderPath: string } ? Name : never;

@@ -62,10 +62,8 @@ export const createHandlers = ({ settings }: HandlerContext): Handlers<GitOperat
     'git:getCurrentHeadReference': ({ folderPath }) => places.getCurrentHeadReference(folderPath),
     'git:getRecentFilesVersionedGit': ({ recentFiles }) => places.getRecentFilesVersionedGit(recentFiles),
   };
-  const inRepository = mapValues(
-    repositoryOperations,
-    (run: RunInRepository): AnyHandler =>
-      inTrusted((request, git) => run(git.open(request), request as never, git)),
+  const inRepository = mapValues(repositoryOperations, (run: RunInRepository): AnyHandler =>
+    inTrusted((request, git) => run(git.open(request), request as never, git)),
   );
   return mapValues({ ...others, ...inRepository }, checked) as Handlers<GitOperation>;
 };

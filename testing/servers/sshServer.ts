@@ -12,9 +12,11 @@ interface Login {
 export const startSshServer = async ({ password, publicKey }: Login) => {
   const hostKey = ssh2.utils.generateKeyPairSync('ecdsa', { bits: 256 });
   const forwards: string[] = [];
+  const logins: string[] = [];
   const ssh = new ssh2.Server({ hostKeys: [hostKey.private] }, (client) => {
     client.on('error', () => {});
     client.on('authentication', (login) => {
+      logins.push(login.method);
       const isKnown =
         (login.method === 'password' && login.password === password) ||
         (login.method === 'publickey' && login.key.data.toString('base64') === publicKey?.split(' ')[1]);
@@ -30,5 +32,10 @@ export const startSshServer = async ({ password, publicKey }: Login) => {
     });
   });
 
-  return { ...(await listen(createServer((socket) => ssh.injectSocket(socket)))), hostKey: hostKey.public, forwards };
+  return {
+    ...(await listen(createServer((socket) => ssh.injectSocket(socket)))),
+    hostKey: hostKey.public,
+    forwards,
+    logins,
+  };
 };

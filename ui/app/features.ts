@@ -2,6 +2,7 @@ import { apiFeature } from '../api/feature.ts';
 import { browserFeature } from '../browser/feature.ts';
 import { cloudsFeature } from '../clouds/feature.ts';
 import { comparingFeature } from '../comparing/feature.ts';
+import { connectionsFeature } from '../connections/feature.ts';
 import { denormalizationFeature } from '../denormalization/feature.ts';
 import { diagramFeature } from '../diagram/feature.ts';
 import { dictionaryFeature } from '../dictionary/feature.ts';
@@ -45,6 +46,7 @@ export const features: readonly Feature[] = [
   propertiesFeature,
   diagramFeature,
   importingFeature,
+  connectionsFeature,
   instancesFeature,
   cloudsFeature,
   externalFeature,

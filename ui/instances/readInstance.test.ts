@@ -140,7 +140,12 @@ test('a server that says nothing is given up after the time limit', async () => 
   const { mainModel: model } = getState();
   const settings = { queryRequestTimeout: 1000 } as never;
   const request = { connection: { mishap: 'hangs' }, target: serializeTarget(getTarget(getState())), settings };
-  const session = startSession({ request, window: { push: () => {} }, findProxy: async () => undefined, grace: 7000 });
+  const session = startSession({
+    request,
+    window: { push: () => {}, request: () => Promise.reject(new Error('Nobody is there')) },
+    findProxy: async () => undefined,
+    grace: 7000,
+  });
   await session.step('databases:open', request);
 
   await expect(session.step('databases:read', { selection: customers as never, model, options: {} })).rejects.toThrow(

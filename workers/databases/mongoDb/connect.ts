@@ -7,6 +7,7 @@ import {
   MongoNetworkTimeoutError,
   MongoServerSelectionError,
 } from 'mongodb';
+import { isCancellation } from '../../../common/cancellation.ts';
 import { mongoDbAuthTypes, type MongoDbConnection } from '../../../config/connections/builtInConnections.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import type { ServiceContext } from '../../../formats/databases/service.ts';
@@ -52,6 +53,7 @@ export const connect = async ({ connection: given, settings, log }: ServiceConte
       ? await connectThroughSsh(connection, servers, options)
       : await openClient(getUrl(servers, { srv: isSrv(connection) }), options);
   } catch (error) {
+    if (isCancellation(error)) throw error;
     log('error', 'MongoDB client connection error', getMessage(error));
     if (getMessage(error).includes('reports maximum wire version')) {
       throw Object.assign(new Error('MongoDB server version: below 4.4 is not supported'), {

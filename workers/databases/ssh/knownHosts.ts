@@ -1,36 +1,68 @@
-import { createHmac } from 'node:crypto';
-import { readFile } from 'node:fs/promises';
+import { createHash, createHmac } from 'node:crypto';
+import { appendFile, mkdir, readFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
+import type { SshServer } from '../../../formats/databases/channels.ts';
 
 export interface KnownKey {
   /** "ssh-ed25519", "ssh-rsa", … */
   readonly type: string;
   readonly key: Buffer;
   readonly isRevoked: boolean;
+  /** The file that names it. */
+  readonly path?: string;
 }
 
-export const getKnownHostsPath = (): string => join(homedir(), '.ssh', 'known_hosts');
+const getKnownHostsPath = (): string => join(homedir(), '.ssh', 'known_hosts');
 
-/** The keys that the person's own SSH client has noted for a server. None where it has never met it. */
-export const readKnownKeys = async (host: string, port: number): Promise<readonly KnownKey[]> => {
-  const text = await readFile(getKnownHostsPath(), 'utf8').catch(() => '');
-  const name = (port === 22 ? host : `[${host}]:${port}`).toLowerCase();
+const nameInFile = (host: string, port: number): string => (port === 22 ? host : `[${host}]:${port}`).toLowerCase();
 
-  return text.split('\n').flatMap((line) => {
+/** The keys that the person's own SSH client goes by. None where nobody has met the server. */
+export const readKnownKeys = async (host: string, port: number): Promise<readonly KnownKey[]> =>
+  (
+    await Promise.all(
+      [getKnownHostsPath(), '/etc/ssh/ssh_known_hosts'].map(async (path) =>
+        readKeys(await readFile(path, 'utf8').catch(() => ''), { path, name: nameInFile(host, port) }),
+      ),
+    )
+  ).flat();
+
+const readKeys = (
+  text: string,
+  { path, name }: { readonly path: string; readonly name: string },
+): readonly KnownKey[] =>
+  text.split('\n').flatMap((line) => {
     const [, marker, patterns = '', type = '', key = ''] =
       /^\s*(?:(@\S+)\s+)?([^#\s]\S*)\s+(\S+)\s+(\S+)/.exec(line) ?? [];
     // An authority's key says nothing about the server's own.
     if (!key || marker === '@cert-authority' || !namesHost(patterns, name)) return [];
-    return { type, key: Buffer.from(key, 'base64'), isRevoked: marker === '@revoked' };
+    return { type, key: Buffer.from(key, 'base64'), isRevoked: marker === '@revoked', path };
   });
+
+/** A server that is known must show a key that it is known by. */
+export const judgeKey = (known: readonly KnownKey[], shown: Buffer): 'known' | 'unknown' | 'another' => {
+  const same = known.filter(({ key }) => key.equals(shown));
+  if (same.length > 0) return same.every(({ isRevoked }) => !isRevoked) ? 'known' : 'another';
+  return known.every(({ isRevoked }) => isRevoked) ? 'unknown' : 'another';
 };
 
-/** A server that nobody has met is taken at its word. One that is known must show a key that it is known by. */
-export const isKeyAcceptable = (known: readonly KnownKey[], shown: Buffer): boolean => {
-  const same = known.filter(({ key }) => key.equals(shown));
+/** As SSH clients show a key. It begins with the name of its kind, and that with its length. */
+export const describeServer = (place: Pick<SshServer, 'host' | 'port'>, key: Buffer): SshServer => ({
+  ...place,
+  keyType: typeOf(key),
+  fingerprint: `SHA256:${createHash('sha256').update(key).digest('base64').replace(/=+$/, '')}`,
+});
 
-  return same.length > 0 ? same.every(({ isRevoked }) => !isRevoked) : known.every(({ isRevoked }) => isRevoked);
+const typeOf = (key: Buffer): string => key.toString('latin1', 4, 4 + key.readUInt32BE(0));
+
+/** For this application and the person's own SSH client. */
+export const noteKey = async ({ host, port }: Pick<SshServer, 'host' | 'port'>, key: Buffer): Promise<void> => {
+  const path = getKnownHostsPath();
+  await mkdir(dirname(path), { recursive: true, mode: 0o700 });
+  const text = await readFile(path, 'utf8').catch(() => '');
+  const begin = text === '' || text.endsWith('\n') ? '' : '\n';
+  const line = `${nameInFile(host, port)} ${typeOf(key)} ${key.toString('base64')}\n`;
+  await appendFile(path, begin + line, { mode: 0o600 });
 };
 
 const namesHost = (patterns: string, name: string): boolean => {

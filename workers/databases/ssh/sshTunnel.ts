@@ -2,7 +2,8 @@ import { once } from 'node:events';
 import { readFile } from 'node:fs/promises';
 import { type AddressInfo, createServer, isIPv6, type Socket } from 'node:net';
 import ssh2, { type Client, type ConnectConfig, type ServerHostKeyAlgorithm } from 'ssh2';
-import { getKnownHostsPath, isKeyAcceptable, type KnownKey, readKnownKeys } from './knownHosts.ts';
+import { judgeKey, type KnownKey, readKnownKeys } from './knownHosts.ts';
+import { trustServer } from './trustServer.ts';
 
 /** Plugins hand over the same record. */
 export interface TunnelSettings {
@@ -81,18 +82,31 @@ export const openTunnel = async (settings: TunnelSettings): Promise<Tunnel> => {
   };
 };
 
-const logIn = async (settings: TunnelSettings): Promise<Client> => {
+const logIn = async (settings: TunnelSettings, trusted?: KnownKey): Promise<Client> => {
   const { sshTunnelHostname: host, sshTunnelUsername: username } = settings;
   const port = Number(settings.sshTunnelPort) || 22;
-  const [credentials, known] = await Promise.all([readCredentials(settings), readKnownKeys(host, port)]);
+  const [credentials, known] = await Promise.all([
+    readCredentials(settings),
+    trusted ? [trusted] : readKnownKeys(host, port),
+  ]);
   const client = new ssh2.Client();
+  let unknownKey: Buffer | undefined;
   let isImpostor = false;
+  let isOver = false;
 
   return new Promise((resolve, reject) => {
     const fail = ({ message, level, code }: Error & { level?: string; code?: string }): void => {
+      // After an error, the connection closes.
+      if (isOver) return;
+      isOver = true;
+      // A person takes their time, and the server wouldn't wait: it is met anew.
+      if (unknownKey) {
+        client.destroy();
+        return resolve(trustServer({ host, port }, unknownKey).then((key) => logIn(settings, key)));
+      }
       const server = `The SSH server ${host}:${port}`;
       const sentence = isImpostor
-        ? `${server} shows another key than the one in ${getKnownHostsPath()}. Somebody may be listening in. If the server has a new key, remove its old line from that file.`
+        ? `${server} shows another key than the one in ${known[0]?.path}. Somebody may be listening in. If the server has a new key, remove its old line from that file.`
         : level === 'client-authentication'
           ? `${server} refused the login of "${username}". Check the user name, and the password or key.`
           : `${server} can’t be reached: ${message || code}`;
@@ -109,7 +123,12 @@ const logIn = async (settings: TunnelSettings): Promise<Client> => {
       readyTimeout: loginTime,
       keepaliveInterval: 10_000,
       ...preferKnownKeys(known),
-      hostVerifier: (key: Buffer) => !(isImpostor = !isKeyAcceptable(known, key)),
+      hostVerifier: (key: Buffer) => {
+        const verdict = judgeKey(known, key);
+        isImpostor = verdict === 'another';
+        if (verdict === 'unknown') unknownKey = key;
+        return verdict === 'known';
+      },
     });
   });
 };

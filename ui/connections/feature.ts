@@ -1,0 +1,21 @@
+import { getText } from '../../config/texts/getText.ts';
+import { showMessageBox } from '../frame/dialogs/messageBox.ts';
+import type { Feature } from '../frame/feature.ts';
+
+export const connectionsFeature: Feature = {
+  start: ({ host, store }) =>
+    host.main.answer('databases:trustServer', async ({ port, ...server }) => {
+      const choice = await store.dispatch(
+        showMessageBox({
+          type: 'warning',
+          title: getText(undefined, 'GIT_AUTH_MODAL_HOST_CONFIRMATION_TITLE'),
+          message: getText(undefined, 'GIT_AUTH_MODAL_HOST_CONNECT', { ...server, ip: `port ${port}` }),
+          buttons: {
+            trust: getText(undefined, 'GIT_AUTH_MODAL_TRUST_HOST'),
+            cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+          },
+        }),
+      );
+      return choice === 'trust';
+    }),
+};
