@@ -5,6 +5,8 @@ export interface PluginChannels {
   'plugins:list': () => PluginsOverview;
   /** What the registry offers; nothing as long as none is set. Rejects when it can't be reached. */
   'plugins:listAvailable': () => readonly RegisteredPlugin[];
+  /** What an archive on this computer holds. Nothing is installed. */
+  'plugins:readArchive': (request: { readonly path: string }) => PluginDescription;
   /** From an archive on this computer, or from the registry. An installed version is replaced. */
   'plugins:install': (source: { readonly path: string } | { readonly plugin: RegisteredPlugin }) => InstalledPlugin;
   /** The window's installation ends with a cancellation, unless the plugin is in its place already. */

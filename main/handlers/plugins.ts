@@ -42,6 +42,8 @@ export const createHandlers = ({ loadHttp, settings }: HandlerContext): Handlers
       return (await loadRegistry()).compareWithInstalled(listings, installed).toSorted(byTitle);
     },
     'plugins:setRegistry': ({ listAddress }) => settings.set('pluginRegistry', { ...getRegistry(), listAddress }),
+    'plugins:readArchive': async ({ path }) =>
+      (await loadRegistry()).describePackage(await (await loadInstaller()).readPluginArchive(await readFile(path))),
     'plugins:install': async (source, asking) => {
       const controller = new AbortController();
       const { signal } = controller;

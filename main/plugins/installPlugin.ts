@@ -81,6 +81,9 @@ export const installPlugin = async ({
   return installed;
 };
 
+export const readPluginArchive = async (archive: Uint8Array): Promise<PackageFile> =>
+  checkPlugin(await unpackPlugin(archive)).package;
+
 const checkAccess = async (folder: string): Promise<void> => {
   logStep('Installing', `Check folder ACLs for plugin installation to: ${folder}`);
   const isThere = await succeeds(mkdir(folder, { recursive: true }));
@@ -143,7 +146,7 @@ const writePackageFile = ({ path, package: packageFile }: PluginPlace): Promise<
   writeWholeFile(join(path, 'package.json'), `${JSON.stringify(packageFile, null, 4)}\n`);
 
 /** Throws for what could be installed but never loaded. */
-const checkPlugin = (files: UnpackedFiles, expectedName: string | undefined): PluginConfigTree => {
+const checkPlugin = (files: UnpackedFiles, expectedName?: string): PluginConfigTree => {
   const texts = [...files].flatMap(([path, content]) =>
     isPluginFile(path) ? { path, text: new TextDecoder().decode(content) } : [],
   );

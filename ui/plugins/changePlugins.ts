@@ -18,8 +18,22 @@ export const installPluginFromZip: Thunk<Promise<void>> = async function install
   const path = await dispatch(
     chooseFileToOpen({ title, category: 'models', filters: [{ name: '.zip', extensions: ['zip'] }] }),
   );
-  if (path !== undefined) await dispatch(install(title, { path }));
+  if (path !== undefined && (await dispatch(agreeToProgram(title, path)))) await dispatch(install(title, { path }));
 };
+
+/** Whoever gets a file from somebody else may take it for data. The list of available plugins says what they are. */
+const agreeToProgram = (title: string, path: string): Thunk<Promise<boolean>> =>
+  async function agreeToProgramAction(dispatch, _getState, { host }) {
+    try {
+      const plugin = await host.main.request('plugins:readArchive', { path });
+      const values = { title: plugin.title, version: plugin.version ?? '', path };
+      const message = getText(undefined, 'PLUGIN_MANAGER___IS_PROGRAM', values);
+      return await dispatch(confirm({ title, message }, 'PLUGIN_MANAGER___INSTALL'));
+    } catch (failure) {
+      await dispatch(tellFailure(failure));
+      return false;
+    }
+  };
 
 export const installPlugin = (plugin: RegisteredPlugin): Thunk<Promise<void>> => install(plugin.title, { plugin });
 
@@ -88,10 +102,15 @@ const install = (title: string, source: Source): Thunk<Promise<void>> =>
       );
       if (outcome) await dispatch(tell(asSuccess(plugin?.isUpdate ? 'updated' : 'installed', outcome)));
     } catch (failure) {
-      const error = toPlainError(failure);
-      main.push('log:write', { kind: 'error', title: 'Plugin installation error', data: error });
-      await dispatch(tell(explainFailure(error, plugin)));
+      await dispatch(tellFailure(failure, plugin));
     }
+  };
+
+const tellFailure = (failure: unknown, plugin?: RegisteredPlugin): Thunk<Promise<void>> =>
+  async function tellFailureAction(dispatch, _getState, { host }) {
+    const error = toPlainError(failure);
+    host.main.push('log:write', { kind: 'error', title: 'Plugin installation error', data: error });
+    await dispatch(tell(explainFailure(error, plugin)));
   };
 
 /** Nobody is sent to try again where that can't help. */
@@ -151,7 +170,7 @@ const tell = (notice: Notice): Thunk<Promise<void>> =>
 
 const confirm = (
   question: Notice,
-  action: 'MODAL_WINDOW___UPDATE' | 'MODAL_WINDOW___REMOVE',
+  action: 'MODAL_WINDOW___UPDATE' | 'MODAL_WINDOW___REMOVE' | 'PLUGIN_MANAGER___INSTALL',
 ): Thunk<Promise<boolean>> =>
   async function confirmAction(dispatch) {
     const buttons = { yes: getText(undefined, action), no: getText(undefined, 'MODAL_WINDOW___CANCEL') };

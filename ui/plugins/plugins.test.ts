@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { createServer, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -89,7 +89,11 @@ test('a plugin is installed, edited with, updated, switched off and removed', { 
   await page.waitForSelector('.file-list');
   await page.keyboard.type(join(home, 'plainsql.zip'));
   await page.keyboard.press('Enter');
-  expect(await getMessage()).toBe('The plugin has been successfully installed.');
+  await expect.poll(getMessage).toContain(`“Plain SQL” 1.2.0 is a program. It comes from this file:\n${home}`);
+  expect(existsSync(join(home, '.quorvelan/plugins/plainsql'))).toBe(false);
+  if (process.env['SHOT']) await page.screenshot({ path: process.env['SHOT'] as `${string}.png` });
+  await press('Install');
+  await expect.poll(getMessage).toBe('The plugin has been successfully installed.');
   await press('OK');
   await expect.poll(getInstalled).toEqual(['Plain SQL1.2.0']);
   await press('Close');

@@ -53,6 +53,8 @@ export const pluginsTexts = {
   PLUGIN_MANAGER___REGISTRY: 'Plugin registry',
   PLUGIN_MANAGER___REGISTRY_ADDRESS: 'Address of the JSON file that lists the plugins',
   PLUGIN_MANAGER___WRONG_ADDRESS: 'Enter a whole web address, such as https://example.com/plugins.json.',
+  PLUGIN_MANAGER___IS_PROGRAM:
+    '“${title}” ${version} is a program. It comes from this file:\n${path}\n\nIts code will run on this computer, with all the rights that you have. Nobody has reviewed it, and you install it at your own risk.',
   PLUGIN_MANAGER___DONE: 'The plugin has been successfully ${result}.',
   PLUGIN_MANAGER___RESTART: 'Please restart the application to activate the plugin',
   PLUGIN_MANAGER___MODEL_UPDATED: 'The open model now goes by this version. Its earlier edits can no longer be undone.',
