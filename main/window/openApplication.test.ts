@@ -31,10 +31,19 @@ test('the window shows its frame, and switches between light and dark', async ()
   expect([before, await appearance()].toSorted()).toEqual(['dark', 'light']);
 });
 
-test('a page that is loaded again connects again', async () => {
-  const reconnected = new Promise<WindowHandle>((resolve) => application.windows.onConnect(resolve));
-  await mainWindow.page!.reload();
-  expect((await reconnected).peer).not.toBe(mainWindow.peer);
+test('a page that is loaded again connects again, also after somebody has opened it with a made-up key', async () => {
+  await driver().waitForSelector('.activity-bar');
+  let connections = 0;
+  application.windows.onConnect(() => (connections += 1));
+  for (const key of ['', '#key=made-up', '']) {
+    await driver().evaluate(
+      (hash) => history.replaceState(null, '', `${location.pathname}${location.search}${hash}`),
+      key,
+    );
+    await mainWindow.page!.reload();
+    await driver().waitForSelector('.activity-bar');
+  }
+  expect(connections).toBe(3);
 });
 
 test('a window that holds unsaved work stays open and hears of the attempt', async () => {

@@ -14,6 +14,7 @@ export const connectionsFeature: Feature = {
             trust: getText(undefined, 'GIT_AUTH_MODAL_TRUST_HOST'),
             cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
           },
+          isDestructive: true,
         }),
       );
       return choice === 'trust';

@@ -56,25 +56,34 @@ export const findPathOfFile = async (main: Peer, file: File): Promise<string | u
   }
 };
 
-const openPort = (): Promise<Port> =>
+/**
+ * The key comes with the page's first address, and is kept for the next ones. Storage, unlike a cookie, is shown to no other
+ * port; but any page can open this one with a key that it has made up. So only one that has worked takes another's place.
+ */
+const openPort = async (): Promise<Port> => {
+  const given = new URLSearchParams(location.hash.slice(1)).get('key');
+  const kept = localStorage.getItem('socketKey');
+  if (!given) return connect(kept);
+  try {
+    const port = await connect(given);
+    localStorage.setItem('socketKey', given);
+    return port;
+  } catch {
+    return await connect(kept);
+  } finally {
+    history.replaceState(null, '', `${location.pathname}${location.search}`);
+  }
+};
+
+const connect = (key: string | null): Promise<Port> =>
   new Promise((resolve, reject) => {
     const windowId = new URLSearchParams(location.search).get('window') ?? 'main';
     const socket = new WebSocket(
-      `ws://${location.host}/messages?window=${encodeURIComponent(windowId)}&key=${takeSocketKey()}`,
+      `ws://${location.host}/messages?window=${encodeURIComponent(windowId)}&key=${encodeURIComponent(key ?? '')}`,
     );
     socket.addEventListener('open', () => resolve(createSocketPort(socket as Socket, 'the application')));
     socket.addEventListener('error', () => reject(new Error(getText(undefined, 'WELCOME_PAGE___NO_APPLICATION'))));
   });
-
-/** It comes with the page's first address. Storage, unlike a cookie, is shown to no other port. */
-const takeSocketKey = (): string | null => {
-  const given = new URLSearchParams(location.hash.slice(1)).get('key');
-  if (given) {
-    localStorage.setItem('socketKey', given);
-    history.replaceState(null, '', `${location.pathname}${location.search}`);
-  }
-  return localStorage.getItem('socketKey');
-};
 
 /** Left to the browser, such a link would leave an empty window of the browser behind. */
 const openLinksOutside = (main: Peer): void =>

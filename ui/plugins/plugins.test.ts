@@ -91,7 +91,6 @@ test('a plugin is installed, edited with, updated, switched off and removed', { 
   await page.keyboard.press('Enter');
   await expect.poll(getMessage).toContain(`“Plain SQL” 1.2.0 is a program. It comes from this file:\n${home}`);
   expect(existsSync(join(home, '.quorvelan/plugins/plainsql'))).toBe(false);
-  if (process.env['SHOT']) await page.screenshot({ path: process.env['SHOT'] as `${string}.png` });
   await press('Install');
   await expect.poll(getMessage).toBe('The plugin has been successfully installed.');
   await press('OK');

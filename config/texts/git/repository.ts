@@ -29,7 +29,7 @@ export const gitRepositoryTexts = {
   GIT_TRUST_TITLE: 'Do you trust the people who made this folder?',
   GIT_TRUST_MESSAGE:
     '${folder}\n\nIt was not cloned by this application. The settings of a repository can make git run programs on this computer, under your name.',
-  GIT_TRUST_BUTTON: 'Trust and open',
+  GIT_TRUST_BUTTON: 'Trust',
   GIT_CONTEXT_OPEN_ROOT_FOLDER: 'It lies in this repository. Would you like to open that?\n\n${rootFolderPath}',
   GIT_CONTEXT_TOP_BAR_CLONE_REPO_BUTTON: 'Clone',
   GIT_CONTEXT_TOP_BAR_CLONE_REPO_FILE_DIALOG_TITLE: 'Select empty destination folder',

@@ -11,9 +11,10 @@ export const answerTrustQuestions: Thunk = function answerTrustQuestionsAction(d
         title: getText(undefined, 'GIT_TRUST_TITLE'),
         message: getText(undefined, 'GIT_TRUST_MESSAGE', { folder }),
         buttons: {
-          cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
           trust: getText(undefined, 'GIT_TRUST_BUTTON'),
+          cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
         },
+        isDestructive: true,
       }),
     );
     return choice === 'trust';
