@@ -23,10 +23,10 @@ export interface PropertyValue extends PropertyPlace {
 
 type Row = Readonly<Record<string, unknown>>;
 
-/** Sets one property of an item. At the top, a property without a value is dropped. */
+/** Sets one property of an item. At the top, a property without a value is dropped, but for the name: all rely on it. */
 export const setProperty = (item: AnyItem, { fieldKeyword, value, ...place }: PropertyValue): AnyItem => {
   const steps = getSteps(place);
-  if (steps.length === 0) return setOrFilterProperty({ item, fieldKeyword, value });
+  if (steps.length === 0) return setOrFilterProperty({ item, fieldKeyword, value, alsoKeep: ['name'] });
 
   return changeRow(item, steps, (row) => (row[fieldKeyword] === value ? row : { ...row, [fieldKeyword]: value }));
 };

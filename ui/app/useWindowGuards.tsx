@@ -1,9 +1,10 @@
 import { useEffect } from 'react';
-import { insertText } from '../frame/commands/textCommands.tsx';
+import { insertText, isTextInput } from '../frame/commands/textCommands.tsx';
 
 /**
  * What a browser does with a page, and an application must not: zoom it away, show a dropped file in its place, go back
- * to the page before, count a number up and down while a person only scrolls past it, or make 125 of a pasted "12,5".
+ * to the page before, count a number up and down while a person only scrolls past it, make 125 of a pasted "12,5", or
+ * take a click for another one.
  */
 export const useWindowGuards = (): void =>
   useEffect(() => {
@@ -15,6 +16,7 @@ export const useWindowGuards = (): void =>
     addEventListener('wheel', (event) => event.ctrlKey && event.preventDefault(), { signal, passive: false });
     addEventListener('wheel', leaveNumber, { signal });
     addEventListener('paste', pasteNumber, { signal });
+    addEventListener('pointerdown', holdTarget, { signal, capture: true });
     addEventListener('dragover', prevent, { signal });
     addEventListener('drop', prevent, { signal });
     addEventListener('mouseup', (event) => historyButtons.includes(event.button) && event.preventDefault(), { signal });
@@ -24,6 +26,13 @@ export const useWindowGuards = (): void =>
 /** Only an input that has the focus counts. What was typed there is taken. */
 const leaveNumber = ({ target }: Event): void => {
   if (target instanceof HTMLInputElement && target.type === 'number') target.blur();
+};
+
+/** A press takes the text that was being typed, and that may move what lies below. The click is still for what was hit. */
+const holdTarget = ({ target, pointerId, button }: PointerEvent): void => {
+  const { activeElement: input } = document;
+  if (button === 0 && isTextInput(input) && target instanceof Element && target !== input)
+    target.setPointerCapture(pointerId);
 };
 
 const pasteNumber = (event: ClipboardEvent): void => {

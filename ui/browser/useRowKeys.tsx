@@ -44,7 +44,7 @@ export const useRowKeys = ({ index, go }: CurrentRow, { getPageSize }: RowWindow
   return (event: KeyboardEvent): void => {
     const rows = getShownRows(getState());
     const row = getRowAt(rows, index);
-    if (!row || event.altKey || event.target instanceof HTMLInputElement) return;
+    if (!row || event.altKey || (event.target as Element).matches('input, select')) return;
 
     const collapsed = getCollapsedKeys(getCollapsedNodes(getState()));
     const move = getKeyMove(event.key, {

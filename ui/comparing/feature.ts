@@ -28,6 +28,7 @@ export const comparingFeature: Feature = {
         },
     ),
     hangOn(unsavedWork, {
+      goesWith: 'window',
       mayBeThere: ({ dialogs }) => dialogs.some(({ name }) => name === comparisonDialog.name),
       mayClose: async function mayCloseComparisonAction(dispatch) {
         return dispatch((await import('./saveDecisions.ts')).mayClose);

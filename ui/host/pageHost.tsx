@@ -5,6 +5,7 @@ import { createPeer } from '../../common/messages/peer.ts';
 import { createSocketPort, type Socket } from '../../common/messages/socketPort.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { Host } from './host.ts';
+import { endTyping } from './typing.tsx';
 
 declare global {
   /** Files dropped on the window, for the main process to look up where they came from. */
@@ -96,19 +97,11 @@ const openLinksOutside = (main: Peer): void =>
     void main.request(link.protocol === 'file:' ? 'links:showInFolder' : 'links:open', { address: link.href });
   });
 
-const endTyping = (): void => {
-  if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
-};
-
 const createClosingGuard = (): Host['holdClosing'] => {
   let isHeld = false;
   addEventListener('beforeunload', (event) => {
-    const { activeElement } = document;
-    endTyping();
-    if (!isHeld) return;
-    event.preventDefault();
-    // Whoever stays after all goes on where they were.
-    if (activeElement instanceof HTMLElement) activeElement.focus({ preventScroll: true });
+    // Whether a text that is still being read changes anything, nobody knows yet.
+    if (endTyping() || isHeld) event.preventDefault();
   });
   return (isHeldNow) => {
     isHeld = isHeldNow;

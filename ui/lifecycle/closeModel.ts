@@ -3,10 +3,9 @@ import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import { noModel } from '../store/mainModel.ts';
 import type { Thunk } from '../store/store.ts';
-import { listEntries } from '../frame/hook.ts';
-import { unsavedWork, type UnsavedWork } from './hooks.ts';
+import type { UnsavedWork } from './hooks.ts';
 import { showDocument } from './opening/showDocument.ts';
-import { replaceModel } from './replaceModel.ts';
+import { mayDropWork, replaceModel } from './replaceModel.ts';
 
 export const showNoModel = showDocument({ document: { model: noModel, layout: emptyLayout } });
 
@@ -18,11 +17,9 @@ export const closeProject = (): Thunk<Promise<boolean>> =>
 
 /** Ends the application, unless the person wants to stay with their model. */
 export const closeWindow = (): Thunk<Promise<void>> =>
-  async function closeWindowAction(dispatch, getState, { host }) {
-    for (const { mayBeThere, mayClose } of listEntries(unsavedWork)) {
-      if (mayBeThere(getState()) && !(await dispatch(mayClose))) return;
-    }
-    if (!(await dispatch(closeProject()))) return;
+  async function closeWindowAction(dispatch, _getState, { host }) {
+    await host.endTyping?.();
+    if (!(await dispatch(mayDropWork('window'))) || !(await dispatch(closeProject()))) return;
 
     host.holdClosing(false);
     // The window that asked is gone before the answer comes.
@@ -31,6 +28,7 @@ export const closeWindow = (): Thunk<Promise<void>> =>
 
 /** A long description, or a page of options, that was typed into a dialog which is still open. */
 export const unappliedChanges: UnsavedWork = {
+  goesWith: 'window',
   mayBeThere: ({ dialogs }) => dialogs.some(({ isChanged }) => isChanged),
   mayClose: async function mayCloseDialogsAction(dispatch) {
     const answer = await dispatch(

@@ -17,8 +17,9 @@ export const titleAdditions = defineHook<(state: WindowState) => string>();
 /** Leads to where the conflicts in the file of the open model are solved; nothing where that is elsewhere. */
 export const conflictSolving = defineHook<(state: WindowState) => Thunk | undefined>();
 
-/** Work of a feature that is no part of the open model, and would go with the window. */
+/** Work of a feature that is no part of the open model, and would go with the window, or already with the model. */
 export interface UnsavedWork {
+  readonly goesWith: 'model' | 'window';
   readonly mayBeThere: (state: WindowState) => boolean;
   /** Asks the person, if there is any. */
   readonly mayClose: Thunk<Promise<boolean>>;

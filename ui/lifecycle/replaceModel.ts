@@ -1,10 +1,12 @@
 import { getText } from '../../config/texts/getText.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { listEntries } from '../frame/hook.ts';
 import type { Document } from '../../model/document.ts';
 import { getDocument, isSameDocument } from '../store/document.ts';
 import type { Thunk } from '../store/store.ts';
 import { removeBackup } from './backups/backupFiles.ts';
 import { isModelChanged } from '../store/openFile.ts';
+import { unsavedWork, type UnsavedWork } from './hooks.ts';
 import { saveProject } from './saving/saveModel.ts';
 import { keepUiSettings } from './uiSettings/uiSettingsFile.ts';
 
@@ -27,7 +29,7 @@ export const replaceModel = ({
   earlier = listOffers(),
 }: Replacement): Thunk<Promise<boolean>> =>
   async function replaceModelAction(dispatch, getState) {
-    let released = given ?? (await dispatch(offerToSave(discard)));
+    let released = given ?? ((await dispatch(mayDropWork('model'))) ? await dispatch(offerToSave(discard)) : undefined);
     const next = released && (await prepare());
     if (!next) return false;
 
@@ -42,6 +44,15 @@ export const replaceModel = ({
     dispatch(next);
     // Whoever closes the window afterwards must not cut it short.
     await farewell;
+    return true;
+  };
+
+/** Asks about what is no part of the model, and would go all the same. */
+export const mayDropWork = (goingWith: UnsavedWork['goesWith']): Thunk<Promise<boolean>> =>
+  async function mayDropWorkAction(dispatch, getState) {
+    for (const { goesWith, mayBeThere, mayClose } of listEntries(unsavedWork)) {
+      if (goesWith === goingWith && mayBeThere(getState()) && !(await dispatch(mayClose))) return false;
+    }
     return true;
   };
 

@@ -45,8 +45,8 @@ export const startLifecycle = ({ host, store }: { readonly host: Host; readonly 
     'window:closeAttempted',
     onceAtATime(() => dispatch(closeWindow())),
   );
-  host.main.answer('window:writeBackup', () => {
-    host.endTyping?.();
+  host.main.answer('window:writeBackup', async () => {
+    await host.endTyping?.();
     return dispatch(saveBackupToTempDirectory({ isSilent: true }));
   });
   host.main.onClose(() => void dispatch(tellOfEnd));

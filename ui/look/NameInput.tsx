@@ -9,7 +9,7 @@ interface NameInputProps {
   readonly style?: CSSProperties;
   /** Called once, without a name when the person took it back or left nothing: names don't vanish by accident. */
   readonly onFinish: (name: string | undefined) => void;
-  /** After Enter or Escape, as against a press elsewhere. */
+  /** After a key, as against a press elsewhere: nothing else has the focus yet. */
   readonly onLeave?: () => void;
 }
 
@@ -18,13 +18,16 @@ type Control = HTMLInputElement | HTMLSelectElement;
 /** Stands in the place of a name while a person gives another one. */
 export const NameInput = ({ name, choices, label, onFinish, onLeave, ...look }: NameInputProps) => {
   const control = useRef<HTMLInputElement & HTMLSelectElement>(null);
+  const isLeft = useRef(false);
+  const isPressedElsewhere = useRef(false);
   useLayoutEffect(() => {
     const current: Control | null = control.current;
     current?.focus({ preventScroll: true });
     if (current instanceof HTMLInputElement) current.select();
     // Pressing a canvas doesn't take the focus from an input by itself.
     const leave = ({ target }: PointerEvent): void => {
-      if (!(target instanceof Node && current?.contains(target))) current?.blur();
+      isPressedElsewhere.current = !(target instanceof Node && current?.contains(target));
+      if (isPressedElsewhere.current) current?.blur();
     };
     document.addEventListener('pointerdown', leave, { capture: true });
 
@@ -37,14 +40,17 @@ export const NameInput = ({ name, choices, label, onFinish, onLeave, ...look }: 
     'aria-label': label,
     defaultValue: name,
     onKeyDown: (event: KeyboardEvent<Control>): void => {
+      if (event.key !== 'Escape' && event.key !== 'Enter') return;
       event.stopPropagation();
       if (event.key === 'Escape') event.currentTarget.value = name;
-      if (event.key !== 'Escape' && event.key !== 'Enter') return;
       event.currentTarget.blur();
-      onLeave?.();
     },
-    onBlur: ({ currentTarget: { value } }: FocusEvent<Control>): void =>
-      onFinish(value.trim() === '' || value === name ? undefined : value),
+    onBlur: ({ currentTarget: { value }, relatedTarget }: FocusEvent<Control>): void => {
+      if (isLeft.current) return;
+      isLeft.current = true;
+      onFinish(value.trim() === '' || value === name ? undefined : value);
+      if (!isPressedElsewhere.current && !relatedTarget && document.hasFocus()) onLeave?.();
+    },
   };
   if (!choices) return <input {...shared} spellCheck={false} />;
 

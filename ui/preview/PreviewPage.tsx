@@ -5,6 +5,7 @@ import { jsonSchemaDrafts } from '../../config/descriptors/jsonSchemaDrafts.ts';
 import { findText, getText } from '../../config/texts/getText.ts';
 import { listDefinitionsRenders, listQuotingTypes, listSchemaTypes } from '../frame/code/schemaChoices.ts';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
+import { noteArrival } from '../host/typing.tsx';
 import { Choice } from '../look/Choice.tsx';
 import { ToolButton } from '../look/ToolButton.tsx';
 import { getOpenTabs } from '../store/openTabs.ts';
@@ -113,7 +114,7 @@ const SchemaHalf = ({ preview }: PreviewProps) => {
       mode={mode}
       text={edit?.text ?? written}
       messages={edit?.messages}
-      onEdit={reason ? undefined : (text) => void dispatch(onSchemaChanged({ id, text, stay: stay.current }))}
+      onEdit={reason ? undefined : (text) => noteArrival(dispatch(onSchemaChanged({ id, text, stay: stay.current })))}
       onLeave={() => (stay.current = {})}
     >
       {edit?.text === undefined ? (

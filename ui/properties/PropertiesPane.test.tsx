@@ -10,6 +10,7 @@ import { setConfigsByTarget } from '../../config/registry/targetRegistry.ts';
 import { examplePluginTree } from '../../testing/examplePlugin.ts';
 import { createShopStore } from '../../testing/exampleShop.ts';
 import type { SelectedItem } from '../../model/selectedItem.ts';
+import { endTyping } from '../host/typing.tsx';
 import { selectionChanged } from '../store/selection.ts';
 import { readOnlyModeChanged } from '../frame/readOnlyMode.ts';
 import { getItemByPath } from '../../modelling/navigation.ts';
@@ -107,8 +108,9 @@ test('what is being typed belongs to its item when another one is selected, and 
   expect([nameOfOrders(), inputOf('Collection name').value]).toEqual(['sales', 'customers']);
 
   const input = inputOf('Collection name');
+  act(() => input.focus());
   type(input, 'people');
-  press(input, 's', { ctrlKey: true });
+  act(() => void endTyping());
   expect(store.getState().mainModel.collections?.[0]?.collectionName).toBe('people');
 });
 

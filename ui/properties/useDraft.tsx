@@ -59,8 +59,8 @@ export const useDraft = ({ place, stored, onCommit, canTake = () => true, onType
     } else if (isCommand && draft === undefined && (letter === 'z' || letter === 'y')) {
       dispatch(letter === 'y' || shiftKey ? redo : undo);
     } else {
-      // "Save" means this text, too.
-      if (isCommand && letter.length === 1 && !editingLetters.has(letter)) commit();
+      // Before the browser looks for the next input, since another value may bring another one.
+      if (key === 'Tab') commit();
       return;
     }
     event.preventDefault();
@@ -87,6 +87,3 @@ type TypedIn = HTMLInputElement | HTMLTextAreaElement;
 const clearBadInput = (input: TypedIn): void => {
   if (input.validity.badInput) input.value = '';
 };
-
-/** With Ctrl, these work on the text itself. */
-const editingLetters: ReadonlySet<string> = new Set(['a', 'c', 'v', 'x', 'y', 'z']);

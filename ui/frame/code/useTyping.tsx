@@ -34,16 +34,22 @@ export const useTyping = (editor: RefObject<Ace.Editor | undefined>, { onEdit, o
       window.clearTimeout(pending?.timer);
       pending = { text: shown.getValue(), timer: window.setTimeout(flush, pause) };
     };
+    let leaving = 0;
     const leave = () => {
       flush();
-      reportLeaving();
-      setTyping(false);
+      // Whoever only presses a command's key is back at once.
+      leaving = window.setTimeout(() => {
+        if (shown.isFocused()) return;
+        reportLeaving();
+        setTyping(false);
+      });
     };
     shown.on('change', change);
     shown.on('blur', leave);
     return () => {
       shown.off('change', change);
       shown.off('blur', leave);
+      window.clearTimeout(leaving);
       flush();
     };
   }, [editor, isEditable]);

@@ -1,16 +1,23 @@
+import { isMac } from '../isMac.tsx';
 import type { CommandId } from './commandId.ts';
 import type { ShownMenu } from './commands.ts';
 import { readPastedNumber } from './pastedNumber.ts';
 
-/** Commands that belong to the text a person is typing, while they type. The browser knows how. */
-const commandsOfText: Readonly<Partial<Record<CommandId, string>>> = {
-  undo: 'undo',
-  redo: 'redo',
-  cut: 'cut',
-  copy: 'copy',
-  paste: 'paste',
-  delete: 'delete',
-  selectAll: 'selectAll',
+interface TextCommand {
+  /** What the browser calls it. */
+  readonly name: string;
+  readonly key: string;
+}
+
+/** Commands that belong to the text a person is typing, while they type. */
+const commandsOfText: Readonly<Partial<Record<CommandId, TextCommand>>> = {
+  undo: { name: 'undo', key: 'z' },
+  redo: { name: 'redo', key: 'y' },
+  cut: { name: 'cut', key: 'x' },
+  copy: { name: 'copy', key: 'c' },
+  paste: { name: 'paste', key: 'v' },
+  delete: { name: 'forwardDelete', key: 'Delete' },
+  selectAll: { name: 'selectAll', key: 'a' },
 };
 
 export const isTextCommand = (id: string): id is CommandId => Object.hasOwn(commandsOfText, id);
@@ -22,10 +29,30 @@ export const isTextInput = (element: Element | null): boolean =>
   element instanceof HTMLTextAreaElement ||
   (element instanceof HTMLElement && element.isContentEditable);
 
-/** Works on the input that has the focus. What it pastes comes from the clipboard, as if it were typed. */
+/**
+ * Does to the input that has the focus what the command's key does: some know the key themselves, the browser does the
+ * rest. What it pastes comes from the clipboard, as if it were typed.
+ */
 export const runTextCommand = async (id: CommandId): Promise<void> => {
-  if (id !== 'paste') return void document.execCommand(commandsOfText[id] ?? '');
-  insertText(await navigator.clipboard.readText());
+  const { name, key } = commandsOfText[id] ?? { name: '', key: '' };
+  if (!pressKey(key)) return;
+  if (id === 'paste') insertText(await navigator.clipboard.readText());
+  else document.execCommand(name);
+};
+
+/** Tells whether it is left to the browser, which does nothing by itself for a key that nobody pressed. */
+const pressKey = (key: string): boolean => {
+  const isLetter = key.length === 1;
+  const press = new KeyboardEvent('keydown', {
+    key,
+    // Editors of code still look at this one.
+    keyCode: isLetter ? key.toUpperCase().charCodeAt(0) : 46,
+    ctrlKey: isLetter && !isMac,
+    metaKey: isLetter && isMac,
+    bubbles: true,
+    cancelable: true,
+  });
+  return document.activeElement?.dispatchEvent(press) ?? false;
 };
 
 /** Of what isn't a number, the browser would leave out letters and commas without a word: "12,5" became 125. */

@@ -1,4 +1,5 @@
 import { useEffect } from 'react';
+import { afterTyping } from '../../host/typing.tsx';
 import { isDialogOpen } from '../dialogs/dialogs.ts';
 import { useWindowStore } from '../hooks.tsx';
 import { isMac } from '../isMac.tsx';
@@ -35,7 +36,7 @@ export const useShortcuts = (): void => {
       if (!id || belongsToInput(event, id)) return;
 
       event.preventDefault();
-      if (!isDialogOpen(state)) runCommand(store, id);
+      if (!isDialogOpen(state)) afterTyping(() => runCommand(store, id));
     };
     addEventListener('keydown', pressKey);
     return () => removeEventListener('keydown', pressKey);

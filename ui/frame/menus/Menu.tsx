@@ -1,6 +1,7 @@
 import { Fragment, useEffect, useLayoutEffect, useRef, useState, type KeyboardEvent, type PointerEvent } from 'react';
 import { getText } from '../../../config/texts/getText.ts';
 import type { Rectangle } from '../../../model/layout.ts';
+import { afterTyping } from '../../host/typing.tsx';
 import { Icon } from '../../look/Icon.tsx';
 import type { ShownItem, ShownMenu } from '../commands/commands.ts';
 import { showShortcut } from '../commands/shortcuts.ts';
@@ -51,7 +52,7 @@ export const Menu = ({ label, groups, anchor, side = 'below', isByKeyboard = fal
     setOpen(inner && { id, anchor: toRectangle(button.getBoundingClientRect()), isByKeyboard: byKeyboard });
 
   const press = (button: HTMLElement, item: ShownItem, byKeyboard: boolean) =>
-    item.groups ? openItem(button, item, byKeyboard) : onRun(item);
+    item.groups ? openItem(button, item, byKeyboard) : afterTyping(() => onRun(item));
 
   const point = (button: HTMLElement, item: ShownItem) => {
     if (pointed.current === button) return;

@@ -16,6 +16,8 @@ export const TypeNameInput = ({ inputId, beginning, choices, onEnd }: TypeNameIn
   const listId = useId();
   const found = findTypedType(choices, text);
   const pressKey = (event: KeyboardEvent) => {
+    // The browser goes on to the next input by itself.
+    if (event.key === 'Tab') return onEnd(found, { keepsFocus: true });
     if (event.key !== 'Escape' && event.key !== 'Enter') return;
     event.preventDefault();
     event.stopPropagation();

@@ -1,4 +1,5 @@
 import { useState, type KeyboardEvent } from 'react';
+import { flushSync } from 'react-dom';
 import { getText } from '../../../config/texts/getText.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
 import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
@@ -53,9 +54,12 @@ export const TypeSelect = ({ owner, descriptor, inputId, isDisabled, tooltip }: 
           {...{ inputId, choices }}
           beginning={typed.text}
           onEnd={(value, { keepsFocus }) => {
-            setTyped(undefined);
-            if (value && value !== type) choose(value);
-            if (keepsFocus) requestAnimationFrame(() => document.getElementById(inputId)?.focus());
+            // At once: whoever goes on with a key does so from the list, among the inputs of the new type.
+            flushSync(() => {
+              setTyped(undefined);
+              if (value && value !== type) choose(value);
+            });
+            if (keepsFocus) document.getElementById(inputId)?.focus();
           }}
         />
       )}
