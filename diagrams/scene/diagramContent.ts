@@ -150,8 +150,8 @@ const getNesting = (target: TargetConfigs): DiagramContent['nesting'] => {
 /** The switches that hold where a diagram has none of its own. */
 export const getUsualDisplay = memoizeWith(
   (general: DiagramOptions['general'], target: TargetConfigs): DisplayOptions => ({
-    ...general.diagramDisplay,
     ...(checkFeature(target, 'displayOptions.hideNonNullableAttributes') && { hideNonNullableAttributes: true }),
+    ...general.diagramDisplay,
     ...(general.fontStyle && { fontStyle: general.fontStyle }),
     ...(general.sortPrimaryKeysToTop && { sortPrimaryKeysToTop: true }),
     ...(general.hideErdDetails && checkFeature(target, 'enableErdToggle') && { hideDetails: true }),

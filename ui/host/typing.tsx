@@ -3,9 +3,8 @@ const arriving = new Set<Promise<unknown>>();
 
 /** Whoever takes a typed text into the model only after a while says so here: commands wait for it. */
 export const noteArrival = (arrival: Promise<unknown>): void => {
-  const forget = () => arriving.delete(arrival);
   arriving.add(arrival);
-  arrival.then(forget, forget);
+  void arrival.finally(() => arriving.delete(arrival));
 };
 
 /**

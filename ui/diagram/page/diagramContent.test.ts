@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
+import { mongoDbTarget } from '../../../config/builtInTargets.ts';
 import { createShopStore, shopModel } from '../../../testing/exampleShop.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import { optionsChanged } from '../../store/options.ts';
+import { targetsChanged } from '../../store/targets.ts';
 import { createScene } from '../../../diagrams/scene/scene.ts';
 import { createContentSelector } from './diagramContent.ts';
 
@@ -17,4 +19,17 @@ test('types of fields are as exact as the person wants to see them everywhere', 
   const { options } = getState();
   dispatch(optionsChanged({ ...options, general: { ...options.general, enableAbbreviationMode: true } }));
   expect(getType()).toBe('double');
+});
+
+test('what a target hides at first is shown to whoever wants to see it', () => {
+  const { dispatch, getState } = createShopStore();
+  const featuresConfigJSON = { displayOptions: { hideNonNullableAttributes: true } };
+  dispatch(targetsChanged(new Map([['MONGODB', { ...mongoDbTarget, featuresConfigJSON }]])));
+  const isHidden = () => createContentSelector(undefined)(getState()).displayOptions?.['hideNonNullableAttributes'];
+  expect(isHidden()).toBe(true);
+
+  const { options } = getState();
+  const diagramDisplay = { hideNonNullableAttributes: false };
+  dispatch(optionsChanged({ ...options, general: { ...options.general, diagramDisplay } }));
+  expect(isHidden()).toBe(false);
 });

@@ -1,3 +1,4 @@
+import type { Ace } from 'ace-builds';
 import { ace } from './ace.tsx';
 import 'ace-builds/src-noconflict/ext-language_tools.js';
 import { useEffect, useLayoutEffect, useRef } from 'react';
@@ -5,20 +6,36 @@ import type { CodeMode } from '../textEditor/textEditor.ts';
 import { sqlMode } from './sqlMode.tsx';
 import './code.css';
 
+const { Autocomplete } = ace.require('ace/autocomplete') as {
+  readonly Autocomplete: {
+    readonly for: (editor: Ace.Editor) => Completer;
+    readonly startCommand: Ace.Command;
+  };
+};
+
+interface Completer {
+  autoSelect: boolean;
+  parentNode: Element | null;
+  readonly showPopup: (editor: Ace.Editor) => void;
+}
+
 interface CodeEditorProps {
   readonly mode: CodeMode;
   /** Where it begins. Afterwards the editor has the text, and tells of every edit. */
   readonly text: string;
   readonly label: string;
   readonly isReadOnly: boolean;
+  /** By what they are. They are offered in place of the language's own. */
+  readonly words?: ReadonlyMap<string, readonly string[]> | undefined;
   readonly onChange: (text: string) => void;
 }
 
 /** An editor for code. It is large, so whoever needs it loads it then: `lazy(() => import('./CodeEditor.tsx'))`. */
-const CodeEditor = ({ mode, text, label, isReadOnly, onChange }: CodeEditorProps) => {
+const CodeEditor = ({ mode, text, label, isReadOnly, words, onChange }: CodeEditorProps) => {
   const place = useRef<HTMLDivElement>(null);
   const initialText = useRef(text);
   const report = useRef(onChange);
+  const offered = useRef(words);
   useEffect(() => {
     report.current = onChange;
   });
@@ -35,6 +52,7 @@ const CodeEditor = ({ mode, text, label, isReadOnly, onChange }: CodeEditorProps
       enableBasicAutocompletion: true,
       enableLiveAutocompletion: true,
     });
+    offerWords(editor, offered.current);
     editor.textInput.getElement().setAttribute('aria-label', label);
     // Tab indents, so the way to the buttons leads through Escape. The dialog around hears that, too: it closes, or asks.
     editor.commands.addCommand({ name: 'leave', bindKey: 'Esc', exec: () => editor.blur(), passEvent: true });
@@ -48,6 +66,18 @@ const CodeEditor = ({ mode, text, label, isReadOnly, onChange }: CodeEditorProps
   }, [mode, isReadOnly, label]);
 
   return <div ref={place} className="code-view code-editor" />;
+};
+
+/** Enter and Tab belong to the text until a person has gone into the list of words. */
+const offerWords = (editor: Ace.Editor, words: CodeEditorProps['words']): void => {
+  const completer = Autocomplete.for(editor);
+  completer.autoSelect = false;
+  // All that lies outside an open dialog is behind it.
+  completer.parentNode = editor.container.closest('dialog');
+  editor.commands.addCommand({ ...Autocomplete.startCommand, exec: () => completer.showPopup(editor) });
+  if (!words) return;
+  const choices = [...words].flatMap(([meta, names]) => names.map((value) => ({ value, meta })));
+  editor.completers = [{ getCompletions: (_editor, _session, _place, _prefix, answer) => answer(null, choices) }];
 };
 
 export default CodeEditor;

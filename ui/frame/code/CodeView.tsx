@@ -1,6 +1,5 @@
 import type { Ace } from 'ace-builds';
 import { ace } from './ace.tsx';
-import 'ace-builds/src-noconflict/ext-searchbox.js';
 import { useEffect, useImperativeHandle, useRef, type Ref } from 'react';
 import './code.css';
 import { sqlMode } from './sqlMode.tsx';

@@ -94,9 +94,12 @@ export const isCommandEnabled = (state: WindowState, id: CommandId): boolean =>
  * Does nothing where the command can't run now: a key may be pressed at any time. This is no operation itself, so that
  * the step of the history is called after the command's own.
  */
-export const runCommand = ({ dispatch, getState }: Pick<WindowStore, 'dispatch' | 'getState'>, id: CommandId): void => {
+export const runCommand = (
+  { dispatch, getState }: Pick<WindowStore, 'dispatch' | 'getState'>,
+  id: CommandId,
+): unknown => {
   const command = commands.get(id);
-  if (command && isCommandEnabled(getState(), id)) dispatch(command.run);
+  return command && isCommandEnabled(getState(), id) ? dispatch(command.run) : undefined;
 };
 
 /** The menu with what can be seen now: no empty groups, no menus without entries. */

@@ -1,4 +1,4 @@
-import { Suspense } from 'react';
+import { Suspense, useLayoutEffect, useRef } from 'react';
 import { Boundary } from '../errors/Boundary.tsx';
 import { reportError } from '../errors/reportError.ts';
 import { useWindowDispatch, useWindowState } from '../hooks.tsx';
@@ -16,10 +16,22 @@ export const DialogHost = () => {
     };
     return (
       <Boundary key={id} onError={giveUp}>
-        <Suspense>
+        <Suspense fallback={<Waiting />}>
           <View request={request} onAnswer={answer} />
         </Suspense>
       </Boundary>
     );
   });
+};
+
+/** While a dialog loads, the window behind it rests already: the second press of a double click would open another one. */
+const Waiting = () => {
+  const element = useRef<HTMLDialogElement>(null);
+  useLayoutEffect(() => {
+    const dialog = element.current;
+    dialog?.showModal();
+    // Gives the focus back, for the dialog that comes to remember.
+    return () => dialog?.close();
+  }, []);
+  return <dialog ref={element} className="waiting-dialog" />;
 };

@@ -7,7 +7,8 @@ import { ModalButtons } from '../dialogs/ModalButtons.tsx';
 import { UnsavedButtons } from '../dialogs/UnsavedButtons.tsx';
 import { useLeaving } from '../dialogs/useLeaving.tsx';
 import { Icon } from '../../look/Icon.tsx';
-import { useWording } from '../hooks.tsx';
+import { listSqlWords } from '../code/sqlWords.ts';
+import { useWindowStore, useWording } from '../hooks.tsx';
 import './textEditor.css';
 import { addTimestamp, findJsonError, type TextEditorRequest } from './textEditor.ts';
 
@@ -20,6 +21,7 @@ export const TextEditor = ({ request, onAnswer }: DialogProps<TextEditorRequest,
   const { isAsking, leave } = useLeaving(text !== request.text, onAnswer);
   const area = useRef<HTMLTextAreaElement>(null);
   const wording = useWording();
+  const { getState } = useWindowStore();
   const wrongLine = shouldBeJson ? findJsonError(text) : undefined;
   useEffect(() => area.current?.setSelectionRange(area.current.value.length, area.current.value.length), []);
 
@@ -82,7 +84,14 @@ export const TextEditor = ({ request, onAnswer }: DialogProps<TextEditorRequest,
         {mode ? (
           // What is typed while the editor loads must not be lost.
           <Suspense fallback={<textarea className="input code-editor" {...areaProps} />}>
-            <CodeEditor mode={mode} text={text} label={title} isReadOnly={isReadOnly} onChange={setText} />
+            <CodeEditor
+              mode={mode}
+              text={text}
+              label={title}
+              isReadOnly={isReadOnly}
+              words={mode === 'sql' && wording ? listSqlWords(wording, getState().mainModel) : undefined}
+              onChange={setText}
+            />
           </Suspense>
         ) : (
           <div className="text-columns">

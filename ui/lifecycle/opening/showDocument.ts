@@ -1,6 +1,7 @@
 import { givenPlacesReset } from '../../editing/diagramViews/givenPlaces.ts';
 import { sightReset } from '../../editing/diagramViews/sight.ts';
 import { runHook } from '../../frame/hook.ts';
+import { contextMenuClosed } from '../../frame/menus/contextMenu.ts';
 import { selectionReset } from '../../store/selection.ts';
 import { readOnlyModeChanged } from '../../frame/readOnlyMode.ts';
 import { showActivity } from '../../frame/activity.ts';
@@ -41,6 +42,7 @@ export const showDocument = ({
     dispatch(readOnlyModeChanged(isReadOnly ? 'historyMode' : compMode));
     void dispatch(changeNamingConventionTarget);
     dispatch(selectionReset());
+    dispatch(contextMenuClosed());
     dispatch(sightReset());
     dispatch(givenPlacesReset());
     dispatch(runHook(modelShown, undefined));

@@ -1,0 +1,242 @@
+import { cpSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { ElementHandle, Page } from 'puppeteer-core';
+import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
+import { mongoDbTarget } from '../config/builtInTargets.ts';
+import type { TargetConfigs } from '../config/target.ts';
+import { emptyLayout } from '../model/layout.ts';
+import type { Model } from '../model/model.ts';
+import { entity, field, modelOf } from './documentModels.ts';
+import { examplePluginFolder, exampleTarget } from './examplePlugin.ts';
+import { shopLayout, shopModel } from './exampleShop.ts';
+import { openWindowOn } from './openWindowOn.ts';
+
+beforeAll(() => {
+  const home = join(process.env['TMPDIR'] ?? '', 'home');
+  cpSync(examplePluginFolder, join(home, '.quorvelan', 'plugins', 'plainsql'), { recursive: true });
+  for (const name of ['HOME', 'USERPROFILE']) vi.stubEnv(name, home);
+});
+
+const sitDown = async (model: Model = shopModel, target: TargetConfigs = mongoDbTarget) => {
+  const layout = model === shopModel ? shopLayout : emptyLayout;
+  const { page, person, close } = await openWindowOn({ model, layout }, target);
+  onTestFinished(close);
+  const path = await page.evaluate(() => globalThis.measuring!.store.getState().openFile.path!);
+  const row = async (name: string) => (await page.waitForSelector(`.object-tree .tree-row[title="${name}"]`))!;
+  return {
+    ...person,
+    page,
+    readFile: () => readFileSync(path, 'utf8'),
+    selectRow: async (name: string) => (await row(name)).click(),
+    openPreview: async (name: string) => {
+      await (await row(name)).click({ count: 2 });
+      await person.click('JSON/YAML Preview');
+      await (await page.waitForSelector('select[aria-label=Compliance]'))!.select('full');
+    },
+    /** The name of the input that has the focus. */
+    readFocus: () =>
+      page.evaluate(() => (document.activeElement as HTMLInputElement | null)?.labels?.[0]?.textContent.trim()),
+    choose: async (...entries: readonly string[]) => {
+      for (const entry of entries) await person.click(entry);
+    },
+  };
+};
+
+interface AceElement extends Element {
+  readonly env: { readonly editor: { readonly getValue: () => string } };
+}
+
+const sizeOf = async (element: ElementHandle) => (await element.boundingBox()) ?? undefined;
+
+/** Double-clicks a word of the schema. Its text may just have been written anew. */
+const markWord = async (page: Page, word: string) => {
+  const find = () => page.waitForSelector(`.preview-half:first-of-type .ace_line ::-p-text(${word})`);
+  let place = await sizeOf((await find())!);
+  while (!place) place = await sizeOf((await find())!);
+  await page.mouse.click(place.x + place.width / 2, place.y + place.height / 2, { count: 2 });
+};
+
+test('a key that follows at once finds what was typed', { timeout: 120_000 }, async () => {
+  const window = await sitDown();
+  const { page, press, type, readFile, selectRow, openPreview, getDocument } = window;
+  await selectRow('orders');
+  await press('F2');
+  await type('sales');
+  await press('Control+s');
+  await expect.poll(readFile).toContain('"collectionName": "sales"');
+
+  await press('F2');
+  await type('returns');
+  await press('Control+o');
+  await page.waitForSelector('dialog');
+  await press('Escape');
+  expect((await getDocument()).model.collections?.[1]?.collectionName).toBe('returns');
+
+  await openPreview('customers');
+  await markWord(page, 'street');
+  await type('road');
+  await press('Control+s');
+  await expect.poll(readFile).toContain('"road"');
+  // They go on where they were.
+  await type('way');
+  await press('Control+s');
+  await expect.poll(readFile).toContain('"roadway"');
+});
+
+test('the menu undoes what the key does', { timeout: 120_000 }, async () => {
+  const { page, press, type, click, choose, selectRow, getDocument } = await sitDown();
+  const countEntities = async () => (await getDocument()).model.collections?.length;
+  await selectRow('sales');
+  await click('Add Collection');
+  await page.waitForSelector('.properties input:focus');
+  expect(await countEntities()).toBe(3);
+  await choose('Edit', 'Undo');
+  await expect.poll(countEntities).toBe(2);
+
+  await selectRow('Shop');
+  await click('Author');
+  await type('Ada');
+  await press('Tab');
+  const getAuthor = async () => (await getDocument()).model['author'];
+  expect(await getAuthor()).toBe('Ada');
+  await choose('Edit', 'Undo');
+  await expect.poll(getAuthor).toBeUndefined();
+  await choose('Edit', 'Redo');
+  await expect.poll(getAuthor).toBe('Ada');
+});
+
+test(
+  'after a typed type, the next key and the next click reach what they were meant for',
+  { timeout: 120_000 },
+  async () => {
+    const model = modelOf([entity('films', [field('stars', 'varchar'), field('length', 'varchar')])], {
+      appTarget: 'PLAINSQL',
+    });
+    const { page, press, type, readFocus, selectRow, getDocument } = await sitDown(model, exampleTarget);
+    const findInput = async (name: string) =>
+      (
+        await page.waitForFunction(
+          (wanted) =>
+            [...document.querySelectorAll<HTMLLabelElement>('.property > label')].find(
+              ({ textContent }) => textContent.trim() === wanted,
+            )?.control,
+          {},
+          name,
+        )
+      ).asElement() as ElementHandle<HTMLElement>;
+    const getField = async (index: number) => (await getDocument()).model.collections?.[0]?.properties?.[index];
+
+    await selectRow('stars');
+    await (await findInput('Type')).focus();
+    await type('int');
+    await press('Tab');
+    expect([(await getField(0))?.['childType'], await readFocus()]).toEqual(['int', 'Not null']);
+
+    await selectRow('length');
+    await (await findInput('Type')).focus();
+    await type('int');
+    await (await findInput('Primary key')).click();
+    expect(await getField(1)).toMatchObject({ childType: 'int', primaryKey: true });
+    expect([await readFocus(), await page.$('dialog')]).toEqual(['Primary key', null]);
+  },
+);
+
+test(
+  'a typed schema that the model can’t take is asked about before its model goes',
+  { timeout: 120_000 },
+  async () => {
+    const window = await sitDown();
+    const { page, press, type, see, click, choose, openPreview, getDocument } = window;
+    await openPreview('customers');
+    await markWord(page, 'street');
+    await type('"');
+    for (const leave of [() => choose('File', 'Close'), () => press('Control+n'), () => press('Control+o')]) {
+      await leave();
+      await page.waitForSelector('dialog ::-p-text(JSON Schema is invalid)');
+      await click('Cancel');
+      await page.waitForSelector('dialog', { hidden: true });
+    }
+    expect((await getDocument()).model.modelName).toBe('Shop');
+    await see('Discard edit');
+    await press('Control+s');
+    await choose('File', 'Close');
+    await click('OK');
+    await expect.poll(async () => (await getDocument()).model.modelName).not.toBe('Shop');
+  },
+);
+
+test(
+  'in code, Enter ends a line unless a word was chosen from the list, and a quote is a quote',
+  { timeout: 120_000 },
+  async () => {
+    const view = { id: 'good', name: 'good', bucketId: 'sales', properties: [] };
+    const model = modelOf([entity('films', [field('last_name', 'varchar')])], { appTarget: 'PLAINSQL', views: [view] });
+    const { page, press, type, click, selectRow, openPreview, getDocument } = await sitDown(model, exampleTarget);
+    const readCode = (place: string) =>
+      page.$eval(`${place} .ace_editor`, (editor) => (editor as AceElement).env.editor.getValue());
+    await selectRow('good');
+    await click('Edit as select');
+    await page.waitForSelector('dialog .ace_focus');
+    await type('SELECT last_name');
+    await page.waitForSelector('dialog .ace_autocomplete ::-p-text(last_name)');
+    await press('Enter');
+    await type('FROM fil');
+    // It lies in front of the dialog.
+    const list = (await page.waitForSelector('dialog .ace_autocomplete ::-p-text(films)'))!;
+    const { x, y } = (await list.clickablePoint())!;
+    expect(
+      await page.evaluate(
+        (...place) => document.elementFromPoint(...place)?.closest('.ace_autocomplete') !== null,
+        x,
+        y,
+      ),
+    ).toBe(true);
+    await press('ArrowDown');
+    await press('Enter');
+    expect(await readCode('dialog')).toBe('SELECT last_name\nFROM films');
+    await click('Apply');
+    await expect
+      .poll(async () => (await getDocument()).model.views?.[0]?.['selectStatement'])
+      .toBe('SELECT last_name\nFROM films');
+
+    await openPreview('films');
+    await markWord(page, 'last_name');
+    await press('Home');
+    await type('"age": {},');
+    expect(await readCode('.preview')).toContain('"age": {},"last_name": {');
+  },
+);
+
+test(
+  'one menu and one dialog are open at a time, and an emptied name is an empty one',
+  { timeout: 120_000 },
+  async () => {
+    const { page, press, click, selectRow, getDocument } = await sitDown();
+    const listMenus = () => page.$$eval('.menu', (menus) => menus.map(({ ariaLabel }) => ariaLabel));
+    await page.click('.tree-row[title=orders]', { button: 'right' });
+    expect(await listMenus()).toEqual(['Actions']);
+    await click('File');
+    expect(await listMenus()).toEqual(['File']);
+    await press('Escape');
+    expect(await listMenus()).toEqual([]);
+
+    for (const [name, title] of [
+      ['Settings', 'Options'],
+      ['Compare and merge models', 'Model comparison - Select models'],
+    ]) {
+      await page.click(`.activity-bar [title="${name}"]`, { count: 2 });
+      await page.waitForSelector(`dialog ::-p-text(${title})`);
+      expect(await page.$$('dialog')).toHaveLength(1);
+      await press('Escape');
+      await page.waitForSelector('dialog', { hidden: true });
+    }
+
+    await selectRow('sales');
+    await click('Add Annotation');
+    await page.waitForSelector('.properties input:focus');
+    await press('Backspace');
+    await press('Enter');
+    expect((await getDocument()).model.decorativeSymbols?.at(-1)?.name).toBe('');
+    expect(await page.$('.diagram-page')).not.toBeNull();
+  },
+);
