@@ -21,6 +21,9 @@ export interface ConfigTab {
 export interface ContainerLevelKey {
   readonly labelName: string;
   readonly fieldName: string;
+  /** Where no heading stands above them, as in a workbook. */
+  readonly fieldNameFull?: string;
+  readonly typeNameFull?: string;
   /** The container stores the key's name under this and "Name", its type under this and "Type". */
   readonly fieldKeyword: string;
   readonly fieldType: InputKind;

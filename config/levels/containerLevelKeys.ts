@@ -18,12 +18,14 @@ export const getContainerKeysProperties = (keys: readonly ContainerLevelKey[]): 
     { fieldName: key.labelName, fieldType: 'empty', changeAction: '' },
     {
       fieldName: key.fieldName,
+      ...(key.fieldNameFull && { propertyNameFull: key.fieldNameFull }),
       fieldKeyword: nameKeyword(key),
       fieldType: key.fieldType,
       changeAction: 'renameContainerKey',
     },
     {
       fieldName: key.typeName,
+      ...(key.typeNameFull && { propertyNameFull: key.typeNameFull }),
       fieldKeyword: `${key.fieldKeyword}Type`,
       fieldType: 'select',
       options: key.typeOptions,

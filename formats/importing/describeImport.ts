@@ -43,7 +43,8 @@ const longestShown = 400;
 export const describeImported = (target: Wording, all: readonly Counted[]): string => {
   const describe = ([list, text]: readonly [keyof Counted, TextKey]) => {
     const count = all.reduce((sum, parts) => sum + (parts[list]?.length ?? 0), 0);
-    const name = capitalize(getText(target, text));
+    // Some targets say "table(s)", for sentences without a number.
+    const name = capitalize(getText(target, text)).replace(/\(s\)$/, 's');
     return count > 0 ? getText(target, 'IMPORT___COUNT', { name, count }) : [];
   };
   // Containers are only worth a word where nothing else came.

@@ -10,6 +10,12 @@ test('a kind that the target lacks is a sentence', () => {
     format: 'queries',
   });
   expect(() => getForwardScriptType(jsonTarget, 'ddl')).toThrow('JSON does not support forward to DDL');
+  expect(() => getForwardScriptType(jsonTarget, 'script')).toThrow(
+    /engineering. Possible: --format=confluent, --outputType=json/,
+  );
+  expect(getForwardScriptType(jsonTarget, 'script', 'confluentSchemaRegistry')).toEqual({
+    kindKey: 'confluentSchemaRegistry',
+  });
 });
 
 test.each([

@@ -53,15 +53,27 @@ export const getForwardScriptType = (
 ): { readonly kindKey: string; readonly format?: string } => {
   const { kindKey: usual, lack, ownFormat }: OutputKind = outputTypeTable[outputType];
   const own = outputType === 'script' ? new Map(kindsByFormat[target.target.link]) : undefined;
-  const named = own?.get(format.toLowerCase());
+  const isNamed = (key: string): boolean => own !== undefined && key.toLowerCase() === format.toLowerCase();
+  const named = own?.get(format.toLowerCase()) ?? listTargetKinds(target).find(isNamed);
   const first = own && listTargetKinds(target).find((key) => key !== 'DdlScript');
   const kindKey = named ?? own?.get('') ?? first ?? usual;
-  if (!listKinds(target).includes(kindKey)) throw new Error(`${target.target.name} does not support ${lack}`);
+  if (!listKinds(target).includes(kindKey))
+    throw new Error(`${target.target.name} does not support ${lack}. Possible: ${listPossible(target).join(', ')}`);
   if (outputType === 'ddl' && listDdlFormats(target).includes(format)) return { kindKey: 'TargetScript', format };
 
   if (ownFormat) return { kindKey, format: ownFormat };
 
   return named || !format ? { kindKey } : { kindKey, format };
+};
+
+/** The options with which a command gets something of the target. */
+const listPossible = (target: TargetConfigs): readonly string[] => {
+  const kinds = listKinds(target);
+  const formats = (kindsByFormat[target.target.link] ?? []).filter(([word, key]) => word && kinds.includes(key));
+  const types = Object.entries(outputTypeTable).filter(
+    ([word, { kindKey }]) => word !== 'script' && kinds.includes(kindKey),
+  );
+  return [...formats.map(([word]) => `--format=${word}`), ...types.map(([word]) => `--outputType=${word}`)];
 };
 
 /** All that `getForwardScriptType` would have taken as a format. */

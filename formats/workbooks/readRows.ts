@@ -159,7 +159,8 @@ const placeColumns = (
   sheet: ModelSheet,
   titles: CellRow,
 ): WrittenSheet => {
-  const known = new Map((getAllColumns(source.target).get(sheet) ?? []).map((column) => [toKey(column.title), column]));
+  const all = getAllColumns(source.target).get(sheet) ?? [];
+  const known = new Map([...all.flatMap(listFormerTitles), ...all.map((each) => [toKey(each.title), each] as const)]);
   const keys = titles.map(toKey);
   const columns = keys.flatMap((key, index): readonly PlacedColumn[] => {
     const column = known.get(key);
@@ -171,6 +172,14 @@ const placeColumns = (
   const ownName = findColumn('name', 'collectionName', 'modelName');
   return { source, writtenRows, sheet, titles, columns, compared, findColumn, ownName };
 };
+
+/** Workbooks have been written in which a column was called as the pane has it below a heading. */
+const listFormerTitles = (column: Column): readonly (readonly [string, Column])[] =>
+  column.descriptors.flatMap(({ propertyNameFull, fieldName = '', fieldKeyword = '' }) =>
+    propertyNameFull
+      ? [fieldName, `${fieldName} (${fieldKeyword})`].map((title) => [toKey(title), column] as const)
+      : [],
+  );
 
 const toKey = (title: Cell): string => toText(title).trim().toLowerCase();
 

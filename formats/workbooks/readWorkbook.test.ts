@@ -253,7 +253,10 @@ test('the key of a bucket gets its new name in all of its entities', () => {
   const collections = [{ ...shop.collections![1]!, properties: [key] }];
   const buckets = [{ ...shop.buckets![0]!, keyName: 'KEY', keyType: 'string', collectionIds: ['orders'] }];
   const model: Model = { ...shop, appTarget: 'COUCHBASE', collections, buckets };
-  const book = editBook(writeBook(couchbaseTarget, model), { 'Buckets/name/2': 'docId' });
+  const book = editBook(writeBook(couchbaseTarget, model), { 'Buckets/Key: name/2': 'docId' });
+  // As it was called before.
+  const titles = book.get('Buckets')![0]!;
+  titles[titles.indexOf('Key: name')] = 'name';
   const { model: renamed } = readBook(couchbaseTarget, model, book);
   expect(renamed).toMatchObject({
     buckets: [{ keyName: 'docId' }],

@@ -26,6 +26,6 @@ export const cloudOptions = {
   selectedObjects: {
     kind: 'text',
     description:
-      'The files or subjects: "[orders.json, crm/leads.avsc]". Without it, all of the folder or the registry.',
+      'The files or subjects: "[orders.json, crm/leads.avsc]". Without it, all files right in the folder, or the whole registry.',
   },
 } as const satisfies OptionDescriptions;

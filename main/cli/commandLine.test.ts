@@ -1,6 +1,6 @@
 import { execFileSync, spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
-import { cpSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import { afterAll, expect, onTestFinished, test } from 'vitest';
@@ -28,6 +28,12 @@ test.each([['version'], ['VERSION', '--LogLevel', '2'], ['--version', '--perform
     expect(run(words)).toEqual(answer);
   },
 );
+
+test('a command notes how long it took where it is asked to', () => {
+  expect(run(['help', 'version', '--performance']).status).toBe(0);
+  const log = readdirSync(home, { recursive: true, encoding: 'utf8' }).find((path) => path.endsWith('Performance.log'));
+  expect(readFileSync(join(home, log ?? ''), 'utf8')).toMatch(/"help": \{"start":.*"duration":"00:00:/);
+});
 
 const olderNode = (process.env['PATH'] ?? '')
   .split(delimiter)

@@ -1,4 +1,5 @@
-import { basename, dirname } from 'node:path';
+import { existsSync } from 'node:fs';
+import { dirname, relative } from 'node:path';
 import { createBreather, inSlices, type Sliced } from '../../common/breathe.ts';
 import { createMergedModel } from '../../compare/delta/createMergedModel.ts';
 import { findChanges } from '../../compare/delta/findChanges.ts';
@@ -105,9 +106,10 @@ const readModel = async (
   if (commitRef === undefined) return window.perform(readFileOfModel(modelPath));
 
   const place = `${commitRef}:${modelPath}`;
-  const text = await readText(openRepository(dirname(modelPath)), {
+  const folder = findFolderAbove(modelPath);
+  const text = await readText(openRepository(folder), {
     sources: [commitRef],
-    filePath: `./${basename(modelPath)}`,
+    filePath: `./${relative(folder, modelPath).replaceAll('\\', '/')}`,
   }).catch((error: Error) => {
     throw /not a git repository/i.test(error.message) ? new Error(errors.NO_REPOSITORY + modelPath) : error;
   });
@@ -116,6 +118,12 @@ const readModel = async (
   if (reading.kind !== 'document') throw new Error(`${reading.message}\n${place}`);
   await window.perform(tellLostItems({ lost: reading.lost, file: place }));
   return { document: reading.document, path: modelPath };
+};
+
+/** A commit may have had the model in a folder that is gone. */
+const findFolderAbove = (path: string): string => {
+  const folder = dirname(path);
+  return existsSync(folder) || folder === path ? folder : findFolderAbove(folder);
 };
 
 interface Result {

@@ -1,4 +1,4 @@
-import { existsSync, readFileSync } from 'node:fs';
+import { existsSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
@@ -28,7 +28,8 @@ test('compmod compares files and commits, and writes over none of them', async (
   const home = repository.folder;
   repository.write({ 'models/shop.json': renamed, 'old.json': old, 'apart.json': apart, 'created.json': created });
   const compmod = async (...words: readonly string[]) => {
-    const { status, stderr } = await runHere(home, ['compmod', '--model2=models/shop.json', ...words]);
+    const second = words.some((word) => word.startsWith('--model2')) ? [] : ['--model2=models/shop.json'];
+    const { status, stderr } = await runHere(home, ['compmod', ...second, ...words]);
     return status === 0 ? 'done' : stderr.trim();
   };
   const read = (path: string): string => readFileSync(join(home, path), 'utf8');
@@ -68,4 +69,11 @@ test('compmod compares files and commits, and writes over none of them', async (
     false,
     false,
   ]);
+
+  // Git has what was deleted or moved since.
+  rmSync(join(home, 'models'), { recursive: true });
+  repository.write({ 'moved.json': renamed });
+  expect(await compmod('--model1=main:models/shop.json', '--model2=moved.json', '--deltamodel=moves')).toBe('done');
+  expect(read('moves.json')).toContain('"new": "renamed"');
+  expect(await compmod('--model1=main:gone/shop.json', '--deltamodel=never')).toMatch(/no such commit.*gone/);
 });

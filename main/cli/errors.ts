@@ -16,10 +16,11 @@ export const errors = {
   NOT_POSITIVE: 'The options samplingValue and timeout take a number above 0.',
   NO_DATABASES: 'The server lists no database, or not the one of --selectedDb.',
   NO_BUCKETS: 'None of the containers on the server can be read.',
+  FOLDERS_LEFT_OUT:
+    'Folders are not read. Name files in them with --selectedObjects, or the folder itself with --path: ',
   NOT_ON_SERVER: 'The server has no such object: ',
   IMPORT_CANCELLED: 'The model has objects of the same names, so nothing was imported.',
   WAITS_FOR_NOTHING: 'The command has stopped before its work was done: it waited for an answer that cannot come.',
-  COMPARE_MODELS_FILE_NOT_FOUND: 'There is no model at ${path}',
   DIFFERENT_TARGETS: 'Error: Compared models have different target',
   NOTHING_TO_WRITE:
     'Name the file of the delta model with --deltaModel, that of the merged one with --targetModel, or both. "open --compareWith" shows the differences.',

@@ -87,7 +87,7 @@ test('schemas of what is selected; what is not found is told', () => {
 });
 
 test.each([
-  ['--outputtype ddl', 'MongoDB does not support forward to DDL'],
+  ['--outputtype ddl', '--outputType=archimatemodel, --outputType=openexchange'],
   ['--outputtype jsondata --selectedObjects crm', 'Collections specified in selectedObjects parameter are not found.'],
   ['--format mongose', 'Format mongose is not valid. Possible value(s): mongoose, shell, $jsonschema'],
   ['--option samples', 'Option samples is not valid. Possible value(s): includeSamples'],

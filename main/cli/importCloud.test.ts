@@ -36,6 +36,10 @@ test('files beyond the first portion are found, a missing one is a failure, and 
   expect(existsSync(join(home, 'm.json'))).toBe(false);
 
   expect((await read('orders.json,crm/leads.ndjson')).stdout).toContain('Model saved.');
+  const { stderr } = await run(
+    `revengcloud --target JSON --model all.json --path ${s3.connection.path}/in --accesskeyid S3RVER --secretaccesskey S3RVER`,
+  );
+  expect(stderr).toMatch(/Folders are not read.*: crm/);
   const text = readFileSync(join(home, 'm.json'), 'utf8');
   const { collections = [] } = JSON.parse(text) as Model;
   expect(collections.map(({ collectionName }) => collectionName).toSorted()).toEqual(['leads', 'orders']);

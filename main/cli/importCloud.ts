@@ -70,7 +70,7 @@ const describeConnection = (options: Options): CloudConnection => {
 };
 
 const readFiles = (connection: CloudConnection, options: Options): Thunk<Promise<ImportReport>> =>
-  async function readFilesAction(dispatch, getState) {
+  async function readFilesAction(dispatch, getState, { host: { unattended } }) {
     const target = getTarget(getState());
     const names = parseArray(options.selectedObjects || undefined);
     const list = async (main: Peer): Promise<readonly CloudEntry[]> => {
@@ -78,8 +78,9 @@ const readFiles = (connection: CloudConnection, options: Options): Thunk<Promise
       if (findRegistry(connection)) return pickSubjects(await listDeeply(main, ''), names);
       if (names) return findFiles(main, names);
 
-      const files: CloudEntry[] = [];
-      for await (const entry of listFolder(main, '')) if (entry.kind === 'file') files.push(entry);
+      const { file: files = [], folder: folders = [] } = Object.groupBy(await listAll(main), ({ kind }) => kind);
+      if (folders.length > 0)
+        unattended?.warn(`${errors.FOLDERS_LEFT_OUT}${folders.map(({ name }) => name).join(', ')}`);
       return files.filter((file) => isOfTarget(target, file));
     };
 
@@ -92,6 +93,12 @@ const readFiles = (connection: CloudConnection, options: Options): Thunk<Promise
       await dispatch(closeSession);
     }
   };
+
+const listAll = async (main: Peer): Promise<readonly CloudEntry[]> => {
+  const entries: CloudEntry[] = [];
+  for await (const entry of listFolder(main, '')) entries.push(entry);
+  return entries;
+};
 
 /** A model without something that was named would look like a success. */
 const refuseMissing = (names: readonly string[]): void => {

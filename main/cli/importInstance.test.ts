@@ -1,10 +1,12 @@
 import { existsSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { CreateTableCommand } from '@aws-sdk/client-dynamodb';
 import { expect, onTestFinished, test } from 'vitest';
 import type { Model } from '../../model/model.ts';
 import { runHere } from '../../testing/runHere.ts';
 import { installServerPlugin } from '../../testing/serverPlugin/install.ts';
+import { startDynamoDb } from '../../testing/servers/dynamoDbServer.ts';
 import { startMongoDb } from '../../testing/servers/mongoDbServer.ts';
 
 /** The model that the command has saved, or what it has printed as its failure. */
@@ -68,4 +70,21 @@ test('MongoDB is sampled, and a wrong password ends the command with the address
     sources: [{ lineageSourceFormat: 'Instance', lineageSourceConnectionName: 'Shop' }],
   });
   expect(await reveng({ ...connection, mongodb_password: 'wrong one' })).toContain(`(${host}: ${port})\nerror: `);
+});
+
+test('where a server knows no containers, a list names its tables', async () => {
+  await using server = await startDynamoDb();
+  for (const TableName of ['orders', 'items'])
+    await server.client.send(
+      new CreateTableCommand({
+        TableName,
+        AttributeDefinitions: [{ AttributeName: 'id', AttributeType: 'S' }],
+        KeySchema: [{ AttributeName: 'id', KeyType: 'HASH' }],
+        BillingMode: 'PAY_PER_REQUEST',
+      }),
+    );
+  const connection = { target: 'DYNAMODB', useLocalDynamodb: true, host: server.host, port: server.port };
+  const read = (typed: string) => reveng(connection, '--selectedObjects', typed, '--includeEmpty');
+  expect(outline(await read('[orders]'))).toMatch(/\| orders \|/);
+  expect(await read('[orders,gone]')).toContain('no such object: gone');
 });

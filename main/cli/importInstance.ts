@@ -130,11 +130,13 @@ const selectObjects = async (
   const readable = new Map(listed.filter(({ status }) => !status).map((each) => [each.dbName, each]));
   if (readable.size === 0) throw refuse(errors.NO_BUCKETS);
 
-  const wanted = parseCollections(selectedObjects || undefined, { withViews: true });
+  const typed = parseCollections(selectedObjects || undefined, { withViews: true });
+  // Where nothing is in a container, "[orders, items]" are no containers.
+  const isFlat = readable.size === 1 && readable.has('');
+  const wanted = typed && isFlat ? { '': Object.entries(typed).flatMap(nameEntities) } : typed;
   const chosen: ChosenContainer[] = [];
   for (const name of wanted ? Object.keys(wanted) : readable.keys()) {
-    // A server without containers has one without a name, which nobody can type.
-    const found = readable.get(name) ?? readable.get('');
+    const found = readable.get(name);
     if (!found) throw refuse(`${errors.NOT_ON_SERVER}${name}`);
 
     const {
@@ -149,7 +151,7 @@ const selectObjects = async (
     );
     const there = new Set(all);
     const missing = [...names].find((each) => !there.has(each));
-    if (missing) throw refuse(`${errors.NOT_ON_SERVER}${name}.${missing}`);
+    if (missing) throw refuse(`${errors.NOT_ON_SERVER}${name && `${name}.`}${missing}`);
     chosen.push({
       name: dbName,
       entities: dbCollections.filter((each) => names.has(each)),
@@ -158,5 +160,8 @@ const selectObjects = async (
   }
   return chosen;
 };
+
+const nameEntities = ([container, names]: readonly [string, 'all' | readonly string[]]): readonly string[] =>
+  names === 'all' ? [container] : names;
 
 const markView = (name: string): string => `${name} (v)`;

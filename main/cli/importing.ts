@@ -20,7 +20,8 @@ export const importOptions = {
   conflictResolution: {
     kind: 'text',
     choices: ['merge', 'replace', 'keepBoth', 'cancel'],
-    description: 'For objects that the model has already. Without it, containers are merged and both entities kept.',
+    description:
+      'For objects that the model has already. Without it, containers are merged and both entities kept. With replace, a container of the same name goes with all that is in it.',
   },
   update: {
     kind: 'flag',

@@ -38,14 +38,13 @@ test('files are listed in several ways', () => {
   ]);
 });
 
-test('a model may be taken from a commit, if the working tree has it too', () => {
+test('a model may be taken from a commit', () => {
   const typed = ['main:package.json', 'package.json', resolve('/gone/10:30.json')];
   expect(typed.map(isModelFromCommit)).toEqual([true, false, false]);
   expect(parseModelFromCliArg(`"main:'package.json'"`)).toEqual({
     commitRef: 'main',
     modelPath: resolve('package.json'),
   });
-  expect(() => parseModelFromCliArg('main:gone.json')).toThrow(`There is no model at ${resolve('gone.json')}`);
 });
 
 test('a command is written down without its secrets', () => {

@@ -2,7 +2,6 @@ import { existsSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { isAbsolute, resolve } from 'node:path';
 import { hidePassword } from '../../common/log/hidePassword.ts';
-import { errors } from './errors.ts';
 
 /** A typed path as an absolute one. No shell expands the "~" in `--model=~/shop.json`, and some leave quotes. */
 export const resolveCliPath = (typed: string): string =>
@@ -108,9 +107,7 @@ export const isModelFromCommit = (typed: string): boolean =>
 
 export const parseModelFromCliArg = (typed: string): { readonly commitRef: string; readonly modelPath: string } => {
   const [commitRef = '', ...rest] = withoutQuotes(typed).split(':');
-  const modelPath = resolveCliPath(rest.join(':'));
-  if (!existsSync(modelPath)) throw new Error(errors.COMPARE_MODELS_FILE_NOT_FOUND.replace('${path}', () => modelPath));
-  return { commitRef, modelPath };
+  return { commitRef, modelPath: resolveCliPath(rest.join(':')) };
 };
 
 export interface ParsedCommand {

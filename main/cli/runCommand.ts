@@ -43,6 +43,11 @@ export const runCommand = async ({ word, typed }: TypedCommand): Promise<number>
     await output.fail(error, parsed && { words: [word, ...parsed.words], options: parsed.options });
     await Promise.allSettled([windows.close(), output.flush()]);
     return 1;
+  } finally {
+    if (parsed?.options.performance) {
+      const { measureTime } = await import('../log/performanceLog.ts');
+      measureTime(word, Math.round(performance.timeOrigin))();
+    }
   }
 };
 

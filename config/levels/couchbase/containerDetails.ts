@@ -80,6 +80,7 @@ export const couchbaseContainerDetails: readonly PropertyDescriptor[] = [
   { ...heading('replicas', 'PROPERTIES_PANE___BUCKET_REPLICAS'), dependency: isStored },
   {
     fieldName: 'PROPERTIES_PANE___BUCKET_REPLICAS_ENABLE',
+    propertyNameFull: 'Replicas: Enable',
     fieldKeyword: 'replicasEnable',
     fieldType: 'checkbox',
     changeAction: 'setBucketReplicasEnable',
@@ -87,6 +88,7 @@ export const couchbaseContainerDetails: readonly PropertyDescriptor[] = [
   },
   {
     fieldName: 'PROPERTIES_PANE___BUCKET_REPLICAS_NUMBER',
+    propertyNameFull: 'Replicas: Number',
     fieldKeyword: 'replicasNumber',
     fieldType: 'text',
     number: true,
@@ -125,6 +127,7 @@ export const couchbaseContainerDetails: readonly PropertyDescriptor[] = [
   heading('flush', 'PROPERTIES_PANE___BUCKET_FLUSH'),
   {
     fieldName: 'PROPERTIES_PANE___BUCKET_FLUSH_ENABLE',
+    propertyNameFull: 'FLUSH: Enable',
     fieldKeyword: 'flushEnable',
     fieldType: 'checkbox',
     changeAction: 'setBucketFlushEnable',

@@ -29,9 +29,11 @@ export const couchbaseModelLevel: LevelConfig = [
 const documentKey: ContainerLevelKey = {
   labelName: 'PROPERTIES_PANE___BUCKET_KEY',
   fieldName: 'PROPERTIES_PANE___BUCKET_KEY_NAME',
+  fieldNameFull: 'Key: name',
   fieldKeyword: 'key',
   fieldType: 'text',
   typeName: 'PROPERTIES_PANE___BUCKET_KEY_TYPE',
+  typeNameFull: 'Key: type',
   typeOptions: ['string'],
   disabledFieldOption: true,
   fieldPrimaryKey: true,
