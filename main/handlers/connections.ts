@@ -7,65 +7,70 @@ import { textOf } from '../../model/objects.ts';
 import { writeWholeFile } from '../files/writeWholeFile.ts';
 import type { HandlerContext } from '../mainProcess.ts';
 
-/**
- * The receiving machine needs the same passphrase, so there is a common one. That keeps a file from a passing glance,
- * not from whoever has this application: a team sets its own.
- */
+/** Of files that earlier versions wrote where none was set. Every copy of the application has it, so none is written with it. */
 const commonPassphrase = 'Quorvelan connection settings';
 
 const algorithm = 'aes-256-gcm';
 const [saltEnd, vectorEnd, tagEnd] = [16, 28, 44];
 
 export const createHandlers = ({ settings }: Pick<HandlerContext, 'settings'>): Handlers<keyof ConnectionChannels> => {
-  const getKey = (salt: Buffer): Buffer =>
-    scryptSync(
-      process.env['QUORVELAN_CONNECTION_FILE_KEY'] ||
-        textOf(settings.getSecret('connectionFileKey')) ||
-        commonPassphrase,
-      salt,
-      32,
-    );
-
-  const encipher = (text: string): Buffer => {
-    const head = randomBytes(vectorEnd);
-    const cipher = createCipheriv(algorithm, getKey(head.subarray(0, saltEnd)), head.subarray(saltEnd));
-    const body = [cipher.update(text, 'utf8'), cipher.final()];
-    return Buffer.concat([head, cipher.getAuthTag(), ...body]);
-  };
-  const decipher = (bytes: Buffer): Buffer => {
-    const key = getKey(bytes.subarray(0, saltEnd));
-    const cipher = createDecipheriv(algorithm, key, bytes.subarray(saltEnd, vectorEnd), {
-      authTagLength: tagEnd - vectorEnd,
-    });
-    cipher.setAuthTag(bytes.subarray(vectorEnd, tagEnd));
-    return Buffer.concat([cipher.update(bytes.subarray(tagEnd)), cipher.final()]);
-  };
+  const getPassphrase = (): string | undefined =>
+    process.env['QUORVELAN_CONNECTION_FILE_KEY'] || textOf(settings.getSecret('connectionFileKey')) || undefined;
 
   return {
-    'connections:writeFile': async ({ path, connection }) => {
+    'connections:writeFile': async ({ path, connection, passphrase = getPassphrase() }) => {
       const text = `${JSON.stringify(connection, undefined, 2)}\n`;
-      await writeWholeFile(path, isEnciphered(path) ? encipher(text) : text, { isPrivate: true });
+      if (isEnciphered(path) && !passphrase) throw new Error(getText(undefined, 'CONNECTIONS___PASSPHRASE_REASON'));
+      await writeWholeFile(path, isEnciphered(path) && passphrase ? encipher(text, passphrase) : text, {
+        isPrivate: true,
+      });
     },
+    'connections:hasPassphrase': () => getPassphrase() !== undefined,
     'connections:isForbidden': ({ path }) =>
       access(path, constants.R_OK).then(
         () => false,
         ({ code }: NodeJS.ErrnoException) => code === 'EACCES' || code === 'EPERM',
       ),
-    'connections:readFile': async ({ path }) => {
+    'connections:readFile': async ({ path, passphrase = getPassphrase() }) => {
       const bytes = await readFile(path);
+      const text = isEnciphered(path)
+        ? (passphrase && decipher(bytes, passphrase)) || decipher(bytes, commonPassphrase)
+        : bytes;
+      if (!text) {
+        const message = getText(undefined, 'CONNECTIONS___WRONG_KEY');
+        throw Object.assign(new Error(message), { code: 'WRONG_PASSPHRASE' });
+      }
       try {
-        return JSON.parse(new TextDecoder().decode(isEnciphered(path) ? decipher(bytes) : bytes));
+        return JSON.parse(new TextDecoder().decode(text));
       } catch {
         // What the parser says quotes the file, and so perhaps a password.
-        throw new Error(
-          getText(
-            undefined,
-            isEnciphered(path) ? 'CONNECTIONS___WRONG_KEY' : 'MODAL_WINDOW___NOT_SETTINGS_CONNECTION_FILE',
-          ),
-        );
+        throw new Error(getText(undefined, 'MODAL_WINDOW___NOT_SETTINGS_CONNECTION_FILE'));
       }
     },
   };
 };
 
 const isEnciphered = (path: string): boolean => /\.bin$/i.test(path);
+
+const getKey = (passphrase: string, salt: Buffer): Buffer => scryptSync(passphrase, salt, 32);
+
+const encipher = (text: string, passphrase: string): Buffer => {
+  const head = randomBytes(vectorEnd);
+  const cipher = createCipheriv(algorithm, getKey(passphrase, head.subarray(0, saltEnd)), head.subarray(saltEnd));
+  const body = [cipher.update(text, 'utf8'), cipher.final()];
+  return Buffer.concat([head, cipher.getAuthTag(), ...body]);
+};
+
+/** Nothing where it was another passphrase, or the file is damaged. */
+const decipher = (bytes: Buffer, passphrase: string): Buffer | undefined => {
+  try {
+    const key = getKey(passphrase, bytes.subarray(0, saltEnd));
+    const cipher = createDecipheriv(algorithm, key, bytes.subarray(saltEnd, vectorEnd), {
+      authTagLength: tagEnd - vectorEnd,
+    });
+    cipher.setAuthTag(bytes.subarray(vectorEnd, tagEnd));
+    return Buffer.concat([cipher.update(bytes.subarray(tagEnd)), cipher.final()]);
+  } catch {
+    return undefined;
+  }
+};

@@ -14,6 +14,7 @@ import { getText } from '../../config/texts/getText.ts';
 import { isRecord, omit, textOf } from '../../model/objects.ts';
 import { chooseFileToOpen, chooseFileToSave } from '../frame/dialogs/files/chooseFiles.ts';
 import { closeButton, showMessageBox, type MessageBoxRequest } from '../frame/dialogs/messageBox.ts';
+import { askForText } from '../frame/dialogs/textPrompt.ts';
 import { showToast } from '../frame/toast/toast.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
@@ -30,6 +31,11 @@ export const exportConnection = (connection: ConnectionInfo): Thunk<Promise<void
       }),
     );
     if (!extension) return;
+    const needsPassphrase = extension === 'bin' && !(await host.main.request('connections:hasPassphrase'));
+    const passphrase = needsPassphrase
+      ? await dispatch(askForPassphrase(title, 'CONNECTIONS___PASSPHRASE_REASON'))
+      : undefined;
+    if (needsPassphrase && !passphrase) return;
 
     const fileName = `${cleanFileName(`${connection.name ?? ''}_${connection.target}_connection`)}.${extension}`;
     const chosen = await dispatch(
@@ -38,12 +44,28 @@ export const exportConnection = (connection: ConnectionInfo): Thunk<Promise<void
     if (!chosen) return;
     try {
       const path = chosen.toLowerCase().endsWith(`.${extension}`) ? chosen : `${chosen}.${extension}`;
-      await host.main.request('connections:writeFile', { path, connection: omit(connection, ['tokenInfo']) });
+      await host.main.request('connections:writeFile', {
+        path,
+        connection: omit(connection, ['tokenInfo']),
+        passphrase,
+      });
       dispatch(showToast(getText(undefined, 'MODAL_WINDOW___CONNECTION_SUCCESSFULLY_SAVED')));
     } catch (error) {
       await dispatch(tellFailure(getText(undefined, 'CONNECTIONS___EXPORT_FAILED'), error));
     }
   };
+
+const askForPassphrase = (
+  title: string,
+  reason: 'CONNECTIONS___PASSPHRASE_REASON' | 'CONNECTIONS___PASSPHRASE_OF_FILE',
+): Thunk<Promise<string | undefined>> =>
+  askForText({
+    title,
+    reason: getText(undefined, reason),
+    label: getText(undefined, 'CONNECTIONS___PASSPHRASE'),
+    action: getText(undefined, 'MODAL_WINDOW___OK'),
+    isSecret: true,
+  });
 
 /** A connection of a file that the person chooses, not stored yet. What keeps it out has been said by then. */
 export const importConnection = ({
@@ -55,12 +77,18 @@ export const importConnection = ({
 }): Thunk<Promise<ConnectionInfo | undefined>> =>
   async function importConnectionAction(dispatch, getState, { host }) {
     const filters = [{ name: '*.json, *.bin', extensions: ['json', 'bin'] }];
-    const path = await dispatch(
-      chooseFileToOpen({ title: getText(undefined, 'TOOLTIPS___IMPORT_CONNECTION'), filters }),
-    );
+    const title = getText(undefined, 'TOOLTIPS___IMPORT_CONNECTION');
+    const path = await dispatch(chooseFileToOpen({ title, filters }));
     if (!path) return undefined;
     try {
-      const connection = withDefaults(template, await dispatch(readConnectionFile(path, getTarget(getState()))));
+      const target = getTarget(getState());
+      const content = await dispatch(readConnectionFile(path, target)).catch(async (error: unknown) => {
+        if (toPlainError(error).code !== 'WRONG_PASSPHRASE') throw error;
+        const passphrase = await dispatch(askForPassphrase(title, 'CONNECTIONS___PASSPHRASE_OF_FILE'));
+        return passphrase && dispatch(readConnectionFile(path, target, passphrase));
+      });
+      if (!content) return undefined;
+      const connection = withDefaults(template, content);
       if ((connection.connectionSourceType || undefined) !== sourceType)
         throw refuse(getText(undefined, 'CONNECTIONS___OTHER_SOURCE'));
       const faults = validateConnectionSettings(template, connection);
@@ -82,9 +110,13 @@ export const importConnection = ({
   };
 
 /** Fails with a sentence for a file of another kind, or of another target. */
-export const readConnectionFile = (path: string, { target }: TargetConfigs): Thunk<Promise<ConnectionInfo>> =>
+export const readConnectionFile = (
+  path: string,
+  { target }: TargetConfigs,
+  passphrase?: string,
+): Thunk<Promise<ConnectionInfo>> =>
   async function readConnectionFileAction(_dispatch, _getState, { host }) {
-    const content = await host.main.request('connections:readFile', { path });
+    const content = await host.main.request('connections:readFile', { path, passphrase });
     if (!isRecord(content) || typeof content['target'] !== 'string')
       throw refuse(getText(undefined, 'MODAL_WINDOW___NOT_SETTINGS_CONNECTION_FILE'));
     if (!isConnectionOfTarget(content, target.link))

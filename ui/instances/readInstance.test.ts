@@ -11,7 +11,7 @@ import { openNodeWindow } from '../../main/window/nodeWindow.ts';
 import { isRunning } from '../../testing/isRunning.ts';
 import { installServerPlugin } from '../../testing/serverPlugin/install.ts';
 import { parseConnectionString } from '../connections/chooseConnection.ts';
-import { exportConnection, readConnectionFile } from '../connections/connectionFiles.ts';
+import { exportConnection, importConnection, readConnectionFile } from '../connections/connectionFiles.ts';
 import { saveConnection } from '../connections/storedConnections.ts';
 import { runImport } from '../importing/runImport.ts';
 import { createNewProjectHandle } from '../lifecycle/newModel/newModel.ts';
@@ -191,13 +191,20 @@ test('a connection is exported only when the question is answered, and is read a
     const path = join(home, `prod.${extension}`);
     const done = dispatch(exportConnection(connection));
     await answer('messageBox', extension);
+    // No two copies of the application have one in common.
+    if (extension === 'bin') await answer('textPrompt', 'open sesame');
     expect(await answer('fileDialog', [join(home, 'prod')])).toMatchObject({
       fileName: `prod_PLAINSQL_connection.${extension}`,
     });
     await done;
     expect(readFileSync(path, 'latin1').includes(pin)).toBe(extension === 'json');
-    expect(await dispatch(readConnectionFile(path, target))).toEqual(connection);
+    expect(await dispatch(readConnectionFile(path, target, 'open sesame'))).toEqual(connection);
   }
+  await expect(dispatch(readConnectionFile(join(home, 'prod.bin'), target))).rejects.toThrow('another passphrase');
+  const imported = dispatch(importConnection({ template: [] }));
+  await answer('fileDialog', [join(home, 'prod.bin')]);
+  await answer('textPrompt', 'open sesame');
+  expect(await imported).toMatchObject(connection);
 
   const refusals = {
     '{"target": "MONGODB"}': 'not compatible',

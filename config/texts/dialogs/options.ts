@@ -168,7 +168,7 @@ export const optionsTexts = {
   OPTIONS___CONVERSION_FILE_HINT: 'A CSV file with business terms in its first column and technical ones in its second',
   OPTIONS___DATABASES: 'Databases',
   OPTIONS___CONNECTION_FILE_KEY: 'Passphrase of connection files',
-  OPTIONS___CONNECTION_FILE_KEY_HINT: 'Encrypts the connections that you export. Whoever imports one needs the same. Without it, every installation can read them.',
+  OPTIONS___CONNECTION_FILE_KEY_HINT: 'Encrypts the connections that you export. Whoever imports one needs the same. Without it, each export asks for one.',
   OPTIONS___BUCKET_PASSWORD: 'Password of new Couchbase buckets',
   OPTIONS___BUCKET_PASSWORD_HINT: 'Each new bucket carries it into the model file, where everybody can read it.',
   OPTIONS___SET_PASSWORD: 'Set...',

@@ -109,7 +109,10 @@ export const connectionsTexts = {
   CONNECTIONS___PATH: 'Location',
   CONNECTIONS___TEST: 'Test connection',
   CONNECTIONS___UNREADABLE_FILE: 'You have no right to read this file',
-  CONNECTIONS___WRONG_KEY: 'The file cannot be decrypted. It is no connection settings file, or was exported with another passphrase than the one in Options > Reverse-Engineering.',
+  CONNECTIONS___WRONG_KEY: 'The file cannot be decrypted. It is no connection settings file, or was exported with another passphrase than the one in Options > Reverse-Engineering or QUORVELAN_CONNECTION_FILE_KEY.',
+  CONNECTIONS___PASSPHRASE: 'Passphrase',
+  CONNECTIONS___PASSPHRASE_REASON: 'Choose a passphrase for the file. Whoever imports it needs the same. One for all files can be set in Options > Reverse-Engineering.',
+  CONNECTIONS___PASSPHRASE_OF_FILE: 'The file needs the passphrase that it was exported with.',
 
   CLOUDS___CONNECTIONS: 'Cloud connections',
   CLOUDS___NOTHING_TO_READ: 'There is no file or schema here that this target reads.',
