@@ -1,7 +1,9 @@
+import { useEffect } from 'react';
 import { getText, findText } from '../../config/texts/getText.ts';
 import { Filled } from '../frame/Filled.tsx';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { usePaneKeys } from '../frame/panes/paneFocus.tsx';
+import { askRemotes } from './fetchRemotes.ts';
 import { gitContextChanged, isRepositoryOpen } from './gitContext.ts';
 import { closeReviewScreen } from './pullRequests/review.ts';
 import { gitMenu, type GitMenuEntry } from './gitMenu.ts';
@@ -17,8 +19,10 @@ const RepositoryPage = () => (useWindowState(isRepositoryOpen) ? <OpenRepository
 export default RepositoryPage;
 
 const OpenRepository = () => {
+  const dispatch = useWindowDispatch();
   const screen = useWindowState(({ gitContext }) => gitContext.screen);
   usePaneKeys();
+  useEffect(() => void dispatch(askRemotes), [dispatch]);
   return (
     <main className="repository">
       <nav className="pane repository-menu" aria-label={getText(undefined, 'GIT_CONTEXT_TOP_BAR___REPOSITORY')}>

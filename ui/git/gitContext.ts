@@ -23,6 +23,8 @@ export interface GitContextState extends LocalRepository {
   readonly recentCommits: Readonly<Record<string, RecentCommit>>;
   /** False after the person has refused to log in: from then on nobody asks the remote unbidden. */
   readonly isRepoCredentialsValid: boolean;
+  /** Whether the numbers of commits are those of now: only the remotes can tell what others have pushed. */
+  readonly newsOfRemotes: 'unknown' | 'asking' | 'known';
   readonly gitClient: GitClientState;
   /** By path, which of the models and folders that were used last lie in a repository. */
   readonly recentFilesVersionedGit: Readonly<Record<string, boolean>>;
@@ -146,6 +148,7 @@ const noRepository: GitContextState = {
   filesFilters: noFilesFilters,
   recentCommits: {},
   isRepoCredentialsValid: true,
+  newsOfRemotes: 'unknown',
   gitClient: {},
   recentFilesVersionedGit: {},
   recentPlacesVersionedGit: {},

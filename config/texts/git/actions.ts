@@ -30,6 +30,8 @@ export const gitActionsTexts = {
   GIT_CONTEXT_ACTIONS_NOTHING_TO_BE_MERGED: 'Nothing to be merged',
   GIT_CONTEXT_ACTIONS_PULL_ACTION_TITLE: 'remote commits',
   GIT_CONTEXT_ACTIONS_PULL_ALL_COMMITS_PULLED: 'All commits pulled',
+  GIT_CONTEXT_ACTIONS_PULL_ASKING_REMOTE: 'Looking for new commits…',
+  GIT_CONTEXT_ACTIONS_PULL_REMOTE_NOT_ASKED: 'The remote hasn’t said whether there are new commits. Pull to ask it again.',
   GIT_CONTEXT_ACTIONS_PULL_COMMITS_NUMBER: '${commitsToPull} commit(s) to pull',
   GIT_CONTEXT_ACTIONS_PULL_NO_REMOTE_TRACKING_BRANCH: 'There is nothing to pull, please push your branch first to collaborate',
   GIT_CONTEXT_ACTIONS_PULL_SUBTREE_ACTION_TITLE: 'subtree',

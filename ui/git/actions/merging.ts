@@ -25,7 +25,8 @@ export const pullCommits = ({ sourceBranch, subtreeFolderPath }: Pull = {}): Thu
         subtreeFolderPath,
       });
       const [fetched] = answer.gitOperationStatuses;
-      if (fetched?.result === 'success') dispatch(gitContextChanged({ isRepoCredentialsValid: true }));
+      if (fetched?.result === 'success')
+        dispatch(gitContextChanged({ isRepoCredentialsValid: true, newsOfRemotes: 'known' }));
       return answer;
     },
   );

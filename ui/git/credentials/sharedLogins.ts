@@ -36,7 +36,7 @@ export const handLoginToGit = ({ connection, stored }: ConnectedAccount): Thunk<
     if (findRepositoryAccount(getState())?.id !== connection.id) return;
     const gitCredentialsToSetUp = { username, password };
     await main.request('git:fetch', { ...getRepositoryRequest(getState()), gitCredentialsToSetUp });
-    dispatch(gitContextChanged({ isRepoCredentialsValid: true }));
+    dispatch(gitContextChanged({ isRepoCredentialsValid: true, newsOfRemotes: 'known' }));
   };
 
 /** What the person's account says to a question of git, once: after a refusal, only the person knows. */
@@ -89,7 +89,8 @@ export const adoptGitLogin = ({ url, login }: GitLogin): Thunk<Promise<void>> =>
       providerForms[provider].map(({ connectWith }): GitProviderConnection => {
         const begun = stored ?? createConnection(provider, provider.endsWith('Server') ? origin : undefined);
         const { organizationName } = toProviderRepository(address, begun);
-        const secret = connectWith === 'token' ? { accessToken: token } : { username, password: token };
+        const email = username?.includes('@') && { email: username };
+        const secret = connectWith === 'token' ? { accessToken: token, ...email } : { username, password: token };
         return changeConnection(begun, { connectWith, ...(organizationName && { organizationName }), ...secret });
       }),
     );

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { createTestRepository } from '../../../testing/gitRepository.ts';
 import { answer, store } from '../../../testing/windowRun.ts';
+import { askRemotes } from '../fetchRemotes.ts';
 import { followRepository } from '../followRepository.ts';
 import { getAction, gitActionChanged, type GitAction } from '../gitContext.ts';
 import { openLocalRepository, refreshLocalRepositoryStatus } from '../repository.ts';
@@ -96,6 +97,28 @@ test('commits come from others and go to them, and each panel tells which', asyn
   const listResults = (action: GitAction) =>
     getAction(store.getState(), action).actionStatuses.map(({ result }) => result);
   expect([listResults('commit'), listResults('push')]).toEqual([['success', 'success', 'success'], []]);
+});
+
+test('whether there is something to pull is the remote’s to say', async () => {
+  using remote = createTestRepository({ isBare: true, files: { 'a.json': '1' } });
+  using other = createTestRepository({ cloneOf: remote.folder, author: 'Bob' });
+  using repository = createTestRepository({ cloneOf: remote.folder });
+  const getState = () => look(pullPanel)[0];
+  await store.dispatch(openLocalRepository(repository.folder));
+  await expect.poll(getState).toBe('All commits pulled');
+  other.commit('Prices', { 'prices.json': '1' });
+  other.git('push', '--quiet');
+
+  const asked = store.dispatch(askRemotes);
+  expect(getState()).toBe('Looking for new commits…');
+  await asked;
+  await expect.poll(getState).toBe('1 commit(s) to pull');
+  expect(await press(pullPanel)).toBe(true);
+  await expect.poll(getState).toBe('All commits pulled');
+
+  repository.git('remote', 'set-url', 'origin', `${remote.folder}-gone`);
+  await store.dispatch(askRemotes);
+  expect(getState()).toContain('hasn’t said whether there are new commits');
 });
 
 test('who is on no branch is told so before anything is committed or pushed', async () => {

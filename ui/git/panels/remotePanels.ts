@@ -47,6 +47,12 @@ const findPullObstacle = (state: WindowState): string | undefined =>
     ? undefined
     : getText(undefined, 'GIT_CONTEXT_ACTIONS__TOOLTIP_NO_REMOTE_TRACKING_BRANCH'));
 
+const nothingToPull = {
+  known: 'GIT_CONTEXT_ACTIONS_PULL_ALL_COMMITS_PULLED',
+  asking: 'GIT_CONTEXT_ACTIONS_PULL_ASKING_REMOTE',
+  unknown: 'GIT_CONTEXT_ACTIONS_PULL_REMOTE_NOT_ASKED',
+} as const;
+
 /** It fetches first, so it can be pressed whatever is known to wait there. */
 export const pullPanel: Panel = {
   action: 'pull',
@@ -54,12 +60,12 @@ export const pullPanel: Panel = {
   tip: 'GIT_CONTEXT_ACTIONS_PULL__TIP',
   getNotice: (view) => offerRemote(view) ?? noticeDetachment(view),
   describe: ({ state: { gitContext } }) => {
-    const { commitsToPull, remotes, currentBranch } = gitContext;
+    const { commitsToPull, remotes, currentBranch, newsOfRemotes } = gitContext;
     if (remotes.length === 0 || currentBranch.isDetached) return '';
     if (!currentBranch.upstream) return getText(undefined, 'GIT_CONTEXT_ACTIONS_PULL_NO_REMOTE_TRACKING_BRANCH');
     return commitsToPull > 0
       ? getText(undefined, 'GIT_CONTEXT_ACTIONS_PULL_COMMITS_NUMBER', { commitsToPull })
-      : getText(undefined, 'GIT_CONTEXT_ACTIONS_PULL_ALL_COMMITS_PULLED');
+      : getText(undefined, nothingToPull[newsOfRemotes]);
   },
   getRange: ({ state: { gitContext } }) => {
     const { current, upstream } = getReferences(gitContext);
