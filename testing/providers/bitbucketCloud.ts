@@ -176,8 +176,8 @@ export const bitbucketCloudStage: ProviderStage = {
 
     'finds people who can review': [
       bitbucketCloud('GET /workspaces/{workspace}/members', {
-        query: { q: 'user.username~"ann"', pagelen: 20 },
-        answer: { values: [{ user: ann }] },
+        query: { pagelen: 100 },
+        answer: { values: [{ user: bob }, { user: ann }] },
       }),
     ],
     'adds a reviewer to those that there are': [

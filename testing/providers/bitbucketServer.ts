@@ -126,12 +126,13 @@ export const bitbucketServerStage: ProviderStage = {
     'closes a pull request': [
       bitbucketServer(`POST ${pullRequest}/decline`, {
         query: { version: '3' },
-        body: {},
+        body: { version: 3 },
         answer: { ...orders, state: 'DECLINED' },
       }),
     ],
     'merges a pull request': [
       bitbucketServer(`POST ${pullRequest}/merge`, {
+        query: { version: '3' },
         body: { strategyId: 'squash', version: 3 },
         answer: { ...orders, state: 'MERGED' },
       }),
@@ -147,6 +148,7 @@ export const bitbucketServerStage: ProviderStage = {
     ],
     'says that a merge was refused': [
       bitbucketServer(`POST ${pullRequest}/merge`, {
+        query: { version: '3' },
         body: { version: 3 },
         status: 409,
         raw: { errors: [{ context: null, message: 'Not mergeable', exceptionName: 'VetoedException' }] },
@@ -168,8 +170,12 @@ export const bitbucketServerStage: ProviderStage = {
     'refuses whom the repository refuses': [
       bitbucketServer(`GET ${repository}`, { answer: models }),
       bitbucketServer('GET /api/latest/repos', {
-        query: { projectkey: 'shop', name: 'Our Models', permission: 'REPO_WRITE', limit: 100 },
-        answer: { values: [{ id: 3, name: 'Our Models too' }] },
+        query: { name: 'Our Models', permission: 'REPO_WRITE', start: 0, limit: 100 },
+        answer: { values: [{ id: 3, name: 'Our Models too' }], isLastPage: false, nextPageStart: 100 },
+      }),
+      bitbucketServer('GET /api/latest/repos', {
+        query: { name: 'Our Models', permission: 'REPO_WRITE', start: 100, limit: 100 },
+        answer: { values: [{ id: 4, name: 'Our Models' }], isLastPage: true },
       }),
     ],
 
@@ -229,9 +235,16 @@ export const bitbucketServerStage: ProviderStage = {
     ],
 
     'lists repositories': [
-      bitbucketServer('GET /api/latest/repos', {
-        query: { projectkey: 'shop', name: 'mod', archived: 'ACTIVE', start: 0, limit: 100 },
-        answer: { values: [models], isLastPage: true },
+      bitbucketServer('GET /api/latest/projects/{projectKey}/repos', {
+        query: { start: 0, limit: 1000 },
+        answer: {
+          values: [
+            models,
+            { ...models, slug: 'models-2019', archived: true },
+            { ...models, slug: 'site', name: 'Site' },
+          ],
+          isLastPage: true,
+        },
       }),
     ],
     'lists branches': [
@@ -316,7 +329,9 @@ export const bitbucketServerStage: ProviderStage = {
           },
         },
       }),
-      bitbucketServer(`GET ${repository}/default-branch`, {
+      // Older servers know it by another name only.
+      bitbucketServer(`GET ${repository}/default-branch`, { path: { projectKey: 'UP' }, status: 404 }),
+      bitbucketServer(`GET ${repository}/branches/default`, {
         path: { projectKey: 'UP' },
         answer: { displayId: 'main' },
       }),

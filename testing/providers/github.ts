@@ -205,10 +205,14 @@ export const githubStage: ProviderStage = {
     ],
 
     'lists repositories': [
-      github('GET /user/orgs', { query: { per_page: 100, page: 1 }, answer: [{ login: 'shop' }] }),
-      github('GET /search/repositories', {
-        query: { q: 'mod in:name user:ann org:shop fork:true', sort: 'updated', per_page: 100, page: 1 },
-        answer: { total_count: 1, items: [{ name: 'models', owner: { login: 'shop' }, default_branch: 'main' }] },
+      github('GET /user/repos', {
+        query: { affiliation: 'owner,collaborator,organization_member', sort: 'updated', per_page: 100, page: 1 },
+        headers: { link: '<https://api.github.com/user/repos?per_page=100&page=2>; rel="next"' },
+        answer: [{ name: 'site', owner: { login: 'ann' }, default_branch: 'main' }],
+      }),
+      github('GET /user/repos', {
+        query: { affiliation: 'owner,collaborator,organization_member', sort: 'updated', per_page: 100, page: 2 },
+        answer: [{ name: 'models', owner: { login: 'shop' }, default_branch: 'main' }],
       }),
     ],
     'lists branches': [

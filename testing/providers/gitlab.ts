@@ -131,6 +131,10 @@ export const gitlabStage: ProviderStage = {
           { id: 'd4', notes: [note, { ...note, id: 6, author: bob, body: 'Thank you' }] },
         ],
       }),
+      gitlab('GET /projects/{id}/merge_requests/{iid}/resource_state_events', {
+        query: { per_page: 100 },
+        status: 404,
+      }),
     ],
     'comments on a pull request': [
       gitlab('POST /projects/{id}/merge_requests/{iid}/discussions', { body: { body: 'Well done' }, status: 201 }),

@@ -1,4 +1,4 @@
-import { noCommit, threadProperties } from '../../main/git/providers/azureDevOps/constants.ts';
+import { nobody, noCommit, threadProperties } from '../../main/git/providers/azureDevOps/constants.ts';
 import {
   pullRequest,
   repository as repositoryRoute,
@@ -27,10 +27,17 @@ export const startLivingAzure = (files: Readonly<Record<string, string>>) =>
         lastMergeSourceCommit: { commitId: own.findHead(proposal.source) },
       });
       return [
-        on('GET /_apis/profile/profiles/me', ({ person }) => ({
-          body: { id: String(person.id), displayName: person.name, emailAddress: person.username },
+        // A token is one of this organization, and says nothing elsewhere.
+        on('GET /_apis/profile/profiles/me', () => ({ status: 401 })),
+        on('GET /_apis/accounts', () => ({ status: 401 })),
+        on('GET /{organization}/_apis/ConnectionData', ({ words, person: { id, username, name } }) => ({
+          body: {
+            authenticatedUser:
+              words['organization'] === 'acme'
+                ? { id: String(id), providerDisplayName: name, properties: { Account: { $value: username } } }
+                : { id: nobody },
+          },
         })),
-        on('GET /_apis/accounts', () => ({ body: { value: [{ accountName: 'acme' }] } })),
         on('GET /{organization}/_apis/git/repositories', () => ({ body: { value: [models] } })),
         on('POST /{organization}/_apis/graph/subjectquery', ({ body }) => ({
           body: {

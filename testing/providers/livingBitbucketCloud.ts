@@ -19,17 +19,16 @@ export const startLivingBitbucketCloud = (files: Readonly<Record<string, string>
       const find = ({ pull_request_id: number }: Readonly<Record<string, string>>) => proposals.find(number);
       return [
         on('GET /user', ({ person }) => ({ body: toUser(person) })),
-        on('GET /workspaces/{workspace}/members', ({ query }) => {
-          const [, name = ''] = /~"(.*)"/.exec(query.get('q') ?? '') ?? [];
-          return {
-            body: {
-              values: people.filter(({ username }) => username.includes(name)).map((user) => ({ user: toUser(user) })),
-            },
-          };
-        }),
-        on('GET /user/permissions/workspaces', () => ({
-          body: { values: [{ workspace: { slug: 'shop', name: 'Our Shop' } }] },
-        })),
+        // Only administrators may search them, and by their mail addresses alone.
+        on('GET /workspaces/{workspace}/members', ({ query }) =>
+          query.has('q') ? { status: 403 } : { body: { values: people.map((user) => ({ user: toUser(user) })) } },
+        ),
+        on('GET /user/workspaces', ({ query }) =>
+          query.has('q') || query.has('sort')
+            ? { status: 400 }
+            : { body: { values: [{ workspace: { slug: 'shop', name: 'Our Shop' } }] } },
+        ),
+        ...removed.map((route) => [route, () => ({ status: 410, body: removal })] as const),
         on('GET /repositories/{workspace}', () => ({ body: { values: [models] } })),
         on(`GET ${repository}`, ({ words }) => ({ body: words['workspace'] === 'ann' ? annsFork : models })),
         on(`GET ${repository}/refs/branches`, ({ query }) => {
@@ -145,11 +144,7 @@ export const startLivingBitbucketCloud = (files: Readonly<Record<string, string>
           };
         }),
         on(`GET ${pullRequest}/activity`, ({ words }) => ({
-          body: {
-            values: find(words)
-              .threads.flatMap(({ entries }) => entries.map(toActivity))
-              .toReversed(),
-          },
+          body: { values: tellStory(find(words)) },
         })),
         on(`POST ${pullRequest}/comments`, ({ words, body, person: author }) => {
           const entry = proposals.tell(find(words), { author, event: 'said', text: body.content?.raw });
@@ -167,6 +162,15 @@ export const startLivingBitbucketCloud = (files: Readonly<Record<string, string>
       ];
     },
   });
+
+/** They ended in April 2026. */
+const removed = [
+  'GET /workspaces',
+  'GET /repositories',
+  'GET /user/permissions/workspaces',
+  'GET /user/permissions/repositories',
+];
+const removal = { type: 'error', error: { message: 'CHANGE-2770 - Functionality has been deprecated' } };
 
 const address = 'http://bitbucket.org/ann/models.git';
 const models = {
@@ -219,15 +223,16 @@ const toComment = ({ id, text, created, author }: Entry): PartOf<CloudComment> =
   user: toUser(author),
 });
 
-const toActivity = (entry: Entry): PartOf<CloudActivity> => {
-  const { event, created: date, author } = entry;
-  if (event === 'said') return { comment: toComment(entry) };
-  if (event === 'approved') return { approval: { date, user: toUser(author) } };
-  return {
-    update: {
-      date,
-      author: toUser(author),
-      changes: { status: { new: event === 'merged' ? 'fulfilled' : 'rejected' } },
-    },
+/** The newest comes first. An update has all of the pull request, as it was then. */
+const tellStory = ({ title, author: opener, created, threads }: Proposal): readonly PartOf<CloudActivity>[] => {
+  const toActivity = (entry: Entry): PartOf<CloudActivity> => {
+    const { event, created: date, author } = entry;
+    if (event === 'said') return { comment: toComment(entry) };
+    if (event === 'approved') return { approval: { date, user: toUser(author) } };
+    return { update: { date, author: toUser(author), title, state: event === 'merged' ? 'MERGED' : 'DECLINED' } };
   };
+  return [
+    ...threads.flatMap(({ entries }) => entries.map(toActivity)).toReversed(),
+    { update: { date: created, author: toUser(opener), title, state: 'OPEN' } },
+  ];
 };

@@ -13,7 +13,7 @@ import type { LivingFiles } from './livingFiles.ts';
 import { startLivingServer, type PartOf } from './livingServer.ts';
 import { findPeople, people, type Entry, type Person, type Proposal } from './proposals.ts';
 
-/** It lies below a path of its host, as those of companies do: "/bitbucket". */
+/** One of version 7. It lies below a path of its host, as those of companies do: "/bitbucket". */
 export const startLivingBitbucketServer = (files: Readonly<Record<string, string>>) =>
   startLivingServer<ServerRoutes & { readonly [whoAmI]: { readonly answer: string } }>({
     files,
@@ -27,7 +27,11 @@ export const startLivingBitbucketServer = (files: Readonly<Record<string, string
         on('GET /api/latest/users', ({ query }) => ({
           body: pageOf(people.filter(({ username }) => username.includes(query.get('filter') ?? '')).map(toUser)),
         })),
-        on('GET /api/latest/repos', ({ origin }) => ({ body: pageOf([models, toFork(toForkAddress(origin))]) })),
+        // Whatever project is asked for: this version knows no such question.
+        on('GET /api/latest/repos', ({ origin }) => ({ body: pageOf([toFork(toForkAddress(origin)), models]) })),
+        on('GET /api/latest/projects/{projectKey}/repos', ({ words }) =>
+          words['projectKey'] === models.project.key ? { body: pageOf([models]) } : { status: 404 },
+        ),
         on(`GET ${repository}`, ({ words, origin }) => ({
           body: words['projectKey'] === 'ann' ? toFork(toForkAddress(origin)) : models,
         })),
@@ -51,7 +55,7 @@ export const startLivingBitbucketServer = (files: Readonly<Record<string, string
         on(`GET ${repository}/branches`, () => ({
           body: pageOf(files.listBranches().map((displayId) => ({ displayId }))),
         })),
-        on(`GET ${repository}/default-branch`, () => ({ body: { displayId: 'main' } })),
+        on(`GET ${repository}/branches/default`, () => ({ body: { displayId: 'main' } })),
         on(`POST ${repository}/branches`, ({ body: { name = '', startPoint = '' } }) => {
           files.createBranch(name, startPoint);
           return { body: { displayId: name, latestCommit: startPoint } };
@@ -119,9 +123,9 @@ export const startLivingBitbucketServer = (files: Readonly<Record<string, string
           proposals.close(proposal, person);
           return { body: toPullRequest(proposal) };
         }),
-        on(`POST ${pullRequest}/merge`, ({ words, body, person }) => {
+        on(`POST ${pullRequest}/merge`, ({ words, query, person }) => {
           const proposal = find(words);
-          if (body.version !== proposal.version) return { status: 409 };
+          if (query.get('version') !== String(proposal.version)) return { status: 409 };
           proposals.merge(proposal, person);
           return { body: toPullRequest(proposal) };
         }),

@@ -62,9 +62,10 @@ export const startLivingGithub = (files: Readonly<Record<string, string>>) =>
         const head = own.findHead(sha, path);
         return { body: head ? own.log(head, Number(query.get('per_page') ?? 30)).map(toCommit) : [] };
       }),
-      on('GET /user/orgs', () => ({ body: [] })),
-      on('GET /search/repositories', () => ({
-        body: { total_count: 1, items: [{ name: 'models', owner: { login: 'shop' }, default_branch: 'main' }] },
+      // The token has the scope "repo" alone.
+      on('GET /user/orgs', () => ({ status: 403, reason: 'You need at least read:org scope to list organizations.' })),
+      on('GET /user/repos', () => ({
+        body: [{ name: 'models', owner: { login: 'shop' }, default_branch: 'main' }],
       })),
       on('GET /repos/{owner}/{repo}/branches', () => ({ body: own.listBranches().map((name) => ({ name })) })),
       on('POST /repos/{owner}/{repo}/git/refs', ({ body: { ref, sha } }) => {

@@ -134,9 +134,21 @@ export const startLivingGitlab = (files: Readonly<Record<string, string>>) =>
       }),
 
       on('GET /projects/{id}/merge_requests/{iid}/discussions', ({ words, query }) => {
-        const { list, headers } = cutPage(proposals.find(words['iid']).threads, query);
+        const { list, headers } = cutPage(
+          proposals.find(words['iid']).threads.filter(({ entries }) => !entries.some(findState)),
+          query,
+        );
         return { headers, body: list.map(toDiscussion) };
       }),
+      on('GET /projects/{id}/merge_requests/{iid}/resource_state_events', ({ words }) => ({
+        body: proposals
+          .find(words['iid'])
+          .threads.flatMap(({ entries }) => entries)
+          .flatMap((entry) => {
+            const [state, { id, created, author }] = [findState(entry), entry];
+            return state ? [{ id, state, created_at: created, user: toUser(author) }] : [];
+          }),
+      })),
       on('POST /projects/{id}/merge_requests/{iid}/discussions', ({ words, body, person: author }) => {
         const entry = proposals.tell(proposals.find(words['iid']), { author, event: 'said', text: body.body });
         return { status: 201, body: toDiscussion({ id: entry.id, entries: [entry] }) };
@@ -193,7 +205,10 @@ const toMergeRequest = ({ number: iid, state, source, target, ...given }: Propos
 
 const toDiscussion = ({ id, entries }: Thread) => ({ id: String(id), notes: entries.map(toNote) });
 
-/** What has happened is told in sentences, too. */
+/** These are told apart from all else that has happened. */
+const findState = ({ event }: Entry) => (event === 'closed' || event === 'merged' ? event : undefined);
+
+/** What else has happened is told in sentences. */
 const toNote = ({ id, event, text, author, created }: Entry): PartOf<GitlabNote> => ({
   id,
   body: event === 'said' ? text : (sentences[event] ?? event),

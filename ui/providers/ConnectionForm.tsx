@@ -28,7 +28,7 @@ interface ConnectionFormProps extends OpenConnection {
 export const ConnectionForm = (props: ConnectionFormProps) => {
   const { connection, stored, isEditing, isConnecting = false, providers, canSignIn } = props;
   const { onChange, onProvider } = props;
-  const { provider, domain, connectWith, useCustomCa = false, sslCustomCaPath } = connection;
+  const { provider, domain, useCustomCa = false, sslCustomCaPath } = connection;
   const ways = providerForms[provider].filter((way) => canSignIn || way.connectWith !== 'oAuth');
   return (
     <div className="scroll provider-form">
@@ -55,7 +55,7 @@ export const ConnectionForm = (props: ConnectionFormProps) => {
         )}
         <Choices
           label={getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT_WITH')}
-          value={connectWith}
+          value={getLoginForm(connection).connectWith}
           choices={ways.map((way) => [way.connectWith, getText(undefined, way.label)])}
           onChange={(chosen: ConnectWith) => onChange({ connectWith: chosen })}
         />
@@ -154,19 +154,10 @@ const loginFaults: readonly (string | undefined)[] = [
 
 const LoginLine = (props: ConnectionFormProps & { readonly input: LoginInput; readonly isFirst: boolean }) => {
   const { input, connection, isEditing, isFirst, status, onChange } = props;
-  const { name, label, isSecret, description, whenEmail } = input;
+  const { name, label, isSecret, description } = input;
   const link = name === 'accessToken' ? findTokenLink(connection, status) : undefined;
   return (
-    <Line
-      label={getText(undefined, label)}
-      hint={
-        whenEmail && connection[name]?.includes('@') ? (
-          <EmailWarning {...whenEmail} />
-        ) : (
-          description && getText(undefined, description)
-        )
-      }
-    >
+    <Line label={getText(undefined, label)} hint={description && getText(undefined, description)}>
       {(id) => (
         <>
           <TextInput
@@ -196,18 +187,6 @@ const LoginLine = (props: ConnectionFormProps & { readonly input: LoginInput; re
     </Line>
   );
 };
-
-const EmailWarning = ({ text, link, address }: NonNullable<LoginInput['whenEmail']>) => (
-  <>
-    <Icon name="triangleAlert" className="icon warning" />
-    <span>
-      {getText(undefined, text)}
-      <a href={address} target="_blank" rel="noreferrer">
-        {getText(undefined, link)}
-      </a>
-    </span>
-  </>
-);
 
 /** What a new token has to be good for. */
 const Permissions = ({ connection, isEditing }: Pick<ConnectionFormProps, 'connection' | 'isEditing'>) => {

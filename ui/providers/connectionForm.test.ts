@@ -68,6 +68,14 @@ test.each([
   expect([status?.code, findTokenLink(connection, status)?.kind]).toEqual([code, link]);
 });
 
+test('an app password gives way to an API token', () => {
+  const old = { ...github, provider: 'bitbucketCloud', connectWith: 'usernamePassword', error: true } as const;
+  const status = describeConnection({ connection: old, stored: old });
+  expect(status?.message).toMatch(/no longer takes app passwords/);
+  expect(findTokenLink(old, status)?.address).toContain('api-tokens');
+  expect(changeConnection(old, { accessToken: 'ATATT1' })).toMatchObject({ connectWith: 'token' });
+});
+
 test('what was said of a token doesn’t concern the next one', () => {
   const refused = { ...github, error: true, tokenExpirationDate: inDays(-1) };
   expect(describeConnection({ connection: changeConnection(refused, { useCustomCa: true }) })).toBeDefined();

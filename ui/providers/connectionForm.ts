@@ -3,6 +3,7 @@ import { cloudDomains, findCloudProvider, parseDomain } from '../../common/git/p
 import type { GitProviderConnection, GitProviderId } from '../../common/git/providers.ts';
 import { isEqual } from '../../common/records.ts';
 import { getText } from '../../config/texts/getText.ts';
+import { wordingOfProvider } from '../../config/texts/providerWording.ts';
 import { getNewGuid } from '../../model/ids.ts';
 import { omit } from '../../model/objects.ts';
 import { formatDate } from '../look/formatMoment.ts';
@@ -20,13 +21,17 @@ export const createConnection = (
   connectWith: providerForms[provider][0].connectWith,
 });
 
-/** What was refused is no longer what stands there, and a new token has another end. */
+/**
+ * What was refused is no longer what stands there, and a new token has another end. Whoever has logged in in a way that the
+ * provider no longer has does it in another from now on.
+ */
 export const changeConnection = (
   connection: GitProviderConnection,
   changes: Partial<GitProviderConnection>,
 ): GitProviderConnection => ({
   ...('accessToken' in changes || 'connectWith' in changes ? omit(connection, ['tokenExpirationDate']) : connection),
   error: false,
+  connectWith: getLoginForm(connection).connectWith,
   ...changes,
 });
 
@@ -37,7 +42,7 @@ export const guessProvider = (server: string): GitProviderId | undefined => {
 };
 
 const usualNames: readonly (readonly [RegExp, GitProviderId])[] = [
-  [/github/i, 'githubServer'],
+  [/github|\.ghe\.com$/i, 'githubServer'],
   [/gitlab/i, 'gitlabServer'],
   [/bitbucket|stash/i, 'bitbucketServer'],
 ];
@@ -91,7 +96,7 @@ export interface ConnectionFailure {
 /** Most failures come with a sentence for the person; in front of the form, some are about what stands there. */
 export const describeConnectionFailure = (
   error: unknown,
-  { connectWith }: Pick<GitProviderConnection, 'connectWith'>,
+  { connectWith, provider }: Pick<GitProviderConnection, 'connectWith' | 'provider'>,
 ): ConnectionFailure => {
   const { code, message } = error as ConnectionFailure;
   switch (code) {
@@ -99,7 +104,7 @@ export const describeConnectionFailure = (
       return {
         code,
         message: getText(
-          undefined,
+          wordingOfProvider(provider),
           connectWith === 'usernamePassword'
             ? 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECTION_ERROR_USERNAME_PASSWORD'
             : 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECTION_ERROR_CREDENTIALS',

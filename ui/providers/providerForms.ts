@@ -26,8 +26,6 @@ export interface LoginInput {
   /** What is said while it is empty. */
   readonly whenEmpty: TextKey;
   readonly description?: TextKey;
-  /** For a name that is no e-mail address: what is said to whoever types one, and where the name stands. */
-  readonly whenEmail?: { readonly text: TextKey; readonly link: TextKey; readonly address: string };
 }
 
 /** Addresses, or places on the server that the person names. They may hold "${organizationName}". */
@@ -72,31 +70,27 @@ const createGithubToken = (site: string): LoginForm => ({
   connectWith: 'token',
   label: 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT_WITH_TOKEN',
   inputs: [token('GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT_WITH_TOKEN')],
+  permissions: ['GIT_PROVIDER_GITHUB_SCOPE_INFO_MESSAGE_2'],
   links: {
     generate: `${site}settings/tokens/new?scopes=repo&description=${tokenName}`,
     refresh: `${site}settings/tokens`,
   },
 });
 
-const createGitlabToken = (site: string): LoginForm => ({
+/** @param newToken below the page with all of them */
+const createGitlabToken = (site: string, newToken: string): LoginForm => ({
   connectWith: 'token',
   label: 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT_WITH_TOKEN_GITLAB',
   inputs: [token('GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT_WITH_TOKEN_GITLAB')],
   permissions: ['GIT_PROVIDER_GITLAB_SCOPE_INFO_MESSAGE_2'],
   links: {
-    generate: `${site}-/user_settings/personal_access_tokens?name=${tokenName}&scopes=api`,
+    generate: `${site}-/user_settings/personal_access_tokens${newToken}?name=${tokenName}&scopes=api`,
     refresh: `${site}-/user_settings/personal_access_tokens`,
   },
 });
 
 const atlassianTokens = 'https://id.atlassian.com/manage-profile/security/api-tokens';
 const azureTokens = 'https://dev.azure.com/${organizationName}/_usersSettings/tokens';
-
-const whenEmail = {
-  text: 'GIT_PROVIDER_BITBUCKET_CLOUD_USERNAME_WARNING_1',
-  link: 'GIT_PROVIDER_BITBUCKET_CLOUD_USERNAME_WARNING_2',
-  address: 'https://bitbucket.org/account/settings/',
-} as const;
 
 const azureOrganization: LoginInput = {
   name: 'organizationName',
@@ -109,8 +103,9 @@ const azureOrganization: LoginInput = {
 export const providerForms: Readonly<Record<GitProviderId, readonly [LoginForm, ...LoginForm[]]>> = {
   github: [createGithubToken('https://github.com/')],
   githubServer: [createGithubToken('')],
-  gitlab: [createGitlabToken('https://gitlab.com/'), browser],
-  gitlabServer: [createGitlabToken('')],
+  // Older servers have no page for a new one, but make it on that with all of them.
+  gitlab: [createGitlabToken('https://gitlab.com/', '/legacy/new'), browser],
+  gitlabServer: [createGitlabToken('', '')],
   bitbucketCloud: [
     {
       connectWith: 'token',
@@ -120,6 +115,7 @@ export const providerForms: Readonly<Record<GitProviderId, readonly [LoginForm, 
           name: 'email',
           label: 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT_EMAIL_BITBUCKET_CLOUD',
           whenEmpty: 'GIT_PROVIDER_CONNECTIONS_MODAL_EMAIL_EMPTY_INPUT_TOOLTIP',
+          description: 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT_EMAIL_DESCRIPTION_BITBUCKET_CLOUD',
         },
         token('GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT_WITH_TOKEN_BITBUCKET_CLOUD'),
       ],
@@ -133,15 +129,6 @@ export const providerForms: Readonly<Record<GitProviderId, readonly [LoginForm, 
         'GIT_PROVIDER_BITBUCKET_CLOUD_TOKEN_SCOPE_INFO_ENTRY_6',
       ],
       links: { generate: atlassianTokens, refresh: atlassianTokens },
-    },
-    {
-      connectWith: 'usernamePassword',
-      label: 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT_WITH_USERNAME_PASSWORD_BITBUCKET_CLOUD',
-      inputs: usernameAndPassword.map((input) => (input.name === 'username' ? { ...input, whenEmail } : input)),
-      permissions: [
-        'GIT_PROVIDER_BITBUCKET_CLOUD_SCOPE_INFO_MESSAGE_2',
-        'GIT_PROVIDER_BITBUCKET_CLOUD_SCOPE_INFO_MESSAGE_4',
-      ],
     },
   ],
   bitbucketServer: [

@@ -1,7 +1,7 @@
-import { createGitError } from '../../../common/git/errorCodes.ts';
 import { download, type DownloadOptions } from '../../http/download.ts';
 import type { HttpAnswer, HttpClient, HttpOptions } from '../../http/httpClient.ts';
 import type { PathWords, Route } from './routes.ts';
+import { createPageError, isWebPage } from './webPage.ts';
 
 /** Asks a provider. Each word of the path is encoded, so that no name of a file or a branch leads elsewhere. */
 export interface Api<Routes> {
@@ -78,9 +78,7 @@ export const createApi = <Routes>({ http, address, ...connection }: ApiOptions):
   };
   const ask = async (name: string, request: AnyRequest = {}) => {
     const answer = await send(name, request);
-    // The page of a sign-in comes as if all were well.
-    const isPage = typeof answer.body === 'string' && /^\s*</.test(answer.body);
-    if (isPage) throw createGitError('providerHostIssue', 'Authorization required');
+    if (isWebPage(answer.body)) throw createPageError(address);
     return answer;
   };
   const getText = (name: string, request: AnyRequest = {}) =>

@@ -23,7 +23,9 @@ const token: GitProviderConnection = {
 test.each([
   [{ 'x-oauth-scopes': 'gist, repo' }, { username: 'ann', displayName: 'Ann', accessToken: 'secret' }],
   [{ 'x-oauth-scopes': 'public_repo' }, { code: 'providerTokenScopesIssue' }],
-  [{}, { code: 'providerTokenScopesIssue' }],
+  // One that is fine-grained.
+  [{}, { username: 'ann' }],
+  [{ 'x-oauth-scopes': '' }, { code: 'providerTokenScopesIssue' }],
   [
     { 'x-oauth-scopes': 'repo', 'github-authentication-token-expiration': '2020-05-01 14:03:00 UTC' },
     { code: 'providerTokenExpired', expirationDate: '2020-05-01T14:03:00.000Z' },
@@ -41,6 +43,38 @@ test.each([
   const connected = await connect(token).catch((error: Error) => error);
   expect(connected).toMatchObject(outcome);
   expect(connected).not.toHaveProperty('error');
+});
+
+test.each(['github', 'githubServer'] as const)(
+  'a company in the cloud has an API of its own, for %s',
+  async (provider) => {
+    const asked: (string | undefined)[] = [];
+    await using server = await listen(
+      createServer(({ url }, response) => {
+        asked.push(url);
+        response.end('{ "login": "ann", "data": {} }');
+      }),
+    );
+    const { http, ask, connect } = openProviders();
+    http.redirects.set({ routesMap: { 'https://api.shop.ghe.com/*': `http://127.0.0.1:${server.port}` } });
+    const connection = await connect({ ...token, provider, domain: 'shop.ghe.com' });
+    await ask('getOpenPullRequestCounts', { connectionData: connection }).catch(() => {});
+    expect(asked).toEqual(expect.arrayContaining(['/user', '/graphql']));
+  },
+);
+
+test.each([
+  [['api'], { username: 'ann', tokenExpirationDate: '2099-06-01' }],
+  [['granular'], { username: 'ann', tokenExpirationDate: '2099-06-01' }],
+  [['read_api'], { code: 'providerTokenScopesIssue' }],
+])('a token of GitLab for %j', async (scopes, outcome) => {
+  await using server = await startJsonServer(({ url }) => {
+    if (url.pathname === '/api/v4/user') return { id: 11, username: 'ann', name: 'Ann' };
+    return url.pathname.endsWith('/self') ? { scopes, expires_at: '2099-06-01' } : undefined;
+  });
+  const domain = `http://127.0.0.1:${server.port}`;
+  const connected = openProviders().connect({ ...token, provider: 'gitlabServer', domain });
+  expect(await connected.catch((error: Error) => error)).toMatchObject(outcome);
 });
 
 test('a page that answers in place of the provider connects nobody', async () => {

@@ -1,10 +1,12 @@
 import { createGitError, type GitErrorCode } from '../../../common/git/errorCodes.ts';
+import { cloudDomains } from '../../../common/git/providerAddress.ts';
 import type { RepositoryPlace } from '../../../common/git/providerOperations.ts';
 import type { ConnectionData } from '../../../common/git/providers.ts';
 import { findText, getText } from '../../../config/texts/getText.ts';
 import { titleOfProvider, wordingOfProvider } from '../../../config/texts/providerWording.ts';
 import { isResponseError, type HttpResponseError } from '../../http/responses.ts';
 import { createTakenError } from './savedOver.ts';
+import { createPageError, isWebPage } from './webPage.ts';
 
 export interface ProviderCall {
   readonly connectionData: ConnectionData;
@@ -29,13 +31,17 @@ export const explainFailure = (error: unknown, call: ProviderCall): unknown => {
     );
   }
   if (['ENOTFOUND', 'EAI_AGAIN', 'ERR_INVALID_URL'].includes(code)) {
-    return createGitError(
-      'providerHostIssue',
-      getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECTION_ERROR_HOST'),
-    );
+    const { provider, domain: url } = call.connectionData;
+    // Whose address has worked before, or is the same for everybody, has typed nothing wrong.
+    const isTyped = code === 'ERR_INVALID_URL' || (isConnecting(call) && cloudDomains[provider] === undefined);
+    return isTyped
+      ? createGitError('providerHostIssue', getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECTION_ERROR_HOST'))
+      : createGitError('remoteUnreachable', getText(undefined, 'GIT_ERROR_REMOTE_UNREACHABLE', { url }));
   }
   return certificateFault.test(code) ? createCertificateError(call) : error;
 };
+
+const isConnecting = ({ operation }: ProviderCall): boolean => operation === 'connectGitProvider';
 
 /** As TLS libraries name what is wrong with one: "DEPTH_ZERO_SELF_SIGNED_CERT", "UNABLE_TO_VERIFY_LEAF_SIGNATURE". */
 const certificateFault = /CERT|LEAF_SIGNATURE/;
@@ -79,8 +85,11 @@ const explainResponse = (error: HttpResponseError, call: ProviderCall): Error =>
   }
   switch (lacksRight.test(JSON.stringify(error.body)) ? 403 : status) {
     case 401:
-      return createCredentialsError(connectionData, { status });
+      return expiredToken.test(JSON.stringify(error.body))
+        ? fail('providerBadCredentials', `${provider} says that the token has expired. Connect with a new one.`)
+        : createCredentialsError(connectionData, { status });
     case 403:
+      if (isWebPage(error.body)) return createPageError(error.url);
       if (disabledPasswords.test(said)) {
         const key = 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECTION_ERROR_DISABLED_BASIC_AUTH';
         return fail('basicAuthIsDisabled', getText(undefined, key));
@@ -91,9 +100,22 @@ const explainResponse = (error: HttpResponseError, call: ProviderCall): Error =>
         `${getText(wording, 'DATA_SOURCE_MANAGER__ERROR_WRONG_PERMISSIONS')} ${quote}`.trim(),
       );
     case 404: {
-      const repositoryUrl = describeRepository(call);
+      const { domain } = connectionData;
+      if (isConnecting(call)) {
+        const path =
+          'Check the host domain name. If the server lies below a path of its host, that belongs to it, too.';
+        return fail('providerHostIssue', `${provider} doesn’t answer at ${domain}. ${path}`);
+      }
+      const repository = findRepository(call);
+      if (repository.length === 0) break;
+      const repositoryUrl = [domain, ...repository].join('/');
       return fail('providerHostIssue', getText(wording, 'GIT_ERROR_REPOSITORY_NOT_FOUND', { repositoryUrl }));
     }
+    case 410:
+      return fail(
+        'gitProviderDoesNotSupport',
+        `${provider} no longer offers this. A newer version of this application may know what took its place. ${quote}`.trim(),
+      );
     case 409:
       if (operation !== 'mergePR')
         return fail('requestConflictError', said || getText(wording, 'GIT_ERROR_REQUEST_CONFLICT'));
@@ -123,13 +145,16 @@ export const createCredentialsError = (connectionData: ConnectionData, added: ob
   const values = { provider: titleOfProvider(provider) };
   const message =
     connectWith === 'usernamePassword'
-      ? getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECTION_ERROR_USERNAME_PASSWORD')
+      ? getText(wordingOfProvider(provider), 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECTION_ERROR_USERNAME_PASSWORD')
       : findText(wordingOfProvider(provider), 'GIT_ERROR_PROVIDER_BAD_CREDENTIALS', values);
   return findExpiry(connectionData) ?? createGitError('providerBadCredentials', message ?? '', added);
 };
 
 /** Bitbucket Server has one status for a wrong token and for a missing right, and tells them apart by this name. */
 const lacksRight = /\bAuthorisationException\b/;
+
+/** "The Personal Access Token used has expired", "Token is expired." */
+const expiredToken = /\btoken\b[^."]{0,20}\bexpired\b/i;
 
 /** GitHub misses the version that would be replaced: "sha" wasn't supplied. */
 const takenName = /already exists|"sha" wasn't supplied/i;
@@ -151,15 +176,19 @@ export const createExpiryError = (expirationDate: string): Error => {
   return createGitError('providerTokenExpired', message, { expirationDate });
 };
 
-const describeRepository = ({ connectionData, place }: ProviderCall): string => {
-  const { domain, targetRepoData, currentRepo } = connectionData;
+/** Its owner and its name. Nothing where something else was asked for. */
+const findRepository = ({ connectionData: { targetRepoData, currentRepo }, place }: ProviderCall) => {
   const { owner, name } = targetRepoData ?? currentRepo ?? {};
-  return [domain, place?.repoOwner ?? owner, place?.repoName ?? name].filter(Boolean).join('/');
+  return [place?.repoOwner ?? owner, place?.repoName ?? name].filter(Boolean);
 };
 
-const isRateLimited = ({ status, headers }: HttpResponseError): boolean =>
+/** GitHub doesn't always say in the headers that there were too many at once. */
+const isRateLimited = ({ status, headers, body }: HttpResponseError): boolean =>
   status === 429 ||
-  ((status === 401 || status === 403) && (headers['x-ratelimit-remaining'] === '0' || 'retry-after' in headers));
+  ((status === 401 || status === 403) &&
+    (headers['x-ratelimit-remaining'] === '0' ||
+      'retry-after' in headers ||
+      /\brate limit/i.test(findProviderMessage(body))));
 
 /** In seconds. Servers name a span, or the time when a new hour begins for them. */
 const getRetryAfter = ({ headers }: HttpResponseError): number => {
@@ -178,7 +207,7 @@ const defaultWait = 60;
 export const findProviderMessage = (body: unknown): string => [...new Set(findSentences(body))].join('\n');
 
 const findSentences = (value: unknown): readonly string[] => {
-  if (typeof value === 'string') return /^\s*</.test(value) ? [] : [value];
+  if (typeof value === 'string') return isWebPage(value) ? [] : [value];
   if (Array.isArray(value)) return value.flatMap(findSentences);
   if (typeof value !== 'object' || value === null) return [];
   const {

@@ -153,12 +153,58 @@ test('a token that has expired is told from a wrong one', async () => {
   });
 });
 
-test('a connection that breaks, and a host that nobody knows, are told apart', async () => {
+const page = '<!doctype html><h1>Sign in to the network</h1>';
+
+test.each([
+  [
+    'a route that was removed',
+    410,
+    'Functionality has been deprecated',
+    'gitProviderDoesNotSupport',
+    /no longer offers/,
+  ],
+  ['a token that its provider calls expired', 401, 'Token is expired.', 'providerBadCredentials', /has expired/],
+  [
+    'a limit that no header names',
+    403,
+    'You have exceeded a secondary rate limit.',
+    'providerRateLimitError',
+    /wait 60/,
+  ],
+  ['a page in place of data', 200, page, 'providerHostIssue', /web page has come from 127\.0\.0\.1/],
+  ['a proxy that forbids it', 403, page, 'providerHostIssue', /web page has come from 127\.0\.0\.1/],
+] as const)('%s gets a sentence that helps', async (_, status, said, code, message) => {
+  await using server = await listen(
+    createServer((_request, response) =>
+      response.writeHead(status).end(said === page ? page : JSON.stringify({ error: { message: said } })),
+    ),
+  );
+  expect(await askFor(connectionTo(server))).toMatchObject({ code, message: expect.stringMatching(message) });
+});
+
+test('a list that isn’t there is no wrong address of a repository', async () => {
+  await using server = await answerWith(404, {}, { message: 'Project SHOP does not exist.' });
+  const { currentRepo: _, ...connectionData } = connectionTo(server, { provider: 'bitbucketServer' });
+  const listing = openProviders().ask('getRepositories', { connectionData, groupId: 'SHOP' });
+  await expect(listing).rejects.toThrow(/^Bitbucket Data Center error: Project SHOP does not exist\.$/);
+});
+
+test('a connection that breaks is no host that nobody knows', async () => {
   await using server = await listen(createServer((request) => void request.socket.destroy()));
   expect(await askFor(connectionTo(server))).toMatchObject({ message: expect.stringContaining('can’t be reached') });
-  for (const domain of ['git.invalid', 'not a host!']) {
-    expect(await askFor(connectionTo(server, { domain }))).toMatchObject({ code: 'providerHostIssue' });
-  }
+  expect(await askFor(connectionTo(server, { domain: 'not a host!' }))).toMatchObject({ code: 'providerHostIssue' });
+});
+
+test('whoever is offline has a connection that works; only one that is being typed may name a wrong host', async () => {
+  const offline = { id: 'own', connectWith: 'token', accessToken: 'secret' } as const;
+  const own = { ...offline, provider: 'gitlabServer', domain: 'git.invalid' } as const;
+  const { ask, connect, http } = openProviders();
+  http.redirects.set({ routesMap: { 'https://api.github.com/*': 'https://api.github.invalid' } });
+  const unreachable = { code: 'remoteUnreachable', message: expect.stringContaining('Check your connection') };
+
+  await expect(ask('getPullRequestByNumber', { connectionData: own, prNumber: 7 })).rejects.toMatchObject(unreachable);
+  await expect(connect({ ...offline, provider: 'github', domain: 'github.com' })).rejects.toMatchObject(unreachable);
+  await expect(connect(own)).rejects.toMatchObject({ code: 'providerHostIssue' });
 });
 
 test('a company’s own certificate authority is trusted once the connection names it', async () => {

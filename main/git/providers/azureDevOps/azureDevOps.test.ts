@@ -28,8 +28,7 @@ const leadTo = (port: number) => ({
 const member = (id: string, name = '') => ({ authenticatedUser: { id, properties: { Account: { $value: name } } } });
 
 test.each([
-  ['has a profile', { id: '11', emailAddress: 'ann' }, member('12', 'bob'), { username: 'ann', userId: '11' }],
-  ['has none', undefined, member('12', 'bob'), { username: 'bob', userId: '12' }],
+  ['has no profile', undefined, member('12', 'bob'), { username: 'bob', userId: '12' }],
   ['isn’t taken', undefined, member(nobody, 'anonymous'), { code: 'providerBadCredentials' }],
   ['names no organization', undefined, member(nobodyAnywhere), { code: 'undefinedProviderOrganization' }],
   [

@@ -17,7 +17,6 @@ export const createClient: CreateClient = (context) => {
     const { id, displayName = '', emailAddress } = (await api.askProfile('GET /_apis/profile/profiles/me')).body;
     return id ? { username: emailAddress || displayName, userId: id, displayName } : undefined;
   };
-  /** Most tokens are good for one organization, and have no right to a profile. */
   const findMember = async (): Promise<ProviderUser> => {
     const { body } = await api.askGraph('GET /{organization}/_apis/ConnectionData', {
       path: { organization: connectionData.organizationName ?? '' },
@@ -36,12 +35,13 @@ export const createClient: CreateClient = (context) => {
     ...createRepositories(api, connectionData),
     getUser: async () => {
       try {
-        const profile = await findProfile().catch((error: unknown) => {
-          if (connectionData.connectWith === 'oAuth') throw error;
-        });
+        // A token belongs to one organization, and has no right to a profile.
+        const profile = connectionData.connectWith === 'oAuth' ? await findProfile() : undefined;
         return profile ?? (await findMember());
       } catch (error) {
-        const isUnknown = isResponseError(error) && unknownInOrganization.test(findProviderMessage(error.body));
+        const isUnknown =
+          isResponseError(error) &&
+          (error.status === 404 || unknownInOrganization.test(findProviderMessage(error.body)));
         throw isUnknown ? createOrganizationError() : error;
       }
     },

@@ -1,9 +1,11 @@
 import { createGitError } from '../../../../common/git/errorCodes.ts';
 import type { FilePlace } from '../../../../common/git/providerOperations.ts';
+import type { ConnectionData } from '../../../../common/git/providers.ts';
 import { toBranchReference } from '../../../../common/git/references.ts';
 import { toBranchName } from '../branches.ts';
 import { directoriesFirst } from '../directoriesFirst.ts';
 import { checkFileExists } from '../fileExists.ts';
+import { isFoundBy } from '../localSearch.ts';
 import type { ProviderClient } from '../providerClient.ts';
 import { refuseToSaveOver } from '../savedOver.ts';
 import { whenGone } from '../whenGone.ts';
@@ -11,15 +13,12 @@ import type { AzureApi } from './api.ts';
 import { noCommit } from './constants.ts';
 import { repository } from './routes.ts';
 
-interface Person {
-  readonly userId?: string;
-  readonly organizationName?: string;
-}
+type Person = Pick<ConnectionData, 'connectWith' | 'userId' | 'organizationName'>;
 
 /** Files and branches of any repository, without a clone. Its lists come whole. */
 export const createRepositories = (
   { ask, askProfile, target, toPath }: AzureApi,
-  { userId, organizationName }: Person,
+  { connectWith, userId, organizationName }: Person,
 ) => {
   const getRepositoryLocationHeadReference: ProviderClient['getRepositoryLocationHeadReference'] = async ({
     branchName,
@@ -49,16 +48,17 @@ export const createRepositories = (
 
   return {
     getRepositoryLocationHeadReference,
-    getOrganizations: async () => {
-      const accounts = await askProfile('GET /_apis/accounts', { query: { memberId: userId } }).then(
-        ({ body }) => body.value ?? [],
-        (error: unknown) => {
-          // A token may be good for one organization only.
-          if (!organizationName) throw error;
-          return [{ accountName: organizationName }];
-        },
-      );
-      return { list: accounts.map(({ accountName: name = '' }) => ({ id: name, name })), paginationData: {} };
+    getOrganizations: async ({ searchName }) => {
+      // A token belongs to one of them, and may not ask for others.
+      const readAll = async () => (await askProfile('GET /_apis/accounts', { query: { memberId: userId } })).body.value;
+      const accounts =
+        connectWith === 'token' && organizationName ? [{ accountName: organizationName }] : ((await readAll()) ?? []);
+      return {
+        list: accounts
+          .map(({ accountName: name = '' }) => ({ id: name, name }))
+          .filter(({ name }) => isFoundBy(searchName, name)),
+        paginationData: {},
+      };
     },
     getRepositories: async ({ groupId: organization = organizationName ?? '', searchName = '' }) => {
       const { body } = await ask('GET /{organization}/_apis/git/repositories', { path: { organization } });

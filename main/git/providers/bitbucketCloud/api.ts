@@ -73,7 +73,7 @@ export const findBranch = async (ask: Api<CloudRoutes>, path: CloudPlace, name: 
  * answer tells. Nothing else is taken from it: it must not lead to another server.
  */
 export const findNextPage = ({ next }: CloudPage<unknown>): string | undefined =>
-  next === undefined ? undefined : new URL(next).search;
+  next ? new URL(next).search : undefined;
 
 /** The question that `findNextPage` has found, or that for the first page. */
 export const toPageQuery = <Query extends object>(page: ListPage | undefined, first: Query): Query =>

@@ -59,6 +59,83 @@ test('a story is told from its end, page by page', async () => {
   });
 });
 
+test('an update that names no changes is compared with the one before it, on whatever page that is', async () => {
+  const [bob, shown] = [{ uuid: '12', nickname: 'bob' }, { title: 'B', state: 'OPEN' } as const];
+  const { outcome } = await playProvider({
+    stage,
+    exchanges: [
+      bitbucketCloud(`GET ${pullRequest}/activity`, {
+        query: { pagelen: 50 },
+        answer: {
+          next: 'https://elsewhere.example/2.0/activity?ctx=older&pagelen=50',
+          values: [
+            { update: { ...shown, date: at(9), author: ann, state: 'MERGED', reviewers: [bob] } },
+            { changes_requested: { date: at(8), user: bob } },
+            { update: { ...shown, date: at(7), reviewers: [bob] } },
+            { update: { ...shown, date: at(6), reviewers: [ann] } },
+          ],
+        },
+      }),
+      bitbucketCloud(`GET ${pullRequest}/activity`, {
+        query: { pagelen: 50, ctx: 'older' },
+        answer: {
+          next: '',
+          values: [
+            { update: { ...shown, date: at(5), title: 'A', reviewers: [ann] } },
+            { update: { ...shown, date: at(4), title: 'A', reviewers: [ann] } },
+          ],
+        },
+      }),
+      bitbucketCloud(`GET ${pullRequest}/commits`, { query: { pagelen: 100 }, answer: {} }),
+    ],
+    operation: 'getReviewEvents',
+    request: { prNumber: 7, reviewEventsPage: 1, elementsPerPage: 10 },
+  });
+  expect(outcome).toMatchObject({
+    hasMoreReviewEvents: false,
+    reviewEvents: [
+      { event: 'merged', author: { username: 'ann' } },
+      { event: 'reviewed', state: 'changesRequested', author: { username: 'bob' } },
+      {
+        event: 'updated',
+        addedReviewerEvents: [{ reviewer: { username: 'bob' } }],
+        removedReviewerEvents: [{ reviewer: { username: 'ann' } }],
+      },
+      { event: 'renamed', rename: { from: 'A', to: 'B' } },
+      { event: 'opened', created: at(4) },
+    ],
+  });
+});
+
+test('workspaces are sorted and searched here, over all pages', async () => {
+  const workspaces = 'GET /user/workspaces';
+  const { outcome } = await playProvider({
+    stage,
+    exchanges: [
+      bitbucketCloud(workspaces, {
+        query: { pagelen: 100 },
+        answer: {
+          next: 'https://api.bitbucket.org/2.0/user/workspaces?page=2',
+          values: [{ workspace: { slug: 'web-shop', name: 'Web' } }, { workspace: { slug: 'crm', name: 'CRM' } }],
+        },
+      }),
+      bitbucketCloud(workspaces, {
+        query: { page: '2' },
+        answer: { values: [{ workspace: { slug: 's1', name: 'Our Shop' } }] },
+      }),
+    ],
+    operation: 'getOrganizations',
+    request: { searchName: 'shop' },
+  });
+  expect(outcome).toEqual({
+    list: [
+      { id: 's1', name: 'Our Shop' },
+      { id: 'web-shop', name: 'Web' },
+    ],
+    paginationData: {},
+  });
+});
+
 test('whoever has voted is listed, asked or not, and stays', async () => {
   const bob = { uuid: '12', nickname: 'bob' };
   const { outcome } = await playProvider({

@@ -10,19 +10,19 @@ interface Source<Entry, Found> {
   readonly wanted?: number;
 }
 
-/** For lists that are wanted whole. */
+/** For lists that are wanted whole, or until enough is found. `next` asks for the rest. */
 export const followPages = async <Entry, Found>({
   getPage,
   toFound,
   query: first,
   wanted = Infinity,
-}: Source<Entry, Found>): Promise<{ readonly found: readonly Found[]; readonly hasMore: boolean }> => {
+}: Source<Entry, Found>): Promise<{ readonly found: readonly Found[]; readonly next?: string | undefined }> => {
   const found: Found[] = [];
   for (let query = first; ;) {
     const { body } = await getPage(query);
     found.push(...(body.values ?? []).flatMap(toFound));
     const next = findNextPage(body);
-    if (next === undefined || found.length >= wanted) return { found, hasMore: next !== undefined };
+    if (next === undefined || found.length >= wanted) return { found, next };
     query = toPageQuery(next, first);
   }
 };

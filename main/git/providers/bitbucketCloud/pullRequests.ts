@@ -2,6 +2,7 @@ import { createGitError } from '../../../../common/git/errorCodes.ts';
 import type { AssignableUser, MergeMethod, PullRequest, PullRequestList } from '../../../../common/git/providers.ts';
 import { unknownOwner } from '../branches.ts';
 import { countPullRequests } from '../countPullRequests.ts';
+import { isFoundBy } from '../localSearch.ts';
 import { findMergeBase } from '../mergeBase.ts';
 import { findMergeMethod } from '../mergeMethods.ts';
 import { toOffset, toPageInfo, withCursors } from '../offsetPaging.ts';
@@ -120,7 +121,7 @@ export const createPullRequests = ({ ask, target }: CloudApi, { userId, currentR
       });
       return {
         pullRequests: withCursors((body.values ?? []).map(toPullRequest), start),
-        pageInfo: toPageInfo(start, body.next !== undefined),
+        pageInfo: toPageInfo(start, findNextPage(body) !== undefined),
       };
     },
     getOpenPullRequestCounts: () => countPullRequests({ countOpen }),
@@ -174,18 +175,16 @@ export const createPullRequests = ({ ask, target }: CloudApi, { userId, currentR
       throw createGitError('providerNotEnoughPermissions', `You may not write to ${name}.`);
     },
 
+    // Bitbucket doesn't search them by name.
     getAssignableUsers: async ({ searchQuery, elementsPerPage, after }) => {
-      const first = { q: toTerm('user.username', searchQuery, 'contains'), pagelen: elementsPerPage };
-      const { body } = await ask('GET /workspaces/{workspace}/members', {
-        path: { workspace: target.workspace },
-        query: toPageQuery(after, first),
+      const { found, next } = await followPages({
+        getPage: (query) =>
+          ask('GET /workspaces/{workspace}/members', { path: { workspace: target.workspace }, query }),
+        toFound: ({ user }) => [toUser(user)].filter((each) => isFoundBy(searchQuery, each.displayName, each.login)),
+        query: toPageQuery(after, { pagelen: searchQuery ? perPage : elementsPerPage }),
+        wanted: searchQuery ? elementsPerPage : 1,
       });
-      const nextPage = findNextPage(body);
-      return {
-        assignableUsers: (body.values ?? []).map(({ user }) => toUser(user)),
-        hasMoreAssignableUsers: nextPage !== undefined,
-        ...(nextPage && { nextPage }),
-      };
+      return { assignableUsers: found, hasMoreAssignableUsers: next !== undefined, ...(next && { nextPage: next }) };
     },
     addReviewers: ({ pullRequest: { number }, reviewers: added }) =>
       change(number, ({ reviewers }) => ({ reviewers: [...withoutPeople(reviewers, added), ...added] })),

@@ -6,6 +6,7 @@ import { refuseBranch } from '../branches.ts';
 import { directoriesFirst } from '../directoriesFirst.ts';
 import { checkFileExists } from '../fileExists.ts';
 import { findPathOnServer } from '../linkedFiles.ts';
+import { isFoundBy } from '../localSearch.ts';
 import { toOffset, toPageInfo, withCursors } from '../offsetPaging.ts';
 import type { ProviderClient } from '../providerClient.ts';
 import { createTakenError, refuseToSaveOver } from '../savedOver.ts';
@@ -45,17 +46,17 @@ export const createRepositories = ({ ask, target }: CloudApi) => {
 
   return {
     getRepositoryLocationHeadReference,
-    getOrganizations: async ({ searchName, page }) => {
-      const q = toTerm('workspace.name', searchName, 'contains');
-      const query = toPageQuery(page, { pagelen: perPage, sort: 'workspace.name', q });
-      const { body } = await ask('GET /user/permissions/workspaces', { query });
-      return {
-        list: (body.values ?? []).map(({ workspace }) => ({
-          id: workspace?.slug ?? '',
-          name: workspace?.name ?? '',
-        })),
-        paginationData: { nextPage: findNextPage(body) },
-      };
+    // Bitbucket neither sorts nor searches them.
+    getOrganizations: async ({ searchName }) => {
+      const { found } = await followPages({
+        getPage: (query) => ask('GET /user/workspaces', { query }),
+        toFound: ({ workspace: { slug: id = '', name } = {} }) => [{ id, name: name ?? id }],
+        query: { pagelen: perPage },
+      });
+      const list = found
+        .filter(({ id, name }) => isFoundBy(searchName, name, id))
+        .toSorted((a, b) => a.name.localeCompare(b.name));
+      return { list, paginationData: {} };
     },
     getRepositories: async ({ groupId = '', searchName, page }) => {
       const first = { pagelen: perPage, sort: 'name', q: toTerm('name', searchName, 'contains') };
@@ -79,13 +80,13 @@ export const createRepositories = ({ ask, target }: CloudApi) => {
     },
     getRepositoryDirectoryEntries: async ({ directoryPath, searchName, ...place }) => {
       const path = await toFilePath({ ...place, filePath: directoryPath });
-      const { found, hasMore } = await followPages({
+      const { found, next } = await followPages({
         getPage: (query) => ask(`GET ${repository}/src/{commit}/{path}`, { path, query }),
         toFound: toEntry,
         query: { pagelen: perPage, sort: 'type', q: toTerm('path', searchName, 'contains') },
         wanted: mostEntries,
       });
-      return { list: directoriesFirst(found), paginationData: hasMore ? { elementsLimitation: mostEntries } : {} };
+      return { list: directoriesFirst(found), paginationData: next ? { elementsLimitation: mostEntries } : {} };
     },
     checkRepositoryFileExists,
     getRepositoryFile: async ({ filePath, branchName, commitHash, ...place }) => {
@@ -158,7 +159,7 @@ export const createRepositories = ({ ask, target }: CloudApi) => {
       return {
         childForks: withCursors((body.values ?? []).map(toFork), start),
         grandchildForks: [],
-        pageInfo: toPageInfo(start, body.next !== undefined),
+        pageInfo: toPageInfo(start, findNextPage(body) !== undefined),
       };
     },
   } satisfies Partial<ProviderClient>;

@@ -6,8 +6,10 @@ import { followPages } from './followPages.ts';
 import {
   pullRequest as onePullRequest,
   type CloudActivity,
+  type CloudChanges,
   type CloudComment,
   type CloudCommit,
+  type CloudUpdate,
   type CloudUser,
 } from './routes.ts';
 import { perActivityPage, perPage } from './constants.ts';
@@ -25,10 +27,11 @@ export const createReviews = ({ ask, target }: CloudApi) => {
     getReviewEvents: async ({ prNumber, reviewEventsPage, elementsPerPage }) => {
       const path = pathOf(prNumber);
       const end = reviewEventsPage * elementsPerPage;
+      const reader = createActivityReader();
       const [activities, commits] = await Promise.all([
         followPages({
           getPage: (query) => ask(`GET ${onePullRequest}/activity`, { path, query }),
-          toFound: toReviewEvents,
+          toFound: reader.read,
           query: { pagelen: perActivityPage },
           // The newest come first.
           wanted: end,
@@ -40,10 +43,11 @@ export const createReviews = ({ ask, target }: CloudApi) => {
           query: { pagelen: perPage },
         }),
       ]);
-      const events = [...activities.found, ...commits.found].toSorted((a, b) => timeOf(b) - timeOf(a));
+      const first = activities.next ? [] : reader.finish();
+      const events = [...activities.found, ...first, ...commits.found].toSorted((a, b) => timeOf(b) - timeOf(a));
       return {
         reviewEvents: events.slice(end - elementsPerPage, end),
-        hasMoreReviewEvents: events.length > end || activities.hasMore,
+        hasMoreReviewEvents: events.length > end || activities.next !== undefined,
       };
     },
     createPRReview: async ({ pullRequest, event, body }) => {
@@ -68,16 +72,54 @@ export const createReviews = ({ ask, target }: CloudApi) => {
 
 const timeOf = ({ created = '' }: ReviewEvent): number => Date.parse(created) || 0;
 
-/** An update that changes several things is told by the first of them. */
-const toReviewEvents = ({ approval, comment, update }: CloudActivity): readonly ReviewEvent[] => {
-  if (approval) {
-    const [created, author] = [approval.date, toAuthor(approval.user)];
-    return [{ id: `approved ${created}`, created, author, event: 'reviewed', state: 'approved' }];
-  }
-  if (comment) return comment.deleted ? [] : [toComment(comment)];
+/**
+ * An update only says how the pull request was afterwards. What it has changed shows beside the one before it, which comes
+ * next: the newest come first.
+ */
+const createActivityReader = () => {
+  let waiting: CloudUpdate | undefined;
+  const tellWaiting = (before?: CloudUpdate): readonly ReviewEvent[] => {
+    const told = waiting ? toUpdateEvents(waiting, findChanges(waiting, before)) : [];
+    waiting = before;
+    return told;
+  };
+  return {
+    read: (activity: CloudActivity) => (activity.update ? tellWaiting(activity.update) : toReviewEvents(activity)),
+    /** After the last page: nothing has come before what still waits. */
+    finish: () => tellWaiting(),
+  };
+};
 
-  const { changes: { reviewers, title, status } = {}, date: created } = update ?? {};
-  const base = { id: `updated ${created}`, created, author: toAuthor(update?.author) };
+const toReviewEvents = ({ approval, changes_requested: refusal, comment }: CloudActivity): readonly ReviewEvent[] => {
+  const verdict = approval ?? refusal;
+  if (verdict) {
+    const [created, author] = [verdict.date, toAuthor(verdict.user)];
+    const state = approval ? 'approved' : 'changesRequested';
+    return [{ id: `${state} ${created}`, created, author, event: 'reviewed', state }];
+  }
+  return comment && !comment.deleted ? [toComment(comment)] : [];
+};
+
+/** What was pushed is told by the commits themselves. */
+const findChanges = (now: CloudUpdate, before: CloudUpdate = {}): CloudChanges => {
+  if (now.changes) return now.changes;
+  const isIn = (users: readonly CloudUser[]) => (user: CloudUser) => users.some(({ uuid }) => uuid === user.uuid);
+  const [people = [], former = people] = [now.reviewers, before.reviewers];
+  const added = people.filter((user) => !isIn(former)(user));
+  const removed = now.reviewers ? former.filter((user) => !isIn(people)(user)) : [];
+  return {
+    ...(added.length + removed.length > 0 && { reviewers: { added, removed } }),
+    ...(before.title !== undefined && now.title !== before.title && { title: { old: before.title, new: now.title } }),
+    ...(now.state !== before.state && { status: { new: now.state } }),
+  };
+};
+
+/** An update that changes several things is told by the first of them. */
+const toUpdateEvents = (
+  { date: created, author }: CloudUpdate,
+  { reviewers, title, status }: CloudChanges,
+): readonly ReviewEvent[] => {
+  const base = { id: `updated ${created}`, created, author: toAuthor(author) };
   if (reviewers) {
     const toEvents = (event: 'reviewRequested' | 'reviewRequestRemoved', users: readonly CloudUser[] = []) =>
       users.map((user) => ({ ...base, id: `${event} ${created} ${user.uuid}`, event, reviewer: toAuthor(user) }));
@@ -91,14 +133,18 @@ const toReviewEvents = ({ approval, comment, update }: CloudActivity): readonly 
     ];
   }
   if (title) return [{ ...base, event: 'renamed', rename: { from: title.old ?? '', to: title.new ?? '' } }];
-  const event = states[status?.new ?? ''];
+  const event = states[status?.new?.toLowerCase() ?? ''];
   return event ? [{ ...base, event }] : [];
 };
 
+/** By the words for what has changed, and for what it is. */
 const states: Readonly<Record<string, 'opened' | 'closed' | 'merged'>> = {
   open: 'opened',
   rejected: 'closed',
+  declined: 'closed',
+  superseded: 'closed',
   fulfilled: 'merged',
+  merged: 'merged',
 };
 
 const toComment = ({ id, content, created_on: created, user }: CloudComment): ReviewEvent => ({

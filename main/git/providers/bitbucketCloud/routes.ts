@@ -38,22 +38,39 @@ interface Changed<Value> {
   readonly new?: Value;
 }
 
-/** One of these. */
-export interface CloudActivity {
-  readonly approval?: { readonly date?: string; readonly user?: CloudUser };
-  readonly comment?: CloudComment;
-  readonly update?: {
-    readonly date?: string;
-    readonly author?: CloudUser;
-    readonly changes?: {
-      readonly reviewers?: { readonly added?: readonly CloudUser[]; readonly removed?: readonly CloudUser[] };
-      readonly title?: Changed<string>;
-      readonly status?: Changed<string>;
-    };
-  };
+interface Verdict {
+  readonly date?: string;
+  readonly user?: CloudUser;
 }
 
-type Described = RoutesOf<paths>;
+/** One of these. */
+export interface CloudActivity {
+  readonly approval?: Verdict;
+  readonly changes_requested?: Verdict;
+  readonly comment?: CloudComment;
+  readonly update?: CloudUpdate;
+}
+
+/** The pull request as it was afterwards. */
+export interface CloudUpdate extends Pick<CloudPullRequest, 'title' | 'state'> {
+  readonly date?: string;
+  readonly author?: CloudUser;
+  readonly reviewers?: readonly CloudUser[];
+  /** Not every answer has them. */
+  readonly changes?: CloudChanges;
+}
+
+export interface CloudChanges {
+  readonly reviewers?: { readonly added?: readonly CloudUser[]; readonly removed?: readonly CloudUser[] };
+  readonly title?: Changed<string>;
+  readonly status?: Changed<string>;
+}
+
+/** The description still has these, but the service has removed them: it answers 410. */
+type Removed =
+  `GET ${'/workspaces' | '/repositories' | '/user/permissions/workspaces' | '/user/permissions/repositories'}`;
+
+type Described = Omit<RoutesOf<paths>, Removed>;
 type DescribedInFull = {
   readonly [Name in keyof Described]: {
     readonly query?: Described[Name]['query'] & ListQuery;
@@ -72,6 +89,13 @@ type ToldInWords = Record<
     {
       readonly body: Said<CloudComment>;
       readonly answer: CloudComment;
+    }
+  > &
+  Record<
+    'GET /user/workspaces',
+    {
+      readonly query?: Pick<ListQuery, 'page' | 'pagelen'>;
+      readonly answer: CloudPage<{ readonly workspace?: Pick<Exact<Records['workspace']>, 'slug' | 'name'> }>;
     }
   > &
   Record<`GET ${typeof pullRequest}/activity`, { readonly query?: object; readonly answer: CloudPage<CloudActivity> }> &

@@ -1,7 +1,8 @@
 import { createGitError } from '../../../../common/git/errorCodes.ts';
 import type { AssignableUser, MergeMethod, PullRequest, PullRequestList } from '../../../../common/git/providers.ts';
 import { toBranchReference } from '../../../../common/git/references.ts';
-import { deleteMergedBranch, unknownOwner } from '../branches.ts';
+import type { HttpAnswer } from '../../../http/httpClient.ts';
+import { deleteMergedBranch, toBranchName, unknownOwner } from '../branches.ts';
 import { countPullRequests } from '../countPullRequests.ts';
 import { findMergeBase } from '../mergeBase.ts';
 import { findMergeMethod } from '../mergeMethods.ts';
@@ -14,6 +15,7 @@ import {
   repository,
   type ServerPage,
   type ServerRecords,
+  type ServerRepository,
   type ServerUser,
 } from './routes.ts';
 import { countedAtMost, perPage } from './constants.ts';
@@ -123,13 +125,16 @@ export const createPullRequests = (
     },
     closePR: async ({ pullRequest: { number, version = 0 } }) => {
       const query = { version: String(version) };
-      const { body } = await ask(`POST ${onePullRequest}/decline`, { path: pathOf(number), query, body: {} });
+      const { body } = await ask(`POST ${onePullRequest}/decline`, { path: pathOf(number), query, body: { version } });
       return toPullRequest(body);
     },
     mergePR: async ({ pullRequest, mergeMethod, deleteSourceBranch }) => {
+      const { number, version } = pullRequest;
       const { body } = await ask(`POST ${onePullRequest}/merge`, {
-        path: pathOf(pullRequest.number),
-        body: { strategyId: mergeMethod && strategies[mergeMethod], version: pullRequest.version },
+        path: pathOf(number),
+        // Older servers read it here, newer ones in the body.
+        query: { version: version === undefined ? undefined : String(version) },
+        body: { strategyId: mergeMethod && strategies[mergeMethod], version },
       });
       if (deleteSourceBranch) {
         await deleteMergedBranch(pullRequest, (name) =>
@@ -152,10 +157,13 @@ export const createPullRequests = (
     },
     checkRepositoryPermissions: async () => {
       const { id, name } = (await ask(`GET ${repository}`, { path: target })).body;
-      const { body } = await ask('GET /api/latest/repos', {
-        query: { projectkey: target.projectKey, name, permission: 'REPO_WRITE', limit: perPage },
-      });
-      if (body.values?.some((writable) => writable.id === id)) return;
+      // Other projects may have many of that name.
+      for (let start: number | undefined = 0; start !== undefined;) {
+        const query = { name, permission: 'REPO_WRITE', start, limit: perPage } as const;
+        const { body }: HttpAnswer<ServerPage<ServerRepository>> = await ask('GET /api/latest/repos', { query });
+        if (body.values?.some((writable) => writable.id === id)) return;
+        start = findNextStart(body);
+      }
       throw createGitError('providerNotEnoughPermissions', `You may not write to ${name}.`);
     },
 
@@ -251,8 +259,8 @@ const toPullRequest = ({ fromRef, toRef, ...given }: Given): PullRequest => {
     title: given.title ?? '',
     description: given.description ?? '',
     state: given.state === 'DECLINED' ? 'closed' : given.state === 'MERGED' ? 'merged' : 'open',
-    sourceBranch: fromRef?.displayId ?? '',
-    targetBranch: toRef?.displayId ?? '',
+    sourceBranch: fromRef?.displayId ?? toBranchName(fromRef?.id),
+    targetBranch: toRef?.displayId ?? toBranchName(toRef?.id),
     created: toDate(given.createdDate),
     updated: toDate(given.updatedDate),
     user: { login: author.login, name: author.displayName },

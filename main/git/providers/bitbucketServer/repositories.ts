@@ -8,6 +8,7 @@ import { refuseBranch } from '../branches.ts';
 import { directoriesFirst } from '../directoriesFirst.ts';
 import { findProviderMessage } from '../explainFailure.ts';
 import { checkFileExists } from '../fileExists.ts';
+import { isFoundBy, searchPages } from '../localSearch.ts';
 import { toOffset, toPageInfo, withCursors } from '../offsetPaging.ts';
 import type { ProviderClient } from '../providerClient.ts';
 import { whenGone } from '../whenGone.ts';
@@ -27,8 +28,12 @@ export const createRepositories = ({ ask, target }: ServerApi) => {
     const { body } = await ask(`GET ${repository}/commits`, { path: toPath(place), query });
     return { commitSHA: body.values?.[0]?.id };
   };
-  const findDefaultBranch = async (place: RepositoryPlace): Promise<string | undefined> =>
-    (await ask(`GET ${repository}/default-branch`, { path: toPath(place) })).body.displayId;
+  const findDefaultBranch = async (place: RepositoryPlace): Promise<string | undefined> => {
+    const path = toPath(place);
+    const found = await ask(`GET ${repository}/default-branch`, { path }).catch(whenGone(undefined));
+    // Older servers have only this one, and newer ones won't have it for ever.
+    return (found ?? (await ask(`GET ${repository}/branches/default`, { path }))).body.displayId;
+  };
   const findLatestBranch = async (place: RepositoryPlace): Promise<string | undefined> => {
     const query = { orderBy: 'MODIFICATION', limit: 1 } as const;
     return (await ask(`GET ${repository}/branches`, { path: toPath(place), query })).body.values?.[0]?.displayId;
@@ -66,25 +71,24 @@ export const createRepositories = ({ ask, target }: ServerApi) => {
         paginationData: { nextPage: findNextStart(body) },
       };
     },
-    getRepositories: async ({ groupId, searchName, page = 0 }) => {
-      const { body } = await ask('GET /api/latest/repos', {
-        query: {
-          projectkey: groupId,
-          name: searchName || undefined,
-          archived: 'ACTIVE',
-          start: Number(page),
-          limit: perPage,
+    // The list of all repositories is searched by name, but older servers don't know it by project.
+    getRepositories: ({ groupId: projectKey = '', searchName, page = 0 }) =>
+      searchPages({
+        searchName,
+        page: Number(page),
+        getPage: async (start) => {
+          const query = { start, limit: perLongPage };
+          const { body } = await ask('GET /api/latest/projects/{projectKey}/repos', { path: { projectKey }, query });
+          const found = (body.values ?? [])
+            .filter(({ archived, name = '', slug = '' }) => !archived && isFoundBy(searchName, name, slug))
+            .map(({ slug = '', project, defaultBranch = '' }) => ({
+              name: slug,
+              ownerName: project?.key ?? '',
+              defaultBranch,
+            }));
+          return { found, next: findNextStart(body) };
         },
-      });
-      return {
-        list: (body.values ?? []).map(({ slug = '', project, defaultBranch = '' }) => ({
-          name: slug,
-          ownerName: project?.key ?? '',
-          defaultBranch,
-        })),
-        paginationData: { nextPage: findNextStart(body) },
-      };
-    },
+      }),
     getRepositoryBranches: async ({ page = 0, ...place }) => {
       const path = toPath(place);
       const query = { start: Number(page), limit: perLongPage, orderBy: 'MODIFICATION' } as const;

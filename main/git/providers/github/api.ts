@@ -9,7 +9,7 @@ import { findPathOnServer } from '../linkedFiles.ts';
 import type { ClientContext } from '../providerClient.ts';
 import type { RoutesOf } from '../routes.ts';
 import { parseDomain } from '../../../../common/git/providerAddress.ts';
-import { accept, apiVersion, rawFiles, serverPaths } from './constants.ts';
+import { accept, apiVersion, companyHost, rawFiles, serverPaths } from './constants.ts';
 
 export type GithubRoutes = RoutesOf<paths>;
 export type GithubRecords = components['schemas'];
@@ -52,7 +52,7 @@ const getGithubHeaders = ({ accessToken }: ConnectionData) => ({
 
 const getAddresses = ({ provider, domain }: ConnectionData) => {
   const { origin, host, basePath } = parseDomain(domain);
-  if (provider === 'githubServer') {
+  if (provider === 'githubServer' && !companyHost.test(host)) {
     const server = origin + basePath;
     return { rest: server + serverPaths.rest, graphql: server + serverPaths.graphql };
   }

@@ -6,10 +6,10 @@ import { createRepositories } from './repositories.ts';
 import { createReviews } from './reviews.ts';
 import { createSearches } from './searches.ts';
 
-/** GitHub in the cloud, and GitHub Enterprise Server. */
+/** GitHub, and GitHub Enterprise in the cloud and on servers. */
 export const createClient: CreateClient = (context) => {
   const api = createGithubApi(context);
-  const repositories = createRepositories(api, context.connectionData);
+  const repositories = createRepositories(api);
   return {
     ...createPullRequests(api),
     ...createReviews(api),
@@ -23,10 +23,12 @@ export const createClient: CreateClient = (context) => {
     getPublicRepositoryFile: repositories.getRepositoryFile,
     getUser: async () => {
       const { body, headers } = await api.rest('GET /user');
+      // Fine-grained tokens have none, and what they may do shows when it is done.
+      const scopes = headers.get('x-oauth-scopes');
       return {
         username: body.login,
         displayName: body.name ?? '',
-        isScopeValid: /\brepo\b/.test(headers.get('x-oauth-scopes') ?? ''),
+        ...(scopes !== null && { isScopeValid: /\brepo\b/.test(scopes) }),
         tokenExpirationDate: toDate(headers.get('github-authentication-token-expiration')),
       };
     },

@@ -1,18 +1,18 @@
 import { createGitError } from '../../../../common/git/errorCodes.ts';
 import type { FilePlace, RepositoryPlace } from '../../../../common/git/providerOperations.ts';
-import type { ConnectionData } from '../../../../common/git/providers.ts';
 import { isResponseError } from '../../../http/responses.ts';
 import { toBranchReference } from '../../../../common/git/references.ts';
 import { refuseBranch } from '../branches.ts';
 import { directoriesFirst } from '../directoriesFirst.ts';
 import { checkFileExists } from '../fileExists.ts';
 import { findLinkedPage } from '../linkHeader.ts';
+import { isFoundBy, searchPages } from '../localSearch.ts';
 import type { ProviderClient } from '../providerClient.ts';
 import type { GithubApi, GithubRecords, GithubRoutes } from './api.ts';
 import { acceptRawFile, mostEntries, perPage } from './constants.ts';
 
 /** Files and branches of any repository, without a clone. */
-export const createRepositories = ({ rest, repository }: GithubApi, { username }: Pick<ConnectionData, 'username'>) => {
+export const createRepositories = ({ rest, repository }: GithubApi) => {
   const getRepositoryLocationHeadReference = async ({
     branchName,
     pathToLocation,
@@ -33,29 +33,26 @@ export const createRepositories = ({ rest, repository }: GithubApi, { username }
 
   return {
     getRepositoryLocationHeadReference,
-    getRepositories: async ({ searchName, page = 1 }) => {
-      const { body: organizations } = await rest('GET /user/orgs', { query: { per_page: perPage, page: 1 } });
-      const owners = [username && `user:${username}`, ...organizations.map(({ login }) => `org:${login}`)];
-      const { body, headers } = await rest('GET /search/repositories', {
-        query: {
-          q: [searchName && `${searchName} in:name`, ...owners, 'fork:true'].filter(Boolean).join(' '),
-          sort: 'updated',
-          per_page: perPage,
-          page: Number(page),
+    // A search by name would need the person's organizations, which most tokens may not read.
+    getRepositories: ({ searchName, page = 1 }) =>
+      searchPages({
+        searchName,
+        page: Number(page),
+        getPage: async (number) => {
+          const { body, headers } = await rest('GET /user/repos', {
+            query: {
+              affiliation: 'owner,collaborator,organization_member',
+              sort: 'updated',
+              per_page: perPage,
+              page: number,
+            },
+          });
+          const found = body
+            .filter(({ name }) => isFoundBy(searchName, name))
+            .map(({ name, owner, default_branch: defaultBranch }) => ({ name, ownerName: owner.login, defaultBranch }));
+          return { found, next: findLinkedPage(headers, 'next') };
         },
-      });
-      return {
-        list: body.items.map((found) => ({
-          name: found.name,
-          ownerName: found.owner?.login ?? '',
-          defaultBranch: found.default_branch,
-        })),
-        paginationData: {
-          nextPage: findLinkedPage(headers, 'next'),
-          ...(body.total_count > mostEntries && { elementsLimitation: mostEntries }),
-        },
-      };
-    },
+      }),
     getRepositoryBranches: async ({ page = 1, ...place }) => {
       const query = { per_page: perPage, page: Number(page) };
       const { body, headers } = await rest('GET /repos/{owner}/{repo}/branches', { path: toPath(place), query });

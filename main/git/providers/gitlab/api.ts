@@ -20,6 +20,7 @@ import type {
   SimpleMemberSchema,
   SimpleProjectSchema,
   SimpleUserSchema,
+  StateEventSchema,
 } from '@gitbeaker/core';
 import type { ConnectionData, ProviderRepository } from '../../../../common/git/providers.ts';
 import { createApi, type Api } from '../api.ts';
@@ -45,6 +46,11 @@ export type GitlabProject = Exact<SimpleProjectSchema>;
 export type GitlabMergeRequest = Exact<MergeRequestSchema & Partial<Pick<ExpandedMergeRequestSchema, 'diff_refs'>>>;
 export type GitlabDiscussion = Exact<DiscussionSchema>;
 export type GitlabNote = Exact<DiscussionNoteSchema>;
+/** The library has those of issues. */
+export interface GitlabStateEvent extends Exact<Pick<StateEventSchema, 'id' | 'created_at'>> {
+  readonly user: Pick<GitlabUser, 'username' | 'name'> | null;
+  readonly state: 'closed' | 'reopened' | 'merged';
+}
 
 interface Changed<Options, Answer> {
   readonly body: OnWire<Options>;
@@ -91,6 +97,7 @@ export interface GitlabRoutes {
   'POST /projects/{id}/merge_requests/{iid}/unapprove': { answer: unknown };
 
   'GET /projects/{id}/merge_requests/{iid}/discussions': { query: Paged; answer: GitlabDiscussion[] };
+  'GET /projects/{id}/merge_requests/{iid}/resource_state_events': { query: Paged; answer: GitlabStateEvent[] };
   'POST /projects/{id}/merge_requests/{iid}/discussions': { body: { body: string }; answer: GitlabDiscussion };
   'POST /projects/{id}/merge_requests/{iid}/discussions/{discussion_id}/notes': {
     body: { body: string };

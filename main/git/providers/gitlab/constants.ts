@@ -3,12 +3,17 @@ export const apiPath = '/api/v4';
 
 /** What a token has to be good for. */
 export const scope = 'api';
+/** Stands in its place where a token has single rights. */
+export const fineGrained = 'granular';
 
 /** The lowest role that may push. */
 export const developer = 30;
 
 /** GitLab searches people from the third letter on. */
 export const shortestSearch = 3;
+
+/** Nobody closes a merge request more often. */
+export const mostStateEvents = 100;
 
 /** Files can't be asked for without a branch: this is the default one. */
 export const defaultBranch = 'HEAD';

@@ -1,6 +1,6 @@
 import type { CreateClient } from '../providerClient.ts';
 import { createGitlabApi } from './api.ts';
-import { scope } from './constants.ts';
+import { fineGrained, scope } from './constants.ts';
 import { createMergeRequests } from './mergeRequests.ts';
 import { createRepositories } from './repositories.ts';
 import { createReviews } from './reviews.ts';
@@ -15,8 +15,10 @@ export const createClient: CreateClient = (context) => {
     if (connectionData.connectWith !== 'token') return {};
     const token = await api.ask('GET /personal_access_tokens/self').catch(() => undefined);
     if (!token) return {};
+    const { scopes } = token.body;
     return {
-      isScopeValid: token.body.scopes?.includes(scope),
+      // What a fine-grained token may do shows when it is done.
+      isScopeValid: scopes?.includes(fineGrained) ? undefined : scopes?.includes(scope),
       tokenExpirationDate: token.body.expires_at ?? undefined,
     };
   };

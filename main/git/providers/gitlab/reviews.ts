@@ -1,11 +1,24 @@
 import type { ReviewComment, ReviewEvent } from '../../../../common/git/providers.ts';
 import { mostRecentEvents, type ProviderClient } from '../providerClient.ts';
 import type { GitlabApi, GitlabDiscussion, GitlabNote } from './api.ts';
+import { whenGone } from '../whenGone.ts';
+import { mostStateEvents } from './constants.ts';
 import { explainRefusal } from './explainRefusal.ts';
 import { readSystemNote, toAuthor } from './systemNotes.ts';
 
 export const createReviews = ({ ask, target }: GitlabApi) => {
   const pathOf = (iid: number) => ({ id: target, iid });
+  /** They were notes once, and older servers don't know them. */
+  const readStateEvents = async (path: ReturnType<typeof pathOf>): Promise<readonly ReviewEvent[]> => {
+    const route = 'GET /projects/{id}/merge_requests/{iid}/resource_state_events';
+    const { body } = await ask(route, { path, query: { per_page: mostStateEvents } }).catch(whenGone({ body: [] }));
+    return body.map(({ id, state: event, created_at: created, user }) => ({
+      id: `state ${id}`,
+      created,
+      event,
+      ...(user && { author: toAuthor(user) }),
+    }));
+  };
   const createPRComment: ProviderClient['createPRComment'] = async ({ pullRequest, body, threadId }) => {
     const path = pathOf(pullRequest.number);
     if (threadId === undefined) {
@@ -21,19 +34,20 @@ export const createReviews = ({ ask, target }: GitlabApi) => {
   return {
     createPRComment,
     getReviewEvents: async ({ prNumber, reviewEventsPage, elementsPerPage }) => {
-      const getPage = (page: number) =>
-        ask('GET /projects/{id}/merge_requests/{iid}/discussions', {
-          path: pathOf(prNumber),
-          query: { per_page: elementsPerPage, page },
-        });
-      const { body, headers } = await getPage(reviewEventsPage);
+      const path = pathOf(prNumber);
+      const getPage = (page: number, size = elementsPerPage) =>
+        ask('GET /projects/{id}/merge_requests/{iid}/discussions', { path, query: { per_page: size, page } });
+      const [{ body, headers }, changes] = await Promise.all([getPage(reviewEventsPage), readStateEvents(path)]);
       const hasMoreReviewEvents = Boolean(headers.get('x-next-page'));
       const lastPage = Number(headers.get('x-total-pages'));
       const newest = hasMoreReviewEvents && lastPage ? (await getPage(lastPage)).body.slice(-mostRecentEvents) : [];
+      // Each page has what has happened since the one before it.
+      const countBefore = (reviewEventsPage - 1) * elementsPerPage;
+      const [before] = countBefore > 0 && changes.length > 0 ? (await getPage(countBefore, 1)).body : [];
       return {
-        reviewEvents: body.flatMap(toReviewEvent),
+        reviewEvents: tellInOrder(body, changes, { before, hasMore: hasMoreReviewEvents }),
         hasMoreReviewEvents,
-        recentReviewEvents: newest.flatMap(toReviewEvent),
+        recentReviewEvents: newest.length > 0 ? tellInOrder(newest, changes, { before: newest[0] }) : [],
       };
     },
     createPRReview: async ({ pullRequest, event, body }) => {
@@ -69,6 +83,26 @@ export const createReviews = ({ ask, target }: GitlabApi) => {
     },
   } satisfies Partial<ProviderClient>;
 };
+
+interface Part {
+  /** What the part follows. */
+  readonly before: GitlabDiscussion | undefined;
+  readonly hasMore?: boolean;
+}
+
+/** A part of the discussions, with the changes of state that lie between them. */
+const tellInOrder = (
+  discussions: readonly GitlabDiscussion[],
+  changes: readonly ReviewEvent[],
+  { before, hasMore = false }: Part,
+): readonly ReviewEvent[] => {
+  const begin = before ? timeOf(before.notes?.[0]?.created_at) : -Infinity;
+  const end = hasMore ? timeOf(discussions.at(-1)?.notes?.[0]?.created_at) : Infinity;
+  const between = changes.filter(({ created }) => timeOf(created) > begin && timeOf(created) <= end);
+  return [...discussions.flatMap(toReviewEvent), ...between].toSorted((a, b) => timeOf(a.created) - timeOf(b.created));
+};
+
+const timeOf = (date = ''): number => Date.parse(date) || 0;
 
 /** What people write is a discussion, also when nobody has answered; what has happened is one with a note of the system. */
 const toReviewEvent = ({ id, notes = [] }: GitlabDiscussion): readonly ReviewEvent[] => {
