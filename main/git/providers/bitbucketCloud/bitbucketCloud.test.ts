@@ -107,6 +107,20 @@ test('an update that names no changes is compared with the one before it, on wha
   });
 });
 
+test('a new title removes no reviewers, although the answer doesn’t name them', async () => {
+  const [title, description] = ['Add all orders', 'All of them'];
+  const { asked, expected } = await playProvider({
+    stage,
+    exchanges: [
+      bitbucketCloud(`GET ${pullRequest}`, { answer: { title: 'Add orders', summary: { raw: description } } }),
+      bitbucketCloud(`PUT ${pullRequest}`, { body: { title, description }, answer: { title } }),
+    ],
+    operation: 'updatePR',
+    request: { pullRequest: { number: 7, title, description } },
+  });
+  expect(asked).toEqual(expected);
+});
+
 test('workspaces are sorted and searched here, over all pages', async () => {
   const workspaces = 'GET /user/workspaces';
   const { outcome } = await playProvider({

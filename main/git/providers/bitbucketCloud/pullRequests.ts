@@ -66,7 +66,8 @@ export const createPullRequests = ({ ask, target }: CloudApi, { userId, currentR
   };
   /** Bitbucket takes the pull request as a whole, with all of its reviewers, and wants a title each time. */
   const change = async (number: number, toChanges: (now: PullRequest) => Change): Promise<PullRequest> => {
-    const now = toPullRequest(await read(number));
+    const given = await read(number);
+    const now = toPullRequest(given);
     const { title, description, deleteSourceBranch, reviewers } = { ...now, ...toChanges(now) };
     const { body } = await ask(`PUT ${onePullRequest}`, {
       path: pathOf(number),
@@ -74,7 +75,10 @@ export const createPullRequests = ({ ask, target }: CloudApi, { userId, currentR
         title,
         description,
         close_source_branch: deleteSourceBranch,
-        reviewers: reviewers.filter(({ participant }) => !participant).map(({ userId: uuid }) => ({ uuid })),
+        // Of whom the answer says nothing, nobody is to be removed.
+        ...((given.reviewers ?? reviewers.length > 0) && {
+          reviewers: reviewers.filter(({ participant }) => !participant).map(({ userId: uuid }) => ({ uuid })),
+        }),
       },
     });
     return addFork(body);
@@ -236,7 +240,7 @@ const toPullRequest = ({ source, destination, ...given }: CloudPullRequest): Pul
     url: given.links?.html?.href ?? '',
     number: given.id ?? 0,
     title: given.title ?? '',
-    description: given.summary?.raw ?? '',
+    description: given.summary?.raw ?? given.description ?? '',
     state: given.state === 'OPEN' ? 'open' : given.state === 'MERGED' ? 'merged' : 'closed',
     sourceBranch: source?.branch?.name ?? '',
     targetBranch: destination?.branch?.name ?? '',

@@ -6,7 +6,8 @@ type Records = components['schemas'];
 /** The description knows neither name by which people call each other. */
 export type CloudUser = Exact<Records['account']> & { readonly nickname?: string; readonly username?: string };
 export type CloudRepository = Exact<Records['repository']>;
-export type CloudPullRequest = Exact<Records['pullrequest']>;
+/** The description has its text as `summary` only, though it comes as both, and is changed as this. */
+export type CloudPullRequest = Exact<Records['pullrequest']> & { readonly description?: string };
 export type CloudComment = Exact<Records['comment']>;
 export type CloudCommit = Exact<Records['base_commit']>;
 
@@ -82,7 +83,7 @@ type DescribedInFull = {
 /** The description tells of these in words only. */
 type ToldInWords = Record<
   `POST ${typeof pullRequests}` | `PUT ${typeof pullRequest}`,
-  { readonly body: Said<CloudPullRequest> & { readonly description?: string }; readonly answer: CloudPullRequest }
+  { readonly body: Said<CloudPullRequest>; readonly answer: CloudPullRequest }
 > &
   Record<
     `POST ${typeof pullRequest}/comments` | `PUT ${typeof pullRequest}/comments/{comment_id}`,
