@@ -709,6 +709,25 @@ test('what Snowflake would refuse to change in a column stays a comment', async 
   expect(script.match(/^-- ALTER/gm)).toHaveLength(4);
 });
 
+test('a new column in Snowflake gets what is no plain value of its type by an UPDATE, and numbers no rows', async () => {
+  const columns = "a int DEFAULT 5, b date NOT NULL DEFAULT '2024-01-01', c int IDENTITY";
+  const [old, present] = [
+    await modelOfDdl('CREATE TABLE s.t (x int)'),
+    await modelOfDdl(`CREATE TABLE s.t (x int, ${columns})`),
+  ];
+  expect((await writeAlter(old, present, { format: 'snowflake' })).split('\n').filter(Boolean)).toEqual([
+    expect.stringMatching(/^-- Rows need a value .*: s\.t\.c$/),
+    'SELECT 1 / (1 - SIGN(COUNT(*))) FROM s.t;',
+    'ALTER TABLE s.t ADD COLUMN a INT DEFAULT 5;',
+    'ALTER TABLE s.t ADD COLUMN b DATE;',
+    "UPDATE s.t SET b = '2024-01-01'::DATE;",
+    'ALTER TABLE s.t ALTER COLUMN b SET NOT NULL;',
+    expect.stringMatching(/^-- A table that stands takes no such default/),
+    "-- b DATE DEFAULT '2024-01-01'::DATE NOT NULL",
+    'ALTER TABLE s.t ADD COLUMN c INT IDENTITY START 1 INCREMENT 1;',
+  ]);
+});
+
 test('what Redshift would refuse to change in a text stays a comment', async () => {
   const write = (length: number) => {
     const type = `varchar(${length})`;

@@ -85,6 +85,8 @@ interface Alteration {
   readonly renameConstraint: (names: Versions<string>, owner: Pick<SchemaObject, 'schema'>) => readonly Change[];
   /** Whether the database refuses one of the others as long as this foreign key stands. */
   readonly isInTheWay: (key: RelationshipRecord, others: readonly RelationshipRecord[]) => boolean;
+  /** Whether a column that counts can be added to a table that has rows. */
+  readonly canNumberRows: boolean;
   /** Whether a column can be made one that must be filled. */
   readonly canRequireValues: boolean;
   /** Stops a script that has changed nothing yet. */

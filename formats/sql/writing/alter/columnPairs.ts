@@ -55,11 +55,12 @@ export const nameColumns = ({ old, new: column }: ColumnPair): Partial<Versions<
 });
 
 /** Without a value for it, no row can stay. */
-export const needsValues = ({ old, new: column }: ColumnPair): boolean => {
-  if (!column?.isRequired || !isActive(column) || getExpression(column)) return false;
-  if (old && isActive(old)) return !old.isRequired;
+export const needsValues = ({ old, new: column }: ColumnPair, { canNumberRows }: DdlJob['provider']): boolean => {
+  if (!column || !isActive(column) || getExpression(column)) return false;
+  if (old && isActive(old)) return column.isRequired && !old.isRequired;
   const { identity, autoincrement, default: value } = column.properties as Readonly<Record<string, unknown>>;
-  return [identity, autoincrement, value].every(isBlank);
+  if (![identity, autoincrement].every(isBlank)) return !canNumberRows;
+  return column.isRequired && isBlank(value);
 };
 
 /** A type of a person's own holds what it is made from. */

@@ -36,7 +36,7 @@ export const refuseMisfits = (jobs: Jobs, changes: readonly Change[], tables: So
     const rows = describe(demand.kind === 'foreign key' ? demand.key.foreignTable.id : demand.tableId);
     const values = listColumns(demand, rows.new).map((name) => findValue(rows, name));
     const { old: table } = rows;
-    const isEmpty = values.some((value) => value && !value.old && needsValues(value));
+    const isEmpty = values.some((value) => value && !value.old && needsValues(value, jobs.present.provider));
     if (!table?.isActivated || isEmpty || isFulfilled(jobs, demand, rows)) return [];
 
     const name = nameDemand(demand, rows.new);

@@ -79,7 +79,7 @@ export const planColumns = (job: DdlJob, changed: ChangedTable, remadeTypes: Rea
     narrowed: new Set(
       columns.flatMap((pair) => (isNarrowed(job, pair, changed.table) ? (nameColumns(pair).new ?? []) : [])),
     ),
-    filled: columns.flatMap((pair) => (needsValues(pair) ? (pair.new ?? []) : [])),
+    filled: columns.flatMap((pair) => (needsValues(pair, job.provider) ? (pair.new ?? []) : [])),
   };
 };
 

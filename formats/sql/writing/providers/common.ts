@@ -29,6 +29,7 @@ export const commonOperations = {
   hydrateViewIndex: (index) => index,
   hydrateAlterDatabase: (schemas) => compare(schemas),
   holdsSources: () => 'nothing',
+  canNumberRows: true,
   isInTheWay: () => false,
   canConvert: () => true,
   isDropInStatements: (changes) => changes.some((change) => isActive(change) && change.isDrop),

@@ -29,6 +29,7 @@ const quote = (name: string): string => quoteUnlessPlain(name, redshiftWords);
 
 const { standard, getType, getDefault, operations } = createWarehouseSql(quote, redshiftTypes, {
   wordings: redshiftWordings,
+  fitDefault: (value, type) => (value === 'CURRENT_TIMESTAMP' && type === 'DATE' ? 'CURRENT_DATE' : value),
 });
 
 /** A script can't leave the database that it is run in, so this is for whoever runs it. */

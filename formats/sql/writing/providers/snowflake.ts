@@ -1,5 +1,5 @@
 import { getText } from '../../../../config/texts/getText.ts';
-import { listRows, textOf, textOrEmpty } from '../../../../model/objects.ts';
+import { listRows, omit, textOf, textOrEmpty } from '../../../../model/objects.ts';
 import { typeOf } from '../../../../modelling/fieldTypes/fieldTypes.ts';
 import { getNameInDatabase } from '../../../../modelling/items/idToNames.ts';
 import type { Versions } from '../../../delta/delta.ts';
@@ -27,7 +27,15 @@ import type {
   Table,
 } from '../provider.ts';
 import { clause, numberOf, trimmedText, when, wordOf } from '../values.ts';
-import { changesOf, differ, hasCertainName, isSameName, refuseChanges, tellOfDefault } from './common.ts';
+import {
+  changesOf,
+  differ,
+  hasCertainName,
+  isSameName,
+  refuseChanges,
+  refuseDefault,
+  tellOfDefault,
+} from './common.ts';
 import { snowflakeWords } from './reservedWords.ts';
 import {
   getNewStart,
@@ -46,8 +54,25 @@ import { commentOn, createWarehouseSql } from './warehouse.ts';
 const getName: Quote = (name, owner) =>
   owner?.properties['isCaseSensitive'] ? inDoubleQuotes(name) : quoteUnlessPlain(name, snowflakeWords);
 
+/** It casts no default to the type of its column, and refuses the table where the two differ. */
+const fitDefault = (value: string, type: string): string => {
+  if (type === 'DATE' && /^CURRENT_(?:DATE|TIMESTAMP)$/i.test(value)) return 'CURRENT_DATE';
+  const isFitting = ownValues.find(([types]) => types.test(type))?.[1].test(value);
+  return isFitting ? value : `${value}::${type}`;
+};
+
+/** Types, and what has them without being told. */
+const ownValues: readonly (readonly [RegExp, RegExp])[] = [
+  [/^(?:(?:VAR)?CHAR|CHARACTER|STRING|TEXT)\b/, /^(?!-?\d|CURRENT_(?:DATE|TIME)|GETDATE|SYSDATE)/i],
+  [/^BOOLEAN$/, /^[^'\d]/],
+  [/^(?:DATE|TIME)/, /^$/],
+  [/^(?:VARIANT|OBJECT|ARRAY)$/, /^/],
+  [/^/, /^[^']/],
+];
+
 const { standard, getType, getDefault, operations } = createWarehouseSql(getName, snowflakeTypes, {
   wordings: snowflakeWordings,
+  fitDefault,
   quotesKeepCase: true,
 });
 
@@ -249,8 +274,38 @@ const dropConstraint = (constraint: StandingConstraint, table: SchemaObject): re
   });
 };
 
+/** A new column takes no default but a plain value of its own type, and keeps that for good. */
+const addColumn = (column: Column, table: Table): readonly Change[] => {
+  const [tableName, name, value] = [standard.getFullName(table), getName(column.name, table), getDefault(column)];
+  const definition = convertColumnDefinition(column, table);
+  const isTaken = plainValue.test(value) || !definition.includes(` DEFAULT ${value}`);
+  const plain = { ...column, isRequired: false, properties: omit(column.properties, ['default']) };
+  const reason = getText(undefined, 'SCRIPTS___DEFAULT_OF_NEW_COLUMN');
+  const add = `ALTER TABLE ${tableName} ADD COLUMN ${isTaken ? definition : convertColumnDefinition(plain, table)};`;
+  if (isTaken) return changesOf([table, column], [add]);
+  return [
+    ...changesOf(
+      [table, column],
+      [
+        add,
+        `UPDATE ${tableName} SET ${name} = ${value};`,
+        when(column.isRequired, `ALTER TABLE ${tableName} ALTER COLUMN ${name} SET NOT NULL;`),
+      ],
+    ),
+    ...changesOf([{ isActivated: false }], [`${reason}\n${definition}`]),
+  ];
+};
+
+const plainValue = /^(?:'[^'\\]*(?:(?:''|\\.)[^'\\]*)*'|-?\d+(?:\.\d+)?|TRUE|FALSE|NULL|)$/i;
+
 export const snowflakeProvider: DdlProvider = {
   ...operations,
+  hydrateColumn: (column) =>
+    /^(?:VAR)?BINARY\b/.test(getType(column)) && getDefault(column)
+      ? { ...column, properties: refuseDefault(column.properties) }
+      : operations.hydrateColumn(column),
+  // It numbers no rows that are there.
+  canNumberRows: false,
   // Only hybrid tables have any.
   hydrateIndex: (index, table) => (table.properties['hybrid'] && index.keys.length > 0 ? index : undefined),
   createDatabase: (database) =>
@@ -263,11 +318,7 @@ export const snowflakeProvider: DdlProvider = {
   createIndex,
   createView,
   createDualityView: createView,
-  addColumn: (column, table) =>
-    changesOf(
-      [table, column],
-      [`ALTER TABLE ${standard.getFullName(table)} ADD COLUMN ${convertColumnDefinition(column, table)};`],
-    ),
+  addColumn,
   hydrateAlterColumn,
   alterColumn,
   alterTable,

@@ -7,12 +7,13 @@ import { decorateType, getTypeNames, type TypeTable } from './columnTypes.ts';
 import { changesOf, commonOperations, compareColumns, isSameName, refuseDefault, withoutChecks } from './common.ts';
 import { createStandardSql, quoteEscapedText } from './standard.ts';
 
+interface Manners extends Pick<Dialect, 'wordings' | 'quotesKeepCase'> {
+  /** A default that the database takes for a column of this type. */
+  readonly fitDefault: (value: string, type: string) => string;
+}
+
 /** What Snowflake and Redshift write alike. Neither has types of a person's own, checks, or indexes on views. */
-export const createWarehouseSql = (
-  quote: Quote,
-  types: TypeTable,
-  manners: Pick<Dialect, 'wordings' | 'quotesKeepCase'>,
-) => {
+export const createWarehouseSql = (quote: Quote, types: TypeTable, { fitDefault, ...manners }: Manners) => {
   const dialect = { ...manners, quoteName: quote, quotedParts: escapedQuotes, hasSquareBrackets: false };
   const translateSql = (sql: string, names?: NamesOfModel): string => translate(sql, dialect, names);
   const literals: Literals = {
@@ -22,8 +23,7 @@ export const createWarehouseSql = (
   };
   const getDefault = (column: Column): string => {
     const value = writeDefault(column.properties.default, column.properties.type, literals);
-    // Snowflake casts no default to the type of its column.
-    return value === 'CURRENT_TIMESTAMP' && getType(column) === 'DATE' ? 'CURRENT_DATE' : value;
+    return value && value !== 'NULL' ? fitDefault(value, getType(column)) : value;
   };
   const standard = createStandardSql(quote, { end: (statement) => `${statement};`, hasOverloads: true });
 
