@@ -583,7 +583,10 @@ test('a foreign key whose ends have got different types becomes a comment that s
   const reason = 'This foreign key pairs columns of different types. Give both the same, and create it again:';
   const old = await modelOfDdl(orders + lines);
   const present = await modelOfDdl(orders.replace('id int', 'id bigint') + lines);
-  expect(await writeAlter(old, present)).toContain(`-- ${reason}\n-- ALTER TABLE [s].[lines] ADD CONSTRAINT [fk]`);
+  const comment = `-- ${reason}\n-- ALTER TABLE [s].[lines] ADD CONSTRAINT [fk]`;
+  expect([await writeAlter(old, present), await writeDdl(present)]).toEqual(
+    [1, 2].map(() => expect.stringContaining(comment)),
+  );
 
   // The table that stays as it is has its type from a definition.
   const number = { id: 'number', name: 'number', type: 'numeric', childType: 'int' };

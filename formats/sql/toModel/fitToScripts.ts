@@ -4,9 +4,12 @@ import type { Field } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
-import { isBlank, listRows, omit, textOf, withChanges } from '../../../model/objects.ts';
+import { isBlank, listRows, omit, pick, textOf, withChanges } from '../../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
 import { getWrittenDialect } from '../dialectNames.ts';
+import { holdsLess } from '../writing/alter/narrowing.ts';
+import { decorateType, getTypeNames } from '../writing/providers/columnTypes.ts';
+import { mssqlTypes } from '../writing/providers/typeTables.ts';
 import { type Conversion, leaveOut } from './conversion.ts';
 
 interface Tables {
@@ -21,11 +24,12 @@ export const fitToScripts = (conversion: Conversion, { collections, relationship
     relationships.flatMap(({ parentField, childField }) => [parentField, childField].flatMap(getFieldPaths).flat()),
   );
   const takeName = collectNames(collections, relationships);
-  return collections.map((entity) => {
+  const fitted = collections.map((entity) => {
     const counting = keepOneCounter(conversion, entity);
-    const fitted = limitKeys(conversion, keepFractions(conversion, counting, joined), joined);
-    return nameConstraints(conversion, fitted, takeName);
+    const limited = limitKeys(conversion, keepFractions(conversion, counting, joined), joined);
+    return nameConstraints(conversion, limited, takeName);
   });
+  return alignKeys(conversion, { collections: fitted, relationships });
 };
 
 /** PostgreSQL's tables may have several. SQL Server would refuse them. */
@@ -53,8 +57,58 @@ const keepFractions = ({ dialect }: Conversion, entity: Entity, joined: Readonly
   );
 };
 
+/** SQL Server pairs only columns of one type and size: `shop bigint REFERENCES shop` fails where that has an `id serial`. */
+const alignKeys = (conversion: Conversion, { collections, relationships }: Tables): readonly Entity[] => {
+  const { dialect, target } = conversion;
+  if (getWrittenDialect(target) !== 'mssql' || dialect.key === 'mssql') return collections;
+  const fields = indexById(collections.flatMap(({ properties = [] }) => properties));
+  const aligned = new Map<Id, Field>();
+  for (const ids of groupPaired(relationships)) {
+    const paired = [...ids].flatMap((id) => {
+      const field = fields.get(id);
+      const type = field && !field.ref ? decorateType(getTypeNames(field), field, mssqlTypes) : undefined;
+      return type ? { field, type } : [];
+    });
+    const widest = paired.find(({ type }) => paired.every((other) => !holdsLess({ old: other.type, new: type })));
+    for (const { field, type } of paired) {
+      if (widest && field && type !== widest.type) aligned.set(field.id, widest.field as Field);
+    }
+  }
+  if (aligned.size === 0) return collections;
+
+  return mapList(collections, (entity) =>
+    mapFields(entity, (field) => {
+      const model = aligned.get(field.id);
+      if (!model) return field;
+      const type = decorateType(getTypeNames(model), model, mssqlTypes);
+      const change = `${entity.collectionName}.${field.name} (now ${type?.toLowerCase()})`;
+      leaveOut(conversion, 'type of a column that its foreign key pairs with another', change);
+      return { ...omit(field, typeKeywords), ...pick(model, typeKeywords) } as Field;
+    }),
+  );
+};
+
+const typeKeywords = ['type', 'childType', 'mode', 'length', 'hasMaxLength', 'precision', 'scale'];
+
+/** The fields that foreign keys lead to from each other. */
+const groupPaired = (relationships: readonly RelationshipRecord[]): Iterable<ReadonlySet<Id>> => {
+  const groups = new Map<Id, Set<Id>>();
+  for (const { parentField, childField } of relationships) {
+    const [parents, children] = [parentField, childField].map((end) => getFieldPaths(end).map((path) => path.at(-1)));
+    for (const [place, parent] of (parents ?? []).entries()) {
+      const ends = [parent, children?.[place]].flatMap((id) => id ?? []);
+      const [larger = new Set<Id>(), smaller] = ends
+        .map((id) => groups.get(id) ?? new Set([id]))
+        .toSorted((left, right) => right.size - left.size);
+      for (const id of smaller ?? []) larger.add(id);
+      for (const id of [...ends, ...(smaller ?? [])]) groups.set(id, larger);
+    }
+  }
+  return new Set(groups.values());
+};
+
 /**
- * SQL Server takes no text of any length into a key or an index. PostgreSQL takes only values that are short. MySQL takes
+ * SQL Server takes no text and no bytes of any length into a key or an index. PostgreSQL takes only values that are short. MySQL takes
  * the beginning of longer ones, which nothing there can do.
  */
 const limitKeys = (conversion: Conversion, entity: Entity, joined: ReadonlySet<Id>): Entity => {
@@ -62,7 +116,7 @@ const limitKeys = (conversion: Conversion, entity: Entity, joined: ReadonlySet<I
   if (getWrittenDialect(target) !== 'mssql') return entity;
   const unlimited = new Set(
     (entity.properties ?? []).flatMap(({ id, childType = '', hasMaxLength, expression }) =>
-      hasMaxLength && !expression && /^n?varchar$/.test(childType) ? id : [],
+      hasMaxLength && !expression && /^(?:n?varchar|varbinary)$/.test(childType) ? id : [],
     ),
   );
   if (unlimited.size === 0) return entity;
@@ -81,7 +135,7 @@ const limitKeys = (conversion: Conversion, entity: Entity, joined: ReadonlySet<I
     if (!unlimited.has(field.id) || !isKey(field)) return field;
     const length = field.childType === 'nvarchar' ? 450 : 900;
     const change = `${entity.collectionName}.${field.name} (now ${length})`;
-    leaveOut(conversion, 'unlimited length of a text in a key or index', change);
+    leaveOut(conversion, 'unlimited length of a text or of bytes in a key or index', change);
     return { ...omit(field, ['hasMaxLength']), length };
   });
   return lost.length === 0 ? limited : { ...limited, Indxs: indexes.filter((index) => !lost.includes(index)) };

@@ -9,6 +9,7 @@ import { generateAlterScript } from './alter/alterScript.ts';
 import { nameFully } from './alter/viewChanges.ts';
 import { describeForeignKeys, describeSchema, describeTable, isSeparate } from './describeTable.ts';
 import { describeView, findSources } from './describeView.ts';
+import { pairsOtherTypes } from './foreignKeys.ts';
 import { isActive } from './lists.ts';
 import { findMissingNames } from './missingNames.ts';
 import { sortByDependencies, sortContainersByRelationships } from './order.ts';
@@ -145,8 +146,12 @@ const writeTables = async (job: DdlJob, chosen: ChosenContainer, { pending, writ
   const steps: Step[] = [];
   for (const entity of sortTables(job, chosen.entities)) {
     const table = describeTable(job, entity);
-    const { inside = [], behind = [] } = Object.groupBy(describeForeignKeys(job, entity.id), ({ primaryTable }) =>
-      written.has(primaryTable.id) && !isSeparate(job, 'foreignKeys') ? 'inside' : 'behind',
+    const { inside = [], behind = [] } = Object.groupBy(describeForeignKeys(job, entity.id), (key) =>
+      written.has(key.primaryTable.id) &&
+      !isSeparate(job, 'foreignKeys') &&
+      !(isActive(key) && pairsOtherTypes(job, key))
+        ? 'inside'
+        : 'behind',
     );
     statements.push(createTableDdl(job, table, inside));
     for (const key of behind) {

@@ -66,7 +66,7 @@ interface Alteration {
   readonly hydrateAlterDatabase: (schemas: Versions<Schema>) => Difference<Schema>;
   readonly alterDatabase: (difference: Difference<Schema>) => readonly Change[];
   readonly addColumn: (column: Column, table: Table) => readonly Change[];
-  readonly hydrateAlterColumn: (columns: Versions<Column>, table: Table) => ColumnDifference;
+  readonly hydrateAlterColumn: (columns: Versions<Column>, table: SchemaObject) => ColumnDifference;
   readonly alterColumn: (difference: ColumnDifference, table: Table) => readonly Change[];
   readonly dropColumn: (column: Column, table: Table) => readonly Change[];
 

@@ -3,6 +3,7 @@ import type { Field } from '../../../model/field.ts';
 import { commentLines } from '../../writing/comments.ts';
 import { describeColumn, isKeySeparate, isSeparate } from './describeTable.ts';
 import { describeGuesses, findSourcesOfQuery } from './describeView.ts';
+import { writeForeignKey } from './foreignKeys.ts';
 import { isActive } from './lists.ts';
 import { findBusinessNames } from './missingNames.ts';
 import type { Constraint, DdlJob, ForeignKey, Index, Schema, Statement, SqlView, Table } from './provider.ts';
@@ -77,7 +78,7 @@ export const noteRefusal = ({ warn }: DdlJob, reason: string): string => {
 };
 
 export const createForeignKeyDdl = (job: DdlJob, key: ForeignKey): string =>
-  writeStatement(job, job.provider.createForeignKey(key));
+  writeStatement(job, writeForeignKey(job, key));
 
 export const createViewDdl = (job: DdlJob, view: SqlView): string => {
   const { provider } = job;

@@ -199,7 +199,7 @@ test.each([
 test('Snowflake gets a day as the default of a day', async () => {
   const model = await modelOfDdl('CREATE TABLE t (a date DEFAULT now(), b timestamp DEFAULT now());', 'postgres');
   expect(await writeDdl(model, { format: 'snowflake' })).toContain(
-    '\ta DATE DEFAULT CURRENT_DATE,\n\tb TIMESTAMP_NTZ DEFAULT CURRENT_TIMESTAMP\n',
+    '\ta DATE DEFAULT CURRENT_DATE,\n\tb TIMESTAMP_NTZ DEFAULT CURRENT_TIMESTAMP::TIMESTAMP_NTZ\n',
   );
 });
 

@@ -1,16 +1,12 @@
-import { getText } from '../../../../config/texts/getText.ts';
-import { getDefinitionByReference, isReference } from '../../../../modelling/navigation.ts';
 import type { RelationshipRecord } from '../../../../model/relationship.ts';
-import { indexById } from '../../../../model/indexById.ts';
 import type { Delta } from '../../../delta/delta.ts';
 import { appliesDrops } from '../../../writing/drops.ts';
-import { describeTable } from '../describeTable.ts';
+import { writeForeignKey } from '../foreignKeys.ts';
 import { isActive } from '../lists.ts';
-import type { Change, Column, DdlJob, ForeignKey, KeyPart, Table } from '../provider.ts';
+import type { Change, DdlJob, ForeignKey } from '../provider.ts';
 import { findKey, judgeForeignKeys, type Surroundings } from './foreignKeyStates.ts';
 import type { Jobs } from './jobs.ts';
 import { at, note, type Step, withDrops } from './steps.ts';
-import { nameFully } from './viewChanges.ts';
 
 export interface ForeignKeyChanges {
   readonly drop: readonly Step[];
@@ -60,34 +56,6 @@ export const changeForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surrou
 };
 
 const add = (job: DdlJob, key: ForeignKey): Change => {
-  const { statement, isActivated } = job.provider.createForeignKey(key);
-  if (!isActivated || !pairsOtherTypes(job, key)) {
-    return { statement, isActivated, demand: { kind: 'foreign key', key } };
-  }
-  const name = `${nameFully(key.foreignTable)}.${key.name}`;
-  job.warn?.(getText(undefined, 'SCRIPTS___NAMED_UNEQUAL_KEY', { name }));
-  return { statement: `${getText(undefined, 'SCRIPTS___UNEQUAL_KEY')}\n${statement}`, isActivated: false };
-};
-
-/** A database that holds its columns refuses such a key, and a script would end there. */
-const pairsOtherTypes = (job: DdlJob, { foreignTable, foreignKey, primaryTable, primaryKey }: ForeignKey): boolean => {
-  const { provider, model } = job;
-  const [child, parent] = [foreignTable, primaryTable].map(({ id }) => indexById(model.collections).get(id));
-  if (!provider.holdsColumns || !child || !parent) return false;
-
-  const table = describeTable(job, child);
-  const referenced = child === parent ? table : describeTable(job, parent);
-  // Of a table that stays as it is, the delta may lack the definitions.
-  const find = ({ columns, properties }: Table, part: KeyPart | undefined): Column | undefined => {
-    const column = columns.find(({ name }) => name === part?.name);
-    const field = column && indexById(properties.properties).get(column.properties.id);
-    const isKnown = field && (!isReference(field) || getDefinitionByReference(field, model));
-    return isKnown ? { ...column, userType: undefined } : undefined;
-  };
-  return foreignKey.some((part, place) => {
-    const [own, other] = [find(table, part), find(referenced, primaryKey[place])];
-    if (!own || !other) return false;
-    const { types } = provider.hydrateAlterColumn({ old: other, new: own }, table);
-    return types.old.replace(/\(.*/, '') !== types.new.replace(/\(.*/, '');
-  });
+  const statement = writeForeignKey(job, key);
+  return isActive(statement) ? { ...statement, demand: { kind: 'foreign key', key } } : statement;
 };
