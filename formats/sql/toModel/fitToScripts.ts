@@ -115,9 +115,10 @@ const limitKeys = (conversion: Conversion, entity: Entity, joined: ReadonlySet<I
   const { dialect, target } = conversion;
   if (getWrittenDialect(target) !== 'mssql') return entity;
   const unlimited = new Set(
-    (entity.properties ?? []).flatMap(({ id, childType = '', hasMaxLength, expression }) =>
-      hasMaxLength && !expression && /^(?:n?varchar|varbinary)$/.test(childType) ? id : [],
-    ),
+    (entity.properties ?? []).flatMap((field) => {
+      const type = field['expression'] ? undefined : decorateType([field.childType ?? ''], field, mssqlTypes);
+      return type?.endsWith('(MAX)') && !field.type.startsWith('json') ? field.id : [];
+    }),
   );
   if (unlimited.size === 0) return entity;
 

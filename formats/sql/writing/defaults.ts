@@ -4,13 +4,16 @@ import { inBrackets, isBalanced, opaque, withoutEnclosingBrackets } from './expr
 
 export interface Literals {
   readonly quoteText: (text: string) => string;
+  /** Where a text is no value of a column that holds bytes. */
+  readonly quoteBytes?: (text: string) => string;
   readonly truthValues: readonly [no: string, yes: string];
   readonly translate: (sql: string) => string;
 }
 
 /** One property holds values and expressions alike. What doesn't look like an expression is a value. */
 export const writeDefault = (value: unknown, family: string, literals: Literals): string => {
-  const { quoteText, truthValues, translate } = literals;
+  const { truthValues, translate } = literals;
+  const quoteText = (family === 'binary' && literals.quoteBytes) || literals.quoteText;
   if (value === undefined || value === '') return '';
   if (value === null) return 'NULL';
   if (isRecord(value) || Array.isArray(value)) return quoteText(JSON.stringify(value));

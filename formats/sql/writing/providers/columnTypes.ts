@@ -13,6 +13,10 @@ export interface TypeTable {
   readonly withMaximum: ReadonlySet<string>;
   /** That of a number that has only a scale. */
   readonly defaultPrecision: number;
+  /** The greatest length, or number of digits. What is longer is MAX, or has no length where that is the same. */
+  readonly limits: Readonly<Record<string, number>>;
+  /** What stands in for a type whose lengths end earlier. */
+  readonly longer: Readonly<Record<string, string>>;
   /** What it has for the types of other databases, and for the general ones. */
   readonly substitutes: Readonly<Record<string, string>>;
 }
@@ -29,7 +33,8 @@ export const getTypeNames = ({ mode, childType, type }: Field): readonly string[
 export const decorateType = (names: readonly string[], field: Field, types: TypeTable): string | undefined => {
   for (const name of names) {
     const substitute = ownValue(types.substitutes, name.toLowerCase());
-    const type = substitute ?? name.toLowerCase();
+    const known = substitute ?? name.toLowerCase();
+    const type = isTooLong(known, field, types) ? (ownValue(types.longer, known) ?? known) : known;
     const sizes = getSizes(type, field, types);
     if (sizes) return `${type.toUpperCase()}(${sizes})`;
     if (sizes === '' || substitute) return type.toUpperCase();
@@ -37,21 +42,30 @@ export const decorateType = (names: readonly string[], field: Field, types: Type
   return undefined;
 };
 
+const getLength = (field: Field): number => numberOf(field['length']) || numberOf(field['maxLength']) || 0;
+
+const isTooLong = (type: string, field: Field, { limits, withLength }: TypeTable): boolean =>
+  withLength.has(type) && getLength(field) > (ownValue(limits, type) ?? Infinity);
+
 /** Nothing for an unknown type. */
 const getSizes = (type: string, field: Field, types: TypeTable): string | undefined => {
   if (types.withLength.has(type)) {
-    if (field['hasMaxLength']) return types.withMaximum.has(type) ? 'MAX' : '';
-    return String(numberOf(field['length']) || numberOf(field['maxLength']) || '');
+    if (field['hasMaxLength'] || isTooLong(type, field, types)) return types.withMaximum.has(type) ? 'MAX' : '';
+    return String(getLength(field) || '');
   }
   if (types.withScale.has(type)) {
     const scale = numberOf(field['scale']);
     const precision = numberOf(field['precision']) || (scale && types.defaultPrecision);
-    return precision ? `${precision}${scale === undefined ? '' : `,${scale}`}` : '';
+    if (!precision) return '';
+    const most = ownValue(types.limits, type) ?? Infinity;
+    // The digits before the point are worth more than those behind it, of which some stay all the same.
+    const kept = scale && precision > most ? Math.min(scale, Math.max(most - (precision - scale), 10)) : scale;
+    return `${Math.min(precision, most)}${kept === undefined ? '' : `,${kept}`}`;
   }
   if (types.withPrecision.has(type)) {
-    return String(
-      numberOf(field['timePrecision']) ?? numberOf(field['precision']) ?? numberOf(field['fractSecPrecision']) ?? '',
-    );
+    const precision =
+      numberOf(field['timePrecision']) ?? numberOf(field['precision']) ?? numberOf(field['fractSecPrecision']);
+    return precision === undefined ? '' : String(Math.min(precision, ownValue(types.limits, type) ?? Infinity));
   }
   return types.plain.has(type) ? '' : undefined;
 };

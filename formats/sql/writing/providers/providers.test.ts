@@ -53,6 +53,23 @@ test.each([
   ],
   ['snowflake', 'varchar', { default: 'now()' }, 'VARCHAR DEFAULT CURRENT_TIMESTAMP::VARCHAR'],
   ['snowflake', 'binary', { type: 'binary', default: "''" }, "BINARY /* No DEFAULT '': the database refuses it. */"],
+  ...['mssql', 'snowflake', 'redshift'].map(
+    (format) =>
+      [
+        format,
+        'int',
+        { default: "nextval('lot')" },
+        "INT /* No DEFAULT nextval('lot'): the database refuses it. */",
+      ] as const,
+  ),
+  ['mssql', 'varchar', { length: 8001 }, 'VARCHAR(MAX)'],
+  ['mssql', 'nchar', { length: 4001 }, 'NVARCHAR(MAX)'],
+  ['mssql', 'decimal', { precision: 65, scale: 30 }, 'DECIMAL(38,10)'],
+  ['mssql', 'decimal', { precision: 40, scale: 2 }, 'DECIMAL(38,2)'],
+  ['mssql', 'datetime2', { precision: 9 }, 'DATETIME2(7)'],
+  ['redshift', 'varchar', { length: 70_000 }, 'VARCHAR(MAX)'],
+  ['mssql', 'varbinary', { type: 'binary', length: 9, default: "''" }, 'VARBINARY(9) DEFAULT 0x'],
+  ['mssql', 'varbinary', { type: 'binary', length: 9, default: 'né' }, 'VARBINARY(9) DEFAULT 0x6ec3a9'],
   ['snowflake', 'number', { precision: '', scale: '' }, 'NUMBER'],
   [
     'snowflake',

@@ -3,6 +3,9 @@ import { setOf, type TypeTable } from './columnTypes.ts';
 const all = (names: string, substitute: string): Record<string, string> =>
   Object.fromEntries([...setOf(names)].map((name) => [name, substitute]));
 
+const limit = (names: string, most: number): Record<string, number> =>
+  Object.fromEntries([...setOf(names)].map((name) => [name, most]));
+
 const documents = 'json, jsonb, document, jsonobject, jsonarray';
 
 export const mssqlTypes: TypeTable = {
@@ -15,6 +18,14 @@ export const mssqlTypes: TypeTable = {
   withScale: setOf('decimal, numeric'),
   defaultPrecision: 18,
   withPrecision: setOf('float, time, datetime2, datetimeoffset'),
+  limits: {
+    ...limit('char, varchar, binary, varbinary', 8000),
+    ...limit('nchar, nvarchar', 4000),
+    ...limit('decimal, numeric', 38),
+    ...limit('time, datetime2, datetimeoffset', 7),
+    float: 53,
+  },
+  longer: { char: 'varchar', nchar: 'nvarchar', binary: 'varbinary' },
   substitutes: {
     ...all(`${documents}, object, array`, 'nvarchar(max)'),
     string: 'nvarchar',
@@ -34,6 +45,12 @@ export const snowflakeTypes: TypeTable = {
   withScale: setOf('number, decimal, numeric'),
   defaultPrecision: 38,
   withPrecision: setOf('time, timestamp, timestamp_ntz, timestamp_ltz, timestamp_tz, datetime'),
+  limits: {
+    ...limit('varchar, string, text', 16_777_216),
+    ...limit('number, decimal, numeric', 38),
+    ...limit('time, timestamp, timestamp_ntz, timestamp_ltz, timestamp_tz, datetime', 9),
+  },
+  longer: {},
   substitutes: {
     ...all(`${documents}, xml, sql_variant`, 'variant'),
     ...all('nvarchar, nvarchar2, char varying, character varying, ntext, hierarchyid, sysname', 'varchar'),
@@ -59,6 +76,13 @@ export const redshiftTypes: TypeTable = {
   withScale: setOf('number, decimal, numeric'),
   defaultPrecision: 18,
   withPrecision: setOf('timestamp, timestamptz'),
+  limits: {
+    ...limit('char, character', 4096),
+    varchar: 65_535,
+    ...limit('number, decimal, numeric', 38),
+    ...limit('timestamp, timestamptz', 6),
+  },
+  longer: { char: 'varchar', character: 'varchar' },
   substitutes: {
     ...all(`${documents}, object, array, variant, sql_variant`, 'super'),
     // Its CHAR holds only characters of one byte.

@@ -1,5 +1,6 @@
 import type { Field } from '../../../../model/field.ts';
 import { type Literals, writeDefault } from '../defaults.ts';
+import { opaque } from '../expressions.ts';
 import { type Dialect, escapedQuotes, type NamesOfModel, translate } from '../translate.ts';
 import type { Column, DdlProvider, Quote, Schema } from '../provider.ts';
 import { numberOf, trimmedText, when } from '../values.ts';
@@ -42,10 +43,13 @@ export const createWarehouseSql = (quote: Quote, types: TypeTable, { fitDefault,
       isInEveryDatabase(schema) ? { ...schema, properties: { ...schema.properties, ifNotExist: true } } : schema,
     hydrateJsonSchemaColumn: withScale,
     // A document would only be the text of one, if the database takes it at all.
-    hydrateColumn: (column) =>
-      /^(?:VARIANT|OBJECT|ARRAY|SUPER)$/.test(getType(column)) && getDefault(column).startsWith("'")
-        ? { ...column, properties: refuseDefault(column.properties) }
-        : column,
+    hydrateColumn: (column) => {
+      const value = getDefault(column);
+      const isText = /^(?:VARIANT|OBJECT|ARRAY|SUPER)$/.test(getType(column)) && value.startsWith("'");
+      // So PostgreSQL counts. Snowflake does it in other words, and Redshift not at all.
+      const counts = /\bnextval ?\(/i.test(value.replaceAll(opaque, "''"));
+      return isText || counts ? { ...column, properties: refuseDefault(column.properties) } : column;
+    },
     hydrateTable: withoutChecks,
     hydrateViewIndex: () => undefined,
     createUdt: () => '',

@@ -29,7 +29,7 @@ export const isForeign = (expression: string): boolean =>
   foreign.test(expression.replaceAll(opaque, (part) => (part.startsWith("'") ? "''" : '¤')));
 
 const foreignFunctions =
-  'add_months btrim date_format date_part date_trunc instr jsonb_typeof mod months_between num_nonnulls nvl2 ' +
+  'add_months btrim date_format date_part date_trunc instr jsonb_typeof mod months_between nextval num_nonnulls nvl2 ' +
   'octet_length position str_to_date to_char to_date to_number to_timestamp trunc';
 
 const foreign = new RegExp(

@@ -44,7 +44,11 @@ const zoneWithoutMinutes = /(?<=:[\d.]{2,9}[+-]\d\d)(?='::timestamp with time zo
 export const translateSql = (sql: string, names?: NamesOfModel): string =>
   translate(sql.replaceAll(zoneWithoutMinutes, ':00'), dialect, names);
 
-export const literals: Literals = { quoteText, truthValues: ['0', '1'], translate: translateSql };
+/** MySQL writes a byte of zeros as `\0`. */
+const quoteBytes = (text: string): string =>
+  `0x${[...new TextEncoder().encode(text.replaceAll(String.raw`\0`, '\0'))].map((byte) => byte.toString(16).padStart(2, '0')).join('')}`;
+
+export const literals: Literals = { quoteText, quoteBytes, truthValues: ['0', '1'], translate: translateSql };
 
 export const standard = createStandardSql(quote, { end: (statement) => writeBatches(statement), hasOverloads: false });
 
