@@ -1,4 +1,5 @@
 import { memoize } from '../../../common/memoize.ts';
+import { sha1 } from '../../../common/sha1.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
@@ -10,6 +11,7 @@ import { isChoice } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
 import { findWayToKey } from '../../../modelling/keys/keyFieldNames.ts';
 import { getDefinitionByReference, isReference } from '../../../modelling/navigation.ts';
+import { isDefaultRelationshipName } from '../../../modelling/relationships/relationshipName.ts';
 import { relationshipsOf } from '../../../modelling/relationships/relationshipsOf.ts';
 import { isItemActivated } from '../../writing/deactivated.ts';
 import { findNames, withoutEnclosingBrackets } from './expressions.ts';
@@ -42,14 +44,18 @@ export const describeSchema = ({ model, provider }: DdlJob, bucketId: Id = ''): 
   });
 };
 
-/** A table or a view, as others name it. Without any of its columns it can't be created. */
+/**
+ * A table or a view, as others name it. Without any of its columns it can't be created. A view may show all of a table's,
+ * and of a neighbour of what has changed, a delta has only those columns that matter to that.
+ */
 export const describeObject = (job: DdlJob, item: TreeItem): SchemaObject => {
   const { id, properties: fields = [] } = item;
   return {
     id,
     name: getNameInDatabase(item),
     schema: describeSchema(job, textOf(item['bucketId'])),
-    isActivated: isItemActivated(item) && (fields.length === 0 || fields.some(isItemActivated)),
+    isActivated:
+      isItemActivated(item) && (fields.some(isItemActivated) || (fields.length === 0 && !isEmptyTable(item))),
     properties: item,
     findWay: (keyId) =>
       findWayToKey({ fields, keyId, model: job.model }).map((step) => {
@@ -58,6 +64,9 @@ export const describeObject = (job: DdlJob, item: TreeItem): SchemaObject => {
       }),
   };
 };
+
+export const isEmptyTable = ({ properties = [], collectionName, compMod }: TreeItem): boolean =>
+  properties.length === 0 && collectionName !== undefined && compMod === undefined;
 
 export const describeTable = (job: DdlJob, entity: TreeItem): Table => {
   const fields = (entity.properties ?? []).filter((field) => !isChoice(field) && !field.isPatternField);
@@ -255,11 +264,20 @@ export const describeIndexes = (job: DdlJob, owner: TreeItem, findKeys: Table['f
     };
   });
 
+/** Rows lie in one order: that of the primary key, unless another key or an index says that it is theirs. */
+export const hasOtherOrder = ({ keys, indexes }: Table): boolean =>
+  indexes.some((index) => isActive(index) && index.properties['clusteredIndx']) ||
+  keys.some((key) => isActive(key) && key.keyType === 'UNIQUE' && key.properties['clustered']);
+
 /** Those in which the entity is the child. */
 export const describeForeignKeys = (job: DdlJob, entityId: Id): readonly ForeignKey[] =>
   relationshipsOf(job.model, entityId).flatMap((relationship) =>
     relationship.childCollection === entityId ? (describeForeignKey(job, relationship) ?? []) : [],
   );
+
+/** One that is made of the names of tables and columns may be longer than databases take. */
+const fitName = (name: string): string =>
+  name.length > 127 && isDefaultRelationshipName(name) ? `${name.slice(0, 118)}_${sha1(name).slice(0, 8)}` : name;
 
 /** Nothing for a relationship that doesn't pair columns. */
 export const describeForeignKey = (job: DdlJob, relationship: RelationshipRecord): ForeignKey | undefined => {
@@ -281,7 +299,7 @@ export const describeForeignKey = (job: DdlJob, relationship: RelationshipRecord
   );
   const [primaryTable, foreignTable] = [describeObject(job, parent), describeObject(job, child)];
   return {
-    name: getNameInDatabase(relationship),
+    name: fitName(getNameInDatabase(relationship)),
     isActivated:
       isItemActivated(relationship) &&
       isWhole &&

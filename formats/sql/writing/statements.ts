@@ -1,7 +1,8 @@
 import { getText } from '../../../config/texts/getText.ts';
 import type { Field } from '../../../model/field.ts';
 import { commentLines } from '../../writing/comments.ts';
-import { describeColumn, isKeySeparate, isSeparate } from './describeTable.ts';
+import { isItemActivated } from '../../writing/deactivated.ts';
+import { describeColumn, isEmptyTable, isKeySeparate, isSeparate } from './describeTable.ts';
 import { describeGuesses, findSourcesOfQuery } from './describeView.ts';
 import { writeForeignKey } from './foreignKeys.ts';
 import { isActive } from './lists.ts';
@@ -58,7 +59,11 @@ export const createTableDdl = (job: DdlJob, table: Table, foreignKeys: readonly 
     ...behind.map((constraint) => provider.commentIfDeactivated(provider.addConstraint(constraint, table), constraint)),
     createIndexesDdl(job, table.indexes, (index) => provider.createIndex(index, table)),
   ];
-  return provider.commentIfDeactivated(noteBusinessNames(job, table) + joinStatements(statements), table);
+  const script = provider.commentIfDeactivated(noteBusinessNames(job, table) + joinStatements(statements), table);
+  const isRefused = isEmptyTable(table.properties) && isItemActivated(table.properties);
+  return isRefused
+    ? noteRefusal(job, getText(undefined, 'SCRIPTS___TABLE_WITHOUT_COLUMNS', { table: table.name })) + script
+    : script;
 };
 
 const noteBusinessNames = (job: DdlJob, table: Table): string => {

@@ -96,6 +96,70 @@ test.each([
 });
 
 describe('SQL Server', () => {
+  test('of two options that exclude each other, only one is written', async () => {
+    const table = {
+      temporal: true,
+      properties: [
+        column('a', 'int', { identity: { identitySeed: 1, identityIncrement: 1 }, default: 5 }),
+        column('b', 'int', { sparse: true, required: true }),
+        column('c', 'int', { sparse: true, default: 5 }),
+        column('d', 'int', { expression: 'a * 2', default: 5, defaultConstraintName: 'df' }),
+        column('e', 'int', { primaryKey: true }),
+      ],
+      Indxs: [
+        { indxName: 'i', clusteredIndx: true, indxKey: keys('a') },
+        { indxName: 'j', uniqueIndx: false, IGNORE_DUP_KEY: true, indxKey: keys('a') },
+      ],
+    };
+    const shown = [{ id: 'va', name: 'a' }];
+    const Indxs = [{ indxName: 'k', indxKey: keys('va') }];
+    const views = [{ id: 'v', name: 'v', selectStatement: 'SELECT a FROM t', properties: shown, Indxs }];
+    expect(await write('mssql', table, { views })).toBe(`\
+CREATE TABLE [t] (
+	[a] INT IDENTITY(1, 1),
+	[b] INT NOT NULL,
+	[c] INT DEFAULT 5,
+	[d] AS (a * 2),
+	[e] INT PRIMARY KEY NONCLUSTERED
+)
+GO
+
+CREATE CLUSTERED INDEX [i] ON [t] ([a])
+GO
+CREATE INDEX [j] ON [t] ([a])
+GO
+
+CREATE VIEW [v]
+AS SELECT a FROM t
+GO
+
+-- Only a view with SCHEMABINDING can have an index:
+-- CREATE INDEX [k] ON [v] ([a])
+-- GO`);
+  });
+
+  test('a foreign key whose name is made of long ones gets one that the server takes', async () => {
+    const name = `fk_${'parent'.repeat(12)}_id_to_${'child'.repeat(12)}_id`;
+    const relationships = [
+      {
+        id: 'r',
+        name,
+        parentCollection: 't',
+        childCollection: 't',
+        parentField: [['t', 'a']],
+        childField: [['t', 'b']],
+      },
+    ];
+    const [, written = ''] = /CONSTRAINT \[(\w+)\]/.exec(await write('mssql', {}, { relationships })) ?? [];
+    expect([written.length, written.slice(0, 118)]).toEqual([127, name.slice(0, 118)]);
+  });
+
+  test('a table without columns is a comment, with the views that read it', async () => {
+    const views = [{ id: 'v', name: 'v', selectStatement: 'SELECT * FROM t' }];
+    const script = await write('mssql', { properties: [] }, { views });
+    expect(script.split('\n').filter((line) => line && !line.startsWith('-- '))).toEqual([]);
+  });
+
   test('what is only created where it is missing', async () => {
     const table = {
       bucketId: 's',

@@ -243,6 +243,10 @@ const redescribe = (old: string, { name, description }: Column, table: Table): s
 const inBatches = (statements: readonly string[]): readonly string[] =>
   statements.map((statement) => statement && writeBatches(statement));
 
+/** To its tables, which can't change below it. */
+export const isBound = ({ properties: { viewAttrbute, materialized } }: Pick<SchemaObject, 'properties'>): boolean =>
+  Boolean(materialized) || oneOf(viewAttrbute, ['SCHEMABINDING']) !== '';
+
 export const alterations = {
   hydrateDropDatabase: (schema) => (isDefaultSchema(schema) ? undefined : schema),
   dropDatabase,
@@ -270,6 +274,5 @@ export const alterations = {
   endRefusal: changesOf([], inBatches(['SET NOEXEC OFF'])),
   plainLength: 1,
   holdsColumns: true,
-  holdsSources: ({ properties: { viewAttrbute, materialized } }) =>
-    materialized || oneOf(viewAttrbute, ['SCHEMABINDING']) ? 'columns and names' : 'nothing',
+  holdsSources: (view) => (isBound(view) ? 'columns and names' : 'nothing'),
 } satisfies Partial<DdlProvider>;

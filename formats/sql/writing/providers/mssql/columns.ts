@@ -1,6 +1,7 @@
 import { listRows } from '../../../../../model/objects.ts';
 import type { Field } from '../../../../../model/field.ts';
 import { writeDefault } from '../../defaults.ts';
+import { hasOtherOrder } from '../../describeTable.ts';
 import { inBrackets, opaque } from '../../expressions.ts';
 import { isActive } from '../../lists.ts';
 import type { Column, KeyPart, Schema, Table } from '../../provider.ts';
@@ -40,8 +41,9 @@ const foreign = new RegExp(
 
 export const convertColumnDefinition = (column: Column, table: Table): string => {
   const { name, userType, properties: field } = column;
+  const isNonclustered = table.properties['memory_optimized'] || hasOtherOrder(table);
   const keys =
-    when(column.isPrimaryKey, table.properties['memory_optimized'] ? ' PRIMARY KEY NONCLUSTERED' : ' PRIMARY KEY') +
+    when(column.isPrimaryKey, isNonclustered ? ' PRIMARY KEY NONCLUSTERED' : ' PRIMARY KEY') +
     when(column.isUnique, ' UNIQUE');
   const expression = trimmedText(field['expression']);
   if (expression) {
@@ -52,7 +54,7 @@ export const convertColumnDefinition = (column: Column, table: Table): string =>
   const mask = trimmedText(field['maskedWithFunction']);
   return (
     `${quote(name)} ${getType(column, table.schema)}` +
-    when(field['sparse'], ' SPARSE') +
+    when(field['sparse'] && canBeSparse(column, table), ' SPARSE') +
     (mask && ` MASKED WITH (FUNCTION=${quoteText(mask).slice(1)})`) +
     getIdentity(field['identity']) +
     getTempTableTime(column, table) +
@@ -64,10 +66,21 @@ export const convertColumnDefinition = (column: Column, table: Table): string =>
   );
 };
 
+/** That is for columns which most rows leave empty. */
+const canBeSparse = (column: Column, { keys }: Table): boolean => {
+  const isInKey = keys.some(
+    (key) => isActive(key) && key.keyType === 'PRIMARY KEY' && key.parts.some(({ name }) => name === column.name),
+  );
+  const isFilled = column.isRequired || column.isPrimaryKey || isInKey;
+  return !isFilled && !getIdentity(column.properties['identity']) && getDefaultValue(column) === '';
+};
+
 export const getDefaultConstraintName = ({ properties }: Column): string =>
   trimmedText(properties['defaultConstraintName']);
 
+/** None where the server itself fills the column. */
 export const getDefaultValue = ({ properties: field }: Column): string => {
+  if (trimmedText(field['expression']) || getIdentity(field['identity'])) return '';
   const value = writeDefault(field.default, field.type, literals);
   // That one has no time zone, and the column would take the server's own time for that of Greenwich.
   const isZoned = value === 'CURRENT_TIMESTAMP' && getTypeNames(field).some((name) => /^datetimeoffset$/i.test(name));
@@ -111,8 +124,12 @@ const getPeriod = ({ properties }: Table) => {
 
 export const getPeriodColumns = (table: Table): readonly KeyPart[] => table.findKeys(Object.values(getPeriod(table)));
 
-/** Neither of its columns can do without the other. */
-export const isPeriodOff = (table: Table): boolean => !getPeriodColumns(table).every(isActive);
+/** Neither of its columns can do without the other. The server adds them itself where a table is a ledger. */
+export const isPeriodOff = (table: Table): boolean => {
+  const columns = getPeriodColumns(table);
+  const isWhole = columns.length === 2 || (columns.length === 0 && Boolean(table.properties['ledger']));
+  return !isWhole || !columns.every(isActive);
+};
 
 const getTempTableTime = ({ properties: { id } }: Column, table: Table): string => {
   if (!table.properties['periodForSystemTime'] || isPeriodOff(table)) return '';

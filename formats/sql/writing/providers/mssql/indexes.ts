@@ -106,7 +106,8 @@ const getRelationOptionsIndex = (properties: Properties): readonly string[] => {
   return [
     on('PAD_INDEX'),
     clause('FILLFACTOR = ', numberOf(properties['FILLFACTOR']) || ''),
-    ...['IGNORE_DUP_KEY', 'STATISTICS_NORECOMPUTE', 'STATISTICS_INCREMENTAL'].map(on),
+    when(properties['uniqueIndx'], on('IGNORE_DUP_KEY')),
+    ...['STATISTICS_NORECOMPUTE', 'STATISTICS_INCREMENTAL'].map(on),
     ...['ALLOW_ROW_LOCKS', 'ALLOW_PAGE_LOCKS'].map(off),
     on('OPTIMIZE_FOR_SEQUENTIAL_KEY'),
     getDataCompression(properties),

@@ -4,6 +4,7 @@ import type {
   Database,
   DdlProvider,
   ForeignKey,
+  Index,
   ObjectStatement,
   Properties,
   Schema,
@@ -18,7 +19,7 @@ import { isActive } from '../../lists.ts';
 import { clause, joinFilled, numberOf, oneOf, when } from '../../values.ts';
 import { commonOperations } from '../common.ts';
 import { getNewStart, type Routine, writeSequenceStep, writeSequenceSteps } from '../standard.ts';
-import { alterations } from './alterations.ts';
+import { alterations, isBound } from './alterations.ts';
 import { type ActionKeyword, isRefused, readAction } from './cascades.ts';
 import { convertColumnDefinition, createType, hydrateColumn, hydrateJsonSchemaColumn } from './columns.ts';
 import { createIndex, hydrateIndex } from './indexes.ts';
@@ -148,6 +149,15 @@ const limitRows = (query: string): string => {
   return `${rows}${when(!isOrdered, '\nORDER BY (SELECT NULL)')}\nOFFSET 0 ROWS${when(count, ` FETCH NEXT ${count} ROWS ONLY`)}`;
 };
 
+/** Of a view that may lose its tables, the server takes none. */
+const hydrateViewIndex = (index: Index, view: SchemaObject): Index | undefined =>
+  hydrateIndex(isBound(view) ? index : { ...index, isActivated: false });
+
+const createViewIndex = (index: Index, view: SqlView): string => {
+  const reason = isBound(view) ? '' : `${getText(undefined, 'SCRIPTS___INDEX_OF_UNBOUND_VIEW')}\n`;
+  return reason + createIndex(index, view);
+};
+
 /** An index is what materializes a view here, and only one that is bound to its tables can have any. */
 const createView = (view: SqlView): string => {
   const { viewAttrbute, materialized, withCheckOption, ifNotExist, description } = view.properties;
@@ -179,7 +189,7 @@ export const mssqlProvider: DdlProvider = {
   hydrateColumn,
   hydrateIndex,
   hydrateTable,
-  hydrateViewIndex: hydrateIndex,
+  hydrateViewIndex,
   createDatabase,
   enterDatabase,
   createSchema,
@@ -194,6 +204,6 @@ export const mssqlProvider: DdlProvider = {
   createForeignKey,
   createIndex: (index, table) => (table.properties['memory_optimized'] ? '' : createIndex(index, table)),
   createView,
-  createViewIndex: createIndex,
+  createViewIndex,
   createDualityView: createView,
 };

@@ -1,3 +1,4 @@
+import { hasOtherOrder } from '../../describeTable.ts';
 import { isActive, writeElements, writeOptions } from '../../lists.ts';
 import type { Column, Constraint, Key, Statement, Table } from '../../provider.ts';
 import { clause, joinFilled, trimmedText, when, wordOf } from '../../values.ts';
@@ -51,7 +52,8 @@ export const createTable = (
 };
 
 export const createKeyConstraint = (key: Key, table: Table): Constraint => {
-  const isClustered = table.properties['memory_optimized'] ? false : key.properties['clustered'];
+  const isBehind = key.keyType === 'PRIMARY KEY' && hasOtherOrder(table);
+  const isClustered = table.properties['memory_optimized'] || isBehind ? false : key.properties['clustered'];
   // Without a word, only a primary key is clustered.
   const kind = isClustered
     ? ' CLUSTERED'
