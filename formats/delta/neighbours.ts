@@ -23,7 +23,11 @@ export interface Home {
 
 /** As much of an entity or a view as its neighbours need to know. */
 export interface Neighbour extends Entity {
-  readonly compMod: Home & { readonly newProperties: readonly [] };
+  readonly compMod: Home & {
+    readonly newProperties: readonly [];
+    /** It isn't only that no field of it matters here: it has none. */
+    readonly isEmpty?: boolean;
+  };
 }
 
 export const describeHome = (target: TargetConfigs, model: Model, { bucketId }: TreeItem): Home => {
@@ -107,13 +111,15 @@ const describeNeighbour = (
   const item = findInLists<TreeItem>([model.collections, model.views], id ?? '');
   if (!item) return undefined;
 
-  const fields = (item.properties ?? []).filter((field) => fieldIds.has(field.id));
+  const { properties = [] } = item;
+  const fields = properties.filter((field) => fieldIds.has(field.id));
+  const isEmpty = properties.length === 0 && indexById(model.collections).has(item.id);
   return {
     ...pick(item, ['code', 'isActivated', 'bucketId']),
     id: item.id,
     collectionName: textOf(item['collectionName']) ?? item.name ?? '',
     properties: fields.map((field) => pick(field, keywordsOfNeighbour) as unknown as Field),
-    compMod: { newProperties: [], ...describeHome(target, model, item) },
+    compMod: { newProperties: [], ...(isEmpty && { isEmpty }), ...describeHome(target, model, item) },
   };
 };
 

@@ -4,7 +4,7 @@ import type { Field, TreeItem } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
-import { listRows, omit, textOf } from '../../../model/objects.ts';
+import { listRows, omit, recordOrEmpty, textOf } from '../../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord, relationshipTypes } from '../../../model/relationship.ts';
 import { convertReferenceToAttributeByDefinition } from '../../../modelling/convert/references.ts';
 import { isChoice } from '../../../modelling/fieldTypes/fieldTypes.ts';
@@ -66,7 +66,9 @@ export const describeObject = (job: DdlJob, item: TreeItem): SchemaObject => {
 };
 
 export const isEmptyTable = ({ properties = [], collectionName, compMod }: TreeItem): boolean =>
-  properties.length === 0 && collectionName !== undefined && compMod === undefined;
+  properties.length === 0 &&
+  collectionName !== undefined &&
+  (compMod === undefined || recordOrEmpty(compMod)['isEmpty'] === true);
 
 export const describeTable = (job: DdlJob, entity: TreeItem): Table => {
   const fields = (entity.properties ?? []).filter((field) => !isChoice(field) && !field.isPatternField);
