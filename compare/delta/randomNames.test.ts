@@ -27,8 +27,9 @@ test.each(dialects)(
       const views = present.views?.filter(({ id }) => !stuck.has(id)) ?? [];
       // Those stay as they are, in a schema that may have got another name.
       const left = [old, { ...old, buckets: present.buckets }, present].flatMap((model) => nameViews(model, stuck));
-      // Redshift has no such key for a column that was added later.
-      if (format === 'redshift') left.push('pk_new');
+      // Redshift has no such key for a column that was added later. A table that had another one keeps that.
+      const gone = old.collections?.filter(({ id }) => !indexById(present.collections).has(id)) ?? [];
+      if (format === 'redshift') left.push('pk_new', ...gone.map(({ id }) => `pk_${id}`));
       const describe = async () => (await database.describe()).filter(({ name }) => !left.includes(name));
 
       await database.run(await writeDdl({ ...present, views }, { format }));

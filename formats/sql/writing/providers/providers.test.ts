@@ -53,15 +53,12 @@ test.each([
   ],
   ['snowflake', 'varchar', { default: 'now()' }, 'VARCHAR DEFAULT CURRENT_TIMESTAMP::VARCHAR'],
   ['snowflake', 'binary', { type: 'binary', default: "''" }, "BINARY /* No DEFAULT '': the database refuses it. */"],
-  ...['mssql', 'snowflake', 'redshift'].map(
-    (format) =>
-      [
-        format,
-        'int',
-        { default: "nextval('lot')" },
-        "INT /* No DEFAULT nextval('lot'): the database refuses it. */",
-      ] as const,
-  ),
+  ...['mssql', 'snowflake', 'redshift'].map((format): [string, string, object, string] => [
+    format,
+    'int',
+    { default: "nextval('lot')" },
+    "INT /* No DEFAULT nextval('lot'): the database refuses it. */",
+  ]),
   ['mssql', 'varchar', { length: 8001 }, 'VARCHAR(MAX)'],
   ['mssql', 'nchar', { length: 4001 }, 'NVARCHAR(MAX)'],
   ['mssql', 'decimal', { precision: 65, scale: 30 }, 'DECIMAL(38,10)'],
