@@ -20,7 +20,7 @@ export const findWrongImports = (files: readonly SourceFile[]): readonly string[
     for (const [, written = ''] of text.matchAll(/(?:from |import |import\(|declare module )'(\.[^']+)'/g)) {
       const imported = posix.join(posix.dirname(path), written);
       const [own, other] = [getFolder(path), getFolder(imported)];
-      if (own === other || imported.startsWith('build/')) continue;
+      if (own === other || imported.startsWith('build/') || imported === 'package.json') continue;
       if (getRank(imported) > getRank(path)) faults.push(`${path} imports ${imported}, which stands after it`);
       else ties.set(own, (ties.get(own) ?? new Map()).set(other, path));
     }

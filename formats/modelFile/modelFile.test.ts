@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { applicationVersion } from '../../config/applicationVersion.ts';
 import { builtInRegistry } from '../../config/registry/targetRegistry.ts';
 import { dynamoDbTarget, jsonTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { TargetConfigs } from '../../config/target.ts';
@@ -241,6 +242,16 @@ describe('a sentence says why a file can’t be opened', () => {
     const message = expect.stringContaining(sentence);
     expect(readModelFile(text, builtInRegistry)).toEqual({ kind: 'problem', message });
   });
+});
+
+test('a model of a newer application has to wait for that', () => {
+  const readWith = (version: string) =>
+    readModelFile(JSON.stringify({ ...writeFile(shop), applicationInformation: { version } }), builtInRegistry);
+  expect(readWith('999.0.0')).toEqual({
+    kind: 'problem',
+    message: expect.stringContaining('You have to update the application in order to open the model.'),
+  });
+  expect(readWith(applicationVersion).kind).toBe('document');
 });
 
 test('a model says which plugin it needs', () => {

@@ -2,6 +2,7 @@ import coerce from 'semver/functions/coerce.js';
 import gt from 'semver/functions/gt.js';
 import { atOnce, type Sliced } from '../../common/breathe.ts';
 import { toPlainError } from '../../common/messages/plainError.ts';
+import { applicationVersion as ownVersion } from '../../config/applicationVersion.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import { getConfigsByTarget, type TargetRegistry } from '../../config/registry/targetRegistry.ts';
 import type { TargetConfigs } from '../../config/target.ts';
@@ -57,13 +58,16 @@ export function* readModelInSlices(
     const parsing = yield* parseInSlices(text, log);
     if (parsing.kind !== 'document') return parsing;
 
+    const { applicationVersion } = parsing;
+    if (isNewerThan(applicationVersion, ownVersion)) {
+      return { kind: 'problem', message: getText(undefined, 'MODAL_WINDOW___DIFFERENT_VERSION_APPLICATION') };
+    }
     const { model, layout } = parsing.document;
     const target = getConfigsByTarget(targets, model.appTarget);
     if (!target) return describeMissingPlugin(model);
-    if (isPluginOlderThanModel(target, model)) return describeOldPlugin(target);
+    if (isNewerThan(model.pluginInformation?.pluginVersion, target.plugin?.version)) return describeOldPlugin(target);
 
     yield;
-    const { applicationVersion } = parsing;
     const adapted = updateModel({
       target,
       model: unmarkDerivedObjects(
@@ -110,9 +114,8 @@ const describeOldPlugin = ({ target: { name: pluginName } }: TargetConfigs): Mod
   pluginName,
 });
 
-/** An older plugin doesn't know all that the model holds. Versions that nobody can compare count as the same. */
-const isPluginOlderThanModel = ({ plugin }: TargetConfigs, { pluginInformation }: Model): boolean => {
-  const needed = coerce(String(pluginInformation?.pluginVersion));
-  const installed = coerce(plugin?.version);
-  return needed !== null && installed !== null && gt(needed, installed);
+/** What is older doesn't know all that the model holds. Versions that nobody can compare count as the same. */
+const isNewerThan = (needed: string | undefined, present: string | undefined): boolean => {
+  const [needs, has] = [coerce(needed), coerce(present)];
+  return needs !== null && has !== null && gt(needs, has);
 };

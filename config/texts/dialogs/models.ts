@@ -11,6 +11,7 @@ export const modelsTexts = {
   MODAL_WINDOW___ERROR_CHANGES_COULD_NOT_BE_SAVED: 'Your changes could not be saved.',
   MODAL_WINDOW___ERROR_DISK_FULL: 'The disk is full. Free some space on it, or save the model elsewhere.',
   MODAL_WINDOW___ERROR_NAME_TOO_LONG: 'The name of the file is too long. Choose a shorter one.',
+  MODAL_WINDOW___DIFFERENT_VERSION_APPLICATION: 'The model was created in a newer version of Quorvelan. You have to update the application in order to open the model.',
   MODAL_WINDOW___ERROR_MODEL_IS_NOT_COMPATIBLE: 'The file you attempted to open is not a Quorvelan-compatible file',
   MODAL_WINDOW___ERROR_OPENING_FILE: 'Error opening file',
   MODAL_WINDOW___ERROR_UNREADABLE_FILE: 'You do not have permission to read this file. Ask its owner for access, or open another one.',

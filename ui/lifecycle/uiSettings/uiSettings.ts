@@ -1,19 +1,20 @@
 import { checkFeature } from '../../../config/features/features.ts';
-import { isRecord, isTextList, recordOrEmpty } from '../../../model/objects.ts';
+import { isTextList, recordOrEmpty } from '../../../model/objects.ts';
 import { viewRested, type SightState } from '../../editing/diagramViews/sight.ts';
 import { isItemThere } from '../../editing/selection/selectObjects.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
 import { listEntries } from '../../frame/hook.ts';
 import { selectionChanged } from '../../store/selection.ts';
-import { modelPageShown, tabsRestored, type CentralPaneState } from '../../store/centralPane.ts';
+import { modelPageShown, tabsRestored } from '../../store/centralPane.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 import { findTarget } from '../../store/targets.ts';
 import { keptWithModel } from '../hooks.ts';
+import { readStoredTabs, toStoredTabs } from './storedTabs.ts';
 
 /** How a person had a model in front of them. Nothing of it is in the model's file, which others may share. */
 interface ModelUiSettings {
-  readonly tabs: CentralPaneState;
+  readonly tabs: ReturnType<typeof toStoredTabs>;
   readonly selectedObject: SelectedItem;
   /** What is in sight of each diagram. */
   readonly sight: SightState;
@@ -21,7 +22,7 @@ interface ModelUiSettings {
 
 export const prepareSettingsContentForSave = (state: WindowState): string => {
   const settings: ModelUiSettings = {
-    tabs: state.centralPane,
+    tabs: toStoredTabs(state),
     selectedObject: state.selection.selectedObject,
     sight: state.sight,
   };
@@ -32,13 +33,14 @@ export const prepareSettingsContentForSave = (state: WindowState): string => {
 /** Another version may have written them, and the model may have changed since: what doesn't fit is left out. */
 export const restoreUiSettings = (settings: unknown): Thunk =>
   function restoreUiSettingsAction(dispatch, getState) {
-    const { tabs, selectedObject, sight } = recordOrEmpty(settings);
+    const { tabs: stored, selectedObject, sight } = recordOrEmpty(settings);
+    const tabs = readStoredTabs(stored);
 
     for (const { name, restore } of listEntries(keptWithModel))
       dispatch(restore(recordOrEmpty(recordOrEmpty(settings)[name])));
 
-    dispatch(tabsRestored(isTabs(tabs) ? tabs : undefined));
-    if (!isTabs(tabs)) dispatch(modelPageShown(getFirstPage(getState())));
+    dispatch(tabsRestored(tabs));
+    if (!tabs) dispatch(modelPageShown(getFirstPage(getState())));
     for (const [diagramId, view] of Object.entries(recordOrEmpty(sight))) {
       if (isView(view)) dispatch(viewRested({ diagramId, view }));
     }
@@ -55,12 +57,6 @@ const getFirstPage = (state: Pick<WindowState, 'targets' | 'mainModel'>): string
   if (isEmpty && checkFeature(target, 'openModelDefinitionsTabIfNoCollections')) return 'modeldefinitions';
 
   return checkFeature(target, 'graphDB') ? 'graphdiagram' : 'diagram';
-};
-
-const isTabs = (value: unknown): value is CentralPaneState => {
-  const { topTabs, bottomTabs } = recordOrEmpty(value);
-  const { model, objects } = recordOrEmpty(bottomTabs);
-  return isTextList(topTabs) && typeof model === 'string' && isRecord(objects);
 };
 
 const isView = (value: unknown): value is SightState[string] => {
