@@ -42,8 +42,8 @@ test.each([
     target,
     applicationVersion: '6.3.0',
   });
-  expect(file).toContain(`"maximum": ${most},`);
-  const reading = readModelFile(file.replaceAll(`"${most}"`, most), builtInRegistry);
+  expect(file.match(new RegExp(`"?${most}"?`, 'g'))).toEqual([most, most, most]);
+  const reading = readModelFile(file, builtInRegistry);
   const opened = reading.kind === 'document' ? reading.document.model : model;
   const collection: TreeItem = opened.collections?.[0] ?? { id: '' };
   expect(collection.properties).toMatchObject([limits]);

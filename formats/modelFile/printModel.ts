@@ -1,9 +1,11 @@
 import { mapBreathing, type Breathe } from '../../common/breathe.ts';
-import { isRounded } from '../../common/bson/longNumbers.ts';
+import { isRounded, markLongNumber, printLongNumbers } from '../../common/bson/longNumbers.ts';
 import { memoize } from '../../common/memoize.ts';
+import { mapValues } from '../../common/records.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { IdToNameHashTable, Model } from '../../model/model.ts';
 import { getTopItems, itemLists } from '../../model/modelParts.ts';
+import { isRecord } from '../../model/objects.ts';
 import { listNames } from '../../modelling/items/idToNames.ts';
 import { nameInFile, writeIdKeys } from './idKeys.ts';
 import { getModelSources } from '../../modelling/lineage/sources.ts';
@@ -86,9 +88,36 @@ const print = (value: unknown, level: 1 | 2): string | undefined => {
   const printInside = (inner: unknown): string => JSON.stringify(level === 1 ? [inner] : [[inner]], null, 4);
   const frame = printInside(0);
   const start = frame.indexOf('0');
+  const printed = (content: unknown): string => printInside(content).slice(start, start + 1 - frame.length);
+  const content = writeIdKeys(value);
+  const text = printed(content);
 
-  return printLimits(printInside(writeIdKeys(value)).slice(start, start + 1 - frame.length));
+  return printLimits(longDigits.test(text) ? printLongNumbers(printed(markValues(content))) : text);
 };
+
+/** Few items have any, and the others are printed once. */
+const longDigits = /"-?\d[\d.eE+-]{15,}"/;
+
+/** Of a field of numbers, so that they are no texts for others. */
+const markValues = (value: unknown): unknown => {
+  if (Array.isArray(value)) return value.map(markValues);
+  if (!isRecord(value)) return value;
+
+  const isOfNumbers = numericTypes.has(value['type']);
+  return mapValues(value, (member, key) => {
+    if (!isOfNumbers || !valueKeys.has(key)) return markValues(member);
+    return Array.isArray(member) ? member.map(markDigits) : markDigits(member);
+  });
+};
+
+/** A text with blanks or zeros in front isn't what was a number. */
+const markDigits = (value: unknown): unknown => {
+  const marked = markLongNumber(value);
+  return marked?.endsWith(String(value)) ? marked : value;
+};
+
+const numericTypes: ReadonlySet<unknown> = new Set(['numeric', 'number', 'integer']);
+const valueKeys: ReadonlySet<string> = new Set(['default', 'sample', 'enum', 'const', 'examples']);
 
 /** In files, limits are numbers. In memory, those that JavaScript would round are texts. */
 const printLimits = (text: string): string =>

@@ -2,6 +2,7 @@ import { validate } from 'uuid';
 import { createBreather } from '../../common/breathe.ts';
 import { checkFeature, hasGraphDiagram } from '../../config/features/features.ts';
 import { memoize } from '../../common/memoize.ts';
+import { getPluginInformation } from '../../config/plugins/pluginInformation.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
@@ -52,7 +53,7 @@ export const printModelInChunks = (
     ...(externalDefinitions && { externalDefinitions: adapt(externalDefinitions) }),
     ...(vodaravoDefinitions && { vodaravoDefinitions: adapt(vodaravoDefinitions) }),
     applicationInformation: { version: applicationVersion },
-    ...(target.plugin && { pluginInformation: { ...model.pluginInformation, pluginVersion: target.plugin.version } }),
+    ...(target.plugin && { pluginInformation: { ...model.pluginInformation, ...getPluginInformation(target) } }),
     settings: addLayout(model.settings, hasGraphDiagram(target) ? completeGraphs(document) : layout),
   };
   const chunks = printModel(file, getItemPrinter(target), model.compMode ? model.idToNameHashTable : undefined);

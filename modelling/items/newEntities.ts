@@ -13,19 +13,20 @@ import type { Model } from '../../model/model.ts';
 import { textOf } from '../../model/objects.ts';
 import type { View } from '../../model/view.ts';
 import { getEntityModelConfig, type Values } from './defaults.ts';
+import { getPluginInformation } from '../../config/plugins/pluginInformation.ts';
 import { getCheckedName } from '../names/uniqueNames.ts';
 import { getFieldByProperties } from './templateFields.ts';
 
 /** A model without anything in it. */
 export const getEmptyModel = (target: TargetConfigs): Model => {
-  const { target: entry, plugin } = target;
+  const pluginInformation = getPluginInformation(target);
 
   return {
     modelName: '',
     ...getNewValues(target, 'model'),
     id: getNewGuid(),
-    appTarget: entry.link,
-    ...(plugin && { isCreatedByPlugin: true, pluginInformation: { pluginVersion: plugin.version } }),
+    appTarget: target.target.link,
+    ...(pluginInformation && { isCreatedByPlugin: true, pluginInformation }),
     buckets: [],
     collections: [],
     views: [],
