@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import { isEqual } from '../../common/records.ts';
 import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Model } from '../../model/model.ts';
@@ -21,7 +22,7 @@ const run = async (model: Model, options?: ScriptOptions): Promise<readonly unkn
     Object.fromEntries(names.split(' ').map((name) => [name, note(name, ...start)]));
   const db: object = {
     ...methods('createCollection createView runCommand createUser createRole grantRolesToUser'),
-    getCollection: (name: string) => methods('createIndex dropIndex insert', name),
+    getCollection: (name: string) => methods('createIndex insert', name),
     getSiblingDB: () => db,
     getUser: () => null,
     getRole: () => null,
@@ -151,14 +152,97 @@ it('inserts a symbol as a symbol, at any depth', async () => {
   expect(calls.at(-1)).toEqual(['insert', 'orders', { sign: 'BSONSymbol €', signs: ['BSONSymbol €'] }]);
 });
 
-it('updates a collection, and makes its indexes anew', async () => {
-  const calls = await run(modelOf([orders({ indexes: [byCity] })]), { isUpdate: true });
+describe('an update', () => {
+  const model = modelOf(
+    [
+      orders({
+        indexes: [
+          { id: 'a', name: 'a', unique: true, key: [{ keyId: 'count' }] },
+          { id: 'b', name: 'b', key: [{ keyId: 'tags' }] },
+        ],
+      }),
+    ],
+    { views: [{ id: 'late', name: 'late', bucketId: 'sales', viewOn: 'orders' }] },
+  );
+  const [a, b] = [
+    { name: 'a', key: { count: 1 }, unique: true },
+    { name: 'b', key: { tags: 1 } },
+  ];
 
-  expect(calls.slice(1)).toMatchObject([
-    ['runCommand', { collMod: 'orders', validationLevel: 'off', validator: { $jsonSchema: { title: 'orders' } } }],
-    ['dropIndex', 'orders', 'byCity'],
-    ['createIndex', 'orders', {}, { name: 'byCity' }],
-  ]);
+  /** Runs the script in a shell that refuses what a server refuses, and tells what it did. */
+  const update = async (existing: readonly string[], indexes: Record<string, unknown>[], isRefused = false) => {
+    const done: string[] = [];
+    const names = [...existing];
+    const refuse = (code: number, message: string) => {
+      throw Object.assign(new Error(message), { code });
+    };
+    const create = (name: string) => void (names.push(name), done.push(`create ${name}`));
+    const collection = {
+      getIndexes: () => [...indexes],
+      dropIndex: (name: string) => {
+        done.push(`drop ${name}`);
+        indexes = indexes.filter((index) => index['name'] !== name);
+      },
+      createIndex: (key: object, options: Record<string, unknown>) => {
+        const index = { key, ...options };
+        const isIn = (keyword: string) => (each: Record<string, unknown>) => isEqual(each[keyword], index[keyword as 'key']);
+        const named = indexes.find(isIn('name'));
+        if (isEqual(named, index)) return;
+        if (named) refuse(86, 'An existing index has the same name as the requested index.');
+        const keyed = indexes.find(isIn('key'));
+        if (keyed) refuse(85, `Index already exists with a different name: ${String(keyed['name'])}`);
+        if (isRefused) refuse(11_000, 'E11000 duplicate key error');
+        done.push(`index ${String(options['name'])}`);
+        indexes = [...indexes, index];
+      },
+    };
+    const db = {
+      getCollectionNames: () => names,
+      createCollection: create,
+      createView: create,
+      runCommand: (command: { collMod?: string; createIndexes?: string; indexes?: typeof indexes }) => {
+        if (command.indexes) indexes = [...indexes, ...command.indexes];
+        else if (!names.includes(command.collMod!)) refuse(26, 'ns does not exist');
+      },
+      getCollection: () => collection,
+    };
+    // oxlint-disable-next-line no-new-func, no-implied-eval
+    const runScript = new Function('db', 'use', await write(model, { isUpdate: true }));
+    const result = () => ({ done, indexes: indexes.map(({ name }) => name) });
+    try {
+      runScript(db, () => {});
+      const first = result();
+      runScript(db, () => {});
+      expect(result()).toEqual(first);
+      return first;
+    } catch (error) {
+      return { ...result(), error: (error as Error).message };
+    }
+  };
+
+  it.each([
+    ['makes what is missing', [], [], ['create orders', 'index a', 'index b', 'create late'], ['a', 'b']],
+    ['leaves what is the same', ['orders', 'late'], [a, b, { name: 'other', key: { x: 1 } }], [], ['a', 'b', 'other']],
+    ['makes only one anew that differs', ['orders', 'late'], [{ ...a, unique: false }, b], ['drop a', 'index a'], ['b', 'a']],
+    ['gives an index its new name', ['orders', 'late'], [{ ...a, name: 'old' }, b], ['drop old', 'index a'], ['b', 'a']],
+    [
+      'lets two indexes change places',
+      ['orders', 'late'],
+      [{ ...a, name: 'b' }, { ...b, name: 'a' }],
+      ['drop a', 'drop b', 'index a', 'index b'],
+      ['a', 'b'],
+    ],
+  ])('%s', async (_title, existing, before, done, indexes) => {
+    expect(await update(existing, before)).toEqual({ done, indexes });
+  });
+
+  it('puts an index back whose successor can’t be made, and says why', async () => {
+    expect(await update(['orders', 'late'], [{ ...a, unique: false }, b], true)).toEqual({
+      done: ['drop a'],
+      indexes: ['b', 'a'],
+      error: 'E11000 duplicate key error',
+    });
+  });
 });
 
 describe('options of a collection', () => {

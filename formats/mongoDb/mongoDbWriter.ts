@@ -13,6 +13,7 @@ import type { ChosenContainer, Script, ScriptJob, ScriptWriter } from '../writin
 import { writeCollation } from './collation.ts';
 import { writePipeline } from './pipeline/writePipeline.ts';
 import { printCollection, toShellDocument, toShellValue } from './shellValues.ts';
+import { ifMissing, updateIndexFunction } from './updating.ts';
 import { getCollectionScript, getValidatorText } from './writeCollection.ts';
 import { writeModelUsers } from './writeUsers.ts';
 
@@ -70,7 +71,10 @@ const writeScript = async (
     }
   }
 
-  const script = joinStatements(isShell ? [...statements, ...closing] : statements);
+  const updatesIndexes = statements.some((written) => /^updateIndex\(/m.test(written));
+  const script = joinStatements(
+    isShell ? [updatesIndexes && updateIndexFunction, ...statements, ...closing] : statements,
+  );
   return samples.length > 0 ? [{ script }, { title: samplesTitle, script: joinStatements(samples) }] : script;
 };
 
@@ -103,11 +107,12 @@ const getViewScript = ({ target, model, options, warn }: ScriptJob, view: View):
 
   const pipeline = toShellValue(stages);
   const collation = view['hasCollation'] ? writeCollation(view) : undefined;
+  const creation = statement('db.createView', name, viewOn, pipeline, ...(collation ? [{ collation }] : []));
   const written = options.isUpdate
-    ? statement('db.runCommand', { collMod: name, viewOn, pipeline })
-    : statement('db.createView', name, viewOn, pipeline, ...(collation ? [{ collation }] : []));
+    ? [ifMissing(name, creation), statement('db.runCommand', { collMod: name, viewOn, pipeline })]
+    : [creation];
   const isActivated = isItemActivated(view) && isItemActivated(source);
-  const script = joinStatements([written], isActivated);
+  const script = joinStatements(written, isActivated);
   // Any stage before the closing $project is one that a person has written since.
   if (!isActivated || !view.quorvelanMeta?.hasLostQuery || stages.length > 1) return script;
 

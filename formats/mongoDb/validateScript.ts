@@ -73,9 +73,10 @@ const checkDatabase: Check = ({ method, parameters: [name] }, place) => [
     `"${String(name)}" can't be the name of a database.`,
 ];
 
-const checkIndex: Check = ({ method, parameters: [keys, options] }) => {
-  if (method !== 'createIndex') return [];
+const checkIndex: Check = ({ method, parameters }) => {
+  if (method !== 'createIndex' && method !== 'updateIndex') return [];
 
+  const [keys, options] = parameters.slice(-2);
   const [paths, kinds] = [Object.keys(recordOrEmpty(keys)), Object.values(recordOrEmpty(keys))];
   const { unique, sparse, partialFilterExpression, expireAfterSeconds } = recordOrEmpty(options);
   const isWildcard = paths.some((path) => path.endsWith('$**'));

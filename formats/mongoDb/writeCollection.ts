@@ -11,27 +11,28 @@ import { isItemActivated } from '../writing/deactivated.ts';
 import { isOff, joinStatements, offWhen, print, statement } from '../writing/javaScript.ts';
 import type { ScriptJob } from '../writing/writer.ts';
 import { writeCollation } from './collation.ts';
-import { describeIndexes, writeDropIndex, writeIndex } from './writeIndexes.ts';
+import { ifMissing } from './updating.ts';
+import { describeIndexes, writeIndex } from './writeIndexes.ts';
 import { writeQueryValidator } from './writeQueryValidator.ts';
 import { writeCollectionUsers } from './writeUsers.ts';
 import { getSchema, isSchemaIncludeFle, writeJsonSchemaValidator } from './writeValidator.ts';
 
 type Values = Readonly<Record<string, unknown>>;
 
-/** All statements of a collection but the one that chooses its database. An update makes every index anew. */
+/** All statements of a collection but the one that chooses its database. An update makes what is missing, too. */
 export const getCollectionScript = (job: ScriptJob, entity: Entity): string => {
   const { target, model, options } = job;
   const name = getNameInDatabase(entity);
   const indexes = describeIndexes(model, entity);
   const validation = writeValidation(model, entity, getSchema(target, model, entity));
+  const creation = statement('db.createCollection', name, writeCreateOptions(model, entity, validation));
 
   return joinStatements(
     [
-      options.isUpdate
-        ? statement('db.runCommand', { collMod: name, ...validation, ...writeUpdateOptions(model, entity) })
-        : statement('db.createCollection', name, writeCreateOptions(model, entity, validation)),
-      options.isUpdate && indexes.map((index) => writeDropIndex(name, index)).join('\n'),
-      ...indexes.map((index) => writeIndex(name, index)),
+      options.isUpdate ? ifMissing(name, creation) : creation,
+      options.isUpdate &&
+        statement('db.runCommand', { collMod: name, ...validation, ...writeUpdateOptions(model, entity) }),
+      ...indexes.map((index) => writeIndex(name, index, options.isUpdate)),
       writeSharding(model, entity),
       ...writeCollectionUsers(entity),
     ],

@@ -2,7 +2,7 @@ import { parseMarkedJson } from '../../common/bson/longNumbers.ts';
 import { parseJsonText } from '../../common/parseJson.ts';
 import type { Entity, GroupRow } from '../../model/entity.ts';
 import type { Model } from '../../model/model.ts';
-import { isBlank, isRecord, ownValue, textOf } from '../../model/objects.ts';
+import { isBlank, isRecord, ownValue } from '../../model/objects.ts';
 import { type DocumentPath, findDocumentPath } from '../../modelling/keys/documentPaths.ts';
 import { toNumber } from '../jsonSchema/validValues.ts';
 import { commentLines } from '../writing/comments.ts';
@@ -13,7 +13,6 @@ import { printCollection, toShellValue } from './shellValues.ts';
 type Values = Readonly<Record<string, unknown>>;
 
 export interface IndexDefinition {
-  readonly name: string | undefined;
   readonly keys: ReadonlyMap<string, unknown>;
   readonly options: Values;
   readonly isActivated: boolean;
@@ -34,7 +33,6 @@ export const describeIndexes = (model: Model, entity: Entity): readonly IndexDef
     const { keys, wildcardProjection } = writeKeys(index, isOnAll ? [] : parts);
     const unreadable = jsonOptions.find((key) => !isBlank(index[key]) && !isRecord(parseJsonText(index[key])));
     return {
-      name: textOf(index['name']) || undefined,
       keys,
       options: { ...writeOptions(index, new Set(parts.map(({ type }) => type))), wildcardProjection },
       isActivated: index['isActivated'] !== false && (isOnAll || parts.some(({ isActivated }) => isActivated)),
@@ -42,12 +40,17 @@ export const describeIndexes = (model: Model, entity: Entity): readonly IndexDef
     };
   });
 
-export const writeIndex = (collectionName: string, { keys, options, isActivated, fault }: IndexDefinition): string =>
-  (fault ? `${commentLines(fault)}\n` : '') +
-  joinStatements([statement(`${printCollection(collectionName)}.createIndex`, keys, options)], isActivated && !fault);
+export const writeIndex = (
+  collectionName: string,
+  { keys, options, isActivated, fault }: IndexDefinition,
+  isUpdate = false,
+): string => {
+  const written = isUpdate
+    ? statement('updateIndex', collectionName, keys, options)
+    : statement(`${printCollection(collectionName)}.createIndex`, keys, options);
 
-export const writeDropIndex = (collectionName: string, { name, keys, isActivated, fault }: IndexDefinition): string =>
-  joinStatements([statement(`${printCollection(collectionName)}.dropIndex`, name ?? keys)], isActivated && !fault);
+  return (fault ? `${commentLines(fault)}\n` : '') + joinStatements([written], isActivated && !fault);
+};
 
 interface KeyPart extends DocumentPath {
   readonly type: string;

@@ -101,8 +101,7 @@ const createStore = (databases: Record<string, Database>) => {
         open().options = { ...open().options, ...rest, ...(validator && { validator }) };
         return {};
       case 'createIndexes':
-        (open().indexes ??= []).push(...indexes);
-        return {};
+        return createIndexes((open().indexes ??= []), indexes);
       case 'dropIndexes':
         if (!open().indexes?.some((each) => each['name'] === index)) return refuse(27, 'index not found');
         open().indexes = open().indexes!.filter((each) => each['name'] !== index);
@@ -117,6 +116,22 @@ const createStore = (databases: Record<string, Database>) => {
         return onlyNoted.includes(name) ? {} : refuse(59, `no such command: '${name}'`);
     }
   };
+};
+
+/** One that is there already is made again in silence. The place of another isn't given away. */
+const createIndexes = (stored: Document[], indexes: readonly Document[]): Document => {
+  for (const index of indexes) {
+    const { name } = index;
+    const key = JSON.stringify(index['key']);
+    const existing = stored.find((each) => each['name'] === name);
+    if (existing && JSON.stringify(existing) !== JSON.stringify(index)) {
+      return refuse(86, `An existing index has the same name as the requested index: "${name}"`);
+    }
+    const other = stored.find((each) => each['name'] !== name && JSON.stringify(each['key']) === key);
+    if (other) return refuse(85, `Index already exists with a different name: ${other['name']}`);
+    if (!existing) stored.push(index);
+  }
+  return {};
 };
 
 const insert = (stored: Document[], documents: readonly Document[]): Document => {

@@ -7,19 +7,19 @@ import { getOwnDatabase } from './clientSettings.ts';
 import { explainLoss } from './connect.ts';
 import type { MongoDbServer } from './listCollections.ts';
 import { readScript, type Step, type StepKind } from './readScript.ts';
+import { updateIndex } from './updateIndex.ts';
 
 /** In the order in which they run: each may need what those before it make. */
 const kinds: Readonly<Record<StepKind, { readonly doing: string; readonly done: string }>> = {
   collection: { doing: 'Creating collection', done: 'Collections successfully created' },
   view: { doing: 'Creating view', done: 'Views successfully created' },
   command: { doing: 'Updating', done: 'Collections successfully updated' },
-  dropIndex: { doing: 'Dropping an index of', done: 'Indexes successfully dropped' },
   index: { doing: 'Creating an index of', done: 'Indexes successfully created' },
   sharding: { doing: 'Sharding', done: 'Sharding successfully applied' },
   insert: { doing: 'Inserting documents into', done: 'Sample data successfully inserted' },
 };
 
-const codes = { namespaceNotFound: 26, indexNotFound: 27, namespaceExists: 48, duplicateKey: 11_000 };
+const codes = { namespaceExists: 48, duplicateKey: 11_000 };
 
 /**
  * All of the script is read before anything is sent. A step that fails ends the run; those before it stay done. A
@@ -45,8 +45,8 @@ export const applyScript = async (server: MongoDbServer, script: string): Promis
       report({ message, fraction });
       duplicates += await run(server, step).catch((error: unknown) => {
         if (!(error instanceof MongoServerError) || error.code !== codes.namespaceExists)
-          return explain(explainLoss(server, error), step, message);
-        existing.add(place);
+          return explain(explainLoss(server, error), message);
+        if (!step.isUpdate) existing.add(place);
         return 0;
       });
     }
@@ -90,7 +90,7 @@ const withOwnIds = (documents: readonly Document[]): readonly Document[] =>
   });
 
 /** Tells how many documents were refused for a key that the collection has already. */
-const run = async ({ client }: MongoDbServer, { kind, database, command }: Step): Promise<number> => {
+const run = async ({ client }: MongoDbServer, { kind, database, command, isUpdate }: Step): Promise<number> => {
   if (kind === 'insert') {
     const inserting = client
       .db(database)
@@ -98,6 +98,8 @@ const run = async ({ client }: MongoDbServer, { kind, database, command }: Step)
       .insertMany(command['documents'], { ordered: false });
     return inserting.then(() => 0, countDuplicates);
   }
+
+  if (kind === 'index' && isUpdate) return updateIndex(client.db(database), command).then(() => 0);
 
   // The server says "ok" to a write that it has refused.
   const [refused] = (await client.db(database).command(command))['writeErrors'] ?? [];
@@ -113,11 +115,6 @@ const countDuplicates = (error: unknown): number => {
   return refusals.length;
 };
 
-const explain = (error: unknown, { kind }: Step, doing: string): number => {
-  if (!(error instanceof MongoServerError)) throw new Error(`${doing} failed: ${getMessage(error)}`, { cause: error });
-  // An update drops each index before it makes it: also one that is new, and one that a sharded collection can't spare.
-  if (kind === 'dropIndex' && (error.code === codes.indexNotFound || error.message.includes('shard key'))) return 0;
-
-  const advice = error.code === codes.namespaceNotFound ? '. To make it, apply the create script first.' : '';
-  throw new Error(`${doing} failed: ${error.message}${advice}`, { cause: error });
+const explain = (error: unknown, doing: string): never => {
+  throw new Error(`${doing} failed: ${getMessage(error)}`, { cause: error });
 };

@@ -131,7 +131,6 @@ test('what was read can be applied to another server, and then updated', async (
 
   second.databases['shop']!['orders']!.indexes = [];
   delete second.databases['shop']!['buyers'];
-  await expect(database.apply!({ script: await write({ isUpdate: true }) })).rejects.toThrow('apply the create script');
   expect(await database.apply!({ script: await write({ additionalOptions: { includeSamples: true } }) })).toEqual({
     warnings: [expect.stringContaining('stay as they are: shop.orders, crm.leads, shop.totals.')],
   });
@@ -161,18 +160,24 @@ test('texts that look like the end of a statement or like a comment arrive whole
   expect(warnings).toEqual([expect.stringContaining('users and roles')]);
 });
 
-test('an update leaves the index that a sharded collection can’t spare, and makes the others anew', async () => {
-  const refusal = "Cannot drop the only compatible index for this collection's shard key";
+test('an update replaces only an index that differs, and puts it back if its successor can’t be made', async () => {
+  const index = (name: string, others = {}) => ({ key: { [name]: 1 }, name, ...others });
+  const indexes = [index('a'), index('b')];
   await using server = await startMongoDb({
-    intercept: ({ index }) => (index === 'by_a' ? refuse(373, refusal) : undefined),
+    databases: { shop: { c: { indexes } } },
+    intercept: ({ createIndexes, indexes: [{ unique }] = [{}] }) =>
+      createIndexes && unique && server.databases['shop']!['c']!.indexes!.length < 2
+        ? refuse(11_000, 'E11000 duplicate key error')
+        : undefined,
   });
   await using database = await open(server, { mongodb_database: 'shop' });
-  const script = ['a', 'b'].map(
-    (key) => `db.c.dropIndex("by_${key}");\ndb.c.createIndex({${key}: 1}, {name: "by_${key}"});`,
-  );
+  const update = (...script: string[]) => database.apply!({ script: script.join('\n') });
 
-  expect(await database.apply!({ script: script.join('\n') })).toEqual({ warnings: [] });
-  expect(server.databases['shop']!['c']!.indexes).toMatchObject([{ name: 'by_a' }, { name: 'by_b' }]);
+  await update('updateIndex("c", {a: 1}, {name: "a"});', 'updateIndex("c", {b: -1}, {name: "b", hidden: true});');
+  expect(server.databases['shop']!['c']!.indexes).toEqual([index('a'), { key: { b: -1 }, name: 'b', hidden: true }]);
+  await expect(update('updateIndex("c", {a: 1}, {name: "a", unique: true});')).rejects.toThrow('duplicate key');
+  expect(server.databases['shop']!['c']!.indexes).toMatchObject([{ name: 'b' }, { name: 'a' }]);
+  expect(server.commands.filter(({ dropIndexes }) => dropIndexes).map((command) => command['index'])).toEqual(['b', 'a']);
 });
 
 test('a script is never run, and one that can’t be read sends nothing', async () => {

@@ -3,13 +3,15 @@ import type { Document } from 'mongodb';
 import { findCall, getDottedName, parseScript, readMembers, readValue } from '../../../formats/writing/readValues.ts';
 import { shellValues } from './shellValues.ts';
 
-export type StepKind = 'collection' | 'view' | 'command' | 'dropIndex' | 'index' | 'sharding' | 'insert';
+export type StepKind = 'collection' | 'view' | 'command' | 'index' | 'sharding' | 'insert';
 
 export interface Step {
   readonly kind: StepKind;
   readonly database: string;
   /** Its first member names it, and what it is about. */
   readonly command: Document;
+  /** It brings up to date what is there already. */
+  readonly isUpdate?: boolean;
 }
 
 /** The commands that the statements of a script stand for, and the lines of those that stand for none. */
@@ -20,7 +22,11 @@ export const readScript = (script: string, usualDatabase: string) => {
   let isShardingEnabled = false;
 
   for (const statement of parseScript(script.replace(/^[ \t]*use ([\w-]+);?[ \t]*$/gm, 'use("$1");')).body) {
-    const call = findCall(statement);
+    // The one function that scripts bring along is `updateIndex`.
+    if (statement.type === 'FunctionDeclaration') continue;
+
+    const isConditional = statement.type === 'IfStatement';
+    const call = findCall(isConditional ? statement.consequent : statement);
     const name = call ? getDottedName(call.callee) : '';
     if (call && name === 'use') {
       database = String(readArguments(call)[0]);
@@ -33,7 +39,12 @@ export const readScript = (script: string, usualDatabase: string) => {
 
     const step = call && (readOfDatabase(name, call) ?? readOfCollection(name, call));
     if (step && !database && step.kind !== 'sharding') throw new Error(noDatabase);
-    if (step) steps.push({ ...step, database: step.kind === 'sharding' ? 'admin' : database });
+    if (step)
+      steps.push({
+        ...step,
+        ...(isConditional && { isUpdate: true }),
+        database: step.kind === 'sharding' ? 'admin' : database,
+      });
     else if (statement.type !== 'EmptyStatement') skippedLines.push(statement.loc?.start.line ?? 0);
   }
   return { steps, skippedLines };
@@ -72,6 +83,10 @@ const readOfDatabase = (name: string, call: CallExpression): Read => {
 };
 
 const readOfCollection = (name: string, call: CallExpression): Read => {
+  if (name === 'updateIndex') {
+    const [collection, , options] = readArguments(call);
+    return { ...readIndex(collection, call.arguments[1], options), isUpdate: true };
+  }
   const [, written, method] = /^db\.(getCollection\(\)|[^(?]+)\.(\w+)$/.exec(name) ?? [];
   const holder = call.callee.type === 'MemberExpression' ? call.callee.object : undefined;
   if (!written || !holder) return undefined;
@@ -79,16 +94,8 @@ const readOfCollection = (name: string, call: CallExpression): Read => {
   const collection = holder.type === 'CallExpression' ? readArguments(holder)[0] : written;
   const [first, options] = readArguments(call);
   switch (method) {
-    case 'createIndex': {
-      const key = readKeys(call.arguments[0]);
-      const index = { key, name: [...key].flat().join('_'), ...options };
-      return { kind: 'index', command: { createIndexes: collection, indexes: [index] } };
-    }
-    case 'dropIndex':
-      return {
-        kind: 'dropIndex',
-        command: { dropIndexes: collection, index: typeof first === 'string' ? first : readKeys(call.arguments[0]) },
-      };
+    case 'createIndex':
+      return readIndex(collection, call.arguments[0], options);
     case 'insert':
     case 'insertOne':
     case 'insertMany':
@@ -96,4 +103,11 @@ const readOfCollection = (name: string, call: CallExpression): Read => {
     default:
       return undefined;
   }
+};
+
+const readIndex = (collection: unknown, keys: AnyNode | undefined, options: Document | undefined) => {
+  const key = readKeys(keys);
+  const index = { key, name: [...key].flat().join('_'), ...options };
+
+  return { kind: 'index', command: { createIndexes: collection, indexes: [index] } } as const;
 };
