@@ -34,13 +34,17 @@ const orders = entity(
         nonKeyAttributes: [{ keyId: 'hash' }],
         readCapacity: 5,
       },
+      { id: 'repeated', name: 'byName', partitionKey: [{ keyId: 'hash' }] },
+      { id: 'misnamed', name: 'New Index', partitionKey: [{ keyId: 'hash' }] },
       { id: 'unnamed', partitionKey: [{ keyId: 'hash' }] },
       { id: 'unfit', name: 'byPaid', partitionKey: [{ keyId: 'paid' }] },
       { id: 'off', name: 'byHidden', partitionKey: [{ keyId: 'hidden' }] },
     ],
   },
 );
-const model = modelOf([orders, entity(awkwardName, [])], {
+// One that can't be made must cost none that follows.
+const misnamed = entity('Order items', [field('id', 'string', { partitionKey: true })]);
+const model = modelOf([misnamed, orders, entity(awkwardName, [])], {
   appTarget: 'DYNAMODB',
   views: [{ id: 'view', name: 'byNumber', bucketId: 'sales', viewOn: 'orders', partitionKey: ['orders', 'number'] }],
 });

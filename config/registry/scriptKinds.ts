@@ -122,7 +122,8 @@ export const dynamoDbScriptKinds: Readonly<Record<string, ScriptKind>> = {
     extension: 'js',
     filterName: 'JavaScript',
     feLevelSelector: { model: true, container: true, entity: true },
-    additionalOptions: [includeSamples],
+    // In a window, a person is asked once it is known what would go.
+    additionalOptions: [includeSamples, { ...applyDropStatements, name: 'Delete indexes' }],
     generateSamplesInBulk: true,
     applyScriptToInstance: true,
   },

@@ -206,6 +206,11 @@ export interface ApplyRequest {
   readonly containers?: readonly Readonly<Record<string, unknown>>[];
   /** By table, the names of all indexes that the model has for it, also of those that this script doesn't hold. */
   readonly indexNames?: Readonly<Record<string, readonly string[]>>;
+  /**
+   * Whether indexes may go that the model lacks or has otherwise. Where nobody has said so, the service does nothing if
+   * any would: its failure has the code "dropsIndexes", and their names as its message.
+   */
+  readonly mayDropIndexes?: boolean;
   /** What a plugin's code is handed beside the script. */
   readonly forPlugin?: Readonly<Record<string, unknown>> & {
     /** By the id of an entity. Its samples are JSON texts. */
@@ -218,6 +223,8 @@ export interface ApplyResult {
   readonly published?: { readonly domainId: string; readonly assetIds: Readonly<Record<string, string>> };
   /** In place of the list of steps. */
   readonly table?: ResultTable;
+  /** Those that the model lacks or has otherwise, and that were not to go. */
+  readonly keptIndexes?: readonly string[];
   /** What the script has, but the server didn't get: a sentence each. */
   readonly warnings?: readonly string[];
 }

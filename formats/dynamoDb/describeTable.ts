@@ -24,22 +24,32 @@ export const describeTable = (model: Model, table: Entity, views: readonly View[
   const [partitionKey, sortKey] = ['partitionKey', 'sortKey'].map((key) =>
     table.properties?.find((field) => field[key] === true),
   );
-  if (!partitionKey) return { faults: [`The table "${getNameInDatabase(table)}" needs a partition key.`] };
+  const need = (!namePattern.test(getNameInDatabase(table)) && neededName) || (!partitionKey && 'a partition key');
+  if (!partitionKey || need) return { faults: [`The table "${getNameInDatabase(table)}" needs ${need}.`] };
 
   const read = [
     ...(table.indexes ?? []).filter(isItemActivated).map((row) => readIndex(model, table, { row, partitionKey })),
     ...views.map((view) => readView(model, table, view)),
   ];
-  const faults = read.map((index) => findFault(model, index, sortKey));
-  const indexes = read.filter((_index, place) => !faults[place]);
+  const names = new Set<string>();
+  const indexes: Index[] = [];
+  const faults = read.flatMap((index) => {
+    const fault = findFault(model, index, sortKey);
+    if (fault) return fault;
+    if (names.has(index.name)) return `The second index "${index.name}" needs another name.`;
+    names.add(index.name);
+    indexes.push(index);
+    return [];
+  });
   const listIndexes = (isLocal: boolean) =>
     unlessEmpty(indexes.filter((index) => index.isLocal === isLocal).map((index) => describeIndex(table, index)));
+  const tableKeys = toKeys([partitionKey], [sortKey]);
   const { streamEnabled, streamViewType, encryptionType, encryptionKeyId, tableClass } = table;
 
   const description = {
     TableName: getNameInDatabase(table),
-    AttributeDefinitions: defineAttributes(model, [partitionKey, sortKey, ...indexes.flatMap(({ keys }) => keys)]),
-    KeySchema: describeKeys([partitionKey, sortKey]),
+    AttributeDefinitions: defineAttributes(model, [...tableKeys, ...indexes.flatMap(({ keys }) => keys)]),
+    KeySchema: describeKeys(tableKeys),
     BillingMode: isOnDemand(table) ? 'PAY_PER_REQUEST' : 'PROVISIONED',
     ProvisionedThroughput: describeCapacity(table, table),
     LocalSecondaryIndexes: listIndexes(true),
@@ -54,7 +64,7 @@ export const describeTable = (model: Model, table: Entity, views: readonly View[
     TableClass: tableClass || undefined,
     Tags: describeTags(model, table),
   };
-  return { description, faults: faults.filter((fault) => fault !== undefined) };
+  return { description, faults };
 };
 
 /** For UpdateTable, which gives a table that exists the index of a view. */
@@ -83,13 +93,28 @@ export const streamViewTypes = {
   'New and old images': 'NEW_AND_OLD_IMAGES',
 };
 
-/** The partition key, then the sort key. */
-type Keys = readonly (TreeItem | undefined)[];
+/** Of tables, indexes, and so of views. */
+const namePattern = /^[A-Za-z0-9_.-]{3,255}$/;
+const neededName = 'a name of 3 to 255 letters, digits, "_", "-" or "."';
+
+interface Key {
+  readonly field: TreeItem;
+  /** A partition key has the first type, a sort key the second. */
+  readonly type: 'HASH' | 'RANGE';
+}
+
+type Fields = readonly (TreeItem | undefined)[];
+
+const toKeys = (partitionKeys: Fields, sortKeys: Fields): readonly Key[] => [
+  ...partitionKeys.flatMap((field): readonly Key[] => (field ? [{ field, type: 'HASH' }] : [])),
+  ...sortKeys.flatMap((field): readonly Key[] => (field ? [{ field, type: 'RANGE' }] : [])),
+];
 
 interface Index {
   readonly name: string;
   readonly isLocal: boolean;
-  readonly keys: Keys;
+  /** The partition keys first. A global index can have several of both kinds. */
+  readonly keys: readonly Key[];
   /** Beside the keys. All, when left out. */
   readonly attributes: readonly string[] | undefined;
   readonly capacity: Values;
@@ -104,8 +129,8 @@ const readIndex = (
   const listFields = (keyword: string): readonly TreeItem[] =>
     listRows(index[keyword]).flatMap(({ keyId }) => findDocumentPath(model, table, String(keyId))?.fields[0] ?? []);
   const isLocal = index['lsi'] === true;
-  const [sortKey] = isLocal || index['includeSortKey'] !== false ? listFields('sortKey') : [];
-  const keys = [isLocal ? partitionKey : listFields('partitionKey')[0], sortKey];
+  const sortKeys = isLocal || index['includeSortKey'] !== false ? listFields('sortKey') : [];
+  const keys = toKeys(isLocal ? [partitionKey] : listFields('partitionKey'), sortKeys);
 
   const { projectionType } = index;
   const included = projectionType === 'Include' ? listFields('nonKeyAttributes').map(getNameInDatabase) : undefined;
@@ -117,27 +142,34 @@ const readView = (model: Model, table: Entity, view: View): Index => {
   const findShown = (item: TreeItem | undefined): TreeItem | undefined =>
     item?.refIdPath?.[0] === table.id ? getDocumentPath(model, item.refIdPath)?.fields[0] : undefined;
   // A key names a field of the view, or one of the table.
-  const keys = ['partitionKey', 'sortKey'].map((key) => {
+  const [partitionKey, sortKey] = ['partitionKey', 'sortKey'].map((key) => {
     const id = String([view[key]].flat().at(-1));
     return findShown(getItemByPath(model, [view.id, id])) ?? indexById(table.properties).get(id);
   });
+  const keys = toKeys([partitionKey], [sortKey]);
 
   const shown = (view.properties ?? []).flatMap((field) => findShown(field) ?? []);
   const isKey = (field: TreeItem) =>
-    field['partitionKey'] || field['sortKey'] || keys.some((key) => key?.id === field.id);
+    field['partitionKey'] || field['sortKey'] || keys.some((key) => key.field.id === field.id);
   const attributes = shown.length > 0 ? shown.filter((field) => !isKey(field)).map(getNameInDatabase) : undefined;
   return { name: getNameInDatabase(view), isLocal: false, keys, attributes, capacity: table };
 };
 
 /** One such index would keep the whole table from being made, or every item from being stored. */
-const findFault = (model: Model, { name, isLocal, keys }: Index, tableSortKey: Keys[0]): string | undefined => {
-  const unfit = keys.find((field) => field && !getKeyType(model, field));
+const findFault = (
+  model: Model,
+  { name, isLocal, keys }: Index,
+  tableSortKey: TreeItem | undefined,
+): string | undefined => {
+  const unfit = keys.find(({ field }) => !getKeyType(model, field));
+  const [partitionKeys, sortKeys] = ['HASH', 'RANGE'].map((type) => keys.filter((key) => key.type === type).length);
   const need = [
     !name && 'a name',
-    !keys[0] && 'a partition key',
-    isLocal && !keys[1] && 'a sort key',
+    !namePattern.test(name) && neededName,
+    !partitionKeys && 'a partition key',
+    isLocal && sortKeys !== 1 && 'one sort key',
     isLocal && !tableSortKey && 'a table with a sort key',
-    unfit && `a string, a number or binary data in place of "${getNameInDatabase(unfit)}"`,
+    unfit && `a string, a number or binary data in place of "${getNameInDatabase(unfit.field)}"`,
   ].find(Boolean);
 
   return need ? `The index "${name}" needs ${need}.` : undefined;
@@ -157,14 +189,12 @@ const describeIndex = (table: Entity, { name, isLocal, keys, attributes, capacit
   ProvisionedThroughput: isLocal ? undefined : describeCapacity(table, capacity),
 });
 
-const describeKeys = (keys: Keys): readonly Values[] =>
-  keys.flatMap((field, place) =>
-    field ? { AttributeName: getNameInDatabase(field), KeyType: place === 0 ? 'HASH' : 'RANGE' } : [],
-  );
+const describeKeys = (keys: readonly Key[]): readonly Values[] =>
+  keys.map(({ field, type }) => ({ AttributeName: getNameInDatabase(field), KeyType: type }));
 
 /** Each once, and none but those of keys: the database refuses any other. */
-const defineAttributes = (model: Model, keys: Keys): readonly Values[] => {
-  const fields = new Map(keys.flatMap((field) => (field ? [[getNameInDatabase(field), field] as const] : [])));
+const defineAttributes = (model: Model, keys: readonly Key[]): readonly Values[] => {
+  const fields = new Map(keys.map(({ field }) => [getNameInDatabase(field), field]));
 
   return [...fields].map(([AttributeName, field]) => ({
     AttributeName,

@@ -65,16 +65,16 @@ const draftTable = (target: TargetConfigs, { draft, description, values }: Found
   const toKeys = (names: readonly string[]) => names.map((name) => ({ keyId: ids.get(name) }));
 
   const indexes = [...local, ...global].map((index) => {
-    const keys = listKeys(index);
+    const [partitionKeys, sortKeys] = [listKeys(index, 'HASH'), listKeys(index, 'RANGE')];
     const projectionType =
       ownValue(projectionTypes, String(getFirstRow(index['Projection'])['ProjectionType'])) ?? 'All';
     return {
       ...getIndex({ target, entity: getEmptyCollection() }),
       name: index['IndexName'],
       lsi: local.includes(index),
-      partitionKey: toKeys(keys.slice(0, 1)),
-      includeSortKey: keys.length > 1,
-      sortKey: toKeys(keys.slice(1)),
+      partitionKey: toKeys(partitionKeys),
+      includeSortKey: sortKeys.length > 0,
+      sortKey: toKeys(sortKeys),
       projectionType,
       ...(projectionType === 'Include' && { nonKeyAttributes: toKeys(listIncluded(index)) }),
       ...(global.includes(index) && readCapacity(index)),
@@ -89,7 +89,7 @@ const keyKinds = { S: 'string', N: 'decimal', B: 'binary' } as const;
 
 /** The keys first. What an index names is there even where no sampled item had it. */
 const draftAttributes = (draft: EntityDraft, table: Values, included: readonly string[]): readonly FieldDraft[] => {
-  const keys = listKeys(table);
+  const keys = [...listKeys(table, 'HASH'), ...listKeys(table, 'RANGE')];
   const sampled = new Map(draft.fields.map((field) => [field.name ?? '', withSets(field)]));
   const defined = new Map(
     listRows(table['AttributeDefinitions']).map((each) => [
@@ -104,13 +104,11 @@ const draftAttributes = (draft: EntityDraft, table: Values, included: readonly s
   });
 };
 
-/** The partition key, then the sort key. */
-const listKeys = ({ KeySchema }: Values): readonly string[] =>
-  ['HASH', 'RANGE'].flatMap((type) =>
-    listRows(KeySchema)
-      .filter(({ KeyType }) => KeyType === type)
-      .map(({ AttributeName }) => String(AttributeName)),
-  );
+/** Those of one type: the partition keys, or the sort keys. */
+const listKeys = ({ KeySchema }: Values, type: 'HASH' | 'RANGE'): readonly string[] =>
+  listRows(KeySchema)
+    .filter(({ KeyType }) => KeyType === type)
+    .map(({ AttributeName }) => String(AttributeName));
 
 const listIncluded = ({ Projection }: Values): readonly string[] =>
   [getFirstRow(Projection)['NonKeyAttributes'] ?? []].flat().map(String);

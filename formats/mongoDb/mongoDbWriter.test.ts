@@ -185,7 +185,8 @@ describe('an update', () => {
       },
       createIndex: (key: object, options: Record<string, unknown>) => {
         const index = { key, ...options };
-        const isIn = (keyword: string) => (each: Record<string, unknown>) => isEqual(each[keyword], index[keyword as 'key']);
+        const isIn = (keyword: string) => (each: Record<string, unknown>) =>
+          isEqual(each[keyword], index[keyword as 'key']);
         const named = indexes.find(isIn('name'));
         if (isEqual(named, index)) return;
         if (named) refuse(86, 'An existing index has the same name as the requested index.');
@@ -223,12 +224,27 @@ describe('an update', () => {
   it.each([
     ['makes what is missing', [], [], ['create orders', 'index a', 'index b', 'create late'], ['a', 'b']],
     ['leaves what is the same', ['orders', 'late'], [a, b, { name: 'other', key: { x: 1 } }], [], ['a', 'b', 'other']],
-    ['makes only one anew that differs', ['orders', 'late'], [{ ...a, unique: false }, b], ['drop a', 'index a'], ['b', 'a']],
-    ['gives an index its new name', ['orders', 'late'], [{ ...a, name: 'old' }, b], ['drop old', 'index a'], ['b', 'a']],
+    [
+      'makes only one anew that differs',
+      ['orders', 'late'],
+      [{ ...a, unique: false }, b],
+      ['drop a', 'index a'],
+      ['b', 'a'],
+    ],
+    [
+      'gives an index its new name',
+      ['orders', 'late'],
+      [{ ...a, name: 'old' }, b],
+      ['drop old', 'index a'],
+      ['b', 'a'],
+    ],
     [
       'lets two indexes change places',
       ['orders', 'late'],
-      [{ ...a, name: 'b' }, { ...b, name: 'a' }],
+      [
+        { ...a, name: 'b' },
+        { ...b, name: 'a' },
+      ],
       ['drop a', 'drop b', 'index a', 'index b'],
       ['a', 'b'],
     ],

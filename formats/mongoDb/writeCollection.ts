@@ -25,7 +25,9 @@ export const getCollectionScript = (job: ScriptJob, entity: Entity): string => {
   const name = getNameInDatabase(entity);
   const indexes = describeIndexes(model, entity);
   const validation = writeValidation(model, entity, getSchema(target, model, entity));
-  const creation = statement('db.createCollection', name, writeCreateOptions(model, entity, validation));
+  // An update gives new collections their validator with the command that follows.
+  const createOptions = writeCreateOptions(model, entity, options.isUpdate ? {} : validation);
+  const creation = statement('db.createCollection', name, createOptions);
 
   return joinStatements(
     [

@@ -31,6 +31,7 @@ export const writeApplyRequests = async (
   const writing = await startWriting(request);
   const { job } = writing;
   const isOfPlugin = Boolean(request.target.target.pluginPath);
+  const mayDropIndexes = job.options.additionalOptions?.['applyDropStatements'];
   const requests: ApplyRequest[] = [];
 
   for (const subject of typeof applied === 'string' ? listSubjects(writing, applied) : [applied]) {
@@ -46,6 +47,7 @@ export const writeApplyRequests = async (
       format: job.format?.keyword,
       containers: chosen.flatMap(({ container }) => (container && isItemActivated(container) ? container : [])),
       indexNames: listIndexNames(job.model),
+      ...(typeof mayDropIndexes === 'boolean' && { mayDropIndexes }),
       ...(isOfPlugin && { forPlugin: await collectApplyData(job, chosen) }),
     });
   }

@@ -45,7 +45,8 @@ const newIndexes: Readonly<Record<string, Values | undefined>> = {
     collation: {},
   },
   DYNAMODB: {
-    name: 'New Index',
+    // A blank is refused.
+    name: 'New_Index',
     isActivated: true,
     lsi: false,
     projectionType: 'All',

@@ -9,7 +9,7 @@ export interface Asked {
   readonly body: string;
 }
 
-/** Answers with JSON, or with a status alone. What it has no answer to goes on to the port behind it, or gets 404. */
+/** Answers with JSON, or with a status alone. Of AWS, what has a `__type` is a failure. What it has no answer to goes on to the port behind it, or gets 404. */
 export const startJsonServer = (answer: (asked: Asked) => object | number | undefined, portBehind?: number) =>
   listen(
     createServer(async (request, response) => {
@@ -17,7 +17,7 @@ export const startJsonServer = (answer: (asked: Asked) => object | number | unde
       const body = await text(request);
       const given = answer({ url: new URL(path, 'http://any'), headers, body });
       if (given === undefined && portBehind) passOn(response, { port: portBehind, path, method, headers }).end(body);
-      else if (typeof given === 'object') response.end(JSON.stringify(given));
+      else if (typeof given === 'object') response.writeHead('__type' in given ? 400 : 200).end(JSON.stringify(given));
       else response.writeHead(given ?? 404).end('{}');
     }),
   );

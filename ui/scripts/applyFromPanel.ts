@@ -1,6 +1,7 @@
 import { orCancel } from '../../common/cancellation.ts';
 import { writeCsv } from '../../common/csv.ts';
 import { cleanFileName } from '../../common/fileName.ts';
+import { toPlainError } from '../../common/messages/plainError.ts';
 import type { ConnectionInfo } from '../../config/connections/connection.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { ResultTable } from '../../formats/databases/service.ts';
@@ -9,13 +10,14 @@ import { chooseConnection, getCloudRole } from '../connections/chooseConnection.
 import { showSessionFailure } from '../connections/describeFailure.ts';
 import { withSession } from '../connections/session.ts';
 import { openDialog } from '../frame/dialogs/dialogs.ts';
+import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { chooseFileToSave } from '../frame/dialogs/files/chooseFiles.ts';
 import type { LongRun } from '../frame/longRun/longRun.ts';
 import { databaseDialog } from '../instances/questions.ts';
 import { writeChosenFile } from '../lifecycle/saving/writeChosenFile.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
-import { applyScript, getApplySession, getApplyTitle } from './applyScript.ts';
+import { applyScript, type Applying, type ApplyOutcome, getApplySession, getApplyTitle } from './applyScript.ts';
 import { getPanelChoice, getPanelSubject } from './panelScript.ts';
 import type { Panel } from './panels.ts';
 import { applyResultDialog } from './scriptLog.ts';
@@ -42,13 +44,45 @@ export const applyFromPanel = (panel: Panel, numberOfDocuments: number): Thunk<P
     while ((connection = await dispatch(chooseConnection({ ...role, selectedId: connection?.id })))) {
       try {
         const outcome = await dispatch(
-          applyScript({ choice, applied: getPanelSubject(panel), connection, chooseDatabase }),
+          applyWithConsent({ choice, applied: getPanelSubject(panel), connection, chooseDatabase }),
         );
         if (!outcome) return;
         return await dispatch(openDialog(applyResultDialog, { ...outcome, title: getApplyTitle(getState()) }));
       } catch (error) {
         await dispatch(showSessionFailure(error, connection, { log: 'forwardEngineering' }));
       }
+    }
+  };
+
+/** Indexes of the server go only after the person has read which. */
+const applyWithConsent = (applying: Applying): Thunk<Promise<ApplyOutcome | undefined>> =>
+  async function applyWithConsentAction(dispatch, getState) {
+    try {
+      return await dispatch(applyScript(applying));
+    } catch (error) {
+      const { code, message: names } = toPlainError(error);
+      if (code !== 'dropsIndexes') throw error;
+
+      const answer = await dispatch(
+        showMessageBox({
+          type: 'warning',
+          title: getApplyTitle(getState()),
+          message: getText(undefined, 'APPLYING___DELETE_INDEXES_QUESTION', { names }),
+          isDestructive: true,
+          buttons: {
+            delete: getText(undefined, 'APPLYING___DELETE_INDEXES'),
+            keep: getText(undefined, 'APPLYING___KEEP_INDEXES'),
+            cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+          },
+        }),
+      );
+      if (answer !== 'delete' && answer !== 'keep') return undefined;
+
+      const { choice } = applying;
+      const additionalOptions = { ...choice.options?.additionalOptions, applyDropStatements: answer === 'delete' };
+      return dispatch(
+        applyScript({ ...applying, choice: { ...choice, options: { ...choice.options, additionalOptions } } }),
+      );
     }
   };
 

@@ -1,3 +1,4 @@
+import { shortenList } from '../../common/shortenList.ts';
 import type { ConnectionInfo } from '../../config/connections/connection.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { ApplyResult, ResultTable } from '../../formats/databases/service.ts';
@@ -65,8 +66,14 @@ export const applyScript = ({
         }),
       );
       const tables = results.flatMap((result) => result?.table ?? []);
+      const names = shortenList(results.flatMap((result) => result?.keptIndexes ?? [])).join(', ');
+      const isCommand = choice.options?.origin === 'terminal';
       return {
-        warnings: results.flatMap((result) => result?.warnings ?? []),
+        warnings: [
+          ...results.flatMap((result) => result?.warnings ?? []),
+          ...(names ? [getText(target, 'APPLYING___KEPT_INDEXES', { names })] : []),
+          ...(names && isCommand ? [getText(target, 'APPLYING___KEPT_INDEXES_OPTION')] : []),
+        ],
         table: tables[0] ? { ...tables[0], rows: tables.flatMap((each) => each.rows) } : { columns, rows },
       };
     };

@@ -14,12 +14,17 @@ const indexKey = {
   changeAction: 'addCollectionGroupKeyProperty',
   removeAction: 'removeCollectionGroupKeyProperty',
   parentObject: 'indexes',
+  // The database knows only the fields at the top of an item.
+  disabledItemStrategy: [{ type: 'nested' }],
 } satisfies PropertyDescriptor;
 
 const keyOfScalarType = {
   ...indexKey,
-  filter: { field: 'type', list: ['string', 'numeric', 'binary', 'boolean'] },
-  templateOptions: { maxFields: 1 },
+  disabledItemStrategy: [
+    { type: 'nested' },
+    { type: 'allowTypes', parameters: ['string', 'numeric', 'binary', 'boolean'] },
+  ],
+  templateOptions: { maxFields: 4 },
 } satisfies PropertyDescriptor;
 
 export const dynamoDbIndexesTab: ConfigTab = {
@@ -40,6 +45,7 @@ export const dynamoDbIndexesTab: ConfigTab = {
           fieldKeyword: 'name',
           fieldType: 'text',
           changeAction: 'renameIndex',
+          validation: { regex: '^[A-Za-z0-9_.-]{3,255}$' },
         },
         { ...commonProperties.isActivated, changeAction: 'changeCollectionGroupProperty', parentType: 'indexes' },
         { fieldName: 'LSI', fieldKeyword: 'lsi', fieldType: 'checkbox', changeAction: 'changeIndexType' },

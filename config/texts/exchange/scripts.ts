@@ -41,6 +41,11 @@ export const scriptsTexts = {
   TERMINAL__ERROR_SOME_REFERENCES_NAMES_ARE_NOT_FOUND: 'Names "${notFoundNames}" in the --references argument are not found in the model. Found reference names in the model: "${existingNames}"',
 
   APPLYING___CONNECTING: 'Connecting',
+  APPLYING___DELETE_INDEXES: 'Delete indexes',
+  APPLYING___DELETE_INDEXES_QUESTION: 'The model lacks these indexes, or has them otherwise: ${names}. They can be deleted, and made as the model has them.',
+  APPLYING___KEEP_INDEXES: 'Keep indexes',
+  APPLYING___KEPT_INDEXES: 'The model lacks these indexes, or has them otherwise. They stay as they are: ${names}.',
+  APPLYING___KEPT_INDEXES_OPTION: '--option=applyDropStatements deletes them, and makes them as the model has them.',
   APPLYING___DONE: 'Script was successfully applied',
   APPLYING___NOT_SUPPORTED: "Target ${target} doesn't support apply to instance",
   PROGRESS_BAR___APPLY_TO_INSTANCE_PROCESS: '${target} Applying Script Process',

@@ -4,6 +4,7 @@ import {
   type PutItemInput,
   type UpdateTableInput,
 } from '@aws-sdk/client-dynamodb';
+import { shortenList } from '../../../common/shortenList.ts';
 import type { ApplyRequest, ApplyResult } from '../../../formats/databases/service.ts';
 import { type Command, readProgram } from '../../../formats/dynamoDb/readProgram.ts';
 import { ownValue } from '../../../model/objects.ts';
@@ -11,6 +12,7 @@ import { mapAtOnce } from '../../../common/mapAtOnce.ts';
 import { describeDuplicates, getMessage } from '../serviceFailures.ts';
 import type { DynamoDbServer } from './connect.ts';
 import { applyGroup } from './groups.ts';
+import { listChanges } from './tableChanges.ts';
 import { changeTable, updateTable, waitForTable } from './updateTable.ts';
 
 /** Tables first, then their items, then the groups. A table that exists is brought up to date. */
@@ -19,17 +21,25 @@ export const applyScript = async (server: DynamoDbServer, request: ApplyRequest)
   if (commands.length === 0)
     throw new Error(['The script has no statement that can be applied.', ...remarks].join(' '));
 
+  const { mayDropIndexes, indexNames = {} } = request;
+  const findKept = (table: unknown) => ownValue(indexNames, String(table)) ?? [];
+  if (mayDropIndexes === undefined) await refuseToDrop(server, commands, findKept);
+
   const warnings = [...remarks];
+  const keptIndexes: string[] = [];
   const { changes = [], items = [] } = Object.groupBy(commands, ({ name }) =>
     name === 'PutItem' ? 'items' : 'changes',
   );
   for (const [index, command] of changes.entries()) {
     const subject = String(command.input['TableName'] ?? command.input['ResourceId']);
     server.report({ message: `${doing[command.name]}: ${subject}`, fraction: index / changes.length });
-    const keptIndexes = ownValue(request.indexNames ?? {}, subject) ?? [];
-    await run(server, command, { keptIndexes, warn: (warning) => warnings.push(warning) }).catch(
-      failWith(`${doing[command.name]} "${subject}"`),
-    );
+    const updating = {
+      keptIndexes: findKept(subject),
+      mayDropIndexes: mayDropIndexes === true,
+      warn: (warning: string) => void warnings.push(warning),
+    };
+    const dropped = await run(server, command, updating).catch(failWith(`${doing[command.name]} "${subject}"`));
+    if (!mayDropIndexes) keptIndexes.push(...dropped);
   }
   for (const [table, own] of Map.groupBy(items, ({ input }) => input['TableName'])) {
     const duplicates = await putItems(server, String(table), own).catch(
@@ -40,7 +50,33 @@ export const applyScript = async (server: DynamoDbServer, request: ApplyRequest)
   for (const container of request.containers ?? []) {
     await applyGroup(server, container).catch(failWith(`Creating the group "${container['name']}"`));
   }
-  return { warnings };
+  return { warnings, ...(keptIndexes.length > 0 && { keptIndexes }) };
+};
+
+/** An index takes hours to build, and what runs on it fails meanwhile. So nothing is sent until somebody has agreed. */
+const refuseToDrop = async (
+  { tables }: DynamoDbServer,
+  commands: readonly Command[],
+  findKept: (table: unknown) => readonly string[],
+): Promise<void> => {
+  const creations = commands.filter(({ name }) => name === 'CreateTable');
+  const dropped = await mapAtOnce(creations, async ({ input }) => {
+    const wanted = input as object as CreateTableInput;
+    const step = `${doing.CreateTable} "${wanted.TableName}"`;
+    const { Table: existing } = await tables.describeTable({ TableName: wanted.TableName }).catch((error: Error) => {
+      if (error.name === 'ResourceNotFoundException') return { Table: undefined };
+      return failWith(step)(error);
+    });
+    if (!existing) return [];
+    try {
+      const keptIndexes = findKept(wanted.TableName);
+      return listChanges({ existing, wanted, keptIndexes, mayDropIndexes: true }).dropped;
+    } catch (error) {
+      return failWith(step)(error);
+    }
+  });
+  const names = dropped.flat();
+  if (names.length > 0) throw Object.assign(new Error(shortenList(names).join(', ')), { code: 'dropsIndexes' });
 };
 
 const doing: Readonly<Record<Command['name'], string>> = {
@@ -51,20 +87,24 @@ const doing: Readonly<Record<Command['name'], string>> = {
   PutItem: 'Publishing sample documents',
 };
 
-const failWith = (step: string) => (cause: unknown) => {
-  throw new Error(`${step} failed: ${getMessage(cause)}`, { cause });
-};
+const failWith =
+  (step: string) =>
+  (cause: unknown): never => {
+    throw new Error(`${step} failed: ${getMessage(cause)}`, { cause });
+  };
 
+/** Tells which indexes the model lacks or has otherwise. */
 const run = async (
   server: DynamoDbServer,
   { name, input }: Command,
   updating: Parameters<typeof updateTable>[2],
-): Promise<unknown> => {
+): Promise<readonly string[]> => {
   const { tables, scaling, report } = server;
   // What the input lacks, the server names.
-  if (name === 'RegisterScalableTarget') return scaling.registerScalableTarget(input as never);
-  if (name === 'PutScalingPolicy') return scaling.putScalingPolicy(input as never);
-  if (name === 'UpdateTable') return changeTable(server, input as object as UpdateTableInput);
+  if (name === 'RegisterScalableTarget') await scaling.registerScalableTarget(input as never);
+  if (name === 'PutScalingPolicy') await scaling.putScalingPolicy(input as never);
+  if (name === 'UpdateTable') await changeTable(server, input as object as UpdateTableInput);
+  if (name !== 'CreateTable') return [];
 
   const table = input as object as CreateTableInput;
   try {
@@ -75,7 +115,8 @@ const run = async (
     report({ message: `Updating table: ${table.TableName}` });
     return updateTable(server, table, updating);
   }
-  return waitForTable(server, table.TableName);
+  await waitForTable(server, table.TableName);
+  return [];
 };
 
 /** Tells how many were left out. A sample never takes the place of an item that the table has. */

@@ -90,24 +90,83 @@ test('a table that was dropped since it was listed is named, and the others are 
   ]);
 });
 
-test('of the indexes that a script lacks, only those go that the model lacks too', () => {
-  const index = (IndexName: string, AttributeName = 'a') => ({
-    IndexName,
-    KeySchema: [{ AttributeName, KeyType: 'HASH' as const }],
-    Projection: {},
-  });
-  const { changes } = listChanges({
-    existing: { GlobalSecondaryIndexes: ['same', 'changed', 'gone', 'ofView'].map((name) => index(name)) },
-    wanted: { TableName: 'orders', GlobalSecondaryIndexes: [index('same'), index('changed', 'b'), index('new')] },
-    keptIndexes: ['same', 'changed', 'new', 'ofView'],
-  });
+test.each([
+  [true, ['Deleting index: changed', 'Deleting index: gone', 'Creating index: changed', 'Creating index: new']],
+  [false, ['Creating index: new']],
+])(
+  'only indexes go that the model lacks, if they may go at all (%s), and none that is unknown',
+  (mayDropIndexes, steps) => {
+    const index = (IndexName: string, AttributeName = 'a', KeyType: string = 'HASH') => ({
+      IndexName,
+      KeySchema: [{ AttributeName, KeyType: KeyType as 'HASH' }],
+      Projection: { ProjectionType: 'ALL' as const },
+    });
+    const existing = ['same', 'changed', 'gone', 'ofView'].map((name) => index(name));
+    const { changes, dropped, warnings } = listChanges({
+      existing: { GlobalSecondaryIndexes: [...existing, index('unknown', 'a', 'VECTOR')] },
+      wanted: {
+        TableName: 'orders',
+        GlobalSecondaryIndexes: [index('same'), index('changed', 'b'), index('new'), index('unknown')],
+      },
+      keptIndexes: ['same', 'changed', 'new', 'ofView'],
+      mayDropIndexes,
+    });
 
-  expect(changes.map(({ message }) => message)).toEqual([
-    'Deleting index: changed',
-    'Deleting index: gone',
-    'Creating index: changed',
-    'Creating index: new',
-  ]);
+    expect(changes.map(({ message }) => message)).toEqual(steps);
+    expect(dropped).toEqual(['orders.changed', 'orders.gone']);
+    expect(warnings).toEqual([expect.stringContaining('"unknown" of "orders" stays as it is')]);
+  },
+);
+
+test('an index with several keys comes back as it was, and one that the model lacks goes only with consent', async () => {
+  const KeySchema = [
+    { AttributeName: 'shop', KeyType: 'HASH' },
+    { AttributeName: 'buyer', KeyType: 'HASH' },
+    { AttributeName: 'day', KeyType: 'RANGE' },
+    { AttributeName: 'number', KeyType: 'RANGE' },
+  ];
+  const inverted = { IndexName: 'Inverted', IndexStatus: 'ACTIVE', KeySchema, Projection: { ProjectionType: 'ALL' } };
+  const Table = {
+    TableName: 'orders',
+    TableStatus: 'ACTIVE',
+    KeySchema: KeySchema.slice(1, 2),
+    AttributeDefinitions: KeySchema.map(({ AttributeName }) => ({ AttributeName, AttributeType: 'S' })),
+    GlobalSecondaryIndexes: [inverted],
+  };
+  const updates: unknown[] = [];
+  await using tables = await startDynamoDb();
+  await using server = await startJsonServer(({ headers, body }) => {
+    const name = String(headers['x-amz-target']).split('.')[1]!;
+    if (name === 'UpdateTable') updates.push(JSON.parse(body).GlobalSecondaryIndexUpdates);
+    const answers: Record<string, object> = {
+      ListTables: { TableNames: ['orders'] },
+      DescribeTable: { Table },
+      Scan: { Items: [{ buyer: { S: 'Ann' } }] },
+      UpdateTable: {},
+      PutItem: {},
+      CreateTable: { __type: 'ResourceInUseException' },
+    };
+    return answers[name];
+  }, tables.port);
+  await using database = await open(server);
+
+  const read = (await database.readAll()).model.collections![0]!;
+  const script = await write(read);
+  expect(script.replace(/\s/g, '')).toContain(JSON.stringify(KeySchema));
+  expect(await database.apply!({ script })).toEqual({ warnings: [] });
+
+  const without = await write({ ...read, indexes: [] });
+  await expect(database.apply!({ script: without })).rejects.toMatchObject({
+    code: 'dropsIndexes',
+    message: 'orders.Inverted',
+  });
+  expect(await database.apply!({ script: without, mayDropIndexes: false })).toEqual({
+    warnings: [],
+    keptIndexes: ['orders.Inverted'],
+  });
+  expect(updates).toEqual([]);
+  await database.apply!({ script: without, mayDropIndexes: true });
+  expect(updates).toEqual([[{ Delete: { IndexName: 'Inverted' } }]]);
 });
 
 test('groups and their tables are read from all pages, with tags and auto scaling; a group that exists is updated', async () => {

@@ -8,10 +8,13 @@ import type {
 } from '@aws-sdk/client-dynamodb';
 import { isEqual } from '../../../common/records.ts';
 
-interface Comparing {
+export interface Comparing {
   readonly existing: TableDescription;
   readonly wanted: CreateTableInput;
+  /** Beside those that the table is described with. */
   readonly keptIndexes: readonly string[];
+  /** Otherwise an index stays that the model lacks or has otherwise. */
+  readonly mayDropIndexes: boolean;
 }
 
 interface Change {
@@ -21,7 +24,7 @@ interface Change {
 
 /** What makes a table as it is wanted, in an order that works. The service refuses a change that changes nothing. */
 export const listChanges = (comparing: Comparing) => {
-  const { existing, wanted, keptIndexes } = comparing;
+  const { existing, wanted, keptIndexes, mayDropIndexes } = comparing;
   const isSame = (one: Index, other: Index) => isEqual(getEssence(one, existing), getEssence(other, wanted));
   if (!isSame(existing, wanted))
     throw new Error('It exists with other keys, and the keys of a table can’t be changed.');
@@ -29,21 +32,26 @@ export const listChanges = (comparing: Comparing) => {
   const [present, asked] = [existing.GlobalSecondaryIndexes ?? [], wanted.GlobalSecondaryIndexes ?? []];
   const isSpared = ({ IndexName = '' }: Index) =>
     keptIndexes.includes(IndexName) && !asked.some((each) => each.IndexName === IndexName);
-  const staying = present.filter((index) => isSpared(index) || asked.some((each) => isSame(index, each)));
-  const deletions = present
-    .filter((index) => !staying.includes(index))
-    .map(({ IndexName }): Change => ({
-      message: `Deleting index: ${IndexName}`,
-      input: { GlobalSecondaryIndexUpdates: [{ Delete: { IndexName } }] },
-    }));
+  const unwanted = present.filter((index) => !isSpared(index) && !asked.some((each) => isSame(index, each)));
+  const unknown = unwanted.filter((index) => !isUnderstood(index));
+  const dropped = unwanted.filter((index) => !unknown.includes(index));
+  const staying = present.filter((index) => !mayDropIndexes || !dropped.includes(index));
+  const deletions = (mayDropIndexes ? dropped : []).map(({ IndexName }): Change => ({
+    message: `Deleting index: ${IndexName}`,
+    input: { GlobalSecondaryIndexUpdates: [{ Delete: { IndexName } }] },
+  }));
   const creations = asked
-    .filter((index) => !staying.some((each) => isSame(each, index)))
+    .filter(({ IndexName }) => !staying.some((each) => each.IndexName === IndexName))
     .map((index): Change => ({
       message: `Creating index: ${index.IndexName}`,
       input: { AttributeDefinitions: wanted.AttributeDefinitions, GlobalSecondaryIndexUpdates: [{ Create: index }] },
     }));
 
-  const warnings = (wanted.LocalSecondaryIndexes ?? [])
+  const unknownIndexes = unknown.map(
+    ({ IndexName }) =>
+      `The index "${IndexName}" of "${wanted.TableName}" stays as it is: it has something that is unknown here.`,
+  );
+  const localIndexes = (wanted.LocalSecondaryIndexes ?? [])
     .filter((index) => !existing.LocalSecondaryIndexes?.some((each) => isSame(each, index)))
     .map(
       ({ IndexName }) =>
@@ -51,9 +59,15 @@ export const listChanges = (comparing: Comparing) => {
     );
   return {
     changes: [...deletions, ...changeCapacity(comparing, staying), ...changeSettings(comparing), ...creations],
-    warnings,
+    warnings: [...unknownIndexes, ...localIndexes],
+    dropped: dropped.map(({ IndexName }) => `${wanted.TableName}.${IndexName}`),
   };
 };
+
+/** What a model couldn't hold must not be replaced by what it holds. */
+const isUnderstood = ({ KeySchema = [], Projection }: Index): boolean =>
+  KeySchema.every(({ KeyType = '' }) => ['HASH', 'RANGE'].includes(KeyType)) &&
+  ['ALL', 'KEYS_ONLY', 'INCLUDE'].includes(Projection?.ProjectionType ?? '');
 
 type Index = Partial<Pick<GlobalSecondaryIndex, 'IndexName' | 'KeySchema' | 'Projection'>>;
 

@@ -1,22 +1,23 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { CreateTableInput, TableDescription, UpdateTableInput } from '@aws-sdk/client-dynamodb';
 import type { DynamoDbServer } from './connect.ts';
-import { listChanges } from './tableChanges.ts';
+import { type Comparing, listChanges } from './tableChanges.ts';
 
-interface Updating {
-  /** Beside those that the table is described with. */
-  readonly keptIndexes: readonly string[];
+interface Updating extends Pick<Comparing, 'keptIndexes' | 'mayDropIndexes'> {
   readonly warn: (warning: string) => void;
 }
 
-/** The service takes one change at a time, and the next only when it is done with that. */
+/**
+ * The service takes one change at a time, and the next only when it is done with that.
+ * @returns the indexes that the model lacks or has otherwise
+ */
 export const updateTable = async (
   server: DynamoDbServer,
   wanted: CreateTableInput,
-  { keptIndexes, warn }: Updating,
-): Promise<void> => {
+  { warn, ...updating }: Updating,
+): Promise<readonly string[]> => {
   const existing = await waitForTable(server, wanted.TableName);
-  const { changes, warnings } = listChanges({ existing, wanted, keptIndexes });
+  const { changes, warnings, dropped } = listChanges({ existing, wanted, ...updating });
 
   warnings.forEach(warn);
   for (const { message, input } of changes) {
@@ -25,6 +26,7 @@ export const updateTable = async (
   }
   // By its tags, a table belongs to its group.
   if (wanted.Tags?.length) await server.tables.tagResource({ ResourceArn: existing.TableArn, Tags: wanted.Tags });
+  return dropped;
 };
 
 export const changeTable = async (server: DynamoDbServer, input: UpdateTableInput): Promise<void> => {

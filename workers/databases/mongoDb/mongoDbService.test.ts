@@ -177,7 +177,10 @@ test('an update replaces only an index that differs, and puts it back if its suc
   expect(server.databases['shop']!['c']!.indexes).toEqual([index('a'), { key: { b: -1 }, name: 'b', hidden: true }]);
   await expect(update('updateIndex("c", {a: 1}, {name: "a", unique: true});')).rejects.toThrow('duplicate key');
   expect(server.databases['shop']!['c']!.indexes).toMatchObject([{ name: 'b' }, { name: 'a' }]);
-  expect(server.commands.filter(({ dropIndexes }) => dropIndexes).map((command) => command['index'])).toEqual(['b', 'a']);
+  expect(server.commands.filter(({ dropIndexes }) => dropIndexes).map((command) => command['index'])).toEqual([
+    'b',
+    'a',
+  ]);
 });
 
 test('a script is never run, and one that can’t be read sends nothing', async () => {
