@@ -3,6 +3,13 @@ import { appendFileSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFile
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 
+// Made with git itself, they would be strangers' to the application.
+Object.assign(process.env, {
+  GIT_CONFIG_COUNT: '1',
+  GIT_CONFIG_KEY_0: 'safe.directory',
+  GIT_CONFIG_VALUE_0: `${tmpdir()}/*`,
+});
+
 /** A real repository for a test, or a real remote of one. `using` removes it. */
 export interface TestRepository extends Disposable {
   readonly folder: string;

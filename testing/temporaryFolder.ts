@@ -12,12 +12,6 @@ export const setup = (): (() => void) => {
   delete process.env['APPDATA'];
   // All processes of the run compile a library once, whatever folders a test gives them.
   process.env['NODE_COMPILE_CACHE'] = join(folder, 'compiled');
-  // Tests make their repositories with git itself.
-  Object.assign(process.env, {
-    GIT_CONFIG_COUNT: '1',
-    GIT_CONFIG_KEY_0: 'safe.directory',
-    GIT_CONFIG_VALUE_0: `${folder}/*`,
-  });
   process.env['PATH'] = [process.env['PATH'], ownPrograms].join(delimiter);
   return () => rmSync(folder, { recursive: true, force: true, maxRetries: 3 });
 };

@@ -7,7 +7,7 @@ import { openGitWindow } from '../../testing/gitWindow.ts';
 import { readText } from './fileTexts.ts';
 import { openRepository } from './repository.ts';
 
-// Others' tests name all their folders to git.
+// Other tests need no question: their folders are named to git.
 delete process.env['GIT_CONFIG_COUNT'];
 
 const ran = join(mkdtempSync(join(tmpdir(), 'trust-')), 'ran');
