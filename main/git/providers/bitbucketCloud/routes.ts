@@ -92,6 +92,14 @@ type ToldInWords = Record<
       readonly answer: CloudComment;
     }
   > &
+  // Neither of these two is searched or sorted.
+  Record<
+    'GET /workspaces/{workspace}/members',
+    {
+      readonly query?: Pick<ListQuery, 'page' | 'pagelen'>;
+      readonly answer: CloudPage<{ readonly user?: CloudUser }>;
+    }
+  > &
   Record<
     'GET /user/workspaces',
     {

@@ -70,6 +70,11 @@ type ToldInWords = Record<
       readonly answer: ServerRecords['RestCommit'];
     }
   > & {
+    /** Without what older servers don't know: they would answer with the repositories of all projects. */
+    readonly 'GET /api/latest/repos': {
+      readonly query?: Omit<NonNullable<Described['GET /api/latest/repos']['query']>, 'projectkey' | 'archived'>;
+      readonly answer: ServerPage<ServerRepository>;
+    };
     readonly 'GET /api/latest/users': {
       readonly query?: Paged & {
         readonly filter?: string;
