@@ -1,4 +1,4 @@
-import { describe, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { builtInTargets, mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { isRecordOrList } from '../../common/records.ts';
@@ -85,6 +85,142 @@ const views = pipelines.map((pipeline, place) => ({
 const box = (id: string, place: number) => ({ GUID: id, x: place, y: 40, width: 240, height: 90, color: {} });
 const styles = { GUID: 'line', autoPositioning: false, thickness: 4, shape: [{ x: 1, y: 2 }], sides: ['left', 'top'] };
 
+/** Of each kind of object one, with what people and the application note on it. */
+const notes = { code: 'x', description: 'd', comments: 'c', quorvelanMeta: { namingConvention: 'code' } };
+const everything = {
+  ...notes,
+  author: 'Ada',
+  isLineageEnabled: true,
+  sources: [{ GUID: 'source', sourceName: 'CRM' }],
+  ofAnotherTool: [{ GUID: 'own', deep: { id: 'x', GUID: 'y' } }],
+  buckets: [{ GUID: 'shop', name: 'shop', ...notes, collectionIds: ['buyers', 'orders'], isActivated: false }],
+  collections: [
+    {
+      GUID: 'buyers',
+      collectionName: 'buyers',
+      type: 'object',
+      bucketId: 'shop',
+      id: 'https://shop.example/buyers',
+      additionalProperties: true,
+      collectionUsers: [{ GUID: 'user', user: 'ada' }],
+      indexes: [{ GUID: 'index', name: 'index', keys: [{ keyId: 'key', type: 'ascending' }] }],
+      ...notes,
+      definitions: {
+        GUID: 'internal',
+        type: 'definitions',
+        properties: [field('inner', { definitionRefs: [['buyers', 'toInner']] })],
+      },
+      properties: [
+        field('key', { ...notes, primaryKey: true, partitionKey: true, childRelationships: ['bought'] }),
+        field('home', {
+          type: 'reference',
+          refType: 'model',
+          ref: 'address',
+          refIdPath: [header('', '').GUID, 'block', 'address'],
+          $ref: '#model/definitions/address',
+          refDescription: 'Where letters go',
+        }),
+        field('toInner', {
+          type: 'reference',
+          refType: 'internal',
+          ref: 'inner',
+          refIdPath: ['buyers', 'internal', 'inner'],
+          $ref: '#/definitions/inner',
+        }),
+        field('several', { type: 'multiple', multipleTypes: [field('text'), field('none', { type: 'null' })] }),
+        field('choice', {
+          type: 'choice',
+          choice: 'oneOf',
+          properties: [{ GUID: 'first', type: 'subschema', subschema: true, properties: [field('a')] }],
+        }),
+        field('pattern', { isPatternField: true, name: '^x', sampleName: 'x1' }),
+        field('list', { type: 'array', minItems: 1, properties: [{ GUID: 'item', type: 'string', arrayItem: true }] }),
+        field('case', {
+          type: 'conditional',
+          properties: ['if', 'then', 'else'].map((name) => field(name, { type: 'conditionalItem', conditional: name })),
+        }),
+        field('link', { type: 'object', dbRef: true, properties: [field('$ref'), field('$id')] }),
+        field('sum', {
+          type: 'number',
+          minimum: 1,
+          exclusiveMaximum: 5,
+          default: 3,
+          enum: [3, 4],
+          dependencies: ['key'],
+        }),
+      ],
+    },
+    {
+      GUID: 'orders',
+      collectionName: 'orders',
+      bucketId: 'shop',
+      properties: [
+        field('by', {
+          foreignCollection: 'buyers',
+          foreignField: ['buyers', 'key'],
+          relationshipType: 'Foreign Key',
+          parentRelationship: 'bought',
+        }),
+      ],
+    },
+  ],
+  relationships: [
+    {
+      GUID: 'bought',
+      name: 'bought',
+      ...notes,
+      relationshipType: 'Foreign Key',
+      parentCollection: 'buyers',
+      parentField: [['buyers', 'key']],
+      parentCardinality: '1',
+      childCollection: 'orders',
+      childField: [['orders', 'by']],
+      childCardinality: '0..n',
+      biDirectional: true,
+      customProperties: { since: 2001 },
+      quorvelanStyles: styles,
+    },
+  ],
+  definitions: {
+    GUID: 'block',
+    type: 'definitions',
+    properties: [
+      field('address', {
+        type: 'object',
+        ...notes,
+        properties: [field('street')],
+        definitionRefs: [['buyers', 'home']],
+      }),
+    ],
+  },
+  externalDefinitions: {
+    GUID: 'external',
+    type: 'definitions',
+    missedFilePaths: ['lost.json'],
+    properties: [field('money', { link: 'money.json', kind: 'relative', fileType: 'jsonSchema' })],
+  },
+  diagramViews: [{ GUID: 'sales', name: 'sales', buckets: ['shop'], entities: ['buyers'], ...notes }],
+  decorativeSymbols: [{ GUID: 'note', type: 'rectangle', name: 'note', bucketId: 'shop' }],
+  settings: {
+    ofAnotherTool: { x: 1 },
+    dtDiagram: { collapsedNodes: [['buyers', 'list']] },
+    centralPane: {
+      dbLevel: {
+        erd: [box('buyers', 20), box('orders', 400)],
+        decorativeSymbols: [{ ...box('note', 800), border: true, fontSize: 14, layer: 'front' }],
+        displayOptions: { comments: true },
+        erdBackgroundColor: { hex: '#ffffff' },
+        nestedCollectionsLayout: 'vertical',
+        diagramViews: [
+          { GUID: 'sales', entities: [box('buyers', 40)], relationships: [{ GUID: 'bought', thickness: 3 }] },
+        ],
+        graphView: { erd: [{ GUID: 'buyers', x: 1, y: 2, size: 50, isPined: true }], forceLayout: false },
+        erdDefinitions: { erd: [box('address', 5)] },
+      },
+    },
+  },
+};
+
 const files: readonly Data[] = [
   {
     ...header('MONGODB', '6.2.1'),
@@ -152,20 +288,17 @@ const files: readonly Data[] = [
     ],
     settings: { centralPane: { dbLevel: { erd: [box('buyer', 20), box('buys', 400), box('article', 800)] } } },
   },
+  ...['JSON', 'MONGODB', 'DYNAMODB', 'COUCHBASE', 'PLAINSQL', 'Vodaravo'].flatMap((target) =>
+    ['3.0.1', '6.2.2'].map((version) => ({ ...header(target, version), ...everything })),
+  ),
 ];
 
-describe.each(
-  files.map(
-    (file) => [`${String(file['appTarget'])} ${JSON.stringify(file['applicationInformation'])}`, file] as const,
-  ),
-)('%s', (_title, file) => {
-  test('loses nothing by being opened and saved', () => {
-    const { applicationInformation: _stamp, ...content } = file;
-    const saved = save(file);
+test.each(files)('a file of $appTarget by $applicationInformation.version is saved without a loss', (file) => {
+  const { applicationInformation: _stamp, ...content } = file;
+  const saved = save(file);
 
-    expect(findLost(content, saved)).toEqual([]);
-    expect(save(saved)).toEqual(saved);
-  });
+  expect(findLost(content, saved)).toEqual([]);
+  expect(save(saved)).toEqual(saved);
 });
 
 test('an edit of a view changes its query where it is about it', () => {
