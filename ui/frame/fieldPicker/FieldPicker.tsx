@@ -1,4 +1,12 @@
-import { useDeferredValue, useMemo, useRef, useState, type CSSProperties, type KeyboardEvent } from 'react';
+import {
+  useCallback,
+  useDeferredValue,
+  useMemo,
+  useRef,
+  useState,
+  type CSSProperties,
+  type KeyboardEvent,
+} from 'react';
 import { getText } from '../../../config/texts/getText.ts';
 import type { Field } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
@@ -37,9 +45,13 @@ export const FieldPicker = ({ request, onAnswer }: DialogProps<FieldPickerReques
     () => createPickerTree({ target, model, displayName, entityIds }, roots),
     [target, model, displayName, entityIds, roots],
   );
+  const findRows = useCallback(
+    (name: string) => findPickerRows(tree, name, (row) => isOffered(request, row)),
+    [request, tree],
+  );
   const rows = useMemo(
-    () => (wanted ? findPickerRows(tree, wanted, (row) => isOffered(request, row)) : listPickerRows(tree, toggled)),
-    [request, tree, wanted, toggled],
+    () => (wanted ? findRows(wanted) : listPickerRows(tree, toggled)),
+    [findRows, tree, wanted, toggled],
   );
 
   const choose = (row: PickerRow) => {
@@ -52,9 +64,19 @@ export const FieldPicker = ({ request, onAnswer }: DialogProps<FieldPickerReques
     if (!next.delete(key)) next.add(key);
     setToggled(next);
   };
-  const free = rows.filter((row) => isOffered(request, row) && !isTaken(request, row));
-  // Whoever has typed so much of a name that only one has it, has chosen that.
-  const picked = chosen.size === 0 && wanted && free.length === 1 ? free : [...chosen.values()];
+  /** Whoever has typed so much of a name that only one has it, has chosen that. */
+  const getPicked = (typed: string): readonly PickerRow[] => {
+    if (chosen.size > 0 || !typed) return [...chosen.values()];
+    const found = typed === wanted ? rows : findRows(typed);
+    const free = found.filter((row) => isOffered(request, row) && !isTaken(request, row));
+    return free.length === 1 ? free : [];
+  };
+  // The list may still be on its way behind a fast typist.
+  const isReady = search.trim() !== wanted || getPicked(wanted).length > 0;
+  const submit = () => {
+    const picked = getPicked(search.trim());
+    if (picked.length > 0) onAnswer(getPickedPaths(tree, picked, request.isOrdered));
+  };
   const list = useRef<HTMLDivElement>(null);
   const goToList = (event: KeyboardEvent) => {
     if (event.key !== 'ArrowDown') return;
@@ -67,14 +89,8 @@ export const FieldPicker = ({ request, onAnswer }: DialogProps<FieldPickerReques
       title={title}
       width={480}
       onCancel={onAnswer}
-      onSubmit={() => picked.length > 0 && onAnswer(getPickedPaths(tree, picked, request.isOrdered))}
-      footer={
-        <ModalButtons
-          action={getText(target, 'MODAL_WINDOW___CHOOSE')}
-          isReady={picked.length > 0}
-          onCancel={onAnswer}
-        />
-      }
+      onSubmit={submit}
+      footer={<ModalButtons action={getText(target, 'MODAL_WINDOW___CHOOSE')} isReady={isReady} onCancel={onAnswer} />}
     >
       <div className="modal-body field-picker">
         <SearchInput label={find} value={search} onChange={setSearch} onKeyDown={goToList} />
