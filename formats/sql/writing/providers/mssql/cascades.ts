@@ -24,14 +24,13 @@ export const isRefused = (
   relationships: readonly RelationshipRecord[],
   { id }: RelationshipRecord,
   keyword: ActionKeyword,
-): boolean => findRefused(relationships)[keyword].has(id);
+): boolean => findWays(relationships)[keyword].refused.has(id);
 
-/** A key that is to go would cost one that is to come its action, or itself. */
+/** As long as a key stands that is to go, the server refuses one that is to come. */
 export const isInTheWay = (key: RelationshipRecord, others: readonly RelationshipRecord[]): boolean =>
-  keywords.some((keyword) => {
-    const [without, together] = [others, [key, ...others]].map((list) => findRefusedActions(list, keyword));
-    return others.some(({ id }) => together?.has(id) && !without?.has(id));
-  });
+  keywords.some(
+    (keyword) => hasAction(key, keyword) && !isMarked(key, keyword) && clashes(key, findWays(others)[keyword]),
+  );
 
 /** A delta lacks the keys that stay as they are, so those that clash with them say so themselves. */
 export const markRefused = (relationships: readonly RelationshipRecord[]): readonly RelationshipRecord[] =>
@@ -40,32 +39,47 @@ export const markRefused = (relationships: readonly RelationshipRecord[]): reado
     return refusedActions.length > 0 ? { ...relationship, refusedActions } : relationship;
   });
 
-const findRefused = memoize((relationships: readonly RelationshipRecord[]) => ({
-  relationshipOnDelete: findRefusedActions(relationships, 'relationshipOnDelete'),
-  relationshipOnUpdate: findRefusedActions(relationships, 'relationshipOnUpdate'),
+/** By which changes go from table to table. */
+interface Ways {
+  readonly children: ReadonlyMap<Id, readonly Id[]>;
+  readonly parents: ReadonlyMap<Id, readonly Id[]>;
+  readonly refused: ReadonlySet<Id>;
+}
+
+const findWays = memoize((relationships: readonly RelationshipRecord[]) => ({
+  relationshipOnDelete: findWaysOf(relationships, 'relationshipOnDelete'),
+  relationshipOnUpdate: findWaysOf(relationships, 'relationshipOnUpdate'),
 }));
 
-/** Of two keys that can't both have their actions, the later one. */
-const findRefusedActions = (relationships: readonly RelationshipRecord[], keyword: ActionKeyword): ReadonlySet<Id> => {
+/** Of two keys that can't both have their actions, the later one is refused. */
+const findWaysOf = (relationships: readonly RelationshipRecord[], keyword: ActionKeyword): Ways => {
   const [children, parents] = [new Map<Id, Id[]>(), new Map<Id, Id[]>()];
   const refused = new Set<Id>();
   for (const relationship of relationships) {
     const { id, parentCollection: parent = '', childCollection: child = '' } = relationship;
-    const action = readAction({ properties: relationship }, keyword);
-    if (!isItemActivated(relationship) || ['', 'NO ACTION'].includes(action)) continue;
-    if ([relationship['refusedActions']].flat().includes(keyword)) {
-      refused.add(id);
-      continue;
-    }
-    // What leads to a table is little, what follows from one may be half the model.
-    const above = walk([parent], parents);
-    if ([...walk(walk([child], children), parents)].some((table) => above.has(table))) refused.add(id);
+    if (!hasAction(relationship, keyword)) continue;
+    if (isMarked(relationship, keyword) || clashes(relationship, { children, parents })) refused.add(id);
     else {
       children.set(parent, [...(children.get(parent) ?? []), child]);
       parents.set(child, [...(parents.get(child) ?? []), parent]);
     }
   }
-  return refused;
+  return { children, parents, refused };
+};
+
+const hasAction = (relationship: RelationshipRecord, keyword: ActionKeyword): boolean =>
+  isItemActivated(relationship) && !['', 'NO ACTION'].includes(readAction({ properties: relationship }, keyword));
+
+const isMarked = (relationship: RelationshipRecord, keyword: ActionKeyword): boolean =>
+  [relationship['refusedActions']].flat().includes(keyword);
+
+/** What leads to a table is little, what follows from one may be half the model. */
+const clashes = (
+  { parentCollection: parent = '', childCollection: child = '' }: RelationshipRecord,
+  { children, parents }: Pick<Ways, 'children' | 'parents'>,
+): boolean => {
+  const above = walk([parent], parents);
+  return [...walk(walk([child], children), parents)].some((table) => above.has(table));
 };
 
 /** These tables, and all that lie that way. */
