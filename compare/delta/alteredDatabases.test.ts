@@ -49,6 +49,11 @@ test('once a person asks for the shorter text, the new keys are there', async ()
   ]);
 });
 
+test('a foreign key whose parent gets a longer one is left out, and the rest of the script runs', async () => {
+  const constraints = await alter(key + child, longerKey.replace('5', '9') + child, 'mssql', true);
+  expect(constraints.map(({ definition }) => definition)).toEqual(['s.t PRIMARY KEY (id, lang)']);
+});
+
 test('an index stays as it is while the text of any length that it is to gain has not been cut', async () => {
   const write = (type: string, columns: string): Promise<Model> =>
     modelOfDdl(`CREATE TABLE s.t (a int, b varchar(${type})); CREATE INDEX i ON s.t (${columns});`);

@@ -4,7 +4,8 @@ import { indexById } from '../../../../model/indexById.ts';
 import type { Delta } from '../../../delta/delta.ts';
 import { appliesDrops } from '../../../writing/drops.ts';
 import { describeForeignKey } from '../describeTable.ts';
-import type { DdlJob, ForeignKey, SchemaObject } from '../provider.ts';
+import { isActive } from '../lists.ts';
+import type { DdlJob, ForeignKey, KeyPart, SchemaObject, Table } from '../provider.ts';
 import type { TablesInChange } from './changeTables.ts';
 import { toColumnsKey, type Wait } from './heldChanges.ts';
 import type { Jobs } from './jobs.ts';
@@ -17,7 +18,7 @@ export interface Surroundings {
 
 /** What the changes of tables mean for the keys that join them. */
 export const judgeForeignKeys = (jobs: Jobs, { entities }: Delta, surroundings: Surroundings) => {
-  const { isDropped, findObstacle, isLost, findWaitOfKey, needsDrop, isNarrowedAlone } = judgeEnds(surroundings);
+  const { isDropped, findObstacle, isLost, findWaitOfKey, lacksKey, needsDrop, isNarrowedAlone } = judgeEnds(surroundings);
   /** The key once all have their new names, and as it is to be. */
   const findVersions = (id: Id) => ({ renamed: findKey(jobs.renamed, id), next: findKey(jobs.present, id) });
   const isSame = (id: Id): boolean => {
@@ -45,7 +46,7 @@ export const judgeForeignKeys = (jobs: Jobs, { entities }: Delta, surroundings: 
   };
 
   /** The parent can't get the key that it refers to before a person has changed it by hand. */
-  const needsHandwork = (key: ForeignKey): boolean => findWaitOfKey(key) === 'handwork';
+  const needsHandwork = (key: ForeignKey): boolean => findWaitOfKey(key) === 'handwork' || lacksKey(key);
 
   /** The one that stands, where it is only away while a column changes, and gives way to another later. */
   const findReturning = (id: Id): ForeignKey | undefined => {
@@ -97,6 +98,11 @@ const judgeEnds = ({ tables, dropped }: Surroundings) => {
     /** Whether the parent gets the key that it refers to only after a person has asked for that. */
     findWaitOfKey: ({ primaryTable, primaryKey }: ForeignKey): Wait | undefined =>
       changes.get(primaryTable.id)?.lateKeys.get(toColumnsKey(primaryKey.map(({ name }) => name))),
+    /** It refers to columns that are no longer a key of their own. */
+    lacksKey: ({ primaryTable, primaryKey }: ForeignKey): boolean => {
+      const table = changes.get(primaryTable.id)?.table;
+      return table !== undefined && !listUniqueColumns(table).includes(toColumnsKey(namesOf(primaryKey)));
+    },
     /** Something must be deleted before both tables have their names and these columns. */
     needsDrop: (key: ForeignKey): boolean =>
       endsOf(key).some(({ table, names }) => isDropped(table) || tables.isLate(table, new Set(names))),
@@ -109,6 +115,15 @@ const judgeEnds = ({ tables, dropped }: Surroundings) => {
     },
   };
 };
+
+const listUniqueColumns = ({ columns, keys, indexes }: Table): readonly string[] =>
+  [
+    ...columns.filter(({ isPrimaryKey, isUnique }) => isPrimaryKey || isUnique).map((column) => [column]),
+    ...keys.filter(isActive).map(({ parts }) => parts),
+    ...indexes.filter((index) => isActive(index) && index.properties['uniqueIndx']).map((index) => index.keys),
+  ].map((parts) => toColumnsKey(namesOf(parts)));
+
+const namesOf = (parts: readonly KeyPart[]): readonly string[] => parts.filter(isActive).map(({ name }) => name);
 
 export const findKey = (job: DdlJob, id: Id): ForeignKey | undefined => {
   const relationship = indexById(job.model.relationships).get(id);
