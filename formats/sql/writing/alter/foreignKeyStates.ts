@@ -18,7 +18,8 @@ export interface Surroundings {
 
 /** What the changes of tables mean for the keys that join them. */
 export const judgeForeignKeys = (jobs: Jobs, { entities }: Delta, surroundings: Surroundings) => {
-  const { isDropped, findObstacle, isLost, findWaitOfKey, lacksKey, needsDrop, isNarrowedAlone } = judgeEnds(surroundings);
+  const { isDropped, findObstacle, isLost, findWaitOfKey, lacksKey, needsDrop, isNarrowedAlone } =
+    judgeEnds(surroundings);
   /** The key once all have their new names, and as it is to be. */
   const findVersions = (id: Id) => ({ renamed: findKey(jobs.renamed, id), next: findKey(jobs.present, id) });
   const isSame = (id: Id): boolean => {
