@@ -85,7 +85,7 @@ export function* readModelInSlices(
     );
     if (log) logLostItems(lost, log);
     yield;
-    const document = { ...repaired, model: completeViews({ target, model: repaired.model }) };
+    const document = { ...repaired, model: yield* completeViews({ target, model: repaired.model }) };
     return { kind: 'document', document, toArrange: withoutMadeUpBoxes(document, layout), lost };
   } catch (error) {
     onFailure?.(error);

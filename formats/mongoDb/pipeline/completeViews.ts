@@ -1,6 +1,6 @@
+import { mapSliced, type Sliced } from '../../../common/breathe.ts';
 import type { Field } from '../../../model/field.ts';
 import { withIdsOf } from '../../../model/ids.ts';
-import { mapList } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
 import { omit, pick, withChanges } from '../../../model/objects.ts';
 import type { View } from '../../../model/view.ts';
@@ -14,10 +14,12 @@ import { updateView } from './updateView.ts';
  * Other applications keep a view's expressions in its pipeline alone, and list only some of the fields that it gives.
  * Here the fields say all of that, so that the pipeline that is made of them is the stored one.
  */
-export const completeViews = ({ target, model }: Surroundings): Model =>
-  model.views
-    ? withChanges(model, { views: mapList(model.views, (view) => completeView({ target, model, view })) })
-    : model;
+export function* completeViews({ target, model }: Surroundings): Sliced<Model> {
+  if (!model.views) return model;
+
+  const views = yield* mapSliced(model.views, (view) => completeView({ target, model, view }));
+  return views.some((view, place) => view !== model.views?.[place]) ? { ...model, views } : model;
+}
 
 const completeView = (request: PipelineOfView): View => {
   const { view } = request;
