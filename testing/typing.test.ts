@@ -159,6 +159,7 @@ test(
     expect((await getDocument()).model.modelName).toBe('Shop');
     await see('Discard edit');
     await press('Control+s');
+    await page.waitForSelector('::-p-text(Saved without the edited schema)');
     await choose('File', 'Close');
     await click('OK');
     await expect.poll(async () => (await getDocument()).model.modelName).not.toBe('Shop');

@@ -18,7 +18,6 @@ export const closeProject = (): Thunk<Promise<boolean>> =>
 /** Ends the application, unless the person wants to stay with their model. */
 export const closeWindow = (): Thunk<Promise<void>> =>
   async function closeWindowAction(dispatch, _getState, { host }) {
-    await host.endTyping?.();
     if (!(await dispatch(mayDropWork('window'))) || !(await dispatch(closeProject()))) return;
 
     host.holdClosing(false);

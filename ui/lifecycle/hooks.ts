@@ -21,6 +21,8 @@ export const conflictSolving = defineHook<(state: WindowState) => Thunk | undefi
 export interface UnsavedWork {
   readonly goesWith: 'model' | 'window';
   readonly mayBeThere: (state: WindowState) => boolean;
+  /** What a person is told who saves the model, and may think that this is saved, too. */
+  readonly notSaved?: TextKey;
   /** Asks the person, if there is any. */
   readonly mayClose: Thunk<Promise<boolean>>;
 }

@@ -1,14 +1,16 @@
 import { getFileName } from '../../common/fileName.ts';
 import { describeModelSource } from '../../common/git/modelSource.ts';
+import { getText } from '../../config/texts/getText.ts';
 import { isModelOpen } from '../frame/activity.ts';
 import type { CommandId } from '../frame/commands/commandId.ts';
 import type { Command, ShownItem } from '../frame/commands/commands.ts';
 import { listEntries } from '../frame/hook.ts';
 import { readOnlyModes } from '../frame/readOnlyMode.ts';
+import { showToast } from '../frame/toast/toast.ts';
 import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
 import { closeProject, closeWindow } from './closeModel.ts';
-import { modelSources } from './hooks.ts';
+import { modelSources, unsavedWork } from './hooks.ts';
 import { createNewProject } from './newModel/newModel.ts';
 import { openProject } from './opening/openModel.ts';
 import type { RecentFileEntry } from './recent/recentFiles.ts';
@@ -41,6 +43,14 @@ const startNewInstance: Thunk = function startNewInstanceAction(_dispatch, _getS
   void host.main.request('instances:start', {});
 };
 
+/** Nobody should take for saved what no file has. */
+const tellWhatIsLeft = (save: Thunk<Promise<boolean>>): Thunk<Promise<void>> =>
+  async function saveAndTellAction(dispatch, getState) {
+    if (!(await dispatch(save))) return;
+    const { notSaved } = listEntries(unsavedWork).find((work) => work.notSaved && work.mayBeThere(getState())) ?? {};
+    if (notSaved) dispatch(showToast(getText(undefined, notSaved), { isError: true }));
+  };
+
 /** What can be done with a model as a whole. */
 export const lifecycleCommands: Partial<Record<CommandId, Command>> = {
   newModel: { text: 'MAIN_MENU___NEW_MODEL', shortcut: 'Ctrl+N', run: createNewProject() },
@@ -57,9 +67,14 @@ export const lifecycleCommands: Partial<Record<CommandId, Command>> = {
     readOnly: readOnlyModes,
     shortcut: 'Ctrl+S',
     isVisible: isModelOpen,
-    run: saveProject(),
+    run: tellWhatIsLeft(saveProject()),
   },
-  saveModelAs: { text: 'MAIN_MENU___SAVE_AS', shortcut: 'Ctrl+Shift+S', isVisible: isModelOpen, run: saveProjectAs() },
+  saveModelAs: {
+    text: 'MAIN_MENU___SAVE_AS',
+    shortcut: 'Ctrl+Shift+S',
+    isVisible: isModelOpen,
+    run: tellWhatIsLeft(saveProjectAs()),
+  },
   toggleAutoSave: {
     text: 'TOOLBAR___AUTO_SAVE',
     readOnly: readOnlyModes,

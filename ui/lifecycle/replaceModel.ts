@@ -49,7 +49,8 @@ export const replaceModel = ({
 
 /** Asks about what is no part of the model, and would go all the same. */
 export const mayDropWork = (goingWith: UnsavedWork['goesWith']): Thunk<Promise<boolean>> =>
-  async function mayDropWorkAction(dispatch, getState) {
+  async function mayDropWorkAction(dispatch, getState, { host }) {
+    await host?.endTyping?.();
     for (const { goesWith, mayBeThere, mayClose } of listEntries(unsavedWork)) {
       if (goesWith === goingWith && mayBeThere(getState()) && !(await dispatch(mayClose))) return false;
     }

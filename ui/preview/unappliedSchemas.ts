@@ -5,6 +5,7 @@ import type { UnsavedWork } from '../lifecycle/hooks.ts';
 /** Typed schemas that the model hasn't taken. They stay until the person has them written in another form, or leaves. */
 export const unappliedSchemas: UnsavedWork = {
   goesWith: 'model',
+  notSaved: 'PREVIEW___NOT_SAVED',
   mayBeThere: ({ jsonPreview }) => Object.values(jsonPreview.schemaEdits).some(({ text }) => text !== undefined),
   mayClose: async function mayDropSchemasAction(dispatch) {
     const answer = await dispatch(

@@ -9,6 +9,7 @@ export const previewTexts = {
   PREVIEW___MATCHES: 'Matches the schema',
   PREVIEW___NEW_SAMPLE: 'New sample',
   PREVIEW___NOT_CHECKED: 'The document can’t be checked',
+  PREVIEW___NOT_SAVED: 'Saved without the edited schema: the model can’t take it yet.',
   PREVIEW___PLACE: 'Line ${line}',
   PREVIEW___READ_ONLY: 'Read-only',
   PREVIEW___READ_ONLY_STANDARD: 'Read-only: choose “Full” or “Extended” to edit',

@@ -138,6 +138,7 @@ export const propertiesTexts = {
   PROPERTIES_PANE___RANGE_ERROR: 'Only a number from ${min} to ${max} can stand here.',
   PROPERTIES_PANE___ONE_OF_SEVERAL: '${count} are selected. What you change here changes only “${name}”.',
   PROPERTIES_PANE___NO_PROPERTIES: 'There are no properties to set here.',
+  PROPERTIES_PANE___NO_SUCH_TYPE: 'There is no type “${type}”. The one before stays.',
   PROPERTIES_PANE___OPEN_LINK: 'Open link',
   PROPERTIES_PANE___OPEN_NEXT_TAB: 'Open next tab',
   PROPERTIES_PANE___OPEN_PREVIOUS_TAB: 'Open previous tab',

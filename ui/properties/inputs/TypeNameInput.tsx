@@ -1,13 +1,19 @@
 import { useId, useState, type KeyboardEvent } from 'react';
 import { findTypedType, type TypeChoices } from '../chooseType.ts';
 
+interface TypingEnd {
+  readonly keepsFocus: boolean;
+  /** A name that no type has. */
+  readonly refused?: string | undefined;
+}
+
 interface TypeNameInputProps {
   readonly inputId: string;
   /** What was typed on the list of types. */
   readonly beginning: string;
   readonly choices: TypeChoices;
   /** With the chosen type, or with nothing when it stays. */
-  readonly onEnd: (value: string | undefined, end: { readonly keepsFocus: boolean }) => void;
+  readonly onEnd: (value: string | undefined, end: TypingEnd) => void;
 }
 
 /** Takes the name of a type. A list would change the type at each letter, and lose what the types on the way lack. */
@@ -15,9 +21,10 @@ export const TypeNameInput = ({ inputId, beginning, choices, onEnd }: TypeNameIn
   const [text, setText] = useState(beginning);
   const listId = useId();
   const found = findTypedType(choices, text);
+  const refused = found ? undefined : text.trim();
   const pressKey = (event: KeyboardEvent) => {
     // The browser goes on to the next input by itself.
-    if (event.key === 'Tab') return onEnd(found, { keepsFocus: true });
+    if (event.key === 'Tab') return onEnd(found, { keepsFocus: true, refused });
     if (event.key !== 'Escape' && event.key !== 'Enter') return;
     event.preventDefault();
     event.stopPropagation();
@@ -35,7 +42,7 @@ export const TypeNameInput = ({ inputId, beginning, choices, onEnd }: TypeNameIn
         aria-invalid={!found}
         onChange={({ target }) => setText(target.value)}
         onKeyDown={pressKey}
-        onBlur={() => onEnd(found, { keepsFocus: false })}
+        onBlur={() => onEnd(found, { keepsFocus: false, refused })}
       />
       <datalist id={listId}>
         {[...choices.types.filter(({ isDisabled }) => !isDisabled), ...choices.definitions].map(({ name, value }) => (

@@ -6,6 +6,7 @@ import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { getDefinitionByReference, isReference } from '../../../modelling/navigation.ts';
 import { findNamedDefinition } from '../../../modelling/polyglot/asOwnItem.ts';
 import { useWindowDispatch } from '../../frame/hooks.tsx';
+import { showToast } from '../../frame/toast/toast.ts';
 import { addNextType, chooseType, getTypeChoices, type TypeChoices } from '../chooseType.ts';
 import { getPlaceKey } from '../owner.ts';
 import { usePane, type InputProps } from '../paneContext.tsx';
@@ -53,13 +54,17 @@ export const TypeSelect = ({ owner, descriptor, inputId, isDisabled, tooltip }: 
         <TypeNameInput
           {...{ inputId, choices }}
           beginning={typed.text}
-          onEnd={(value, { keepsFocus }) => {
+          onEnd={(value, { keepsFocus, refused }) => {
             // At once: whoever goes on with a key does so from the list, among the inputs of the new type.
             flushSync(() => {
               setTyped(undefined);
               if (value && value !== type) choose(value);
             });
             if (keepsFocus) document.getElementById(inputId)?.focus();
+            if (refused) {
+              const reason = getText(selection.target, 'PROPERTIES_PANE___NO_SUCH_TYPE', { type: refused });
+              dispatch(showToast(reason, { isError: true }));
+            }
           }}
         />
       )}
