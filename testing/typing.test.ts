@@ -81,6 +81,10 @@ test('a key that follows at once finds what was typed', { timeout: 120_000 }, as
   await type('way');
   await press('Control+s');
   await expect.poll(readFile).toContain('"roadway"');
+
+  await type('s');
+  await page.close({ runBeforeUnload: true });
+  await page.waitForSelector('dialog ::-p-text(You have unsaved changes)');
 });
 
 test('the menu undoes what the key does', { timeout: 120_000 }, async () => {
