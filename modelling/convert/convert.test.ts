@@ -177,6 +177,9 @@ describe('a reference', () => {
     expect(collection).toMatchObject({ id: 'home', collectionName: 'Home', type: 'object', bucketId: 'shop' });
     expect(collection.properties?.map(({ id }) => id)).toEqual([idMap['zip']]);
     expect(idMap['address']).toBe('home');
+    // A copy of the entity may have brought that id already.
+    const { idMap: others } = convertReferenceToCollection(entity, definition, (id) => id === idMap['zip']);
+    expect(others['zip']).not.toBe(idMap['zip']);
   });
 });
 

@@ -87,11 +87,16 @@ export const describeWithReference = (
 export const convertReferenceToCollection = (
   reference: Entity,
   definition: Definition,
+  /** What else the model has. */
+  isTaken: (id: Id) => boolean = () => false,
 ): { readonly collection: Entity; readonly idMap: IdMap } => {
   const content = keepOnlyOwnDifferences(withoutDefinitionRefs(resolveDiffOfTree(definition, reference.referenceDiff)));
   const { id, bucketId } = reference;
   // Two people may do this on their own: once their work is merged, each field is there once.
-  const createId = (old: Id): Id => getAssociatedId(old, id);
+  const createId = (old: Id): Id => {
+    const own = getAssociatedId(old, id);
+    return isTaken(own) ? createId(own) : own;
+  };
   const { item, idMap } = renewIds(convertFieldToCollection(omit(content, placeKeys), bucketId), { id, createId });
   const collection = {
     ...bindInternalReferences(item, idMap),

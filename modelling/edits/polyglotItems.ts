@@ -7,8 +7,10 @@ import { indexById } from '../../model/indexById.ts';
 import { changeById } from '../../model/lists.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
+import { getTopItems } from '../../model/modelParts.ts';
 import { omit } from '../../model/objects.ts';
 import { convertReferenceToAttributeByDefinition, convertReferenceToCollection } from '../convert/references.ts';
+import { listNames } from '../items/idToNames.ts';
 import { keyListKinds } from '../keys/keyLinks.ts';
 import { getDefinitionByReference, isReference } from '../navigation.ts';
 import { asOwnField } from '../polyglot/breakLink.ts';
@@ -32,13 +34,18 @@ export const replaceCollectionByAttributes = (target: TargetConfigs, model: Mode
   );
 };
 
-export const putContentInEntity = ({ target, model }: ModelOfTarget, id: Id): Replaced | undefined => {
+export const putContentInEntity = (
+  { target, model }: ModelOfTarget,
+  id: Id,
+  /** For whoever does this to many entities, and each in a model of its own. */
+  takenIds = listIds(model),
+): Replaced | undefined => {
   const entity = indexById(model.collections).get(id);
   const definition = entity && isReference(entity) ? getDefinitionByReference(entity, model) : undefined;
   if (!entity || !definition) return undefined;
 
   const { content: shown, path } = openChain({ target, model }, definition);
-  const { collection, idMap } = convertReferenceToCollection(entity, shown);
+  const { collection, idMap } = convertReferenceToCollection(entity, shown, (each) => takenIds.has(each));
   const content = mapFieldsBelow(withoutKeyMarks(target, collection), asOwnField);
   return {
     model: { ...model, collections: changeById(model.collections ?? [], id, () => content) },
@@ -46,6 +53,9 @@ export const putContentInEntity = ({ target, model }: ModelOfTarget, id: Id): Re
     replacement: { oldPath: [id, ...path], newPath: [id], idMap },
   };
 };
+
+/** A model that was derived from this one may have brought the ids that the entity's fields would get. */
+export const listIds = (model: Model): ReadonlySet<Id> => new Set(listNames(getTopItems(model)).map(([id]) => id));
 
 /** A definition may refer to another one itself, and has its fields from there. */
 const openChain = (

@@ -7,7 +7,7 @@ import type { Model } from '../../model/model.ts';
 import { treeLists } from '../../model/modelParts.ts';
 import { withChanges } from '../../model/objects.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
-import { putContentInEntity } from '../edits/polyglotItems.ts';
+import { listIds, putContentInEntity } from '../edits/polyglotItems.ts';
 import { followReplacements, putContentInField, type Replacement } from '../edits/referenceUse.ts';
 import { getItemByPathWithoutResolvedReferenceDiff } from '../navigation.ts';
 import { listUsers } from './copies.ts';
@@ -36,6 +36,7 @@ export function* replaceByAttributesAllExternalReferences({ target, model, ids, 
 
 /** Each tree is changed in a model that has no other in its list: a change costs the length of that list. */
 function* replaceAll({ target, model }: ModelOfTarget, paths: readonly IdPath[], tick: () => void): Sliced<Model> {
+  const takenIds = listIds(model);
   const trees = new Map<Id, TreeItem | undefined>();
   const replacements: Replacement[] = [];
   for (const path of paths) {
@@ -46,7 +47,7 @@ function* replaceAll({ target, model }: ModelOfTarget, paths: readonly IdPath[],
       return tree ? [trees.get(id) ?? tree] : list;
     });
     const editing = { target, model: alone };
-    const replaced = path.length === 1 ? putContentInEntity(editing, id) : putContentInField(editing, path);
+    const replaced = path.length === 1 ? putContentInEntity(editing, id, takenIds) : putContentInField(editing, path);
     if (replaced) {
       trees.set(id, getItemByPathWithoutResolvedReferenceDiff(replaced.model, treePath));
       replacements.push(replaced.replacement);
