@@ -144,3 +144,22 @@ test('what was made before keeps its name when something else is called so now, 
   ]);
   expect(normalizeAll(['bag'], former).map(({ collectionName }) => collectionName)).toEqual(['bag', 'size']);
 });
+
+test('a name that had to be counted on is the same each time', () => {
+  const collections = ['size', 'size_1', 'box'].map((id) => table(id, [key('no')]));
+  const [size, second, box] = collections;
+  const holding = {
+    ...box!,
+    properties: [...box!.properties!, { ...document('size_1', [text('width')]), id: 'its size' }],
+  };
+  const run = (former: readonly Entity[]) =>
+    normalize({
+      target: exampleTarget,
+      model: getEmptyModel(exampleTarget),
+      collections: [size!, second!, holding],
+      former,
+    }).collections;
+  const first = run([]);
+  expect(first.map(({ collectionName }) => collectionName)).toEqual(['size', 'size_1', 'box', 'size_2']);
+  expect(run(first)).toEqual(first);
+});

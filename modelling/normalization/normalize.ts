@@ -183,12 +183,18 @@ interface Among {
 const createNamer = (fieldKeyword: 'collectionName' | 'code', { siblings, known }: Among) => {
   const getFreeName = createNameChecker({ fieldKeyword, siblings: [...siblings, ...known] });
   const taken = new Set(siblings.map((sibling) => sibling[fieldKeyword]));
+  const knownIds = new Map(known.map((each) => [each[fieldKeyword], each.id]));
   return (id: Id, wanted: string): string => {
     const name = textOf(indexById(known).get(id)?.[fieldKeyword]) ?? '';
-    const isNamedSo = name !== '' && [name, name.replace(/_\d+$/, '')].includes(wanted);
-    return isNamedSo && !taken.has(name) ? name : getFreeName(wanted);
+    // Where "street_1" is taken, its number is counted on.
+    const isTaken = taken.has(wanted) || (knownIds.get(wanted) ?? id) !== id;
+    const isNamedSo =
+      [name, withoutNumber(name)].includes(wanted) || (isTaken && withoutNumber(name) === withoutNumber(wanted));
+    return name !== '' && isNamedSo && !taken.has(name) ? name : getFreeName(wanted);
   };
 };
+
+const withoutNumber = (name: string): string => name.replace(/_\d+$/, '');
 
 const toLink = (
   { field, isRepeated, holdsValues }: Unfolded,

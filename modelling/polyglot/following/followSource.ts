@@ -55,6 +55,27 @@ export interface Followed {
  * the source follow their definitions there. What is its own stays. The same model comes back when nothing is new.
  */
 export function* followSource(given: Following): Sliced<Followed> {
+  const { leavesIdle, ...followed } = yield* followOnce(given);
+  if (!leavesIdle) return followed;
+
+  const rest = yield* followSource({ ...given, model: followed.model });
+  const remaining = new Set(listObjectIds(rest.model));
+  const join = (...lists: readonly (readonly Id[])[]): readonly Id[] => [...new Set(lists.flat())];
+  return {
+    model: rest.model,
+    addedIds: followed.addedIds.filter((id) => remaining.has(id)),
+    changedIds: join(followed.changedIds, rest.changedIds).filter((id) => remaining.has(id)),
+    removedIds: join(followed.removedIds, rest.removedIds),
+    warnings: [...new Set([...(followed.warnings ?? []), ...(rest.warnings ?? [])])],
+  };
+}
+
+interface FollowedOnce extends Followed {
+  /** A definition that the source has lost was still in use, and what used it has gone in this very update. */
+  readonly leavesIdle?: boolean;
+}
+
+function* followOnce(given: Following): Sliced<FollowedOnce> {
   const following = { ...given, skipped: skipWithDependents(given) };
   const waiting = describeWaiting(given, following.skipped);
   const { target, keepsShown } = following;
@@ -70,8 +91,16 @@ export function* followSource(given: Following): Sliced<Followed> {
   const checked = checkAllNames(target, settled);
   const remaining = new Set(listObjectIds(settled));
   const former = new Set(listObjectIds(following.model));
+  const kept = indexById(splitKept(following, plan).kept);
+  const known = indexById(getObjects(model, 'modelDefinition'));
+  // Only from one update to the next can one become idle, so this comes to an end.
+  const isIdle = (object: TreeItem): boolean =>
+    kept.has(getOriginId(object) ?? '') &&
+    isBlank(object['definitionRefs']) &&
+    !isBlank(known.get(object.id)?.['definitionRefs']);
 
   return {
+    leavesIdle: getObjects(checked, 'modelDefinition').some(isIdle),
     model: checked,
     addedIds: [...remaining].filter((id) => !former.has(id)),
     changedIds: [...new Set([...followed.changedIds, ...listTouched(following.model, settled)])].filter(

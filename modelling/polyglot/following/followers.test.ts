@@ -6,6 +6,7 @@ import { exampleTarget as target } from '../../../testing/examplePlugin.ts';
 import { nestedTarget } from '../../../testing/nestingPlugins.ts';
 import { polyglotShop, table, takeFrom, text } from '../../../testing/polyglotShop.ts';
 import { changeChildren, getChildren } from '../../edits/fieldTree.ts';
+import { addReferencePathToDefinition } from '../../edits/referenceUse.ts';
 import { getEmptyModel } from '../../items/newEntities.ts';
 import { joinFields } from '../../relationships/joinFields.ts';
 
@@ -16,6 +17,33 @@ test('an update from the source leaves the keys of what follows it in their orde
 
   expect(updated.collections).not.toBe(model.collections);
   expect(JSON.stringify(updated.collections)).toBe(JSON.stringify(model.collections));
+});
+
+test('a definition goes in the same update as the last field that uses it', () => {
+  const [customers, orders] = polyglotShop.collections!;
+  const contact = { id: 'contact', name: 'contact', type: 'document', properties: [text('mail')] };
+  const source = {
+    ...polyglotShop,
+    collections: [customers!, { ...orders!, properties: [...orders!.properties!, contact] }],
+  };
+  const derived = takeFrom({ target: mongoDbTarget, model: getEmptyModel(mongoDbTarget), polyglotModel: source }).model;
+  const entity = derived.collections!.find(({ collectionName }) => collectionName === 'orders')!;
+  const address = derived.definitions!.properties!.find(({ name }) => name === 'address')!;
+  const refIdPath = [derived.id, derived.definitions!.id, address.id];
+  const own: Field = { id: 'own', name: 'own', type: 'reference', refType: 'model', ref: address.id, refIdPath };
+  const path = [entity.id, entity.ref!, 'contact'];
+  const extended = changeChildren(derived, path, () => [...getChildren(derived, path), own]);
+  const model = addReferencePathToDefinition(extended, [...path, 'own']);
+
+  const properties = customers!.properties!.filter(({ id }) => id !== 'home');
+  const polyglotModel = {
+    ...polyglotShop,
+    collections: [{ ...customers!, properties }, orders!],
+    definitions: { ...polyglotShop.definitions!, properties: [] },
+  };
+  const updated = takeFrom({ target: mongoDbTarget, model, polyglotModel }).model;
+  expect(updated.definitions?.properties).toEqual([]);
+  expect(takeFrom({ target: mongoDbTarget, model: updated, polyglotModel }).model).toBe(updated);
 });
 
 test('an entity that was nested here has those beside it that the source nests there now', () => {
