@@ -92,7 +92,10 @@ describe.each([
 });
 
 test("DynamoDB's keys are a primary key in a polyglot model, and come back as they were", async () => {
-  const { model } = await importAndConvert('CREATE TABLE t (a int, b int, c int, PRIMARY KEY (b, a))', dynamoDbTarget);
+  const { model } = await importAndConvert(
+    'CREATE TABLE tab (a int, b int, c int, PRIMARY KEY (b, a))',
+    dynamoDbTarget,
+  );
   expect(model.collections?.[0]?.properties?.map(({ primaryKey }) => Boolean(primaryKey))).toEqual([true, true, false]);
   expect((await writeDerived(model, dynamoDbTarget)).script).toMatch(/"b",\s*"KeyType": "HASH"/);
 });
