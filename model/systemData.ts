@@ -33,5 +33,7 @@ export interface SystemData {
   readonly hasLostQuery?: boolean;
   /** On an entity whose fields say themselves that they are the primary key, where that has them in another order. */
   readonly keyOrder?: readonly Id[];
+  /** On a collection that was read from a server: where the validator there says otherwise than the model would. */
+  readonly validatorOnServer?: unknown;
   readonly [key: string]: unknown;
 }

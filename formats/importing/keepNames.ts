@@ -27,8 +27,13 @@ export const createNameFinder = <Item extends TreeItem>(
   };
 };
 
-export const withNamesOf = <Item extends TreeItem>(own: TreeItem | undefined, item: Item): Item =>
-  own ? { ...item, ...pick(own, ['name', 'collectionName', 'code', 'quorvelanMeta']) } : item;
+export const withNamesOf = <Item extends TreeItem>(own: TreeItem | undefined, item: Item): Item => {
+  if (!own) return item;
+
+  const named = { ...item, ...pick(own, ['name', 'collectionName', 'code', 'quorvelanMeta']) };
+  const { validatorOnServer } = item.quorvelanMeta ?? {};
+  return validatorOnServer ? { ...named, quorvelanMeta: { ...own.quorvelanMeta, validatorOnServer } } : named;
+};
 
 /** The same for all fields of an object. */
 export const keepFieldNames = <Item extends TreeItem>(model: Model, own: TreeItem, read: Item): Item =>

@@ -37,6 +37,8 @@ export const mergeItem = <Item extends TreeItem>(existing: Item, read: Item, mer
     const isTelling = !saysNothing(keyword, value) || (keyword === 'mode' && value === '');
     if (!(keyword in merged) || (isTelling && !isKept)) merged[keyword] = value;
   }
+  if (existing.quorvelanMeta && incoming.quorvelanMeta)
+    merged['quorvelanMeta'] = { ...existing.quorvelanMeta, ...incoming.quorvelanMeta };
   // Schemas don't know of keys that somebody has chosen.
   if (merged['primaryKey'] && existing['required']) merged['required'] = true;
 

@@ -16,6 +16,8 @@ import { generateViewFromPipeline } from './pipeline/updateView.ts';
 import { readQueryValidator } from './readQueryValidator.ts';
 import { draftValidator } from './readValidator.ts';
 import { withSampledFields } from './sampledFields.ts';
+import { compareWithServer, isQueryValidator } from './validatorOnServer.ts';
+import { getSchema, writeJsonSchemaValidator } from './writeValidator.ts';
 
 /** What a server has told of a database. All values are relaxed Extended JSON. */
 interface FoundDatabase {
@@ -61,7 +63,13 @@ export const readDatabases = (request: PartsRequest, { databases, links, ...foun
 
     const built = buildParts(request, { entities });
     built.warnings?.forEach(warn);
-    const collections = (built.parts.collections ?? []).map((entity) => ({ ...entity, bucketId: bucket.id }));
+    const validators = new Map(database.collections.map(({ draft, options }) => [draft.id, options['validator']]));
+    const model = { ...request.model, collections: built.parts.collections ?? [] };
+    const collections = (built.parts.collections ?? []).map((entity) => {
+      const written = writeJsonSchemaValidator(getSchema(target, model, entity), true);
+      const validatorOnServer = compareWithServer(written, recordOrEmpty(validators.get(entity.id)));
+      return { ...entity, bucketId: bucket.id, quorvelanMeta: { ...entity.quorvelanMeta, validatorOnServer } };
+    });
     return { bucket, collections, views: readViews(request, database, { collections, bucketId: bucket.id, warn }) };
   });
 
@@ -101,10 +109,17 @@ const draftCollection = ({ target }: PartsRequest, found: FoundCollection, warn:
   const indexes = found.indexes.filter(({ name, clustered }) => name !== '_id_' && !clustered);
   const validator = recordOrEmpty(options['validator']);
   const { schema, isWhole } = readQueryValidator(validator);
-  if (!isWhole) warn({ message: getText(target, 'READING___VALIDATOR_REDUCED', { name: draft.name }) });
+  if (!isWhole && isQueryValidator(validator))
+    warn({ message: getText(target, 'READING___VALIDATOR_REDUCED', { name: draft.name }) });
 
   if (Object.keys(sharding?.['key'] ?? {}).length > 1) {
     warn({ message: getText(target, 'READING___SHARD_KEY_REDUCED', { name: draft.name }) });
+  }
+
+  const { clusteredIndex } = options;
+  if (isRecord(clusteredIndex)) {
+    const name = String(clusteredIndex['name'] ?? draft.name);
+    warn({ message: getText(target, 'READING___INDEX_LEFT_OUT', { name }), skipped: 'index' });
   }
 
   const described = Object.keys(validator).length > 0 ? draftValidator(schema, options) : undefined;

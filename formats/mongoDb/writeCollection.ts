@@ -15,6 +15,7 @@ import { ifMissing } from './updating.ts';
 import { describeIndexes, writeIndex } from './writeIndexes.ts';
 import { writeQueryValidator } from './writeQueryValidator.ts';
 import { writeCollectionUsers } from './writeUsers.ts';
+import { type ValidatorOnServer, withServersWords } from './validatorOnServer.ts';
 import { getSchema, isSchemaIncludeFle, writeJsonSchemaValidator } from './writeValidator.ts';
 
 type Values = Readonly<Record<string, unknown>>;
@@ -24,7 +25,10 @@ export const getCollectionScript = (job: ScriptJob, entity: Entity): string => {
   const { target, model, options } = job;
   const name = getNameInDatabase(entity);
   const indexes = describeIndexes(model, entity);
-  const validation = writeValidation(model, entity, getSchema(target, model, entity));
+  // What checks no document there goes on checking none.
+  const isUnchecked = options.isUpdate && getOnServer(entity)?.isMissing && getValidationLevel(entity) === 'off';
+  const validation = isUnchecked ? {} : writeValidation(model, entity, getSchema(target, model, entity));
+  const changes = { ...validation, ...writeUpdateOptions(model, entity) };
   // An update gives new collections their validator with the command that follows.
   const createOptions = writeCreateOptions(model, entity, options.isUpdate ? {} : validation);
   const creation = statement('db.createCollection', name, createOptions);
@@ -33,7 +37,8 @@ export const getCollectionScript = (job: ScriptJob, entity: Entity): string => {
     [
       options.isUpdate ? ifMissing(name, creation) : creation,
       options.isUpdate &&
-        statement('db.runCommand', { collMod: name, ...validation, ...writeUpdateOptions(model, entity) }),
+        Object.values(changes).some((value) => value !== undefined) &&
+        statement('db.runCommand', { collMod: name, ...changes }),
       ...indexes.map((index) => writeIndex(name, index, options.isUpdate)),
       writeSharding(model, entity),
       ...writeCollectionUsers(entity),
@@ -44,7 +49,10 @@ export const getCollectionScript = (job: ScriptJob, entity: Entity): string => {
 
 /** The validator by itself, to be pasted where a tool asks for one. */
 export const getValidatorText = ({ target, model }: ScriptJob, entity: Entity): string => {
-  const validator = writeJsonSchemaValidator(getSchema(target, model, entity), getVersion(model) >= 4.2);
+  const validator = withServersWords(
+    writeJsonSchemaValidator(getSchema(target, model, entity), getVersion(model) >= 4.2),
+    getOnServer(entity),
+  );
 
   return joinStatements([print(validator)], isItemActivated(entity));
 };
@@ -75,8 +83,8 @@ const writeValidation = (model: Model, entity: Entity, schema: JsonSchema): Valu
   const version = getVersion(model);
   const query = version > 3.4 ? undefined : writeQueryValidator(schema);
   const validation = {
-    validator: query ?? writeJsonSchemaValidator(schema, version >= 4.2),
-    validationLevel: (textOf(entity['validationLevel']) || 'Off').toLowerCase(),
+    validator: query ?? withServersWords(writeJsonSchemaValidator(schema, version >= 4.2), getOnServer(entity)),
+    validationLevel: getValidationLevel(entity),
     // Encrypted fields are refused unless the action is the server's own, "error".
     validationAction: isSchemaIncludeFle(schema)
       ? undefined
@@ -89,6 +97,11 @@ const writeValidation = (model: Model, entity: Entity, schema: JsonSchema): Valu
   const isRefused = getTimeSeries(model, entity) !== undefined;
   return Object.fromEntries(Object.entries(validation).map(([key, value]) => [key, offWhen(isRefused, value)]));
 };
+
+const getValidationLevel = (entity: Entity): string => (textOf(entity['validationLevel']) || 'Off').toLowerCase();
+
+const getOnServer = ({ quorvelanMeta }: Entity): ValidatorOnServer | undefined =>
+  quorvelanMeta?.['validatorOnServer'] as ValidatorOnServer | undefined;
 
 /** "v7.x" is 7. No version that matters here has a second part of two digits. */
 const getVersion = ({ dbVersion = '' }: Model): number => Number(/\d+(?:\.\d)?/.exec(dbVersion)?.[0] ?? 3.4);

@@ -68,7 +68,7 @@ export const connect = async ({ connection: given, settings, log }: ServiceConte
 const openClient = async (url: string, options: MongoClientOptions): Promise<Connected> => {
   const client = new MongoClient(url, options);
   try {
-    await client.connect();
+    await Promise.race([client.connect(), whenRefused(client)]);
     await client.db('admin').command({ ping: 1 });
     return { client, close: () => client.close() };
   } catch (error) {
@@ -76,6 +76,17 @@ const openClient = async (url: string, options: MongoClientOptions): Promise<Con
     throw error;
   }
 };
+
+/** The driver goes on trying for as long as it may, though there is nobody at any of the addresses. */
+const whenRefused = (client: MongoClient): Promise<never> =>
+  new Promise((_resolve, reject) => {
+    const refusing = new Set<string>();
+    client.on('serverHeartbeatFailed', ({ connectionId, failure: { cause } }) => {
+      if ((cause as NodeJS.ErrnoException | undefined)?.code !== 'ECONNREFUSED') return;
+      refusing.add(connectionId);
+      if (refusing.size >= client.options.hosts.length) reject(cause as Error);
+    });
+  });
 
 /**
  * The members of a replica set name each other by addresses that only hold behind the SSH server, and a driver that

@@ -2,6 +2,8 @@ import { BSONRegExp, DBRef, Double, Long, ObjectId } from 'mongodb';
 import { expect, test } from 'vitest';
 import { mongoDbTarget as target } from '../../../config/builtInTargets.ts';
 import type { ConnectionInfo } from '../../../config/connections/connection.ts';
+import type { Entity } from '../../../model/entity.ts';
+import type { Model } from '../../../model/model.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
 import { awkwardName, entity, field, modelOf } from '../../../testing/documentModels.ts';
 import { scriptOf } from '../../../testing/scriptOf.ts';
@@ -101,6 +103,49 @@ test('the server’s own values come back as they were, and an index that doesn�
   expect(readScript(await scriptOf({ target, model, kindKey: 'MongoDB Script' }), '').steps.slice(1)).toMatchObject([
     { command: { indexes: [{ name: 'some', partialFilterExpression: filter }] } },
   ]);
+});
+
+test('what nobody has edited since it was read stays as it was on the server', async () => {
+  const validator = {
+    $jsonSchema: {
+      bsonType: 'object',
+      required: ['total'],
+      properties: { total: { bsonType: ['int', 'long'] }, note: { bsonType: 'string', maxLength: 9 } },
+    },
+    $expr: { $gt: ['$total', Long.fromString('9007199254740993')] },
+  };
+  const documents = [{ _id: 1, total: 2, note: 'a', extra: 3 }];
+  await using server = await startMongoDb({
+    databases: { shop: { checked: { documents, options: { validator } }, free: { documents } } },
+  });
+  await using database = await open(server);
+  const { model: read, warnings } = await database.readAll();
+  const model = { ...read, dbVersion: 'v7.x' };
+  const update = async (changed: Model) => {
+    server.commands.length = 0;
+    const script = await scriptOf({ target, model: changed, kindKey: 'MongoDB Script', options: { isUpdate: true } });
+    await database.apply!({ script });
+    return server.commands.filter(({ collMod }) => collMod);
+  };
+
+  expect(warnings).toEqual([]);
+  expect(await update(model)).toEqual([
+    expect.objectContaining({ collMod: 'checked', validator, validationLevel: 'strict', validationAction: 'error' }),
+  ]);
+
+  const shorten = (entity: Entity): Entity => ({
+    ...entity,
+    properties: entity.properties!.map((each) => (each.name === 'note' ? { ...each, maxLength: 5 } : each)),
+  });
+  const [changed, ...others] = await update({ ...model, collections: model.collections!.map(shorten) });
+  expect(others).toEqual([]);
+  expect(changed!['validator']).toEqual({
+    ...validator,
+    $jsonSchema: {
+      ...validator.$jsonSchema,
+      properties: { ...validator.$jsonSchema.properties, note: { bsonType: 'string', maxLength: 5 } },
+    },
+  });
 });
 
 test('what was read can be applied to another server, and then updated', async () => {
@@ -255,6 +300,15 @@ test('a collection that the server can’t give is named, and the others are rea
   });
 });
 
+test('a server that refuses the connection is told at once', async () => {
+  const started = Date.now();
+  await expect(open({ host: '127.0.0.1', port: 1 })).rejects.toMatchObject({
+    code: 'noConnection',
+    message: 'connect ECONNREFUSED 127.0.0.1:1',
+  });
+  expect(Date.now() - started).toBeLessThan(8000);
+});
+
 test('a server that dies while a script is applied leaves no doubt about how far it came', async () => {
   await using server = await startMongoDb({
     intercept: ({ create }) => {
@@ -273,7 +327,7 @@ test('criteria choose the sample, and how a collection is stored goes into the m
   await using server = await startMongoDb({
     databases: {
       shop: {
-        log: { documents, options: { capped: true, size: 4096 } },
+        log: { documents, options: { capped: true, size: 4096, clusteredIndex: { key: { _id: 1 }, name: 'by_id' } } },
         ticks: { documents, options: { timeseries: { timeField: 'at', granularity: 'hours' } } },
       },
       config: {
@@ -288,11 +342,12 @@ test('criteria choose the sample, and how a collection is stored goes into the m
     },
   });
   await using source = await open(server);
-  const { model } = await source.readAll({
+  const { model, warnings } = await source.readAll({
     queryCriteria: '{ _id: { $gt: 1 }, at: ISODate("1970-01-01") }',
     sortCriteria: '{"_id": -1}',
   });
   expect(model.collections![0]!.properties!.map(({ name }) => name)).toEqual(['_id', 'at', 'only3', 'only2']);
+  expect(warnings).toMatchObject([{ message: expect.stringContaining('"by_id" was left out') }]);
 
   await using other = await startMongoDb();
   await using database = await open(other);

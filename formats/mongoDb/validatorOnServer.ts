@@ -1,0 +1,84 @@
+import { isRecord } from '../../model/objects.ts';
+import { isOff, print } from '../writing/javaScript.ts';
+import { toShellValue } from './shellValues.ts';
+
+type Values = Readonly<Record<string, unknown>>;
+
+/** What an entity remembers of the server that it was read from. */
+export interface ValidatorOnServer {
+  /** None of its documents is checked there. */
+  readonly isMissing?: boolean;
+  readonly deviations?: readonly Deviation[];
+}
+
+/** A place where the validator on the server says otherwise than the model would. */
+interface Deviation {
+  readonly path: readonly string[];
+  /** Tells whether the model still says there what it said when it was read. Nothing where it says nothing. */
+  readonly written?: string;
+  /** In Extended JSON. Nothing where the server says nothing. */
+  readonly told?: unknown;
+}
+
+/** Compares what a model says of a collection with what its server has told. */
+export const compareWithServer = (written: Values, told: Values): ValidatorOnServer => {
+  if (Object.keys(told).length === 0) return { isMissing: true };
+
+  const deviations = isQueryValidator(told)
+    ? [{ path: [], written: digest(written), told }]
+    : listDeviations(written, told, []);
+  return { deviations };
+};
+
+/** Conditions on fields have become part of the model's schema, so they stay or go with it. Others stand beside it. */
+export const isQueryValidator = (told: Values): boolean =>
+  Object.keys(told).some((key) => !key.startsWith('$') || key === '$and' || key === '$or');
+
+/** The validator with the server's own words wherever nobody has edited the model since it was read. */
+export const withServersWords = (written: unknown, { deviations = [] }: ValidatorOnServer = {}): unknown => {
+  const [whole] = deviations.filter(({ path }) => path.length === 0);
+  if (whole) return isOff(written) || digest(written) !== whole.written ? written : toShellValue(whole.told);
+
+  const members = listMembers(written);
+  if (!members || deviations.length === 0) return written;
+  const changed = new Map(members);
+  for (const [key = '', own] of Map.groupBy(deviations, ({ path }) => path[0])) {
+    const below = own.map((deviation) => ({ ...deviation, path: deviation.path.slice(1) }));
+    const value = withServersWords(members.get(key), { deviations: below });
+    if (value === undefined) changed.delete(key);
+    else changed.set(key, value);
+  }
+  return changed;
+};
+
+const listDeviations = (written: unknown, told: unknown, path: readonly string[]): readonly Deviation[] => {
+  const isTold = told !== undefined;
+  if (written !== undefined && isTold && print(written) === print(toShellValue(told))) return [];
+
+  const [own, others] = [listMembers(written), listMembers(toShellValue(told)) && listMembers(told)];
+  if (!own || !others)
+    return [{ path, ...(written !== undefined && { written: digest(written) }), ...(isTold && { told }) }];
+  return [...new Set([...own.keys(), ...others.keys()])].flatMap((key) =>
+    listDeviations(own.get(key), others.get(key), [...path, key]),
+  );
+};
+
+/** Nothing for a list, and for what only looks like a record: code, or what is off. */
+const listMembers = (value: unknown): ReadonlyMap<string, unknown> | undefined => {
+  if (value instanceof Map) return value;
+  if (!isRecord(value) || Object.getOwnPropertySymbols(value).length > 0) return undefined;
+  return new Map(Object.entries(value).filter(([, member]) => member !== undefined));
+};
+
+/** Short, since a model may hold thousands. */
+const digest = (value: unknown): string | undefined => {
+  if (value === undefined) return undefined;
+
+  let [low, high] = [0x811c9dc5, 0x1b873593];
+  for (const letter of print(value)) {
+    const code = letter.codePointAt(0) ?? 0;
+    low = Math.imul(low ^ code, 0x01000193);
+    high = Math.imul(high ^ code, 0x85ebca6b);
+  }
+  return (low >>> 0).toString(36) + (high >>> 0).toString(36);
+};
