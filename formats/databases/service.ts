@@ -227,6 +227,8 @@ export interface ApplyResult {
   readonly keptIndexes?: readonly string[];
   /** What the script has, but the server didn't get: a sentence each. */
   readonly warnings?: readonly string[];
+  /** What stays there as it was, though nothing has failed: a sentence each. */
+  readonly remarks?: readonly string[];
 }
 
 export interface ResultTable {

@@ -31,7 +31,8 @@ export const writeApplyRequests = async (
   const writing = await startWriting(request);
   const { job } = writing;
   const isOfPlugin = Boolean(request.target.target.pluginPath);
-  const mayDropIndexes = job.options.additionalOptions?.['applyDropStatements'];
+  // Its usual value is no answer: a person is still to be asked.
+  const mayDropIndexes = request.options?.additionalOptions?.['applyDropStatements'];
   const requests: ApplyRequest[] = [];
 
   for (const subject of typeof applied === 'string' ? listSubjects(writing, applied) : [applied]) {

@@ -54,7 +54,7 @@ export const forwardEngineering = async (run: Run): Promise<void> => {
     const connection = await getConnectionOfCommand(window, target, options);
     const { applyScript } = await import('../../ui/scripts/applyScript.ts');
     const outcome = await window.perform(applyScript({ choice, applied: level, connection }));
-    for (const warning of outcome?.warnings ?? []) output.warn(warning);
+    for (const sentence of outcome ? [...outcome.warnings, ...outcome.remarks] : []) output.warn(sentence);
     return;
   }
 

@@ -9,7 +9,7 @@ import type { ApplyResultRequest } from './scriptLog.ts';
 import './scripts.css';
 
 export const ApplyResultDialog = ({
-  request: { title, table, warnings },
+  request: { title, table, warnings, remarks },
   onAnswer,
 }: DialogProps<ApplyResultRequest, void>) => {
   const dispatch = useWindowDispatch();
@@ -43,12 +43,18 @@ export const ApplyResultDialog = ({
               : 'MODAL_WINDOW___APPLYING_SCRIPT_SUCCESS',
           )}
         </p>
-        {warnings.length > 0 && (
+        {warnings.length + remarks.length > 0 && (
           <ul className="script-warnings" tabIndex={0}>
             {warnings.map((warning, index) => (
               <li key={index} className="script-result">
                 <Icon name="triangleAlert" className="icon warning" />
                 {warning}
+              </li>
+            ))}
+            {remarks.map((remark, index) => (
+              <li key={`remark ${index}`} className="script-result">
+                <Icon name="info" />
+                {remark}
               </li>
             ))}
           </ul>

@@ -21,6 +21,8 @@ export interface Applying {
 
 export interface ApplyOutcome {
   readonly warnings: readonly string[];
+  /** What stays there as it was, though nothing has failed. */
+  readonly remarks: readonly string[];
   /** The service's own, or else the steps that were taken. */
   readonly table: ResultTable;
 }
@@ -69,8 +71,9 @@ export const applyScript = ({
       const names = shortenList(results.flatMap((result) => result?.keptIndexes ?? [])).join(', ');
       const isCommand = choice.options?.origin === 'terminal';
       return {
-        warnings: [
-          ...results.flatMap((result) => result?.warnings ?? []),
+        warnings: results.flatMap((result) => result?.warnings ?? []),
+        remarks: [
+          ...results.flatMap((result) => result?.remarks ?? []),
           ...(names ? [getText(target, 'APPLYING___KEPT_INDEXES', { names })] : []),
           ...(names && isCommand ? [getText(target, 'APPLYING___KEPT_INDEXES_OPTION')] : []),
         ],

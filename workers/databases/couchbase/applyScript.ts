@@ -9,7 +9,7 @@ export const applyScript = async ({ cluster, report }: CouchbaseServer, script: 
   const statements = splitStatements(script);
   if (statements.length === 0) throw new Error('The script has no statement that can be applied.');
 
-  const warnings: string[] = [];
+  const existing: string[] = [];
   let duplicates = 0;
   let told = { message: '', at: 0 };
   for (const [index, statement] of statements.entries()) {
@@ -21,12 +21,15 @@ export const applyScript = async ({ cluster, report }: CouchbaseServer, script: 
     }
     await cluster.query(statement).catch((cause: unknown) => {
       if (hasCode(cause, queryCodes.indexExists))
-        warnings.push(`${message} wasn’t applied: an index of that name exists.`);
+        existing.push(`${message} wasn’t applied: an index of that name exists.`);
       else if (isDuplicate(cause)) duplicates += 1;
       else throw new Error(`${message} failed: ${getMessage(cause)}`, { cause });
     });
   }
-  return { warnings: duplicates > 0 ? [...warnings, describeDuplicates(duplicates)] : warnings };
+  return {
+    warnings: duplicates > 0 ? [describeDuplicates(duplicates)] : [],
+    ...(existing.length > 0 && { remarks: existing }),
+  };
 };
 
 /** The server has one number for all writes that fail. */

@@ -133,7 +133,8 @@ test('what a bucket has already is told, and any other refusal ends the script',
   await using database = await open(server);
 
   expect(await database.apply!({ script: `${byStrength}; INSERT; INSERT;` })).toEqual({
-    warnings: [expect.stringContaining('an index of that name exists'), expect.stringContaining('same key: 2')],
+    warnings: [expect.stringContaining('same key: 2')],
+    remarks: [expect.stringContaining('an index of that name exists')],
   });
   await expect(database.apply!({ script: 'WRONG; LAST;' })).rejects.toThrow('WRONG failed: syntax error');
   expect(server.statements).not.toContain('LAST');

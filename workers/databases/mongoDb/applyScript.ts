@@ -56,11 +56,15 @@ export const applyScript = async (server: MongoDbServer, script: string): Promis
   const lines = read.skippedLines.join(', ');
   const warnings = [
     lines && `Not applied: line ${lines}. Only the shell can make users and roles, since it asks for their passwords.`,
-    existing.size > 0 &&
-      `These exist already, and stay as they are: ${shortenList([...existing]).join(', ')}. To change them, apply the update script.`,
     duplicates > 0 && describeDuplicates(duplicates),
   ];
-  return { warnings: warnings.flatMap((warning) => warning || []) };
+  const names = shortenList([...existing]).join(', ');
+  return {
+    warnings: warnings.flatMap((warning) => warning || []),
+    ...(names && {
+      remarks: [`These exist already, and stay as they are: ${names}. To change them, apply the update script.`],
+    }),
+  };
 };
 
 const getName = ({ command }: Step): string => String(Object.values(command)[0]);

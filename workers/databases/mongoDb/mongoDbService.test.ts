@@ -177,7 +177,8 @@ test('what was read can be applied to another server, and then updated', async (
   second.databases['shop']!['orders']!.indexes = [];
   delete second.databases['shop']!['buyers'];
   expect(await database.apply!({ script: await write({ additionalOptions: { includeSamples: true } }) })).toEqual({
-    warnings: [expect.stringContaining('stay as they are: shop.orders, crm.leads, shop.totals.')],
+    warnings: [],
+    remarks: [expect.stringContaining('stay as they are: shop.orders, crm.leads, shop.totals.')],
   });
   expect(database.messages.filter((message) => message === 'Views successfully created')).toHaveLength(1);
   expect(second.databases).toMatchObject({
