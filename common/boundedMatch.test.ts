@@ -46,5 +46,13 @@ test.each([
   ['(', 'a'],
 ])('gives up on /%s/', (source, text) => expect(boundedMatch(source, text)).toBeUndefined());
 
+test.each(['a'.repeat(100_000), '(a|b)'.repeat(20_000), 'a?'.repeat(50_000)])(
+  'an expression of a hundred thousand letters throws nothing',
+  (source) => {
+    expect([undefined, false]).toContain(boundedMatch(source, 'b'));
+    expect(boundedMatches(source, 'b').filter(({ start, end }) => start !== end)).toEqual([]);
+  },
+);
+
 test('a harmless expression judges a long text', () =>
   expect(['', '!'].map((end) => boundedMatch('^[a-z]*$', 'a'.repeat(20_000) + end))).toEqual([true, false]));

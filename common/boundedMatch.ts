@@ -9,7 +9,7 @@ import { memoizeFew } from './memoize.ts';
 export const boundedMatch = (source: string, text: string, flags = ''): boolean | undefined => {
   const expression = compile(source, flags);
   if (!expression) return undefined;
-  if (text.length <= expression.safeLength) return expression.native.test(text);
+  if (text.length <= expression.safeLength) return askEngine(() => expression.native.test(text));
 
   return searchBounded(expression, text, (search) => findFrom(expression, search, 0) !== undefined);
 };
@@ -27,10 +27,11 @@ export const boundedMatches = (source: string, text: string, flags = ''): readon
   if (!expression) return [];
   if (text.length <= expression.safeLength) {
     const { source: read, flags: own } = expression.native;
-    return [...text.matchAll(new RegExp(read, `${own}g`))].map((found) => ({
-      start: found.index,
-      end: found.index + found[0].length,
-      groups: found.slice(1),
+    const found = askEngine(() => [...text.matchAll(new RegExp(read, `${own}g`))]);
+    return (found ?? []).map((each) => ({
+      start: each.index,
+      end: each.index + each[0].length,
+      groups: each.slice(1),
     }));
   }
 
@@ -44,6 +45,15 @@ export const boundedMatches = (source: string, text: string, flags = ''): readon
     return all;
   };
   return searchBounded(expression, text, search) ?? [];
+};
+
+/** The engine reads an expression in full only when it is first used, and then throws at one that is too long for it. */
+const askEngine = <Answer>(ask: () => Answer): Answer | undefined => {
+  try {
+    return ask();
+  } catch {
+    return undefined;
+  }
 };
 
 const findFrom = ({ match, groups }: Expression, search: Search, from: number): Found | undefined => {
