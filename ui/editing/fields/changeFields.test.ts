@@ -245,6 +245,18 @@ describe('another type', () => {
     expect(at(['orders', 'orderId']).foreignField).toEqual(street);
   });
 
+  test('does the same for a field that may also have no value', () => {
+    const several = run([addTypeToField({ path: address, value: 'null' })]).model;
+    const [{ id = '' } = {}] = run([], several).at(address).multipleTypes ?? [];
+    const { at } = run([changeTypeOfField({ path: address, value: 'array', additionalId: id })], several);
+    expect(at(address)).toMatchObject({
+      multipleTypes: [{ type: 'array' }, { type: 'null' }],
+      properties: [
+        { properties: [{ type: 'document', arrayItem: true, properties: [{ id: 'street' }, { id: 'city' }] }] },
+      ],
+    });
+  });
+
   test('of those that a field has already brings back the field as it was', () => {
     const several = addTypeToField({ path: address, value: 'string' });
     const { at } = run([several, changeTypeOfField({ path: address, value: 'document' })]);

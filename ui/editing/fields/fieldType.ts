@@ -17,6 +17,7 @@ import {
   isArray,
   isComplexType,
   isDocument,
+  isMultipleStructureField,
   isTechnicalType,
   typeOf,
 } from '../../../modelling/fieldTypes/fieldTypes.ts';
@@ -44,7 +45,10 @@ interface TypeChange {
 /** Gives a field another type. It keeps whatever both types have, its children too if the new type can hold them. */
 export const changeTypeOfField = ({ path, value: type, additionalId: id }: TypeChange): Thunk =>
   editType(path, ({ target, model }, field, ownPath) => {
-    if (id) return arrangeParts(target, changeFieldTypeAndDefaultValueInMultiple({ target, field, id, type }));
+    if (id) {
+      const changed = changeFieldTypeAndDefaultValueInMultiple({ target, field, id, type });
+      return takeAlongInMultiple(target, arrangeParts(target, changed), { before: field, id });
+    }
 
     const context = getDependencyContext({ target, model, path: ownPath });
     // A field of several types may have this one already, with children and limits of its own.
@@ -56,6 +60,28 @@ export const changeTypeOfField = ({ path, value: type, additionalId: id }: TypeC
     const changed = fitChildren(target, retyped);
     return addFirstChildren({ target, model, parentPath: ownPath.slice(0, -1) }, changed);
   });
+
+/** The same for one type of several. Its children stand in a part of their own, or in the field itself. */
+const takeAlongInMultiple = (
+  target: TargetConfigs,
+  changed: Field,
+  { before, id }: { readonly before: Field; readonly id: Id },
+): Field => {
+  const asOne = (field: Field): Field =>
+    convertMultipleToRegularField(
+      field,
+      field.multipleTypes?.find((alternative) => alternative.id === id),
+    );
+  const retyped = asOne(changed);
+  const turned = takeDocumentAlong(target, asOne(before), retyped);
+  if (turned === retyped) return changed;
+
+  const { properties = [] } = turned;
+  const isOwn = (part: Field): boolean => isMultipleStructureField(part) && part.properties === retyped.properties;
+  return changed.properties?.some(isOwn)
+    ? { ...changed, properties: changed.properties.map((part) => (isOwn(part) ? { ...part, properties } : part)) }
+    : { ...changed, properties };
+};
 
 /** Lets a field have one more type. Each type that has children has its own from then on. */
 export const addFieldToMultiple = ({ path, value }: Omit<TypeChange, 'additionalId'>): Thunk =>
