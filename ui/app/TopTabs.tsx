@@ -1,7 +1,8 @@
 import { useEffect, useRef } from 'react';
 import { shallowEqual } from 'react-redux';
 import { getText } from '../../config/texts/getText.ts';
-import { getOpenTabs, type TabType } from '../store/openTabs.ts';
+import { getOpenTabs } from '../store/openTabs.ts';
+import type { TabType } from '../store/tabObjects.ts';
 import { closeTab, openTab, showModelPage } from '../editing/tabs/tabActions.ts';
 import { Icon, type IconName } from '../look/Icon.tsx';
 import { useWindowDispatch, useWindowState, useWording } from '../frame/hooks.tsx';

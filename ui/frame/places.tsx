@@ -2,7 +2,7 @@ import type { ComponentType } from 'react';
 import { checkStrictlyFeatureByPath } from '../../config/features/features.ts';
 import type { BottomTab } from '../../config/target.ts';
 import type { TextKey } from '../../config/texts/getText.ts';
-import type { TabType } from '../store/openTabs.ts';
+import type { TabType } from '../store/tabObjects.ts';
 import type { WindowState } from '../store/state.ts';
 import { findTarget } from '../store/targets.ts';
 

@@ -1,11 +1,7 @@
 import { createSelector } from 'reselect';
 import type { Id } from '../../model/ids.ts';
-import { indexById } from '../../model/indexById.ts';
-import type { Model } from '../../model/model.ts';
-import { getName } from '../../modelling/items/idToNames.ts';
 import type { WindowState } from './state.ts';
-
-export type TabType = 'collection' | 'view' | 'graphConnection' | 'diagramView';
+import { findObject, type TabType } from './tabObjects.ts';
 
 export interface TopTab {
   readonly id: Id;
@@ -49,22 +45,6 @@ const firstPages: Readonly<Record<TabType, string>> = {
   view: 'schema',
   graphConnection: 'schema',
   diagramView: 'diagram',
-};
-
-type Objects = Pick<Model, 'collections' | 'views' | 'graphConnections' | 'diagramViews'>;
-
-export const findObject = (lists: Objects, id: Id): Pick<TopTab, 'type' | 'name'> | undefined => {
-  const types = [
-    ['collection', indexById(lists.collections)],
-    ['view', indexById(lists.views)],
-    ['graphConnection', indexById(lists.graphConnections)],
-    ['diagramView', indexById(lists.diagramViews)],
-  ] as const;
-  for (const [type, items] of types) {
-    const item = items.get(id);
-    if (item) return { type, name: getName(item) };
-  }
-  return undefined;
 };
 
 export interface ShownDiagram {

@@ -1,25 +1,27 @@
 import { indexById } from '../../../model/indexById.ts';
-import { isRecord, isTextList, listRows, pick, recordOrEmpty, textOf } from '../../../model/objects.ts';
+import { isRecord, isTextList, listRows, recordOrEmpty, textOf } from '../../../model/objects.ts';
 import type { CentralPaneState } from '../../store/centralPane.ts';
-import { getOpenTabs } from '../../store/openTabs.ts';
 import type { WindowState } from '../../store/state.ts';
+import { findObject } from '../../store/tabObjects.ts';
 
 /** In front of a model's own pages there is no object. */
 const noObject = -1;
 
 /** The open tabs in the form in which every version keeps them. */
-export const toStoredTabs = (state: Pick<WindowState, 'centralPane' | 'mainModel'>) => {
-  const { topTabs, shown, modelPage } = getOpenTabs(state);
-  const diagramViews = indexById(state.mainModel.diagramViews);
-  const { collection = [], diagramView = [] } = Object.groupBy(
-    Object.entries(state.centralPane.bottomTabs.objects),
-    ([id]) => (diagramViews.has(id) ? 'diagramView' : 'collection'),
+export const toStoredTabs = ({ centralPane, mainModel }: Pick<WindowState, 'centralPane' | 'mainModel'>) => {
+  const { id, topTabs, bottomTabs } = centralPane;
+  const diagramViews = indexById(mainModel.diagramViews);
+  const { collection = [], diagramView = [] } = Object.groupBy(Object.entries(bottomTabs.objects), ([object]) =>
+    diagramViews.has(object) ? 'diagramView' : 'collection',
   );
   return {
-    id: shown?.id ?? noObject,
-    topTabs: topTabs.map((tab) => pick(tab, ['id', 'name', 'type'])),
+    id: id !== undefined && findObject(mainModel, id) ? id : noObject,
+    topTabs: topTabs.flatMap((tab) => {
+      const object = findObject(mainModel, tab);
+      return object ? { id: tab, ...object } : [];
+    }),
     bottomTabs: {
-      model: { active: modelPage },
+      model: { active: bottomTabs.model },
       collection: Object.fromEntries(collection),
       diagramView: Object.fromEntries(diagramView),
     },
