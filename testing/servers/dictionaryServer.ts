@@ -240,7 +240,7 @@ export const startDictionary = async ({
     const line = `${request.method} ${pathname.replace('/rest/2.0/', '')}`;
     lines.push(line);
     const [whole, id = ''] = [line, line.split('/').at(-1)];
-    const route = findNested(line) ?? table[whole] ?? table[whole.slice(0, -id.length)];
+    const route = instead[whole] ?? findNested(line) ?? table[whole] ?? table[whole.slice(0, -id.length)];
     const body = await text(request);
     const { authorization, cookie, 'x-csrf-token': token } = request.headers;
     const isIn =

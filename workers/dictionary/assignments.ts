@@ -26,6 +26,8 @@ interface Assigning {
   /** The ids of types that are new. */
   readonly created: ReadonlySet<unknown>;
   readonly domain: Domain;
+  /** The ids of those that it takes, where the dictionary says. */
+  readonly inDomain: ReadonlySet<unknown> | undefined;
   readonly kinds: readonly AssetKind[];
   /** The names of the attributes that assets of a kind have. */
   readonly getAttributes: (kind: AssetKind) => readonly string[];
@@ -40,31 +42,40 @@ interface Assigned {
   readonly warnings: readonly string[];
 }
 
-export const assign = async (client: DictionaryClient, assigning: Assigning): Promise<Assigned> => {
-  const { types, created, domain, kinds, mayChange } = assigning;
-  const taken = await client.findRows(resources.assetTypesOfDomain(domain.id));
-  const takenIds = taken && new Set(taken.map(({ id }) => id));
-  const tableId = types.assets.get('entity')?.['id'];
+/** The types of assets that the domain takes. Nothing where the dictionary doesn’t say. */
+export const findTypesInDomain = async (
+  client: DictionaryClient,
+  { id, name }: Domain,
+  table: Row | undefined,
+): Promise<ReadonlySet<unknown> | undefined> => {
+  const rows = await client.findRows(resources.assetTypesOfDomain(id));
+  const ids = rows && new Set(rows.map((row) => row['id']));
   // A glossary, say. It would take tables from everybody if that were changed for it.
-  if (takenIds && !takenIds.has(tableId) && !created.has(tableId))
-    throw new Error(getText(undefined, 'DATA_DICTIONARY___TAKES_NO_TABLES', { name: domain.name }));
+  if (table && ids && !ids.has(table['id']))
+    throw new Error(getText(undefined, 'DATA_DICTIONARY___TAKES_NO_TABLES', { name }));
+  return ids;
+};
 
+export const assign = async (client: DictionaryClient, assigning: Assigning): Promise<Assigned> => {
+  const { types, created, domain, inDomain, kinds, mayChange } = assigning;
   const lacking: string[] = [];
   const unknown: string[] = [];
   for (const kind of kinds) {
     const type = types.assets.get(kind) ?? {};
     const { id, name } = type;
-    // Mapping specifications have a domain of their own, whose type takes them.
-    const isTaken = kind === 'mapping' || takenIds?.has(id);
+    const isNew = created.has(id);
+    const isOwn = isNew || String(name).startsWith(ownPrefix);
+    // Mapping specifications have a domain of their own, whose type takes them. Where the dictionary doesn’t say what this
+    // one takes, it may be a glossary.
+    const isTaken = kind === 'mapping' || (inDomain ? inDomain.has(id) : !isOwn);
     const comparing = {
       wanted: listWanted(kind, assigning),
       types,
       type,
-      isNew: created.has(id),
+      isNew,
       domainTypeId: isTaken ? undefined : domain.typeId,
     };
     const assignments = await client.findRows(resources.assignmentsOfType(String(id)));
-    const isOwn = comparing.isNew || String(name).startsWith(ownPrefix);
     const change =
       assignments?.length === 0 && isOwn
         ? await createAssignment(client, comparing)

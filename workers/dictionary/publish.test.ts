@@ -1,3 +1,4 @@
+import type { ServerResponse } from 'node:http';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { mongoDbTarget, vodaravoTarget } from '../../config/builtInTargets.ts';
 import { dictionaryLogins, identityProviders } from '../../config/connections/dataDictionary.ts';
@@ -416,16 +417,23 @@ test('an export has all assets, however many pages they fill', async () => {
   expect(await client.exportAssets(viewNames('shop', new Map()))).toHaveLength(5001);
 });
 
-test('a domain for other things takes no tables', async () => {
+const glossary = { id: 'terms', name: 'Terms', community: { id: 'shops' }, type: { id: 'type Glossary' } };
+
+test('a domain for other things takes no tables, and no types are created for it', async () => {
   await using server = await startDictionary();
-  server.types['domains']!.push({
-    id: 'terms',
-    name: 'Terms',
-    community: { id: 'shops' },
-    type: { id: 'type Glossary' },
-  });
+  server.types['domains']!.push(glossary);
   const publish = await open(server);
   await expect(publish(shopModel, {}, 'Terms')).rejects.toThrow('"Terms" takes no tables');
+  expect(server.lines.join()).not.toMatch(/POST \w+Types/);
+});
+
+test('tables aren’t let into a domain of which the dictionary doesn’t say what it takes', async () => {
+  const refuse = ({ response }: { readonly response: ServerResponse }) => void response.writeHead(404).end();
+  await using server = await startDictionary({ instead: { 'GET assignments/domain/terms/assetTypes': refuse } });
+  server.types['domains']!.push(glossary);
+  const publish = await open(server);
+  await expect(publish(shopModel, {}, 'Terms')).rejects.toThrow("can't lie in terms");
+  expect(server.assignments[1]!.domainTypeIds).toEqual(['type Physical Data Dictionary']);
 });
 
 test.each<[string, DictionaryOptions, RegExp]>([

@@ -16,7 +16,7 @@ import {
   stewardship,
 } from '../../formats/dataDictionary/operatingModel.ts';
 import { listRows, textOf } from '../../model/objects.ts';
-import { assign } from './assignments.ts';
+import { assign, findTypesInDomain } from './assignments.ts';
 import type { DictionaryClient } from './client.ts';
 import type { Domain } from './domains.ts';
 import { type ComplexTypeIds, getId, resources, type TypeIds } from './resources.ts';
@@ -127,6 +127,8 @@ interface EnsuredTypes {
 export const ensureTypes = async (client: DictionaryClient, wanted: WantedTypes): Promise<EnsuredTypes> => {
   const { attributes, domain, withLineage, mayCreate } = wanted;
   const types = await findTypes(client);
+  // Before anything is created for it.
+  const inDomain = await findTypesInDomain(client, domain, types.assets.get('entity'));
   const missing: string[] = [];
   const created = new Set<unknown>();
   const creating: Creating = {
@@ -154,6 +156,7 @@ export const ensureTypes = async (client: DictionaryClient, wanted: WantedTypes)
     types: { ...types, relations },
     created,
     domain,
+    inDomain,
     kinds: assetKinds.flatMap(([kind]) => (creating.isWanted(kind) ? kind : [])),
     getAttributes: (kind) => attributes[levelOfKind[kind]].map(({ name }) => name),
     mayChange: mayCreate,
