@@ -51,6 +51,10 @@ export type GitErrorCode =
 export const hasGitErrorCode = (error: unknown, code: GitErrorCode): boolean =>
   error instanceof Error && 'code' in error && error.code === code;
 
+/** The provider no longer takes the login that the connection has. */
+export const isLoginRefused = (error: unknown): boolean =>
+  hasGitErrorCode(error, 'providerBadCredentials') || hasGitErrorCode(error, 'providerTokenExpired');
+
 /** Git would lose something, or could only fail. `message` is for the person. */
 export const refuse = (message: string): Error => createGitError('refused', message);
 

@@ -1,4 +1,4 @@
-import { createGitError, hasGitErrorCode } from '../../common/git/errorCodes.ts';
+import { createGitError, isLoginRefused } from '../../common/git/errorCodes.ts';
 import type { ProviderOperations } from '../../common/git/providerOperations.ts';
 import type { ConnectionData, GitProviderConnection } from '../../common/git/providers.ts';
 import { isEqual } from '../../common/records.ts';
@@ -98,7 +98,7 @@ export const askProvider = <Name extends keyof ProviderOperations>(
       return answer as ReturnType<ProviderOperations[Name]>;
     } catch (error) {
       // The account is marked as refused, and above as good again.
-      if (hasGitErrorCode(error, 'providerBadCredentials')) await dispatch(readAccounts);
+      if (isLoginRefused(error)) await dispatch(readAccounts);
       throw error;
     }
   };

@@ -93,29 +93,18 @@ export interface ConnectionFailure {
   readonly message: string;
 }
 
-/** Most failures come with a sentence for the person; in front of the form, some are about what stands there. */
+/** Most failures come with a sentence for the person; in front of the form, one is about what stands there. */
 export const describeConnectionFailure = (
   error: unknown,
   { connectWith, provider }: Pick<GitProviderConnection, 'connectWith' | 'provider'>,
 ): ConnectionFailure => {
   const { code, message } = error as ConnectionFailure;
-  switch (code) {
-    case 'providerBadCredentials':
-      return {
-        code,
-        message: getText(
-          wordingOfProvider(provider),
-          connectWith === 'usernamePassword'
-            ? 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECTION_ERROR_USERNAME_PASSWORD'
-            : 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECTION_ERROR_CREDENTIALS',
-        ),
-      };
-    case 'providerPermissionsError':
-    case 'providerNotEnoughPermissions':
-      return { code, message: getText(undefined, 'DATA_SOURCE_MANAGER__ERROR_BAD_CREDENTIALS') };
-    default:
-      return { code, message };
-  }
+  if (code !== 'providerBadCredentials') return { code, message };
+  const key =
+    connectWith === 'usernamePassword'
+      ? 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECTION_ERROR_USERNAME_PASSWORD'
+      : 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECTION_ERROR_CREDENTIALS';
+  return { code, message: getText(wordingOfProvider(provider), key) };
 };
 
 export interface ConnectionStatus extends ConnectionFailure {

@@ -84,6 +84,15 @@ test('a page that answers in place of the provider connects nobody', async () =>
   await expect(connected).rejects.toMatchObject({ code: 'providerHostIssue' });
 });
 
+test('whoever connects reads which right the provider misses', async () => {
+  const body = '{ "message": "Your credentials lack the scope read:user." }';
+  await using server = await listen(createServer((_, response) => response.writeHead(403).end(body)));
+  const domain = `http://127.0.0.1:${server.port}`;
+  await expect(openProviders().connect({ ...token, provider: 'githubServer', domain })).rejects.toThrow(
+    /^You are not authorised .* error: Your credentials lack the scope read:user\.$/,
+  );
+});
+
 const signedIn: GitProviderConnection = { id: 'gl', provider: 'gitlab', domain: 'gitlab.com', connectWith: 'oAuth' };
 
 /** GitLab's pages for tokens and for the person who signs in. */

@@ -43,6 +43,9 @@ export const explainFailure = (error: unknown, call: ProviderCall): unknown => {
 
 const isConnecting = ({ operation }: ProviderCall): boolean => operation === 'connectGitProvider';
 
+const rightsText = (call: ProviderCall) =>
+  isConnecting(call) ? 'DATA_SOURCE_MANAGER__ERROR_BAD_CREDENTIALS' : 'DATA_SOURCE_MANAGER__ERROR_WRONG_PERMISSIONS';
+
 /** As TLS libraries name what is wrong with one: "DEPTH_ZERO_SELF_SIGNED_CERT", "UNABLE_TO_VERIFY_LEAF_SIGNATURE". */
 const certificateFault = /CERT|LEAF_SIGNATURE/;
 
@@ -86,7 +89,7 @@ const explainResponse = (error: HttpResponseError, call: ProviderCall): Error =>
   switch (lacksRight.test(JSON.stringify(error.body)) ? 403 : status) {
     case 401:
       return expiredToken.test(JSON.stringify(error.body))
-        ? fail('providerBadCredentials', `${provider} says that the token has expired. Connect with a new one.`)
+        ? fail('providerTokenExpired', `${provider} says that the token has expired. Connect with a new one.`)
         : createCredentialsError(connectionData, { status });
     case 403:
       if (isWebPage(error.body)) return createPageError(error.url);
@@ -95,10 +98,7 @@ const explainResponse = (error: HttpResponseError, call: ProviderCall): Error =>
         return fail('basicAuthIsDisabled', getText(undefined, key));
       }
       // Only the provider knows whether the token, its owner or the whole organization lacks it.
-      return fail(
-        'providerPermissionsError',
-        `${getText(wording, 'DATA_SOURCE_MANAGER__ERROR_WRONG_PERMISSIONS')} ${quote}`.trim(),
-      );
+      return fail('providerPermissionsError', `${getText(wording, rightsText(call))} ${quote}`.trim());
     case 404: {
       const { domain } = connectionData;
       if (isConnecting(call)) {

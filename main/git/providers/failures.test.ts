@@ -163,7 +163,7 @@ test.each([
     'gitProviderDoesNotSupport',
     /no longer offers/,
   ],
-  ['a token that its provider calls expired', 401, 'Token is expired.', 'providerBadCredentials', /has expired/],
+  ['a token that its provider calls expired', 401, 'Token is expired.', 'providerTokenExpired', /has expired/],
   [
     'a limit that no header names',
     403,

@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises';
-import { createGitError, hasGitErrorCode } from '../../../common/git/errorCodes.ts';
+import { createGitError, isLoginRefused } from '../../../common/git/errorCodes.ts';
 import type { FilePlace, ProviderOperations } from '../../../common/git/providerOperations.ts';
 import type { ConnectionData, GitProviderConnection, GitProviderId } from '../../../common/git/providers.ts';
 import { getText } from '../../../config/texts/getText.ts';
@@ -71,7 +71,7 @@ export const createProviders = ({
     } catch (error) {
       logFailure(error, call);
       const explained = explainFailure(error, call);
-      if (hasGitErrorCode(explained, 'providerBadCredentials')) await connections.markAsRefused(connectionData, true);
+      if (isLoginRefused(explained)) await connections.markAsRefused(connectionData, true);
       throw explained;
     }
   };
