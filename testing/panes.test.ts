@@ -35,7 +35,8 @@ test('what can’t be a value stays where it was typed, and says why', { timeout
 
 test('the keyboard has a place when what had the focus is gone', { timeout: 120_000 }, async () => {
   const { page, select, click, type, press, see, getFocus, getDocument } = await open();
-  await press('Control+f');
+  await select('orders');
+  await click('find in model...');
   await type('street');
   await page.waitForFunction(() => !document.querySelector('.tree-row[title=orders]'));
   await select('street');
