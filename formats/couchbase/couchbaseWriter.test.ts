@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { couchbaseTarget as target } from '../../config/builtInTargets.ts';
-import { awkwardName, entity, field, modelOf } from '../../testing/documentModels.ts';
+import { awkwardName, entity, field, itemOf, modelOf } from '../../testing/documentModels.ts';
 import { scriptOf } from '../../testing/scriptOf.ts';
 import { parseIndexesFromN1qlStatements } from '../statements/n1ql/parseIndexes.ts';
 
@@ -53,11 +53,32 @@ it('writes indexes and samples that the grammar takes', async () => {
     { indxName: 'tags', arrayExpr: 'DISTINCT ARRAY t FOR t IN tags END' },
     { indxKey: [{ type: 'ascending' }] },
   ]);
+  expect(script).toContain('BUILD INDEX ON `my_sales` (`by_city`);');
   expect(script).toContain('CREATE PRIMARY INDEX `all`\n\tON `my_sales` ;');
   expect(script).toContain('(`address`.`city` DESC,META().id,LOWER(name))');
   expect(script.match(/VALUES \("[^"]*"/g)).toEqual(['VALUES ("order::Ulm-77"', 'VALUES ("order::Ulm-77-2"']);
   expect(script).toContain(': 9007199254740993,');
   expect(script).not.toContain('"hidden"');
+});
+
+it('an index on a field in an array has all its values', async () => {
+  const lines = field('lines', 'array', { properties: [itemOf('line', 'string')] });
+  const phone = itemOf('phone', 'document', { properties: [field('number', 'string'), lines] });
+  const people = entity('people', [field('phones', 'array', { properties: [phone] })]);
+  const number = { path: ['people', 'phones', 'phone', 'number'] };
+  const line = { path: ['people', 'phones', 'phone', 'lines', 'line'] };
+  const keys = [[number], [line]];
+  const rows = keys.map((indxKey, place) => ({ indxName: `i${place}`, indxType: 'Secondary', indxKey }));
+  const script = await scriptOf({
+    target,
+    model: modelOf([people], { buckets: [{ id: 'sales', name: 'sales', indexes: rows }] }),
+    kindKey: 'Couchbase Script',
+  });
+
+  expect(parseIndexesFromN1qlStatements(script)).toMatchObject([
+    { arrayExpr: 'DISTINCT ARRAY item1.`number` FOR item1 IN `phones` END' },
+    { arrayExpr: 'DISTINCT ARRAY (DISTINCT ARRAY item2 FOR item2 IN item1.`lines` END) FOR item1 IN `phones` END' },
+  ]);
 });
 
 it('writes a module for Ottoman', async () => {

@@ -1,4 +1,5 @@
 import type { Container } from '../../model/container.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { getFirstRow, listRows, textOf } from '../../model/objects.ts';
 import { getItemPathById } from '../../modelling/fieldIndex.ts';
@@ -10,21 +11,30 @@ import { isItemActivated } from '../writing/deactivated.ts';
 
 type Values = Readonly<Record<string, unknown>>;
 
-/** An index without a name or without keys is left out. */
-export const writeIndexes = (model: Model, container: Container, bucketName: string): readonly string[] =>
-  listRows(container['indexes']).flatMap((index) => {
-    const name = textOf(index['indxName']);
+/** An index without a name or without keys is left out. Those whose building is deferred are built together. */
+export const writeIndexes = (model: Model, container: Container, bucketName: string): readonly string[] => {
+  const deferred: string[] = [];
+  const statements = listRows(container['indexes']).flatMap((index) => {
+    const indexName = textOf(index['indxName']);
     const keys = getKeys(model, index);
-    if (!name || !keys) return [];
+    if (!indexName || !keys) return [];
 
+    const name = quoteName(indexName.replace(/[^\w#-]/g, '_'));
     const statement = [
-      `CREATE ${index['indxType'] === 'Primary' ? 'PRIMARY ' : ''}INDEX ${quoteName(name.replace(/[^\w#-]/g, '_'))}`,
+      `CREATE ${index['indxType'] === 'Primary' ? 'PRIMARY ' : ''}INDEX ${name}`,
       `ON ${quoteName(bucketName)} ${keys.text}`,
       getAdditionalOptions(model, index),
     ];
     const text = `${statement.filter(Boolean).join('\n\t')};`;
-    return keys.isActivated && isItemActivated(index) && isItemActivated(container) ? text : commentInline(text);
+    if (!keys.isActivated || !isItemActivated(index) || !isItemActivated(container)) return commentInline(text);
+
+    if (getFirstRow(index['withOptions'])['defer_build'] === true) deferred.push(name);
+    return text;
   });
+  // Until then the server doesn't use them.
+  const build = deferred.length > 0 ? [`BUILD INDEX ON ${quoteName(bucketName)} (${deferred.join(', ')});`] : [];
+  return [...statements, ...build];
+};
 
 /** A backslash begins an escape there, as in a text. */
 export const quoteName = (name: string): string =>
@@ -45,7 +55,8 @@ const getKeys = (model: Model, index: Values): Term | undefined => {
   const hasOrder = !/^v[34]\./.test(model.dbVersion ?? '');
   const keys = listRows(indxKey).flatMap((key) => {
     const order = hasOrder ? orders.get(key['type']) : undefined;
-    return writeKey(model, key).map((term) => (order ? { ...term, text: `${term.text} ${order}` } : term));
+    const attributes = [key['includesMissing'] === true && 'INCLUDE MISSING', order].filter(Boolean);
+    return writeKey(model, key, true).map((term) => ({ ...term, text: [term.text, ...attributes].join(' ') }));
   });
   return listTerms([...keys, ...toTerms(functionExpr)]);
 };
@@ -68,20 +79,36 @@ const listTerms = (terms: readonly Term[]): Term | undefined => {
   return listed.length > 0 ? { text: `(${listed.join(',')})`, isActivated: active.length > 0 } : undefined;
 };
 
-/** A key that no field stands for is a path of names, or an expression that was typed as such. */
-const writeKey = (model: Model, { path, keyId, name }: Values): readonly Term[] => {
+/**
+ * A key that no field stands for is a path of names, or an expression that was typed as such.
+ * @param ofAll of a field in an array, an index lists all values
+ */
+const writeKey = (model: Model, { path, keyId, name }: Values, ofAll = false): readonly Term[] => {
   const ids = Array.isArray(path) ? path.map(String) : keyId ? getItemPathById(String(keyId), model.collections) : [];
   const found = getDocumentPath(model, ids);
   if (!found) return toTerms(/[`(]/.test(String(name)) ? name : textOf(name)?.split('.').map(quoteName).join('.'));
 
-  const steps = found.fields.map((field, place) => {
-    if (field['arrayItem'])
-      return `[${Math.max(found.fields[place - 1]?.properties?.findIndex(({ id }) => id === field.id) ?? 0, 0)}]`;
-    return isMember(field) ? `.${quoteName(getNameInDatabase(field))}` : '';
-  });
   // A document's key stands outside of it.
-  const text = found.fields.at(-1)?.['key'] === true ? 'META().id' : steps.join('').replace(/^\./, '');
+  const text = found.fields.at(-1)?.['key'] === true ? 'META().id' : writePath(found.fields, ofAll);
   return [{ text, isActivated: found.isActivated }];
+};
+
+const writePath = (fields: readonly TreeItem[], ofAll: boolean): string => {
+  const arrays: string[] = [];
+  let path = '';
+  for (const [place, field] of fields.entries()) {
+    const items = fields[place - 1]?.properties ?? [];
+    if (!field['arrayItem']) {
+      if (isMember(field)) path += `${path && '.'}${quoteName(getNameInDatabase(field))}`;
+    } else if (ofAll && items.length < 2) {
+      arrays.push(path);
+      path = `item${arrays.length}`;
+    } else path += `[${Math.max(items.indexOf(field as Field), 0)}]`;
+  }
+  return arrays.reduceRight((inner, array, depth) => {
+    const value = depth < arrays.length - 1 ? `(${inner})` : inner;
+    return `DISTINCT ARRAY ${value} FOR item${depth + 1} IN ${array} END`;
+  }, path);
 };
 
 const getAdditionalOptions = (model: Model, index: Values): string => {
@@ -105,6 +132,7 @@ const getWithClause = (options: Values): string => {
   const members = JSON.stringify({
     defer_build: options['defer_build'] === true || undefined,
     num_replica: toNumber(options['num_replica']),
+    num_partition: toNumber(options['num_partition']),
     nodes: nodes.length > 0 ? nodes : undefined,
   });
 

@@ -167,12 +167,14 @@ flush_collection: (FLUSH | TRUNCATE) COLLECTION named_keyspace_ref;
 // Indexes
 
 create_index
-    : CREATE INDEX index_name ON named_keyspace_ref LPAREN index_terms RPAREN
+    : CREATE INDEX if_not_exists? index_name if_not_exists? ON named_keyspace_ref LPAREN index_terms RPAREN
       index_partition? index_where? index_using? index_with?
     ;
 create_primary_index
-    : CREATE PRIMARY INDEX index_name? ON named_keyspace_ref index_partition? index_using? index_with?
+    : CREATE PRIMARY INDEX if_not_exists? index_name? if_not_exists? ON named_keyspace_ref
+      index_partition? index_using? index_with?
     ;
+if_not_exists: IF NOT EXISTS;
 index_name: IDENT;
 named_keyspace_ref
     : simple_named_keyspace_ref
@@ -185,7 +187,7 @@ index_term: index_term_expr (ikattr ikattr?)?;
 index_term_expr: (all DISTINCT? | DISTINCT)? index_expr;
 index_expr: expr;
 all: ALL | EACH;
-ikattr: ASC | DESC | MISSING;
+ikattr: ASC | DESC | INCLUDE? MISSING;
 index_partition: PARTITION BY HASH LPAREN exprs RPAREN;
 index_where: WHERE index_expr;
 index_using: USING (VIEW | GSI | FTS);
@@ -312,6 +314,8 @@ function_expr
     | function_name LPAREN (exprs? | (ALL | DISTINCT) expr | STAR) RPAREN
       nulls_treatment? filter? window_function_details?
     | long_func_name LPAREN exprs? RPAREN
+    // FLATTEN_KEYS makes several keys of an array's items, each with an order of its own.
+    | function_name LPAREN index_terms RPAREN
     ;
 function_name: IDENT | REPLACE;
 nulls_treatment: (RESPECT | IGNORE) NULLS;

@@ -60,6 +60,17 @@ test('files of every kind become models', async () => {
   }
 });
 
+test('a script of Couchbase becomes its buckets and their indexes', async () => {
+  writeFileSync(join(home, 'indexes.n1ql'), 'CREATE INDEX i IF NOT EXISTS ON travel(x INCLUDE MISSING);');
+
+  expect(await run('revengddl --target couchbase --file indexes.n1ql --model indexes.json')).toMatchObject({
+    status: 0,
+  });
+  expect((JSON.parse(read('indexes.json')) as Model).buckets).toMatchObject([
+    { name: 'travel', indexes: [{ indxName: 'i', indxKey: [{ name: 'x' }] }] },
+  ]);
+});
+
 test.each([
   [`${revengddl} --file shop.sql --files wrong.sql`, /Error reading DDL file: .*\n1\) wrong\.sql, line 1/],
   [`${revengddl} --file missing.sql`, /missing\.sql" doesn't exist/],

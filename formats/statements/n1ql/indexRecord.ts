@@ -12,6 +12,8 @@ import { sourceOf } from '../parsing.ts';
 interface IndexKey {
   readonly name: string;
   readonly type: 'ascending' | 'descending';
+  /** The index also lists documents that lack the field. */
+  readonly includesMissing?: boolean;
 }
 
 /** An item of a bucket's `indexes`, and the bucket that it belongs to. */
@@ -34,6 +36,7 @@ export interface IndexRecord {
 interface IndexOptions {
   readonly defer_build?: boolean;
   readonly num_replica?: number;
+  readonly num_partition?: number;
   readonly nodes?: readonly { readonly nodeName: string }[];
 }
 
@@ -98,6 +101,7 @@ const isMetadataKey = (key: Index_termContext) => /^[(\s]*meta\s*\(/i.test(sourc
 const readKey = (key: Index_termContext): IndexKey => ({
   name: nameOf(key.index_term_expr().index_expr().expr()),
   type: key.ikattr().some((attribute) => attribute.DESC()) ? 'descending' : 'ascending',
+  ...(key.ikattr().some((attribute) => attribute.MISSING()) && { includesMissing: true }),
 });
 
 /** Without the quotes or parentheses around the whole: `(a) || (b)` has none. */
@@ -128,12 +132,15 @@ const isField = (expression: ExprContext): boolean => {
 const readOptions = (clause: Index_withContext): IndexOptions => {
   const members = clause.expr().c_expr()?.construction_expr()?.object()?.member() ?? [];
   const values = new Map(members.map((member) => [nameOf(member.expr(0) as ExprContext), member.expr(1)]));
-  const [build, replicas, nodes] = ['defer_build', 'num_replica', 'nodes'].map((name) => values.get(name));
+  const [build, replicas, partitions, nodes] = ['defer_build', 'num_replica', 'num_partition', 'nodes'].map((name) =>
+    values.get(name),
+  );
   // One node may stand without a list.
   const nodeNames = nodes?.c_expr()?.construction_expr()?.array()?.exprs()?.expr() ?? (nodes ? [nodes] : []);
   return {
     ...(build && { defer_build: /^true$/i.test(sourceOf(build)) }),
     ...(replicas && { num_replica: Number(sourceOf(replicas)) }),
+    ...(partitions && { num_partition: Number(sourceOf(partitions)) }),
     ...(nodes && { nodes: nodeNames.map((node) => ({ nodeName: nameOf(node) })) }),
   };
 };

@@ -75,11 +75,25 @@ test('reads the indexes of a script, whatever else it does', () => {
   expect(parseIndexesFromN1qlStatements(' -- nothing')).toEqual([]);
 });
 
+test('reads what newer servers add', () => {
+  const script = `
+    CREATE INDEX a IF NOT EXISTS ON b(x INCLUDE MISSING DESC, y) WITH {"num_partition": 4};
+    CREATE INDEX c ON b(DISTINCT ARRAY FLATTEN_KEYS(p.kind DESC, p.line) FOR p IN phones END)`;
+
+  expect(parseIndexesFromN1qlStatements(script)).toMatchObject([
+    {
+      indxName: 'a',
+      indxKey: [{ name: 'x', type: 'descending', includesMissing: true }, { name: 'y' }],
+      withOptions: { num_partition: 4 },
+    },
+    { indxName: 'c', arrayExpr: 'DISTINCT ARRAY FLATTEN_KEYS(p.kind DESC, p.line) FOR p IN phones END' },
+  ]);
+});
+
 test.each([
   ['CREATE INDEX a ON b(x); CRAETE INDEX c ON b(y); CREATE INDEX d ON b(z)', "line 1:31 unexpected 'INDEX'"],
   ['CREATE INDEX i ON b(x) WERE y > 1', "line 1:23 unexpected 'WERE'"],
   ['CREATE PRIMARY INDEX p ON b(x)', "line 1:27 unexpected '('"],
-  ['CREATE INDEX i ON b(x INCLUDE MISSING)', 'line 1:22'],
   ['CREATE INDEX i ON b(§)', 'line 1:20'],
 ])('refuses %s', (text, message) => {
   expect(() => parseIndexesFromN1qlStatements(text)).toThrow(message);

@@ -10,20 +10,18 @@ export const command = defineCommand({
     ...importOptions,
     database: {
       kind: 'text',
-      description: `The dialect of the scripts: ${keys}. Without it, that of the target, or oracle.`,
+      description: `The dialect of the scripts: ${keys}. Without it, that of the target (N1QL for COUCHBASE), or oracle.`,
     },
   },
   run: async (run) => {
-    const { database } = run.options;
+    const { database, target } = run.options;
     const dialect = database === undefined ? undefined : findDialect(database);
     if (database !== undefined && !dialect) {
       throw new Error(`Database ${database} is not valid. Possible value(s): ${keys}`);
     }
-    await importByCommand(run, {
-      kind: 'ddl',
-      format: 'ddl',
-      options: { dialect: dialect?.key },
-    });
+    // Couchbase has a language of its own, unless the script is one of another database.
+    const kind = target.toUpperCase() === 'COUCHBASE' && !dialect ? 'n1ql' : 'ddl';
+    await importByCommand(run, { kind, format: kind, options: { dialect: dialect?.key } });
     run.output.report('Reverse engineering of DDL has been successfully finished.');
   },
 });

@@ -140,6 +140,21 @@ test('what a bucket has already is told, and any other refusal ends the script',
   expect(server.statements).not.toContain('LAST');
 });
 
+test('of the indexes whose building was deferred, only those are built that aren’t yet', async () => {
+  const results = [
+    { name: 'old', keyspace_id: 'b', state: 'online' },
+    { name: 'new', keyspace_id: 'b', state: 'deferred' },
+  ];
+  await using server = await startCouchbase(
+    {},
+    { intercept: (statement) => (statement.startsWith('SELECT') ? { results } : undefined) },
+  );
+  await using database = await open(server);
+
+  await database.apply!({ script: 'BUILD INDEX ON `b` (`old`, `new`); BUILD INDEX ON `b` (`old`);' });
+  expect(server.statements.filter((each) => each.startsWith('BUILD'))).toEqual(['BUILD INDEX ON `b` (`new`)']);
+});
+
 test.each([
   ['`land` = "be, nl"', 'land'],
   ['`land` = "be", `type` = "beer"', ''],
