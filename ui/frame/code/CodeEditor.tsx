@@ -76,8 +76,19 @@ const offerWords = (editor: Ace.Editor, words: CodeEditorProps['words']): void =
   completer.parentNode = editor.container.closest('dialog');
   editor.commands.addCommand({ ...Autocomplete.startCommand, exec: () => completer.showPopup(editor) });
   if (!words) return;
-  const choices = [...words].flatMap(([meta, names]) => names.map((value) => ({ value, meta })));
-  editor.completers = [{ getCompletions: (_editor, _session, _place, _prefix, answer) => answer(null, choices) }];
+  const offer: Ace.Completer = {
+    getCompletions: (_editor, _session, _place, _prefix, answer) => answer(null, choices),
+    insertMatch,
+  };
+  const choices = [...words].flatMap(([meta, names]) => names.map((value) => ({ value, meta, completer: offer })));
+  editor.completers = [offer];
+};
+
+/** In place of what stands before the cursor now: the list may lag behind a fast typist. */
+const insertMatch = (editor: Ace.Editor, { value = '' }: Ace.Completion): void => {
+  const { row, column } = editor.getCursorPosition();
+  const [begun = ''] = /[\w$]*$/.exec(editor.session.getLine(row).slice(0, column)) ?? [];
+  editor.session.replace(new ace.Range(row, column - begun.length, row, column), value);
 };
 
 export default CodeEditor;
