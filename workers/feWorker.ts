@@ -1,10 +1,19 @@
 import { unpackTexts } from '../common/messages/packedTexts.ts';
 import type { PluginCall } from '../common/channels/scripts.ts';
 import type { Peer } from '../common/messages/peer.ts';
+import { recordOrEmpty } from '../model/objects.ts';
 import type { DbtRequest } from './plugins/describeDbtModels.ts';
 import { callPlugin, tellApplication } from './plugins/callPlugin.ts';
 import { failWhenIdle } from './plugins/failWhenIdle.ts';
 import { serveWorker } from './serveWorker.ts';
+
+/** A validator may be a service on the web. */
+const withProxy = async (call: PluginCall<unknown>, application: Peer): Promise<PluginCall<unknown>> => {
+  if (call.method !== 'validate') return call;
+  const { options, ...data } = recordOrEmpty(call.data);
+  const { findAnyProxy } = await import('./plugins/readingApi.ts');
+  return { ...call, data: { ...data, options: { ...recordOrEmpty(options), proxy: await findAnyProxy(application) } } };
+};
 
 /** Only one thing that a script needs of a plugin isn't a method of its `api.js`. */
 const answer = async (call: PluginCall<unknown>, application: Peer): Promise<unknown> =>
@@ -13,6 +22,8 @@ const answer = async (call: PluginCall<unknown>, application: Peer): Promise<unk
     : callPlugin(call, tellApplication(application, call.runId));
 
 serveWorker({
-  'scripts:callPlugin': (call, application) =>
-    failWhenIdle(answer({ ...call, data: unpackTexts(call.data) }, application)),
+  'scripts:callPlugin': async (call, application) => {
+    const whole = await withProxy({ ...call, data: unpackTexts(call.data) }, application);
+    return failWhenIdle(answer(whole, application));
+  },
 });

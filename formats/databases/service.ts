@@ -51,6 +51,8 @@ export interface SessionSettings {
   readonly pagination: { readonly enabled: boolean; readonly value: number };
   /** In milliseconds, for one request to the server. A session that is silent for a little longer is ended. */
   readonly queryRequestTimeout: number;
+  /** The same for scripts. Only plugins are told: a session that applies one has it as its own limit. */
+  readonly applyToInstanceQueryRequestTimeout: number;
   readonly includeSystemCollection: boolean;
   readonly includeEmptyCollection: boolean;
 }

@@ -104,6 +104,36 @@ test('keys and indexes find the fields that a plugin names, also inside of docum
   expect(parts.relationships).toMatchObject([{ childField: [[people?.id, home?.id, home?.properties?.[0]?.id]] }]);
 });
 
+test('keys find their fields by the ids in the schema of the plugin, and views keep theirs', async () => {
+  const properties = { id: { type: 'int', GUID: 'a' }, home: { type: 'json', properties: { city: { GUID: 'b' } } } };
+  const jsonSchema = { GUID: 'root', properties, primaryKey: [{ compositePrimaryKey: [{ keyId: 'a' }] }] };
+  const view = {
+    id: 'v',
+    name: 'ids',
+    jsonSchema: { properties: { id: { $ref: '#collection/definitions/people/id', GUID: 'r' } } },
+  };
+  const table = (collectionName: string) => ({
+    dbName: 'shop',
+    collectionName,
+    validation: { jsonSchema },
+    entityLevel: { Indxs: [{ indxKey: [{ keyId: 'b' }] }] },
+    views: [view],
+  });
+  const { parts } = await read(exampleTarget, { packages: [table('people'), table('pets')] });
+
+  const [people, pets] = parts.collections ?? [];
+  expect(pets?.properties?.[0]?.id).not.toBe(people?.properties?.[0]?.id);
+  for (const entity of [people, pets]) {
+    const [id, home] = entity?.properties ?? [];
+    expect(entity).toMatchObject({
+      primaryKey: [{ compositePrimaryKey: [{ keyId: id?.id }] }],
+      Indxs: [{ indxKey: [{ keyId: home?.properties?.[0]?.id }] }],
+    });
+  }
+  expect(parts.views?.[0]).toMatchObject({ id: 'v', viewOn: people?.id, properties: [{ id: 'r', name: 'id' }] });
+  expect(parts.views?.[1]?.id).not.toBe('v');
+});
+
 test('numbers in documents get the number type of the target, whatever that is called', async () => {
   const documents = [{ price: 2.5, pieces: 3n, at: 'home' }];
   const { parts } = await read(shardedTarget, { packages: [{ collectionName: 'orders', documents }] });

@@ -7,10 +7,13 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { Container } from '../../model/container.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Definition, Field } from '../../model/field.ts';
+import { getNewGuid, type Id } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { getFirstRow, listRows, omit, textOf } from '../../model/objects.ts';
+import { findFieldById, indexFields } from '../../modelling/fieldIndex.ts';
 import { isComplexType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getBucket, getEmptyDefinitions } from '../../modelling/items/newEntities.ts';
+import { type KeyRow, mapKeyRows } from '../../modelling/keys/keyLinks.ts';
 import { markKeyFields } from '../../modelling/keys/markKeyFields.ts';
 import { findFieldByName } from '../../modelling/names/nameLookups.ts';
 import { orderLike } from '../../modelling/names/orderLike.ts';
@@ -21,7 +24,7 @@ import { asDefinitions } from '../importing/asDefinitions.ts';
 import { mapJsonSchema, type JsonSchema } from '../jsonSchema/jsonSchema.ts';
 import { convertJsonSchemaToCollection } from '../jsonSchema/readSchema.ts';
 import type { PartsRequest, ReadResult, ReadWarning } from '../reading/reader.ts';
-import { fitValues, getDescriptors } from '../sql/toModel/fitValues.ts';
+import { type FindFieldId, fitValues, getDescriptors } from '../sql/toModel/fitValues.ts';
 import { findContainerKeys } from './containerKeys.ts';
 import { findNamedEntities, nestByNames } from './entityNames.ts';
 import { listPackages, parseDocumentJson, type EntityPackage, type Values } from './packages.ts';
@@ -96,6 +99,8 @@ export const readPackages = async (
     views: await readViews({ target, model, packages, containers, warn }),
     modelProperties: { ...statements.parts.modelProperties, ...readInfo(target, getFirstRow(answer.info)) },
     ...(isGraph && { graphConnections }),
+    // Those of views.
+    hasLastingIds: true as const,
   };
   return { parts, warnings };
 };
@@ -134,20 +139,16 @@ const readEntities = async (
     const built = buildParts(request, { entities: [draft] });
     built.warnings?.forEach(warn);
     const described = given.schema && readSchema({ target, model, schema: given.schema, warn });
-    const [first, ...others] = [tables.get(given), described, built.parts.collections?.[0]].filter(
+    const [first, ...others] = [tables.get(given), described?.entity, built.parts.collections?.[0]].filter(
       (each) => each !== undefined,
     );
     if (!first) continue;
 
     const fields = others.reduce((all, { properties }) => mergeFields(target, all, properties), first.properties ?? []);
-    entities.set(
-      given,
-      withValues(
-        target,
-        { ...first, collectionName: name, properties: orderLike(given.template, fields) },
-        given.values,
-      ),
-    );
+    const entity = { ...first, collectionName: name, properties: orderLike(given.template, fields) };
+    const findFieldId = (called: string) =>
+      (findFieldByName(entity.properties, called) ?? described?.findField(called, entity))?.id;
+    entities.set(given, withValues(target, entity, { values: given.values, findFieldId }));
   }
   return entities;
 };
@@ -197,20 +198,43 @@ interface SchemaInModel {
   readonly warn: (warning: ReadWarning) => void;
 }
 
-/** A definition that the schema lacks is one of the model. */
-const readSchema = ({ target, model, schema, warn }: SchemaInModel): Entity => {
+interface DescribedEntity {
+  readonly entity: Entity;
+  /** By the id that the plugin has given it: the field of its name in the entity that was made of all descriptions. */
+  readonly findField: (givenId: string, whole: Entity) => Field | undefined;
+}
+
+/** A definition that the schema lacks is one of the model. Ids are made anew: plugins may give the same ones again. */
+const readSchema = ({ target, model, schema, warn }: SchemaInModel): DescribedEntity => {
+  const ids = new Map<unknown, Id>();
+  const renewId = ({ GUID, ...node }: JsonSchema): JsonSchema => {
+    if (GUID === undefined || ids.has(GUID)) return node;
+    ids.set(GUID, getNewGuid());
+    return { ...node, GUID: ids.get(GUID) };
+  };
   const own = getFirstRow(schema['definitions']);
   const lead = ($ref: string) => {
     const [, name] = /^#\/definitions\/([^/]+)/.exec($ref) ?? [];
     return name && !Object.hasOwn(own, name) && listDefinitionNames(model).has(name) ? `#model${$ref.slice(1)}` : $ref;
   };
 
-  return convertJsonSchemaToCollection({
+  const read = convertJsonSchemaToCollection({
     target,
     model,
-    schema: mapJsonSchema(schema, (node) => withReference(omit(node, ['GUID']), lead)),
+    schema: mapJsonSchema(schema, (node) => withReference(renewId(node), lead)),
     warn: (message, $ref) => warn({ message, $ref, skipped: 'schema part' }),
   });
+  const change = (row: KeyRow): KeyRow => ({ ...row, keyId: ids.get(row.keyId) ?? row.keyId });
+  const entity = mapKeyRows({ target, item: read, category: 'collection', change });
+
+  return {
+    entity,
+    findField: (givenId, whole) => {
+      const { path = [] } = indexFields(entity).get(ids.get(givenId) ?? '') ?? {};
+      const names = path.slice(1).map((id) => findFieldById(entity, id)?.name ?? '');
+      return names.length > 0 ? findFieldByName(whole.properties, names) : undefined;
+    },
+  };
 };
 
 const listDefinitionNames = memoize(
@@ -242,8 +266,11 @@ const mergeFields = (
   return [...declared.map(complete), ...seen.filter(({ name }) => name !== undefined && !names.has(name))];
 };
 
-const withValues = (target: TargetConfigs, entity: Entity, values: Values): Entity => {
-  const findFieldId = (name: string) => findFieldByName(entity.properties, name)?.id;
+const withValues = (
+  target: TargetConfigs,
+  entity: Entity,
+  { values, findFieldId }: { readonly values: Values; readonly findFieldId: FindFieldId },
+): Entity => {
   const fitted = fitValues(values, getDescriptors(target, 'collection'), findFieldId);
   return markKeyFields({ target, entity: { ...entity, ...omit(fitted, ['id', 'bucketId', 'collectionName']) } });
 };

@@ -2,7 +2,9 @@ import { toPlainError } from '../../common/messages/plainError.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { Container } from '../../model/container.ts';
-import { omit } from '../../model/objects.ts';
+import { getNewGuid, type Id } from '../../model/ids.ts';
+import { omit, textOf } from '../../model/objects.ts';
+import { mapProperties } from '../../model/treeWalks.ts';
 import type { View } from '../../model/view.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import type { ReadWarning } from '../reading/reader.ts';
@@ -22,14 +24,22 @@ interface ViewsOfPackages extends ModelOfTarget {
  */
 export const readViews = async ({ target, model, packages, containers, warn }: ViewsOfPackages) => {
   const views: View[] = [];
+  // A plugin may give an id twice, and a model may not have it twice.
+  const takenIds = new Set<Id>();
+  const takeId = (id: Id): Id => {
+    const free = takenIds.has(id) ? getNewGuid() : id;
+    takenIds.add(free);
+    return free;
+  };
   const known = nameKnownObjects({ model, earlier: [] });
   for (const { container, views: described } of checkFeature(target, 'views.enabled') ? packages : []) {
     const bucketId = containers.get(container)?.id;
-    const read = (viewData: ViewPackage) =>
-      reverseView({ target, model: { ...model, views }, viewData: omit(viewData, ['id']), bucketId, known });
-
     for (const given of described) {
-      const view = await read(given).catch((error: unknown) => {
+      const id = takeId(textOf(given.id) || getNewGuid());
+      const read = (viewData: ViewPackage) =>
+        reverseView({ target, model: { ...model, views }, viewData: { ...viewData, id }, bucketId, known });
+
+      const made = await read(given).catch((error: unknown) => {
         const words = { name: given.name ?? '', reason: toPlainError(error).message.replace(/\.$/, '') };
         warn({ message: getText(target, 'DATABASE_SESSION___STATEMENT_REFUSED', words), skipped: 'statement' });
         const query = findQuery(given.ddl?.script);
@@ -38,6 +48,8 @@ export const readViews = async ({ target, model, packages, containers, warn }: V
           read({ ...omit(given, ['ddl', 'query', 'jsonSchema']), data }),
         );
       });
+      const properties = mapProperties(made.properties, (field) => ({ ...field, id: takeId(field.id) }));
+      const view = { ...made, properties };
       views.push(view);
       known.knownViews.add(
         { schemaName: containers.get(container)?.code || container || undefined, name: view.code || view.name },

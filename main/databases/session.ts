@@ -55,14 +55,19 @@ export const startSession = ({ request, window, findProxy, grace = 10_000 }: Ses
   const { waitForPerson } = clock;
 
   let answer: ((answer: Answer) => void) | undefined;
+  let isApplying = false;
+  let isOver = false;
   let whyClosed: Error | undefined;
   worker.onClose((reason) => (whyClosed = reason));
   worker.listen('databases:progress', (progress) => {
+    // The window may have its next session by now.
+    if (isOver) return;
     clock.restart();
     window.push('databases:progress', hide(progress));
   });
   worker.answer('databases:findProxy', ({ address, wasRefused }) => waitForPerson(findProxy(address, wasRefused)));
   worker.answer('databases:question', (question) => {
+    if (isOver) throw createCancellation();
     window.push('databases:question', question);
     return waitForPerson(new Promise<Answer>((resolve) => (answer = resolve)));
   });
@@ -73,6 +78,7 @@ export const startSession = ({ request, window, findProxy, grace = 10_000 }: Ses
     getFolder: folder.get,
     step: async (name, ...words) => {
       log({ kind: 'info', title: name.replace(/.*:/, ''), data: name === 'databases:open' ? request.connection : '' });
+      isApplying = name === 'databases:apply';
       try {
         return cleanAnswer(
           name,
@@ -84,18 +90,21 @@ export const startSession = ({ request, window, findProxy, grace = 10_000 }: Ses
         log({ kind: 'error', data: error });
         const died = getText(undefined, 'DATABASE_SESSION___DIED');
         throw errorFromPlain(thrown === whyClosed ? { ...error, message: died } : error);
+      } finally {
+        isApplying = false;
       }
     },
     answer: (given) => answer?.(given),
     end: async () => {
-      // What is cancelled must not go on, least of all a script.
-      if (clock.isWaiting()) return stop(createCancellation());
+      isOver = true;
+      // A cancelled script must not go on, not even for a moment.
+      if (isApplying) return stop(createCancellation());
+      // A cancelled read says goodbye, too: the server would keep its session open.
       ended.reject(createCancellation());
-      folder.remove();
       const limit = setTimeout(worker.close, timeToClose);
       await worker.request('databases:close').catch(() => {});
       clearTimeout(limit);
-      worker.close();
+      stop(createCancellation());
     },
   };
 };
@@ -122,7 +131,6 @@ const createClock = (patience: number, onSilence: (reason: Error) => void) => {
     };
   return {
     restart,
-    isWaiting: () => waiting.server > 0,
     waitForServer: waitFor('server'),
     waitForPerson: waitFor('person'),
   };

@@ -1,21 +1,27 @@
 import type { ScriptChannels } from '../../common/channels/scripts.ts';
 import { memoize } from '../../common/memoize.ts';
 import type { Handlers, Peer } from '../../common/messages/peer.ts';
+import { createProxyFinder } from '../databases/proxyFinder.ts';
 import { startEngineeringLog } from '../log/engineeringLog.ts';
+import type { HandlerContext } from '../mainProcess.ts';
 import { createPluginRuns } from '../plugins/pluginRuns.ts';
 import { readApplicationVersion } from '../version.ts';
 
-export const createHandlers = (): Handlers<Exclude<keyof ScriptChannels, 'scripts:progress'>> => ({
-  'scripts:startLog': (facts) =>
-    startEngineeringLog('forwardEngineering', { ...facts, appVersion: readApplicationVersion().text }),
-  'scripts:expectRun': (_request, window) => runsOf(window).expect(),
-  'scripts:callPlugin': (call, window) => runsOf(window).call(call),
-  'scripts:endRun': ({ runId }, window) => runsOf(window).end(runId),
-});
+export const createHandlers = ({
+  loadHttp,
+}: HandlerContext): Handlers<Exclude<keyof ScriptChannels, 'scripts:progress'>> => {
+  /** They end with their window, at the latest. */
+  const runsOf = memoize((window: Peer) => {
+    const runs = createPluginRuns((report) => window.push('scripts:progress', report), createProxyFinder(loadHttp));
+    window.onClose(runs.endAll);
+    return runs;
+  });
 
-/** They end with their window, at the latest. */
-const runsOf = memoize((window: Peer) => {
-  const runs = createPluginRuns((report) => window.push('scripts:progress', report));
-  window.onClose(runs.endAll);
-  return runs;
-});
+  return {
+    'scripts:startLog': (facts) =>
+      startEngineeringLog('forwardEngineering', { ...facts, appVersion: readApplicationVersion().text }),
+    'scripts:expectRun': (_request, window) => runsOf(window).expect(),
+    'scripts:callPlugin': (call, window) => runsOf(window).call(call),
+    'scripts:endRun': ({ runId }, window) => runsOf(window).end(runId),
+  };
+};

@@ -14,7 +14,7 @@ const createPlugin = (code: string): string => {
   mkdirSync(join(pluginPath, 'forward_engineering'));
   writeFileSync(
     join(pluginPath, 'forward_engineering/api.js'),
-    `exports.generateScript = async (data, logger, callback, app) => { logger.progress({ message: process.pid }); ${code} };`,
+    `exports.generateScript = exports.validate = async (data, logger, callback, app) => { logger.progress({ message: process.pid }); ${code} };`,
   );
   onTestFinished(() => rmSync(pluginPath, { recursive: true }));
   return pluginPath;
@@ -23,7 +23,11 @@ const createPlugin = (code: string): string => {
 const run = (code: string, { method = 'generateScript', patience = 20_000 } = {}) => {
   const pluginPath = createPlugin(code);
   const reports: string[] = [];
-  const plugin = startPluginProcess({ patience, onProgress: ({ message }) => reports.push(message) });
+  const plugin = startPluginProcess({
+    patience,
+    onProgress: ({ message }) => reports.push(message),
+    findProxy: async () => 'http://proxy:8080',
+  });
   onTestFinished(plugin.end);
   return {
     plugin,
@@ -45,9 +49,15 @@ test('a plugin answers with what it was handed and lent, whatever it prints', as
   expect(await answer).toEqual(['DROP ORDERS']);
 });
 
+test('a validator may be a service on the web, and hears of the proxy', async () => {
+  const { answer } = run('callback(null, data.options.proxy)', { method: 'validate' });
+  expect(await answer).toBe('http://proxy:8080');
+});
+
 test.each([
   ['throws', `throw new Error('No such type')`, { message: 'No such type', code: 'ERROR' }],
   ['answers with a text as its error', `callback('Too long')`, { message: 'Too long' }],
+  ['says why in another word', `callback({ errmsg: 'Too short' })`, { message: 'Too short' }],
   ['throws in a timer', `setTimeout(() => { throw new Error('Late') })`, { message: 'Late' }],
   ['forgets its callback', `return 'script'`, { message: expect.stringContaining('stopped without an answer') }],
   [
@@ -72,7 +82,7 @@ test.each([
 });
 
 test('a method that the plugin lacks, and one that no plugin has', async () => {
-  await expect(run('', { method: 'validate' }).answer).rejects.toMatchObject({ code: 'HANDLER_IS_NOT_DEFINED' });
+  await expect(run('', { method: 'isDropInStatements' }).answer).rejects.toMatchObject({ code: 'HANDLER_IS_NOT_DEFINED' });
   await expect(run('', { method: 'constructor' }).answer).rejects.toThrow('API method does not exist!');
 });
 

@@ -11,12 +11,17 @@ export interface PluginProcess {
 
 interface PluginProcessOptions {
   readonly onProgress: (report: PluginProgress) => void;
+  readonly findProxy?: ((address: string) => Promise<string | undefined>) | undefined;
   /** In milliseconds: how long a plugin may work without a word of progress. */
   readonly patience?: number;
 }
 
 /** A process for a plugin's code. Whatever that does, each call ends: with its result, or with a sentence. */
-export const startPluginProcess = ({ onProgress, patience = 120_000 }: PluginProcessOptions): PluginProcess => {
+export const startPluginProcess = ({
+  onProgress,
+  findProxy,
+  patience = 120_000,
+}: PluginProcessOptions): PluginProcess => {
   const worker = startWorker({ name: 'feWorker', runsForeignCode: true });
   let timer: NodeJS.Timeout | undefined;
   let whyEnded: Error | undefined;
@@ -25,6 +30,8 @@ export const startPluginProcess = ({ onProgress, patience = 120_000 }: PluginPro
     timer?.refresh();
     onProgress(report);
   });
+
+  worker.answer('databases:findProxy', async ({ address }) => findProxy?.(address));
 
   const call = async (request: PluginCall): Promise<unknown> => {
     const silence = Promise.withResolvers<never>();

@@ -8,7 +8,10 @@ const longestWait = 120_000;
  * The runs of one window, each in a process of its own. Starting one takes longer than most scripts do, so one may
  * stand ready. That one has none of a plugin's code in it yet.
  */
-export const createPluginRuns = (onProgress: (report: PluginProgress) => void) => {
+export const createPluginRuns = (
+  onProgress: (report: PluginProgress) => void,
+  findProxy?: (address: string) => Promise<string | undefined>,
+) => {
   const runs = new Map<string, PluginProcess>();
   let ready: PluginProcess | undefined;
   let timer: NodeJS.Timeout | undefined;
@@ -19,7 +22,7 @@ export const createPluginRuns = (onProgress: (report: PluginProgress) => void) =
     clearTimeout(timer);
     return taken;
   };
-  const takeProcess = (): PluginProcess => takeReady() ?? startPluginProcess({ onProgress });
+  const takeProcess = (): PluginProcess => takeReady() ?? startPluginProcess({ onProgress, findProxy });
 
   return {
     expect: (): void => {

@@ -7,6 +7,7 @@ import { getText } from '../../config/texts/getText.ts';
 import type { SessionRequest } from '../../formats/databases/channels.ts';
 import type { OpenDatabase, SessionSettings } from '../../formats/databases/service.ts';
 import { type LongRun, runLong } from '../frame/longRun/longRun.ts';
+import { forwardEngineeringOptions } from '../store/forwardEngineeringOptions.ts';
 import { reverseEngineeringOptions } from '../store/reverseEngineeringOptions.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
@@ -42,6 +43,7 @@ export const openSession = ({ connection, timeout, settings, ...more }: WantedSe
     const target = getTarget(getState());
     const { recordSampling, pagination, queryRequestTimeout, includeSystemCollection, includeEmptyCollection } =
       reverseEngineeringOptions.get(getState());
+    const { applyToInstanceQueryRequestTimeout } = forwardEngineeringOptions.get(getState());
 
     return host.main.request('databases:open', {
       ...more,
@@ -51,6 +53,7 @@ export const openSession = ({ connection, timeout, settings, ...more }: WantedSe
         recordSamplingSettings: recordSampling,
         pagination,
         queryRequestTimeout: timeout ?? queryRequestTimeout,
+        applyToInstanceQueryRequestTimeout,
         includeSystemCollection,
         includeEmptyCollection,
         ...settings,

@@ -126,8 +126,11 @@ test(
 
     expect(getState()).toMatchObject({ dialogs: [], longRuns: [] });
     expect(getState().mainModel).toBe(mainModel);
-    const pids = takeCalls().map(({ pid }) => pid);
+    // The cancelled read says goodbye to its server, too.
+    const calls = takeCalls();
+    const pids = calls.map(({ pid }) => pid);
     await expect.poll(() => pids.filter(isRunning)).toEqual([]);
+    expect([...calls, ...takeCalls()].at(-1)?.method).toBe('disconnect');
     await (
       await start({})
     ).done;

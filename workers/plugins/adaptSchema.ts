@@ -1,5 +1,6 @@
 import { markLongNumbers, printMarkedJson } from '../../common/bson/longNumbers.ts';
 import type { Peer } from '../../common/messages/peer.ts';
+import { getDatabaseConfig, listReConfigs } from '../../config/connections/reverseEngineering.ts';
 import type { FilesToRead } from '../../formats/importing/channels.ts';
 import type { NamedSchema } from '../../formats/reading/reader.ts';
 import { getFirstRow, isRecord, textOf } from '../../model/objects.ts';
@@ -15,6 +16,7 @@ export const adaptSchema = async (
   const { createFileApi, unlessUndefined } = await import('./readingApi.ts');
   const answer = await unlessUndefined(
     createFileApi({ target, application })('adaptJsonSchema', {
+      ...(listReConfigs(target, 'file')[0] ?? getDatabaseConfig(target)),
       jsonSchemaName: named.name,
       jsonSchema: printMarkedJson(named.schema),
       options: { targetDBVersion: model.dbVersion },

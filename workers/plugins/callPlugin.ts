@@ -112,9 +112,10 @@ const hasConnectionInfo = (data: unknown, title = ''): boolean =>
     ['host', 'ssh_host', 'port', 'connectionType', 'connectionSourceType'].some((key) => key in data));
 
 const getError = (thrown: unknown): Error => {
-  const { message, stack = new Error().stack, code = 'ERROR' } = toPlainError(thrown);
+  const { message: said, errmsg, stack = new Error().stack, code = 'ERROR' } = toPlainError(thrown);
+  const message = said || (textOf(errmsg) ?? '');
 
-  return errorFromPlain({ message: explain(String(message), code), stack, code, originalMessage: message });
+  return errorFromPlain({ message: explain(message, code), stack, code, originalMessage: message });
 };
 
 const explain = (message: string, code: unknown): string => {

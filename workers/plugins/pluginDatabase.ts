@@ -12,26 +12,22 @@ import type {
 import { isRecord, listRows, textOf } from '../../model/objects.ts';
 import { createBrowserLogin } from './browserLogin.ts';
 import { listTexts } from './listTexts.ts';
-import { createReadingApi, getPluginProxy, unlessUndefined } from './readingApi.ts';
+import { createReadingApi, describeConnection, getPluginProxy, unlessUndefined } from './readingApi.ts';
 
 /** A plugin's `reverse_engineering/api.js` as a database. The plugin connects by itself, in whichever call it likes. */
 export const openPluginDatabase = (context: ServiceContext, application: Peer): OpenDatabase => {
-  const { connection, target, settings, report } = context;
+  const { connection, target, report } = context;
   const config = getDatabaseConfig(target);
-  const { excludeDocKind = '', externalBrowserPort, probabilisticSchema = true, hiddenKeys = [] } = config;
-  const callApi = createReadingApi({ target, config, application, report, findProxy: () => getPluginProxy(context) });
+  const { probabilisticSchema = true } = config;
+  // A kind of server may have a package of its own.
+  const rePluginPath = textOf(connection['rePluginPath']) || config.rePluginPath;
+  const findProxy = () => getPluginProxy(context);
+  const callApi = createReadingApi({ target, rePluginPath, application, report, findProxy });
   const scenario = getReScenario(target, connection);
 
   /** Each call gets all that is known so far, so nothing of one session is left for the next. */
   const callAsIs = async (method: string, more: object = {}) =>
-    callApi(method, {
-      ...connection,
-      ...settings,
-      excludeDocKind,
-      externalBrowserPort,
-      hiddenKeys: [...new Set([...hiddenKeys, 'pluginConfiguration'])],
-      ...more,
-    });
+    callApi(method, { ...describeConnection(context), ...more });
   const getLogin = createBrowserLogin(context, async (data) => (await callAsIs('getExternalBrowserUrl', data))[0]);
   const call = async (method: string, more?: object) => callAsIs(method, { ...(await getLogin()), ...more });
   const ask = async (method: string, more?: object): Promise<unknown> => (await call(method, more))[0];
@@ -68,6 +64,8 @@ export const openPluginDatabase = (context: ServiceContext, application: Peer): 
       const { containers: _containers, targetOptions, ...chosen } = selection;
       const [packages, info, relationships] = await call('getDbCollectionsData', {
         ...targetOptions,
+        inferRelationships: false,
+        indexColumnsInSort: false,
         ...chosen,
         connectionSettings: connection,
         collectionData: getCollectionData(selection),

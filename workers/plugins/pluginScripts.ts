@@ -9,17 +9,12 @@ import { createBrowserLogin } from './browserLogin.ts';
 import { callPlugin } from './callPlugin.ts';
 import { failWhenIdle } from './failWhenIdle.ts';
 import { listTexts } from './listTexts.ts';
-import { describeApplication, getPluginProxy, unlessUndefined } from './readingApi.ts';
+import { describeConnection, getPluginProxy, unlessUndefined } from './readingApi.ts';
 
 /** A plugin's `forward_engineering/api.js` as a database that takes scripts, and gives nothing to read. */
 export const pluginScriptsService: DatabaseService = async (context) => {
-  const { connection, target, settings, log, report } = context;
-  const known = {
-    ...connection,
-    ...describeApplication(target),
-    queryRequestTimeout: settings.queryRequestTimeout,
-    applyToInstanceQueryRequestTimeout: settings.queryRequestTimeout,
-  };
+  const { log, report } = context;
+  const known = describeConnection(context);
   // What is asked comes last: a connection may be a stranger's file, and must not bring a script of its own.
   const call = async (method: string, asked: object = {}, { options, ...ofModel }: ApplyRequest['forPlugin'] = {}) => {
     const proxy = await getPluginProxy(context);

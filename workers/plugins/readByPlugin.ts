@@ -20,10 +20,12 @@ export const readByPlugin = async (request: ReadRequest, application: Peer): Pro
   const report = ({ message }: { readonly message: string }) => request.report(message);
 
   const data = { ...config, ...options.settings, filePath: file.path };
-  const [schemas, info, relationships] = await createFileApi({ target, config, application, report })(
-    'reFromFile',
-    data,
-  ).catch((error: Error) => {
+  const [schemas, info, relationships] = await createFileApi({
+    target,
+    rePluginPath: config.rePluginPath,
+    application,
+    report,
+  })('reFromFile', data).catch((error: Error) => {
     throw createReadFailure(error.message);
   });
   // An entity is described as one of a server is, or by a record that holds most of that in `doc`.

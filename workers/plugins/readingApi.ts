@@ -1,10 +1,10 @@
 import { createRequire } from 'node:module';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { isAbsolute, join, normalize } from 'node:path';
 import type { LogKind } from '../../common/channels/log.ts';
 import type { Peer } from '../../common/messages/peer.ts';
 import { errorFromPlain, toPlainError } from '../../common/messages/plainError.ts';
-import { getDatabaseConfig, listReConfigs, type ReConfig } from '../../config/connections/reverseEngineering.ts';
+import { getDatabaseConfig, listReConfigs } from '../../config/connections/reverseEngineering.ts';
 import { getApplicationInformation } from '../../config/plugins/applicationInformation.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { DatabaseProgress, ServiceContext } from '../../formats/databases/service.ts';
@@ -16,7 +16,8 @@ import { listTexts } from './listTexts.ts';
 
 interface ReadingPlugin {
   readonly target: TargetConfigs;
-  readonly config: ReConfig;
+  /** Which of its packages: a path inside `reverse_engineering`. The main one when left out. */
+  readonly rePluginPath?: string | undefined;
   readonly application: Peer;
   readonly report?: (progress: DatabaseProgress) => void;
   /** Asked only once the plugin is known to have the method. */
@@ -40,8 +41,8 @@ const shortMethods: Readonly<Record<string, number>> = {
  * Calls the methods with which a plugin reads, and gives all that they hand to their callback behind the error.
  * A short method that names more arguments gets those of all others: (data, logger, callback, app).
  */
-export const createReadingApi = ({ target, config, application, report, findProxy }: ReadingPlugin) => {
-  const folder = getPackagePath(target, config);
+export const createReadingApi = ({ target, rePluginPath, application, report, findProxy }: ReadingPlugin) => {
+  const folder = getPackagePath(target, rePluginPath);
   const logger = {
     log: (kind: LogKind, data: unknown, title?: unknown, hiddenKeys?: unknown) =>
       application.push('log:write', {
@@ -82,20 +83,20 @@ export const createFileApi = ({
   application,
   ...more
 }: Pick<ReadingPlugin, 'target' | 'application'> & Partial<ReadingPlugin>) =>
-  createReadingApi({
-    target,
-    application,
-    config: listReConfigs(target, 'file')[0] ?? getDatabaseConfig(target),
-    findProxy: async () =>
-      (await application
-        .request('databases:findProxy', { address: getAddress(), wasRefused: false })
-        .catch(() => '')) ?? '',
-    ...more,
-  });
+  createReadingApi({ target, application, findProxy: () => findAnyProxy(application), ...more });
 
-const getPackagePath = ({ target }: TargetConfigs, { rePluginPath = '' }: ReConfig): string => {
+export const findAnyProxy = async (application: Peer): Promise<string> =>
+  (await application
+    .request('databases:findProxy', { address: getAddress(), wasRefused: false })
+    .catch(() => undefined)) ?? '';
+
+/** A connection may be a stranger's file: it chooses among the plugin's packages, and nothing beside them. */
+const getPackagePath = ({ target }: TargetConfigs, rePluginPath = ''): string => {
   if (!target.pluginPath) throw new Error(`No server of ${target.name} can be read.`);
-  return join(target.pluginPath, 'reverse_engineering', rePluginPath);
+  const inside = normalize(rePluginPath);
+  if (isAbsolute(inside) || inside.split(/[\\/]/).includes('..'))
+    throw new Error(`"${rePluginPath}" lies outside of the plugin of ${target.name}.`);
+  return join(target.pluginPath, 'reverse_engineering', inside);
 };
 
 /** Plugins fail with errors, records, texts and a bare `true`. */
@@ -107,6 +108,20 @@ const convertErrorObject = (thrown: unknown): Error => {
 export const describeApplication = (target: TargetConfigs) => {
   const { version } = createRequire(import.meta.url)('../../package.json') as { readonly version: string };
   return { ...getApplicationInformation(target, version), tempFolder: tmpdir() };
+};
+
+/** What each call about a server gets: all that the connection's form has asked, and how the person wants it read. */
+export const describeConnection = ({ connection, target, settings }: ServiceContext) => {
+  const { excludeDocKind = '', externalBrowserPort, hiddenKeys = [] } = getDatabaseConfig(target);
+  return {
+    ...connection,
+    ...settings,
+    excludeDocKind,
+    externalBrowserPort,
+    hiddenKeys: [...new Set([...hiddenKeys, 'pluginConfiguration'])],
+    schemaRegistryConfig: listReConfigs(target, 'schemaRegistry')[0],
+    ...describeApplication(target),
+  };
 };
 
 /** For a method that a plugin may go without. */

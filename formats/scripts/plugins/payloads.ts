@@ -76,8 +76,19 @@ export const collectModelData = async (job: ScriptJob, chosen: readonly ChosenCo
   return {
     ...getSharedData(job),
     level: 'model',
-    modelData: { ...getModelData(job.model), relationships: forPlugin(job, job.model.relationships ?? []) },
+    modelData: getWholeModelData(job),
     containers,
+  };
+};
+
+export const collectValidationData = (job: ScriptJob, script: string) => {
+  const shared = getSharedData(job);
+  return {
+    ...shared,
+    modelData: getWholeModelData(job),
+    isNativeTarget: false,
+    targetScriptOptions: { ...shared.targetScriptOptions, modelDirectory: job.options.modelDirectory },
+    script,
   };
 };
 
@@ -103,9 +114,10 @@ export const collectApplyData = async (job: ScriptJob, chosen: readonly ChosenCo
 };
 
 /** What every method gets. */
-export const getSharedData = memoize((job: ScriptJob) => {
+const getSharedData = memoize((job: ScriptJob) => {
   const { target, model, kind, format, options } = job;
-  const isUpdate = options.isUpdate === true;
+  // A delta model has no other script than the one that alters.
+  const isUpdate = options.isUpdate === true || Boolean(model.compMode);
 
   return {
     pluginPath: target.target.pluginPath,
@@ -142,6 +154,11 @@ const getModelData = (model: Model): object =>
     'modelChanged',
     'modelAutoSaved',
   ]);
+
+const getWholeModelData = (job: ScriptJob): object => ({
+  ...getModelData(job.model),
+  relationships: forPlugin(job, job.model.relationships ?? []),
+});
 
 const getContainerRecord = async (job: ScriptJob, { container, entities, views }: ChosenContainer) => {
   const jsonData: Record<Id, string | undefined> = {};

@@ -1,49 +1,65 @@
 import { toPlainError } from '../../../common/messages/plainError.ts';
 import type { ScriptKind } from '../../../config/registry/scriptKind.ts';
-import type { Entity } from '../../../model/entity.ts';
 import { isRecord, textOf } from '../../../model/objects.ts';
 import { getDropOptions, tellDrops } from '../../writing/drops.ts';
 import type { NamedScript, ScriptJob, ScriptMessage, ScriptPart, ScriptWriter } from '../../writing/writer.ts';
-import { collectBucketData, collectEntityData, collectModelData, collectViewData, getSharedData } from './payloads.ts';
+import {
+  collectBucketData,
+  collectEntityData,
+  collectModelData,
+  collectValidationData,
+  collectViewData,
+} from './payloads.ts';
 
 /** Scripts that a plugin's code writes. Nothing that it answers is taken on trust. */
 export const createPluginWriter = ({ separateBucket, validation }: ScriptKind): ScriptWriter => ({
   entity: async (job, entity) => {
     const script = readItemScript(job, await job.callPlugin('generateScript', await collectEntityData(job, entity)));
-    await tellPluginDrops(job, entity);
+    await tellPluginDrops(job, () => collectEntityData(job, entity));
     return script;
   },
-  view: async (job, view) =>
-    readItemScript(job, await job.callPlugin('generateViewScript', collectViewData(job, view))),
-  container: async (job, chosen) =>
-    readWholeScript(job, await job.callPlugin('generateContainerScript', await collectBucketData(job, chosen))),
+  // Many plugins write no scripts of views.
+  view: async (job, view) => {
+    const answer = await callIfThere(job, 'generateViewScript', collectViewData(job, view));
+    return answer === undefined ? [] : readItemScript(job, answer);
+  },
+  container: async (job, chosen) => {
+    const data = await collectBucketData(job, chosen);
+    const script = readWholeScript(job, await job.callPlugin('generateContainerScript', data));
+    await tellPluginDrops(job, async () => data);
+    return script;
+  },
   model: async (job, containers) => {
     const answer = await job.callPlugin('generateModelScript', await collectModelData(job, containers));
-    await tellPluginDrops(job, containers[0]?.entities[0]);
+    // A delta model has one entity.
+    const [changes] = containers[0]?.entities ?? [];
+    if (changes) await tellPluginDrops(job, () => collectEntityData(job, changes));
     return readWholeScript(job, answer);
   },
   ...(separateBucket && { separated }),
   ...(validation && { validate }),
 });
 
-/**
- * Of an alter script, whoever runs it hears whether it deletes something, if the plugin can tell.
- * @param changes the only entity of a delta model
- */
-const tellPluginDrops = async (job: ScriptJob, changes: Entity | undefined): Promise<void> => {
-  if (!job.model.compMode || !changes || getDropOptions(job.kind).length === 0) return;
-  const data = await collectEntityData(job, changes);
-  const isDrop = await job.callPlugin('isDropInStatements', data).catch((error: unknown) => {
-    if (toPlainError(error)['code'] !== 'HANDLER_IS_NOT_DEFINED') throw error;
-  });
+/** Of an alter script, whoever runs it hears whether it deletes something, if the plugin can tell. */
+const tellPluginDrops = async (job: ScriptJob, collect: () => Promise<object>): Promise<void> => {
+  if (!job.model.compMode || getDropOptions(job.kind).length === 0) return;
+  const isDrop = await callIfThere(job, 'isDropInStatements', await collect());
   if (isDrop === true) job.warn?.(tellDrops(job, 'SCRIPTS___WOULD_DELETE'));
 };
+
+/** Without an answer, the plugin has no such method. */
+const callIfThere = (job: ScriptJob, method: string, data: object): Promise<unknown> =>
+  job.callPlugin(method, data).catch((error: unknown) => {
+    if (toPlainError(error)['code'] !== 'HANDLER_IS_NOT_DEFINED') throw error;
+    return undefined;
+  });
 
 const separated: ScriptWriter['separated'] = async (job, chosen) => {
   const data = await collectBucketData(job, chosen);
   const options = { ...data.options, separateBucket: true };
   const answer = await job.callPlugin('generateContainerScript', { ...data, options });
   if (!isRecord(answer)) throw new Error(noScript);
+  await tellPluginDrops(job, async () => data);
 
   const readNamed = (scripts: unknown): readonly NamedScript[] =>
     (Array.isArray(scripts) ? scripts : []).map((each) => ({
@@ -55,9 +71,7 @@ const separated: ScriptWriter['separated'] = async (job, chosen) => {
 };
 
 const validate: ScriptWriter['validate'] = async (job, script) => {
-  const shared = getSharedData(job);
-  const targetScriptOptions = { ...shared.targetScriptOptions, modelDirectory: job.options.modelDirectory };
-  const answer = await job.callPlugin('validate', { ...shared, isNativeTarget: false, targetScriptOptions, script });
+  const answer = await job.callPlugin('validate', collectValidationData(job, script));
   if (Array.isArray(answer)) return answer.filter(isRecord).map(readMessage);
 
   return [{ type: 'error', label: 'error', title: 'Messages must be array', context: `Received ${typeof answer}` }];

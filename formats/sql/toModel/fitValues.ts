@@ -88,8 +88,8 @@ const fitKeyPart = (
   { types }: PropertyDescriptor,
   findFieldId?: FindFieldId,
 ): DdlProperties | undefined => {
-  const { name, ...details }: DdlProperties = isRecord(part) ? part : { name: part };
-  const keyId = findFieldId?.(String(name));
+  const { name, keyId: givenId, ...details }: DdlProperties = isRecord(part) ? part : { name: part };
+  const keyId = [name, givenId].flatMap((each) => (each === undefined ? [] : (findFieldId?.(String(each)) ?? [])))[0];
   if (!keyId) return undefined;
 
   const preset = getPropertyKeyDefaultData(keyId, types);

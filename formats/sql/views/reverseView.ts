@@ -62,7 +62,8 @@ export const reverseView = async ({ target, model, viewData, bucketId, known }: 
   const { selectColumns } = await loadQueries(conversion);
   const fromDdl = views[0] && generateView(conversion, { view: views[0], bucketId, selectColumns });
   const columns = fromDdl?.properties ?? [];
-  const described = mergeSchemas || columns.length === 0 ? readSchema(conversion, viewData, schemaName) : [];
+  const isDescribed = mergeSchemas || columns.length === 0;
+  const { described, givenIds } = readSchema(conversion, isDescribed ? viewData : {}, schemaName);
   const fields = mergeFields(columns, described);
   const ordered = described.length > 0 ? orderLike(documentTemplate, fields) : fields;
 
@@ -74,7 +75,7 @@ export const reverseView = async ({ target, model, viewData, bucketId, known }: 
     name: name || (fromDdl?.name ?? ''),
     ...(bucketId && { bucketId }),
     viewOn: fromDdl?.viewOn || (fields.find(isShown)?.refIdPath?.[0] ?? ''),
-    properties: withLastingIds(ordered, id),
+    properties: withLastingIds(ordered, { viewId: id, givenIds }),
   };
 };
 
@@ -97,22 +98,25 @@ const readSchema = (conversion: Conversion, { jsonSchema = {} }: ViewPackage, ow
   const { target, model } = conversion;
   const schema: DdlProperties = typeof jsonSchema === 'string' ? JSON.parse(jsonSchema) : jsonSchema;
   const shown = new Map<string | undefined, Field>();
+  const givenIds = new Set<unknown>();
 
   const properties = Object.entries(recordOrEmpty(schema['properties'])).map(([name, node]) => {
-    const { $ref, bucketName } = recordOrEmpty(node);
+    const { $ref, bucketName, GUID } = recordOrEmpty(node);
+    givenIds.add(GUID);
     const [prefix, , table = '', column = ''] = textOf($ref)?.split('/') ?? [];
     if (prefix !== '#collection') return [name, node];
     const owner = findOwner(conversion, { table, schemaName: textOf(bucketName) }, ownSchema);
     const field = owner && findField(owner, column);
     shown.set(name, showColumn(conversion, { name, ...(field && { source: { owner, field } }) }));
-    return [name, {}];
+    return [name, { GUID }];
   });
   const own = convertJsonSchemaToCollection({
     target,
     model,
     schema: { ...schema, properties: Object.fromEntries(properties) },
   });
-  return (own.properties ?? []).map((field) => shown.get(field.name) ?? field);
+  const described = (own.properties ?? []).map((field) => ({ ...(shown.get(field.name) ?? field), id: field.id }));
+  return { described, givenIds };
 };
 
 /** The statement knows where a column comes from, and the schema what a computed one holds. */
@@ -123,9 +127,17 @@ const mergeFields = (columns: readonly Field[], described: readonly Field[]): re
   ...described.filter((field) => !columns.some(({ name }) => isSameName(name, field.name))),
 ];
 
-const withLastingIds = (fields: readonly Field[], viewId: Id): readonly Field[] => {
+interface IdsOfView {
+  readonly viewId: Id;
+  /** Those that its schema has for its references stay. */
+  readonly givenIds: ReadonlySet<unknown>;
+}
+
+const withLastingIds = (fields: readonly Field[], { viewId, givenIds }: IdsOfView): readonly Field[] => {
   let count = 0;
-  return fields.map((field) =>
-    field.$ref ? { ...field, id: getAssociatedId(`${field.$ref}${++count}`, viewId) } : field,
-  );
+  return fields.map((field) => {
+    if (!field.$ref) return field;
+    count += 1;
+    return givenIds.has(field.id) ? field : { ...field, id: getAssociatedId(`${field.$ref}${count}`, viewId) };
+  });
 };
