@@ -105,7 +105,7 @@ const convertErrorObject = (thrown: unknown): Error => {
   return errorFromPlain({ ...said, message: textOf(said['errmsg']) || said.message || 'Reverse engineering error' });
 };
 
-export const describeApplication = (target: TargetConfigs) => {
+const describeApplication = (target: TargetConfigs) => {
   const { version } = createRequire(import.meta.url)('../../package.json') as { readonly version: string };
   return { ...getApplicationInformation(target, version), tempFolder: tmpdir() };
 };
