@@ -82,7 +82,9 @@ test.each([
 });
 
 test('a method that the plugin lacks, and one that no plugin has', async () => {
-  await expect(run('', { method: 'isDropInStatements' }).answer).rejects.toMatchObject({ code: 'HANDLER_IS_NOT_DEFINED' });
+  await expect(run('', { method: 'isDropInStatements' }).answer).rejects.toMatchObject({
+    code: 'HANDLER_IS_NOT_DEFINED',
+  });
   await expect(run('', { method: 'constructor' }).answer).rejects.toThrow('API method does not exist!');
 });
 
