@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { existsSync, mkdtempSync, readdirSync } from 'node:fs';
+import { chownSync, existsSync, mkdirSync, mkdtempSync, readdirSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
@@ -30,8 +30,15 @@ test('what a killed run has left goes with the next start, and what a living one
   await killed.kill();
   expect([killed, living].map((run) => run.hasProfile())).toEqual([true, true]);
 
+  const ofAnother = join(temporary, 'quorvelan-browser-999999999-abcdef');
+  mkdirSync(ofAnother);
+  // Only root can give a folder away, and could remove it.
+  const isRoot = process.getuid?.() === 0;
+  if (isRoot) chownSync(ofAnother, 65_534, 65_534);
+
   const next = await start();
   await expect.poll(() => killed.hasProfile()).toBe(false);
+  await expect.poll(() => existsSync(ofAnother)).toBe(isRoot);
   expect(living.hasProfile()).toBe(true);
   await Promise.all([living.kill(), next.kill()]);
 });

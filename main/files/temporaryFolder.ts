@@ -1,5 +1,5 @@
 import { mkdtempSync, rmSync } from 'node:fs';
-import { readdir, rm } from 'node:fs/promises';
+import { lstat, readdir, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { isRunning } from '../processes/isRunning.ts';
@@ -21,10 +21,17 @@ export const createTemporaryFolder = (purpose: string) => {
 
 let tidied: Promise<void> | undefined;
 
-/** What runs that were killed have left, workers too. Those of other people can't be removed. */
+/**
+ * What runs of this user that were killed have left, workers too. Somebody else could put a link to another folder into
+ * theirs while it is being emptied, which matters to those who may remove it: root.
+ */
 const removeLeftovers = async (): Promise<void> => {
+  const user = process.geteuid?.();
   for (const name of await readdir(tmpdir())) {
     const maker = Number(/^quorvelan-[a-z-]+-(\d+)-\w{6}$/.exec(name)?.[1]);
-    if (maker > 0 && !isRunning(maker)) await rm(join(tmpdir(), name), { recursive: true }).catch(() => {});
+    if (!(maker > 0) || isRunning(maker)) continue;
+    const path = join(tmpdir(), name);
+    const owner = (await lstat(path).catch(() => undefined))?.uid;
+    if (user === undefined || owner === user) await rm(path, { recursive: true }).catch(() => {});
   }
 };
