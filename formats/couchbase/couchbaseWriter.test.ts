@@ -67,7 +67,8 @@ it('an index on a field in an array has all its values', async () => {
   const people = entity('people', [field('phones', 'array', { properties: [phone] })]);
   const number = { path: ['people', 'phones', 'phone', 'number'] };
   const line = { path: ['people', 'phones', 'phone', 'lines', 'line'] };
-  const keys = [[number], [line]];
+  // The server refuses the last one.
+  const keys = [[number], [line], [number, line]];
   const rows = keys.map((indxKey, place) => ({ indxName: `i${place}`, indxType: 'Secondary', indxKey }));
   const script = await scriptOf({
     target,

@@ -26,6 +26,8 @@ export const writeIndexes = (model: Model, container: Container, bucketName: str
       getAdditionalOptions(model, index),
     ];
     const text = `${statement.filter(Boolean).join('\n\t')};`;
+    // One refusal ends a script.
+    if (keys.isRefused) return commentInline(`An index takes one key in an array, and this one has several.\n${text}`);
     if (!keys.isActivated || !isItemActivated(index) || !isItemActivated(container)) return commentInline(text);
 
     if (getFirstRow(index['withOptions'])['defer_build'] === true) deferred.push(name);
@@ -43,6 +45,7 @@ export const quoteName = (name: string): string =>
 interface Term {
   readonly text: string;
   readonly isActivated: boolean;
+  readonly isRefused?: boolean;
 }
 
 const getKeys = (model: Model, index: Values): Term | undefined => {
@@ -58,7 +61,9 @@ const getKeys = (model: Model, index: Values): Term | undefined => {
     const attributes = [key['includesMissing'] === true && 'INCLUDE MISSING', order].filter(Boolean);
     return writeKey(model, key, true).map((term) => ({ ...term, text: [term.text, ...attributes].join(' ') }));
   });
-  return listTerms([...keys, ...toTerms(functionExpr)]);
+  const terms = listTerms([...keys, ...toTerms(functionExpr)]);
+  const isInArray = ({ text, isActivated }: Term) => isActivated && text.startsWith('DISTINCT ARRAY');
+  return terms && { ...terms, isRefused: keys.filter(isInArray).length > 1 };
 };
 
 const orders = new Map<unknown, string>([

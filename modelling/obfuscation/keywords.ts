@@ -22,9 +22,12 @@ export const writtenKeys = setOf('name code modelName collectionName title descr
 /** Data, in whatever form. */
 export const valueKeys = setOf('sample default const examples enum');
 
-/** Marks are worked out anew, lineage is all names and paths, and functions that make data wouldn't run any more. */
+/**
+ * Marks are worked out anew, lineage is all names and paths, functions that make data wouldn't run any more, and what a
+ * server said of its documents isn't what the copy would.
+ */
 export const droppedKeys = setOf(`
-  error validationErrors sources fakerFunction idToNameHashTable modelSourceMeta directory`);
+  error validationErrors sources fakerFunction idToNameHashTable modelSourceMeta directory validatorOnServer`);
 
 export const referenceWords = setOf(`
   model external vodaravo collection definitions defs properties patternproperties items file http https json`);

@@ -21,6 +21,7 @@ const model: Model = {
       sharding: { key: 'secretPay' },
       ofAnotherTool: { notes: ['secret'], secretPay: { type: 'secret', most: 4715 } },
       'x-secret-owner': 'Ann',
+      quorvelanMeta: { validatorOnServer: { deviations: [{ path: ['$expr'], told: { $gt: ['$secretPay', 4717] } }] } },
       properties: [
         { id: 'key', name: '_id', type: 'objectId' },
         salary,
@@ -54,6 +55,7 @@ test('the copy is built like the model, and what named an item names it still', 
   const [, pay, rank] = entity!.properties!;
   expect(entity).toMatchObject({
     validationLevel: 'Strict',
+    quorvelanMeta: {},
     sharding: { key: pay!.name },
     properties: [
       { name: '_id' },

@@ -2,6 +2,7 @@ import { createServer, type Socket } from 'node:net';
 import { createServer as createTlsServer, type TlsOptions } from 'node:tls';
 import { aggregate } from 'mingo';
 import { type Document, Long } from 'mongodb';
+import { isEqual } from '../../common/records.ts';
 import { listen } from './listen.ts';
 import { createSignIn, serveCommands } from './mongoDbWire.ts';
 
@@ -121,13 +122,12 @@ const createStore = (databases: Record<string, Database>) => {
 /** One that is there already is made again in silence. The place of another isn't given away. */
 const createIndexes = (stored: Document[], indexes: readonly Document[]): Document => {
   for (const index of indexes) {
-    const { name } = index;
-    const key = JSON.stringify(index['key']);
+    const { name, key } = index;
     const existing = stored.find((each) => each['name'] === name);
-    if (existing && JSON.stringify(existing) !== JSON.stringify(index)) {
+    if (existing && !isEqual(existing, index)) {
       return refuse(86, `An existing index has the same name as the requested index: "${name}"`);
     }
-    const other = stored.find((each) => each['name'] !== name && JSON.stringify(each['key']) === key);
+    const other = stored.find((each) => each['name'] !== name && isEqual(each['key'], key));
     if (other) return refuse(85, `Index already exists with a different name: ${other['name']}`);
     if (!existing) stored.push(index);
   }
