@@ -47,9 +47,10 @@ const describeScript = <Member extends Script>(script: Member, path: string): Pa
   for (const command of script.commands) {
     if (command.type === 'addTable') {
       tables.push(nameOf(command.data));
-      if (command.data.like) changed.push(nameOf(command.data.like));
+      changed.push(...(command.data.likes ?? []).map(nameOf));
     } else if (command.type === 'addView') views.push(command.data);
     else if (command.type === 'removeTableOrView') dropped.push(nameOf(command));
+    else if (command.type === 'removeTrigger') continue;
     else if (command.type === 'addRelationship') {
       const { childDbName, childTableName, parentDbName, parentTableName } = command.data;
       changed.push({ schemaName: childDbName, name: childTableName });

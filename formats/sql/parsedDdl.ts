@@ -60,7 +60,7 @@ export interface ParsedTable {
   readonly formerNames?: readonly ObjectName[] | undefined;
   /** The query of a table that is made of one. */
   readonly asSelect?: string | undefined;
-  readonly like?: LikeClause | undefined;
+  readonly likes?: readonly LikeClause[] | undefined;
   readonly data: TableProperties;
   readonly tableContent: { readonly rows: readonly ParsedRow[] };
 }
@@ -70,6 +70,8 @@ export interface LikeClause {
   readonly schemaName?: string | undefined;
   readonly tableName: string;
   readonly options?: string | undefined;
+  /** How many columns of its own the table names before. */
+  readonly place: number;
 }
 
 /** Keys and partitions name their columns as the rows do. */
@@ -137,6 +139,8 @@ export interface ParsedView {
 
 export interface ParsedSchema {
   readonly name: string;
+  /** Not only mentioned: it is there without tables, too. */
+  readonly isCreated?: boolean | undefined;
   readonly data: DdlProperties;
 }
 

@@ -277,3 +277,57 @@ test('a sequence keeps its name in a target that calls it "name"', async () => {
   );
   expect(parts.buckets).toMatchObject([{ sequences: [{ name: 'ids', start: 7 }] }]);
 });
+
+test('a script tells its dialect, and who wants it read as another one is told', async () => {
+  const text = 'CREATE TABLE `t` (`a` int AUTO_INCREMENT, `b` timestamp, KEY `k` (`b`));';
+  const { parts, warnings } = await readText(readDdl, { text, target: exampleTarget, options: {} });
+  expect(parts.collections?.[0]?.properties?.map(describeType)).toEqual(['int', 'datetime2']);
+  expect(warnings).toEqual([]);
+
+  const asked = await read(exampleTarget, 'mssql', text);
+  const message = 'The script looks like MySQL, but was read as SQL Server. Check the dialect.';
+  expect(asked.warnings).toContainEqual(expect.objectContaining({ message }));
+  expect((await read(exampleTarget, 'mariadb', text)).warnings).toEqual([]);
+});
+
+test.each([
+  ['CREATE TABLE child (b int) INHERITS (parent)', ['id', 'a', 'b']],
+  ['CREATE TABLE child PARTITION OF parent FOR VALUES IN (1)', ['id', 'a']],
+])('%s: what it changes of inherited columns holds for it alone', async (child, names) => {
+  const { parts } = await read(
+    exampleTarget,
+    'postgres',
+    `CREATE TABLE parent (id int PRIMARY KEY, a numeric(5,2)); ${child};
+     ALTER TABLE ONLY child ALTER COLUMN a SET DEFAULT 4, ALTER COLUMN a SET NOT NULL;
+     COMMENT ON COLUMN child.a IS 'why';
+     CREATE TABLE grandchild () INHERITS (child);
+     ALTER TABLE grandchild ALTER COLUMN a SET DEFAULT 5;`,
+  );
+  const [parent, changed, below] = parts.collections!.map(({ properties }) => properties ?? []);
+  const a = { childType: 'decimal', precision: 5, scale: 2, required: true };
+  expect(parent).toMatchObject([{ primaryKey: true }, { name: 'a', required: false }]);
+  expect(parent?.[1]?.['default']).toBeFalsy();
+  expect(changed?.map(({ name }) => name)).toEqual(names);
+  expect(changed?.[1]).toMatchObject({ ...a, default: 4, description: 'why' });
+  expect(below?.map(({ name }) => name)).toEqual(names);
+  expect(below?.[1]).toMatchObject({ ...a, default: 5 });
+});
+
+test.each(['postgres', 'mysql', 'db2', 'snowflake'])('%s: a schema without tables stays', async (dialect) => {
+  const { parts } = await read(exampleTarget, dialect, 'CREATE SCHEMA empty; CREATE TABLE s.t (a int);');
+  expect(parts.buckets?.map(({ name }) => name).toSorted()).toEqual(['empty', 's']);
+});
+
+test.each([
+  ['p int NOT NULL', '1', '1..n'],
+  ['p int', '0..1', '1..n'],
+  ['p int PRIMARY KEY', '1', '0..1'],
+  ['p int UNIQUE', '0..1', '0..1'],
+  ['p int NOT NULL, b int NOT NULL, PRIMARY KEY (p, b)', '1', '1..n'],
+])('a foreign key of a table with %s joins %s to %s', async (columns, parentCardinality, childCardinality) => {
+  const script = `CREATE TABLE p (id int PRIMARY KEY); CREATE TABLE c (${columns}, FOREIGN KEY (p) REFERENCES p (id));`;
+  for (const dialect of ['postgres', 'mysql']) {
+    const { parts } = await read(exampleTarget, dialect, script);
+    expect(parts.relationships).toMatchObject([{ parentCardinality, childCardinality }]);
+  }
+});

@@ -10,16 +10,16 @@ import { DdlParsingError } from './ddlParsingError.ts';
 import { findDialect, getDefaultDialect, type SqlDialect, sqlDialects } from './dialectNames.ts';
 import { arrangeScripts, findFolder } from './arrangeScripts.ts';
 import { type ParsedScript, parseScript } from './parseDdl.ts';
+import { recognizeDialect } from './recognizeDialect.ts';
 import { convertTableDataToModel } from './toModel/convertTableDataToModel.ts';
 
 const title = 'Error reading DDL file';
 
 /** A script of any dialect as parts of a model of any target. */
 export const readDdl: Reader = async ({ file, ...request }) => {
-  const { target, options } = request;
   const ddl = await file.readText();
-  if (ddl.trim() === '') throw createReadFailure(getText(target, 'READING___EMPTY_FILE'), { title });
-  return convertScripts([await readScript(ddl, { target, options })], request);
+  if (ddl.trim() === '') throw createReadFailure(getText(request.target, 'READING___EMPTY_FILE'), { title });
+  return convertScripts([await readScript(ddl, request)], request);
 };
 
 export interface ScriptFile {
@@ -41,18 +41,37 @@ export const readScripts = async <File extends ScriptFile>(
   files: readonly File[],
   { report, ...choice }: DialectChoice & { readonly report: (file: SourceFile, index: number) => void },
 ): Promise<readonly ScriptReading<File>[]> => {
-  const scripts: (ParsedScript & { readonly path: string; readonly file: File })[] = [];
-  const failed: ScriptReading<File>[] = [];
-  for (const [index, file] of files.entries()) {
-    try {
+  const failures = new Map<File, unknown>();
+  const tryEach = async <Given extends { readonly file: File }, Result>(
+    all: readonly Given[],
+    step: (given: Given, index: number) => Promise<Result>,
+  ): Promise<readonly Result[]> => {
+    const results: Result[] = [];
+    for (const [index, given] of all.entries()) {
+      try {
+        results.push(await step(given, index));
+      } catch (error) {
+        failures.set(given.file, error);
+      }
+    }
+    return results;
+  };
+  const texts = await tryEach(
+    files.map((file) => ({ file })),
+    async ({ file }, index) => {
       const source = await file.open();
       report(source, index);
-      const script = await readScript(await source.readText(), { ...choice, hasOthers: true });
-      scripts.push({ ...script, path: file.path, file });
-    } catch (error) {
-      failed.push({ file, read: () => Promise.reject(error) });
-    }
-  }
+      return { file, ddl: await source.readText() };
+    },
+  );
+  // Most scripts of a project say too little to tell the dialect by themselves.
+  const all = texts.map(({ ddl }) => ddl.slice(0, 100_000)).join('\n');
+  const common = recognizeDialect(all, getDefaultDialect(choice.target));
+  const scripts = await tryEach(texts, async ({ file, ddl }) => ({
+    ...(await readScript(ddl, { ...choice, common, hasOthers: true })),
+    path: file.path,
+    file,
+  }));
   const { databases, undoing } = arrangeScripts(scripts);
   const { length } = findFolder(scripts);
   const namesOfUndoing = undoing.map(({ path }) => path.slice(length)).join(', ');
@@ -66,18 +85,29 @@ export const readScripts = async <File extends ScriptFile>(
     const [first, ...others] = database;
     if (!first) return [];
     const readDatabase = async (request: PartsRequest) => {
-      const { warnings = [], ...result } = await convertScripts(database, request);
+      const { warnings = [], ...result } = await convertScripts([first, ...others], request);
       return { ...result, warnings: [...(index === 0 ? leftOut : []), ...warnings] };
     };
     return [{ file: first.file, ...(others.length > 0 && { folder: findFolder(database) }), read: readDatabase }];
   });
-  return [...read, ...failed];
+  const failed = files.filter((file) => failures.has(file));
+  return [...read, ...failed.map((file) => ({ file, read: () => Promise.reject(failures.get(file)) }))];
 };
 
 type DialectChoice = { readonly target: TargetConfigs; readonly options: ReadOptions };
+type SharedDialect = { readonly common?: string };
 
-const getDialect = ({ target, options }: DialectChoice): SqlDialect => {
-  const name = options.dialect ?? getDefaultDialect(target);
+interface ReadScript extends ParsedScript {
+  readonly dialect: SqlDialect;
+  readonly path?: string;
+}
+
+/** @param common that of the scripts that are read together */
+const getDialect = (ddl: string, { target, options, common }: DialectChoice & SharedDialect): SqlDialect => {
+  const recognized = common
+    ? recognizeDialect(ddl, common, sureLead)
+    : recognizeDialect(ddl, getDefaultDialect(target));
+  const name = options.dialect ?? recognized;
   const dialect = findDialect(name);
   if (dialect) return dialect;
   throw createReadFailure(
@@ -86,12 +116,12 @@ const getDialect = ({ target, options }: DialectChoice): SqlDialect => {
 };
 
 const convertScripts = (
-  scripts: readonly (ParsedScript & { readonly path?: string })[],
+  scripts: readonly [ReadScript, ...ReadScript[]],
   request: PartsRequest,
 ): Promise<ReadResult> => {
-  const dialect = { defaultSchemaName: findOnlySchema(scripts), ...getDialect(request) };
+  const dialect = { defaultSchemaName: findOnlySchema(scripts), ...scripts[0].dialect };
   const parsed = foldScripts(scripts, dialect);
-  request.report(`found ${parsed.tableList.length} tables and ${parsed.views.length} views`);
+  request.report(`found ${parsed.tableList.length} tables and ${parsed.views.length} views of ${dialect.title}`);
   const skipped = scripts.flatMap(({ path, skipped }) =>
     skipped.map((each) => (path === undefined ? each : { ...each, place: { ...each.place, file: path } })),
   );
@@ -110,17 +140,24 @@ const findOnlySchema = (scripts: readonly ParsedScript[]): string | undefined =>
 
 const readScript = async (
   ddl: string,
-  { hasOthers = false, ...choice }: DialectChoice & Pick<DdlRequest, 'hasOthers'>,
-): Promise<ParsedScript> => {
-  const dialect = getDialect(choice);
+  { hasOthers = false, ...choice }: DialectChoice & SharedDialect & Pick<DdlRequest, 'hasOthers'>,
+): Promise<ReadScript> => {
+  const dialect = getDialect(ddl, choice);
   const appTarget = choice.target.target.link;
   const script = await parse({ ddl, typeOfDb: dialect.key, appTarget, hasOthers }, dialect.title);
   const warnings = checkDialect(ddl, script, dialect).map((data) => ({ type: 'warn', data }) as const);
-  return { ...script, commands: [...warnings, ...script.commands] };
+  return { ...script, dialect, commands: [...warnings, ...script.commands] };
 };
 
+/** So many signs more than the one that was chosen, and a script is surely of another dialect. */
+const sureLead = 2;
+
 /** Read as another dialect, a routine may go on to the end of the script, and take all tables behind it along. */
-const checkDialect = (ddl: string, { commands }: ParsedScript, { title }: SqlDialect): readonly DdlWarning[] => {
+const checkDialect = (ddl: string, { commands }: ParsedScript, { key, title }: SqlDialect): readonly DdlWarning[] => {
+  const other = findDialect(recognizeDialect(ddl, key, sureLead));
+  if (other && other.key !== key) {
+    return [{ message: `The script looks like ${other.title}, but was read as ${title}. Check the dialect.` }];
+  }
   const written = countCreated(ddl);
   const read = commands.filter(({ type }) => type === 'addTable').length;
   if (written <= 2 * read) return [];

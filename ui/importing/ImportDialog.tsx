@@ -156,7 +156,10 @@ const Dialect = ({ target, form, change }: PartProps) => {
       <Dropdown
         id={id}
         value={form.dialect}
-        choices={sqlDialects.map(({ key, title }) => [key, title])}
+        choices={[
+          ['', getText(target, 'IMPORT___DIALECT_OF_SCRIPT')],
+          ...sqlDialects.map(({ key, title }) => [key, title] as const),
+        ]}
         onChange={(dialect) => change({ dialect })}
       />
     </div>

@@ -1,7 +1,6 @@
 import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Destination } from '../../formats/reading/reader.ts';
-import { getDefaultDialect } from '../../formats/sql/dialectNames.ts';
 import { omit, pick } from '../../model/objects.ts';
 import { getFormat, importKinds, type KindName } from './importKinds.ts';
 import type { ImportRequest } from './runImport.ts';
@@ -11,6 +10,7 @@ export interface ImportForm {
   readonly paths: readonly string[];
   /** By path: where the original of a copy is. */
   readonly origins: Readonly<Record<string, string>>;
+  /** Empty: the scripts tell it themselves. */
   readonly dialect: string;
   readonly destination: Destination;
   readonly container: string;
@@ -26,7 +26,7 @@ export interface ImportForm {
 export const getEmptyForm = (target: TargetConfigs): ImportForm => ({
   paths: [],
   origins: {},
-  dialect: getDefaultDialect(target),
+  dialect: '',
   destination: 'entity',
   container: '',
   normalization: isNormalizedByDefault(target),
@@ -56,7 +56,7 @@ export const toRequest = (kind: KindName, form: ImportForm): ImportRequest => {
     }),
     options: {
       destination,
-      ...(kind === 'ddl' && { dialect }),
+      ...(kind === 'ddl' && dialect && { dialect }),
       ...(kind === 'jsonSchema' && { isSchema: true }),
       ...omit(pick(form, switches), ['distribution']),
     },

@@ -22,6 +22,7 @@ export const importLogsTexts = {
   IMPORT___CHOOSE_FILE: 'Choose a file...',
   IMPORT___COUNT: '${name}: ${count}',
   IMPORT___DIALECT: 'SQL dialect',
+  IMPORT___DIALECT_OF_SCRIPT: 'As the script tells',
   IMPORT___DOCUMENTS_TITLE: 'Reverse-engineering JSON or YAML file',
   IMPORT___FILE_COLUMN: 'File',
   IMPORT___FILE_IS_ON_THE_WEB: '${address} is no file of this computer. Save a copy beside the file that names it.',

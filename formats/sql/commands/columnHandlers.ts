@@ -3,6 +3,7 @@ import { isRecord, listRows, omit } from '../../../model/objects.ts';
 import { findNames, quoteLike, replaceNames } from '../writing/expressions.ts';
 import { removePrimaryKey } from './columnKeys.ts';
 import type { InTable } from './commands.ts';
+import { findInheritedColumn } from './inheritedColumns.ts';
 import { isSameName } from './namedObjects.ts';
 import { findColumn } from './relationships.ts';
 import {
@@ -27,6 +28,7 @@ export const columnHandlers = {
   },
   modifyColumn: (script, command) => {
     const { columnName, data } = command;
+    takeInheritedColumn(script, command);
     changeRow(script, command, (row) => ({ ...('type' in data ? omit(row, typeKeywords) : row), ...data }));
 
     const view = script.tablesByName.find(nameOf(command)) ? undefined : script.viewsByName.find(nameOf(command));
@@ -56,6 +58,14 @@ export const columnHandlers = {
     changeRow(script, command, () => undefined);
   },
 } satisfies Partial<Handlers>;
+
+/** What a table says of a column that it only inherits makes one of its own, which has the rest from the parent. */
+const takeInheritedColumn = (script: Script, command: CommandOf<'modifyColumn'>): void => {
+  const table = script.tablesByName.find(nameOf(command));
+  if (!table || findColumn(table.current.tableContent.rows, command.columnName)) return;
+  const inherited = findInheritedColumn(script, table.current, command.columnName);
+  if (inherited) changeRows(script, command, (rows) => [...rows, { name: inherited.name, type: '' }]);
+};
 
 const isPartitionColumn = (script: Script, place: InTable): ((row: ParsedRow) => boolean) => {
   const { compositePartitionKey = [] } = script.tablesByName.find(nameOf(place))?.current.data ?? {};

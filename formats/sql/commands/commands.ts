@@ -38,6 +38,7 @@ export type DdlCommand =
   | ({ readonly type: 'renameIndex'; readonly newName: string } & ObjectName)
   | ({ readonly type: 'describeIndex'; readonly description: string } & ObjectName)
   | ({ readonly type: 'removePrimaryKey' } & InTable)
+  | ({ readonly type: 'removeTrigger'; readonly name: string } & InTable)
   | ({ readonly type: 'replaceColumn'; readonly columnName: string; readonly data: ParsedRow } & InTable)
   /** All at once, but for those that tell the table's partitions apart. */
   | ({ readonly type: 'replaceColumns'; readonly data: readonly ParsedRow[] } & InTable)

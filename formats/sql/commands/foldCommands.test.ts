@@ -125,6 +125,28 @@ test('a table takes columns over from another one', () => {
   });
 });
 
+test.each(['postgres', 'redshift'])(
+  '%s: a table takes columns over from several, each in its place',
+  async (typeOfDb) => {
+    const ddl = `CREATE TABLE a (a1 int, a2 int); CREATE TABLE b (b1 int);
+    CREATE TABLE c (x int, LIKE a, LIKE b, y int, LIKE d);`;
+    const { tableList, warnings } = await parseDdl({ typeOfDb, ddl });
+    expect(tableList[2]?.tableContent.rows.map(({ name }) => name)).toEqual(['x', 'a1', 'a2', 'b1', 'y']);
+    expect(warnings).toMatchObject([{ message: expect.stringContaining('"d"') }]);
+  },
+);
+
+test('a trigger that is dropped is gone', () => {
+  const { tableList, warnings } = parse(`
+    DROP TRIGGER IF EXISTS r ON public.t;
+    CREATE TABLE t (a int);
+    CREATE TRIGGER r AFTER INSERT ON t EXECUTE FUNCTION f();
+    CREATE TRIGGER s AFTER INSERT ON t EXECUTE FUNCTION f();
+    DROP TRIGGER "r" ON public.t;`);
+  expect(tableList[0]?.data['triggers']).toMatchObject([{ name: 's' }]);
+  expect(warnings).toEqual([]);
+});
+
 test('a sequence belongs to the column that a later statement names', () => {
   const { sequences } = parse('CREATE SEQUENCE s CACHE 1; ALTER SEQUENCE public.s CACHE 2 OWNED BY public.t.id;');
   expect(sequences).toMatchObject([{ cache: 2, ownedByColumn: [{ entity: 't', name: 'id' }], ownedByNone: false }]);

@@ -4,6 +4,7 @@ import { columnHandlers, typeKeywords } from './columnHandlers.ts';
 import type { DdlCommand } from './commands.ts';
 import { constraintHandlers } from './constraintHandlers.ts';
 import { objectHandlers } from './objectHandlers.ts';
+import { withWholeColumns } from './inheritedColumns.ts';
 import { withPresentNames } from './presentNames.ts';
 import { createRelationship, matchColumns } from './relationships.ts';
 import { type CommandOf, createScript, type Handlers, type Script } from './script.ts';
@@ -48,7 +49,7 @@ export const foldScripts = (
   const { tablespaces, users } = script;
   return {
     tableList: [...script.tables].map(({ current }) =>
-      withMatchedKeys(withTypesOfParents(current, joinsByChild.get(current) ?? [])),
+      withMatchedKeys(withTypesOfParents(withWholeColumns(script, current), joinsByChild.get(current) ?? [])),
     ),
     views: [...script.views].map(({ current }) => (hasNewNames ? withPresentNames(script, current) : current)),
     relationships: joins.map(({ relationship }) => relationship),

@@ -1,4 +1,4 @@
-import type { ParsedIndex, ParsedRow, ParsedTable, TableProperties } from '../parsedDdl.ts';
+import type { LikeClause, ParsedIndex, ParsedRow, ParsedTable, TableProperties } from '../parsedDdl.ts';
 import { getNewGuid } from '../../../model/ids.ts';
 import type { Table } from './script.ts';
 
@@ -6,8 +6,11 @@ import type { Table } from './script.ts';
  * `CREATE TABLE copy (LIKE original INCLUDING ALL, more int)`: the columns come from the original as it is at that
  * moment, and with INCLUDING also their defaults, keys, indexes or checks. Keys and indexes get names of their own.
  */
-export const withColumnsOf = (original: ParsedTable, table: ParsedTable): ParsedTable => {
-  const options = table.like?.options ?? '';
+export const withColumnsOf = (
+  original: ParsedTable,
+  { options = '', place }: LikeClause,
+  table: ParsedTable,
+): ParsedTable => {
   const copied = { defaults: isIncluded(options, 'DEFAULTS'), keys: isIncluded(options, 'INDEXES') };
   const rows = original.tableContent.rows.map((row) => copyRow(row, { original, ...copied }));
   const { primaryKey = [], uniqueKey = [], chkConstr = [] } = original.data;
@@ -21,14 +24,15 @@ export const withColumnsOf = (original: ParsedTable, table: ParsedTable): Parsed
       chkConstr: [...(table.data.chkConstr ?? []), ...chkConstr.map((check) => ({ ...check, id: getNewGuid() }))],
     }),
   };
-  return { ...table, data, tableContent: { rows: [...rows, ...table.tableContent.rows] } };
+  return { ...table, data, tableContent: { rows: table.tableContent.rows.toSpliced(place, 0, ...rows) } };
 };
 
 export const getCopiedIndexes = (
   { indexes }: Table,
-  { like, schemaName, tableName }: ParsedTable,
+  { options = '' }: LikeClause,
+  { schemaName, tableName }: ParsedTable,
 ): readonly ParsedIndex[] =>
-  isIncluded(like?.options ?? '', 'INDEXES')
+  isIncluded(options, 'INDEXES')
     ? indexes.map(({ index }) => ({ schemaName, tableName, data: { ...index.data, indxName: '' } }))
     : [];
 
@@ -43,7 +47,7 @@ interface Copied {
 }
 
 /** A column of a primary key takes no NULL, and its copy neither, key or not. */
-const copyRow = (row: ParsedRow, { original, defaults, keys }: Copied): ParsedRow => {
+export const copyRow = (row: ParsedRow, { original, defaults, keys }: Copied): ParsedRow => {
   const { default: defaultValue, primaryKey, unique, primaryKeyOptions: _1, uniqueKeyOptions: _2, ...column } = row;
   const isInKey = original.data.primaryKey?.some(({ compositePrimaryKey }) => compositePrimaryKey.includes(row.name));
   return {

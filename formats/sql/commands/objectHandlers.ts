@@ -1,31 +1,43 @@
 import type { DdlProperties, ParsedTable, ParsedView } from '../parsedDdl.ts';
 import { constraintHandlers } from './constraintHandlers.ts';
+import { listRows } from '../../../model/objects.ts';
 import { getCopiedIndexes, withColumnsOf } from './likeTables.ts';
 import { getFullName, isSameName } from './namedObjects.ts';
 import { findTableToChange, getSignature, type Handlers, nameOf, type Script, type Table } from './script.ts';
 
 /** Tables, views and the other objects as a whole. One that is created again takes the place of the earlier one. */
 export const objectHandlers = {
-  addSchema: ({ schemas }, { data: { name, data } }) => {
+  addSchema: ({ schemas }, { data: { name, isCreated, data } }) => {
     const known = schemas.get(name.toLowerCase());
-    schemas.set(name.toLowerCase(), { name: known?.name ?? name, data: { ...known?.data, ...data } });
+    schemas.set(name.toLowerCase(), {
+      name: known?.name ?? name,
+      isCreated: isCreated || known?.isCreated,
+      data: { ...known?.data, ...data },
+    });
   },
   addTable: (script, { data }) => {
     const earlier = script.tablesByName.findInSchema(nameOf(data), { matchCase: true });
     if (earlier && keepsEarlier(data.data)) return;
-    const original = data.like && script.tablesByName.find(nameOf(data.like));
-    if (data.like && !original) {
-      const message = `Table "${data.tableName}" lacks the columns of "${data.like.tableName}", which the script doesn't create.`;
+    const copied = (data.likes ?? []).flatMap((like) => {
+      const original = script.tablesByName.find(nameOf(like));
+      if (original) return { like, original };
+      const message = `Table "${data.tableName}" lacks the columns of "${like.tableName}", which the script doesn't create.`;
       script.warnings.push({ message });
-    }
+      return [];
+    });
     if (earlier) removeTable(script, earlier);
     if (earlier && !data.data['orReplace']) {
       script.warnings.push({ message: `Table "${getFullName(nameOf(data))}" is created twice: the later one holds.` });
     }
-    const table = { current: original ? withColumnsOf(original.current, data) : data, relationships: [], indexes: [] };
+    // From the last on, so that the places of the others stay.
+    const current = copied.reduceRight(
+      (whole, { like, original }) => withColumnsOf(original.current, like, whole),
+      data,
+    );
+    const table = { current, relationships: [], indexes: [] };
     script.tables.add(table);
     script.tablesByName.add(nameOf(data), table);
-    for (const index of original ? getCopiedIndexes(original, data) : [])
+    for (const index of copied.flatMap(({ like, original }) => getCopiedIndexes(original, like, data)))
       constraintHandlers.addTableIndex(script, { type: 'addTableIndex', ...index });
   },
   removeTableOrView: (script, place) => {
@@ -56,6 +68,14 @@ export const objectHandlers = {
   updateTable: (script, command) => changeTableOrView(script, command, (data) => ({ ...data, ...command.data })),
   updateEntityGroupItem: (script, { schemaName, entityName: tableName, groupKeyword, data: item }) =>
     changeTableOrView(script, { schemaName, tableName }, (data) => withItem(data, groupKeyword, item)),
+  // Dumps also drop triggers of tables that they are about to make.
+  removeTrigger: (script, { name, ...place }) => {
+    if (!script.tablesByName.find(nameOf(place)) && !script.viewsByName.find(nameOf(place))) return;
+    changeTableOrView(script, place, (data) => ({
+      ...data,
+      triggers: listRows(data['triggers']).filter((trigger) => !isSameName(trigger['name'], name)),
+    }));
+  },
   addView: ({ views, viewsByName }, { data }) => {
     const earlier = viewsByName.findInSchema(data, { matchCase: true });
     if (earlier) {
@@ -76,6 +96,7 @@ export const objectHandlers = {
   updateBucketGroupItem: ({ schemas }, { schemaName: name = '', groupKeyword, data }) => {
     const known = schemas.get(name.toLowerCase());
     schemas.set(name.toLowerCase(), {
+      ...known,
       name: known?.name ?? name,
       data: withItem(known?.data ?? {}, groupKeyword, data),
     });

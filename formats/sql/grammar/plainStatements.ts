@@ -9,10 +9,14 @@ import { getTokenTexts } from './tokens.ts';
 /** `DROP TABLE IF EXISTS a, s.b CASCADE`, and the same for views, indexes and types. */
 export const readDrop = (node: ParserRuleContext, settings: ScriptSettings): readonly DdlCommand[] | undefined => {
   if (!beginsWith(node, 'DROP')) return undefined;
+  const words = readWords(node);
+  const [, trigger, owner] = droppedTrigger.exec(words) ?? [];
+  if (trigger && owner) {
+    const { schemaName, name } = readPath(owner, settings);
+    return [{ type: 'removeTrigger', schemaName, tableName: name, name: removeQuotes(trigger) }];
+  }
   const [, kind = '', list] =
-    /^DROP (?:MATERIALIZED )?(TABLE|VIEW|INDEX|TYPE|DOMAIN) (?:CONCURRENTLY )?(?:IF EXISTS )?(.*)/is.exec(
-      readWords(node),
-    ) ?? [];
+    /^DROP (?:MATERIALIZED )?(TABLE|VIEW|INDEX|TYPE|DOMAIN) (?:CONCURRENTLY )?(?:IF EXISTS )?(.*)/is.exec(words) ?? [];
   return list?.match(/(?<=^| , )(?:"[^"]*"|[^ "])+/g)?.map((path) => {
     const { schemaName, name } = readPath(path, settings);
     if (/^(?:type|domain)$/i.test(kind)) return { type: 'removeUserDefinedType', name };
@@ -38,6 +42,10 @@ export const readRename = (node: ParserRuleContext, settings: ScriptSettings): r
 };
 
 const quotedOrPlain = String.raw`(?:"[^"]*"|[^" ])+`;
+const droppedTrigger = new RegExp(
+  String.raw`^DROP TRIGGER (?:IF EXISTS )?(${quotedOrPlain}) ON (${quotedOrPlain})`,
+  'i',
+);
 const renaming = new RegExp(
   String.raw`^(?<kind>RENAME(?: TABLE| INDEX)?|ALTER (?:TABLE|INDEX)(?: IF EXISTS)?(?: ONLY)?) (?<path>${quotedOrPlain})` +
     String.raw`(?: RENAME(?: CONSTRAINT (?<constraint>${quotedOrPlain}))?)? TO (?<newName>${quotedOrPlain})`,

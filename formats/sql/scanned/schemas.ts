@@ -1,3 +1,4 @@
+import type { DdlProperties } from '../parsedDdl.ts';
 import type { DdlCommand } from '../commands/commands.ts';
 import { readAllClauses } from './clauses.ts';
 import type { Cursor } from './cursor.ts';
@@ -11,12 +12,20 @@ import {
   type StatementReader,
 } from './reading.ts';
 
-/** CREATE and ALTER. */
-export const readSchema: StatementReader = (cursor, reading, modifiers) => {
+export const readSchema: StatementReader = (cursor, reading, modifiers) =>
+  readOptions(cursor, reading, { modifiers, isCreated: true });
+
+/** CREATE and ALTER say them alike. */
+const readOptions = (
+  cursor: Cursor,
+  reading: Reading,
+  { modifiers, isCreated }: { readonly modifiers: DdlProperties; readonly isCreated: boolean },
+): readonly DdlCommand[] => {
   const existence = readExistence(cursor);
   cursor.takesOne(['IF EXISTS', 'AUTHORIZATION']);
   return describeSchema(cursor, reading, {
     enters: Boolean(reading.dialect.entersSchemas),
+    isCreated,
     said: { ...modifiers, ...existence },
   });
 };
@@ -27,7 +36,7 @@ export const readAlterSchema: StatementReader = (cursor, reading, modifiers) => 
   const newSchemaName = nameSchema(cursor.path(), reading);
   if (!cursor.takes('TRANSFER')) {
     cursor.at = start;
-    return readSchema(cursor, reading, modifiers);
+    return readOptions(cursor, reading, { modifiers, isCreated: false });
   }
   if (cursor.peek(1)?.word === ':') {
     if (cursor.word !== 'OBJECT') return [];
@@ -67,7 +76,7 @@ const enterDatabase = (database: string | undefined, reading: Reading): readonly
 const describeSchema = (
   cursor: Cursor,
   reading: Reading,
-  { enters, said }: { readonly enters: boolean; readonly said: object },
+  { enters, isCreated, said }: { readonly enters: boolean; readonly isCreated?: boolean; readonly said: object },
 ): readonly DdlCommand[] => {
   const path = cursor.path();
   const name = nameSchema(path, reading);
@@ -82,7 +91,7 @@ const describeSchema = (
   return [
     {
       type: 'addSchema',
-      data: { name, data: { ...said, ...sensitivity, ...(databaseName && { databaseName }), ...options } },
+      data: { name, isCreated, data: { ...said, ...sensitivity, ...(databaseName && { databaseName }), ...options } },
     },
     ...tags.map((data): DdlCommand => ({
       type: 'updateBucketGroupItem',

@@ -17,7 +17,7 @@ import {
 interface TableParts {
   readonly data: Record<string, unknown>;
   readonly elements: Element[];
-  like?: LikeClause;
+  readonly likes: LikeClause[];
   asSelect?: string;
 }
 
@@ -31,14 +31,15 @@ export const readCreateTable: StatementReader = (cursor, reading, modifiers) => 
   const parts: TableParts = {
     data: { ...modifiers, ...existence, ...getCaseSensitivity(cursor, reading) },
     elements: [],
+    likes: [],
   };
   while (!cursor.isDone) readPart(cursor, { reading, table }, parts);
 
-  const { data, elements, like, asSelect } = parts;
+  const { data, elements, likes, asSelect } = parts;
   const rows = elements.flatMap(({ row }): ParsedRow | [] => row ?? []);
   const created = {
     ...table,
-    like,
+    ...(likes.length > 0 && { likes }),
     asSelect,
     data: { ...data, ...describeQuery(asSelect), ...describePeriod(elements) },
     tableContent: { rows },
@@ -63,7 +64,7 @@ const describePeriod = (elements: readonly Element[]): DdlProperties => {
 
 const readPart = (cursor: Cursor, within: InTableReading, parts: TableParts): void => {
   const { dialect } = within.reading;
-  const hasContent = parts.elements.length > 0 || parts.like !== undefined;
+  const hasContent = parts.elements.length > 0 || parts.likes.length > 0;
   const isAs = cursor.word === 'AS' && !(`AS ${cursor.peek(1)?.word}` in dialect.table) && cursor.takes('AS');
   if (isAs ? !readCopy(cursor, within, parts) : beginsQuery(cursor)) {
     parts.asSelect = readQuery(cursor);
@@ -96,7 +97,7 @@ const readQuery = (cursor: Cursor): string => {
 /** `AS other WITH NO DATA`. */
 const readCopy = (cursor: Cursor, { reading }: InTableReading, parts: TableParts): boolean => {
   if (cursor.word === 'WITH' || beginsQuery(cursor) || cursor.peek()?.items) return false;
-  parts.like = { ...readTableName(cursor, reading), options: 'INCLUDING ALL' };
+  parts.likes.push({ ...readTableName(cursor, reading), options: 'INCLUDING ALL', place: 0 });
   return true;
 };
 
@@ -105,7 +106,8 @@ const readLike = (cursor: Cursor, { reading }: InTableReading, parts: TableParts
   const isElement = cursor.at === 0;
   if (!cursor.takesOne(isElement ? ['LIKE'] : ['LIKE', 'CLONE'])) return false;
   const original = readTableName(cursor, reading);
-  parts.like = { ...original, options: isElement ? cursor.rest().toUpperCase() : 'INCLUDING ALL' };
+  const place = parts.elements.filter(({ row }) => row).length;
+  parts.likes.push({ ...original, options: isElement ? cursor.rest().toUpperCase() : 'INCLUDING ALL', place });
   return true;
 };
 

@@ -12,7 +12,7 @@ export interface Containers {
   readonly findId: (schemaName: string | undefined) => Id | undefined;
 }
 
-/** A container for each schema that holds something of the model, with the routines and sequences that it has. */
+/** A container for each schema that is created or holds something, with the routines and sequences that it has. */
 export const convertSchemas = (
   conversion: Conversion,
   members: readonly { readonly schemaName?: string | undefined }[],
@@ -34,7 +34,11 @@ export const convertSchemas = (
     return schema;
   };
   const used = new Set(members.map(({ schemaName }) => enter(schemaName)));
-  for (const { name, data } of parsed.schemas) Object.assign(enter(name).data, data);
+  for (const { name, isCreated, data } of parsed.schemas) {
+    const schema = enter(name);
+    Object.assign(schema.data, data);
+    if (isCreated) used.add(schema);
+  }
   for (const [keyword, objects] of Object.entries({ functions, procedures, sequences })) {
     for (const object of objects) ((enter(object.schemaName).data[keyword] ??= []) as DdlProperties[]).push(object);
   }

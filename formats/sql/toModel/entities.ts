@@ -8,6 +8,7 @@ import { getCollection } from '../../../modelling/items/newEntities.ts';
 import { deleteRelationshipLinks } from '../../../modelling/items/relationshipLinks.ts';
 import { resetCompositeKey, resetPrimaryKey } from '../../../modelling/keys/fieldKeys.ts';
 import { withKeyOrder } from '../../../modelling/keys/keyOrder.ts';
+import { getInheritedTables, getPartitionedTable } from '../commands/inheritedColumns.ts';
 import type { ObjectName } from '../commands/namedObjects.ts';
 import { findColumn } from '../commands/relationships.ts';
 import { describeSqlType } from '../sqlTypes.ts';
@@ -118,9 +119,9 @@ const getFields = (conversion: Conversion, { table, selectColumns }: TableInScri
   const fields: Field[] = [];
   for (const field of parents.flatMap((parent) => findEntity(conversion, parent)?.properties ?? [])) {
     const name = field.name ?? '';
-    if (!findColumn(fields, name) && !findColumn(own, name)) fields.push(copyField(field, name));
+    if (!findColumn(fields, name)) fields.push(findColumn(own, name) ?? copyField(field, name));
   }
-  return [...fields, ...own, ...fromQuery];
+  return [...fields, ...own.filter((field) => !fields.includes(field)), ...fromQuery];
 };
 
 /** A field of its own for what a query computes or copies. */
@@ -148,10 +149,3 @@ const getParents = (conversion: Conversion, table: ParsedTable): DdlProperties =
     inherits: findIds(getInheritedTables(table)).map((parentTable) => ({ parentTable })),
   };
 };
-
-const getPartitionedTable = ({ data: { partitionOfParentTableData: parent } }: ParsedTable): readonly ObjectName[] =>
-  isRecord(parent)
-    ? [{ schemaName: textOf(parent['parentTableSchemaName']), name: String(parent['parentTableName']) }]
-    : [];
-
-const getInheritedTables = ({ data }: ParsedTable) => (data['inherits'] ?? []) as readonly ObjectName[];

@@ -97,7 +97,7 @@ export const withKeys = (
 
 const getParts = (index: DdlProperties) => listRows(index['indxKey'] ?? index['columns']);
 
-const isUnique = (index: DdlProperties): boolean => Boolean(index['unique']) || index['indxType'] === 'unique';
+export const isUnique = (index: DdlProperties): boolean => Boolean(index['unique']) || index['indxType'] === 'unique';
 
 /** For targets in which it is the keys that say what an index is for. */
 const keyTypes: Readonly<Record<string, string>> = { FullText: 'text', Spatial: '2DSphere' };

@@ -43,6 +43,12 @@ export const placeKeys = (conversion: Conversion, table: ParsedTable, given: rea
   return { fields, keyIds, primaryKey, uniqueKey, uniqueIndexes };
 };
 
+/** The columns of each key. */
+export const listKeys = (table: ParsedTable) => ({
+  primary: getKeys(table, primary).map(({ columns }) => columns),
+  unique: getKeys(table, unique).map(({ columns }) => columns),
+});
+
 const getKeys = ({ data, tableContent: { rows } }: ParsedTable, kind: Kind): readonly Key[] => {
   const listed = (data[kind.group] ?? []) as readonly KeyOptions[];
   const getOptions = (row: ParsedRow): KeyOptions => [row[kind.options]].flat().find(isRecord) ?? {};

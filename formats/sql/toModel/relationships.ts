@@ -7,6 +7,7 @@ import type { RelationshipRecord } from '../../../model/relationship.ts';
 import { fitKeyActions } from '../../../modelling/relationships/keyActions.ts';
 import { getForeignKeyRelationshipName } from '../../../modelling/relationships/relationshipName.ts';
 import { type FoundRelationship, getRelationshipsFromDB } from '../../../modelling/relationships/reverseEngineered.ts';
+import { readCardinalities } from './cardinalities.ts';
 import { type Conversion, findEntity, leaveOut } from './conversion.ts';
 import { noteLostOptions } from './lostOptions.ts';
 import { findField } from './selectColumns.ts';
@@ -18,7 +19,11 @@ export const convertForeignKeys = (conversion: Conversion): readonly Relationshi
     for (const key of parsed.relationships) leaveOut(conversion, 'foreign key', describe(key));
     return [];
   }
-  const found = parsed.relationships.map((key) => resolve(conversion, key)).filter((each) => each !== undefined);
+  const getCardinalities = readCardinalities(conversion);
+  const found = parsed.relationships.flatMap((key): readonly FoundRelationship[] => {
+    const relationship = resolve(conversion, key);
+    return relationship ? [{ ...relationship, ...getCardinalities(key) }] : [];
+  });
   return getRelationshipsFromDB({ target, found, bucketsByName: new Map() }).relationships;
 };
 

@@ -10,7 +10,7 @@ export const command = defineCommand({
     ...importOptions,
     database: {
       kind: 'text',
-      description: `The dialect of the scripts: ${keys}. Without it, that of the target (N1QL for COUCHBASE), or oracle.`,
+      description: `The dialect of the scripts: ${keys}. Without it, the scripts tell it, or else the target. Those for COUCHBASE are N1QL then.`,
     },
   },
   run: async (run) => {

@@ -16,7 +16,7 @@ export const readSchema = (
     ifNotExist: node.if_not_exists() !== null,
   };
   const name = readName(node.schema_name()) || authorizationName || currentSchema;
-  return [{ type: 'addSchema', data: { name, data } }];
+  return [{ type: 'addSchema', data: { name, isCreated: true, data } }];
 };
 
 /** Dumps fill the name of a schema up to eight characters, `"SALES   "`, and write `sales` elsewhere. Db2 sees one. */
@@ -37,8 +37,8 @@ export const withOneSpellingOfSchemas = (commands: readonly DdlCommand[]): reado
     const own = respell(command, ['schemaName']);
     if (!('data' in own)) return own;
     const data = respell(own.data, own.type === 'addSchema' ? ['name'] : schemaKeywords);
-    const like = own.type === 'addTable' && own.data.like && { like: respell(own.data.like, ['schemaName']) };
-    return { ...own, data: { ...data, ...like } } as DdlCommand;
+    const likes = own.type === 'addTable' && own.data.likes?.map((like) => respell(like, ['schemaName']));
+    return { ...own, data: { ...data, ...(likes && { likes }) } } as DdlCommand;
   });
 };
 

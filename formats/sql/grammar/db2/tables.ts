@@ -16,12 +16,12 @@ export const readTable = (node: Create_tableContext, settings: ScriptSettings): 
     const { data: table } = command;
     const like = node.relational_table()?.like_table();
     const data = { ...table.data, ...readAuxiliaryTable(node, { currentSchema: table.schemaName }) };
-    return { ...command, data: { ...table, ...(like && { like: readLike(like, settings) }), data } };
+    return { ...command, data: { ...table, ...(like && { likes: [readLike(like, settings)] }), data } };
   });
 
 const readLike = (node: Like_tableContext, settings: ScriptSettings): LikeClause => {
   const { schemaName, name } = readObjectName(node.tableview_name(), settings);
-  return { schemaName, tableName: name, options: node.like_table_options().map(readWords).join(' ') };
+  return { schemaName, tableName: name, options: node.like_table_options().map(readWords).join(' '), place: 0 };
 };
 
 /** An auxiliary table holds the large objects of one column of another table. */

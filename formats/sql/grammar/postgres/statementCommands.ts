@@ -53,6 +53,8 @@ const readAnyTable = (node: Create_table_stmtContext, settings: ScriptSettings):
 const readSchema = (node: Create_schema_stmtContext, settings: ScriptSettings): readonly DdlCommand[] => {
   const currentSchema = readName(node.colid() ?? node.opt_schema_name()?.colid() ?? node.rolespec());
   const statements = node.optschemaeltlist().schema_stmt();
-  if (statements.length === 0 && currentSchema) return [{ type: 'addSchema', data: { name: currentSchema, data: {} } }];
+  if (statements.length === 0 && currentSchema) {
+    return [{ type: 'addSchema', data: { name: currentSchema, isCreated: true, data: {} } }];
+  }
   return statements.flatMap((statement) => readCommonStatement(statement, { ...settings, currentSchema }));
 };

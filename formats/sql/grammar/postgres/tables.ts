@@ -31,7 +31,11 @@ export const readTable = (node: Create_regular_table_stmtContext, settings: Scri
   const constraints = tableConstraints.flatMap((constraint) => readTableConstraint(constraint) ?? []);
   const columnChecks = columns.flatMap(({ checks }) => checks);
   const checks = columnChecks.map((data): TableConstraint => ({ kind: 'chkConstr', data }));
-  const like = elements.flatMap((element) => element.table_like_clause() ?? [])[0];
+  const likes = elements.flatMap((element, index) => {
+    const like = element.table_like_clause();
+    const place = elements.slice(0, index).filter((before) => before.columnDef()).length;
+    return like ? { ...readLike(like, settings), place } : [];
+  });
   const indexes = elements.flatMap((element) => element.table_index() ?? []);
 
   const foreignKeys = [
@@ -44,7 +48,7 @@ export const readTable = (node: Create_regular_table_stmtContext, settings: Scri
       data: {
         schemaName,
         tableName: name,
-        ...(like && { like: readLike(like, settings) }),
+        ...(likes.length > 0 && { likes }),
         data: {
           inherits: readParents(node.opt_inherit(), { ...settings, currentSchema: schemaName }),
           ...readTableOptions(node),
@@ -133,7 +137,7 @@ const readParents = (node: Opt_inheritContext, settings: ScriptSettings): readon
     ?.qualified_name()
     .map((parent) => readObjectName(parent, settings)) ?? [];
 
-const readLike = (node: Table_like_clauseContext, settings: ScriptSettings): LikeClause => {
+const readLike = (node: Table_like_clauseContext, settings: ScriptSettings): Omit<LikeClause, 'place'> => {
   const { schemaName, name } = readObjectName(node.qualified_name(), settings);
   return { schemaName, tableName: name, options: readWords(node.tablelikeoptionlist()) };
 };

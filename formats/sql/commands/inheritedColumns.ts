@@ -1,0 +1,51 @@
+import { isRecord, omit, textOf } from '../../../model/objects.ts';
+import type { ParsedRow, ParsedTable } from '../parsedDdl.ts';
+import { copyRow } from './likeTables.ts';
+import type { ObjectName } from './namedObjects.ts';
+import { findColumn } from './relationships.ts';
+import type { Script } from './script.ts';
+
+/** The table that this one is a partition of. */
+export const getPartitionedTable = ({ data }: ParsedTable): readonly ObjectName[] => {
+  const parent = data['partitionOfParentTableData'];
+  return isRecord(parent)
+    ? [{ schemaName: textOf(parent['parentTableSchemaName']), name: String(parent['parentTableName']) }]
+    : [];
+};
+
+export const getInheritedTables = ({ data }: ParsedTable): readonly ObjectName[] =>
+  (data['inherits'] ?? []) as readonly ObjectName[];
+
+/** As the parent has it, without its keys. */
+export const findInheritedColumn = (
+  script: Script,
+  table: ParsedTable,
+  name: string,
+  below: readonly ParsedTable[] = [],
+): ParsedRow | undefined => {
+  if (below.includes(table)) return undefined;
+  for (const parent of [...getPartitionedTable(table), ...getInheritedTables(table)]) {
+    const original = script.tablesByName.find(parent)?.current;
+    const column = original && findWholeColumn(script, original, name, [...below, table]);
+    if (column) return copyRow(column, { original, defaults: true, keys: false });
+  }
+  return undefined;
+};
+
+/** Of an inherited column, a table has only what it changes. */
+const findWholeColumn = (
+  script: Script,
+  table: ParsedTable,
+  name: string,
+  below?: readonly ParsedTable[],
+): ParsedRow | undefined => {
+  const own = findColumn(table.tableContent.rows, name);
+  const inherited = own?.type ? undefined : findInheritedColumn(script, table, name, below);
+  return inherited ? { ...inherited, ...omit(own ?? {}, ['name', 'type']) } : own;
+};
+
+/** Once all is known: the parents are as the script leaves them. */
+export const withWholeColumns = (script: Script, table: ParsedTable): ParsedTable => ({
+  ...table,
+  tableContent: { rows: table.tableContent.rows.map((row) => findWholeColumn(script, table, row.name) ?? row) },
+});

@@ -1,0 +1,93 @@
+/**
+ * The key of the dialect that most signs in a script speak for.
+ *
+ * @param assumed holds unless another dialect has this many signs more
+ */
+export const recognizeDialect = (script: string, assumed: string, lead = 1): string => {
+  const start = script.slice(0, 1_000_000);
+  const code = start.replaceAll(/'[^'\n]*'|--.*|\/\*[^]*?\*\//g, "''");
+  const counts = new Map([[assumed, 0]]);
+  const found = [...headers.filter(([, header]) => header.test(start)), ...signs.filter(([, word]) => word.test(code))];
+  for (const dialect of found.flatMap(([dialects]) => dialects.split(' '))) {
+    counts.set(dialect, (counts.get(dialect) ?? 0) + 1);
+  }
+  const [best = assumed, count = 0] = [...counts].reduce((most, each) => (each[1] > most[1] ? each : most));
+  return count >= (counts.get(assumed) ?? 0) + lead ? best : assumed;
+};
+
+/** Dialects by what stands in no scripts but theirs. Where several have as many signs, the one that is named first is meant. */
+type Signs = readonly (readonly [string, RegExp])[];
+
+/** In comments: what the programs say that write dumps, and what only one database doesn't take for a comment. */
+const headers: Signs = [
+  ['mysql mariadb', /^-- (?:MySQL|MariaDB) dump /m],
+  ['mysql mariadb', /^\/\*!\d{5} /m],
+  ['mysql mariadb', /^-- phpMyAdmin SQL Dump/m],
+  ['mariadb', /^\/\*M!|^-- Server version.*MariaDB/m],
+  ['postgres yugabytedb-ysql', /^-- (?:PostgreSQL|YSQL) database dump/m],
+  ['yugabytedb-ysql', /^-- YSQL database dump/m],
+  ['mssql', /^\/\*{6} Object: /m],
+  ['oracle', /^-- {2}DDL for (?:Table|Index|Sequence) /m],
+  ['db2', /^--#SET TERMINATOR|^-- This CLP file was created using DB2LOOK/im],
+];
+
+const signs: Signs = [
+  ['mysql mariadb hive', /`/],
+  ['mysql mariadb', /\bauto_increment\b/i],
+  ['mysql mariadb', /\bengine ?= ?\w/i],
+  ['mysql mariadb', /^\s*delimiter \S/im],
+  ['mysql mariadb', /\b(?:tinytext|mediumtext|longtext|mediumblob|longblob|mediumint)\b|\bint(?:\(\d+\))? unsigned\b/i],
+  ['mysql mariadb', /^\s*(?:unique )?key \S+ \(/im],
+  ['mysql mariadb', /\bdefault charset\b|\bforeign_key_checks\b/i],
+
+  ['postgres redshift yugabytedb-ysql', /\bcharacter varying\b|\bint[248]\b/i],
+  ['postgres redshift yugabytedb-ysql snowflake', /::/],
+  ['postgres redshift yugabytedb-ysql', /\bowner to\b/i],
+  ['postgres yugabytedb-ysql', /\b(?:small|big)?serial\b|\bnextval\(/i],
+  ['postgres yugabytedb-ysql', /\b(?:bytea|jsonb|timestamptz|tsvector|regclass)\b/i],
+  ['postgres yugabytedb-ysql', /\bwith(?:out)? time zone\b/i],
+  [
+    'postgres yugabytedb-ysql',
+    /\balter table only\b|\bcreate extension\b|\bcreate domain\b|\bcreate type \S+ as enum\b/i,
+  ],
+  ['postgres yugabytedb-ysql', /\bplpgsql\b|\bpg_catalog\b/i],
+  ['yugabytedb-ysql', /\bsplit into \d+ tablets\b/i],
+
+  ['redshift', /\b(?:distkey|diststyle)\b/i],
+  ['redshift', /\bsortkey\b/i],
+  ['redshift', /\bencode (?:az64|bytedict|delta|lzo|raw|runlength|text255|zstd)\b/i],
+
+  ['mssql', /^\s*go\s*$/im],
+  ['mssql', /(?:^|[\s.(,])\[[a-z_][\w ]*\]/im],
+  ['mssql', /\bnonclustered\b|\bclustered\b(?! by)/i],
+  ['mssql', /\b(?:uniqueidentifier|datetime2|smalldatetime|datetimeoffset|nvarchar|hierarchyid)\b/i],
+  ['mssql redshift snowflake', /\bidentity ?\(\d/i],
+  ['mssql redshift', /\bgetdate\(\)/i],
+  ['mssql', /\bwith (?:no)?check add\b|\bset quoted_identifier\b|\bsp_addextendedproperty\b/i],
+
+  ['oracle', /\bn?varchar2\b/i],
+  ['oracle snowflake', /\bnumber\b ?[(,\s]/i],
+  ['oracle', /^\s*(?:rem|prompt)\b/im],
+  ['oracle', /^\/\s*$/m],
+  ['oracle', /\b(?:sysdate|systimestamp|pctfree|nologging)\b/i],
+
+  ['db2 oracle teradata', /\b(?:clob|blob) ?\(/i],
+  ['db2', /\b(?:ccsid|for bit data|data capture|decfloat|dbclob|vargraphic|organize by)\b/i],
+  ['db2', /\bcurrent timestamp\b|\bnot null with default\b|\bin "?userspace1\b/i],
+  ['db2', /@\s*$/m],
+
+  ['snowflake', /\b(?:variant|timestamp_(?:ntz|ltz|tz))\b/i],
+  ['snowflake', /\bcreate (?:or replace )?(?:\w+ )?(?:stage|file format|warehouse|dynamic table|tag)\b/i],
+  ['snowflake', /\bcreate or replace (?:transient )?table\b/i],
+  ['snowflake', /\b(?:autoincrement|copy grants|cluster by|target_lag)\b/i],
+
+  ['teradata', /\b(?:multiset|volatile) table\b|\bcreate set table\b/i],
+  ['teradata', /\bprimary index\b/i],
+  ['teradata', /\bcollect stat(?:istics|s)?\b|\bno fallback\b|\b(?:not )?casespecific\b|\bbyteint\b/i],
+
+  ['hive', /\brow format (?:serde|delimited)\b|\bstored as \w/i],
+  ['hive', /\btblproperties\b|\bserdeproperties\b/i],
+  ['hive', /\bpartitioned by\b|\bclustered by\b|\bskewed by\b/i],
+  ['hive', /\b(?:array|map|struct|uniontype) ?</i],
+  ['hive snowflake', /\bstring\b/i],
+];
