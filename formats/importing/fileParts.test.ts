@@ -38,3 +38,19 @@ test('scripts that belong together name a new model after their folder', () => {
     nameModel({ path: '/shop 1.2/V1__a.sql', lineage: { kind: 'ddl', path: '/shop 1.2/' } }),
   ]).toEqual(['V1__a', 'shop 1.2']);
 });
+
+test('files that come together share a container, where they name none', () => {
+  const nameContainer = (format: 'json' | 'xsd' | 'mermaid', hasOthers: boolean) =>
+    getFileParts(vodaravoTarget, named, { path: 'orders.x', format, result: { parts: {} } }, hasOthers).containerName;
+
+  expect((['json', 'xsd', 'mermaid'] as const).map((format) => nameContainer(format, false))).toEqual([
+    'orders',
+    'orders',
+    undefined,
+  ]);
+  expect((['json', 'xsd', 'mermaid'] as const).map((format) => nameContainer(format, true))).toEqual([
+    'New container',
+    'New container',
+    undefined,
+  ]);
+});

@@ -9,18 +9,24 @@ import { formats } from './formats.ts';
 import type { FileParts } from './importParts.ts';
 import { getNameWithoutExtension } from '../reading/sourceFile.ts';
 
-/** What a file gave, with what follows from its format and its name. */
-export const getFileParts = (target: TargetConfigs, model: Model, file: ReadFile): FileParts => {
+/**
+ * What a file gave, with what follows from its format and its name.
+ *
+ * @param hasOthers what comes together, and names no containers, shares one
+ */
+export const getFileParts = (target: TargetConfigs, model: Model, file: ReadFile, hasOthers = false): FileParts => {
   const { path, format, result, lineage, origin } = file;
   const { sourceKind, schemaSourceKind = sourceKind, containerAfter, namesModel } = formats[format];
   const { parts, content } = result;
   // Several that belong together are called after their folder.
   const fileName = lineage ? getFileName(lineage.path) : getNameWithoutExtension(getFileName(path));
+  const sharedName = getText(target, 'NEW___BUCKET_NAME');
   const containerNames = {
     file: fileName,
     entity: parts.collections?.[0]?.collectionName || fileName,
     none: undefined,
   };
+  const ownName = result.containerName || (containerAfter ? containerNames[containerAfter] : sharedName);
 
   const isNamed = Boolean(model.modelName) && model.modelName !== target.modelConfigJSON.model?.['modelName'];
   const isEmpty = itemLists.every((list) => !model[list]?.length);
@@ -31,8 +37,7 @@ export const getFileParts = (target: TargetConfigs, model: Model, file: ReadFile
   return {
     path: lineage?.path ?? origin ?? path,
     sourceKind: lineage?.kind ?? (content === 'schema' ? schemaSourceKind : sourceKind),
-    containerName:
-      result.containerName || (containerAfter ? containerNames[containerAfter] : getText(target, 'NEW___BUCKET_NAME')),
+    containerName: hasOthers && ownName ? sharedName : ownName,
     isOfDocuments: content === 'document',
     describedIds: result.describedIds,
     unreadNames: result.warnings?.flatMap(({ unreadName }) => unreadName ?? []),

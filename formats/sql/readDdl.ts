@@ -125,7 +125,7 @@ const convertScripts = (
   const skipped = scripts.flatMap(({ path, skipped }) =>
     skipped.map((each) => (path === undefined ? each : { ...each, place: { ...each.place, file: path } })),
   );
-  const warnings = [...describeSkipped(skipped), ...parsed.warnings];
+  const warnings = [...parsed.warnings, ...describeSkipped(skipped)];
   return convertTableDataToModel({ ...request, parsed: { ...parsed, warnings }, dialect });
 };
 

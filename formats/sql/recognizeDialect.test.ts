@@ -9,6 +9,7 @@ test.each([
     'CREATE TABLE public.t (a character varying(9));\nALTER TABLE public.t OWNER TO postgres;\nSELECT 1::int;',
   ],
   ['postgres', 'CREATE TABLE t (a bigserial, b bytea);'],
+  ['postgres', "CREATE SCHEMA s; CREATE TABLE s.t (a timestamp);\nCOMMENT ON TABLE s.t IS 'why';"],
   ['redshift', 'create table t (a int8) distkey(a) sortkey(a);'],
   ['mssql', 'CREATE TABLE [dbo].[t] ([a] INT IDENTITY(1,1))\nGO'],
   ['mssql', 'CREATE TABLE t (a int)\ngo\nCREATE TABLE u (a int)\ngo\n'],

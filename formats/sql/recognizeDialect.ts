@@ -90,4 +90,9 @@ const signs: Signs = [
   ['hive', /\bpartitioned by\b|\bclustered by\b|\bskewed by\b/i],
   ['hive', /\b(?:array|map|struct|uniontype) ?</i],
   ['hive snowflake', /\bstring\b/i],
+
+  // What all say but a few.
+  ['postgres yugabytedb-ysql redshift snowflake db2 oracle teradata', /^\s*comment on (?:table|column) /im],
+  ['postgres yugabytedb-ysql redshift snowflake db2 oracle teradata hive mysql mariadb', /\btimestamp\b/i],
+  ['postgres yugabytedb-ysql redshift snowflake db2 mssql mysql mariadb', /^\s*create schema (?!authorization\b)/im],
 ];

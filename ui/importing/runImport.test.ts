@@ -43,7 +43,9 @@ test('the files that can be read come in, in one step, and the others are told',
     imported: 'Imported. Collections: 2',
     failures: [{ path: files[1]?.path, error: { code: 'UNREADABLE', place: { line: 2 } } }],
   });
-  expect(getState().mainModel.buckets?.map(({ name }) => name)).toEqual(['a', 'b']);
+  const { buckets = [], collections } = getState().mainModel;
+  expect(buckets).toHaveLength(1);
+  expect(collections?.map(({ bucketId }) => bucketId)).toEqual([buckets[0]?.id, buckets[0]?.id]);
   expect(getState().history.undoable).toHaveLength(1);
 });
 

@@ -281,7 +281,7 @@ const mergeAndArrange = ({
     const { changedIds, removedIds, ...merged } = await importParts({
       target,
       model: before,
-      files: inReferenceOrder(files).map((file) => getFileParts(target, before, file)),
+      files: inReferenceOrder(files).map((file) => getFileParts(target, before, file, files.length > 1)),
       destination: options?.destination,
       convention: await dispatch(getWholeConvention),
       container,
