@@ -130,6 +130,12 @@ describe('a proxy that wants a login', () => {
   });
 });
 
+test('a proxy that nobody knows of and that wants a login is no reason called "undefined"', async () => {
+  const address = await serve((_, response) => response.writeHead(407).end());
+  await settings.set('proxy', { type: 'none' } satisfies ProxySetting);
+  await expect(http.get(address)).rejects.toThrow(/can’t be reached$/);
+});
+
 test('a configuration file says which proxy serves an address', async () => {
   const pacFileUrl = await serve((_, response) =>
     response.end(`function FindProxyForURL(url, host) {

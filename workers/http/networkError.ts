@@ -12,7 +12,10 @@ export const toNetworkError = (error: unknown, address: string): Error => {
 
   const { message, code } = getInnermost(error) as Error & { readonly code?: string };
   const failure = error.message === 'terminated' ? `The connection to ${host} broke off` : `${host} can’t be reached`;
-  return Object.assign(new Error(`${failure}: ${message || code}`, { cause: error }), code && { code });
+  return Object.assign(
+    new Error([failure, message || code].filter(Boolean).join(': '), { cause: error }),
+    code && { code },
+  );
 };
 
 const getInnermost = (error: Error): Error => (error.cause instanceof Error ? getInnermost(error.cause) : error);
