@@ -288,6 +288,7 @@ test('a script tells its dialect, and who wants it read as another one is told',
   const message = 'The script looks like MySQL, but was read as SQL Server. Check the dialect.';
   expect(asked.warnings).toContainEqual(expect.objectContaining({ message }));
   expect((await read(exampleTarget, 'mariadb', text)).warnings).toEqual([]);
+  await expect(read(exampleTarget, 'postgres', text)).rejects.toThrow('It looks like MySQL.');
 });
 
 test.each([

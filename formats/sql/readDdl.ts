@@ -152,10 +152,16 @@ const readScript = async (
 /** So many signs more than the one that was chosen, and a script is surely of another dialect. */
 const sureLead = 2;
 
+/** Of a script that is surely of another dialect than the one that was chosen. */
+const findOtherDialect = (ddl: string, chosen: string): SqlDialect | undefined => {
+  const recognized = recognizeDialect(ddl, chosen, sureLead);
+  return recognized === chosen ? undefined : findDialect(recognized);
+};
+
 /** Read as another dialect, a routine may go on to the end of the script, and take all tables behind it along. */
 const checkDialect = (ddl: string, { commands }: ParsedScript, { key, title }: SqlDialect): readonly DdlWarning[] => {
-  const other = findDialect(recognizeDialect(ddl, key, sureLead));
-  if (other && other.key !== key) {
+  const other = findOtherDialect(ddl, key);
+  if (other) {
     return [{ message: `The script looks like ${other.title}, but was read as ${title}. Check the dialect.` }];
   }
   const written = countCreated(ddl);
@@ -183,9 +189,11 @@ const parse = async (request: DdlRequest, dialectTitle: string): Promise<ParsedS
     if (!(error instanceof DdlParsingError)) throw error;
     const { line, column, notParsedText, antlrMessage } = error;
     const excerpt = notParsedText && `\n${notParsedText.replaceAll(/\s+/g, ' ')}`;
-    throw createReadFailure(
-      `The script can't be read as ${dialectTitle}: ${antlrMessage}. Check the dialect, and the script at this place.${excerpt}`,
-      { title, place: { line, column: column + 1 } },
-    );
+    const other = findOtherDialect(request.ddl, request.typeOfDb);
+    const advice = other ? `It looks like ${other.title}.` : 'Check the dialect, and the script at this place.';
+    throw createReadFailure(`The script can't be read as ${dialectTitle}: ${antlrMessage}. ${advice}${excerpt}`, {
+      title,
+      place: { line, column: column + 1 },
+    });
   }
 };

@@ -62,9 +62,12 @@ export const columnHandlers = {
 /** What a table says of a column that it only inherits makes one of its own, which has the rest from the parent. */
 const takeInheritedColumn = (script: Script, command: CommandOf<'modifyColumn'>): void => {
   const table = script.tablesByName.find(nameOf(command));
-  if (!table || findColumn(table.current.tableContent.rows, command.columnName)) return;
-  const inherited = findInheritedColumn(script, table.current, command.columnName);
-  if (inherited) changeRows(script, command, (rows) => [...rows, { name: inherited.name, type: '' }]);
+  const { columnName } = command;
+  if (!table || findColumn(table.current.tableContent.rows, columnName)) return;
+  const inherited = findInheritedColumn(script, table.current, columnName);
+  if (inherited) return changeRows(script, command, (rows) => [...rows, { name: inherited.name, type: '' }]);
+  const message = `A change of "${table.current.tableName}.${columnName}" is left out: the script doesn't create that column.`;
+  script.warnings.push({ message, skipped: 'change' });
 };
 
 const isPartitionColumn = (script: Script, place: InTable): ((row: ParsedRow) => boolean) => {

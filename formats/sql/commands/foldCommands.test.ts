@@ -205,3 +205,10 @@ test.each([
   expect(tableList[0]?.data.primaryKey).toMatchObject([{ compositePrimaryKey: ['b'] }]);
   expect(tableList[0]?.tableContent.rows).toContainEqual(expect.objectContaining({ name: 'a', required: true }));
 });
+
+test('a change of a column that the script lacks is told', () => {
+  const { warnings } = parse(
+    `CREATE TABLE t (a int); CREATE TABLE u AS SELECT a FROM t; ALTER TABLE u ALTER a SET NOT NULL;`,
+  );
+  expect(warnings).toMatchObject([{ message: expect.stringContaining('"u.a"'), skipped: 'change' }]);
+});
