@@ -26,7 +26,9 @@ export const addCommonPropertiesToMultipleType = ({
   const identities = others.map((list) => new Set(list.map(identify)));
   const common = first.filter((descriptor) => {
     const identity = identify(descriptor);
-    return descriptor.fieldKeyword !== 'type' && !known.has(identity) && identities.every((each) => each.has(identity));
+    // Its types have an input of their own.
+    const isType = descriptor.fieldKeyword === 'type' || descriptor.fieldKeyword === 'childType';
+    return !isType && !known.has(identity) && identities.every((each) => each.has(identity));
   });
 
   return [...multiple.slice(0, -1), ...common, ...multiple.slice(-1)].map((descriptor) => {

@@ -1,4 +1,4 @@
-import { mergeDeep } from '../../model/objects.ts';
+import { isRecord, mergeDeep } from '../../model/objects.ts';
 import { createNewItems, type NewItems } from '../defaults/newItems.ts';
 import type { PropertyDescriptor } from '../descriptors/propertyDescriptor.ts';
 import type { TargetTexts } from '../texts/getText.ts';
@@ -28,17 +28,14 @@ export const getOwnDefaults = (tree: Tree, relationshipsAt = 1): NewItems => {
   const all = getPluginTabs(tree);
   const tabs = { ...all, model: all.model.filter((_tab, index) => index !== relationshipsAt) };
   const { container: _container, ...sections } = tree.properties_pane?.defaultData ?? {};
-  const valuesOf = (section: Exclude<DefaultsSection, 'field'>): Values => ({
-    ...splitDefaults(tree, section).plain,
-    ...presetsOf(tabs[section]),
-  });
+  const valuesOf = (section: Exclude<DefaultsSection, 'field'>): Values =>
+    addPresets(splitDefaults(tree, section).plain, tabs[section]);
   return {
     ...sections,
     model: valuesOf('model'),
-    relationship: {
-      ...tree.properties_pane?.defaultData?.['relationship'],
-      ...presetsOf([{ structure: getRelationshipProperties(all.model[relationshipsAt]) }]),
-    },
+    relationship: addPresets(tree.properties_pane?.defaultData?.['relationship'] ?? {}, [
+      { structure: getRelationshipProperties(all.model[relationshipsAt]) },
+    ]),
     bucket: { ...getKeyDefaults(tabs.container[0]), ...valuesOf('container') },
     collection: valuesOf('collection'),
     view: valuesOf('view'),
@@ -87,13 +84,20 @@ const splitDefaults = (
   };
 };
 
-const presetsOf = (tabs: readonly PluginTab[]): Values =>
-  Object.fromEntries(
-    tabs
-      .flatMap(descriptorsOf)
-      .filter((descriptor) => !isStructured(descriptor) && descriptor.defaultValue !== undefined)
-      .map(({ fieldKeyword = '', defaultValue }) => [fieldKeyword, defaultValue]),
-  );
+/** Of several descriptors with one keyword, the last counts whose condition holds. */
+const addPresets = (defaults: Values, tabs: readonly PluginTab[]): Values =>
+  tabs
+    .flatMap(descriptorsOf)
+    .filter((descriptor) => !isStructured(descriptor) && descriptor.defaultValue !== undefined)
+    .reduce((all, { fieldKeyword = '', defaultValue, dependency }) => {
+      const before = all[fieldKeyword];
+      const { dependencies = [], defaultValue: usual } = isDependent(before) ? before : { defaultValue: before };
+      const dependent = { dependencies: [{ dependency, value: defaultValue }, ...dependencies], defaultValue: usual };
+      return { ...all, [fieldKeyword]: dependency ? dependent : defaultValue };
+    }, defaults);
+
+const isDependent = (value: unknown): value is { dependencies: readonly unknown[]; defaultValue?: unknown } =>
+  isRecord(value) && Array.isArray(value['dependencies']);
 
 const isStructured = ({ fieldType }: PropertyDescriptor): boolean => fieldType === 'group' || fieldType === 'block';
 

@@ -1,8 +1,9 @@
 import { describe, expect, test } from 'vitest';
-import { getEmptyModel } from '../../modelling/items/newEntities.ts';
-import { getArrayItem, getFieldByType } from '../../modelling/items/newFields.ts';
+import { getCollection, getEmptyModel } from '../../modelling/items/newEntities.ts';
+import { getArrayItem, getField, getFieldByType } from '../../modelling/items/newFields.ts';
 import { getBlockItem, getRelationship } from '../../modelling/items/newRelationships.ts';
 import { examplePluginFolder, examplePluginTree, exampleTarget as target } from '../../testing/examplePlugin.ts';
+import type { DependencyCondition } from '../descriptors/dependencyCondition.ts';
 import { filterConfig } from '../descriptors/filterConfig.ts';
 import type { PropertyDescriptor } from '../descriptors/propertyDescriptor.ts';
 import { getConfigStructureByItemAndCategory } from '../levels/itemProperties.ts';
@@ -207,6 +208,46 @@ test('the file of defaults presets every kind of item, its blocks, and values th
     255,
     undefined,
   ]);
+});
+
+test('a field of several types has one input for them', () => {
+  const properties = getFieldLevel(target).structure['multiple'] ?? [];
+  expect(properties.filter(({ fieldName }) => fieldName === 'Type')).toHaveLength(1);
+});
+
+test('what a property presets counts only while the property is there', () => {
+  const select = (propertyKeyword: string, defaultValue: string, dependency?: DependencyCondition) => ({
+    propertyKeyword,
+    propertyType: 'select' as const,
+    defaultValue,
+    ...(dependency && { dependency }),
+  });
+  const structure = [
+    select('storage', 'row'),
+    select('page', '4k', { key: 'storage', value: 'row' }),
+    select('page', '1M', { key: 'storage', value: 'column' }),
+    select('onCommit', 'delete', { key: 'temporary', value: true }),
+    select('engine', 'new', { level: 'model', key: 'dbVersion', value: '2' }),
+  ];
+  const built = buildTarget({
+    ...examplePluginTree,
+    properties_pane: {
+      entity_level: { entityLevelConfig: { structure } },
+      field_level: { fieldLevelConfig: { structure: { int: structure } } },
+    },
+  });
+  const model = { ...getEmptyModel(built), dbVersion: '2' };
+  const begin = (data: Readonly<Record<string, unknown>>) => [
+    getCollection({ target: built, data, model }),
+    getField({ target: built, type: 'int', data, context: { model } }),
+  ];
+
+  for (const item of begin({})) {
+    expect(item).toMatchObject({ storage: 'row', page: '4k', engine: 'new' });
+    expect(item).not.toHaveProperty('onCommit');
+  }
+  for (const item of begin({ storage: 'column', temporary: true }))
+    expect(item).toMatchObject({ page: '1M', onCommit: 'delete' });
 });
 
 test('what the tab of relationships presets goes to new relationships, and not to the model', () => {

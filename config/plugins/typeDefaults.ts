@@ -4,14 +4,17 @@ import { ownValue } from '../../model/objects.ts';
 import { renameKeys } from './pluginDescriptors.ts';
 import type { PluginDescriptor, PluginFieldLevel, Values } from './pluginTree.ts';
 
-/** What the properties of a type preset. What is said for all types wins over what is said for one; else the first. */
+/**
+ * What the properties of a type preset, whatever else a field has: a new field asks for itself which conditions hold.
+ * What is said for all types wins over what is said for one; else the first.
+ */
 export const getTypePropertiesDefaultValues = (tabs: readonly PluginFieldLevel[], type: string): Values => {
   const byRank = tabs.toSorted((left, right) => Number(isList(right.structure)) - Number(isList(left.structure)));
   const defaults: Record<string, unknown> = {};
   for (const descriptor of byRank.flatMap((tab) => propertiesOfType(tab, type))) {
-    const { fieldKeyword = '', defaultValue, structure } = renameKeys(descriptor);
+    const { fieldKeyword = '', defaultValue, structure, dependency } = renameKeys(descriptor);
     // Lists and blocks get their first rows when a field is made, since those need ids.
-    if (defaultValue !== undefined && !structure) defaults[fieldKeyword] ??= defaultValue;
+    if (defaultValue !== undefined && !structure && !dependency) defaults[fieldKeyword] ??= defaultValue;
   }
   return defaults;
 };

@@ -5,6 +5,7 @@ import { getText } from '../../config/texts/getText.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
 import { mapList } from '../../model/lists.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
 import { getCollection } from '../../modelling/items/newEntities.ts';
@@ -38,7 +39,7 @@ export const buildParts = (
 
   const makeUnique = createNameChecker({ fieldKeyword: 'collectionName', siblings: [] });
   const collections = draft.entities.map((entity) =>
-    buildEntity(building, { ...entity, name: makeUnique(entity.name) }),
+    buildEntity(building, { ...entity, name: makeUnique(entity.name) }, model),
   );
   const definitions = buildFields(building, draft.definitions ?? []);
 
@@ -76,10 +77,14 @@ export const buildParts = (
   };
 };
 
-const buildEntity = (building: Building, { id, name, fields, values, uniqueKeys = [] }: EntityDraft): Entity => {
+const buildEntity = (
+  building: Building,
+  { id, name, fields, values, uniqueKeys = [] }: EntityDraft,
+  model: Model,
+): Entity => {
   const { target, warn } = building;
   const built = {
-    ...getCollection({ target, id, data: { ...values, collectionName: name } }),
+    ...getCollection({ target, id, data: { ...values, collectionName: name }, model }),
     properties: buildFields({ ...building, path: [name] }, fields),
   };
 

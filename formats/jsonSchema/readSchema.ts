@@ -67,7 +67,7 @@ export const convertJsonSchemaToCollection = (source: EntitySource): Entity => {
   const properties = bindReferences(fields, [id], binding);
   const definitions = withUsers(bindReferences(own.definitions, blockPath, binding), users);
 
-  const defaults = getEntityModelConfig(target, 'collection');
+  const defaults = getEntityModelConfig(target, 'collection', {}, { model });
   const name = [root['collectionName'], root['title'], defaults?.['collectionName']].map(textOf).find(Boolean);
   const code = textOf(root['code']);
   const entity: Entity = {

@@ -58,7 +58,7 @@ export const readPackages = async (
   const statements = await readStatements(packages, request);
   statements.warnings.forEach(warn);
 
-  const containers = buildContainers(target, packages, statements.parts.buckets ?? []);
+  const containers = buildContainers(request, packages, statements.parts.buckets ?? []);
   const definitions = [...(statements.parts.definitions ?? []), ...readDefinitions(request, packages)];
   const block = { ...getEmptyDefinitions(request.model.definitions?.id), properties: definitions };
   const known: Model = { ...request.model, buckets: [...containers.values()], definitions: block };
@@ -154,7 +154,7 @@ const readEntities = async (
 };
 
 const buildContainers = (
-  target: TargetConfigs,
+  { target, model }: PartsRequest,
   packages: readonly EntityPackage[],
   ofStatements: readonly Container[],
 ): ReadonlyMap<string, Container> => {
@@ -167,7 +167,8 @@ const buildContainers = (
         Object.assign({}, ...members.map(({ containerValues }) => containerValues)),
         descriptors,
       );
-      const container = ofStatements.find((each) => each.name === name) ?? getBucket({ target, data: { name } });
+      const container =
+        ofStatements.find((each) => each.name === name) ?? getBucket({ target, data: { ...values, name }, model });
       return [name, { ...container, ...omit(values, ['id', 'name']) }];
     }),
   );

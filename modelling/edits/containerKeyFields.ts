@@ -24,7 +24,7 @@ import { changeField, insertFields } from './fieldTree.ts';
 import type { ModelOfTarget } from './modelOfTarget.ts';
 import { withoutField, withoutFields } from './withoutField.ts';
 
-/** Entities that have come into a container get its keys. A key field that they bring along takes the name it has here. */
+/** Entities that have come into a container get its keys. A key field that they bring along takes the name and type it has here. */
 export const withContainerKeys = ({ target, model }: ModelOfTarget, entityIds: Iterable<Id>): Model => {
   if (getContainerLevelKeyConfig(target).length === 0) return model;
 
@@ -42,8 +42,21 @@ export const withContainerKeys = ({ target, model }: ModelOfTarget, entityIds: I
     }
     return keyed;
   });
-  return moves.length > 0 ? replaceFieldPaths(target, { ...model, collections }, moves) : { ...model, collections };
+  const keyed = { ...model, collections };
+  return retypeKeys({ target, model: moves.length > 0 ? replaceFieldPaths(target, keyed, moves) : keyed }, ids);
 };
+
+const retypeKeys = ({ target, model }: ModelOfTarget, entityIds: ReadonlySet<Id>): Model =>
+  getContainerLevelKeyConfig(target).reduce((changed, key) => {
+    const fieldKeyword = `${key.fieldKeyword}Type`;
+    for (const entity of changed.collections ?? []) {
+      const container = entityIds.has(entity.id) ? indexById(changed.buckets).get(entity.bucketId ?? '') : undefined;
+      const field = entity.properties?.find((each) => isKeyField(each, key));
+      if (!container?.[`${key.fieldKeyword}Name`] || !field || typeOf(field) === container[fieldKeyword]) continue;
+      changed = applyKey({ target, model: changed }, entity.id, { container, before: container, fieldKeyword });
+    }
+    return changed;
+  }, model);
 
 interface KeyOfContainer {
   readonly container: Container;

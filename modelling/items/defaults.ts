@@ -13,19 +13,21 @@ export type Values = Readonly<Record<string, unknown>>;
 
 /**
  * What the target gives a new item of a kind. Nothing when the target has no such items.
- * @param item what is known of it already: some defaults depend on that
+ * @param item what is known of it already: some defaults depend on that, on other defaults, or on the model
  */
 export const getEntityModelConfig = (
   target: TargetConfigs,
   kind: NewItemKind,
   item: object = {},
+  context: DependencyContext = {},
 ): Values | undefined => {
   const ofKind = target.modelConfigJSON[kind];
   if (!ofKind) return undefined;
 
   const { level, category } = places[kind];
-  const values = resolveAtAnyDepth(target, ofKind, item);
-  const ofLevel = getLevelDefaults(target, level, item);
+  const given = { item, context: { target, ...context } };
+  const values = resolveAtAnyDepth(ofKind, given);
+  const ofLevel = getLevelDefaults(target, level, { ...given, item: { ...values, ...item } });
   if (isBlank(ofLevel)) return values;
 
   const structure = getConfigStructureByItemAndCategory({ target, item, category });
@@ -37,31 +39,44 @@ export const getEntityModelConfig = (
   return { ...generateIdForStructureInputs({ item: own, structure, dropMismatched: true }), ...values };
 };
 
-const getLevelDefaults = (target: TargetConfigs, level: string, item: object): Values => {
+interface Given {
+  readonly item: object;
+  readonly context: DependencyContext;
+}
+
+const getLevelDefaults = (target: TargetConfigs, level: string, given: Given): Values => {
   const ofLevel = target.groupInputConfigJSON?.[level];
 
-  return isRecord(ofLevel) ? resolveAtAnyDepth(target, ofLevel, item) : {};
+  return isRecord(ofLevel) ? resolveAtAnyDepth(ofLevel, given) : {};
 };
 
-const resolveAtAnyDepth = (target: TargetConfigs, defaults: Values, item: object): Values => {
+const resolveAtAnyDepth = (defaults: Values, given: Given): Values => {
   const resolve = (value: unknown): unknown => {
     if (Array.isArray(value)) return value.map(resolve);
-    return isRecord(value) ? resolveAtAnyDepth(target, value, item) : value;
+    return isRecord(value) ? resolveAtAnyDepth(value, given) : value;
   };
 
-  return mapValues(resolveValueDependency(target, defaults, item), resolve);
+  return mapValues(resolveValueDependency(defaults, given), resolve);
 };
 
 /** A default may be written like a conditional feature: the first entry whose condition the item meets gives it. */
-const resolveValueDependency = (target: TargetConfigs, defaults: Values, item: object): Values =>
-  getDependentKeywords(defaults).reduce((resolved, keyword) => {
-    const { dependencies, defaultValue } = defaults[keyword] as DependentValue;
-    const entry = dependencies.find(({ dependency }) =>
-      checkDependency({ condition: dependency, item, context: { target } }),
-    );
-    const value = entry ? entry.value : defaultValue;
-    return value === undefined ? omit(resolved, [keyword]) : { ...resolved, [keyword]: value };
-  }, defaults);
+const resolveValueDependency = (defaults: Values, { item, context }: Given): Values => {
+  const keywords = getDependentKeywords(defaults);
+  if (keywords.length === 0) return defaults;
+
+  return keywords.reduce(
+    (resolved: Values, keyword) => {
+      const { dependencies, defaultValue } = defaults[keyword] as DependentValue;
+      const known = { ...resolved, ...item };
+      const entry = dependencies.find(({ dependency }) =>
+        checkDependency({ condition: dependency, item: known, context }),
+      );
+      const value = entry ? entry.value : defaultValue;
+      return value === undefined ? resolved : { ...resolved, [keyword]: value };
+    },
+    omit(defaults, keywords),
+  );
+};
 
 interface DependentValue {
   readonly dependencies: readonly { readonly dependency: DependencyCondition; readonly value: unknown }[];
@@ -95,7 +110,10 @@ export const getStructuredDefaults = ({
     keywords.reduce((outer, keyword) => recordOrEmpty([ownValue(outer, keyword)].flat()[0]), defaults);
   const level = Object.values(places).find((each) => each.category === category)?.level ?? '';
 
-  return { ofKind: find(target.modelConfigJSON), ofLevel: find(getLevelDefaults(target, level, item)) };
+  return {
+    ofKind: find(target.modelConfigJSON),
+    ofLevel: find(getLevelDefaults(target, level, { item, context: { target } })),
+  };
 };
 
 /**

@@ -23,7 +23,7 @@ export const getEmptyModel = (target: TargetConfigs): Model => {
 
   return {
     modelName: '',
-    ...getNewValues(target, 'model'),
+    ...getNewValues('model', { target }),
     id: getNewGuid(),
     appTarget: target.target.link,
     ...(pluginInformation && { isCreatedByPlugin: true, pluginInformation }),
@@ -54,6 +54,8 @@ interface NewItem<Sibling> {
   readonly siblings?: readonly Sibling[];
   /** Values that win over all defaults. */
   readonly data?: Values;
+  /** That it will be in: what some items begin with depends on its version. */
+  readonly model?: Model | undefined;
 }
 
 export interface NewEntity extends NewItem<Entity> {
@@ -62,9 +64,9 @@ export interface NewEntity extends NewItem<Entity> {
 }
 
 export const getCollection = (entity: NewEntity): Entity => {
-  const { target, id = getNewGuid(), siblings, data } = entity;
-  const ofChild = entity.isNested ? getEntityModelConfig(target, 'nestedCollection', data) : undefined;
-  const { snippet, ...values } = getNewValues(target, 'collection', { ...ofChild, ...data });
+  const { target, id = getNewGuid(), siblings, data, model } = entity;
+  const ofChild = entity.isNested ? getEntityModelConfig(target, 'nestedCollection', data, { model }) : undefined;
+  const { snippet, ...values } = getNewValues('collection', { target, data: { ...ofChild, ...data }, model });
   const templates = typeof snippet === 'string' ? getSnippet(target, snippet).properties : undefined;
 
   return {
@@ -87,15 +89,16 @@ export const getEmptyCollection = (): Entity => ({
   definitions: getEmptyDefinitions(),
 });
 
-export const getBucket = ({ target, id = getNewGuid(), siblings, data }: NewItem<Container>): Container => {
-  const values = getNewValues(target, 'bucket', data);
+export const getBucket = ({ id = getNewGuid(), siblings, ...given }: NewItem<Container>): Container => {
+  const values = getNewValues('bucket', given);
   const name = getCheckedName({ name: textOf(values['name']) ?? '', fieldKeyword: 'name', siblings });
 
   return { id, isActivated: true, ...values, name, collectionIds: [] };
 };
 
-export const getView = ({ target, id = getNewGuid(), siblings, data }: NewItem<View>): View => {
-  const values = getNewValues(target, 'view', data);
+export const getView = ({ id = getNewGuid(), siblings, ...given }: NewItem<View>): View => {
+  const { target } = given;
+  const values = getNewValues('view', given);
   const wanted = textOf(values['name']) ?? getText(target, 'NEW___VIEW_NAME');
   const name = getCheckedName({ name: wanted, fieldKeyword: 'name', siblings });
 
@@ -128,8 +131,11 @@ const getObjectName = ({
   return isChosen ? name : getCheckedName({ name, fieldKeyword: 'collectionName', siblings });
 };
 
-const getNewValues = (target: TargetConfigs, kind: 'model' | 'bucket' | 'collection' | 'view', data?: Values): Values =>
+const getNewValues = (
+  kind: 'model' | 'bucket' | 'collection' | 'view',
+  { target, data, model }: Pick<NewItem<unknown>, 'target' | 'data' | 'model'>,
+): Values =>
   generateIdForStructureInputs({
-    item: { ...getEntityModelConfig(target, kind, data), ...data },
+    item: { ...getEntityModelConfig(target, kind, data, { model }), ...data },
     structure: getConfigStructureByItemAndCategory({ target, item: {}, category: kind }),
   });

@@ -166,7 +166,11 @@ export interface FieldValues {
   readonly [property: string]: unknown;
 }
 
-const withParentType = ({ fieldConfiguration }: TargetConfigs, type: string): Values => {
+/** A type as fields have it: those of a plugin belong to a family. */
+export const withParentType = (
+  { fieldConfiguration }: TargetConfigs,
+  type: string,
+): { readonly type: string; readonly childType?: string } => {
   const parentType = fieldConfiguration.parentChildMap.childOf[type];
 
   return parentType ? { type: parentType, childType: type } : { type };

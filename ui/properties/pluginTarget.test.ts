@@ -137,7 +137,14 @@ test('a column may hold JSON, and only that has the types of JSON', () => {
 
 test.each([undefined, 'Shape'])('a subtype in the tab %s, and a name, bring the fields of their snippets', (tab) => {
   const { set, add, fieldsOf } = open({
-    types: { shape: { name: 'shape', defaultValues: {}, subTypes: [{ name: 'line', snippet: 'line' }] } },
+    types: {
+      shape: {
+        name: 'shape',
+        parentType: 'string',
+        defaultValues: {},
+        subTypes: [{ name: 'line', snippet: 'line' }, { name: 'point' }],
+      },
+    },
     snippets: {
       line: { parentType: 'document', properties: [{ name: 'from', type: 'int' }] },
       request: { properties: [{ name: 'body', type: 'xml', dependency: { key: 'collectionName', value: 'post' } }] },
@@ -159,6 +166,9 @@ test.each([undefined, 'Shape'])('a subtype in the tab %s, and a name, bring the 
 
   expect(fieldsOf('table').map(typeOf)).toEqual(['xml', 'shape']);
   expect(fieldsOf('table', 'border')).toMatchObject([{ name: 'from', childType: 'int' }]);
+
+  set(['table', 'border'], 'subType', 'point');
+  expect(fieldsOf('table')[1]).toMatchObject({ type: 'string', childType: 'shape', subType: 'point', properties: [] });
 });
 
 test('every table of a schema with a key has the key’s column', () => {

@@ -52,7 +52,7 @@ export const convertSchemas = (
       return [];
     }
     const values = fitValues({ ...omit(data, Object.keys(objectLists)), ...lists }, descriptors);
-    return [getBucket({ target, id, data: { ...values, ...(name && { name, code: name }) } })];
+    return [getBucket({ target, id, data: { ...values, ...(name && { name, code: name }) }, model: conversion.model })];
   });
   return { buckets, findId: (schemaName) => schemas.get(nameOf(schemaName).toLowerCase())?.id };
 };

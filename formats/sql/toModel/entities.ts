@@ -62,7 +62,7 @@ export const convertTable = (conversion: Conversion, given: TableInScript): Enti
   };
   noteLostOptions(conversion, { ...values, ...lost }, fitted);
   const entity: Entity = {
-    ...getCollection({ target, id: table.id, data: { collectionName: name } }),
+    ...getCollection({ target, id: table.id, data: { ...fitted, collectionName: name }, model: conversion.model }),
     // What a new entity is offered as its key is not this table's.
     ...(findGroup(descriptors, ['primaryKey']) && { primaryKey: [] }),
     ...fitted,

@@ -36,7 +36,12 @@ export const generateView = (conversion: Conversion, given: ViewInScript): View 
   const hasLostQuery = Boolean(data['selectStatement']) && !values['selectStatement'];
   if (hasLostQuery) leaveOut(conversion, 'view query', name);
   const generated = {
-    ...getView({ target, id: view.id, data: { name, ...(hasLostQuery && { quorvelanMeta: { hasLostQuery } }) } }),
+    ...getView({
+      target,
+      id: view.id,
+      data: { ...values, name, ...(hasLostQuery && { quorvelanMeta: { hasLostQuery } }) },
+      model: conversion.model,
+    }),
     ...values,
     ...(data['duality'] === true && { duality: true }),
     code: name,

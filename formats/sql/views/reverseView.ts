@@ -68,7 +68,7 @@ export const reverseView = async ({ target, model, viewData, bucketId, known }: 
   const ordered = described.length > 0 ? orderLike(documentTemplate, fields) : fields;
 
   return {
-    ...getView({ target, data: { name } }),
+    ...getView({ target, data: { name }, model }),
     ...fitViewValues(conversion, { data: { ...viewData.entityLevel, ...viewData.data }, schemaName }),
     ...(viewData.ddl?.takeAllDdlProperties && fromDdl),
     id,

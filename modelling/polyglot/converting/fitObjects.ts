@@ -22,6 +22,7 @@ import { repairNesting } from '../../entities/repairNesting.ts';
 import { indexFields } from '../../fieldIndex.ts';
 import { typeOf } from '../../fieldTypes/fieldTypes.ts';
 import { getBucket, getCollection, getView } from '../../items/newEntities.ts';
+import type { ModelOfTarget } from '../../edits/modelOfTarget.ts';
 import { connectsEntitiesOnly } from '../../items/newFields.ts';
 import { getRelationship } from '../../items/newRelationships.ts';
 import { placePrimaryKey } from '../../keys/placePrimaryKey.ts';
@@ -36,11 +37,14 @@ export function* fitObjects(target: TargetConfigs, given: Model): Sliced<Model> 
   const { views = [], relationships = [], decorativeSymbols = [] } = given;
   const buckets = (given.buckets ?? []).map((container) =>
     withIdsOf(container.id, () =>
-      withNamedKey(target, getBucket({ target, id: container.id, data: keep(target, container, 'bucket') })),
+      withNamedKey(
+        target,
+        getBucket({ target, id: container.id, data: keep(target, container, 'bucket'), model: given }),
+      ),
     ),
   );
   const collections = yield* mapSliced(given.collections, (entity) =>
-    fitEntity(target, entity, indexById(buckets).get(entity.bucketId ?? '')),
+    fitEntity({ target, model: given }, entity, indexById(buckets).get(entity.bucketId ?? '')),
   );
   const model = withFewParents(target, { ...given, buckets, collections });
   const locate = (path: IdPath): IdPath | undefined => locateField(model, path);
@@ -51,7 +55,7 @@ export function* fitObjects(target: TargetConfigs, given: Model): Sliced<Model> 
   return {
     ...model,
     views: (checkFeature(target, 'views.enabled') ? views : []).map((view) => ({
-      ...withIdsOf(view.id, () => getView({ target, id: view.id, data: keep(target, view, 'view') })),
+      ...withIdsOf(view.id, () => getView({ target, id: view.id, data: keep(target, view, 'view'), model })),
       ...pick(view, ['bucketId']),
       viewOn: locate([view.viewOn ?? ''])?.[0] ?? '',
       properties: locateShownFields(view.properties, locate),
@@ -96,12 +100,12 @@ const listQueryKeywords = ({ selectStatement, pipeline }: TreeItem): readonly st
 
 const commonKeys = ['name', 'collectionName', 'code', 'description', 'comments', 'isActivated'];
 
-const fitEntity = (target: TargetConfigs, entity: Entity, container: Container | undefined): Entity => {
+const fitEntity = ({ target, model }: ModelOfTarget, entity: Entity, container: Container | undefined): Entity => {
   const { id, properties = [] } = entity;
 
   return withIdsOf(id, () => {
     const fitted = placePrimaryKey(target, {
-      ...getCollection({ target, id, data: keep(target, entity, 'collection') }),
+      ...getCollection({ target, id, data: keep(target, entity, 'collection'), model }),
       ...pick(entity, hasNestedEntities(target) ? placeKeys : ['bucketId']),
       ...pick(entity, ['definitions']),
       properties,

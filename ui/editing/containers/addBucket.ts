@@ -34,11 +34,18 @@ export interface NewContainer {
 export const addBucket = ({ id: givenId, data, insertSiblingId, position, diagramId }: NewContainer = {}): Thunk<Id> =>
   function addBucketAction(dispatch, getState) {
     const id = givenId ?? getNewGuid();
-    const { buckets = [] } = getState().mainModel;
+    const model = getState().mainModel;
+    const { buckets = [] } = model;
     const { general, namingConvention } = getState().options;
     const target = getTarget(getState());
 
-    const created = getBucket({ target, id, siblings: buckets, data: { ...dispatch(getNewBucketSecrets), ...data } });
+    const created = getBucket({
+      target,
+      id,
+      siblings: buckets,
+      data: { ...dispatch(getNewBucketSecrets), ...data },
+      model,
+    });
     const isUncoupled = checkFeature(target, 'disableNamingConvention.containerLevel');
     const container = isUncoupled ? created : applyNamingOptions(created, 'name', namingConvention);
     const index = buckets.findIndex((each) => each.id === insertSiblingId);

@@ -46,7 +46,7 @@ export const createContainer = ({ position }: { readonly position?: Point } = {}
       add();
       return;
     }
-    const values = { ...getEntityModelConfig(target, 'bucket'), name: '' };
+    const values = { ...getEntityModelConfig(target, 'bucket', {}, { model: getState().mainModel }), name: '' };
     void dispatch(openDialog(containerForm, { properties, values })).then((data) => data && add(data));
   };
 

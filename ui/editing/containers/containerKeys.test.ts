@@ -7,6 +7,8 @@ import { createShopStore } from '../../../testing/exampleShop.ts';
 import { targetsChanged } from '../../store/targets.ts';
 import { convertToDefinition } from '../fields/convertToDefinition.ts';
 import { pasteFields } from '../fields/pasteFields.ts';
+import { addBucket } from './addBucket.ts';
+import { changeContainer } from './changeContainer.ts';
 import { changeContainerKey } from './containerKeys.ts';
 import { setPropertyForAllBucketCollectionsFieldsByNamePath } from './markFieldsByName.ts';
 
@@ -47,6 +49,26 @@ test('a key of a container is a field of each of its entities', () => {
   change('renameContainerKey', 'partitionName', '');
   expect(keyFields()).toEqual([[], []]);
   expect(getState().mainModel.buckets?.[0]).toMatchObject({ partitionName: '', partitionType: 'numeric' });
+});
+
+test('an entity that comes into another container has the key that this one has', () => {
+  const { dispatch, getState } = createShopStore();
+  dispatch(targetsChanged(new Map([['MONGODB', target]])));
+  for (const [bucketId, name, type] of [
+    ['sales', 'region', 'string'],
+    [dispatch(addBucket()), 'zone', 'numeric'],
+  ] as const) {
+    dispatch(changeContainerKey({ bucketId, fieldKeyword: 'partitionType', value: type }));
+    dispatch(changeContainerKey({ bucketId, fieldKeyword: 'partitionName', value: name }));
+  }
+  const { collections, buckets } = getState().mainModel;
+  const id = collections![0]!.id;
+  dispatch(changeContainer({ ids: [id], bucketId: buckets!.at(-1)!.id }));
+
+  const fields = getItemByPath(getState().mainModel, [id])?.properties;
+  expect(fields?.filter(({ containerLevelKey }) => containerLevelKey)).toMatchObject([
+    { name: 'zone', type: 'numeric' },
+  ]);
 });
 
 test('a key that stands above all fields loses none of them when its type can hold none', () => {

@@ -47,7 +47,11 @@ export const addCollection = ({ id: givenId, bucketId, position, diagramId, isNe
     const created = coupleFields(
       target,
       options,
-      addFields(target, getCollection({ target, id, isNested, siblings: mainModel.collections ?? [] }), fieldCount),
+      addFields(
+        target,
+        getCollection({ target, id, isNested, siblings: mainModel.collections ?? [], model: mainModel }),
+        fieldCount,
+      ),
     );
     const entity = checkFeature(target, 'disableNamingConvention.entityLevel')
       ? created

@@ -26,7 +26,7 @@ export const addViewFromUi = ({ position }: { readonly position?: Point | undefi
     const id = getNewGuid();
     const target = getTarget(getState());
     const data = { ...(entity && { viewOn: entity.id }), ...(bucketId && { bucketId }) };
-    const created = getView({ target, id, siblings: mainModel.views ?? [], data });
+    const created = getView({ target, id, siblings: mainModel.views ?? [], data, model: mainModel });
     const hasConvention = !checkFeature(target, 'disableNamingConvention.entityLevel');
     dispatch(
       viewsAdded({ items: [hasConvention ? applyNamingOptions(created, 'name', options.namingConvention) : created] }),

@@ -22,6 +22,7 @@ import {
   typeOf,
 } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { fitChildren } from '../../../modelling/fieldTypes/fitChildren.ts';
+import { withParentType } from '../../../modelling/items/newFields.ts';
 import { setOrFilterProperty } from '../../../modelling/items/setOrFilterProperty.ts';
 import { isReference } from '../../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
@@ -120,7 +121,9 @@ export const changeSubtypeWithSnippets = ({
   fieldKeyword = 'subType',
 }: Omit<TypeChange, 'additionalId'> & { readonly fieldKeyword?: string }): Thunk =>
   editType(path, ({ target }, field) => {
-    const { properties, ...own } = { ...field, [fieldKeyword]: value };
+    // The children of the last subtype may have made it a document.
+    const { properties, childType: _childType, ...others } = field;
+    const own: Field = { ...others, ...withParentType(target, typeOf(field)), [fieldKeyword]: value };
     return addFieldsBySnippet(target, properties ? { ...own, properties: [] } : own, value);
   });
 
