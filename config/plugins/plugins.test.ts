@@ -158,6 +158,7 @@ test('a level may be one tab or empty, and so may any other file', () => {
     'package.json': '\uFEFF{ "name": "shop" }',
     'localization/de.json': '',
     'localization/en.json': '{ "TYPE": { "text": "Text" } }',
+    'localization/fr.json': '{ "TYPE": { "text": "Texte" } }',
     'properties_pane/view_level/viewLevelConfig.json': '{}',
     'properties_pane/entity_level/entityLevelConfig.json':
       '{ "tab": "Main", "structure": [{ "propertyKeyword": "size" }] }',

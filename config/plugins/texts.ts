@@ -2,12 +2,17 @@ import { isRecord } from '../../model/objects.ts';
 import type { TargetTexts } from '../texts/getText.ts';
 import type { PluginConfigTree } from './pluginTree.ts';
 
-/** A plugin's wording and the names of its types, whichever files they are spread over, laid over `base`. */
+/**
+ * A plugin's wording and the names of its types, whichever files they are spread over, laid over `base`. The application
+ * speaks English: a file that is named after another language counts only where there is no other.
+ */
 export const buildTexts = (
   { localization = {} }: Pick<PluginConfigTree, 'localization'>,
   base: TargetTexts = {},
 ): TargetTexts => {
-  const files = Object.values(localization);
+  const isForeign = (name: string): boolean => /^(?!en)[a-z]{2}([-_]\w+)?$/i.test(name);
+  const usable = Object.entries(localization).filter(([name]) => !isForeign(name));
+  const files = usable.length > 0 ? usable.map(([, file]) => file) : Object.values(localization);
   return { ...base, ...joinTexts(files), TYPE: joinTexts([base.TYPE, ...files.map((file) => file?.['TYPE'])]) };
 };
 

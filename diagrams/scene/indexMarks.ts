@@ -1,4 +1,5 @@
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import { indexLists } from '../../config/descriptors/search.ts';
 import { memoize, memoizeWith } from '../../common/memoize.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Id } from '../../model/ids.ts';
@@ -26,7 +27,10 @@ const getIndexAbbreviations = memoize((target: TargetConfigs): readonly IndexAbb
   const all = [...(ofEntities ?? []), ...Object.values(target.fieldConfiguration.structure).flat()].flatMap(readMark);
   const known = new Map(all.map((abbreviation) => [abbreviation.fieldKeyword, abbreviation]));
 
-  return [...known.values()];
+  // A plugin needn't say how its indexes are marked.
+  return known.size > 0
+    ? [...known.values()]
+    : indexLists.map((fieldKeyword) => ({ abbr: 'I', fieldKeyword, erdIndexSimple: false }));
 });
 
 const readMark = ({

@@ -3,6 +3,7 @@ import { builtInRegistry, getConfigsByTarget } from '../../config/registry/targe
 import { erdConfig } from '../../config/defaults/diagramConstants.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Model } from '../../model/model.ts';
+import { omit } from '../../model/objects.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { field, referTo } from '../../testing/documentModels.ts';
 import { createFieldReader, createModelReader, type FieldDisplay } from './modelReader.ts';
@@ -57,6 +58,16 @@ test('reads names, types and keys as the target writes them', () => {
   const [box] = show(model, { displayName: 'technical' }).boxes;
 
   expect([box?.title, box?.list.getTexts(1)]).toEqual(['ORD', { name: '_id', type: 'oid', keys: 'PK', marks: 'I1.2' }]);
+});
+
+test('indexes are marked although the target does not say how', () => {
+  const collectionLevelConfigJSON = mongoDb.collectionLevelConfigJSON.map((tab) => ({
+    ...tab,
+    structure: tab.structure.map((descriptor) => omit(descriptor, ['erdIndexAbbr'])),
+  }));
+  const [box] = show(model, { displayName: 'technical' }, { ...mongoDb, collectionLevelConfigJSON }).boxes;
+
+  expect(box?.list.getTexts(1).marks).toBe('I1.2');
 });
 
 test('a derived entity shows its own indexes on the fields of its definition', () => {

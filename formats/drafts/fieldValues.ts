@@ -6,6 +6,7 @@ import { breaksFormat } from '../../config/values/checks/formats.ts';
 import { findValidForm } from '../../config/values/checks/samples.ts';
 import type { Field } from '../../model/field.ts';
 import { listOrEmpty, omit, pick } from '../../model/objects.ts';
+import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import type { Values } from './draft.ts';
 
 interface Filling {
@@ -54,7 +55,7 @@ const withDefault = (target: TargetConfigs, field: Field, preset: unknown): Fiel
 };
 
 const getSample = (target: TargetConfigs, field: Field, value: unknown): unknown =>
-  field.type === 'date' && checkFeature(target, 'enableReversingDateTypeAsISODate')
+  typeOf(field) === 'date' && checkFeature(target, 'enableReversingDateTypeAsISODate')
     ? `ISODate("${String(value)}")`
     : findValidForm({ target, field, value });
 

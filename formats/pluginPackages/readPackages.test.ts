@@ -140,6 +140,15 @@ test('numbers in documents get the number type of the target, whatever that is c
   expect(parts.collections?.[0]?.properties?.map(({ childType }) => childType)).toEqual(['count', 'count', 'text']);
 });
 
+test('dates are samples in the form that the plugin asks for', async () => {
+  const target = {
+    ...exampleTarget,
+    featuresConfigJSON: { ...exampleTarget.featuresConfigJSON, enableReversingDateTypeAsISODate: true },
+  };
+  const { parts } = await read(target, { packages: [{ collectionName: 'orders', documents: [{ at: '2024-01-02' }] }] });
+  expect(parts.collections?.[0]?.properties).toMatchObject([{ childType: 'date', sample: 'ISODate("2024-01-02")' }]);
+});
+
 test('the keys of a container find their fields in its entities', async () => {
   const table = (collectionName: string) => ({
     dbName: 'shop',

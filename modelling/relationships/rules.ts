@@ -29,10 +29,12 @@ export const findJoinedDefinition = (model: Model, id: Id, fieldPath: IdPath = [
 
 const hasChild = ({ childField }: RelationshipRecord): boolean => getFieldPaths(childField).length > 0;
 
+/** One that doesn't say its level is from a time when its target joined fields only. */
 export const filterRelationshipsByType = (
   relationships: readonly RelationshipRecord[] | undefined,
   level: RelationshipRecord['level'],
-): readonly RelationshipRecord[] => (relationships ?? []).filter((relationship) => relationship.level === level);
+): readonly RelationshipRecord[] =>
+  (relationships ?? []).filter((relationship) => (relationship.level ?? 'field') === level);
 
 /** Targets that connect entities as well as fields ask of each relationship which of the two it is. */
 export const checkHasTwoTypesOfRelationships = (target: TargetConfigs): boolean =>

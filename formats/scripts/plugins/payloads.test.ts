@@ -54,6 +54,17 @@ test('the model has the containers of what is chosen; what a view stands on is r
   expect(together.containers[0]).toMatchObject({ entities: ['orders'], relatedEntities: ['customers'] });
 });
 
+test('a plugin that writes no scripts of views has none, and nothing stops for it', async () => {
+  const lacking = Object.assign(new Error('no such method'), { code: 'HANDLER_IS_NOT_DEFINED' });
+  const callPlugin = (method: string) =>
+    method === 'generateViewScript' ? Promise.reject(lacking) : Promise.resolve(method);
+  const target = { ...mongoDbTarget, forwardEngineeringJSON: { TargetScript: { name: 'Own' } } };
+  const request = { target, model: shopModel, kindKey: 'TargetScript', callPlugin };
+
+  expect(await writeScript(request, { level: 'entity', id: 'openOrders' })).toEqual([]);
+  expect(await writeScript(request, { level: 'entity', id: 'orders' })).toMatchObject([{ script: 'generateScript' }]);
+});
+
 test('among chosen entities, a view on another one is left out', async () => {
   const { containers } = await ask({ level: 'model' }, 'openOrders', 'customers');
 

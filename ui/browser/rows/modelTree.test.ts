@@ -54,6 +54,13 @@ test('shows a model from its containers down to the fields', () => {
     note`);
 });
 
+test('relationships between fields stay in sight when their target begins to connect entities, too', () => {
+  const relationships = { connectOnEntityLevel: true, connectOnFieldLevel: true };
+  const target = { ...mongoDbTarget, featuresConfigJSON: { ...mongoDbTarget.featuresConfigJSON, relationships } };
+
+  expect(draw({ target })).toContain('  Relationships 1\n    places');
+});
+
 test('shows only what a diagram view shows', () => {
   expect(draw({ diagramId: 'overview' })).toBe(`Shop
   ER Diagram Views 1

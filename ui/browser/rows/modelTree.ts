@@ -6,7 +6,7 @@ import type { TreeItem } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
-import { checkHasTwoTypesOfRelationships } from '../../../modelling/relationships/rules.ts';
+import { checkHasTwoTypesOfRelationships, filterRelationshipsByType } from '../../../modelling/relationships/rules.ts';
 import { getCollectionsChildren, getDefinitions } from './entityBranches.ts';
 import { getFieldBranches } from './fieldBranches.ts';
 import { groupByContainer } from './groupByContainer.ts';
@@ -137,9 +137,7 @@ const getRelationships = (scope: Scope): readonly Branch[] => {
   if (checkFeature(target, 'disableRelationships') || isEdgesOnly) return [];
 
   const hasTwoLevels = checkHasTwoTypesOfRelationships(target);
-  const shown = hasTwoLevels
-    ? groups.allRelationships.filter(({ level }) => level === 'field')
-    : groups.allRelationships;
+  const shown = hasTwoLevels ? filterRelationshipsByType(groups.allRelationships, 'field') : groups.allRelationships;
 
   return [
     getHeading({
