@@ -102,12 +102,12 @@ const writeByContainer = async ({ writing, base, createFile }: Tree): Promise<re
 const writeByEntity = async (tree: Tree): Promise<readonly ScriptFile[]> => {
   const { writing, layout, base, addFolder, createFile } = tree;
   const { writer, job } = writing;
-  const files = [];
+  const files: ScriptFile[] = [];
   for (const [bucketId, entities] of groupItems(writing)) {
     const container = indexById(job.model.buckets).get(bucketId);
     const isSkipped = !container && layout.skipUndefinedLevel;
     const folder = isSkipped ? base : addFolder(base, getContainerName(writing, { container }));
-    for (const entity of entities) files.push(await writeEntityFile(tree, folder, entity));
+    for (const entity of entities) files.push(...(await writeEntityFile(tree, folder, entity)));
   }
   if (layout.generateDefinitions && writer.definitions) {
     const name = getText(job.target, 'CENTRAL_PANE___TAB_MODEL_DEFINITIONS');
@@ -128,17 +128,22 @@ const groupItems = (writing: Writing): ReadonlyMap<Id, readonly Entity[]> => {
   return Map.groupBy(items, ({ bucketId }) => bucketId ?? '');
 };
 
-const writeEntityFile = async ({ writing, base, createFile }: Tree, folder: string, entity: Entity) => {
+/** None for a view of which the target writes no scripts. */
+const writeEntityFile = async (
+  { writing, base, createFile }: Tree,
+  folder: string,
+  entity: Entity,
+): Promise<readonly ScriptFile[]> => {
   const { writer, job } = writing;
   const name = getNameInDatabase(entity);
   if (writer.portions && (job.options.numberOfDocuments ?? 1) > 1) {
-    return createFile(folder, name, writer.portions(job, entity));
+    return [createFile(folder, name, writer.portions(job, entity))];
   }
 
   await job.progress(name);
   const parts = await writeItem(writing, entity.id);
-  const fileName = parts[0]?.fileName;
-  return createFile(fileName ? base : folder, fileName || name, joinParts(parts));
+  const [first] = parts;
+  return first ? [createFile(first.fileName ? base : folder, first.fileName || name, joinParts(parts))] : [];
 };
 
 const writeSeparated = async (
