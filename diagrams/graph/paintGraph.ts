@@ -39,7 +39,7 @@ export const paintGraph = (sheet: Sheet, items: readonly GraphItem[], look: Grap
   const isRectangle = ({ symbol }: (typeof annotations)[number]): boolean => symbol.type === 'rectangle';
   const highlights = getHighlights({ ...emptyScene, boxes }, selection);
   const picture = { ...sheet, highlights, showsLineNames: false };
-  const selectedEdges = new Set(selection.relationshipIds);
+  const selectedEdges = new Set([...selection.relationshipIds, ...selection.itemIds]);
   const isLit = ({ id, edge }: SceneEdge): boolean =>
     selectedEdges.has(id) ||
     highlights.items.has(id) ||

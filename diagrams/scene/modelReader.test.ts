@@ -120,6 +120,23 @@ test('an edit elsewhere leaves a box as it is', () => {
   expect(after.boxes[0]?.list).toBe(before.boxes[0]?.list);
 });
 
+test('a composite unique key is no primary key, and a clustering key is part of it', () => {
+  const table = {
+    properties: [
+      field('street', 'string', { compositeKey: ['compositeUniqueKey'], compositeUniqueKey: true }),
+      field('id', 'string', { primaryKey: true }),
+      field('day', 'string', { compositeKey: ['compositeClusteringKey'], compositeClusteringKey: true }),
+    ],
+  };
+  const show = (option: 'isOnlyPrimaryKeys' | 'sortPrimaryKeysToTop') => {
+    const display = { displayName: 'business', options: { [option]: true } } as const;
+    return createFieldReader({ target: exampleTarget, model, display }).getFields(table).map(({ id }) => id);
+  };
+
+  expect(show('isOnlyPrimaryKeys')).toEqual(['id', 'day']);
+  expect(show('sortPrimaryKeysToTop')).toEqual(['id', 'day', 'street']);
+});
+
 test('keys that come first stand in the order of their key, a reference among them', () => {
   const [note, key, reference] = orders.properties!;
   const table = {

@@ -5,8 +5,7 @@ import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { sortCompositeKeys } from '../../modelling/keys/compositeKeys.ts';
-import { hasCompositeKey } from '../../modelling/keys/fieldKeys.ts';
-import { getFieldKey, isPrimaryKeySortable } from '../../modelling/keys/keyMarks.ts';
+import { getFieldKey, isInPrimaryKey, isPrimaryKeySortable } from '../../modelling/keys/keyMarks.ts';
 import { getDependencyContext } from '../../modelling/dependencyContext.ts';
 import { getDefinitionByReference, isReference } from '../../modelling/navigation.ts';
 import { resolveEntityReferenceDiff, withOwnDefinitionsOf } from '../../modelling/references/polyglot.ts';
@@ -99,7 +98,7 @@ export const createFieldReader = ({ target, model, display }: ReaderRequest): Fi
   };
   // A derived entity keeps its indexes as differences from its definition.
   const getContent = (entity: Holder): Holder => resolveEntityReferenceDiff({ model, reference: entity }) ?? entity;
-  const isKey = (field: Field): boolean => isPrimaryKeySortable(field, model).isPrimary || hasCompositeKey(field);
+  const isKey = (field: Field): boolean => isInPrimaryKey(field, model);
 
   return {
     getName: ({ field, serialNumber }) =>

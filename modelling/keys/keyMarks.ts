@@ -131,6 +131,11 @@ const groupEnds = memoize((relationships: readonly RelationshipRecord[]) => {
   return groups;
 });
 
+/** Unique keys identify records, too, but aren't what records are found by. Partition and clustering keys are. */
+export const isInPrimaryKey = (field: Field, model: Model): boolean =>
+  isPrimaryKeySortable(field, model).isPrimary ||
+  getCompositeKeywords(field).some((keyword) => keyword !== 'compositeUniqueKey' && field[keyword]);
+
 /** Whether a field counts as a primary key, and whether its place among the keys is fixed. */
 export const isPrimaryKeySortable = (
   field: Field,

@@ -4,14 +4,17 @@ import { builtInRegistry, setConfigsByTarget } from '../../../config/registry/ta
 import type { Field } from '../../../model/field.ts';
 import type { ItemCategory } from '../../../model/itemKinds.ts';
 import type { Model } from '../../../model/model.ts';
+import { createDiagramActions } from '../../diagram/page/diagramActions.ts';
 import { resizeToContent } from '../../editing/diagramViews/fitBoxes.ts';
 import { createShopStore } from '../../../testing/exampleShop.ts';
+import { createGraphStore, films } from '../../../testing/graphPlugin.ts';
 import { selectionChanged } from '../../store/selection.ts';
 import type { ShownItem, ShownMenu } from '../../frame/commands/commands.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { targetsChanged } from '../../store/targets.ts';
 import { getReferenceItemChildren } from './definitionItems.ts';
+import { addFieldOrImport } from './importFields.ts';
 import { menuCommands } from './menuCommands.ts';
 import { moveObject } from './moveObject.ts';
 import { getAvailabilityOfOption } from '../../../modelling/fieldTypes/freeChoices.ts';
@@ -227,4 +230,15 @@ test('an item has one choice of each kind', () => {
   const { choiceItem } = getAvailabilityOfOption({ target, model, path: ['line'] });
 
   expect([choiceItem('oneOf'), choiceItem('anyOf')]).toEqual([false, true]);
+});
+
+test('an edge that is pressed in a graph gets attributes, like its row in the browser', () => {
+  const { dispatch, getState } = createGraphStore(films);
+  const actions = createDiagramActions({ dispatch, getState, diagramId: undefined, onPickColor: () => {} });
+  actions.onContextMenu({ category: 'relationship', path: ['KNOWS'] }, { x: 0, y: 0 }, { x: 0, y: 0 });
+
+  expect(getState().contextMenu?.category).toBe('graphConnection');
+  expect(menuCommands.addField?.isEnabled?.(getState())).toBe(true);
+  dispatch(addFieldOrImport({ path: getState().selection.selectedObject.path, placing: 'add' }));
+  expect(getState().mainModel.graphConnections?.[2]?.properties).toHaveLength(2);
 });

@@ -2,8 +2,7 @@ import type { Field, TreeItem } from '../../../model/field.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
-import { hasCompositeKey } from '../../../modelling/keys/fieldKeys.ts';
-import { isPrimaryKeySortable } from '../../../modelling/keys/keyMarks.ts';
+import { isInPrimaryKey } from '../../../modelling/keys/keyMarks.ts';
 import { getFieldHolder } from '../../../modelling/references/chains.ts';
 import { isReference } from '../../../modelling/navigation.ts';
 import { resolveEntityReferenceDiff, withOwnDefinitionsOf } from '../../../modelling/references/polyglot.ts';
@@ -30,8 +29,7 @@ export const getFieldBranches = (place: FieldsOf): readonly Branch[] => {
 
 /** The keys first, all else as it was. */
 const sortPrimaryKeys = (branches: readonly Branch[], model: Model): readonly Branch[] => {
-  const isKey = ({ item }: Branch): boolean =>
-    isPrimaryKeySortable(item as Field, model).isPrimary || hasCompositeKey(item);
+  const isKey = ({ item }: Branch): boolean => isInPrimaryKey(item as Field, model);
 
   return [true, false].flatMap((wanted) => branches.filter((branch) => isKey(branch) === wanted));
 };

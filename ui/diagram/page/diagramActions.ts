@@ -17,6 +17,7 @@ import {
 import { handleCtrlSelection, handleShiftSelection } from '../../editing/selection/severalObjects.ts';
 import { openTab } from '../../editing/tabs/tabActions.ts';
 import { isOnlyShown } from '../../frame/readOnlyMode.ts';
+import { getCommandCategory } from '../../frame/commands/selectedContext.ts';
 import { contextMenuOpened } from '../../frame/menus/contextMenu.ts';
 import type { Dispatch, Thunk } from '../../store/store.ts';
 import type { WindowState } from '../../store/state.ts';
@@ -86,8 +87,9 @@ const openContextMenu = (target: DiagramTarget, { x, y }: Point, point: Point): 
   function openContextMenuAction(dispatch, getState) {
     const isSelected = getSelectedItems(getState().selection).some(({ path }) => isSamePath(path, target.path));
     if (!isSelected) dispatch(setSelectedObject(target));
+    const category = getCommandCategory(getState().mainModel, target);
     const isGraph = getShownDiagram(getState()).isGraph;
     // A graph has no edge.
     const place = isGraph ? { x: Math.round(point.x), y: Math.round(point.y) } : keepOnCanvas(point);
-    dispatch(contextMenuOpened({ x, y, category: target.category, point: place }));
+    dispatch(contextMenuOpened({ x, y, category, point: place }));
   };

@@ -3,7 +3,9 @@ import type { TargetConfigs } from '../../../config/target.ts';
 import type { TreeItem } from '../../../model/field.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
 import type { ItemCategory } from '../../../model/itemKinds.ts';
+import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
+import type { SelectedItem } from '../../../model/selectedItem.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
 import type { DiagramType as LayoutType } from '../../../model/layout.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
@@ -42,7 +44,7 @@ export const getSelectedContext: (state: WindowState) => SelectedContext | undef
     target && {
       target,
       model,
-      category,
+      category: getCommandCategory(model, { category, path }),
       path,
       item: path.length > 0 ? getItemByPath(model, getReferenceRootPath(model, path)) : undefined,
       selectedPaths: selectedObjects.map((selected) => selected.path),
@@ -50,6 +52,13 @@ export const getSelectedContext: (state: WindowState) => SelectedContext | undef
       ...(tabs.shown && { shownId: tabs.shown.id }),
     },
 );
+
+/**
+ * What commands take a selected thing for. A diagram selects the line of an edge, the browser the edge itself: with
+ * either, the same can be done.
+ */
+export const getCommandCategory = (model: Model, { category, path: [id = ''] }: SelectedItem): ItemCategory =>
+  category === 'relationship' && indexById(model.graphConnections).has(id) ? 'graphConnection' : category;
 
 export const isOnDiagram = ({ diagramType }: SelectedContext): boolean =>
   diagramType === 'erd' || diagramType === 'erdDefinitions' || diagramType === 'diagramView';
