@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest';
-import { followBoxes, changeOrthogonalLineSide, changeRelationshipPosition, getNearestSection } from './dragLine.ts';
+import {
+  changeOrthogonalLineSide,
+  changeRelationshipPosition,
+  followBoxes,
+  getNearestSection,
+  keepAtRows,
+} from './dragLine.ts';
 import type { Path, RelationshipEnd, UIRelationship } from './line.ts';
 
 const start: RelationshipEnd = { id: 'a', x: 0, y: 0, width: 100, height: 50, side: 'right' };
@@ -84,6 +90,24 @@ test.each([
   const stairs = { ...line, path: path('100,25 150,25 150,75 250,75 250,125 300,125') };
   const drag = { sectionIndex: 2, offset: { x: 0, y }, from: { x: 0, y: 0 } };
   expect(text(changeRelationshipPosition(stairs, drag).path)).toBe(expected);
+});
+
+const held = { ...line, start: { ...start, anchor: 25 }, end: { ...end, anchor: 25 } };
+
+test('a line shaped by hand ends at its rows, also after those have moved, and its middle stays', () => {
+  const below = { ...held, start: { ...held.start, anchor: 43 } };
+  expect(text(keepAtRows(held).path)).toBe(text(line.path));
+  expect(text(keepAtRows(below).path)).toBe('100,43 200,43 200,125 300,125');
+  const straight = { ...below, end: { ...held.end, y: 0 }, path: path('100,25 300,25') };
+  expect(text(keepAtRows(straight).path)).toBe('100,43 200,43 200,25 300,25');
+});
+
+test.each([
+  ['bends beside its box', 20, '100,25 120,25 120,45 200,45 200,125 300,125'],
+  ['goes to another side', -60, '80,0 80,-20 200,-20 200,125 300,125'],
+])('a line that belongs to a row and is dragged away from it %s', (_, y, expected) => {
+  const drag = { sectionIndex: 0, offset: { x: 0, y }, from: { x: 0, y: 0 } };
+  expect(text(changeRelationshipPosition(held, drag).path)).toBe(expected);
 });
 
 test('finds the section that was pressed', () => {

@@ -69,14 +69,50 @@ const slideObliqueStart = (line: UIRelationship, offset: Point): UIRelationship 
   return { ...line, path: [point, last], start: { ...line.start, side } };
 };
 
-/** Slides the start along its box, and around the corner. A line that would wind up like a spiral stays as it is. */
+/**
+ * Slides the start along its box, and around the corner. A line that would wind up like a spiral stays as it is. One that
+ * belongs to a row doesn't leave it while it stays beside the box: there only the rest of the section moves.
+ */
 const changeRelationshipOuterAnchorPosition = (line: UIRelationship, offset: Point): UIRelationship => {
   const moved = moveAcross(addIntermediateSection(line.path), 0, offset);
   const levelled = removeShortSections(moved, 0);
   const path = levelled[0] && contains(line.start, levelled[0]) ? levelled : moved;
   const changed = adjustRelationshipPath(leadAroundCorner({ ...line, path }));
 
-  return isSpiral(changed.path) ? line : changed;
+  if (isSpiral(changed.path)) return line;
+  if (!isHeldByRow(changed.start)) return changed;
+  return changed.start.side === line.start.side ? bendBesideBox(line, offset) : keepStartAtRow(changed);
+};
+
+const isHeldByRow = ({ anchor, side }: RelationshipEnd): boolean => anchor !== undefined && !isHorizontalSide(side);
+
+/** Bends the line where it leaves the box, and a straight one where it arrives as well, and moves what lies between. */
+const bendBesideBox = (line: UIRelationship, offset: Point): UIRelationship => {
+  const [first, second, ...rest] = line.path;
+  if (!first || !second || Math.abs(second.x - first.x) <= 2 * minSectionLength) return line;
+  const step = Math.sign(second.x - first.x) * minSectionLength;
+  const bend = { x: first.x + step, y: first.y };
+  const lastBend = { x: second.x - step, y: second.y };
+  const path = [first, bend, bend, ...(rest.length === 0 ? [lastBend, lastBend] : []), second, ...rest];
+
+  return adjustRelationshipPath({ ...line, path: removeShortSections(moveAcross(path, 2, offset), 2) });
+};
+
+/**
+ * A line that was shaped by hand ends at the rows of its fields, wherever those are by now. The sections there go along,
+ * and those next to them stretch.
+ */
+export const keepAtRows = <Line extends UIRelationship>(line: Line): Line => ({
+  ...line,
+  ...turn(keepStartAtRow(turn(keepStartAtRow(line)))),
+});
+
+const keepStartAtRow = (line: UIRelationship): UIRelationship => {
+  const { anchor = 0, y } = line.start;
+  const distance = y + anchor - (line.path[0]?.y ?? 0);
+  if (distance === 0 || !isHeldByRow(line.start)) return line;
+  const path = line.lineType === 'Orthogonal' ? addIntermediateSection(line.path) : line.path;
+  return followStart({ ...line, path }, { x: 0, y: distance });
 };
 
 /** Splits a straight line in the middle, so that its end can move alone. */

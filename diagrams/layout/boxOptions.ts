@@ -28,6 +28,13 @@ export const setBoxOptions = (layout: ErdLayout, ids: readonly Id[], change: Par
   return { ...layout, options: [...others, ...[...changed].map((id) => ({ ...known.get(id), id, ...change }))] };
 };
 
+/** A person who makes a box wider says nothing about its height: that goes on following the content, and so vice versa. */
+export const keepPulledSides = (layout: ErdLayout, id: Id, before: Size | undefined, now: Size): ErdLayout =>
+  setBoxOptions(layout, [id], {
+    ...(before?.width !== now.width && { autoWidth: false }),
+    ...(before?.height !== now.height && { autoHeight: false }),
+  });
+
 /** What a box takes over of the size of its content. */
 export const getFreeSides = ({ width, height }: Size, { autoWidth, autoHeight }: UsualBoxOptions): Partial<Size> => ({
   ...(autoWidth && { width }),

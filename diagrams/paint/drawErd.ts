@@ -9,13 +9,15 @@ import { fitToContent } from '../scene/fitToContent.ts';
 import { fontRuler as ruler } from '../scene/fonts.ts';
 import { createGrid } from '../scene/grid.ts';
 import { getHighlights, noSelection } from '../scene/highlights.ts';
+import { showAllRows } from '../scene/showAllRows.ts';
 import { createScene, getItemBoundaries, type DiagramContent, type Scene } from '../scene/scene.ts';
 import { getRectangleName, paintItems } from './paintScene.ts';
 import { createSightFinder } from './sightFinder.ts';
 
 export const drawErd: Drawer = (request) => {
-  const layout = request.refitsBoxes ? fitToContent(request, request.diagramId) : request.layout;
-  const content = getDiagramContent({ ...request, layout }, request.diagramId);
+  const { diagramId } = request;
+  const layout = request.refitsBoxes ? fitToContent(request, diagramId) : request.layout;
+  const content = getDiagramContent(showAllRows({ ...request, layout }, diagramId), diagramId);
   return drawContent({
     ...content,
     hiddenContainers: [...(content.hiddenContainers ?? []), ...(request.hiddenContainers ?? [])],

@@ -12,7 +12,25 @@ test('a diagram is drawn with all its details, whatever the scale, and types end
   expect(XMLValidator.validate(svg)).toBe(true);
   expect(svg).toContain('width="124.4" height="70.8" viewBox="-4 -4 1244 708"');
   expect(getTexts(svg)).toEqual(expect.arrayContaining(['sales', 'customers', 'street', 'PK', 'FK', 'note']));
-  expect(new Set(svg.match(/x="\d+"(?=.*text-anchor="end")/g))).toEqual(new Set(['x="323"', 'x="731"']));
+  expect(new Set(svg.match(/x="\d+"(?=.*text-anchor="end")/g))).toEqual(new Set(['x="331"', 'x="731"']));
+});
+
+test('a picture shows every row of a box that is too low for them, and what they would cover makes room', () => {
+  const properties = Array.from({ length: 90 }, (_, index) => ({
+    id: `f${index}`,
+    name: `column${index}`,
+    type: 'string',
+  }));
+  const entities = ['customers', 'openOrders'].map((id) => ({ id, type: 'object', collectionName: id, properties }));
+  const erd = entities.map(({ id }, index) => ({ id, x: 100, y: 100 + 400 * index, width: 240, height: 300 }));
+  const picture = { model: { ...shop.model, buckets: [], collections: entities }, layout: { ...shop.layout, erd } };
+  const svg = drawSvg({ ...shop, ...picture });
+
+  expect(getTexts(svg).filter((text) => text === 'column89')).toHaveLength(2);
+  const [one = 0, other = 0] = [...svg.matchAll(/y="([\d.]+)"[^>]*>column(?:89|0)</g)]
+    .map(([, y]) => Number(y))
+    .slice(1);
+  expect(other).toBeGreaterThan(one);
 });
 
 test('a diagram view, or the diagram without a container, shows only its part', () => {

@@ -31,6 +31,8 @@ interface BoxLook {
   readonly shades: Shades;
   /** The box shows its buttons: it is selected, or the pointer is on it. */
   readonly isActive: boolean;
+  /** Stands at the end of the header. */
+  readonly note: string | undefined;
 }
 
 const radius = 5;
@@ -70,7 +72,7 @@ const fillRounded = (pen: Pen, area: Area, corner: number | number[]): void => {
 
 const fillPlain = (pen: Pen, area: Area): void => pen.fillRect(...area);
 
-const paintHeader = (picture: Picture, box: SceneBox, { shades, isActive }: BoxLook): void => {
+const paintHeader = (picture: Picture, box: SceneBox, { shades, isActive, note = '' }: BoxLook): void => {
   const { pen, theme, view, ruler } = picture;
   const { x, y, width, category, title } = box;
   const corner = radius - 1;
@@ -86,8 +88,14 @@ const paintHeader = (picture: Picture, box: SceneBox, { shades, isActive }: BoxL
   const buttonsStart = x + width - 4 - buttons.length * buttonSize;
   const hasImage = box.icon && pen.drawImageAt(box.icon.icon, { x: x + 9, y: middle - 7, width: 14, height: 14 });
   if (!hasImage) paintIcon(pen, category, { x: x + 9, y: middle - 7, size: 14, color: theme.text });
+  const noteStart = note ? buttonsStart - ruler.measure(note, 'type') - rowPadding : buttonsStart;
+  if (note) {
+    pen.font = fonts.type;
+    pen.fillStyle = theme.secondary;
+    pen.fillText(note, noteStart, middle + 4);
+  }
   pen.fillStyle = theme.text;
-  const text = ruler.cut(title, 'title', buttonsStart - x - 29 - 4);
+  const text = ruler.cut(title, 'title', noteStart - x - 29 - 4);
   paintStyled(picture, { text, x: x + 29, y: middle + 4.5, style: 'title', fontStyle: box.fontStyle });
   for (const [index, button] of buttons.entries()) {
     const left = buttonsStart + index * buttonSize;

@@ -1,7 +1,7 @@
 import { erdConfig } from '../../config/defaults/diagramConstants.ts';
 import { getSymbolTitle } from '../scene/referredSymbols.ts';
 import type { SceneAnnotation, SceneBox, SceneContainer, SceneItem } from '../scene/sceneItems.ts';
-import { annotationPadding } from '../scene/boxGeometry.ts';
+import { annotationPadding, countHiddenRows } from '../scene/boxGeometry.ts';
 import { wrapText } from '../scene/wrapText.ts';
 import { readableZoom } from '../scene/hitTest.ts';
 import { getColorText } from '../scene/sceneBoxes.ts';
@@ -24,6 +24,7 @@ export interface PaintSettings {
   readonly sketchyZoom?: number;
   /** The box that shows its buttons without being selected. */
   readonly activeBoxId?: string;
+  readonly describeHiddenRows?: (count: number) => string;
 }
 
 /** Paints the items, given from back to front, on whatever is there already. */
@@ -62,7 +63,9 @@ export const paintItems = (picture: Picture, items: readonly SceneItem[], settin
   if (isNear) {
     for (const box of boxes) {
       const isActive = highlights.items.has(box.id) || box.id === settings.activeBoxId;
-      paintBox(picture, box, { shades: getShades(theme, box.color), isActive });
+      const hidden = countHiddenRows(box);
+      const note = hidden > 0 ? settings.describeHiddenRows?.(hidden) : undefined;
+      paintBox(picture, box, { shades: getShades(theme, box.color), isActive, note });
     }
   } else if (boxes.length > 0) {
     // From near one sees that boxes overlap, and few are in sight: then each is painted whole before the next.

@@ -51,6 +51,10 @@ export const getRowAt = (list: FieldRows, distance: number): number | undefined 
 export const getScrollRange = ({ height, list }: { readonly height: number; readonly list: FieldRows }): number =>
   Math.max(0, getRowsHeight(list) - (height - headerHeight - 2 * boxBorder));
 
+/** How many rows a box has no room for, wherever they are scrolled. One that lacks its lower edge can be read. */
+export const countHiddenRows = (box: Parameters<typeof getScrollRange>[0]): number =>
+  Math.min(box.list.rows.length, Math.ceil((getScrollRange(box) - 3) / rowHeight));
+
 /** The names of a box begin below each other, behind its widest key marks. */
 export const getKeyColumn = memoizeWith((list: FieldRows, ruler: TextRuler): number => {
   let widest = 0;

@@ -130,7 +130,9 @@ test('a composite unique key is no primary key, and a clustering key is part of 
   };
   const show = (option: 'isOnlyPrimaryKeys' | 'sortPrimaryKeysToTop') => {
     const display = { displayName: 'business', options: { [option]: true } } as const;
-    return createFieldReader({ target: exampleTarget, model, display }).getFields(table).map(({ id }) => id);
+    return createFieldReader({ target: exampleTarget, model, display })
+      .getFields(table)
+      .map(({ id }) => id);
   };
 
   expect(show('isOnlyPrimaryKeys')).toEqual(['id', 'day']);

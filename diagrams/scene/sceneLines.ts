@@ -2,7 +2,7 @@ import type { Id } from '../../model/ids.ts';
 import type { ItemIndex } from '../../model/indexById.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { adjustRelationshipPath } from '../geometry/cleanPath.ts';
-import { asHighAsDrawn, followBoxes } from '../geometry/dragLine.ts';
+import { asHighAsDrawn, followBoxes, keepAtRows } from '../geometry/dragLine.ts';
 import { type FindBoxes, getSurroundings, leadAroundBoxes } from '../geometry/detours.ts';
 import { hasSamePoints, type Path, type RelationshipEnd } from '../geometry/line.ts';
 import { chooseNestedSides, getSubclassPath, getSuperclassPath } from '../geometry/nestingRoutes.ts';
@@ -139,7 +139,7 @@ const getDraft = (request: DraftRequest): Draft => {
     isHandShaped: shape !== undefined,
     ...(style.color ? { color: style.color } : {}),
   };
-  const shaped = line.isHandShaped ? adjustRelationshipPath(drawAtBoxes(line)) : line;
+  const shaped = line.isHandShaped ? adjustRelationshipPath(keepAtRows(drawAtBoxes(line))) : line;
   // A command may have moved a box away from its line, which would end in the air.
   const isLost = line.isHandShaped && !(isAtBox(shaped.path[0], start) && isAtBox(shaped.path.at(-1), end));
   const ends = { start: { ...from, side: sides[0] }, end: { ...to, side: sides[1] } };

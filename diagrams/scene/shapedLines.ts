@@ -1,7 +1,9 @@
-import type { Id } from '../../model/ids.ts';
+import type { Document } from '../../model/document.ts';
+import { getNewGuid, type Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { ErdBox, ErdLayout } from '../../model/layout.ts';
-import { findDiagramView } from '../../model/layoutLists.ts';
+import { changeDiagramView, findDiagramView } from '../../model/layoutLists.ts';
+import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import type { LineShape } from '../actions.ts';
@@ -10,6 +12,35 @@ import { isSameRectangle } from '../geometry/rectangles.ts';
 import { getAllBoxesFromDbLevel } from '../layout/containers.ts';
 import { readHandShape, type HandShape } from './handShape.ts';
 import { getLineStyle } from './lineStyle.ts';
+
+/** Keeps lines as a person shaped them: with the relationship, or for one diagram view alone. */
+export const withLineShapes = <Drawn extends Document>(
+  document: Drawn,
+  lines: readonly LineShape[],
+  diagramId: Id | undefined,
+): Drawn => {
+  if (lines.length === 0) return document;
+
+  const { model, layout } = document;
+  const shapes = new Map(lines.map(({ relationshipId, ...shape }) => [relationshipId, shape]));
+  if (!diagramId) {
+    const relationships = mapList(model.relationships ?? [], (relationship) => {
+      const shape = shapes.get(relationship.id);
+      if (!shape) return relationship;
+      return { ...relationship, quorvelanStyles: { id: getNewGuid(), ...relationship.quorvelanStyles, ...shape } };
+    });
+    return { ...document, model: { ...model, relationships } };
+  }
+
+  const changed = changeDiagramView(layout, diagramId, ({ relationships = [], ...view }) => ({
+    ...view,
+    relationships: [
+      ...relationships.filter(({ id }) => !shapes.has(id)),
+      ...[...shapes].map(([id, shape]) => ({ ...indexById(relationships).get(id), ...shape, id })),
+    ],
+  }));
+  return { ...document, layout: changed };
+};
 
 interface MovedDiagram {
   readonly model: Pick<Model, 'relationships'>;

@@ -96,7 +96,7 @@ export const drawRelationship = ({ source, model, nameOf }: Scope, line: Relatio
     relationships: [omit(line, ['quorvelanStyles']) as RelationshipRecord],
   };
   const content = { ...getContentWithoutLayout(source), model: part };
-  const measure = createMeasure(content);
+  const measure = createMeasure(content, 'none');
   let x = 0;
   const boxes = [...entities.slice(0, 1), ...part.graphConnections, ...entities.slice(1)].map(({ id }): ErdBox => {
     const box = { id, x, y: 0, width: 0, height: 0, ...measure(id), color: { hex: getTreeColor(source, [id]) } };

@@ -129,7 +129,12 @@ export const erdKind: DiagramKind<ErdProps, SceneItem, ErdExtras> = (stage) => {
   };
 
   const getPaintSettings = (): PaintSettings =>
-    props?.sketchyZoom === undefined ? {} : { sketchyZoom: props.sketchyZoom };
+    props
+      ? {
+          describeHiddenRows: props.texts.describeHiddenRows,
+          ...(props.sketchyZoom !== undefined && { sketchyZoom: props.sketchyZoom }),
+        }
+      : {};
 
   /** After the picture: most texts are read only when they are painted. */
   const reportFailures = (): void => {

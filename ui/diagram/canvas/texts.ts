@@ -9,6 +9,8 @@ export interface DiagramTexts {
   readonly name: string;
   /** What a box holds: "14 fields, 36 relationships". */
   readonly describeBox: (counts: { readonly fields: number; readonly relationships: number }) => string;
+  /** What the header of a box says that is too low for its rows: "14 hidden". */
+  readonly describeHiddenRows: (count: number) => string;
   /** What it is: "Schema". */
   readonly describeKind: (item: SceneContainer | SceneAnnotation) => string;
   readonly describeButton: (button: BoxButton, box: SceneBox) => string;

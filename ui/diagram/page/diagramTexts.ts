@@ -15,6 +15,7 @@ export const createDiagramTexts = (target: Wording): DiagramTexts => {
         count(fields, 'DOCUMENTATION___FIELD', 'DOCUMENTATION___FIELDS'),
         count(relationships, 'DOCUMENTATION___RELATIONSHIP', 'DOCUMENTATION___RELATIONSHIPS'),
       ].join(', '),
+    describeHiddenRows: (hidden) => getText(target, 'COLLECTION_BOX___HIDDEN_ROWS', { count: hidden }),
     describeKind: (item) => {
       if (item.kind === 'container') return getText(target, 'DOCUMENTATION___BUCKET');
       const isRectangle = item.symbol.type === 'rectangle';

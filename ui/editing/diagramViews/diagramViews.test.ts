@@ -3,6 +3,7 @@ import { changeBoxes } from '../../../diagrams/layout/boxes.ts';
 import { setDiagramDisplayOptions } from '../../../diagrams/layout/displayOptions.ts';
 import { findUnits } from '../../../diagrams/layout/units.ts';
 import { getDiagramContent } from '../../../diagrams/scene/diagramContent.ts';
+import { indexById } from '../../../model/indexById.ts';
 import { createScene } from '../../../diagrams/scene/scene.ts';
 import { getContainerColors } from '../../../diagrams/scene/usualColors.ts';
 import { createDiagramViewOfSelection } from '../../../testing/edits/combinedEdits.ts';
@@ -78,6 +79,18 @@ test('a box that a person sized stays so until it is fitted again', () => {
   expect(sizeOfOrders()).toMatchObject({ width: 400, height: 300 });
 });
 
+test('a box that a person made wider goes on being as high as its content', () => {
+  const { dispatch, getState } = createShopStore();
+  const orders = { id: 'orders', x: 500, y: 100, width: 400 };
+  dispatch(resizeBox({ ...orders, height: 100 }));
+  dispatch(resizeToContent([{ id: 'orders', width: 180, height: 300 }]));
+  expect(indexById(getState().layout.erd).get('orders')).toMatchObject({ width: 400, height: 300 });
+
+  dispatch(resizeBox({ ...orders, height: 80 }));
+  dispatch(resizeToContent([{ id: 'orders', width: 180, height: 300 }]));
+  expect(indexById(getState().layout.erd).get('orders')).toMatchObject({ width: 400, height: 80 });
+});
+
 test('fitting a box that was saved while it waited is no change', () => {
   const { dispatch, getState } = createShopStore();
   dispatch(autoExpandEntities(['orders']));
@@ -105,18 +118,18 @@ test('selected boxes are aligned on the diagram in front, and on no other', () =
 test('a line that a person shaped ends at its row again after that was hidden', () => {
   const { dispatch, getState } = createShopStore();
   const shape = [
-    { x: 340, y: 170 },
-    { x: 420, y: 170 },
-    { x: 420, y: 130 },
-    { x: 500, y: 130 },
+    { x: 340, y: 140 },
+    { x: 420, y: 140 },
+    { x: 420, y: 159 },
+    { x: 500, y: 159 },
   ];
   dispatch(reshapeLines([{ relationshipId: 'places', shape, sides: ['right', 'left'], autoPositioning: false }]));
   const getPath = () => createScene(getDiagramContent(getDiagramSource(getState()))).lines[0]?.path;
 
-  dispatch(resizeToContent([{ id: 'customers', width: 200, height: 50 }]));
+  dispatch(resizeToContent([{ id: 'customers', width: 200, height: 32 }]));
   expect(getPath()?.slice(0, 2)).toEqual([
-    { x: 300, y: 141 },
-    { x: 380, y: 141 },
+    { x: 300, y: 131 },
+    { x: 380, y: 131 },
   ]);
   dispatch(resizeToContent([{ id: 'customers', width: 240, height: 120 }]));
   expect(getPath()).toEqual(shape);

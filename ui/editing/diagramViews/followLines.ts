@@ -1,12 +1,9 @@
-import { getNewGuid, type Id } from '../../../model/ids.ts';
-import { indexById } from '../../../model/indexById.ts';
+import type { Id } from '../../../model/ids.ts';
 import type { LineShape } from '../../../diagrams/actions.ts';
-import { changeDiagramView } from '../../../model/layoutLists.ts';
 import type { ErdLayout } from '../../../model/layout.ts';
-import { findShapedLines, pullShapedLines } from '../../../diagrams/scene/shapedLines.ts';
+import { findShapedLines, pullShapedLines, withLineShapes } from '../../../diagrams/scene/shapedLines.ts';
 import type { Thunk } from '../../store/store.ts';
 import { changeRelationshipStyleBlockProperty } from '../relationships/lineStyle.ts';
-import { mapList } from '../../../model/lists.ts';
 import { changeLayout } from '../../store/layout.ts';
 import { modelPropertiesChanged } from '../../store/mainModel.ts';
 
@@ -14,33 +11,10 @@ import { modelPropertiesChanged } from '../../store/mainModel.ts';
 export const reshapeLines = (lines: readonly LineShape[], diagramId?: Id): Thunk =>
   function reshapeLinesAction(dispatch, getState) {
     if (lines.length === 0) return;
-
-    const shapes = new Map(lines.map(({ relationshipId, ...shape }) => [relationshipId, shape]));
-    if (diagramId) {
-      dispatch(
-        changeLayout((layout) =>
-          changeDiagramView(layout, diagramId, ({ relationships = [], ...view }) => ({
-            ...view,
-            relationships: [
-              ...relationships.filter(({ id }) => !shapes.has(id)),
-              ...[...shapes].map(([id, shape]) => ({
-                ...indexById(relationships).get(id),
-                ...shape,
-                id,
-              })),
-            ],
-          })),
-        ),
-      );
-      return;
-    }
-
-    const relationships = mapList(getState().mainModel.relationships ?? [], (relationship) => {
-      const shape = shapes.get(relationship.id);
-      if (!shape) return relationship;
-      return { ...relationship, quorvelanStyles: { id: getNewGuid(), ...relationship.quorvelanStyles, ...shape } };
-    });
-    dispatch(modelPropertiesChanged({ relationships }));
+    const { mainModel, layout } = getState();
+    const reshaped = withLineShapes({ model: mainModel, layout }, lines, diagramId);
+    if (diagramId) dispatch(changeLayout(() => reshaped.layout));
+    else dispatch(modelPropertiesChanged({ relationships: reshaped.model.relationships }));
   };
 
 /** Lets lines that a person shaped follow boxes that a command has moved, as they follow those that are dragged. */

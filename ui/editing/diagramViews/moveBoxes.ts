@@ -1,8 +1,8 @@
 import type { Id } from '../../../model/ids.ts';
 import type { BoxMove } from '../../../diagrams/actions.ts';
 import { changeBoxes, moveBoxesOn, moveContainersOn } from '../../../diagrams/layout/boxes.ts';
-import { setBoxOptions } from '../../../diagrams/layout/boxOptions.ts';
-import { createContainerFinder } from '../../../diagrams/layout/containers.ts';
+import { keepPulledSides } from '../../../diagrams/layout/boxOptions.ts';
+import { createContainerFinder, getAllBoxesFromDbLevel } from '../../../diagrams/layout/containers.ts';
 import { isGround } from '../../../diagrams/layout/units.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { Rectangle } from '../../../model/layout.ts';
@@ -13,6 +13,7 @@ import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { changeContainer } from '../containers/changeContainer.ts';
 import { arrangeNested } from './arrangeNested.ts';
+import { autoExpandEntities } from './fitBoxes.ts';
 import { fitContainers } from './fitContainers.ts';
 import { pullLines } from './followLines.ts';
 
@@ -52,18 +53,17 @@ interface ResizedBox extends Rectangle {
   readonly id: Id;
 }
 
-/** Gives a box the size that a person pulled it to. From then on it doesn't follow its content any more. */
+/** Gives a box the size that a person pulled it to. From then on the sides that they changed stay so. */
 export const resizeBox = ({ id, ...area }: ResizedBox, diagramId?: Id): Thunk =>
   function resizeBoxAction(dispatch, getState) {
     const { layout: before } = getState();
+    const former = indexById(getAllBoxesFromDbLevel(before, diagramId)).get(id);
     dispatch(
       changeLayout((layout) =>
-        setBoxOptions(changeBoxes(layout, new Map([[id, area]]), diagramId), [id], {
-          autoWidth: false,
-          autoHeight: false,
-        }),
+        keepPulledSides(changeBoxes(layout, new Map([[id, area]]), diagramId), id, former, area),
       ),
     );
+    dispatch(autoExpandEntities([id]));
     dispatch(pullLines(before, diagramId));
     dispatch(arrangeNested([id]));
     dispatch(fitContainers(diagramId));

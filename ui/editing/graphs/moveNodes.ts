@@ -5,7 +5,8 @@ import { describeGraph } from '../../../diagrams/graph/graph.ts';
 import { getCompleteGraph, getNodeArea, moveGraphItems } from '../../../diagrams/graph/graphLayout.ts';
 import { createGraphScene } from '../../../diagrams/graph/graphScene.ts';
 import { changeBoxes } from '../../../diagrams/layout/boxes.ts';
-import { setBoxOptions } from '../../../diagrams/layout/boxOptions.ts';
+import { keepPulledSides } from '../../../diagrams/layout/boxOptions.ts';
+import { getAllBoxesFromDbLevel } from '../../../diagrams/layout/containers.ts';
 import { getDiagramContent } from '../../../diagrams/scene/diagramContent.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
@@ -19,6 +20,7 @@ import { getShownDiagram } from '../../store/openTabs.ts';
 import { inLastStep, type Thunk } from '../../store/store.ts';
 import { changeContainer } from '../containers/changeContainer.ts';
 import { getDiagramSource } from '../diagramViews/diagramSource.ts';
+import { autoExpandEntities } from '../diagramViews/fitBoxes.ts';
 import { viewForgotten } from '../diagramViews/sight.ts';
 import { editGraph } from './editGraph.ts';
 
@@ -58,15 +60,15 @@ export const restGraphViewNodes = (places: readonly PlacedItem[], diagramId?: Id
 
 /** An annotation has one size, and a place of its own in the graph. */
 export const resizeInGraph = ({ id, x, y, width, height }: Rectangle & { readonly id: Id }, diagramId?: Id): Thunk =>
-  function resizeInGraphAction(dispatch) {
+  function resizeInGraphAction(dispatch, getState) {
+    const former = indexById(getAllBoxesFromDbLevel(getState().layout, diagramId)).get(id);
+    const size = { width, height };
     dispatch(
       changeLayout((layout) =>
-        setBoxOptions(changeBoxes(layout, new Map([[id, { width, height }]]), diagramId), [id], {
-          autoWidth: false,
-          autoHeight: false,
-        }),
+        keepPulledSides(changeBoxes(layout, new Map([[id, size]]), diagramId), id, former, size),
       ),
     );
+    dispatch(autoExpandEntities([id]));
     dispatch(moveGraphViewNodes({ places: [{ id, x, y }] }, diagramId));
   };
 

@@ -1,0 +1,30 @@
+import type { Id } from '../../model/ids.ts';
+import { changeBoxes } from '../layout/boxes.ts';
+import { isAnythingCovered } from '../layout/makeRoom.ts';
+import { stretchDiagram } from '../layout/stretch.ts';
+import { getScrollRange } from './boxGeometry.ts';
+import { getDiagramContent, type DiagramSource } from './diagramContent.ts';
+import { createBoxFiller } from './scene.ts';
+import { pullShapedLines, withLineShapes } from './shapedLines.ts';
+
+/**
+ * The diagram for paper, where nobody can scroll: boxes that are too low for their rows are as high as those, and what
+ * they would cover makes room.
+ */
+export const showAllRows = <Source extends DiagramSource>(source: Source, diagramId: Id | undefined): Source => {
+  const content = getDiagramContent(source, diagramId);
+  const fillBox = createBoxFiller(content);
+  const heights = new Map(
+    content.boxes.flatMap((stored) => {
+      const box = fillBox(stored);
+      const hidden = box ? getScrollRange(box) : 0;
+      return hidden > 0 ? [[stored.id, { height: stored.height + hidden }] as const] : [];
+    }),
+  );
+  if (heights.size === 0) return source;
+
+  const { model, layout: before } = source;
+  const grown = { model, layout: changeBoxes(before, heights, diagramId), diagramId };
+  const layout = isAnythingCovered({ ...grown, before }) ? stretchDiagram(grown, before) : grown.layout;
+  return withLineShapes({ ...source, layout }, pullShapedLines({ model, layout, before, diagramId }), diagramId);
+};
