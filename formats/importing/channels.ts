@@ -54,6 +54,8 @@ export interface ReadFile {
   /** What lineage notes, where format and path don't tell. */
   readonly lineage?: { readonly kind: SourceKind; readonly path: string };
   readonly origin?: string;
+  /** The group that a registry has it in, which becomes its container. */
+  readonly group?: string;
 }
 
 export interface FailedFile extends ChosenFile {

@@ -15,7 +15,7 @@ import { getNameWithoutExtension } from '../reading/sourceFile.ts';
  * @param hasOthers what comes together, and names no containers, shares one
  */
 export const getFileParts = (target: TargetConfigs, model: Model, file: ReadFile, hasOthers = false): FileParts => {
-  const { path, format, result, lineage, origin } = file;
+  const { path, format, result, lineage, origin, group } = file;
   const { sourceKind, schemaSourceKind = sourceKind, containerAfter, namesModel } = formats[format];
   const { parts, content } = result;
   // Several that belong together are called after their folder.
@@ -37,7 +37,7 @@ export const getFileParts = (target: TargetConfigs, model: Model, file: ReadFile
   return {
     path: lineage?.path ?? origin ?? path,
     sourceKind: lineage?.kind ?? (content === 'schema' ? schemaSourceKind : sourceKind),
-    containerName: hasOthers && ownName ? sharedName : ownName,
+    containerName: group ?? (hasOthers && ownName ? sharedName : ownName),
     isOfDocuments: content === 'document',
     describedIds: result.describedIds,
     unreadNames: result.warnings?.flatMap(({ unreadName }) => unreadName ?? []),

@@ -67,6 +67,6 @@ const withOrigins = (outcomes: readonly FileOutcome[], { connection, files, fetc
     if ('error' in outcome) return { ...outcome, path };
 
     const group = registry && path.slice(0, -`/${files[place]?.name}`.length);
-    return { ...outcome, path, lineage, result: { ...outcome.result, ...(group && { containerName: group }) } };
+    return { ...outcome, path, lineage, ...(group && { group }) };
   });
 };
