@@ -109,6 +109,32 @@ test('the menu undoes what the key does', { timeout: 120_000 }, async () => {
   await expect.poll(getAuthor).toBe('Ada');
 });
 
+test('undo in an input ends where its typing began', { timeout: 120_000 }, async () => {
+  const { page, press, type, click, selectRow, getDocument } = await sitDown();
+  const getName = async () => (await getDocument()).model.collections?.[1]?.collectionName;
+  const readInput = () => page.evaluate(() => (document.activeElement as HTMLInputElement).value);
+  await selectRow('orders');
+  await click('Collection name');
+  await press('End');
+  await type('New');
+  await press('Enter');
+  await press('Control+z');
+  await type('Old');
+  expect(await readInput()).toBe('ordersOld');
+  await press('Control+z');
+  await press('Control+y');
+  expect(await readInput()).toBe('ordersOld');
+  for (const key of ['z', 'z', 'y']) await press(`Control+${key}`);
+  // What has arrived in the model is taken back, and comes again, from there.
+  expect([await getName(), await readInput()]).toEqual(['ordersNew', 'ordersNew']);
+
+  await type('er');
+  await click('find in model...');
+  await type('o');
+  for (const key of ['z', 'z', 'z', 'y', 'y']) await press(`Control+${key}`);
+  expect([await getName(), await readInput()]).toEqual(['ordersNewer', 'o']);
+});
+
 test(
   'after a typed type, the next key and the next click reach what they were meant for',
   { timeout: 120_000 },

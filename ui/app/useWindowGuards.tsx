@@ -1,10 +1,11 @@
 import { useEffect } from 'react';
 import { insertText, isTextInput } from '../frame/commands/textCommands.tsx';
+import { keepHistoryInInput } from '../frame/commands/typedHistory.tsx';
 
 /**
  * What a browser does with a page, and an application must not: zoom it away, show a dropped file in its place, go back
- * to the page before, count a number up and down while a person only scrolls past it, make 125 of a pasted "12,5", or
- * take a click for another one.
+ * to the page before, count a number up and down while a person only scrolls past it, make 125 of a pasted "12,5", take
+ * a click for another one, or undo what was typed elsewhere.
  */
 export const useWindowGuards = (): void =>
   useEffect(() => {
@@ -17,6 +18,7 @@ export const useWindowGuards = (): void =>
     addEventListener('wheel', leaveNumber, { signal });
     addEventListener('paste', pasteNumber, { signal });
     addEventListener('pointerdown', holdTarget, { signal, capture: true });
+    keepHistoryInInput(signal);
     addEventListener('dragover', prevent, { signal });
     addEventListener('drop', prevent, { signal });
     addEventListener('mouseup', (event) => historyButtons.includes(event.button) && event.preventDefault(), { signal });

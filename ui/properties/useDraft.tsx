@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState, type KeyboardEvent } from 'react';
 import { redo, undo } from '../store/history.ts';
+import { isTypingUndone, readHistoryKey } from '../frame/commands/typedHistory.tsx';
 import { useWindowDispatch } from '../frame/hooks.tsx';
 
 interface DraftOptions {
@@ -50,14 +51,16 @@ export const useDraft = ({ place, stored, onCommit, canTake = () => true, onType
   };
 
   const pressKey = (event: KeyboardEvent<TypedIn>) => {
-    const { key, ctrlKey, metaKey, altKey, shiftKey } = event;
-    const isCommand = (ctrlKey || metaKey) && !altKey;
-    const letter = key.toLowerCase();
+    const { key, currentTarget } = event;
+    const step = readHistoryKey(event);
     if (key === 'Enter' || (key === 'Escape' && draft !== undefined)) {
       (key === 'Enter' ? commit : end)();
-      clearBadInput(event.currentTarget);
-    } else if (isCommand && draft === undefined && (letter === 'z' || letter === 'y')) {
-      dispatch(letter === 'y' || shiftKey ? redo : undo);
+      clearBadInput(currentTarget);
+    } else if (step && draft === undefined) {
+      dispatch(step === 'undo' ? undo : redo);
+    } else if (step === 'undo' && isTypingUndone(currentTarget, stored)) {
+      end();
+      if (draft === stored) dispatch(undo);
     } else {
       // Before the browser looks for the next input, since another value may bring another one.
       if (key === 'Tab') commit();

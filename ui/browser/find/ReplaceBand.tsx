@@ -1,5 +1,6 @@
 import { useId, useState, type KeyboardEvent, type RefObject } from 'react';
 import { getText } from '../../../config/texts/getText.ts';
+import { readHistoryKey } from '../../frame/commands/typedHistory.tsx';
 import { useWindowDispatch, useWindowState, useWording } from '../../frame/hooks.tsx';
 import { redo, undo } from '../../store/history.ts';
 import { ToolButton } from '../../look/ToolButton.tsx';
@@ -30,12 +31,12 @@ export const ReplaceBand = ({ input, onLeave }: Props) => {
     input.current?.focus();
   };
   const pressKey = (event: KeyboardEvent) => {
-    const { key, ctrlKey, metaKey, altKey, shiftKey } = event;
-    const letter = (ctrlKey || metaKey) && !altKey ? key.toLowerCase() : '';
+    const { key } = event;
+    const step = readHistoryKey(event);
     if (key === 'Enter' && !isOfTypes) replace();
     else if (key === 'Escape') onLeave();
     // The last thing that was done here is a replacement. The input would take back what was typed before it.
-    else if (isReplaced && (letter === 'z' || letter === 'y')) dispatch(letter === 'y' || shiftKey ? redo : undo);
+    else if (isReplaced && step) dispatch(step === 'undo' ? undo : redo);
     else return;
     event.preventDefault();
   };

@@ -1,0 +1,51 @@
+import { isTextInput } from './textCommands.tsx';
+
+type TypedIn = HTMLInputElement | HTMLTextAreaElement;
+type HistoryKey = Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'metaKey' | 'altKey' | 'shiftKey'>;
+
+export const readHistoryKey = ({
+  key,
+  ctrlKey,
+  metaKey,
+  altKey,
+  shiftKey,
+}: HistoryKey): 'undo' | 'redo' | undefined => {
+  const letter = (ctrlKey || metaKey) && !altKey ? key.toLowerCase() : '';
+  if (letter === 'y' || (letter === 'z' && shiftKey)) return 'redo';
+  return letter === 'z' ? 'undo' : undefined;
+};
+
+/** Of the input with the focus: the text that it was entered with, and the kind of the last change. */
+let start = '';
+let lastChange: string | undefined;
+
+/** Whether the browser's undo has brought back all that was there before a person typed. */
+export const isTypingUndone = ({ value }: TypedIn, before = start): boolean =>
+  lastChange === undefined || (lastChange === 'historyUndo' && value === before);
+
+/**
+ * The browser has one history for all inputs. Where that of this one ends, it would go on in those that were left, and
+ * write old texts into what they show by now.
+ */
+export const keepHistoryInInput = (signal: AbortSignal): void => {
+  const enter = ({ target, relatedTarget }: FocusEvent): void => {
+    // A menu only borrows the focus.
+    if (!isTypedIn(target) || (relatedTarget instanceof Element && relatedTarget.closest('[role=menu]'))) return;
+    start = target.value;
+    lastChange = undefined;
+  };
+  const noteChange = (event: Event): void => {
+    lastChange = event instanceof InputEvent ? event.inputType : 'chosen';
+  };
+  const pressKey = (event: KeyboardEvent): void => {
+    const step = readHistoryKey(event);
+    if (!step || !isTypedIn(event.target)) return;
+    if (step === 'undo' ? isTypingUndone(event.target) : !lastChange?.startsWith('history')) event.preventDefault();
+  };
+  addEventListener('focusin', enter, { signal });
+  addEventListener('input', noteChange, { signal, capture: true });
+  addEventListener('keydown', pressKey, { signal });
+};
+
+const isTypedIn = (target: EventTarget | null): target is TypedIn =>
+  target instanceof Element && isTextInput(target) && 'value' in target;
