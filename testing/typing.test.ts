@@ -202,7 +202,7 @@ test(
   async () => {
     const view = { id: 'good', name: 'good', bucketId: 'sales', properties: [] };
     const model = modelOf([entity('films', [field('last_name', 'varchar')])], { appTarget: 'PLAINSQL', views: [view] });
-    const { page, press, type, click, selectRow, openPreview, getDocument } = await sitDown(model, exampleTarget);
+    const { page, press, type, click, selectRow, openPreview, readFile } = await sitDown(model, exampleTarget);
     const readCode = (place: string) =>
       page.$eval(`${place} .ace_editor`, (editor) => (editor as AceElement).env.editor.getValue());
     /** It lies in front of the dialog. Its lines are drawn anew with each letter. */
@@ -230,9 +230,9 @@ test(
     await press('Enter');
     expect(await readCode('dialog')).toBe('SELECT last\nFROM films');
     await click('Apply');
-    await expect
-      .poll(async () => (await getDocument()).model.views?.[0]?.['selectStatement'])
-      .toBe('SELECT last\nFROM films');
+    // It is still being read: its columns become those of the view.
+    await press('Control+s');
+    await expect.poll(readFile, { timeout: 30_000 }).toContain(String.raw`"SELECT last\nFROM films"`);
 
     await openPreview('films');
     await markWord(page, 'last_name');

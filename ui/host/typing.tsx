@@ -1,11 +1,4 @@
-/** Typed texts that are still being read: the model doesn't have them yet. */
-const arriving = new Set<Promise<unknown>>();
-
-/** Whoever takes a typed text into the model only after a while says so here: commands wait for it. */
-export const noteArrival = (arrival: Promise<unknown>): void => {
-  arriving.add(arrival);
-  void arrival.finally(() => arriving.delete(arrival));
-};
+import { arriving } from './arrivals.ts';
 
 /**
  * Brings in what a person is typing. An input hands it over when it is left, and they go on in it afterwards. Nothing

@@ -5,7 +5,7 @@ import { jsonSchemaDrafts } from '../../config/descriptors/jsonSchemaDrafts.ts';
 import { findText, getText } from '../../config/texts/getText.ts';
 import { listDefinitionsRenders, listQuotingTypes, listSchemaTypes } from '../frame/code/schemaChoices.ts';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
-import { noteArrival } from '../host/typing.tsx';
+import { noteArrival } from '../host/arrivals.ts';
 import { Choice } from '../look/Choice.tsx';
 import { ToolButton } from '../look/ToolButton.tsx';
 import { getOpenTabs } from '../store/openTabs.ts';

@@ -9,6 +9,7 @@ import type { View } from '../../../model/view.ts';
 import { isReference } from '../../../modelling/navigation.ts';
 import { keepFields } from '../../../modelling/views/keepFields.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
+import { noteArrival } from '../../host/arrivals.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { editFields } from '../fields/editFields.ts';
@@ -20,7 +21,14 @@ const title = 'Parse select view statement';
 
 /** A view's query and the fields that it gives are one step. A query that can't be read is kept all the same. */
 export const changeViewStatement = (change: StatementChange): Thunk<Promise<void>> =>
-  async function changeViewStatementAction(dispatch, getState, { host }) {
+  function changeViewStatementAction(dispatch) {
+    const arrival = dispatch(readStatement(change));
+    noteArrival(arrival);
+    return arrival;
+  };
+
+const readStatement = (change: StatementChange): Thunk<Promise<void>> =>
+  async function readStatementAction(dispatch, getState, { host }) {
     const { mainModel: model } = getState();
     const [viewId = ''] = change.selected.path;
     const statement = textOf(change.value) ?? '';
@@ -38,7 +46,7 @@ export const changeViewStatement = (change: StatementChange): Thunk<Promise<void
 
     dispatch(changeItemProperty(change));
     host.main.push('log:write', { kind: 'error', title, data: { ...outcome.error, statement } });
-    await dispatch(showMessageBox({ type: 'warning', title, message: outcome.error.message }));
+    void dispatch(showMessageBox({ type: 'warning', title, message: outcome.error.message }));
   };
 
 const rebuildView = (change: StatementChange, { id, viewOn, properties = [] }: View): Thunk =>
