@@ -1,7 +1,7 @@
 import { checkDependency, type DependencyContext } from '../../config/descriptors/checkDependency.ts';
 import { chooseOptions } from '../../config/descriptors/filterConfig.ts';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
-import { getOptionValue } from '../../config/descriptors/search.ts';
+import { getOptionValue, groupByKeyword } from '../../config/descriptors/search.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import { isRecord, omit } from '../../model/objects.ts';
@@ -41,6 +41,23 @@ const cleanOnce = <Item extends object>({ item, oldItem, descriptors, context }:
       isMet(each, oldItem),
   );
 
+  // The one that holds now may offer other choices than the one before.
+  const hasLostChoice = (keyword: string | undefined, alternatives: readonly PropertyDescriptor[]): boolean => {
+    const value: unknown = Reflect.get(item, keyword ?? '');
+    const isOffered = (subject: object | undefined): boolean =>
+      alternatives.some(
+        (each) =>
+          isMet(each, subject) &&
+          (!each.options || each.typeable || each.options.some((option) => getOptionValue(option) === value)),
+      );
+    return (
+      alternatives.length > 1 && value !== undefined && stillMet.has(keyword) && isOffered(oldItem) && !isOffered(item)
+    );
+  };
+  const lostChoices = [...groupByKeyword(descriptors)].flatMap(([keyword, alternatives]) =>
+    hasLostChoice(keyword, alternatives) ? (keyword ?? []) : [],
+  );
+
   return descriptors.reduce(
     (cleaned, descriptor) => {
       const { fieldKeyword = '', structure, dependencyOptions } = descriptor;
@@ -49,10 +66,7 @@ const cleanOnce = <Item extends object>({ item, oldItem, descriptors, context }:
         ? cleanInside({ item: cleaned, oldItem, descriptors: structure, context }, fieldKeyword)
         : cleaned;
     },
-    omit(
-      item,
-      lost.flatMap(({ fieldKeyword }) => fieldKeyword ?? []),
-    ),
+    omit(item, [...lost.flatMap(({ fieldKeyword }) => fieldKeyword ?? []), ...lostChoices]),
   );
 };
 

@@ -103,6 +103,24 @@ test('a value goes when the one that it depended on does, and others after it', 
   });
 });
 
+test('of two inputs for one property, the one that is shown now must offer the value', () => {
+  const page = (storage: string, ...options: string[]): PropertyDescriptor => ({
+    fieldKeyword: 'page',
+    fieldType: 'select',
+    options,
+    dependency: { key: 'storage', value: storage },
+  });
+  const descriptors = [page('row', '4k', '8k'), page('column', '8k', '1M')];
+  const change = (value: string) => {
+    const oldItem = { storage: 'row', page: value };
+    const item = { ...oldItem, storage: 'column' };
+    return cleanItemDependencies({ item, oldItem, descriptors, context: { target: mongoDbTarget } });
+  };
+
+  expect(change('4k')).toEqual({ storage: 'column' });
+  expect(change('8k')).toEqual({ storage: 'column', page: '8k' });
+});
+
 test('a choice goes with the value that offered it', () => {
   const view: SelectedItem = { category: 'view', path: ['openOrders'] };
   const { dispatch, read } = createEditor(view);
