@@ -58,7 +58,6 @@ export const completeDerivedObjects = (model: Model): Model => {
     const own = omit(object, [
       'type',
       'referenceDiff',
-      '$ref',
       ...structuralKeys.filter((key) => isBlank(object[key])),
     ]);
     return { ...createFollower(shown, object.id, around), ...own };

@@ -317,7 +317,13 @@ test('an edit of a view changes its query where it is about it', () => {
 });
 
 test('what a derived model leaves to its definitions is shown, and other readers find the link again', () => {
-  const follow = (ref: string) => ({ type: 'reference', refType: 'vodaravo', ref, refIdPath: [id, 'polyglot', ref] });
+  const follow = (ref: string) => ({
+    type: 'reference',
+    refType: 'vodaravo',
+    ref,
+    refIdPath: [id, 'polyglot', ref],
+    $ref: `#external/definitions/${ref}`,
+  });
   const link = { link: 'shop.json', kind: 'relative' };
   const id = header('', '').GUID;
   const ends = { parentField: [['buyer', 'id']], childField: [['order', 'by']] };

@@ -90,7 +90,7 @@ export const changeObjects = (
 /** The polyglot definition that an object follows. */
 export const getOriginId = ({ refType, ref }: TreeItem): Id | undefined => (refType === 'vodaravo' ? ref : undefined);
 
-export const originKeys = ['ref', 'refType', 'refIdPath'];
+export const originKeys = ['ref', '$ref', 'refNamePath', 'refType', 'refIdPath'];
 
 /** The objects that stand for each definition, joined containers too. One that was duplicated is before its copies. */
 export const findFollowers = (model: Model): ReadonlyMap<Id | undefined, readonly TreeItem[]> => {

@@ -19,6 +19,19 @@ test('an update from the source leaves the keys of what follows it in their orde
   expect(JSON.stringify(updated.collections)).toBe(JSON.stringify(model.collections));
 });
 
+test('the name by which an earlier version notes a definition goes with it', () => {
+  const { model } = takeFrom({ target, model: getEmptyModel(target) });
+  const noted = model.relationships?.map((each) => ({ ...each, $ref: `#external/definitions/${each.name}` }));
+  const relationships = polyglotShop.relationships?.map((each) => ({ ...each, name: 'renamed' }));
+  const updated = takeFrom({
+    target,
+    model: { ...model, relationships: noted },
+    polyglotModel: { ...polyglotShop, relationships },
+  }).model;
+
+  expect(updated.relationships).toMatchObject([{ name: 'renamed', $ref: '#external/definitions/renamed' }]);
+});
+
 test('a definition goes in the same update as the last field that uses it', () => {
   const [customers, orders] = polyglotShop.collections!;
   const contact = { id: 'contact', name: 'contact', type: 'document', properties: [text('mail')] };

@@ -62,7 +62,11 @@ export const updateFollower = (
     const merged = mergeThreeWay<TreeItem>({ base, ours: object, theirs });
     // An end with fields of this model's choice stays at their entity.
     const own = relationshipEnds.filter(([fields]) => !isEqual(merged[fields], theirs[fields]));
-    return withChanges(merged, Object.fromEntries(own.map(([, entity]) => [entity, object[entity]])));
+    return withChanges(merged, {
+      ...Object.fromEntries(own.map(([, entity]) => [entity, object[entity]])),
+      // Files of earlier versions have it, as they do for entities.
+      ...(object.$ref && { $ref: createRefText('vodaravo', [getName(after)]) }),
+    });
   }
 
   const keys = [...listOwnKeys(after, theirs), ...Object.keys(omit(object, structuralKeys))];
