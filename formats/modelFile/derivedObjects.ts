@@ -55,11 +55,7 @@ export const completeDerivedObjects = (model: Model): Model => {
     if (!definition) return object;
 
     const shown = resolveDiffOfTree(definition, object.referenceDiff) as ObjectDefinition;
-    const own = omit(object, [
-      'type',
-      'referenceDiff',
-      ...structuralKeys.filter((key) => isBlank(object[key])),
-    ]);
+    const own = omit(object, ['type', 'referenceDiff', ...structuralKeys.filter((key) => isBlank(object[key]))]);
     return { ...createFollower(shown, object.id, around), ...own };
   };
   return changeObjects(model, (objects, kind) => (isOnlyNamed(kind) ? mapList(objects, complete) : objects));

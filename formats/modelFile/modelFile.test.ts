@@ -251,7 +251,8 @@ test('a model of a newer application has to wait for that', () => {
     kind: 'problem',
     message: expect.stringContaining('You have to update the application in order to open the model.'),
   });
-  expect(readWith(applicationVersion).kind).toBe('document');
+  for (const known of [applicationVersion, `${applicationVersion.replace(/\d+$/, '')}99`, '20231104', 'build 1182'])
+    expect([known, readWith(known).kind]).toEqual([known, 'document']);
 });
 
 test('a model says which plugin it needs', () => {

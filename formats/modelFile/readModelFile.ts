@@ -1,5 +1,5 @@
-import coerce from 'semver/functions/coerce.js';
 import gt from 'semver/functions/gt.js';
+import parse from 'semver/functions/parse.js';
 import { atOnce, type Sliced } from '../../common/breathe.ts';
 import { toPlainError } from '../../common/messages/plainError.ts';
 import { applicationVersion as ownVersion } from '../../config/applicationVersion.ts';
@@ -59,7 +59,7 @@ export function* readModelInSlices(
     if (parsing.kind !== 'document') return parsing;
 
     const { applicationVersion } = parsing;
-    if (isNewerThan(applicationVersion, ownVersion)) {
+    if (isNewerThan(nameRelease(applicationVersion), ownVersion)) {
       return { kind: 'problem', message: getText(undefined, 'MODAL_WINDOW___DIFFERENT_VERSION_APPLICATION') };
     }
     const { model, layout } = parsing.document;
@@ -114,8 +114,14 @@ const describeOldPlugin = ({ target: { name: pluginName } }: TargetConfigs): Mod
   pluginName,
 });
 
-/** What is older doesn't know all that the model holds. Versions that nobody can compare count as the same. */
+/** Corrections add nothing to a model: a colleague who has them first shuts nobody out. */
+const nameRelease = (version: string | undefined): string | undefined => {
+  const { major, minor } = parse(version) ?? {};
+  return major === undefined ? undefined : `${major}.${minor}.0`;
+};
+
+/** What is older doesn't know all that the model holds. The date or number of a build can't be compared, and says nothing. */
 const isNewerThan = (needed: string | undefined, present: string | undefined): boolean => {
-  const [needs, has] = [coerce(needed), coerce(present)];
+  const [needs, has] = [parse(needed), parse(present)];
   return needs !== null && has !== null && gt(needs, has);
 };

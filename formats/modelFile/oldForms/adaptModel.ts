@@ -1,5 +1,6 @@
 import coerce from 'semver/functions/coerce.js';
 import gt from 'semver/functions/gt.js';
+import parse from 'semver/functions/parse.js';
 import type { LogRecord } from '../../../common/channels/log.ts';
 import { toPlainError } from '../../../common/messages/plainError.ts';
 import { checkFeature } from '../../../config/features/features.ts';
@@ -55,7 +56,7 @@ const lastPredecessor = '6.2.2';
 
 /** Some old forms can't be told from what a person may want today. This application never wrote them. */
 const isModelOld = ({ applicationVersion }: OpenedFile): boolean => {
-  const version = coerce(applicationVersion);
+  const version = parse(applicationVersion);
   return !version || (!gt(version, lastPredecessor) && version.version !== firstName);
 };
 
