@@ -178,6 +178,9 @@ const compute = ({
     );
     if (link === undefined) return { polyglot, losses: made.losses };
 
-    const dependent = await inSlices(dependOnPolyglot({ ...targets, made, link: createLink(made.own, link) }), breathe);
+    const dependent = await inSlices(
+      dependOnPolyglot({ ...targets, made, link: { ...createLink(made.own, link), nameCoupling: 'no' } }),
+      breathe,
+    );
     return { polyglot, losses: made.losses, dependent: { model: dependent, layout } };
   };

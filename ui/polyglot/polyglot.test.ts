@@ -18,6 +18,7 @@ import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
+import { omit } from '../../model/objects.ts';
 import { denormalize } from '../../modelling/denormalization/denormalize.ts';
 import { planDenormalization } from '../../modelling/denormalization/plan.ts';
 import { copyObjects } from '../../modelling/edits/copyObjects.ts';
@@ -26,6 +27,7 @@ import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { createModelSource } from '../../modelling/lineage/sources.ts';
 import { asOwnItem } from '../../modelling/polyglot/asOwnItem.ts';
 import { breakAllLinks } from '../../modelling/polyglot/breakLink.ts';
+import { readNamingOptions } from '../../modelling/names/conventions/namingOptions.ts';
 import { getLinks } from '../../modelling/polyglot/links.ts';
 import { resolveEntityReferenceDiff } from '../../modelling/references/polyglot.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
@@ -56,7 +58,9 @@ import { describeShownItem } from '../properties/shownItem.ts';
 import { modelReplaced } from '../store/mainModel.ts';
 import { getDocument } from '../store/document.ts';
 import { undo } from '../store/history.ts';
+import { namingConventionChanged } from '../store/options.ts';
 import type { Thunk } from '../store/store.ts';
+import { optionFilesRead } from '../store/targetOptions.ts';
 import { deriveModelFile, updateModelFile, type Derivation } from './byCommand.ts';
 import { askToBreakLink, changeLinkPath, takeOverEntity } from './changeLinks.ts';
 import { convertToPolyglotModel } from './convert.ts';
@@ -163,6 +167,40 @@ test("an update brings the source's changes, keeps the model's own and the place
   expect(getModel()).toBe(updated.model);
   dispatch(undo);
   expect(getDocument(getState())).toEqual(before);
+});
+
+const inSnakeCase = {
+  nameCoupling: 'businessToTechnical',
+  businessToTechnicalConversion: { caseType: 'snakeCase' },
+};
+
+test.each([
+  ['one who couples no names', {}, inSnakeCase, false],
+  ['one who couples names', inSnakeCase, {}, true],
+  ['one who writes them otherwise', inSnakeCase, { ...inSnakeCase, businessToTechnicalConversion: {} }, true],
+])('whoever updates a model of %s brings changes of the source, and no names', async (_name, theirs, own, isNamed) => {
+  const setNaming = (namingConventions: object) => {
+    window.dispatch(optionFilesRead({ MONGODB: { namingConventions } }));
+    window.dispatch(namingConventionChanged(readNamingOptions(namingConventions)));
+  };
+  setNaming(theirs);
+  await derive();
+  setNaming(own);
+  const derived = getModel();
+  const ofEarlierVersion = { vodaravoModelPaths: getLinks(derived).map((link) => omit(link, ['nameCoupling'])) };
+  for (const model of [{ ...derived, ...ofEarlierVersion }, derived]) {
+    window.dispatch(modelReplaced({ model }));
+    await run(updateFromLinks());
+    expect(getModel()).toBe(model);
+  }
+
+  await writeSource({
+    ...polyglotShop,
+    collections: [{ ...customers, properties: [...customers.properties!, text('eMail')] }, orders],
+  });
+  await run(updateFromLinks());
+  const { properties } = getModel().vodaravoDefinitions!.properties!.find(({ id }) => id === 'customers')!;
+  expect(properties?.map(({ code }) => Boolean(code))).toEqual([isNamed, isNamed, isNamed, isNamed]);
 });
 
 test('queries, checks and computed columns follow what its source has renamed', async () => {

@@ -23,6 +23,7 @@ import {
   type PolyglotLink,
   polyglotTargetKey,
 } from '../../modelling/polyglot/links.ts';
+import { getNameCoupling, indexFormerNames } from '../../modelling/polyglot/formerNames.ts';
 import { prepareSource, type Source } from '../../modelling/polyglot/source.ts';
 import { takeBoxes } from '../../modelling/polyglot/takeBoxes.ts';
 import { bringBoxes } from '../editing/containers/changeContainer.ts';
@@ -81,21 +82,21 @@ export const convertSource = (
   async function convertSourceAction(dispatch, getState, { host }) {
     const data = `get converted model with entities from "${link.vodaravoModelPath}"`;
     host.main.push('log:write', { kind: 'info', title: 'Prepare entities for polyglot model', data });
-    const convention = await dispatch(getWholeConvention);
+    const options = await dispatch(getWholeConvention);
     const [target, { mainModel: model }] = [getTarget(getState()), getState()];
     const breathe = createBreather(signal);
     const source = await inSlices(
       prepareSource({ target, model, polyglotTarget: getPolyglotTarget(getState()), polyglotModel, link }),
       breathe,
     );
-    if (convention.nameCoupling === 'no') return { source, polyglotModel, layout };
+    const former = indexFormerNames(model, link);
+    const convention = { ...options, nameCoupling: getNameCoupling(source, former) ?? options.nameCoupling };
+    const { nameCoupling } = convention;
+    const naming = { target, convention, former, applyTo: 'entire_model', breathe } as const;
+    const named =
+      nameCoupling === 'no' ? source.model : await applyConventionToModel({ ...naming, model: source.model });
 
-    const naming = { target, convention, applyTo: 'entire_model', breathe } as const;
-    return {
-      source: { ...source, model: await applyConventionToModel({ ...naming, model: source.model }) },
-      polyglotModel,
-      layout,
-    };
+    return { source: { ...source, link: { ...link, nameCoupling }, model: named }, polyglotModel, layout };
   };
 
 export interface Changes extends Omit<Followed, 'model'> {

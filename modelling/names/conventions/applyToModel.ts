@@ -1,11 +1,12 @@
 import { mapBreathing, type Breathe } from '../../../common/breathe.ts';
 import { checkFeature } from '../../../config/features/features.ts';
 import type { Definition, TreeItem } from '../../../model/field.ts';
+import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
 import { mapFieldsBelow } from '../../../model/mapFields.ts';
 import type { Model } from '../../../model/model.ts';
-import { withChanges } from '../../../model/objects.ts';
+import { isBlank, omit, pick, withChanges } from '../../../model/objects.ts';
 import { checkNamesBelow, checkNamesOfObjects } from '../../checks/checkAllNames.ts';
 import type { ModelOfTarget } from '../../edits/modelOfTarget.ts';
 import { changeInReference } from '../../edits/referenceDifferences.ts';
@@ -23,6 +24,8 @@ export interface NamingScope {
 
 interface ModelNaming extends ModelOfTarget, NamingScope {
   readonly convention: NamingConvention;
+  /** Items as they were named before, by id. Of these, only those whose leading name has changed since are named. */
+  readonly former?: ReadonlyMap<Id, NamedItem>;
   readonly breathe: Breathe;
 }
 
@@ -58,6 +61,7 @@ export const applyConventionToModel = async (naming: ModelNaming): Promise<Model
     nameFields(derivedNamers[definition.definitionEntityType ?? 'modelDefinition']?.(definition) ?? definition);
 
   const { buckets, collections, views, definitions, graphConnections, vodaravoDefinitions: derived } = model;
+  const { nameCoupling } = naming.convention;
   const vodaravoDefinitions = derived?.properties
     ? { ...derived, properties: await mapBreathing(derived.properties, nameDerived, breathe) }
     : derived;
@@ -75,6 +79,11 @@ export const applyConventionToModel = async (naming: ModelNaming): Promise<Model
     views: views && (await mapBreathing(views, (view) => nameFields(nameView(view)), breathe)),
     definitions: definitions && nameFields(definitions),
     relationships,
+    // The next update takes the names that stand here for those of the source.
+    vodaravoModelPaths:
+      nameCoupling === 'no'
+        ? model.vodaravoModelPaths
+        : model.vodaravoModelPaths?.map((row) => ({ ...row, nameCoupling })),
     // What a relationship carries is called after it.
     graphConnections: graphConnections?.map((each) =>
       withChanges(nameFields(each), { name: indexById(relationships).get(each.id)?.name ?? each.name }),
@@ -87,11 +96,13 @@ export const applyConventionToModel = async (naming: ModelNaming): Promise<Model
 const nameItem = <Item extends NamedItem>(
   item: Item,
   businessKey: BusinessKey,
-  { convention, applyTo, clearTechnicalNames }: ModelNaming,
+  { convention, applyTo, clearTechnicalNames, former }: ModelNaming,
 ): Item => {
   const present = item.quorvelanMeta?.namingConvention;
   const couple = (named: Item, follower: string) => coupleNames(named, businessKey, { follower, convention });
   if (!item[businessKey] && !item['code']) return item;
+  const known = former?.get(String(item['id']));
+  if (known) return followName(item, known, { businessKey, convention });
   if (applyTo === 'coupled_names' && !present) return item;
 
   if (convention.nameCoupling === 'no' && clearTechnicalNames) {
@@ -105,4 +116,27 @@ const nameItem = <Item extends NamedItem>(
   const [leader, follower] =
     convention.nameCoupling === 'businessToTechnical' ? [businessKey, 'code'] : ['code', businessKey];
   return couple(item[leader] ? item : { ...item, [leader]: item[follower] }, follower);
+};
+
+const followName = <Item extends NamedItem>(
+  item: Item,
+  known: NamedItem,
+  { businessKey, convention }: { readonly businessKey: BusinessKey; readonly convention: NamingConvention },
+): Item => {
+  const follower = known.quorvelanMeta?.namingConvention;
+  const usual = convention.nameCoupling === 'technicalToBusiness' ? businessKey : 'code';
+  const [leader, other] = (follower ?? usual) === 'code' ? [businessKey, 'code'] : ['code', businessKey];
+  const led = item[leader] ? item : { ...item, [leader]: item[other] };
+  if (led[leader] !== known[leader]) {
+    return follower ? coupleNames(led, businessKey, { follower, convention }) : item;
+  }
+
+  const names = [businessKey, 'code'];
+  const meta = omit(item.quorvelanMeta ?? {}, ['namingConvention']);
+  const isBare = isBlank(meta) && !known.quorvelanMeta;
+  return {
+    ...omit(item, [...names, 'quorvelanMeta']),
+    ...pick(known, names),
+    ...(!isBare && { quorvelanMeta: { ...meta, ...(follower && { namingConvention: follower }) } }),
+  };
 };
