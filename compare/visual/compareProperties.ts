@@ -1,4 +1,5 @@
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import { getUsualValue } from '../../config/descriptors/usualValues.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { GroupRow } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
@@ -50,7 +51,7 @@ const compareValues = (
   const { fieldKeyword: keyword = '', structure, limit = -1 } = descriptor;
   const key = above + keyword;
   const difference = { key, keyword, type: 'modified', startsAs: 'right', oldValue, currentValue } as const;
-  const preset = getPreset(descriptor);
+  const preset = getUsualValue(descriptor);
   if (isAlike(oldValue ?? preset, currentValue ?? preset)) return undefined;
   if (keyword === 'sources') return haveSameOrigin(oldValue, currentValue) ? undefined : difference;
   if (keyword === 'multipleTypes') return haveSameTypes(oldValue, currentValue) ? undefined : difference;
@@ -108,10 +109,6 @@ interface Below {
   /** What the keys of the parts begin with. */
   readonly above: string;
 }
-
-/** What a value stands for that isn't there. Anything counts as active until a person switches it off. */
-const getPreset = ({ fieldKeyword, defaultValue }: PropertyDescriptor): unknown =>
-  fieldKeyword === 'isActivated' ? true : defaultValue;
 
 type Values = Readonly<Record<string, unknown>>;
 

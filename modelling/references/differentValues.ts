@@ -1,4 +1,5 @@
 import { isEqual } from '../../common/records.ts';
+import { getUsualValue } from '../../config/descriptors/usualValues.ts';
 import type { GroupRow } from '../../model/entity.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
@@ -14,8 +15,7 @@ type Values = Readonly<Record<string, unknown>>;
 export const getNotDuplicatedValues = (values: Values, ofDefinition: Values, keepsCleared = true): Values => {
   const different: Record<string, unknown> = {};
   for (const key of new Set([...Object.keys(values), ...Object.keys(ofDefinition)])) {
-    // Anything counts as active until a person switches it off.
-    const preset = key === 'isActivated' ? true : undefined;
+    const preset = getUsualValue({ fieldKeyword: key });
     const difference =
       key === 'multipleTypes'
         ? compareAlternatives(values, ofDefinition)

@@ -10,7 +10,8 @@ import { undo } from '../store/history.ts';
 import { modelReplaced } from '../store/mainModel.ts';
 import { describeShownItem } from './shownItem.ts';
 import { getItem } from '../../modelling/edits/itemAccess.ts';
-import type { Field } from '../../model/field.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
+import { convertCollectionToJsonSchema } from '../../formats/jsonSchema/writeSchema.ts';
 import { getItemByPath } from '../../modelling/navigation.ts';
 import { addReference, replaceByAttributes } from '../editing/fields/addReferences.ts';
 import { convertToDefinition } from '../editing/fields/convertToDefinition.ts';
@@ -76,6 +77,24 @@ test('an index is added as the target has them, keyed and removed', () => {
 
   store.dispatch(removeRow({ owner: look(store, orders).owner, descriptor: group, id: 'byBuyer' }));
   expect(look(store, orders).values['indexes']).toEqual([]);
+});
+
+test('"Additional properties" is ticked where a schema lets them pass', () => {
+  const store = createShopStore();
+  const read = () => {
+    const { owner, find } = look(store, orders);
+    return readValue(owner, find('additionalProperties'));
+  };
+  const getWritten = () => {
+    const { mainModel: model } = store.getState();
+    const collection = getItem(model, orders) as TreeItem;
+    return convertCollectionToJsonSchema({ target: getTarget(store.getState()), model, collection });
+  };
+  expect([read(), getWritten()['additionalProperties']]).toEqual([true, undefined]);
+  for (const value of [false, true]) {
+    set(store, orders, 'additionalProperties', value);
+    expect([read(), getWritten()['additionalProperties']]).toEqual([value, value]);
+  }
 });
 
 test('an index takes no field of the second use of a definition, which it would take for the first', () => {

@@ -1,4 +1,5 @@
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import { getUsualValue } from '../../config/descriptors/usualValues.ts';
 import type { GroupStep } from '../../model/groupItems.ts';
 import type { Id } from '../../model/ids.ts';
 import { isRecord, ownValue, textOrEmpty } from '../../model/objects.ts';
@@ -44,7 +45,7 @@ export const getPropertyPath = (owner: Owner, { parentObject }: PropertyDescript
   parentObject && owner.path.at(-1)?.key !== parentObject ? [...owner.path, { key: parentObject }] : owner.path;
 
 export const readValue = (owner: Owner, descriptor: PropertyDescriptor): unknown => {
-  const { fieldKeyword = '', defaultValue, fieldType } = descriptor;
+  const { fieldKeyword = '', fieldType } = descriptor;
   const isInRecord = getPropertyPath(owner, descriptor) !== owner.path;
   const record = isInRecord ? owner.values[descriptor.parentObject ?? ''] : owner.values;
   const value = isRecord(record) ? ownValue(record, fieldKeyword) : undefined;
@@ -53,9 +54,7 @@ export const readValue = (owner: Owner, descriptor: PropertyDescriptor): unknown
   // Until a person gives it a value of its own, it follows another property.
   if (descriptor.fallbackValueKeyword) return owner.values[descriptor.fallbackValueKeyword];
 
-  // Older files leave out what is as usual.
-  if (fieldKeyword === 'isActivated') return true;
-  return fieldType === 'checkbox' || fieldType === 'colorPicker' ? defaultValue : undefined;
+  return fieldType === 'checkbox' || fieldType === 'colorPicker' ? getUsualValue(descriptor) : undefined;
 };
 
 /** Tells one place from all others, also after rows have moved. */

@@ -1,6 +1,7 @@
 import type { DependencyContext } from '../../../config/descriptors/checkDependency.ts';
 import { filterConfig } from '../../../config/descriptors/filterConfig.ts';
 import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
+import { getUsualValue } from '../../../config/descriptors/usualValues.ts';
 import type { TreeItem } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import { findInLists, indexById } from '../../../model/indexById.ts';
@@ -57,8 +58,8 @@ const isDocumented = ({ excludeInDocumentation, fieldType, fieldKeyword }: Prope
   !excludeInDocumentation && !drawingOnly.has(fieldType) && fieldKeyword !== 'quorvelanStyles';
 
 /** A box without a tick is empty, unless it usually has one. */
-const isUnticked = ({ fieldType, fieldKeyword, defaultValue }: PropertyDescriptor, value: Value): boolean =>
-  fieldType === 'checkbox' && value === 'false' && defaultValue !== true && fieldKeyword !== 'isActivated';
+const isUnticked = (descriptor: PropertyDescriptor, value: Value): boolean =>
+  descriptor.fieldType === 'checkbox' && value === 'false' && getUsualValue(descriptor) !== true;
 
 /** A block is a group of one row. */
 export const getRecords = ({ values }: Holder, { fieldKeyword = '' }: PropertyDescriptor): readonly Values[] =>
@@ -126,10 +127,7 @@ const readStored = ({ scope, values }: ValueHolder, descriptor: PropertyDescript
   if (value !== undefined) return value;
   if (fallbackValueKeyword) return values[fallbackValueKeyword];
 
-  // Older files leave out what is as usual.
-  return descriptor.fieldType === 'checkbox'
-    ? fieldKeyword === 'isActivated' || Boolean(descriptor.defaultValue)
-    : undefined;
+  return descriptor.fieldType === 'checkbox' ? Boolean(getUsualValue(descriptor)) : undefined;
 };
 
 const choices: ReadonlySet<string> = new Set([
