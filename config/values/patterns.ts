@@ -24,8 +24,9 @@ export const valuePatterns = {
   modelName: /^[^/\\."$*<>:|?]*$/,
 };
 
-/** Of the options of MongoDB indexes, and of its ids. */
+/** Of the options of MongoDB indexes, of its ids, and of its dates, which have a time of day. */
 export const mongoDbPatterns = {
+  date: /^\d{4}-(0[1-9]|1[0-2])-(0[1-9]|[12]\d|3[01])([T ]([01]\d|2[0-3]):[0-5]\d(:[0-5]\d(\.\d+)?)?(Z|[+-]\d\d:?\d\d)?)?$/i,
   objectId: /^[0-9a-f]{24}$/i,
   min: number,
   max: number,

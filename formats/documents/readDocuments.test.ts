@@ -66,6 +66,18 @@ test.each([
   expect(await outline(text, {}, reader)).toEqual([expected]);
 });
 
+test('moments keep their time of day, and regular expressions their options', async () => {
+  const document = {
+    at: { $date: '2024-06-01T12:30:00Z' },
+    path: { $regularExpression: { pattern: '^/api', options: 'i' } },
+  };
+  const { parts } = await read(JSON.stringify([document]), { target: mongoDbTarget });
+  expect(parts.collections![0]!.properties).toMatchObject([
+    { type: 'date', sample: '2024-06-01T12:30:00Z' },
+    { type: 'regex', sample: String.raw`/^\/api/i` },
+  ]);
+});
+
 test.each([
   ['{\n "a": 1,\n "b": ?\n}', readJson, 'invalid JSON file', { line: 3, column: 7 }],
   ['{"a": 1}\n\n{"a": }', readJson, 'invalid ND JSON file', { line: 3, column: 7 }],

@@ -42,8 +42,12 @@ export const fillField = ({ target, schemaDraft, field, values }: Filling): Fiel
 };
 
 /** A choice of truth values, objects or lists has no place in the pane, but schemas say it all the same. */
-const listUnshown = ({ enum: choice }: Values): readonly string[] =>
-  listOrEmpty(choice).some((value) => typeof value === 'boolean' || typeof value === 'object') ? ['enum'] : [];
+const listUnshown = ({ enum: choice }: Values): readonly string[] => {
+  const values = listOrEmpty(choice);
+  const isUnshown = values.some((value) => typeof value === 'boolean' || typeof value === 'object');
+  // An empty one leaves no value of the type, where a field has several.
+  return isUnshown || (Array.isArray(choice) && values.length === 0) ? ['enum'] : [];
+};
 
 const getSampleItem = (value: unknown, schemaDraft: JsonSchemaDraft): Values =>
   schemaDraft === 'draft-04' ? { sample: value } : { examples: [value] };

@@ -1,4 +1,5 @@
 import { getDigits, markLongNumber } from '../../common/bson/longNumbers.ts';
+import { toRegexLiteral } from '../../common/bson/regexLiteral.ts';
 import { markers } from '../../common/bson/markers.ts';
 import { breaksNumberMode } from '../../config/values/checks/numbers.ts';
 import { isRecord } from '../../model/objects.ts';
@@ -77,6 +78,13 @@ const readTimestamp: Read = (content) => {
   return { kind: 'timestamp', sample: toMomentText(seconds * 1000) };
 };
 
+/** Without options, the pattern says it all, unless it looks like one with slashes around it. */
+const readRegex = (pattern: unknown, options: unknown): TypedValue | undefined => {
+  if (typeof pattern !== 'string') return undefined;
+  const isPlain = !options && !pattern.startsWith('/');
+  return { kind: 'regex', sample: isPlain ? pattern : toRegexLiteral(pattern, String(options ?? '')) };
+};
+
 const wrappers: ReadonlyMap<string, Read> = new Map<string, Read>([
   ['$oid', ofText('objectId')],
   ['$date', readDate],
@@ -87,8 +95,11 @@ const wrappers: ReadonlyMap<string, Read> = new Map<string, Read>([
   ['$binary', ofMember('binary', 'base64')],
   ['$uuid', without('binary')],
   ['$timestamp', readTimestamp],
-  ['$regularExpression', ofMember('regex', 'pattern')],
-  ['$regex', ofText('regex')],
+  [
+    '$regularExpression',
+    (content) => (isRecord(content) ? readRegex(content['pattern'], content['options']) : undefined),
+  ],
+  ['$regex', (content, whole) => readRegex(content, whole?.['$options'])],
   ['$code', (content, whole) => ofText(whole?.['$scope'] ? 'codeWithScope' : 'code')(content)],
   ['$symbol', ofText('symbol')],
   ['$minKey', without('minKey')],

@@ -1,6 +1,7 @@
 import { encode } from '../../common/bson/encode.ts';
 import { getDigits, markLongNumber, parseMarkedJson } from '../../common/bson/longNumbers.ts';
 import { markers } from '../../common/bson/markers.ts';
+import { toRegexLiteral } from '../../common/bson/regexLiteral.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import type { SampleSettings } from '../../config/target.ts';
 import { breaksNumberMode } from '../../config/values/checks/numbers.ts';
@@ -108,12 +109,16 @@ const getStringValue = (field: TreeItem, sampling: Sampling, { seed, variant }: 
   if (pattern && matching !== undefined) return matching;
   if (formatted !== undefined) return formatted;
 
-  const text = textOf(settings?.sample) || String(jsonSamples.string.sample);
+  const filler = String(jsonSamples.string.sample);
+  const text = textOf(settings?.sample) || filler;
   if ((field['contentEncoding'] ?? standard.contentEncoding) === 'base64') return getBase64(seed, lengths);
+  // A type's own sample means nothing in part: an id, a point.
+  const [whole, { minLength = 0, maxLength = Infinity }] = [varyText(text, variant), lengths];
+  if (text !== filler && minLength <= whole.length && whole.length <= maxLength) return whole;
   if (variant === 0) return fitText(text, lengths);
-  const { maxLength = 8 } = lengths;
   // Of few letters, random ones would soon come again.
-  return fitText(isKey(field) && maxLength < 8 ? countText(variant, maxLength) : getRandomString(seed, 8), lengths);
+  const isShort = lengths.maxLength !== undefined && lengths.maxLength < 8;
+  return fitText(isKey(field) && isShort ? countText(variant, lengths.maxLength) : getRandomString(seed, 8), lengths);
 };
 
 /** The length of a column is the most that it holds. */
@@ -159,7 +164,7 @@ const getDefaultData = (field: TreeItem, value: unknown, { target }: Sampling): 
 
     const literal = textOf(encode({ type: field.type, data: String(value) }));
     if (literal?.startsWith('$__')) return literal;
-    return marker + (field.type === 'regex' ? `/${String(value)}/` : (literal ?? String(value)));
+    return marker + (field.type === 'regex' ? toRegexLiteral(String(value)) : (literal ?? String(value)));
   }
 
   if (type === 'number' || type === 'integer') {
