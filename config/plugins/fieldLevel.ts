@@ -174,13 +174,15 @@ export const buildFieldTab = (
 });
 
 export const newField = (type: PluginFieldType, tabs: readonly PluginFieldLevel[]): Values => {
-  const { name, parentType, defaultValues } = type;
+  const { name, parentType, defaultValues, jsonType } = type;
   const family = parentType ?? name;
   const ofFamily = Object.hasOwn(baseNewFields, family) ? baseNewFields[family as keyof typeof baseNewFields] : {};
   return {
     ...ofFamily,
     type: family,
     ...(parentType && { childType: name }),
+    // Nobody knows yet what a column of JSON holds. A closed one without fields would refuse everything.
+    ...(isRecord(jsonType) && jsonType['jsonRoot'] && family === 'document' && { additionalProperties: true }),
     ...omit(defaultValues, ['childValueType']),
     ...getTypePropertiesDefaultValues(tabs, name),
   };

@@ -4,6 +4,9 @@ import { buildTarget } from '../../config/plugins/buildTarget.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field } from '../../model/field.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
+import { findViolations } from '../../workers/sampleWorker/findViolations.ts';
+import { getEmptyModel } from '../../modelling/items/newEntities.ts';
+import { convertCollectionToJsonSchema } from '../jsonSchema/writeSchema.ts';
 import { readText } from '../../testing/readText.ts';
 import { readDdl } from './readDdl.ts';
 
@@ -42,6 +45,13 @@ test.each([
 ])('%s: the types of %s', async (dialect, columns, target, types) => {
   const { parts } = await read(target, dialect, `CREATE TABLE t (${columns});`);
   expect(parts.collections?.[0]?.properties?.map(describeType)).toEqual(types);
+});
+
+test.each([exampleTarget, mongoDbTarget])('in $target.link, a column of JSON takes any object', async (target) => {
+  const { parts } = await read(target, 'postgres', 'CREATE TABLE t (data jsonb)');
+  const request = { target, model: getEmptyModel(target), collection: parts.collections![0]! };
+  const schema = convertCollectionToJsonSchema({ ...request, schemaType: 'standard' });
+  expect(findViolations({ schema, data: { data: { a: [1] } } })).toEqual([]);
 });
 
 test('a key that migrations write again, with less words, is one', async () => {

@@ -68,7 +68,9 @@ export const convertRowDataToField = (conversion: Conversion, given: ParsedRow):
     ...values,
     name,
     code: name,
-    ...(children && { properties: children }),
+    ...(children
+      ? { properties: children }
+      : isDocument(target, typeOf({ id: '', ...blank })) && { additionalProperties: true }),
   };
   // DEFAULT NULL says nothing.
   if (field.default === undefined) return field;
