@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { jsonTarget, mongoDbTarget, vodaravoTarget } from '../../config/builtInTargets.ts';
+import { couchbaseTarget, jsonTarget, mongoDbTarget, vodaravoTarget } from '../../config/builtInTargets.ts';
 import { buildTarget } from '../../config/plugins/buildTarget.ts';
 import { readPluginTree } from '../../config/plugins/pluginTree.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
@@ -105,6 +105,16 @@ test.each([
   ],
   ['first items', { a: { prefixItems: [text, text] } }, [{ a: ['', '', 1] }, { a: [1] }]],
   ['one first item', { a: { prefixItems: [text] } }, [{ a: ['', 1] }, { a: [1] }]],
+  [
+    'items beside alternatives that only limit the list',
+    { a: { items: text, anyOf: [{ minItems: 3 }, { maxItems: 1 }] } },
+    [{ a: ['', '', ''] }, { a: ['', 5, {}] }],
+  ],
+  [
+    'items of which alternatives say more',
+    { a: { items: text, oneOf: [{ items: { maxLength: 1 } }, { items: { minLength: 2 } }] } },
+    [{ a: ['a', 'b'] }, { a: ['a', 'bb'] }],
+  ],
   ['a list that stays empty', { a: { items: false } }, [{ a: [] }, { a: [1] }]],
   ['an empty constant', { a: { const: '' } }, [{ a: '' }, { a: ' ' }]],
   ['a part named as in older drafts', { a: { $ref: '#short' } }, [{ a: 'ab' }, { a: 'abc' }]],
@@ -125,6 +135,32 @@ test.each([
     const schema = convertCollectionToJsonSchema({ ...request, schemaType: 'standard' });
     expect([right, wrong].map((data) => findViolations({ schema, data }).length === 0)).toEqual([true, false]);
   }
+});
+
+test.each([jsonTarget, mongoDbTarget, couchbaseTarget])(
+  'in $target.link, an enumeration allows neither all truth values nor null beside those that it names',
+  async (target) => {
+    const properties = { a: { enum: [false, 'eval'] }, b: { type: ['string', 'null'], enum: ['x'] } };
+    const { parts } = await read({ properties }, { target });
+    const request = { target, model: getEmptyModel(target), collection: parts.collections![0]! };
+    expect(convertCollectionToJsonSchema({ ...request, schemaType: 'standard' })['properties']).toMatchObject(
+      properties,
+    );
+  },
+);
+
+test('what later drafts have given a meaning has none in a schema of an earlier one', async () => {
+  const service = { id: '#/definitions/service', type: 'string' };
+  const properties = { a: { $ref: '#/definitions/service' } };
+  const model = { ...getEmptyModel(jsonTarget), dbVersion: '2020-12' };
+  const { parts } = await read(
+    { $schema: draftWords['draft-04'].uri, prefixItems: 'all', if: 'new', properties, definitions: { service } },
+    { model },
+  );
+  const request = { target: jsonTarget, model, collection: parts.collections![0]! };
+  const schema = convertCollectionToJsonSchema({ ...request, schemaType: 'standard' });
+  // A pointer is no name that a part could have there.
+  expect(['', 1].map((a) => findViolations({ schema, data: { a } }).length)).toEqual([0, 1]);
 });
 
 test('a part with an id of its own refers to the definitions beside it', async () => {

@@ -5,7 +5,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
-import { omit, pick, textOf } from '../../model/objects.ts';
+import { isRecord, omit, pick, textOf } from '../../model/objects.ts';
 import { isChoice, isExistingType } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { findJsonType } from '../../modelling/fieldTypes/jsonTypes.ts';
 import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
@@ -16,7 +16,8 @@ import type { ReadRequest, ReadResult, ReadWarning } from '../reading/reader.ts'
 import { createReadFailure } from '../reading/readFailure.ts';
 import { getNameWithoutExtension } from '../reading/sourceFile.ts';
 import { findStructureFaults, getOwnDefault } from '../jsonSchema/checkStructure.ts';
-import { documentKeywords, type JsonSchema, mapJsonSchema } from '../jsonSchema/jsonSchema.ts';
+import { documentKeywords, getDraftOfSchema, type JsonSchema, mapJsonSchema } from '../jsonSchema/jsonSchema.ts';
+import { conditionalKeywords, isOfLaterDraft } from '../jsonSchema/keywords.ts';
 import { convertJsonSchemaToCollection } from '../jsonSchema/readSchema.ts';
 import { toJsonText } from '../jsonSchema/texts.ts';
 import { bundleSchema } from './bundleSchema.ts';
@@ -24,7 +25,8 @@ import { withoutNull, withPlainChoices } from './plainChoices.ts';
 import { withPlainLimits } from './plainLimits.ts';
 
 /** The entity that a JSON Schema describes, called after its file. */
-export const readSchemaFile = async (request: ReadRequest, content: JsonSchema): Promise<ReadResult> => {
+export const readSchemaFile = async (request: ReadRequest, read: JsonSchema): Promise<ReadResult> => {
+  const content = withoutLaterKeywords(read);
   const { target, model, file, options, report } = request;
   const warnings: ReadWarning[] = [];
   const reducedChoices = new Set<string>();
@@ -62,13 +64,13 @@ export const readSchemaFile = async (request: ReadRequest, content: JsonSchema):
 
   const warn = (message: string, $ref?: string): void => void warnings.push({ message, $ref, skipped: 'schema part' });
   const converted = convertJsonSchemaToCollection({ target, model, schema, warn, keepsNesting, isForMerge: true });
-  const read = mapFieldsBelow(converted, handleSelectHashedPropertyOnField(target, model));
+  const fields = mapFieldsBelow(converted, handleSelectHashedPropertyOnField(target, model));
 
   const reduce = (choiceName: string): void => {
     reducedChoices.add(choiceName);
     warnings.push({ message: getText(target, 'READING___CHOICE_REDUCED', { name: choiceName }), skipped: 'choice' });
   };
-  const allowed = hasNoChoices && !keepsNesting ? withoutChoices(read, name, reduce) : read;
+  const allowed = hasNoChoices && !keepsNesting ? withoutChoices(fields, name, reduce) : fields;
   const entity = options.fieldOrder === 'alphabetical' ? inAlphabeticalOrder(allowed) : allowed;
 
   const copied = (entity.definitions?.properties ?? []).flatMap((definition) => {
@@ -83,6 +85,21 @@ export const readSchemaFile = async (request: ReadRequest, content: JsonSchema):
     ...(copied.length > 0 && !keepsNesting && { origins: Object.fromEntries(copied) }),
     ...(reducedChoices.size > 0 && { reducedChoices: [...reducedChoices] }),
   };
+};
+
+/** To its own draft, a keyword of a later one is a member like any other, and may hold anything. */
+const withoutLaterKeywords = (schema: JsonSchema): JsonSchema => {
+  const draft = getDraftOfSchema(schema);
+  if (!draft) return schema;
+
+  return mapJsonSchema(schema, (node) =>
+    omit(
+      node,
+      ['prefixItems', '$defs', ...conditionalKeywords].filter(
+        (keyword) => isOfLaterDraft(keyword, draft) && (keyword === 'prefixItems' || !isRecord(node[keyword])),
+      ),
+    ),
+  );
 };
 
 /**

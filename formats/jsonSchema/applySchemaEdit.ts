@@ -23,7 +23,8 @@ import { generateReferenceDiff } from '../../modelling/references/generateDiff.t
 import { resolveEntityReferenceDiff } from '../../modelling/references/polyglot.ts';
 import { referenceOnlyKeys } from '../../modelling/references/referenceKeys.ts';
 import { copyIds, isAlike } from './copyIds.ts';
-import type { JsonSchema } from './jsonSchema.ts';
+import { type JsonSchema, mapJsonSchema } from './jsonSchema.ts';
+import { choiceKeywords } from './keywords.ts';
 import { convertJsonSchemaToCollection } from './readSchema.ts';
 
 export interface SchemaEdit {
@@ -60,7 +61,8 @@ export const applySchemaEdit = ({ target, model: given, collectionId, before, ed
       schema: omit(schema, ['quorvelanMeta']),
       warn: hears,
     });
-  const [base, read] = [readTyped(before), readTyped(copyIds(before, edited), warn)];
+  const followed = copyIds(before, edited);
+  const [base, read] = [readTyped(withoutPlaces(before, followed)), readTyped(withoutPlaces(followed, before), warn)];
   // Keys name their fields: one that wasn't touched mustn't lose a field that was renamed.
   const untouched = Object.keys(before).filter((key) => !childKeys.includes(key) && isAlike(before[key], edited[key]));
   const wanted = { ...read, ...pick(base, untouched) };
@@ -83,6 +85,24 @@ export const applySchemaEdit = ({ target, model: given, collectionId, before, ed
 
   const linked = listReferences(merged).reduce(addReferencePathToDefinition, merged);
   return renameInReferences(settleLinks({ target, model: linked }, given), new Set([collectionId]));
+};
+
+/** A choice says how many fields stand before it. Where nobody has changed that, a new field doesn't move the choice. */
+const withoutPlaces = (schema: JsonSchema, other: JsonSchema): JsonSchema => {
+  const places = new Map<unknown, unknown>();
+  const mapChoices = (given: JsonSchema, change: (id: unknown, meta: JsonSchema) => JsonSchema): JsonSchema =>
+    mapJsonSchema(given, (node) => {
+      const metas = choiceKeywords.flatMap((keyword) => {
+        const meta = node[`${keyword}_meta`];
+        return isRecord(meta) ? [[`${keyword}_meta`, change(node[`${keyword}GUID`], meta)] as const] : [];
+      });
+      return metas.length > 0 ? { ...node, ...Object.fromEntries(metas) } : node;
+    });
+  mapChoices(other, (id, meta) => {
+    places.set(id, meta['index']);
+    return meta;
+  });
+  return mapChoices(schema, (id, meta) => (places.get(id) === meta['index'] ? omit(meta, ['index']) : meta));
 };
 
 const childKeys = ['properties', 'definitions'];

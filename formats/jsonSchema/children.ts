@@ -35,11 +35,15 @@ export const groupChildren = (target: TargetConfigs, item: TreeItem): Children =
   };
   item.properties?.forEach(add);
 
-  return { named, items, choices, conditionals, positions };
+  return { named, items, choices, conditionals, positions: items.length > 0 ? positions : [] };
 };
 
+/** How many places a choice takes among an array's items. One that only limits the array has none there. */
 export const countAlternatives = ({ choice, properties = [] }: Field): number =>
-  choice === 'not' ? 0 : Math.max(properties.length, 1);
+  choice === 'not' || !properties.some(hasItems) ? 0 : properties.length;
+
+const hasItems = ({ properties = [] }: Field): boolean =>
+  properties.some((child) => child.arrayItem ?? (isChoice(child) && child.properties?.some(hasItems)));
 
 /** Whether an array's only item describes all of its entries, and not just the first. */
 export const isOneSchemaForAllItems = (item: TreeItem, { positions }: Children, draft: JsonSchemaDraft): boolean =>

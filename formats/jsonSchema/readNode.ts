@@ -1,6 +1,7 @@
 import { unmarkLongNumbers } from '../../common/bson/longNumbers.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
+import type { TargetConfigs } from '../../config/target.ts';
 import type { ChoiceKind, Field } from '../../model/field.ts';
 import { getNewGuid, type IdPath } from '../../model/ids.ts';
 import { isBlank, isRecord, listOrEmpty, omit, ownValue, pick, textOf } from '../../model/objects.ts';
@@ -15,6 +16,7 @@ import { getHeldType } from '../../modelling/typeMapping/findType.ts';
 import { findTypeOfKind } from '../drafts/typeOfKind.ts';
 import { listAllTypes } from './anyValue.ts';
 import { listOwnNamed, listPatterns } from './branchNames.ts';
+import { withItemsAsChoice } from './itemsOfAll.ts';
 import { type JsonSchema, listSchemas } from './jsonSchema.ts';
 import { choiceKeywords, conditionalKeywords, jsonTypes, schemaListKeywords } from './keywords.ts';
 import { getNeededDefaults, type Reading, takeId } from './reading.ts';
@@ -38,7 +40,8 @@ export interface Place {
 }
 
 /** The children that a schema describes, in the roles that their keywords give them. */
-export const readChildren = (schema: JsonSchema, place: Place): readonly Field[] => {
+export const readChildren = (given: JsonSchema, place: Place): readonly Field[] => {
+  const schema = withItemsAsChoice(given);
   const children = [...readProperties(schema, place), ...readItems(schema, place)];
   const choices = choiceKeywords.flatMap((keyword) => (keyword in schema ? readChoice(schema, keyword, place) : []));
   for (const { choice, index } of choices.toSorted((one, other) => one.index - other.index)) {
@@ -149,7 +152,8 @@ const readOwn = (schema: JsonSchema, types: readonly string[], place: Place): Fi
     ...readKeywords(schema, { ...reading, isComplex, keepsMarks: chosen.length > 1 }),
     ...readMoreItems(schema, reading),
   };
-  const create = ({ type, mode, values: ofType }: (typeof found)[number], given: Values): Field => {
+  const create = ({ type, mode, values: ofType }: (typeof found)[number], said: Values): Field => {
+    const given = withLength(said, type, target);
     const created = getFieldByType({ target, type, data: { ...ofType, ...(mode && { mode }), ...given } });
     // The keywords of several types are written as one list, so each type needs its own defaults.
     const defaults = chosen.length === 1 ? getNeededDefaults(created, reading) : created;
@@ -164,6 +168,18 @@ const readOwn = (schema: JsonSchema, types: readonly string[], place: Place): Fi
     reading,
   );
   return unmarkLongNumbers(spread) as Field;
+};
+
+/** What a schema calls the longest text is the length of a column. */
+const withLength = (values: Values, type: string, target: TargetConfigs): Values => {
+  if (!('maxLength' in values)) return values;
+  const item = { id: '', ...getFieldByType({ target, type }) };
+  const keywords = getConfigStructureByItemAndCategory({ target, item, category: 'field' }).map(
+    ({ fieldKeyword }) => fieldKeyword,
+  );
+  return keywords.includes('length') && !keywords.includes('maxLength')
+    ? { ...omit(values, ['maxLength']), length: values['maxLength'] }
+    : values;
 };
 
 /** With a list of first items, the newest draft says by `items` whether others may follow. */
@@ -189,16 +205,15 @@ const spreadOverTypes = (values: Values, blanks: readonly Field[], { target }: R
   const field = { id: '', type: 'multiple', isActivated: true, ...getEntityModelConfig(target, 'multipleField') };
   const shared = [...getMultipleShredProperties(target, field), 'isActivated'];
   const spread = new Set<string>();
+  const listDeclared = (item: Field) =>
+    getConfigStructureByItemAndCategory({ target, item, category: 'field' }).flatMap(
+      ({ fieldKeyword }) => fieldKeyword ?? [],
+    );
+  // What one type has a place for, holds for all.
+  const hasChoice = Array.isArray(values['enum']) && blanks.some((blank) => listDeclared(blank).includes('enum'));
 
   const multipleTypes = blanks.map((blank): Field => {
-    const descriptors = getConfigStructureByItemAndCategory({ target, item: blank, category: 'field' });
-    const own = omit(
-      pick(
-        values,
-        descriptors.flatMap(({ fieldKeyword }) => fieldKeyword ?? []),
-      ),
-      shared,
-    );
+    const own = omit(pick(values, [...listDeclared(blank), ...(hasChoice ? ['enum'] : [])]), shared);
     for (const keyword of Object.keys(own)) spread.add(keyword);
     const kind = getStandardType(target, blank).type?.replace('integer', 'number');
     const entries = Array.isArray(own['enum']) && { enum: own['enum'].filter((each) => getKindOfValue(each) === kind) };

@@ -8,6 +8,7 @@ import {
 } from '../../config/builtInTargets.ts';
 import { jsonSchemaDrafts } from '../../config/descriptors/jsonSchemaDrafts.ts';
 import type { TargetConfigs } from '../../config/target.ts';
+import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
@@ -164,6 +165,22 @@ test.each([
   expect(properties[0]).toMatchObject({ id: request.collection.properties![0]!.id, name: 'x' });
   expect(properties.flatMap(({ name, required }) => (required ? name : []))).toEqual(expected);
   expect(properties.find(({ name }) => name === 'b')).toMatchObject({ dependencies: [properties[0]!.id] });
+});
+
+test('a field that is added to the text moves no choice, and a column gets its length', () => {
+  const text = { type: 'string' };
+  const request = modelOfSchema({ properties: { a: text, b: text }, oneOf: [{ required: ['a'] }] });
+  const { collection } = request;
+  const [a, b, choice] = collection.properties!;
+  const entity = { ...collection, properties: [a!, choice!, b!] } as Entity;
+  const model = { ...request.model, collections: [entity] };
+  const before = convertCollectionToJsonSchema({ ...request, model, collection: entity, schemaType: 'full' });
+  const edited = { ...before, properties: { c: text, ...(before['properties'] as object) } };
+  const { collections } = applySchemaEdit({ ...request, model, collectionId: entity.id, before, edited });
+  expect(collections![0]!.properties!.map(({ name, choice }) => name ?? choice)).toEqual(['c', 'a', 'oneOf', 'b']);
+
+  const ofTable = modelOfSchema({ properties: { a: { ...text, maxLength: 20 } } }, { target: exampleTarget });
+  expect(ofTable.collection.properties).toMatchObject([{ childType: 'varchar', length: 20 }]);
 });
 
 test("the target's own schema brings back no default that its entity lacked", () => {

@@ -1,6 +1,6 @@
 import { parseMarkedJson } from '../../common/bson/longNumbers.ts';
 import { generateIdForStructureInputs } from '../../config/descriptors/childDefaults.ts';
-import { getJsonSchemaDraft, hasOwnDraft } from '../../config/descriptors/jsonSchemaDrafts.ts';
+import { getJsonSchemaDraft } from '../../config/descriptors/jsonSchemaDrafts.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
@@ -11,7 +11,6 @@ import type { Model } from '../../model/model.ts';
 import { isRecord, omit, textOf } from '../../model/objects.ts';
 import { mapProperties } from '../../model/treeWalks.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
-import { isExistingType } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getEntityModelConfig } from '../../modelling/items/defaults.ts';
 import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { getEmptyDefinitions } from '../../modelling/items/newEntities.ts';
@@ -24,8 +23,8 @@ import {
   readDefinitions,
   withUsers,
 } from './bindReferences.ts';
+import { canHaveConditions } from './conditions.ts';
 import { getDraftOfSchema, type JsonSchema } from './jsonSchema.ts';
-import { isOfLaterDraft } from './keywords.ts';
 import { getNeededDefaults, type Reading, takeId } from './reading.ts';
 import { readKeywords } from './readKeywords.ts';
 import { readChildren, readMoreItems, readNamed, withReferenceAsChoice } from './readNode.ts';
@@ -123,7 +122,7 @@ const startReading = ({ target, model, schema, warn, keepsNesting, isForMerge }:
     isForMerge,
     isComplete: origin?.['schemaType'] === 'extended' && origin['target'] === target.target.link,
     draft: getDraftOfSchema(schema) ?? 'draft-04',
-    hasConditions: isExistingType(target, 'conditional') && !(hasOwnDraft(model) && isOfLaterDraft('if', modelDraft)),
+    hasConditions: canHaveConditions(target, model),
     findSubschema: ($ref) => findSubschema(schema, $ref),
     takenIds: new Set(),
     paths: new Map(),

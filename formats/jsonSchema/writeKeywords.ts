@@ -1,6 +1,8 @@
 import { encode } from '../../common/bson/encode.ts';
 import { parseMarkedJson } from '../../common/bson/longNumbers.ts';
 import { parseJsonText } from '../../common/parseJson.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import { breaksFormat } from '../../config/values/checks/formats.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { deepPickBy, isBlank, isRecord, omit, ownValue, pick, textOf } from '../../model/objects.ts';
 import { rewordForDraft } from '../../modelling/adapters/jsonSchemaDraft.ts';
@@ -40,6 +42,14 @@ export const addKeywords = (node: Keywords, item: TreeItem, writing: Writing): v
     const value = isBlank(values[key]) ? undefined : writeValue(key, values, writing);
     if (!isBlank(value)) node[keyword] ??= value;
   }
+  if (schemaType !== 'extended' && hasLengthOfText(writing.target, item)) node['maxLength'] ??= toCount(item['length']);
+};
+
+/** Of a column whose length is the most letters that it holds. */
+const hasLengthOfText = (target: TargetConfigs, item: TreeItem): boolean => {
+  if (!toCount(item['length']) || item['hasMaxLength'] === true) return false;
+  const { type, format, contentEncoding } = getStandardType(target, item);
+  return type === 'string' && !format && !contentEncoding;
 };
 
 const prepare = (item: TreeItem, writing: Writing): TreeItem => {
@@ -73,7 +83,12 @@ const writeValue = (key: string, item: TreeItem, writing: Writing): unknown => {
   const value = item[key];
   if (countKeywords.has(key)) return toCount(value);
   if (numberKeywords.has(key)) return key === 'multipleOf' && !(Number(value) > 0) ? undefined : toFullNumber(value);
-  if (valueKeywords.has(key)) return toValueOfType(value, item, writing);
+  if (valueKeywords.has(key)) {
+    const written = toValueOfType(value, item, writing);
+    const isVain =
+      key === 'default' && writing.schemaType === 'standard' && isExpressionOf(writing.target, item, written);
+    return isVain ? undefined : written;
+  }
 
   switch (key) {
     case 'exclusiveMinimum':
@@ -121,7 +136,8 @@ const toValuesOfType = (values: readonly unknown[], item: TreeItem, writing: Wri
 const toValueOfType = (value: unknown, item: TreeItem, { target, schemaType }: Writing): unknown => {
   if (typeof value !== 'string' || item.type === 'multiple') return value;
 
-  switch (getStandardType(target, item).type) {
+  const { type, format } = getStandardType(target, item);
+  switch (type) {
     case 'number':
     case 'integer':
       // A number of JavaScript would lose digits that these types are there to keep.
@@ -133,8 +149,26 @@ const toValueOfType = (value: unknown, item: TreeItem, { target, schemaType }: W
     case 'null':
       return parseMarkedJson(value);
     default:
-      return schemaType === 'extended' ? encode({ type: item.type, data: value }) || value : value;
+      return schemaType === 'extended' ? encode({ type: item.type, data: value }) || value : asMoment(value, format);
   }
+};
+
+/** A database has no zone beside most of its moments, and a day is one that begins at midnight. */
+const asMoment = (value: string, format: string | undefined): string => {
+  const [, day, minute = '00:00', second = ':00', zone = 'Z'] =
+    (format === 'date-time' &&
+      /^(\d{4}-\d\d-\d\d)(?:[T ](\d\d:\d\d)(:\d\d(?:\.\d+)?)?\s*(Z|[+-]\d\d:?\d\d)?)?$/i.exec(value)) ||
+    [];
+  return day ? `${day}T${minute}${second}${zone}` : value;
+};
+
+/** The default of a column is often an expression: `now()`, `nextval('lot')`. */
+const isExpressionOf = (target: TargetConfigs, item: TreeItem, value: unknown): boolean => {
+  const { type, format } = getStandardType(target, item);
+  if (typeof value !== 'string' || !target.target.pluginPath) return false;
+  return type === 'string'
+    ? breaksFormat(format, value) || /^[\w.]+\(.*\)$/s.test(value)
+    : type === 'number' || type === 'integer';
 };
 
 export const writePropertyNames = (rules: Readonly<Keywords>): Keywords => {

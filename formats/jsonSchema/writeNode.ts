@@ -3,7 +3,7 @@ import type { JsonSchemaDraft } from '../../config/descriptors/jsonSchemaDrafts.
 import { checkFeature, checkStrictlyFeatureByPath } from '../../config/features/features.ts';
 import type { Field, Role, TreeItem } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
-import { isBlank, isRecord, omit, ownValue, textOf } from '../../model/objects.ts';
+import { isBlank, isRecord, listOrEmpty, omit, ownValue, textOf } from '../../model/objects.ts';
 import { isChoice, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { isReference } from '../../modelling/navigation.ts';
@@ -93,9 +93,11 @@ const addOwnValues = (node: Node, item: TreeItem, writing: Writing): void => {
   if (writing.forScripts && item.role?.roleType) node['role'] = writeRole(item.role, writing);
 };
 
-/** Newer drafts have a keyword of its own for the name of a part. */
-const writeId = (id: string, draft: JsonSchemaDraft): Node =>
-  id.startsWith('#') && !isOfLaterDraft('$anchor', draft) ? { $anchor: id.slice(1) } : { [draftWords[draft].id]: id };
+/** Newer drafts have a keyword of its own for the name of a part. The pointer to a part is none. */
+const writeId = (id: string, draft: JsonSchemaDraft): Node => {
+  if (!id.startsWith('#') || isOfLaterDraft('$anchor', draft)) return { [draftWords[draft].id]: id };
+  return /^#[a-z_][\w.-]*$/i.test(id) ? { $anchor: id.slice(1) } : {};
+};
 
 /** What a node of a delta model stands for. With fields, it is the object as it was before. */
 const writeRole = (role: Role, writing: Writing): Node => {
@@ -123,9 +125,10 @@ const addAlternatives = (node: Node, alternatives: readonly TreeItem[], writing:
     const own: Node = {};
     addKeywords(own, omit(alternative, ['sample']), writing);
     for (const [keyword, value] of Object.entries(own)) node[keyword] ??= value;
-    return Array.isArray(own['enum']) ? own['enum'] : undefined;
+    // None of its values are left where others are all that is allowed.
+    return Array.isArray(alternative['enum']) ? listOrEmpty(own['enum']) : undefined;
   });
-  if (lists.every((list) => list === undefined)) return;
+  if (!lists.some((list) => list && list.length > 0)) return;
 
   const values = alternatives.flatMap((alternative, index): readonly unknown[] => {
     const { type = '' } = getStandardType(writing.target, alternative);
@@ -225,7 +228,7 @@ const addChoices = (node: Node, { item, children }: Parent, writing: Writing): v
   for (const choice of children.choices) {
     const keyword = choice.choice ?? 'oneOf';
     const index = siblings.indexOf(choice);
-    const before = children.positions.length > 0 ? countPositions(siblings.slice(0, index)) : 0;
+    const before = children.items.length > 0 ? countPositions(siblings.slice(0, index)) : 0;
     const alternatives = writeAlternatives(choice, writing).map((schema) => shiftItems(schema, before, writing));
     // "Not anything" would forbid every value.
     if (keyword === 'not' && alternatives.length === 0) continue;

@@ -123,6 +123,24 @@ test.each<[string, Partial<Field>, unknown, SchemaOptions?]>([
   expect(write(field, options)).toEqual(expected);
 });
 
+test.each<[Partial<Field>, unknown, TargetConfigs]>([
+  [
+    { type: 'date', examples: ['2024-06-01'] },
+    { format: 'date-time', examples: ['2024-06-01T00:00:00Z'] },
+    mongoDbTarget,
+  ],
+  [
+    { type: 'date', default: '2024-06-01 12:30' },
+    { format: 'date-time', default: '2024-06-01T12:30:00Z' },
+    mongoDbTarget,
+  ],
+  [{ childType: 'datetime2', default: 'GETDATE()' }, { format: 'date-time' }, exampleTarget],
+  [{ childType: 'varchar', length: 20, default: 'x' }, { maxLength: 20, default: 'x' }, exampleTarget],
+  [{ childType: 'varchar', length: 20, hasMaxLength: true }, {}, exampleTarget],
+])('what %j says is true in plain JSON', (field, expected, target) => {
+  expect(write(field, { target })).toEqual({ type: 'string', ...(expected as object) });
+});
+
 test('the three kinds of a target’s own type', () => {
   const field = { type: 'objectId', primaryKey: true, default: 'ObjectId("5f")', parentRelationship: 'r' };
   const narrowed = { type: 'string', pattern: '^[a-fA-F0-9]{24}$', default: 'ObjectId("5f")' };

@@ -17,6 +17,7 @@ import {
 } from '../../model/objects.ts';
 import { readExtendedJson } from '../drafts/typedValues.ts';
 import { listOwnNamed, listPatterns } from '../jsonSchema/branchNames.ts';
+import { withItemsAsChoice } from '../jsonSchema/itemsOfAll.ts';
 import { choiceKeywords } from '../jsonSchema/keywords.ts';
 import { withNoneOfOthers } from '../jsonSchema/noneOfOthers.ts';
 import { buildParts } from '../drafts/buildParts.ts';
@@ -180,7 +181,7 @@ const withRequiredOf = ({ properties }: Values, subschema: Values): Values => {
 
 const draftSchema = (schema: Values): FieldDraft => {
   const { encrypt, encryptMetadata } = schema;
-  const described = isRecord(encrypt) ? pick(encrypt, ['bsonType']) : schema;
+  const described = isRecord(encrypt) ? pick(encrypt, ['bsonType']) : withItemsAsChoice(schema);
   const own = Object.entries(omit(described, structural)).filter(
     ([keyword, value]) => !keyword.startsWith('additional') || typeof value === 'boolean',
   );
@@ -193,7 +194,7 @@ const draftSchema = (schema: Values): FieldDraft => {
   const drafts = (named.length > 0 ? named : (['any'] as const)).map((kind): FieldDraft => {
     if (kind === 'document')
       return { kind, values: { ...values, ...readDependentSchemas(described) }, children: draftMembers(described) };
-    if (kind === 'array') return { kind, values, children: draftItems(schema) };
+    if (kind === 'array') return { kind, values, children: draftItems(described) };
     return named.length > 1 ? { kind, values: withOwnEntries(values, kind) } : { kind, values };
   });
   const [only] = drafts;

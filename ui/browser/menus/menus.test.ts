@@ -84,6 +84,16 @@ const find = (menu: ShownMenu, ...texts: readonly string[]): ShownItem | undefin
   return below.length > 0 ? find(item?.groups ?? [], ...below) : item;
 };
 
+test.each([
+  ['JSON', '2020-12', true],
+  ['JSON', 'draft-04', false],
+  ['MONGODB', '8.x', false],
+])('a condition is offered where schemas have some: %s %s', (appTarget, dbVersion, expected) => {
+  const store = open(['line', 'price']);
+  store.dispatch(modelReplaced({ model: { ...model, appTarget, dbVersion } }));
+  expect(find(getNewFieldMenu(store.getState(), 'append'), 'Conditional') !== undefined).toBe(expected);
+});
+
 test('a menu adds what fits beside a field: types, alternatives, definitions', () => {
   const store = open(['line', 'price']);
   const menu = getNewFieldMenu(store.getState(), 'append');

@@ -1,6 +1,7 @@
 import { checkFeature } from '../../../config/features/features.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import { getText } from '../../../config/texts/getText.ts';
+import { canHaveConditions } from '../../../formats/jsonSchema/conditions.ts';
 import type { ChoiceKind, TreeItem } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
@@ -92,7 +93,7 @@ const getTypes = ({ target, model, path, placing, parentPath }: NewPlace): Shown
 };
 
 const getOtherKinds = (place: NewPlace): readonly ShownItem[] => {
-  const { target, path, placing, parent } = place;
+  const { target, model, path, placing, parent } = place;
   const add = operations[placing];
   const offer = (id: string, text: string, run: Thunk<unknown>): ShownItem => ({ id, text, isEnabled: true, run });
   // The entries of a list have no names, and are there without a condition.
@@ -105,7 +106,7 @@ const getOtherKinds = (place: NewPlace): readonly ShownItem[] => {
       : []),
     ...getChoices(place),
     // Where no schema chooses between fields, none depends on a condition either.
-    ...(isNamed && !checkFeature(target, 'disableChoices')
+    ...(isNamed && !checkFeature(target, 'disableChoices') && canHaveConditions(target, model)
       ? [offer('conditional', getText(target, 'CONTEXT_MENU___CONDITIONAL'), add.conditional({ path }))]
       : []),
     ...(dbRef?.fieldName ? [offer('dbRef', dbRef.fieldName, add.dbRef({ path }))] : []),
