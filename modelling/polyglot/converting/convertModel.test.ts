@@ -198,7 +198,7 @@ test('the sample of a moment has the form that the target asks for', () => {
     convert(to, { collections }).collections?.[0]?.properties?.flatMap(({ sample }) => sample ?? []);
 
   expect(listSamples(couchbaseTarget)).toEqual(['2014-10-05T00:00:00Z', '2014-10-05T04:08:16.000Z']);
-  expect(listSamples(mongoDbTarget)).toEqual(['2014-10-05', '2014-10-05']);
+  expect(listSamples(mongoDbTarget)).toEqual(['2014-10-05', '2014-10-05T04:08:16.000Z']);
 });
 
 test('normalizing gives the same ids each time', () => {
