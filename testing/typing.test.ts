@@ -239,6 +239,24 @@ test(
     await press('Home');
     await type('"age": {},');
     expect(await readCode('.preview')).toContain('"age": {},"last_name": {');
+
+    // What is typed into the search stays there, though the window was busy when the text was clicked.
+    const text = await readCode('.preview');
+    const { x, y } = (await sizeOf((await page.$('.preview .ace_content'))!))!;
+    await selectRow('films');
+    await page.evaluate(() => {
+      setTimeout(() => {
+        const end = performance.now() + 400;
+        while (performance.now() < end);
+      });
+    });
+    await page.mouse.click(x + 200, y + 50);
+    await press('Control+f');
+    await page.waitForSelector('.ace_search');
+    // The editor looks after its focus a moment later.
+    await page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 50)));
+    await type('age');
+    expect(await readCode('.preview')).toBe(text);
   },
 );
 

@@ -39,7 +39,7 @@ export const useTyping = (editor: RefObject<Ace.Editor | undefined>, { onEdit, o
       flush();
       // Whoever only presses a command's key is back at once.
       leaving = window.setTimeout(() => {
-        if (shown.isFocused()) return;
+        if (shown.textInput.isFocused()) return;
         reportLeaving();
         setTyping(false);
       });
