@@ -92,9 +92,9 @@ const ask = async (path: string, body?: object) => {
 };
 
 /** As somebody else does it. */
-const commit = async (changed: typeof collections): Promise<void> => {
+const commit = async (changed: typeof collections, applicationVersion = '6.3.0'): Promise<void> => {
   const document = { ...shop, model: { ...shop.model, collections: changed } };
-  const text = prepareModelContentForSave({ document, target: mongoDbTarget, applicationVersion: '6.3.0' });
+  const text = prepareModelContentForSave({ document, target: mongoDbTarget, applicationVersion });
   const { sha } = await ask('?ref=main');
   await ask('', { message: 'Theirs', branch: 'main', sha, content: Buffer.from(text).toString('base64') });
 };
@@ -245,6 +245,20 @@ test('who comes back to the window hears of a newer version, once, and keeps the
   // Saved after that, the model would lose what the other one has done.
   store.dispatch(undo);
   expect(shown()).toEqual(['buyers', 'orders: What was bought']);
+});
+
+test('who can’t merge what a newer application has committed is told so, and can save to another branch', async () => {
+  await open();
+  store.dispatch(modelPropertiesChanged({ collections: name('buyers') }));
+  await commit(name('customers', 'What was bought'), '999.0.0');
+  const saved = store.dispatch(saveProject());
+  await order({});
+  const problem = expect.stringContaining('newer version of Quorvelan');
+  await expect.poll(() => store.getState().dialogs[0]?.request).toMatchObject({ problem });
+
+  await order({ newBranchName: 'mine' });
+  expect([await saved, await readRepository('mine')]).toEqual([true, ['buyers', 'orders']]);
+  expect(await readRepository()).toEqual(['customers', 'orders: What was bought']);
 });
 
 test('who shares a model is told what the link doesn’t show of it, and what others have done meanwhile', async () => {

@@ -110,7 +110,6 @@ export const gitModelSourcesTexts = {
   MODEL_SOURCE_COMPARE__COMPARISON_VIEW_TARGET_MODEL: 'Remote model (${repoName})',
   MODEL_SOURCE_COMPARE__COMPARISON_VIEW_UPDATED_MODEL: 'Local model (your changes)',
   MODEL_SOURCE_COMPARE__ERROR_MERGE_CONFLICTS: 'Your local changes conflict with recent commits in the remote repository. Choose an action to resolve the conflict.',
-  MODEL_SOURCE_COMPARE__ERROR_REMOTE_FILE_INVALID: 'The remote model file is not a Quorvelan-compatible file.',
   MODEL_SOURCE_COMPARE__NO_REMOTE_CHANGES: 'The remote and local versions are identical in terms of modeling data. There are no changes to the modeling objects or information to review. You can proceed with the merge.',
 
   MODAL_SOURCE_MANAGER__EXTERNAL_REFERENCES_NOT_SUPPORTED: 'External references are not supported for models opened directly from a remote repository. Clone the repository locally to manage these references.',

@@ -42,11 +42,8 @@ export const readRemoteVersion = (source: RepositorySource): Thunk<Promise<Remot
       // A copy has an id of its own there.
       const { fileId = mainModel.id } = openFile;
       const reading = readModelFile(fileId === mainModel.id ? text : text.replaceAll(fileId, mainModel.id), targets);
-      return {
-        source: found as RepositorySource,
-        document: reading.kind === 'document' ? reading.document : undefined,
-        lost: reading.kind === 'document' ? reading.lost : undefined,
-      };
+      if (reading.kind !== 'document') throw new Error(reading.message);
+      return { source: found as RepositorySource, document: reading.document, lost: reading.lost };
     };
     return dispatch(
       runLong({ title, message }, async () => {
@@ -54,8 +51,6 @@ export const readRemoteVersion = (source: RepositorySource): Thunk<Promise<Remot
         const known = source.latestCommitSHA && read({ ...source, commitHash: source.latestCommitSHA });
         const base = known ? (await known.catch(() => undefined))?.document : undefined;
         const { document, lost, source: found } = await read(source);
-        if (!document) throw new Error(getText(undefined, 'MODEL_SOURCE_COMPARE__ERROR_REMOTE_FILE_INVALID'));
-
         const left = getDocument(getState());
         const isUntouched = !isModelChanged(getState()) && left.model.appTarget === document.model.appTarget;
         const merged = isUntouched ? document : await mergeUndisputed({ left, right: document, base }, getState());
