@@ -5,9 +5,9 @@ import { existsSync, mkdirSync, realpathSync, statSync } from 'node:fs';
 import * as nodeModule from 'node:module';
 import { homedir } from 'node:os';
 import { dirname, isAbsolute, join } from 'node:path';
-import { fileURLToPath } from 'node:url';
+import { findOwnNode, isNewEnough } from './ownNode.js';
 
-if (process.features.typescript && Number.parseInt(process.versions.node) >= 24) {
+if (isNewEnough) {
   // Without it, everything would be compiled again at each start.
   const cache = makeCacheFolder();
   if (cache) nodeModule.enableCompileCache(cache);
@@ -47,13 +47,13 @@ function isOutOfReach(place, user) {
 }
 
 function handOver() {
-  const program = process.platform === 'win32' ? 'node.exe' : 'node';
-  const node = fileURLToPath(new URL(`../node_modules/node/bin/${program}`, import.meta.url));
-  const child = spawn(node, process.argv.slice(1), { stdio: 'inherit' });
-  child.on('error', () => {
+  const node = findOwnNode();
+  if (!node) {
     console.error('The packages of the application are missing. "npm start" installs them.');
     process.exitCode = 1;
-  });
+    return;
+  }
+  const child = spawn(node, process.argv.slice(1), { stdio: 'inherit' });
   // The terminal tells both processes that the person wants to end; this one waits for how the other ends. Windows has no
   // signals to pass on: it would end the other at once, before that has written a backup.
   const signals = ['SIGINT', 'SIGTERM', 'SIGHUP'];

@@ -15,6 +15,7 @@ import {
 } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { findOwnNode, isNewEnough } from '../main/ownNode.js';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 const isForTests = process.argv.includes('--measuring');
@@ -63,7 +64,16 @@ function installPackages() {
     );
     process.exit(status ?? 1);
   }
+  if (process.platform === 'win32') leaveMachineItsNode();
   writeFileSync(stampFile, stamp);
+}
+
+/**
+ * npm finds `node` in this folder first. On Windows the next installation would so run on the very program that it has
+ * to delete, fail there, and leave half of the packages. onOwnNode.js is for what needs the newer one.
+ */
+function leaveMachineItsNode() {
+  for (const name of ['node', 'node.cmd', 'node.ps1']) rmSync(join(root, 'node_modules/.bin', name), { force: true });
 }
 
 /** Left to itself, npm would try for minutes before it says a word. Of all but a missing network, it tells best itself. */
@@ -88,9 +98,13 @@ function prepare() {
   const fitting = isForCommands ? ['ForCommands', '', 'ForTests'] : [purpose];
   if (fitting.some((each) => readIfThere(getStateFile(each)) === state)) return;
 
-  const program = process.platform === 'win32' ? 'node.exe' : 'node';
+  const node = findOwnNode() ?? (isNewEnough && process.execPath);
+  if (!node) {
+    console.error('The application brings no Node.js for this system. Install version 24 or later, and start again.');
+    process.exit(1);
+  }
   const words = [join(root, 'scripts/prepare.ts'), ...process.argv.slice(2)];
-  const { status } = spawnSync(join(root, 'node_modules/node/bin', program), words, { cwd: root, stdio: besideOutput });
+  const { status } = spawnSync(node, words, { cwd: root, stdio: besideOutput });
   // All is built, but a program couldn't be installed for want of a network: the next start tries again.
   if (status === 3) return;
   if (status !== 0) process.exit(status ?? 1);

@@ -29,6 +29,7 @@ export interface FileChannels {
 }
 
 export interface FileDescription {
+  /** In the disk's own spelling. */
   readonly path: string;
   readonly name: string;
   readonly isFolder: boolean;

@@ -7,6 +7,7 @@ import { createGitError } from '../../common/git/errorCodes.ts';
 import type { RequestOf } from '../../common/messages/channels.ts';
 import { writeGitLog } from './gitLog.ts';
 import { runGitProcess } from './gitProcess.ts';
+import { runProgram } from '../processes/runProgram.ts';
 
 /** Which git there is, and whether it runs. At the start of the application, one that isn't on the path is looked for. */
 export const checkGitClient = async (request: RequestOf<'git:checkGitClient'>): Promise<GitClient> => {
@@ -28,10 +29,18 @@ const checkPath = async (path: string): Promise<void> => {
 };
 
 const readVersion = async (binary: string): Promise<GitClient> => {
+  if (process.platform === 'darwin') await refuseStandIn(binary);
   const said = await runGitProcess({ args: ['version'], binary }).catch((error: Error) => {
     throw createGitError('gitClientNotExecutable', error.message);
   });
   return { gitVersion: said.toString().replace(/^\D*/, '').trim() };
+};
+
+/** Without the developer tools, what a Mac has in place of git only opens a dialog that offers to install them. */
+const refuseStandIn = async (binary: string): Promise<void> => {
+  const path = binary === 'git' ? await findOnPath() : binary;
+  if (path !== '/usr/bin/git' || (await succeeds(runProgram('xcode-select', ['-p'])))) return;
+  throw createGitError('gitClientNotExecutable', 'Git comes with the developer tools: run "xcode-select --install".');
 };
 
 const findElsewhere = async (error: unknown): Promise<GitClient> => {

@@ -11,10 +11,12 @@ import { writeWholeFile, type Content } from '../files/writeWholeFile.ts';
 
 export const createHandlers = (): Handlers<keyof FileChannels> => ({
   'files:readText': async ({ path }) => decodeFile(await readFile(path)),
-  'files:writeText': ({ path, text, ...options }, writer) => write(resolve(path), text, { writer, ...options }),
+  'files:writeText': async ({ path, text, ...options }, writer) =>
+    write(await spellAsDisk(path), text, { writer, ...options }),
   'files:readBytes': async ({ path, start = 0, length = Infinity }) =>
     length === 0 ? '' : (await buffer(createReadStream(path, { start, end: start + length - 1 }))).toString('base64'),
-  'files:writeBytes': ({ path, bytes }, writer) => write(resolve(path), Buffer.from(bytes, 'base64'), { writer }),
+  'files:writeBytes': async ({ path, bytes }, writer) =>
+    write(await spellAsDisk(path), Buffer.from(bytes, 'base64'), { writer }),
   'files:createTemporaryFolder': (_, asking) => createFolderFor(asking),
   'files:removeTemporaryFolder': ({ path }) => removeTemporaryFolder(path),
   'files:remove': ({ path }) => rm(path, { force: true }),
@@ -22,7 +24,7 @@ export const createHandlers = (): Handlers<keyof FileChannels> => ({
     await mkdir(path, { recursive: true });
     if (isPrivate) await chmod(path, 0o700);
   },
-  'files:describe': ({ path }, asking) => describeFile(resolve(path), asking),
+  'files:describe': async ({ path }, asking) => describeFile(await spellAsDisk(path), asking),
   'files:isAmong': async ({ path, others }) =>
     (await Promise.all(others.map(async (other) => other && findRealPath(other)))).includes(await findRealPath(path)),
   'files:listFolder': async ({ path }, asking) => {
@@ -47,6 +49,17 @@ export const createHandlers = (): Handlers<keyof FileChannels> => ({
 /** A file that isn't there yet may still be named through a linked folder. */
 const findRealPath = (path: string): Promise<string> =>
   realpath(path).catch(async () => resolve(await realpath(dirname(path)).catch(() => dirname(path)), basename(path)));
+
+/**
+ * Many disks find a file by other letters than its own: "shop.json" for "Shop.json", or an umlaut in two parts. Git
+ * doesn't, nor does anybody who compares paths. A link keeps the name that it was given.
+ */
+const spellAsDisk = async (path: string): Promise<string> => {
+  const given = resolve(path);
+  const real = await realpath(given).catch(() => given);
+  const fold = (name: string) => name.normalize().toLowerCase();
+  return fold(real) === fold(given) ? real : given;
+};
 
 const disks = [...'CDEFGHIJKLMNOPQRSTUVWXYZ'].map((letter): Place => ({ name: `${letter}:`, path: `${letter}:\\` }));
 

@@ -1,3 +1,4 @@
+import { symlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { createTestRepository } from '../../testing/gitRepository.ts';
@@ -25,6 +26,16 @@ const openShop = async () => {
   rename('Unsaved');
   return repository;
 };
+
+test('a model that is opened by other letters than the disk has is found in its repository', async () => {
+  using repository = createTestRepository({ files: { 'Öl.json': printShop('Oil') } });
+  // So it looks on a disk that ignores case and takes umlauts in two parts.
+  const other = join(repository.folder, 'öl.JSON'.normalize('NFD'));
+  symlinkSync('Öl.json', other);
+  await store.dispatch(openLocalRepository(repository.folder));
+  await store.dispatch(openProject({ path: other }));
+  expect(findPathInRepository(store.getState())).toBe('Öl.json');
+});
 
 const describeWindow = () => {
   const { gitContext, mainModel } = store.getState();

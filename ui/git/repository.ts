@@ -25,9 +25,11 @@ const openedRepositoryKey = 'openedRepository';
 
 /** Opens a repository in the place of the one that is open. Until it is read, that one stays. */
 export const openLocalRepository = (repositoryPath?: string): Thunk<Promise<boolean>> =>
-  async function openLocalRepositoryAction(dispatch) {
-    const path = repositoryPath ?? (await dispatch(chooseRepositoryFolder));
-    if (path === undefined) return false;
+  async function openLocalRepositoryAction(dispatch, _getState, { host }) {
+    const chosen = repositoryPath ?? (await dispatch(chooseRepositoryFolder));
+    if (chosen === undefined) return false;
+    // Models that are opened from there have the disk's spelling, too.
+    const path = (await host.main.request('files:describe', { path: chosen }))?.path ?? chosen;
     const answer = await dispatch(runOnRepository(readOrFindRoot(path), openingTitle));
     if (typeof answer === 'string') return (await dispatch(offerRoot(answer))) && dispatch(openLocalRepository(answer));
     if (!answer) return false;

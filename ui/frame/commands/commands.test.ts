@@ -68,11 +68,11 @@ test('a Mac has its own keys and signs', () => {
   expect(matchesShortcut(press('s', 'M'), 'Ctrl+S', true)).toBe(true);
   expect(matchesShortcut(press('s', 'C'), 'Ctrl+S', true)).toBe(false);
   expect([true, false].map((isMac) => matchesShortcut(press('Backspace'), 'Delete', isMac))).toEqual([true, false]);
-  expect(['Ctrl+Shift+Z', 'Delete', 'Ctrl+-'].map((shortcut) => showShortcut(shortcut, true))).toEqual([
-    '⇧⌘Z',
-    '⌫',
-    '⌘−',
-  ]);
+  // ⌘H belongs to the system, and there is no key "Insert".
+  const replace = press('ƒ', 'MA', 'KeyF');
+  expect([press('h', 'M'), replace].map((pressed) => matchesShortcut(pressed, 'Ctrl+H', true))).toEqual([false, true]);
+  const shown = ['Ctrl+Shift+Z', 'Delete', 'Ctrl+-', 'Ctrl+H', 'Ctrl+Y', 'Shift+Insert'];
+  expect(shown.map((shortcut) => showShortcut(shortcut, true))).toEqual(['⇧⌘Z', '⌫', '⌘−', '⌥⌘F', '⇧⌘Z', '⇧⌘I']);
   expect(['Ctrl+Shift+Z', 'Delete', 'Ctrl++'].map((shortcut) => showShortcut(shortcut, false))).toEqual([
     'Ctrl Shift Z',
     'Delete',

@@ -16,7 +16,7 @@ interface Shortcut {
 }
 
 export const matchesShortcut = (press: KeyPress, shortcut: string, isMac: boolean): boolean => {
-  const { key, isCtrl, isAlt, isShift } = readShortcut(shortcut);
+  const { key, isCtrl, isAlt, isShift } = readShortcut(shortcut, isMac);
   const [ctrl, other] = isMac ? [press.metaKey, press.ctrlKey] : [press.ctrlKey, press.metaKey];
   const isSign = key.length === 1 && !/[a-z]/.test(key);
   // Where a sign stands on the keyboard, and whether it needs Shift, depends on the country.
@@ -32,7 +32,7 @@ export const matchesShortcut = (press: KeyPress, shortcut: string, isMac: boolea
 
 /** As menus show it: "Ctrl Shift S", and in a Mac's own signs there. */
 export const showShortcut = (shortcut: string, isMac: boolean): string => {
-  const { key, isCtrl, isAlt, isShift } = readShortcut(shortcut);
+  const { key, isCtrl, isAlt, isShift } = readShortcut(shortcut, isMac);
   const name = keyNames[key] ?? `${key.charAt(0).toUpperCase()}${key.slice(1)}`;
   if (isMac)
     return [isAlt && '⌥', isShift && '⇧', isCtrl && '⌘', key === 'delete' ? '⌫' : name].filter(Boolean).join('');
@@ -41,8 +41,16 @@ export const showShortcut = (shortcut: string, isMac: boolean): string => {
 
 const keyNames: Readonly<Record<string, string>> = { '-': '−', arrowup: '↑', arrowdown: '↓' };
 
-const readShortcut = (shortcut: string): Shortcut => {
-  const parts = shortcut.toLowerCase().split(/\+(?=.)/);
+/** A Mac hides its windows by ⌘H, knows no Insert key, and has another custom for Redo. */
+const macShortcuts: Readonly<Record<string, string>> = {
+  'Ctrl+H': 'Ctrl+Alt+F',
+  'Ctrl+Y': 'Ctrl+Shift+Z',
+  Insert: 'Ctrl+I',
+  'Shift+Insert': 'Ctrl+Shift+I',
+};
+
+const readShortcut = (shortcut: string, isMac: boolean): Shortcut => {
+  const parts = ((isMac && macShortcuts[shortcut]) || shortcut).toLowerCase().split(/\+(?=.)/);
   return {
     key: parts.at(-1) ?? '',
     isCtrl: parts.includes('ctrl'),

@@ -74,7 +74,7 @@ export const prepareToShow = (
   isReadOnly = false,
 ): Thunk<Promise<{ readonly model: Model; readonly uiSettings: unknown; readonly show: Thunk } | undefined>> =>
   async function prepareToShowAction(dispatch) {
-    const { document: found, changedAt, lost } = (await dispatch(readModel(origin))) ?? {};
+    const { document: found, changedAt, path, lost } = (await dispatch(readModel(origin))) ?? {};
     const document = found && nameAfterFile(found, nameOrigin(origin));
     const uiSettings =
       document && withoutOldDecisions(await dispatch(readUiSettings(document.model.id)), nameOrigin(origin), changedAt);
@@ -84,7 +84,7 @@ export const prepareToShow = (
         model: document.model,
         uiSettings,
         show: function openModelAction(show) {
-          const file = typeof origin === 'string' ? { path: origin, changedAt } : { source: origin.source };
+          const file = typeof origin === 'string' ? { path: path ?? origin, changedAt } : { source: origin.source };
           const isUnsaved = typeof origin !== 'string' && !origin.source;
           show(showDocument({ document, file, uiSettings, isReadOnly, isUnsaved }));
           if (!isReadOnly) show(addModelToRecentFiles(file));

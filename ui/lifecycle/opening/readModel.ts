@@ -21,6 +21,8 @@ type ReadDocument = Extract<ModelReading, { readonly kind: 'document' }>;
 export interface ReadModel extends Pick<ReadDocument, 'document' | 'lost'> {
   /** When the file was last changed before this text was read. */
   readonly changedAt?: number | undefined;
+  /** Of a file: as the disk spells it, whatever was typed. */
+  readonly path?: string | undefined;
 }
 
 /** The path of a file, or what was fetched. */
@@ -63,19 +65,16 @@ const describeOpening = (origin: ModelOrigin): LongRunRequest => ({
   ].join(' '),
 });
 
-export const tryToRead = (
-  origin: ModelOrigin,
-  signal?: AbortSignal,
-): Thunk<Promise<ModelReading & Pick<ReadModel, 'changedAt'>>> =>
+export const tryToRead = (origin: ModelOrigin, signal?: AbortSignal): Thunk<Promise<ModelReading & FileState>> =>
   async function tryToReadAction(dispatch, getState, { host }) {
     try {
-      const { text, changedAt } = await dispatch(readText(origin));
+      const { text, ...file } = await dispatch(readText(origin));
       const log = (record: LogRecord) => host.main.push('log:write', record);
       const onFailure = (error: unknown) => log({ kind: 'error', title: 'Reading a model', data: toPlainError(error) });
       const breathe = createBreather(signal);
       const reading = await inSlices(readModelInSlices(text, getState().targets, { onFailure, log }), breathe);
       signal?.throwIfAborted();
-      return { ...(await dispatch(arrangeUnplaced(reading))), changedAt };
+      return { ...(await dispatch(arrangeUnplaced(reading))), ...file };
     } catch (error) {
       const { code, message } = error as Error & { readonly code?: string };
       if (code === undefined || isCancellation(error)) throw error;
@@ -90,7 +89,8 @@ export const tryToRead = (
     }
   };
 
-type ReadText = Pick<FetchedModel, 'text'> & Pick<ReadModel, 'changedAt'>;
+type FileState = Pick<ReadModel, 'changedAt' | 'path'>;
+type ReadText = Pick<FetchedModel, 'text'> & FileState;
 
 const readText = (origin: ModelOrigin): Thunk<Promise<ReadText>> =>
   typeof origin === 'string' ? readWhenMerged(origin) : () => Promise.resolve({ text: origin.text });
@@ -101,10 +101,14 @@ const timeToMerge = 2000;
 /** Conflicts that a merge tool is solving at this moment are gone at a second look. */
 const readWhenMerged = (path: string): Thunk<Promise<ReadText>> =>
   async function readWhenMergedAction(_dispatch, _getState, { host }) {
-    const read = async () => ({
-      changedAt: (await host.main.request('files:describe', { path }).catch(() => undefined))?.changedAt,
-      text: await host.main.request('files:readText', { path }),
-    });
+    const read = async () => {
+      const file = await host.main.request('files:describe', { path }).catch(() => undefined);
+      return {
+        changedAt: file?.changedAt,
+        path: file?.path,
+        text: await host.main.request('files:readText', { path }),
+      };
+    };
     const note = (title: string) => host.main.push('log:write', { kind: 'info', title, data: path });
     const first = await read();
     if (!first.text.includes('\n<<<<<<<') || !hasConflictMarkers(first.text)) return first;
