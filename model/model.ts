@@ -70,8 +70,8 @@ export interface VodaravoModelPath {
   readonly vodaravoModelPath?: string;
   /** Its documents and arrays become entities here. */
   readonly normalization?: boolean;
-  /** Which names followed the others when the model derived from it: updates don't go by whoever runs them. */
-  readonly nameCoupling?: 'no' | 'businessToTechnical' | 'technicalToBusiness';
+  /** The naming options that the model derived from it with: updates don't go by whoever runs them. */
+  readonly naming?: Readonly<Record<string, unknown>>;
   /** Its objects that this model does without: an update doesn't bring them unasked. */
   readonly leftOutIds?: readonly Id[];
   /** Its containers whose content stands in one that this model had already. */

@@ -1,7 +1,8 @@
 import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
-import type { Model, VodaravoModelPath } from '../../model/model.ts';
+import type { Model } from '../../model/model.ts';
 import { indexFields } from '../fieldIndex.ts';
+import { type NamingConvention, readNamingOptions } from '../names/conventions/namingOptions.ts';
 import { getDefinitionsOf, getObjects, objectKinds, type PolyglotLink } from './links.ts';
 import type { Source } from './source.ts';
 
@@ -12,15 +13,19 @@ import type { Source } from './source.ts';
 export const indexFormerNames = (model: Model, link: PolyglotLink): ReadonlyMap<Id, TreeItem> =>
   indexItems(getDefinitionsOf(model, link));
 
-/** Nothing for a source that the model takes from for the first time. */
-export const getNameCoupling = (
+/** How the items of a source are named, given the options of the person who reads it now. */
+export const getNaming = (
   { link, model }: Source,
   former: ReadonlyMap<Id, TreeItem>,
-): VodaravoModelPath['nameCoupling'] => {
-  if (link.nameCoupling || former.size === 0) return link.nameCoupling;
+  options: NamingConvention,
+): NamingConvention => {
+  const known = link.naming ?? (former.size > 0 ? { nameCoupling: findCoupling(model, former) } : {});
+  return { ...readNamingOptions({ ...options, ...known }), vocabulary: options.vocabulary };
+};
 
-  // The link is of an earlier version of the application. Where options have named an item, the source has it otherwise.
-  for (const [id, item] of indexItems(objectKinds.flatMap((kind) => getObjects(model, kind)))) {
+/** For a link of an earlier version of the application. Where options have named an item, the source has it otherwise. */
+const findCoupling = (source: Model, former: ReadonlyMap<Id, TreeItem>): NamingConvention['nameCoupling'] => {
+  for (const [id, item] of indexItems(objectKinds.flatMap((kind) => getObjects(source, kind)))) {
     const known = former.get(id);
     const follower = known?.quorvelanMeta?.namingConvention;
     if (!known || !follower) continue;

@@ -179,7 +179,7 @@ const compute = ({
     if (link === undefined) return { polyglot, losses: made.losses };
 
     const dependent = await inSlices(
-      dependOnPolyglot({ ...targets, made, link: { ...createLink(made.own, link), nameCoupling: 'no' } }),
+      dependOnPolyglot({ ...targets, made, link: { ...createLink(made.own, link), naming: { nameCoupling: 'no' } } }),
       breathe,
     );
     return { polyglot, losses: made.losses, dependent: { model: dependent, layout } };

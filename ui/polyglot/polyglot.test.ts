@@ -55,6 +55,7 @@ import { saveProjectFromModel } from '../lifecycle/saving/saveGivenModel.ts';
 import { saveProjectAs } from '../lifecycle/saving/saveModel.ts';
 import { saveModelFile } from '../lifecycle/withoutQuestions.ts';
 import { describeShownItem } from '../properties/shownItem.ts';
+import { applyNamingConventions } from '../naming/applyNamingConventions.ts';
 import { modelReplaced } from '../store/mainModel.ts';
 import { getDocument } from '../store/document.ts';
 import { undo } from '../store/history.ts';
@@ -174,20 +175,22 @@ const inSnakeCase = {
   businessToTechnicalConversion: { caseType: 'snakeCase' },
 };
 
+const codes = ['customer_id', 'full_name', 'home', 'e_mail'];
+const setNaming = (namingConventions: object) => {
+  window.dispatch(optionFilesRead({ MONGODB: { namingConventions } }));
+  window.dispatch(namingConventionChanged(readNamingOptions(namingConventions)));
+};
+
 test.each([
-  ['one who couples no names', {}, inSnakeCase, false],
-  ['one who couples names', inSnakeCase, {}, true],
-  ['one who writes them otherwise', inSnakeCase, { ...inSnakeCase, businessToTechnicalConversion: {} }, true],
-])('whoever updates a model of %s brings changes of the source, and no names', async (_name, theirs, own, isNamed) => {
-  const setNaming = (namingConventions: object) => {
-    window.dispatch(optionFilesRead({ MONGODB: { namingConventions } }));
-    window.dispatch(namingConventionChanged(readNamingOptions(namingConventions)));
-  };
+  ['one who couples no names', {}, inSnakeCase, []],
+  ['one who couples names', inSnakeCase, {}, codes],
+  ['one who writes them otherwise', inSnakeCase, { ...inSnakeCase, businessToTechnicalConversion: {} }, codes],
+])('whoever updates a model of %s brings changes of the source, and no names', async (_name, theirs, own, expected) => {
   setNaming(theirs);
   await derive();
   setNaming(own);
   const derived = getModel();
-  const ofEarlierVersion = { vodaravoModelPaths: getLinks(derived).map((link) => omit(link, ['nameCoupling'])) };
+  const ofEarlierVersion = { vodaravoModelPaths: getLinks(derived).map((link) => omit(link, ['naming'])) };
   for (const model of [{ ...derived, ...ofEarlierVersion }, derived]) {
     window.dispatch(modelReplaced({ model }));
     await run(updateFromLinks());
@@ -200,7 +203,19 @@ test.each([
   });
   await run(updateFromLinks());
   const { properties } = getModel().vodaravoDefinitions!.properties!.find(({ id }) => id === 'customers')!;
-  expect(properties?.map(({ code }) => Boolean(code))).toEqual([isNamed, isNamed, isNamed, isNamed]);
+  expect(properties?.flatMap(({ code = [] }) => code)).toEqual(expected);
+});
+
+test('an update leaves the names that a person has given the whole model by their options', async () => {
+  await derive();
+  setNaming(inSnakeCase);
+  await window.dispatch(applyNamingConventions({ applyTo: 'entire_model' }));
+  const listCodes = () => JSON.stringify(getModel()).match(/"code":"[^"]*"/g);
+  const named = listCodes();
+  setNaming({});
+  await run(updateFromLinks());
+  expect(listCodes()).toEqual(named);
+  expect(named).toContain('"code":"full_name"');
 });
 
 test('queries, checks and computed columns follow what its source has renamed', async () => {

@@ -14,6 +14,7 @@ import type { View } from '../../model/view.ts';
 import { withoutBoxes } from '../../modelling/edits/withoutObjects.ts';
 import { getPathToFile } from '../../modelling/external/links.ts';
 import { applyConventionToModel } from '../../modelling/names/conventions/applyToModel.ts';
+import { pickNaming } from '../../modelling/names/conventions/namingOptions.ts';
 import { breakLink } from '../../modelling/polyglot/breakLink.ts';
 import { type Followed, followSource } from '../../modelling/polyglot/following/followSource.ts';
 import {
@@ -23,7 +24,7 @@ import {
   type PolyglotLink,
   polyglotTargetKey,
 } from '../../modelling/polyglot/links.ts';
-import { getNameCoupling, indexFormerNames } from '../../modelling/polyglot/formerNames.ts';
+import { getNaming, indexFormerNames } from '../../modelling/polyglot/formerNames.ts';
 import { prepareSource, type Source } from '../../modelling/polyglot/source.ts';
 import { takeBoxes } from '../../modelling/polyglot/takeBoxes.ts';
 import { bringBoxes } from '../editing/containers/changeContainer.ts';
@@ -90,13 +91,18 @@ export const convertSource = (
       breathe,
     );
     const former = indexFormerNames(model, link);
-    const convention = { ...options, nameCoupling: getNameCoupling(source, former) ?? options.nameCoupling };
-    const { nameCoupling } = convention;
+    const convention = getNaming(source, former, options);
     const naming = { target, convention, former, applyTo: 'entire_model', breathe } as const;
     const named =
-      nameCoupling === 'no' ? source.model : await applyConventionToModel({ ...naming, model: source.model });
+      convention.nameCoupling === 'no'
+        ? source.model
+        : await applyConventionToModel({ ...naming, model: source.model });
 
-    return { source: { ...source, link: { ...link, nameCoupling }, model: named }, polyglotModel, layout };
+    return {
+      source: { ...source, link: { ...link, naming: pickNaming(convention) }, model: named },
+      polyglotModel,
+      layout,
+    };
   };
 
 export interface Changes extends Omit<Followed, 'model'> {

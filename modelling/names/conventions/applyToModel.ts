@@ -14,7 +14,7 @@ import { isVodaravoReference } from '../../references/referenceKinds.ts';
 import { updateReferenceNames } from '../../references/referenceNames.ts';
 import { coupleNames, type BusinessKey, type NamedItem } from '../coupledNames.ts';
 import { canEntityBeCoupled } from '../nameCoupling.ts';
-import type { NamingConvention } from './namingOptions.ts';
+import { type NamingConvention, pickNaming } from './namingOptions.ts';
 
 export interface NamingScope {
   readonly applyTo: 'entire_model' | 'coupled_names';
@@ -34,7 +34,7 @@ interface ModelNaming extends ModelOfTarget, NamingScope {
  * the definitions of other files keep the names that they have there.
  */
 export const applyConventionToModel = async (naming: ModelNaming): Promise<Model> => {
-  const { target, model, breathe } = naming;
+  const { target, model, convention, breathe } = naming;
   const createNamer = (
     level: 'model' | 'container' | 'entity' | 'field' | 'relationship',
     businessKey: BusinessKey = 'name',
@@ -61,7 +61,6 @@ export const applyConventionToModel = async (naming: ModelNaming): Promise<Model
     nameFields(derivedNamers[definition.definitionEntityType ?? 'modelDefinition']?.(definition) ?? definition);
 
   const { buckets, collections, views, definitions, graphConnections, vodaravoDefinitions: derived } = model;
-  const { nameCoupling } = naming.convention;
   const vodaravoDefinitions = derived?.properties
     ? { ...derived, properties: await mapBreathing(derived.properties, nameDerived, breathe) }
     : derived;
@@ -81,9 +80,9 @@ export const applyConventionToModel = async (naming: ModelNaming): Promise<Model
     relationships,
     // The next update takes the names that stand here for those of the source.
     vodaravoModelPaths:
-      nameCoupling === 'no'
+      convention.nameCoupling === 'no'
         ? model.vodaravoModelPaths
-        : model.vodaravoModelPaths?.map((row) => ({ ...row, nameCoupling })),
+        : model.vodaravoModelPaths?.map((row) => ({ ...row, naming: pickNaming(convention) })),
     // What a relationship carries is called after it.
     graphConnections: graphConnections?.map((each) =>
       withChanges(nameFields(each), { name: indexById(relationships).get(each.id)?.name ?? each.name }),

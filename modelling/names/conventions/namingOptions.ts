@@ -1,4 +1,4 @@
-import { recordOrEmpty, textOf } from '../../../model/objects.ts';
+import { pick, recordOrEmpty, textOf } from '../../../model/objects.ts';
 import type { NameKind } from '../../labels/objectName.ts';
 import { businessCases, technicalCases, type BusinessCase, type TechnicalCase } from './cases.ts';
 import type { Vocabulary } from './vocabulary.ts';
@@ -55,6 +55,10 @@ export const readNamingOptions = (stored: unknown): NamingOptions => {
     technicalToBusinessConversion: { caseType: oneOf(business['caseType'], ['none', ...keysOf(businessCases)]) },
   };
 };
+
+/** What tells two people's names apart. Their vocabularies are files of their own. */
+export const pickNaming = (options: NamingOptions): Readonly<Record<string, unknown>> =>
+  pick(options, ['nameCoupling', 'businessToTechnicalConversion', 'technicalToBusinessConversion']);
 
 const keysOf = <Key extends string>(table: Readonly<Record<Key, unknown>>): readonly Key[] =>
   Object.keys(table) as Key[];
