@@ -1,6 +1,6 @@
 // Runs before `npm start`, `npm run cli` and `npm test`, on whatever Node.js the machine has, before anything is installed.
 // Installs the packages, then hands over to prepare.ts on the Node.js that came with them.
-import { spawnSync } from 'node:child_process';
+import { spawn, spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import {
   existsSync,
@@ -36,11 +36,11 @@ const isInstalled = () => isLinked || [wanted, stamp].includes(readIfThere(stamp
 if (!isInstalled()) {
   // Two installations at once would take each other's files away; the second start finds the work done.
   takeTurn();
-  if (!isInstalled()) installPackages();
+  if (!isInstalled()) await installPackages();
 }
 prepare();
 
-function installPackages() {
+async function installPackages() {
   console.error('Installing packages. This takes some minutes, once…');
   const isOffline = !isRegistryThere();
   if (isOffline) console.error("npm's registry can't be reached. Trying with the packages that npm has kept here…");
@@ -50,7 +50,7 @@ function installPackages() {
   const earlier = join(root, 'build/earlierPackages');
   if (isOffline && existsSync(packages) && !existsSync(earlier)) renameSync(packages, earlier);
   const scope = isForTests ? '--include=dev' : '--omit=dev';
-  const { status } = run(`npm ci ${scope} ${isOffline ? '--offline --loglevel=silent' : '--loglevel=error'}`);
+  const status = await runNpm(`npm ci ${scope} ${isOffline ? '--offline --loglevel=silent' : '--loglevel=error'}`);
   if (status !== 0 && existsSync(earlier)) {
     rmSync(packages, { recursive: true, force: true });
     renameSync(earlier, packages);
@@ -84,8 +84,41 @@ function isRegistryThere() {
   return !/"code": "(?:EAI_AGAIN|ENOTFOUND|ECONNREFUSED|ENETUNREACH|EHOSTUNREACH)"/.test(stdout);
 }
 
+/** Runs it to its end, and says now and then how far it is: npm itself would be silent for minutes. */
+async function runNpm(command) {
+  let hasBegun = false;
+  const progress = setInterval(() => {
+    const { count, missing } = countPackages();
+    // At first, npm takes an older version's packages away.
+    hasBegun ||= missing.length > 0;
+    if (!hasBegun) return;
+    const last = missing.length <= 5 ? `. Still coming: ${missing.join(', ')}` : '';
+    const progressText = `${count - missing.length} of ${count} packages are here${last}`;
+    console.error(`  ${missing.length > 0 ? progressText : 'All packages are here. Setting them up…'}`);
+  }, 10_000);
+  const npm = spawn(command, { cwd: root, shell: true, stdio: besideOutput });
+  const status = await new Promise((resolve) => npm.once('close', resolve).once('error', () => resolve(1)));
+  clearInterval(progress);
+  return status;
+}
+
+/** npm makes the folders of all packages first, and fills them one by one. */
+function countPackages() {
+  try {
+    const packages = join(root, 'node_modules');
+    const names = readdirSync(packages)
+      .filter((name) => !name.startsWith('.'))
+      .flatMap((name) =>
+        name.startsWith('@') ? readdirSync(join(packages, name)).map((each) => `${name}/${each}`) : name,
+      );
+    return { count: names.length, missing: names.filter((name) => !existsSync(join(packages, name, 'package.json'))) };
+  } catch {
+    return { count: 0, missing: [] };
+  }
+}
+
 /** On Windows npm is a script, which only a shell can run. */
-function run(command, options = { stdio: besideOutput }) {
+function run(command, options) {
   return spawnSync(command, { cwd: root, shell: true, ...options });
 }
 

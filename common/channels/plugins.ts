@@ -7,8 +7,8 @@ export interface PluginChannels {
   'plugins:listAvailable': () => readonly RegisteredPlugin[];
   /** What an archive on this computer holds. Nothing is installed. */
   'plugins:readArchive': (request: { readonly path: string }) => PluginDescription;
-  /** From an archive on this computer, or from the registry. An installed version is replaced. */
-  'plugins:install': (source: { readonly path: string } | { readonly plugin: RegisteredPlugin }) => InstalledPlugin;
+  /** From an archive on this computer, or what is available. An installed version is replaced. */
+  'plugins:install': (source: { readonly path: string } | { readonly plugin: AvailablePlugin }) => InstalledPlugin;
   /** The window's installation ends with a cancellation, unless the plugin is in its place already. */
   'plugins:cancel': () => void;
   /** The registry's other addresses stay. */
@@ -28,6 +28,8 @@ export interface PluginChannels {
 
 export interface PluginReading {
   readonly target?: string;
+  /** Those that come with the application, whether they are installed or not. */
+  readonly isIncluded?: true;
   /** Holds a folder for each target that the person changed. The application's own place where nothing is said. */
   readonly customPropertiesPath?: string;
 }
@@ -66,6 +68,7 @@ export interface PluginsOverview {
   /** Where plugins lie. */
   readonly folder: string;
   readonly installed: readonly InstalledPlugin[];
+  readonly included: readonly IncludedPlugin[];
   /** Empty as long as no registry is set: then nobody is asked. */
   readonly registryAddress: string;
   /** An administrator can keep people from installing plugins, and the application from looking for newer ones. */
@@ -100,6 +103,15 @@ export interface RegisteredPlugin extends PluginDescription {
   /** Whether the installed version is an older one. */
   readonly isUpdate: boolean;
 }
+
+/** One that comes with the application. Nobody has to be asked for it. */
+export interface IncludedPlugin extends Omit<RegisteredPlugin, 'author' | 'repository'> {
+  readonly author?: undefined;
+  readonly repository?: undefined;
+}
+
+/** One that can be installed by its name. */
+export type AvailablePlugin = IncludedPlugin | RegisteredPlugin;
 
 /**
  * The setting `pluginRegistry`: where plugins are listed and where they come from. It is empty at first, and as long as

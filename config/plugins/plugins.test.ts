@@ -49,7 +49,7 @@ describe('a relational plugin', () => {
     expect(keywords.slice(0, 2)).toEqual(['collectionName', 'code']);
     expect(keywords.indexOf('ifNotExist')).toBe(keywords.indexOf('bucketId') + 1);
     expect(find(details?.structure ?? [], 'comments')).toMatchObject({
-      fieldName: 'Remarks',
+      fieldName: 'Comments',
       changeAction: 'changeCommentsOfCollection',
     });
     expect(primaryKey?.structure[0]).toMatchObject({

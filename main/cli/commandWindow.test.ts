@@ -48,12 +48,14 @@ test('a command makes a model as the person’s options say, the next goes on wi
 
 test('a command that names its target hears of no other plugin', async () => {
   const plugins = join(folder, '.quorvelan', 'plugins');
-  cpSync(examplePluginFolder, join(plugins, 'plainsql'), { recursive: true });
-  mkdirSync(join(plugins, 'old'));
-  writeFileSync(join(plugins, 'old', 'package.json'), '{"name": "old", "engines": {"quorvelan": "<0.0.1"}}');
   const warn = vi.fn();
   const open = (typed: string) =>
     openCommandWindow({ settings, target: typed, output: { report: () => {}, warn, showProgress: () => {} } });
+  await expect(open('plain sql')).rejects.toThrow(join(plugins, 'plainsql'));
+
+  cpSync(examplePluginFolder, join(plugins, 'plainsql'), { recursive: true });
+  mkdirSync(join(plugins, 'old'));
+  writeFileSync(join(plugins, 'old', 'package.json'), '{"name": "old", "engines": {"quorvelan": "<0.0.1"}}');
   const path = join(folder, 'shop.json');
 
   const first = await open('plain sql');

@@ -68,8 +68,12 @@ export const openCommandWindow = async ({
   };
   dispatch(agreeToRead(namedPaths));
   await perform(loadPackages(target ? { target } : {}));
-  // Whoever has mistyped it is told what there is.
-  if (target && !findTarget(getState().targets, target)) await perform(loadPackages());
+  if (target && !findTarget(getState().targets, target)) {
+    const advice = await (await import('./missingPlugin.ts')).tellHowToInstall(target);
+    if (advice) throw new Error(advice);
+    // Whoever has mistyped it is told what there is.
+    await perform(loadPackages());
+  }
 
   return {
     dispatch,

@@ -3,9 +3,10 @@ import { createCancellation } from '../../common/cancellation.ts';
 import type { InstalledPlugin, PluginChannels, PluginRegistrySetting } from '../../common/channels/plugins.ts';
 import type { Handlers } from '../../common/messages/peer.ts';
 import type { Progress } from '../http/download.ts';
+import type { PackageFile } from '../../config/plugins/pluginTree.ts';
 import type { HandlerContext } from '../mainProcess.ts';
 import { prepareCustomization } from '../plugins/customization.ts';
-import { findPlugins, getPluginsFolder, type PluginPlace } from '../plugins/pluginFolders.ts';
+import { findPlugins, getPluginsFolder, includedFolder, type PluginPlace } from '../plugins/pluginFolders.ts';
 import { readPlugins } from '../plugins/readPlugins.ts';
 
 type AnsweredHere = Exclude<keyof PluginChannels, 'plugins:downloading'>;
@@ -23,12 +24,16 @@ export const createHandlers = ({ loadHttp, settings }: HandlerContext): Handlers
   const installations = new WeakMap<object, AbortController>();
 
   return {
-    'plugins:read': (request) => readPlugins(request),
+    'plugins:read': ({ isIncluded, ...request }) =>
+      readPlugins({ ...request, ...(isIncluded && { folder: includedFolder }) }),
     'plugins:list': async () => {
       const policy = (await import('../settings/deploymentPolicy.ts')).getDeploymentPolicy();
+      const [installed, included] = await Promise.all([findPlugins(), findPlugins(includedFolder)]);
+      const { describeIncluded } = await loadRegistry();
       return {
         folder: getPluginsFolder(),
-        installed: (await Promise.all((await findPlugins()).map(describePlace))).toSorted(byTitle),
+        installed: (await Promise.all(installed.map(describePlace))).toSorted(byTitle),
+        included: describeIncluded(included.map(getPackage), installed.map(getPackage)).toSorted(byTitle),
         registryAddress: getRegistry()?.listAddress ?? '',
         canInstall: policy.canInstallPlugin,
         canCheckForUpdates: policy.canCheckForPluginUpdates,
@@ -38,7 +43,7 @@ export const createHandlers = ({ loadHttp, settings }: HandlerContext): Handlers
       const registry = getRegistry();
       if (!registry?.listAddress) return [];
       const listings = await findListings(registry);
-      const installed = (await findPlugins()).map((plugin) => plugin.package);
+      const installed = (await findPlugins()).map(getPackage);
       return (await loadRegistry()).compareWithInstalled(listings, installed).toSorted(byTitle);
     },
     'plugins:setRegistry': ({ listAddress }) => settings.set('pluginRegistry', { ...getRegistry(), listAddress }),
@@ -48,17 +53,24 @@ export const createHandlers = ({ loadHttp, settings }: HandlerContext): Handlers
       const controller = new AbortController();
       const { signal } = controller;
       installations.set(asking, controller);
-      const { installPlugin } = await loadInstaller();
+      const { installPlugin, readPluginFolder } = await loadInstaller();
       if ('path' in source)
-        return describePlace(await installPlugin({ getArchive: () => readFile(source.path), signal }));
+        return describePlace(await installPlugin({ getContent: () => readFile(source.path), signal }));
 
       const { plugin } = source;
+      const { name, isUpdate } = plugin;
+      if (plugin.author === undefined) {
+        const included = (await findPlugins(includedFolder)).find((place) => place.package.name === name);
+        if (!included) throw new Error(`The application brings no plugin “${name}”.`);
+        const getContent = () => readPluginFolder(included.path);
+        return describePlace(await installPlugin({ getContent, signal, name, isUpdate }));
+      }
       const registry = getRegistry();
       if (!registry?.listAddress) throw new Error('The address of a plugin registry isn’t set.');
       const { downloadPlugin } = await import('../plugins/downloadPlugin.ts');
       const onProgress = tellNowAndThen((progress) => asking.push('plugins:downloading', progress));
-      const getArchive = async () => downloadPlugin({ http: await loadHttp(), registry, plugin, signal, onProgress });
-      return describePlace(await installPlugin({ getArchive, signal, name: plugin.name, isUpdate: plugin.isUpdate }));
+      const getContent = async () => downloadPlugin({ http: await loadHttp(), registry, plugin, signal, onProgress });
+      return describePlace(await installPlugin({ getContent, signal, name, isUpdate }));
     },
     'plugins:cancel': (_, asking) => installations.get(asking)?.abort(createCancellation()),
     'plugins:remove': async (request) => (await loadInstaller()).removePlugin(request),
@@ -66,6 +78,8 @@ export const createHandlers = ({ loadHttp, settings }: HandlerContext): Handlers
     'plugins:prepareCustomization': (request) => prepareCustomization(request),
   };
 };
+
+const getPackage = (place: PluginPlace): PackageFile => place.package;
 
 const describePlace = async ({ path, package: packageFile }: PluginPlace): Promise<InstalledPlugin> => {
   const [{ describePackage }, { readLogo }] = await Promise.all([loadRegistry(), import('../plugins/logo.ts')]);

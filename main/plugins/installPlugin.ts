@@ -1,5 +1,5 @@
-import { mkdir, rename, rm, writeFile } from 'node:fs/promises';
-import { basename, dirname, join } from 'node:path';
+import { mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { basename, dirname, join, relative } from 'node:path';
 import { succeeds } from '../../common/succeeds.ts';
 import { buildTarget } from '../../config/plugins/buildTarget.ts';
 import { checkPluginTree, checkTypesAreWhole } from '../../config/plugins/checkPluginTree.ts';
@@ -23,7 +23,7 @@ import { unpackPlugin, type UnpackedFiles } from './unpackPlugin.ts';
 
 interface Installation {
   /** Nothing is fetched where nothing may be installed. */
-  readonly getArchive: () => Promise<Uint8Array>;
+  readonly getContent: () => Promise<Uint8Array | UnpackedFiles>;
   readonly signal?: AbortSignal;
   readonly isUpdate?: boolean;
   /** What was asked for: another plugin in its place is refused. */
@@ -37,7 +37,7 @@ interface Installation {
  * goes: after any failure, the old one is still there.
  */
 export const installPlugin = async ({
-  getArchive,
+  getContent,
   signal,
   isUpdate,
   name: expectedName,
@@ -51,9 +51,9 @@ export const installPlugin = async ({
   }
   logStep('Installing', `Start plugin installation process to ${folder}`);
   await checkAccess(folder);
-  const archive = await getArchive();
+  const content = await getContent();
   logStep('Installing', 'Start plugin unzipping');
-  const files = await unpackPlugin(archive);
+  const files = content instanceof Uint8Array ? await unpackPlugin(content) : content;
   const { package: arrived } = checkPlugin(files, expectedName);
 
   const installed = await changePlugins(folder, async (plugins) => {
@@ -79,6 +79,17 @@ export const installPlugin = async ({
   });
   logStep('Installing', `The ${arrived.name} successfully unzipped`);
   return installed;
+};
+
+/** What an archive of the folder would hold. */
+export const readPluginFolder = async (folder: string): Promise<UnpackedFiles> => {
+  const entries = await readdir(folder, { recursive: true, withFileTypes: true });
+  const paths = entries.filter((entry) => entry.isFile()).map((entry) => join(entry.parentPath, entry.name));
+  return new Map(
+    await Promise.all(
+      paths.map(async (path) => [relative(folder, path).replaceAll('\\', '/'), await readFile(path)] as const),
+    ),
+  );
 };
 
 export const readPluginArchive = async (archive: Uint8Array): Promise<PackageFile> =>

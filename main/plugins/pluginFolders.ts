@@ -6,6 +6,8 @@ import { type PackageFile, readPluginTree } from '../../config/plugins/pluginTre
 import { lockFolder } from '../files/lockFolder.ts';
 
 export const getPluginsFolder = (): string => join(homedir(), '.quorvelan', 'plugins');
+/** Where the plugins lie that come with the application. They are installed like others. */
+export const includedFolder = join(import.meta.dirname, '../../examples');
 export const getCustomizationsFolder = (): string => join(homedir(), '.quorvelan', 'custom');
 
 export interface PluginPlace {

@@ -1,7 +1,7 @@
 import coerce from 'semver/functions/coerce.js';
 import gt from 'semver/functions/gt.js';
 import rcompare from 'semver/functions/rcompare.js';
-import type { PluginRegistrySetting, RegisteredPlugin } from '../../common/channels/plugins.ts';
+import type { IncludedPlugin, PluginRegistrySetting, RegisteredPlugin } from '../../common/channels/plugins.ts';
 import { toPlainError } from '../../common/messages/plainError.ts';
 import type { PackageFile } from '../../config/plugins/pluginTree.ts';
 import { isRecord } from '../../model/objects.ts';
@@ -63,15 +63,26 @@ export const compareWithInstalled = (
   const listed = new Set(listings.map(({ name }) => name));
   for (const { name } of installed) if (!listed.has(name)) logUnknownVersion(name, 'Unrecognizable plugin');
 
-  return listings.map((listing) => {
-    const present = installed.find(({ name }) => name === listing.name);
-    return {
-      ...listing,
-      isInstalled: present !== undefined,
-      isUpdate: present !== undefined && isNewer(listing.version, present),
-    };
-  });
+  return listings.map((listing) => ({ ...listing, ...findInstalled(listing, installed) }));
 };
+
+const findInstalled = (
+  { name, version }: Pick<RegisteredPlugin, 'name' | 'version'>,
+  installed: readonly PackageFile[],
+): Pick<RegisteredPlugin, 'isInstalled' | 'isUpdate'> => {
+  const present = installed.find((each) => each.name.toUpperCase() === name.toUpperCase());
+  return { isInstalled: present !== undefined, isUpdate: present !== undefined && isNewer(version, present) };
+};
+
+/** Those that come with the application, beside what is installed. */
+export const describeIncluded = (
+  included: readonly PackageFile[],
+  installed: readonly PackageFile[],
+): readonly IncludedPlugin[] =>
+  included.map(describePackage).map((plugin) => {
+    const listing = { ...plugin, version: plugin.version ?? '' };
+    return { ...listing, ...findInstalled(listing, installed) };
+  });
 
 /** A package file is a stranger's: what isn't a text there doesn't reach a window. */
 export const describePackage = (packageFile: PackageFile) => {

@@ -27,7 +27,7 @@ afterEach(() => rmSync(root, { recursive: true }));
 const getVersions = async () =>
   (await findPlugins(folder)).map(({ package: { name, version, disabled } }) => [name, version, disabled ?? false]);
 const install = (archive: Uint8Array, more: Partial<Parameters<typeof installPlugin>[0]> = {}) =>
-  installPlugin({ folder, getArchive: async () => archive, ...more });
+  installPlugin({ folder, getContent: async () => archive, ...more });
 const read = () => readPlugins({ folder, customPropertiesPath: join(root, 'custom') });
 
 test('a plugin is installed, updated, switched off and removed', async () => {

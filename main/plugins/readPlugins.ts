@@ -47,7 +47,8 @@ export const readPlugins = async ({
   };
 };
 
-const isCalled = ({ name, contributes }: PackageFile, typed: string): boolean =>
+/** People type a plugin's name or its title. */
+export const isCalled = ({ name, contributes }: PackageFile, typed: string): boolean =>
   [name, contributes?.target?.title].some((each) => String(each).toUpperCase() === typed.trim().toUpperCase());
 
 const withoutVersions =

@@ -2,7 +2,7 @@ import { useEffect, useId, useRef, useState, type DragEvent } from 'react';
 import { getFileName } from '../../common/fileName.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { findText, getText, type TextKey } from '../../config/texts/getText.ts';
-import { sqlDialects } from '../../formats/sql/dialectNames.ts';
+import { findDialectOf, sqlDialects } from '../../formats/sql/dialectNames.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { openDialog } from '../frame/dialogs/dialogs.ts';
 import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
@@ -150,19 +150,26 @@ const Files = ({ target, kind, form: { paths, origins }, change }: PartProps) =>
 
 const Dialect = ({ target, form, change }: PartProps) => {
   const id = useId();
+  const own = findDialectOf(target);
+  const words = { target: target.target.name, dialect: own?.title ?? '' };
   return (
-    <div className="property">
-      <label htmlFor={id}>{getText(target, 'IMPORT___DIALECT')}</label>
-      <Dropdown
-        id={id}
-        value={form.dialect}
-        choices={[
-          ['', getText(target, 'IMPORT___DIALECT_OF_SCRIPT')],
-          ...sqlDialects.map(({ key, title }) => [key, title] as const),
-        ]}
-        onChange={(dialect) => change({ dialect })}
-      />
-    </div>
+    <>
+      <div className="property">
+        <label htmlFor={id}>{getText(target, 'IMPORT___DIALECT')}</label>
+        <Dropdown
+          id={id}
+          value={form.dialect}
+          choices={[
+            ['', getText(target, 'IMPORT___DIALECT_OF_SCRIPT')],
+            ...sqlDialects.map(({ key, title }) => [key, title] as const),
+          ]}
+          onChange={(dialect) => change({ dialect })}
+        />
+      </div>
+      {own && own.key !== form.dialect && (
+        <p className="import-dialect secondary">{getText(target, 'IMPORT___OTHER_DIALECT', words)}</p>
+      )}
+    </>
   );
 };
 

@@ -6,9 +6,9 @@ import { ModalButtons } from '../frame/dialogs/ModalButtons.tsx';
 import { useWindowState } from '../frame/hooks.tsx';
 import { RadioGroup } from '../look/Radio.tsx';
 import { findTarget } from '../store/targets.ts';
-import { canImport, importKinds, kindNames, type KindName } from './importKinds.ts';
+import { canImport, importKinds, type ImportKind, kindNames, type KindName as Kind } from './importKinds.ts';
 
-export const KindDialog = ({ onAnswer }: DialogProps<object, KindName>) => {
+export const KindDialog = ({ onAnswer }: DialogProps<object, Kind>) => {
   const target = useWindowState(findTarget);
   const kinds = kindNames.filter((kind) => !target || canImport(target, kind));
   const [chosen, setChosen] = useState(kinds[0]);
@@ -22,7 +22,7 @@ export const KindDialog = ({ onAnswer }: DialogProps<object, KindName>) => {
       <div className="modal-body importing" role="radiogroup" aria-label={getText(target, 'IMPORT___KIND_OF_FILE')}>
         <RadioGroup
           value={chosen}
-          choices={kinds.map((kind) => [kind, findText(target, importKinds[kind].menuText)?.replace(/\.\.\.$/, '')])}
+          choices={kinds.map((kind) => [kind, <KindName key={kind} kind={importKinds[kind]} />])}
           isFocused
           onChange={setChosen}
         />
@@ -30,3 +30,11 @@ export const KindDialog = ({ onAnswer }: DialogProps<object, KindName>) => {
     </Modal>
   );
 };
+
+/** Whoever doesn't know what a kind is called knows the name of their file. */
+const KindName = ({ kind: { menuText, filter } }: { readonly kind: ImportKind }) => (
+  <>
+    {findText(useWindowState(findTarget), menuText)?.replace(/\.\.\.$/, '')}
+    <span className="push secondary">{filter.extensions.map((extension) => `.${extension}`).join(', ')}</span>
+  </>
+);

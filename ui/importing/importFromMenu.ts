@@ -3,6 +3,7 @@ import { getText } from '../../config/texts/getText.ts';
 import type { FailedFile } from '../../formats/importing/channels.ts';
 import { shortenList } from '../../common/shortenList.ts';
 import { describeFailures, type ImportWarning } from '../../formats/importing/describeImport.ts';
+import { findDialectOf } from '../../formats/sql/dialectNames.ts';
 import { isReadFailure } from '../../formats/reading/readFailure.ts';
 import { errorFromPlain } from '../../common/messages/plainError.ts';
 import type { ErdLayout } from '../../model/layout.ts';
@@ -16,7 +17,7 @@ import { reportError } from '../frame/errors/reportError.ts';
 import { showToast } from '../frame/toast/toast.ts';
 import { closeProject } from '../lifecycle/closeModel.ts';
 import { createNewProjectHandle } from '../lifecycle/newModel/newModel.ts';
-import { showNewModelDialog } from '../lifecycle/newModel/newModelDialog.ts';
+import { showNewModelDialog, type NewModelRequest } from '../lifecycle/newModel/newModelDialog.ts';
 import { openProject } from '../lifecycle/opening/openModel.ts';
 import type { Thunk } from '../store/store.ts';
 import type { ImportForm } from './importForm.ts';
@@ -52,17 +53,22 @@ export const importSomeFiles: Thunk<Promise<void>> = async function importSomeFi
 };
 
 export const importFiles = (kind: KindName): Thunk<Promise<void>> =>
-  importInto((target) => canImport(target, kind), openDialog(importDialog, { kind }));
+  importInto(
+    (target) => canImport(target, kind),
+    openDialog(importDialog, { kind }),
+    kind === 'ddl' ? (target) => findDialectOf(target) !== undefined : undefined,
+  );
 
 /** What is read joins the open model. Where none is open it becomes a new one, whose target the person chooses. */
 export const importInto = (
   isOffered: (target: TargetConfigs) => boolean,
   ask: Thunk<Promise<ImportAnswer | undefined>>,
+  isLikely: NewModelRequest['isLikely'] = () => false,
 ): Thunk<Promise<void>> =>
   async function importIntoAction(dispatch, getState) {
     const isNew = !isModelOpen(getState());
     if (isNew) {
-      const choice = await dispatch(showNewModelDialog({ isOffered }));
+      const choice = await dispatch(showNewModelDialog({ isOffered, isLikely }));
       if (!choice) return;
       dispatch(createNewProjectHandle(choice));
     }

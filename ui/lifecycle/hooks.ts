@@ -1,3 +1,4 @@
+import type { TargetConfigs } from '../../config/target.ts';
 import type { TextKey } from '../../config/texts/getText.ts';
 import type { ModelSourceMeta } from '../../common/git/modelSource.ts';
 import type { ModelReading } from '../../formats/modelFile/readModelFile.ts';
@@ -60,6 +61,19 @@ export const modelSources = defineHook<ModelSources>();
 
 /** A model can't be opened with the plugins that there are. Whoever answers true has changed them. */
 export const pluginNeeded = defineHook<(need: PluginNeed) => Thunk<Promise<boolean>>>();
+
+/** Brings targets that aren't installed yet. */
+export interface TargetSupply {
+  /** Those that a person may expect to be there already. */
+  readonly findMissing: Thunk<Promise<readonly TargetConfigs[]>>;
+  /** Tells whether it is there now. */
+  readonly install: (link: string) => Thunk<Promise<boolean>>;
+  /** Shows what there is, until the person has installed one or doesn't want to. */
+  readonly choose: Thunk<Promise<void>>;
+}
+
+/** A window has one of them; a command has none. */
+export const targetSupply = defineHook<TargetSupply>();
 
 export interface KeptWithModel {
   readonly name: string;

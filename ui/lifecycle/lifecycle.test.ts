@@ -380,7 +380,14 @@ test.each([
 ])('a model whose plugin is %s says what to do, and stays closed', async (_case, plugin, expected) => {
   const installed = plugin ? [{ name: 'Oracle', title: 'Oracle plugin', path: '', isDisabled: true, ...plugin }] : [];
   await startWindow({
-    'plugins:list': () => ({ folder: '', installed, registryAddress: '', canInstall: true, canCheckForUpdates: true }),
+    'plugins:list': () => ({
+      folder: '',
+      installed,
+      included: [],
+      registryAddress: '',
+      canInstall: true,
+      canCheckForUpdates: true,
+    }),
   });
   const text = prepareModelContentForSave({ document: shop, target: mongoDbTarget, applicationVersion: '6.3.0' });
   writeFileSync(

@@ -4,41 +4,13 @@ import { Markup } from '../look/Markup.tsx';
 import { useWording } from '../frame/hooks.tsx';
 import type { PluginTabProps } from './PluginManager.tsx';
 import { installPlugin } from './changePlugins.ts';
-import { setRegistry } from './pluginManager.ts';
+import { listAvailable, setRegistry } from './pluginManager.ts';
 import { matchesFilter, NothingFound, PluginRow } from './PluginRow.tsx';
 
+/** What comes with the application is there at once, whatever becomes of the registry. */
 export const AvailablePlugins = ({ overview, offer, filter, run }: PluginTabProps) => {
   const wording = useWording();
-  const found = (offer?.plugins ?? []).filter((plugin) => matchesFilter(filter, plugin));
-  const setButton = (
-    <button type="button" className="button" onClick={() => run(setRegistry(overview.registryAddress))}>
-      {getText(wording, 'PLUGIN_MANAGER___SET_REGISTRY')}
-    </button>
-  );
-
-  if (!overview.registryAddress) {
-    return (
-      <div className="placeholder">
-        <p>{getText(wording, 'PLUGIN_MANAGER___NO_REGISTRY')}</p>
-        {setButton}
-      </div>
-    );
-  }
-  if (!offer) return <p className="placeholder">{getText(wording, 'PLUGIN_MANAGER___ASKING')}</p>;
-  if (offer.problem !== undefined) {
-    return (
-      <div className="placeholder">
-        <p className="message" title={offer.problem}>
-          <Icon name="circleX" />
-          {getText(wording, 'MODAL_WINDOW___PLUGINS_ARE_NOT_AVAILABLE')}
-        </p>
-        <button type="button" className="button" onClick={() => run()}>
-          {getText(wording, 'PLUGIN_MANAGER___TRY_AGAIN')}
-        </button>
-        {setButton}
-      </div>
-    );
-  }
+  const found = listAvailable(overview, offer).filter((plugin) => matchesFilter(filter, plugin));
   return (
     <>
       {found.length === 0 && filter !== '' && <NothingFound />}
@@ -60,10 +32,48 @@ export const AvailablePlugins = ({ overview, offer, filter, run }: PluginTabProp
           </PluginRow>
         ))}
       </ul>
+      <Registry overview={overview} offer={offer} run={run} />
+    </>
+  );
+};
+
+/** Where the other plugins come from, or why there are none. */
+const Registry = ({ overview, offer, run }: Omit<PluginTabProps, 'filter'>) => {
+  const wording = useWording();
+  const setButton = (
+    <button type="button" className="button" onClick={() => run(setRegistry(overview.registryAddress))}>
+      {getText(wording, 'PLUGIN_MANAGER___SET_REGISTRY')}
+    </button>
+  );
+  if (!overview.registryAddress) {
+    return (
       <div className="plugin-note secondary">
-        <Markup html={getText(wording, 'MODAL_WINDOW___PLUGINS_NOTE')} />
+        <p>{getText(wording, 'PLUGIN_MANAGER___NO_REGISTRY')}</p>
         {setButton}
       </div>
-    </>
+    );
+  }
+  if (!offer) return <p className="plugin-note secondary">{getText(wording, 'PLUGIN_MANAGER___ASKING')}</p>;
+  if (offer.problem !== undefined) {
+    return (
+      <div className="plugin-note">
+        <p className="message" title={offer.problem}>
+          <Icon name="circleX" />
+          {getText(wording, 'MODAL_WINDOW___PLUGINS_ARE_NOT_AVAILABLE')}
+        </p>
+        <span className="values">
+          <button type="button" className="button" onClick={() => run()}>
+            {getText(wording, 'PLUGIN_MANAGER___TRY_AGAIN')}
+          </button>
+          {setButton}
+        </span>
+      </div>
+    );
+  }
+  return (
+    <div className="plugin-note secondary">
+      <Markup html={getText(wording, 'MODAL_WINDOW___PLUGINS_NOTE')} />
+      {setButton}
+    </div>
   );
 };

@@ -5,7 +5,7 @@ import { ToolButton } from '../look/ToolButton.tsx';
 import { useWording } from '../frame/hooks.tsx';
 import type { PluginTabProps } from './PluginManager.tsx';
 import { removePlugin, togglePlugin, updatePlugin } from './changePlugins.ts';
-import { showCustomization } from './pluginManager.ts';
+import { listAvailable, showCustomization } from './pluginManager.ts';
 import { matchesFilter, NothingFound, PluginRow } from './PluginRow.tsx';
 
 /** The targets that come with the application can be added to like any other, so they stand here, too. */
@@ -65,7 +65,7 @@ type UpdateProps = Pick<PluginTabProps, 'overview' | 'offer' | 'run'> & { readon
 
 const UpdateButton = ({ plugin, overview, offer, run }: UpdateProps) => {
   const wording = useWording();
-  const newer = offer?.plugins.find(({ name, isUpdate }) => isUpdate && name === plugin.name);
+  const newer = listAvailable(overview, offer).find(({ name, isUpdate }) => isUpdate && name === plugin.name);
   if (!newer || !overview.canInstall || !overview.canCheckForUpdates) return null;
   if (!newer.isCompatible) {
     return (

@@ -9,7 +9,7 @@ import type { Thunk } from '../store/store.ts';
 import { AvailablePlugins } from './AvailablePlugins.tsx';
 import { installPluginFromZip } from './changePlugins.ts';
 import { InstalledPlugins } from './InstalledPlugins.tsx';
-import { getOffer, getPluginsOverview, type Offer, type PluginManagerTab } from './pluginManager.ts';
+import { getOffer, getPluginsOverview, type Offer, type PluginManagerRequest } from './pluginManager.ts';
 import { SearchInput } from '../look/SearchInput.tsx';
 import './plugins.css';
 
@@ -23,11 +23,11 @@ export interface PluginTabProps {
   readonly run: (operation?: Thunk<Promise<void>>) => void;
 }
 
-export const PluginManager = ({ request, onAnswer }: DialogProps<{ readonly tab: PluginManagerTab }, void>) => {
+export const PluginManager = ({ request, onAnswer }: DialogProps<PluginManagerRequest, void>) => {
   const wording = useWording();
   const [tab, setTab] = useState(request.tab);
   const [filter, setFilter] = useState('');
-  const { overview, offer, run } = usePlugins();
+  const { overview, offer, run } = usePlugins(request.endsWithNewTarget ? onAnswer : undefined);
   const Tab = tab === 'installed' ? InstalledPlugins : AvailablePlugins;
 
   return (
@@ -82,7 +82,7 @@ const tabs = [
 ] as const;
 
 /** The lists as they are on disk and in the registry. */
-const usePlugins = () => {
+const usePlugins = (onNewTarget?: () => void) => {
   const dispatch = useWindowDispatch();
   const [overview, setOverview] = useState<PluginsOverview>();
   const [offer, setOffer] = useState<Offer>();
@@ -100,8 +100,11 @@ const usePlugins = () => {
     if (isBusy.current) return;
     isBusy.current = true;
     try {
+      const listTargets = () => dispatch((_dispatch, getState) => getState().targets);
+      const before = listTargets();
       if (operation) await dispatch(operation);
-      await refresh();
+      if (onNewTarget && [...listTargets().keys()].some((link) => !before.has(link))) onNewTarget();
+      else await refresh();
     } finally {
       isBusy.current = false;
     }

@@ -1,4 +1,4 @@
-import type { InstalledPlugin, RegisteredPlugin } from '../../common/channels/plugins.ts';
+import type { AvailablePlugin, InstalledPlugin } from '../../common/channels/plugins.ts';
 import { escapeHtml } from '../../common/escape.ts';
 import { toPlainError, type PlainError } from '../../common/messages/plainError.ts';
 import { link, pluginSiteLink } from '../../config/texts/addresses.ts';
@@ -9,6 +9,7 @@ import { runLong } from '../frame/longRun/longRun.ts';
 import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
 import { reloadPlugin } from './loadPackages.ts';
+import { getPluginsOverview } from './pluginManager.ts';
 import type { ModelOutcome } from './takeTargets.ts';
 
 // Each of these takes effect in this window at once. Whatever goes wrong, the installed plugins are as they were.
@@ -35,10 +36,19 @@ const agreeToProgram = (title: string, path: string): Thunk<Promise<boolean>> =>
     }
   };
 
-export const installPlugin = (plugin: RegisteredPlugin): Thunk<Promise<void>> => install(plugin.title, { plugin });
+export const installPlugin = (plugin: AvailablePlugin): Thunk<Promise<void>> => install(plugin.title, { plugin });
+
+/** For whoever has chosen the target itself: they see that it is there by what they do next. */
+export const installIncluded = (link: string): Thunk<Promise<boolean>> =>
+  async function installIncludedAction(dispatch, getState) {
+    const { included } = await dispatch(getPluginsOverview);
+    const plugin = included.find(({ name }) => name.toUpperCase() === link);
+    if (plugin) await dispatch(install(plugin.title, { plugin }, { isQuiet: true }));
+    return getState().targets.has(link);
+  };
 
 /** What a person changed inside of a plugin's folder is lost with the old version. */
-export const updatePlugin = (plugin: RegisteredPlugin): Thunk<Promise<void>> =>
+export const updatePlugin = (plugin: AvailablePlugin): Thunk<Promise<void>> =>
   async function updatePluginAction(dispatch) {
     const message = getText(undefined, 'MODAL_WINDOW___UPDATE_PLUGIN_MESSAGE');
     if (await dispatch(confirm({ title: plugin.title, message }, 'MODAL_WINDOW___UPDATE')))
@@ -80,9 +90,9 @@ export const togglePlugin = (plugin: InstalledPlugin): Thunk<Promise<void>> =>
 const isInUse = ({ mainModel }: WindowState, { name }: InstalledPlugin): boolean =>
   mainModel.id !== '' && mainModel.appTarget === name.toUpperCase();
 
-type Source = { readonly path: string } | { readonly plugin: RegisteredPlugin };
+type Source = { readonly path: string } | { readonly plugin: AvailablePlugin };
 
-const install = (title: string, source: Source): Thunk<Promise<void>> =>
+const install = (title: string, source: Source, { isQuiet = false } = {}): Thunk<Promise<void>> =>
   async function installAction(dispatch, _getState, { host: { main } }) {
     const waiting = getText(undefined, 'MODAL_WINDOW___PLUGINS_INSTALLATION');
     const plugin = 'plugin' in source ? source.plugin : undefined;
@@ -100,13 +110,13 @@ const install = (title: string, source: Source): Thunk<Promise<void>> =>
           return dispatch(reloadPlugin(arrived.name));
         }),
       );
-      if (outcome) await dispatch(tell(asSuccess(plugin?.isUpdate ? 'updated' : 'installed', outcome)));
+      if (outcome && !isQuiet) await dispatch(tell(asSuccess(plugin?.isUpdate ? 'updated' : 'installed', outcome)));
     } catch (failure) {
       await dispatch(tellFailure(failure, plugin));
     }
   };
 
-const tellFailure = (failure: unknown, plugin?: RegisteredPlugin): Thunk<Promise<void>> =>
+const tellFailure = (failure: unknown, plugin?: AvailablePlugin): Thunk<Promise<void>> =>
   async function tellFailureAction(dispatch, _getState, { host }) {
     const error = toPlainError(failure);
     host.main.push('log:write', { kind: 'error', title: 'Plugin installation error', data: error });
@@ -114,7 +124,7 @@ const tellFailure = (failure: unknown, plugin?: RegisteredPlugin): Thunk<Promise
   };
 
 /** Nobody is sent to try again where that can't help. */
-const explainFailure = ({ code, message }: PlainError, plugin: RegisteredPlugin | undefined): Notice => {
+const explainFailure = ({ code, message }: PlainError, plugin: AvailablePlugin | undefined): Notice => {
   const warning = { type: 'warning', title: getText(undefined, 'MODAL_WINDOW___PLUGIN') } as const;
   const linkToGithub = plugin?.repository ? link(escapeHtml(plugin.repository), 'GitHub') : pluginSiteLink('GitHub');
   switch (code) {

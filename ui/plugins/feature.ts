@@ -1,13 +1,14 @@
 import type { Feature } from '../frame/feature.ts';
 import { hangOn } from '../frame/hook.ts';
-import { pluginNeeded } from '../lifecycle/hooks.ts';
+import { pluginNeeded, targetSupply } from '../lifecycle/hooks.ts';
+import { pluginTargets } from './missingTargets.ts';
 import { offerPlugins } from './offerPlugins.ts';
 import { pluginCommands } from './pluginCommands.ts';
 import { reportOutdatedPlugins } from './pluginManager.ts';
 
 export const pluginsFeature: Feature = {
   commands: pluginCommands,
-  hooks: [hangOn(pluginNeeded, offerPlugins)],
+  hooks: [hangOn(pluginNeeded, offerPlugins), hangOn(targetSupply, pluginTargets)],
   start: ({ store }) => {
     if (store.getState().options.general.checkForPluginUpdates) void store.dispatch(reportOutdatedPlugins);
   },

@@ -18,7 +18,7 @@ export const offerPlugins = (reading: PluginNeed): Thunk<Promise<boolean>> =>
     const choice = await dispatch(showMessageBox({ type: 'error', title, message, buttons }));
     if (choice !== 'ok') return false;
 
-    await dispatch(showPluginManager(tab));
+    await dispatch(showPluginManager(tab, { endsWithNewTarget: true }));
     return getState().targets !== targets;
   };
 

@@ -1,7 +1,7 @@
 import { openPath } from '../frame/openPath.ts';
 import type {} from '../../common/channels/files.ts';
 import type {} from '../../common/channels/links.ts';
-import type { PluginsOverview, RegisteredPlugin } from '../../common/channels/plugins.ts';
+import type { AvailablePlugin, PluginsOverview, RegisteredPlugin } from '../../common/channels/plugins.ts';
 import { toPlainError } from '../../common/messages/plainError.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { defineDialog, openDialog } from '../frame/dialogs/dialogs.ts';
@@ -13,12 +13,21 @@ import { getCustomizationPlace } from './loadPackages.ts';
 
 export type PluginManagerTab = 'installed' | 'available';
 
-export const pluginManager = defineDialog<{ readonly tab: PluginManagerTab }>('pluginManager');
+export interface PluginManagerRequest {
+  readonly tab: PluginManagerTab;
+  /** Whoever came for a target goes on with it as soon as it is there. */
+  readonly endsWithNewTarget?: boolean;
+}
+
+export const pluginManager = defineDialog<PluginManagerRequest>('pluginManager');
 
 /** Where people see their plugins, get new ones and leave others. */
-export const showPluginManager = (tab: PluginManagerTab = 'installed'): Thunk<Promise<void>> =>
+export const showPluginManager = (
+  tab: PluginManagerTab = 'installed',
+  more: Omit<PluginManagerRequest, 'tab'> = {},
+): Thunk<Promise<void>> =>
   function showPluginManagerAction(dispatch) {
-    return dispatch(openDialog(pluginManager, { tab }));
+    return dispatch(openDialog(pluginManager, { tab, ...more }));
   };
 
 export const getPluginsOverview: Thunk<Promise<PluginsOverview>> = function getPluginsOverviewAction(
@@ -44,13 +53,21 @@ export const getOffer: Thunk<Promise<Offer>> = async function getOfferAction(_di
   }
 };
 
+/** What comes with the application, and what the registry has. One that both have comes from the registry. */
+export const listAvailable = ({ included }: PluginsOverview, offer: Offer | undefined): readonly AvailablePlugin[] => {
+  const registered = offer?.plugins ?? [];
+  const isRegistered = ({ name }: AvailablePlugin) =>
+    registered.some((plugin) => plugin.name === name && plugin.isCompatible);
+  return [...included.filter((plugin) => !isRegistered(plugin)), ...registered];
+};
+
 /** Shows the plugins where one of them has an update, or where nobody can tell. */
 export const checkForPluginUpdates: Thunk<Promise<void>> = async function checkForPluginUpdatesAction(dispatch) {
-  const { registryAddress, canCheckForUpdates } = await dispatch(getPluginsOverview);
-  if (!canCheckForUpdates) return dispatch(showPluginManager('installed'));
-  const { plugins, problem } = await dispatch(getOffer);
-  if (!registryAddress || problem !== undefined) return dispatch(showPluginManager('available'));
-  if (plugins.some(({ isUpdate }) => isUpdate)) return dispatch(showPluginManager('installed'));
+  const overview = await dispatch(getPluginsOverview);
+  if (!overview.canCheckForUpdates) return dispatch(showPluginManager('installed'));
+  const offer = await dispatch(getOffer);
+  if (!overview.registryAddress || offer.problem !== undefined) return dispatch(showPluginManager('available'));
+  if (listAvailable(overview, offer).some(({ isUpdate }) => isUpdate)) return dispatch(showPluginManager('installed'));
 
   await dispatch(
     showMessageBox({

@@ -78,11 +78,38 @@ const startRegistry = async (sendArchive: (response: ServerResponse) => void) =>
   return server;
 };
 
+test('what a person wants to model is installed from where they choose it', { timeout: 120_000 }, async () => {
+  const getChosen = () => page.$eval('.target-row:has(:checked) .option', ({ textContent }) => textContent);
+  const removeIt = async () => {
+    await press('File');
+    await press('Close');
+    await page.waitForSelector('.welcome');
+    await openPlugins();
+    await page.click('[aria-label="Remove"]');
+    await press('Remove');
+    await expect.poll(getInstalled).toEqual([]);
+    await press('Close');
+  };
+
+  await page.waitForSelector('.welcome');
+  expect(await openNewModel()).toContain('Plain SQL');
+  await page.click('::-p-xpath(//label[normalize-space()="Plain SQL"])');
+  await press('Create');
+  await page.waitForSelector('[aria-label="Add table"]');
+  await removeIt();
+
+  await openNewModel();
+  await press('Install plugin for another target');
+  await press('Install');
+  await press('OK');
+  await expect.poll(getChosen).toBe('Plain SQL');
+  await page.keyboard.press('Enter');
+  await page.waitForSelector('[aria-label="Add table"]');
+  await removeIt();
+});
+
 test('a plugin is installed, edited with, updated, switched off and removed', { timeout: 120_000 }, async () => {
   await page.waitForSelector('.welcome');
-  expect(await openNewModel()).not.toContain('Plain SQL');
-  await press('Cancel');
-
   await openPlugins();
   writeFileSync(join(home, 'plainsql.zip'), zipExamplePlugin());
   await press('Install from zip file');
@@ -102,10 +129,10 @@ test('a plugin is installed, edited with, updated, switched off and removed', { 
   await press('Create');
   await page.waitForSelector('[aria-label="Add table"]');
   await page.click('[aria-label="Add table"]');
-  await expect.poll(getLabels).toEqual(expect.arrayContaining(['Name of the table', 'Memory optimized']));
+  await expect.poll(getLabels).toEqual(expect.arrayContaining(['Name of the table', 'If not exists']));
 
   const entityLevel = 'properties_pane/entity_level/entityLevelConfig.json';
-  const changed = readFileSync(join(examplePluginFolder, entityLevel), 'utf8').replace('Memory optimized', 'Storage');
+  const changed = readFileSync(join(examplePluginFolder, entityLevel), 'utf8').replace('If not exists', 'Storage');
   let archive: Uint8Array | undefined;
   const hangUp = Promise.withResolvers<void>();
   const server = await startRegistry((response) =>

@@ -18,6 +18,7 @@ const newShop: RegisteredPlugin = { ...shop, version: '1.10.0', author: 'ada', i
 const overview: PluginsOverview = {
   folder: '/plugins',
   installed: [shop],
+  included: [],
   registryAddress: 'https://example.org/list',
   canInstall: true,
   canCheckForUpdates: true,

@@ -45,7 +45,8 @@ export const modelsTexts = {
   MODAL_WINDOW___SAVE_MODEL: 'Save model',
   MODAL_WINDOW___MODEL_IS_FOLDER: 'This is a folder. Name the file of a model.',
   MODAL_WINDOW___THERE_IS_NO_FILE: 'There is no file in',
-  MODAL_WINDOW___VODARAVO_HINT: 'For no database in particular; other models derive from it',
+  /** Beside a target's name, where one is chosen. */
+  MODAL_WINDOW___TARGET_HINT: '',
   MODAL_WINDOW___UNSAVED_CHANGES: 'Unsaved changes',
   MODAL_WINDOW___SAVE_FILE_IN_CONFLICT:
     'A merge has left conflicts in the file of this model. Saving it now would take away what the others have changed. Solve the conflicts first, or save this model under another name.',

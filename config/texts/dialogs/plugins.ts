@@ -40,6 +40,7 @@ export const pluginsTexts = {
   MODAL_WINDOW___UPDATE_APP_BEFORE_UPDATE_PLUGIN: 'New plugin version is incompatible with currently installed version of application. \nUpdate the application first.',
   MODAL_WINDOW___UPDATE_PLUGIN_MESSAGE: 'Plugin will be updated and no custom changes will be preserved. Do you want to update it?',
 
+  OPEN_TARGETS_MANAGER: 'Install plugin for another target',
   PLUGIN_MANAGER___TITLE: 'Plugin manager',
   PLUGIN_MANAGER___INSTALL: 'Install',
   PLUGIN_MANAGER___FORBIDDEN: 'Your organization doesn’t allow plugins to be installed.',

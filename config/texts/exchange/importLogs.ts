@@ -46,6 +46,7 @@ export const importLogsTexts = {
   IMPORT___NO_FILES: 'Drop files here, or choose them.',
   IMPORT___NO_PLACE_IN_DEFINITIONS: 'The ${kind} "${name}" has no place among definitions.',
   IMPORT___READING: 'Reading ${name}...',
+  IMPORT___OTHER_DIALECT: '${target} has the types and scripts of ${dialect}. Each column gets the nearest of these types.',
   IMPORT___REMOVED: 'These were in what was replaced, and are gone: ${names}.',
   IMPORT___REST_IN_LOG: '${start} … (the rest is in the log)',
   IMPORT___SKIPPED: 'Skipped: ${counts}',

@@ -80,6 +80,8 @@ export const vodaravoTexts = {
   OBJECT___BROWSER_NOT_IN_BUCKET: 'Undefined container',
   OBJECT___BROWSER_VIEWS: 'Views',
 
+  MODAL_WINDOW___TARGET_HINT: 'For no database in particular; other models derive from it',
+
   PLUGIN_MANAGER___CUSTOM_PROPERTIES_DESCRIPTION: 'Custom properties for this target',
 
   PROPERTIES_PANE___BUCKET_NAME: 'Container name',

@@ -1,31 +1,51 @@
-import { useState } from 'react';
-import { vodaravoTarget } from '../../../config/builtInTargets.ts';
+import { useEffect, useRef, useState } from 'react';
 import { getText } from '../../../config/texts/getText.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
-import { useWindowState, useWording } from '../../frame/hooks.tsx';
+import { listEntries } from '../../frame/hook.ts';
+import { useWindowDispatch, useWindowState, useWording } from '../../frame/hooks.tsx';
 import type { DialogProps } from '../../frame/dialogs/dialogViews.tsx';
 import { Modal } from '../../frame/dialogs/Modal.tsx';
 import { ModalButtons } from '../../frame/dialogs/ModalButtons.tsx';
+import { Icon } from '../../look/Icon.tsx';
 import { Radio } from '../../look/Radio.tsx';
+import type { Thunk } from '../../store/store.ts';
+import { targetSupply } from '../hooks.ts';
 import { getTargetVersions, type NewModelChoice, type NewModelRequest } from './newModelDialog.ts';
 import './newModel.css';
 
 /** Every target that is installed, with the versions it comes in. It starts with that of the open model. */
 export const NewModelDialog = ({
-  request: { isOffered = () => true },
+  request: { isOffered = () => true, isLikely = () => false, missing = [] },
   onAnswer,
 }: DialogProps<NewModelRequest, NewModelChoice>) => {
   const wording = useWording();
   const registry = useWindowState(({ targets }) => targets);
   const openTarget = useWindowState(({ mainModel }) => mainModel.appTarget);
-  const targets = [...registry.values()]
+  const dispatch = useWindowDispatch();
+  const targets = [...registry.values(), ...missing.filter(({ target: { link } }) => !registry.has(link))]
     .filter(isOffered)
     .toSorted((left, right) => left.target.name.localeCompare(right.target.name));
-  const [target, setTarget] = useState(registry.has(openTarget) ? openTarget : targets[0]?.target.link);
+  const [target, setTarget] = useState(
+    registry.has(openTarget) ? openTarget : (targets.find(isLikely) ?? targets[0])?.target.link,
+  );
+  const [installed, setInstalled] = useState<string>();
+  const list = useRef<HTMLDivElement>(null);
   const [versions, setVersions] = useState<Readonly<Record<string, string>>>({});
 
+  const installAnother = async (choose: Thunk<Promise<void>>) => {
+    await dispatch(choose);
+    const { targets: now } = dispatch((_dispatch, getState) => getState());
+    const added = [...now.values()].find((each) => !registry.has(each.target.link) && isOffered(each));
+    if (!added) return;
+    setTarget(added.target.link);
+    setInstalled(added.target.link);
+  };
+  // Enter then goes on with it.
+  useEffect(() => {
+    if (installed) list.current?.querySelector<HTMLElement>(':checked')?.focus();
+  }, [installed]);
   const create = () => {
-    const configs = registry.get(target ?? '');
+    const configs = targets.find((each) => each.target.link === target);
     if (configs)
       onAnswer({
         target: configs.target.link,
@@ -35,6 +55,7 @@ export const NewModelDialog = ({
   return (
     <Modal
       title={getText(wording, 'WELCOME_PAGE___NEW_MODEL')}
+      width={540}
       onCancel={onAnswer}
       onSubmit={create}
       footer={
@@ -46,6 +67,7 @@ export const NewModelDialog = ({
       }
     >
       <div
+        ref={list}
         className="modal-body new-model"
         role="radiogroup"
         aria-label={getText(wording, 'MODAL_WINDOW___APPLICATION_TARGET')}
@@ -63,6 +85,17 @@ export const NewModelDialog = ({
             />
           );
         })}
+        {listEntries(targetSupply).map(({ choose }, index) => (
+          <button
+            key={index}
+            type="button"
+            className="option target-supply"
+            onClick={() => void installAnother(choose)}
+          >
+            <Icon name="blocks" />
+            {getText(wording, 'OPEN_TARGETS_MANAGER')}
+          </button>
+        ))}
       </div>
     </Modal>
   );
@@ -82,9 +115,7 @@ const TargetRow = ({ configs, isChosen, version, onChoose, onVersion }: TargetRo
   return (
     <div className="target-row">
       <Radio label={configs.target.name} group="target" isChosen={isChosen} isFocused={isChosen} onChoose={onChoose} />
-      {configs.target.link === vodaravoTarget.target.link && (
-        <span className="secondary">{getText(wording, 'MODAL_WINDOW___VODARAVO_HINT')}</span>
-      )}
+      <span className="secondary">{getText(configs, 'MODAL_WINDOW___TARGET_HINT')}</span>
       {isChosen && versions.length > 0 && (
         <select
           className="input"
