@@ -12,22 +12,34 @@ export const getCellRange = (from: number, to: number, room: number): readonly [
   return [first, Math.max(first, Math.min(first + mostSteps, Math.floor(to / room)))];
 };
 
-/** Finds those that may touch an area, without a look at all of them. */
-export const indexByCell = <Item extends Rectangle>(items: readonly Item[]): ((area: Rectangle) => readonly Item[]) => {
+interface CellIndex<Item> {
+  readonly add: (item: Item) => void;
+  /** Those that may touch an area, without a look at all of them. */
+  readonly find: (area: Rectangle) => readonly Item[];
+}
+
+export const createCellIndex = <Item extends Rectangle>(): CellIndex<Item> => {
   const cells = new Map<number, Item[]>();
-  for (const item of items) {
+  const add = (item: Item): void => {
     for (const cell of listCells(item)) {
       const found = cells.get(cell);
       if (found) found.push(item);
       else cells.set(cell, [item]);
     }
-  }
-
-  return (area) => {
+  };
+  const find = (area: Rectangle): readonly Item[] => {
     const [first, ...others] = listCells(area);
     const found = cells.get(first ?? 0) ?? [];
     return others.length === 0 ? found : [...new Set([found, ...others.map((cell) => cells.get(cell) ?? [])].flat())];
   };
+  return { add, find };
+};
+
+/** Finds those that may touch an area, without a look at all of them. */
+export const indexByCell = <Item extends Rectangle>(items: readonly Item[]): ((area: Rectangle) => readonly Item[]) => {
+  const { add, find } = createCellIndex<Item>();
+  for (const item of items) add(item);
+  return find;
 };
 
 const listCells = ({ x, y, width, height }: Rectangle): readonly number[] => {

@@ -1,5 +1,6 @@
-import type { Point } from '../../model/layout.ts';
+import type { Point, Rectangle } from '../../model/layout.ts';
 import { getPointsDistance, getSections, isVertical, type Path } from './line.ts';
+import { enlarge, getPointBoundaries } from './rectangles.ts';
 
 /** The straight piece of a line along which its name is written. */
 interface LabelSection {
@@ -35,7 +36,7 @@ export const getMaxSection = (path: Path): LabelSection | undefined => {
   };
 };
 
-interface NamePlace extends Point {
+export interface NamePlace extends Point {
   /** In radians, clockwise. */
   readonly rotate: number;
   readonly width: number;
@@ -69,4 +70,97 @@ export const getNameCoordinates = (
     // "+ 0" turns a negative zero into an ordinary one.
     return { rotate, x: left + distance * Math.sin(rotate) + 0, y: y - distance * Math.cos(rotate), width };
   }
+};
+
+/** From a line to the baseline of a name above it, and of one below. */
+const nameDistances = [4, -12];
+/** From the top of the letters to the lowest stroke below the baseline, and from there to their middle. */
+const letterHeight = 11;
+const middleHeight = 3;
+/** Between a name and whatever else. */
+export const nameGap = 1;
+/** From the ends of a section, where marks and corners are. */
+export const endRoom = 18;
+
+/** Above the longest section of a line, where its name is looked for first. */
+export const getUsualPlace = (path: Path, isOblique: boolean): NamePlace | undefined => {
+  const longest = getMaxSection(path);
+  return longest && getNameCoordinates({ ...longest, isOblique }, nameDistances[0] ?? 0);
+};
+
+/** All places beside a line along which its name could be written: first those beside its longest section. */
+export const listNamePlaces = (path: Path, isOblique: boolean): readonly NamePlace[] => {
+  const longest = getMaxSection(path);
+  if (!longest) return [];
+  const others = getSections(path)
+    .map((points) => ({ points, isVertical: isVertical(points), distance: getPointsDistance(...points) }))
+    .filter(({ distance }) => distance < longest.distance && distance > 2 * endRoom)
+    .toSorted((one, other) => other.distance - one.distance);
+
+  return [longest, ...others].flatMap((section) =>
+    nameDistances.map((distance) => getNameCoordinates({ ...section, isOblique }, distance)),
+  );
+};
+
+/** A stretch of a place, from its beginning. */
+export type Stretch = readonly [from: number, to: number];
+
+/** The middle of the letters, as far along the place. */
+const getPointAlong = ({ x, y, rotate }: NamePlace, distance: number): Point => ({
+  x: x + middleHeight * Math.sin(rotate) + distance * Math.cos(rotate),
+  y: y - middleHeight * Math.cos(rotate) + distance * Math.sin(rotate),
+});
+
+/** Around all that could be written on a stretch. */
+export const getPlaceArea = (place: NamePlace, stretch: Stretch): Rectangle => {
+  const ends = stretch.map((distance) => getPointAlong(place, distance));
+  return enlarge(getPointBoundaries(ends) ?? { ...place, height: 0 }, letterHeight);
+};
+
+/** Where nothing is in the way of letters. */
+export const findFreeStretches = (
+  place: NamePlace,
+  [start, end]: Stretch,
+  obstacles: readonly Rectangle[],
+): readonly Stretch[] => {
+  const blocked = obstacles
+    .map((obstacle) => findOverlap(place, enlarge(obstacle, letterHeight / 2 + nameGap)))
+    .filter((overlap) => overlap !== undefined)
+    .toSorted(([one], [other]) => one - other);
+  const free: Stretch[] = [];
+  let next = start;
+  for (const [from, to] of [...blocked, [end, Infinity] as const]) {
+    if (Math.min(from, end) > next) free.push([next, Math.min(from, end)]);
+    next = Math.max(next, to);
+  }
+  return free;
+};
+
+/** As far as the middle of the letters would run through a rectangle. */
+const findOverlap = (place: NamePlace, { x, y, width, height }: Rectangle): Stretch | undefined => {
+  const start = getPointAlong(place, 0);
+  let [from, to] = [0, place.width];
+  for (const [low, high, step] of [
+    [x - start.x, x + width - start.x, Math.cos(place.rotate)],
+    [y - start.y, y + height - start.y, Math.sin(place.rotate)],
+  ] as const) {
+    if (Math.abs(step) < 1e-6) {
+      if (low >= 0 || high <= 0) return undefined;
+      continue;
+    }
+    from = Math.max(from, Math.min(low / step, high / step));
+    to = Math.min(to, Math.max(low / step, high / step));
+  }
+  return from < to ? [from, to] : undefined;
+};
+
+/** What the letters of a stretch cover: of a slanting one, piece by piece. */
+export const listCovered = (place: NamePlace, [from, to]: Stretch): readonly Rectangle[] => {
+  const isSlanting = Math.abs(Math.sin(2 * place.rotate)) > 1e-6;
+  const count = isSlanting ? Math.ceil((to - from) / letterHeight) : 1;
+  const step = (to - from) / count;
+  return Array.from({ length: count }, (_, index) => {
+    const ends = [getPointAlong(place, from + index * step), getPointAlong(place, from + (index + 1) * step)];
+    return enlarge(getPointBoundaries(ends) ?? { ...place, height: 0 }, isSlanting ? 0 : letterHeight / 2);
+  });
 };

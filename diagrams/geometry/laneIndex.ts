@@ -7,11 +7,13 @@ import type { Path } from './line.ts';
 const bandWidth = 64;
 const bandLength = 1024;
 
+type Place = Pick<Stretch, 'isUpright' | 'place' | 'from' | 'to'>;
+
 export interface LaneIndex {
   /** The rank is for whoever doesn't look for all of them. */
   readonly add: (path: Path, rank?: number) => void;
   readonly remove: (path: Path) => void;
-  readonly findBeside: (stretch: Stretch, isMeant?: (other: Stretch) => boolean) => readonly Stretch[];
+  readonly findBeside: (place: Place, isMeant?: (other: Stretch) => boolean) => readonly Stretch[];
   /** Visits all that may have to run elsewhere when this comes or goes. */
   readonly visitAround: (path: Path, visit: (other: Stretch) => void) => void;
 }
@@ -27,7 +29,7 @@ export const indexLanes = (): LaneIndex => {
     return Array.from({ length: last - first + 1 }, (_, count) => getKey(isUpright, band, first + count));
   };
   const visitNear = (
-    { isUpright, place, from, to }: Stretch,
+    { isUpright, place, from, to }: Place,
     reach: number,
     isEnough: (other: Stretch) => boolean,
   ): void => {

@@ -38,7 +38,7 @@ export const paintGraph = (sheet: Sheet, items: readonly GraphItem[], look: Grap
   const annotations = items.filter((item) => item.kind === 'annotation');
   const isRectangle = ({ symbol }: (typeof annotations)[number]): boolean => symbol.type === 'rectangle';
   const highlights = getHighlights({ ...emptyScene, boxes }, selection);
-  const picture = { ...sheet, highlights, showsLineNames: false };
+  const picture = { ...sheet, highlights, lineNames: undefined };
   const selectedEdges = new Set([...selection.relationshipIds, ...selection.itemIds]);
   const isLit = ({ id, edge }: SceneEdge): boolean =>
     selectedEdges.has(id) ||

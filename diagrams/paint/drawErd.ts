@@ -8,6 +8,7 @@ import { getDiagramContent } from '../scene/diagramContent.ts';
 import { fitToContent } from '../scene/fitToContent.ts';
 import { fontRuler as ruler } from '../scene/fonts.ts';
 import { createGrid } from '../scene/grid.ts';
+import { createLineNames } from '../scene/lineNames.ts';
 import { getHighlights, noSelection } from '../scene/highlights.ts';
 import { showAllRows } from '../scene/showAllRows.ts';
 import { createScene, getItemBoundaries, type DiagramContent, type Scene } from '../scene/scene.ts';
@@ -27,15 +28,15 @@ export const drawErd: Drawer = (request) => {
 export const drawContent = (content: DiagramContent): ReturnType<Drawer> => {
   const scene = createScene(content);
   const highlights = getHighlights(scene, noSelection);
-  const showsLineNames = !isSwitchedOn(content.displayOptions, 'hideErdRelationshipsNames');
+  const hasNames = !isSwitchedOn(content.displayOptions, 'hideErdRelationshipsNames');
+  const lineNames = hasNames ? createLineNames(scene) : undefined;
   const area = getExtent(scene);
   // The name of a rectangle may reach far beyond it.
   const findInSight = createSightFinder([...scene.containers, ...scene.lines, ...scene.boxes], createGrid(), area);
 
   return {
     area,
-    paint: (sheet) =>
-      paintItems({ ...sheet, highlights, showsLineNames }, [...findInSight(sheet), ...scene.annotations]),
+    paint: (sheet) => paintItems({ ...sheet, highlights, lineNames }, [...findInSight(sheet), ...scene.annotations]),
     isBlank: createBlankCheck(scene),
   };
 };

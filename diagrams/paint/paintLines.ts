@@ -1,7 +1,7 @@
-import { getMaxSection, getNameCoordinates } from '../geometry/label.ts';
 import type { Path } from '../geometry/line.ts';
 import { getCardinalitiesData, type EndMark } from '../geometry/marks.ts';
 import { superclassSymbolRadius as symbolRadius } from '../geometry/nestingRoutes.ts';
+import { placeOnTop, type LineName } from '../scene/lineNames.ts';
 import type { SceneLine } from '../scene/sceneItems.ts';
 import type { Pen, Picture } from './pen.ts';
 import { fonts } from '../scene/fonts.ts';
@@ -126,32 +126,39 @@ const traceRounded = (pen: Pen, path: Path): void => {
   }
 };
 
-/** Names stand beside the longest section, as long as there is room for a few letters. */
-const paintNames = ({ pen, theme, ruler, highlights }: Picture, lines: readonly SceneLine[]): void => {
+const paintNames = (picture: Picture, lines: readonly SceneLine[]): void => {
+  const { pen, theme, highlights } = picture;
+  const findName = picture.lineNames?.find(lines);
   pen.font = fonts.label;
-  for (const { id, name, path, lineType, role } of lines) {
-    const section = getMaxSection(path);
-    if (!section || !name) continue;
-    pen.fillStyle = highlights.lines.has(id) ? theme.accent : theme.secondary;
-    const end = role === 'superclass' && path.at(-1);
-    if (end) {
-      pen.fillText(name, end.x + 1.5 * symbolRadius, end.y - 2);
-      continue;
-    }
-
-    const isOblique = lineType === 'Oblique';
-    const { x, y, rotate, width } = getNameCoordinates({ ...section, isOblique }, 4);
-    const room = width - 2 * markLength;
-    if (room < 30) continue;
-
-    const text = ruler.cut(name, 'label', room);
-    const start = (width - ruler.measure(text, 'label')) / 2;
-    pen.save();
-    pen.translate(x, y);
-    pen.rotate(rotate);
-    pen.fillText(text, start, 0);
-    pen.restore();
+  for (const line of lines) {
+    const name = findName?.(line);
+    if (!name) continue;
+    pen.fillStyle = highlights.lines.has(line.id) ? theme.accent : theme.secondary;
+    paintName(pen, name);
   }
 };
 
-const markLength = 18;
+const paintName = (pen: Pen, { text, x, y, rotate }: LineName): void => {
+  pen.save();
+  pen.translate(x, y);
+  pen.rotate(rotate);
+  pen.fillText(text, 0, 0);
+  pen.restore();
+};
+
+/** A selected line shows its name even if there is no room for it, above all else. */
+export const paintSelectedNames = (picture: Picture, lines: readonly SceneLine[]): void => {
+  const { pen, theme, highlights } = picture;
+  const selected = lines.filter(({ id, name }) => name && highlights.selectedLines.has(id));
+  if (selected.length === 0) return;
+  const findName = picture.lineNames?.find(selected);
+  pen.font = fonts.label;
+  for (const line of selected) {
+    const name = findName?.(line) ? undefined : placeOnTop(line);
+    if (!name) continue;
+    pen.fillStyle = theme.box;
+    for (const { x, y, width, height } of name.covered) pen.fillRect(x - 2, y - 1, width + 4, height + 2);
+    pen.fillStyle = theme.accent;
+    paintName(pen, name);
+  }
+};

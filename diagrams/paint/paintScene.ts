@@ -8,7 +8,7 @@ import { getColorText } from '../scene/sceneBoxes.ts';
 import { paintIcon } from './icons.ts';
 import { paintBox } from './paintBox.ts';
 import { paintFarBoxes } from './paintFar.ts';
-import { paintLines } from './paintLines.ts';
+import { paintLines, paintSelectedNames } from './paintLines.ts';
 import { paintStyled, paintText } from './paintText.ts';
 import { switchToCanvasUnits, switchToScreenPixels, type Picture, type Sheet } from './pen.ts';
 import { getShades } from './theme.ts';
@@ -29,7 +29,7 @@ export interface PaintSettings {
 
 /** Paints the items, given from back to front, on whatever is there already. */
 export const paintItems = (picture: Picture, items: readonly SceneItem[], settings: PaintSettings = {}): void => {
-  const { pen, view, theme, highlights, showsLineNames } = picture;
+  const { pen, view, theme, highlights, lineNames } = picture;
   const isNear = view.zoom >= steps.rows && view.zoom > (settings.sketchyZoom ?? 0);
   const containers = items.filter((item) => item.kind === 'container');
   const lines = items.filter((item) => item.kind === 'line');
@@ -54,10 +54,11 @@ export const paintItems = (picture: Picture, items: readonly SceneItem[], settin
   for (const annotation of annotations) {
     if (annotation.symbol.type === 'rectangle' && !isBehind(annotation)) paintAnnotation(picture, annotation);
   }
+  const showsNames = lineNames !== undefined && view.zoom >= steps.lineNames;
   paintLines(picture, {
     lines,
     showsMarks: view.zoom >= steps.marks,
-    showsNames: showsLineNames && view.zoom >= steps.lineNames,
+    showsNames,
   });
 
   if (isNear) {
@@ -78,6 +79,7 @@ export const paintItems = (picture: Picture, items: readonly SceneItem[], settin
   for (const annotation of annotations) {
     if (annotation.symbol.type !== 'rectangle') paintAnnotation(picture, annotation);
   }
+  if (showsNames) paintSelectedNames(picture, lines);
 };
 
 /** A selected box lies above those that overlap it. */

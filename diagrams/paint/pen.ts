@@ -1,6 +1,7 @@
 import type { Rectangle, Size } from '../../model/layout.ts';
 import type { TextRuler } from '../scene/textRuler.ts';
 import type { Highlights } from '../scene/highlights.ts';
+import type { LineNames } from '../scene/lineNames.ts';
 import type { Theme } from './theme.ts';
 import type { View } from '../view.ts';
 
@@ -66,7 +67,8 @@ export interface Sheet<ItsPen extends Pen = Pen> {
 /** A picture of entities and their relationships. */
 export interface Picture<ItsPen extends Pen = Pen> extends Sheet<ItsPen> {
   readonly highlights: Highlights;
-  readonly showsLineNames: boolean;
+  /** Without them, lines show no names. */
+  readonly lineNames: LineNames | undefined;
 }
 
 /** From here on canvas units are drawn where the view shows them. */

@@ -19,6 +19,8 @@ export const noSelection: DiagramSelection = { itemIds: [], relationshipIds: [] 
 export interface Highlights {
   readonly items: ReadonlySet<Id>;
   readonly lines: ReadonlySet<Id>;
+  /** Of these, those that are selected themselves. */
+  readonly selectedLines: ReadonlySet<Id>;
   readonly rows: RowsByEntity;
   readonly selectedRows: RowsByEntity;
 }
@@ -52,12 +54,13 @@ export const getHighlights = (scene: Scene, selection: DiagramSelection): Highli
   }
   for (const path of selection.fieldPaths ?? []) light(selectedRows, path[0] ?? '', [path]);
 
-  return { items, lines: new Set(threads.map(({ id }) => id)), rows, selectedRows };
+  return { items, lines: new Set(threads.map(({ id }) => id)), selectedLines, rows, selectedRows };
 };
 
 export const isSameHighlights = (one: Highlights, other: Highlights): boolean =>
   isSameSet(one.items, other.items) &&
   isSameSet(one.lines, other.lines) &&
+  isSameSet(one.selectedLines, other.selectedLines) &&
   areSameRows(one.rows, other.rows) &&
   areSameRows(one.selectedRows, other.selectedRows);
 

@@ -6,6 +6,8 @@ export interface TextRuler {
   readonly measure: (text: string, style: TextStyle) => number;
   /** The text as it is when there is room for it, otherwise its beginning and "…". */
   readonly cut: (text: string, style: TextStyle, room: number) => string;
+  /** The same with both its ends and "…" between them: for names that begin alike. */
+  readonly cutInside: (text: string, style: TextStyle, room: number) => string;
 }
 
 /** @param measureLetter the width of one letter, drawn without kerning */
@@ -48,5 +50,21 @@ export const createTextRuler = (measureLetter: (letter: string, style: TextStyle
     return `${kept.trimEnd()}…`;
   };
 
-  return { measure, cut };
+  const cutInside: TextRuler['cutInside'] = (text, style, room) => {
+    if (measure(text, style) <= room) return text;
+
+    const widths = lettersOf(style);
+    const letters = [...text];
+    let left = room - widthOf(widths, '…', style);
+    let [start, end] = [0, letters.length];
+    for (let isStart = true; start < end; isStart = !isStart) {
+      left -= widthOf(widths, letters[isStart ? start : end - 1] ?? '', style);
+      if (left < 0) break;
+      if (isStart) start += 1;
+      else end -= 1;
+    }
+    return `${letters.slice(0, start).join('').trimEnd()}…${letters.slice(end).join('').trimStart()}`;
+  };
+
+  return { measure, cut, cutInside };
 };

@@ -6,7 +6,7 @@ import type { Point, Rectangle } from '../../../model/layout.ts';
 import { getRowArea, getRowTop, getScrollRange, rowHeight, rowsTop } from '../../../diagrams/scene/boxGeometry.ts';
 import { findRow } from '../../../diagrams/scene/fieldRows.ts';
 import { findSizes, hasFixedWidth } from '../../../diagrams/scene/findSizes.ts';
-import { createGrid, type Change } from '../../../diagrams/scene/grid.ts';
+import { createGrid, joinChanges, type Change } from '../../../diagrams/scene/grid.ts';
 import {
   getHighlights,
   isSameHighlights,
@@ -32,6 +32,8 @@ import { getBoxNames } from './boxNames.tsx';
 import { findPaintedName } from './nameEdit.ts';
 import { isEmptyOverlay, paintOverlay } from './paintOverlay.tsx';
 import { paintItems, type PaintSettings } from '../../../diagrams/paint/paintScene.ts';
+import type { Picture } from '../../../diagrams/paint/pen.ts';
+import { createLineNames, type LineNames } from '../../../diagrams/scene/lineNames.ts';
 import { createPointing, type PointerStage } from './pointer.tsx';
 import type { DiagramTexts } from './texts.ts';
 import { revealBetweenBars, toCanvas } from '../../../diagrams/view.ts';
@@ -64,7 +66,10 @@ export const erdKind: DiagramKind<ErdProps, SceneItem, ErdExtras> = (stage) => {
   let props: ErdProps | undefined;
   let scene: Scene = emptyScene;
   let items: readonly SceneItem[] = [];
-  let look = { highlights: getHighlights(scene, noSelection), showsLineNames: false };
+  let look: Pick<Picture, 'highlights' | 'lineNames'> = {
+    highlights: getHighlights(scene, noSelection),
+    lineNames: undefined,
+  };
   let scrolls: ReadonlyMap<Id, number> = new Map();
   let failureCheck = 0;
   const reported = new WeakSet<object>();
@@ -111,8 +116,10 @@ export const erdKind: DiagramKind<ErdProps, SceneItem, ErdExtras> = (stage) => {
     if (!props) return;
     const { selection, showsLineNames, texts } = props;
     const highlights = getHighlights(scene, selection);
-    const isSameLook = look.showsLineNames === showsLineNames && isSameHighlights(look.highlights, highlights);
-    look = { highlights, showsLineNames };
+    const lineNames = showsLineNames ? getLineNames() : undefined;
+    const movedNames = lineNames && lineNames !== look.lineNames ? lineNames.changed : 'nothing';
+    const isSameLook = Boolean(look.lineNames) === showsLineNames && isSameHighlights(look.highlights, highlights);
+    look = { highlights, lineNames };
     stage.setPainting(
       {
         grid,
@@ -120,12 +127,19 @@ export const erdKind: DiagramKind<ErdProps, SceneItem, ErdExtras> = (stage) => {
         boundaries: scene.boundaries,
         paint: (sheet, some) => paintItems({ ...sheet, ...look }, some, getPaintSettings()),
       },
-      isSameLook ? changed : 'everything',
+      isSameLook ? joinChanges(changed, movedNames) : 'everything',
     );
     names.show(() => getBoxNames(scene, texts), selection.itemIds);
     updateOverlay();
     cancelIdleCallback(failureCheck);
     failureCheck = requestIdleCallback(reportFailures);
+  };
+
+  let named: { readonly lines: Scene['lines']; readonly names: LineNames } | undefined;
+  /** Whenever a box has moved, there is a new list of lines. */
+  const getLineNames = (): LineNames => {
+    if (named?.lines !== scene.lines) named = { lines: scene.lines, names: createLineNames(scene, named?.names) };
+    return named.names;
   };
 
   const getPaintSettings = (): PaintSettings =>

@@ -1,0 +1,187 @@
+import type { Id } from '../../model/ids.ts';
+import type { Point, Rectangle } from '../../model/layout.ts';
+import { createCellIndex } from '../geometry/cells.ts';
+import {
+  endRoom,
+  findFreeStretches,
+  getPlaceArea,
+  getUsualPlace,
+  listCovered,
+  listNamePlaces,
+  nameGap,
+  type NamePlace,
+  type Stretch,
+} from '../geometry/label.ts';
+import { superclassSymbolRadius as symbolRadius } from '../geometry/nestingRoutes.ts';
+import { enlarge, getBoundaries, intersects } from '../geometry/rectangles.ts';
+import { fontRuler as ruler } from './fonts.ts';
+import { getLanes } from './knownLanes.ts';
+import { indexBoxes, type Scene } from './scene.ts';
+import type { SceneLine } from './sceneItems.ts';
+
+/** The name of a line as it is written beside it. */
+export interface LineName extends Point {
+  readonly text: string;
+  readonly rotate: number;
+  readonly covered: readonly Rectangle[];
+}
+
+type FindName = (line: SceneLine) => LineName | undefined;
+type FindAreas = (area: Rectangle) => readonly Rectangle[];
+type PlacedNames = ReadonlyMap<SceneLine, LineName | undefined>;
+
+/** Where the names of a diagram's lines stand: none on another one, or on a box. */
+export interface LineNames {
+  /**
+   * A name gets its place when its line is first in sight, and keeps it. There is none where there is no room. Lines that
+   * are moving get theirs between those that stay.
+   */
+  readonly find: (lines: readonly SceneLine[]) => FindName;
+  readonly placed: PlacedNames;
+  /** Around all names that have moved, come or gone since the diagram before. */
+  readonly changed: Rectangle | 'nothing';
+}
+
+interface NameArea extends Rectangle {
+  readonly lineId: Id;
+}
+
+export const createLineNames = ({ lines, boxes }: Pick<Scene, 'lines' | 'boxes'>, before?: LineNames): LineNames => {
+  const own = new Set(lines);
+  const findBoxes = indexBoxes(boxes);
+  const areas = createCellIndex<NameArea>();
+  const placed = new Map<SceneLine, LineName | undefined>();
+  const note = (line: SceneLine, name: LineName | undefined): void => {
+    placed.set(line, name);
+    for (const area of name?.covered ?? []) areas.add({ ...area, lineId: line.id });
+  };
+  const place = (line: SceneLine, findNames: FindAreas): LineName | undefined =>
+    placeName(line, {
+      findObstacles: (area) => [...findBoxes(area), ...findNames(area)],
+      findLines: (area) => findLinesAlong(lines, area),
+    });
+
+  const former = [...(before?.placed ?? [])].filter(([line]) => own.has(line));
+  const displaced = former.filter(([, name]) => !name || !isFree(name, findBoxes));
+  for (const [line, name] of former) if (name && isFree(name, findBoxes)) note(line, name);
+  const changed = displaced.flatMap(([line, name]) => {
+    note(line, place(line, areas.find));
+    return [...(name?.covered ?? []), ...(placed.get(line)?.covered ?? [])];
+  });
+
+  return {
+    placed,
+    changed: getBoundaries(changed) ?? 'nothing',
+    find: (shown) => {
+      for (const line of shown) if (own.has(line) && !placed.has(line)) note(line, place(line, areas.find));
+      const moving = shown.filter((line) => !own.has(line));
+      if (moving.length === 0) return (line) => placed.get(line);
+
+      const ids = new Set(moving.map(({ id }) => id));
+      const moved = new Map<SceneLine, LineName | undefined>();
+      for (const line of moving) {
+        const others = [...moved.values()].flatMap((name) => name?.covered ?? []);
+        const findNames: FindAreas = (area) => [
+          ...areas.find(area).filter(({ lineId }) => !ids.has(lineId)),
+          ...others,
+        ];
+        moved.set(line, place(line, findNames));
+      }
+      return (line) => placed.get(line) ?? moved.get(line);
+    },
+  };
+};
+
+/** Lines that run the same way as a name. Those that cross it leave it readable. */
+const findLinesAlong = (lines: Scene['lines'], { x, y, width, height }: Rectangle): readonly Rectangle[] => {
+  const isUpright = height > width;
+  const [place, from, to] = isUpright ? [x + width / 2, y, y + height] : [y + height / 2, x, x + width];
+  const found = getLanes(lines).index.findBeside({ isUpright, place, from, to });
+  return found.map((lane) =>
+    isUpright
+      ? { x: lane.place, y: lane.from, width: 0, height: lane.to - lane.from }
+      : { x: lane.from, y: lane.place, width: lane.to - lane.from, height: 0 },
+  );
+};
+
+interface Surroundings {
+  /** What names must not cover. */
+  readonly findObstacles: FindAreas;
+  /** Lines that would run through a name. */
+  readonly findLines: FindAreas;
+}
+
+/** Less than this says nothing. */
+const leastRoom = 50;
+/** Around the middle of a place, where most names find room. */
+const usualReach = 300;
+
+/** The whole name, if it fits anywhere beside the line, or else as much of it as possible. */
+const placeName = (line: SceneLine, { findObstacles, findLines }: Surroundings): LineName | undefined => {
+  const { name, path, lineType, role } = line;
+  if (!name) return undefined;
+  if (role === 'superclass') return placeBesideSymbol(line);
+
+  const findAll: FindAreas = (area) => [...findObstacles(area), ...findLines(area)];
+  const isOblique = lineType === 'Oblique';
+  const usual = getUsualPlace(path, isOblique);
+  if (usual && usual.width - 2 * endRoom >= ruler.measure(name, 'label')) {
+    const written = writeName(name, usual, [0, usual.width]);
+    if (isFree(written, findAll)) return written;
+  }
+
+  const places = listNamePlaces(path, isOblique);
+  const clear = findRoom(name, places, findAll);
+  if (clear?.text === name) return clear;
+  return findRoom(name, places, findObstacles);
+};
+
+const isFree = ({ covered }: LineName, findAreas: FindAreas): boolean =>
+  covered.every((area) => !findAreas(area).some((other) => intersects(enlarge(area, nameGap), other)));
+
+const findRoom = (name: string, places: readonly NamePlace[], findObstacles: FindAreas): LineName | undefined => {
+  const width = ruler.measure(name, 'label');
+  let best: { readonly place: NamePlace; readonly stretch: Stretch; readonly room: number } | undefined;
+  for (const reach of [usualReach, Infinity]) {
+    for (const place of places) {
+      const middle = place.width / 2;
+      if (reach === Infinity && middle <= usualReach) continue;
+      const within: Stretch = [Math.max(endRoom, middle - reach), Math.min(place.width - endRoom, middle + reach)];
+      for (const stretch of findFreeStretches(place, within, findObstacles(getPlaceArea(place, within)))) {
+        const room = stretch[1] - stretch[0];
+        if (room >= Math.min(width, leastRoom) && room > (best?.room ?? 0)) best = { place, stretch, room };
+      }
+      if (best && best.room >= width) return writeName(name, best.place, best.stretch);
+    }
+  }
+  return best && writeName(name, best.place, best.stretch);
+};
+
+/** As near to the middle of the place as the stretch allows. */
+const writeName = (name: string, place: NamePlace, [from, to]: Stretch): LineName => {
+  const text = ruler.cutInside(name, 'label', to - from);
+  const width = ruler.measure(text, 'label');
+  const start = Math.max(from, Math.min(to - width, (place.width - width) / 2));
+  const { x, y, rotate } = place;
+
+  return {
+    text,
+    x: x + start * Math.cos(rotate),
+    y: y + start * Math.sin(rotate),
+    rotate,
+    covered: listCovered(place, [start, start + width]),
+  };
+};
+
+/** Where a name stands that has to be seen, whatever is there. */
+export const placeOnTop = ({ name, path, lineType }: SceneLine): LineName | undefined => {
+  const place = getUsualPlace(path, lineType === 'Oblique');
+  return place && writeName(name, place, [-Infinity, Infinity]);
+};
+
+const placeBesideSymbol = ({ name, path }: SceneLine): LineName | undefined => {
+  const end = path.at(-1);
+  if (!end) return undefined;
+  const place = { x: end.x + 1.5 * symbolRadius, y: end.y - 2, rotate: 0, width: ruler.measure(name, 'label') };
+  return writeName(name, place, [0, place.width]);
+};
