@@ -156,7 +156,7 @@ const paintLineName = (
   const room = isAlong && !isLoop ? Math.hypot(to.x - from.x, to.y - from.y) - 36 : longestName;
   if (!edge.name || room < 24) return;
 
-  const text = ruler.cut(edge.name, 'label', room);
+  const text = ruler.cutInside(edge.name, 'label', room);
   const width = ruler.measure(text, 'label');
   pen.save();
   // Beyond a loop, which it would hide otherwise.

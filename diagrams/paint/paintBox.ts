@@ -95,7 +95,7 @@ const paintHeader = (picture: Picture, box: SceneBox, { shades, isActive, note =
     pen.fillText(note, noteStart, middle + 4);
   }
   pen.fillStyle = theme.text;
-  const text = ruler.cut(title, 'title', noteStart - x - 29 - 4);
+  const text = ruler.cutInside(title, 'title', noteStart - x - 29 - 4);
   paintStyled(picture, { text, x: x + 29, y: middle + 4.5, style: 'title', fontStyle: box.fontStyle });
   for (const [index, button] of buttons.entries()) {
     const left = buttonsStart + index * buttonSize;

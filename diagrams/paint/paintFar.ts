@@ -102,6 +102,6 @@ const hasRoom = (ruler: TextRuler, room: number): boolean => room >= ruler.measu
 
 /** Where not even four letters fit, it is empty, or ends without "…", which would take the room of two letters. */
 const getFarName = memoizeWith((box: SceneBox, ruler: TextRuler, room: number, isUsual: boolean): string => {
-  if (hasRoom(ruler, room)) return ruler.cut(box.title, 'title', room);
+  if (hasRoom(ruler, room)) return ruler.cutInside(box.title, 'title', room);
   return isUsual ? ruler.cut(`${box.title}…`, 'title', room + ruler.measure('…', 'title')).replace(/…$/, '') : '';
 });

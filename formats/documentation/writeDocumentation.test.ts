@@ -249,3 +249,12 @@ test('a graph has its own diagram, and its edges have their fields', async () =>
     '3.1.4 ACTED_IN Attributes',
   ]);
 });
+
+test('a long name stands in the contents so that both its ends can be read', async () => {
+  const name = 'fk_room_type_room_type_id_to_rooms';
+  const relationships = shop.model.relationships?.map((each) => ({ ...each, name }));
+  const { find } = await read(withModel({ ...shop.model, relationships }));
+
+  const [long] = find('nav .long');
+  expect([long?.textContent, long?.lastElementChild?.textContent]).toEqual([name, 'pe_id_to_rooms']);
+});

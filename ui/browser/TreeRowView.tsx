@@ -1,5 +1,6 @@
 import { memo, type ReactNode } from 'react';
 import { Icon, type IconName } from '../look/Icon.tsx';
+import { LongName } from '../look/LongName.tsx';
 import { TreeLines } from '../look/TreeLines.tsx';
 import type { DropPosition } from './dropRows.ts';
 import { splitAtMatches } from './find/searchExpression.ts';
@@ -105,8 +106,10 @@ export const TreeRowView = memo(function TreeRowView({
 });
 
 const highlight = (name: string, expression: RegExp | undefined): ReactNode =>
-  expression
-    ? splitAtMatches(name, expression).map(({ text, isMatch }, index) =>
-        isMatch ? <mark key={index}>{text}</mark> : <span key={index}>{text}</span>,
-      )
-    : name;
+  expression ? (
+    splitAtMatches(name, expression).map(({ text, isMatch }, index) =>
+      isMatch ? <mark key={index}>{text}</mark> : <span key={index}>{text}</span>,
+    )
+  ) : (
+    <LongName name={name} />
+  );

@@ -1,13 +1,15 @@
-const mostLetters = 28;
-const endLength = 14;
+import { splitLongName } from '../../common/splitLongName.ts';
 
-/** Names of files and branches often differ only at their ends, so a long one is cut in the middle. */
-export const LongName = ({ name }: { readonly name: string }) =>
-  name.length > mostLetters ? (
+/** Names of files, branches and relationships often differ only at their ends, so a long one is cut in the middle. */
+export const LongName = ({ name }: { readonly name: string }) => {
+  const parts = splitLongName(name);
+  if (!parts) return name;
+
+  const [start, end] = parts;
+  return (
     <span className="long-name">
-      <span className="name">{name.slice(0, -endLength)}</span>
-      <span>{name.slice(-endLength)}</span>
+      <span className="name">{start}</span>
+      <span>{end}</span>
     </span>
-  ) : (
-    name
   );
+};

@@ -7,6 +7,7 @@ import { getMark } from '../../modelling/checks/itemErrors.ts';
 import { focusCentralPage } from '../frame/panes/paneFocus.tsx';
 import { nameFieldFocused } from '../store/selection.ts';
 import { Icon, type IconName } from '../look/Icon.tsx';
+import { LongName } from '../look/LongName.tsx';
 import { Markup } from '../look/Markup.tsx';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { getTarget } from '../store/targets.ts';
@@ -61,7 +62,7 @@ export const PropertiesPane = () => {
       <header className="band">
         {icon && <Icon name={icon} />}
         <h2 className="name" title={name}>
-          {name || kind}
+          <LongName name={name || kind} />
         </h2>
         {name && <span className="secondary kind">{kind}</span>}
       </header>

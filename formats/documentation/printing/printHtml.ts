@@ -1,6 +1,7 @@
 import { assertNever } from '../../../common/assertNever.ts';
 import { partBreak } from '../../../common/channels/pages.ts';
 import { escapeHtml as escape } from '../../../common/escape.ts';
+import { splitLongName } from '../../../common/splitLongName.ts';
 import {
   tick,
   type Block,
@@ -79,9 +80,16 @@ const policy =
 const printContents = (sections: readonly NumberedSection[], title: string): string => {
   const entries = sections.map(
     ({ rank, depthInContents, anchor, number, title: name }) =>
-      `<li class="${rank}"${indent(depthInContents)}><a href="#${anchor}"><span class="number">${number}</span> <span class="name">${escape(name)}</span><span class="page" data-page-of="${anchor}"></span></a></li>`,
+      `<li class="${rank}"${indent(depthInContents)}><a href="#${anchor}"><span class="number">${number}</span> <span class="name">${printLongName(name)}</span><span class="page" data-page-of="${anchor}"></span></a></li>`,
   );
   return `<nav class="documentation-navigation"><h2>${escape(title)}</h2><ol>\n${entries.join('\n')}\n</ol></nav>`;
+};
+
+const printLongName = (name: string): string => {
+  const parts = splitLongName(name);
+  return parts
+    ? `<span class="long">${parts.map((part) => `<span>${escape(part)}</span>`).join('')}</span>`
+    : escape(name);
 };
 
 const indent = (depth = 0): string => (depth > 0 ? ` style="--depth:${depth}"` : '');

@@ -24,6 +24,8 @@ nav h2 { font-size: 1rem; font-weight: 600; }
 nav ol { list-style: none; margin: 0; padding: 0; }
 nav a { display: flex; gap: 0.55em; padding: 0.12rem 0 0.12rem calc(var(--depth, 0) * 1rem); color: inherit; }
 nav .name { overflow: hidden; text-overflow: ellipsis; white-space: nowrap; }
+nav .long { display: flex; min-width: 0; white-space: pre; }
+nav .long > :first-child { overflow: hidden; text-overflow: ellipsis; }
 nav .chapter { margin-top: 0.7rem; font-weight: 600; }
 nav .group { font-weight: 600; }
 .number { color: var(--second); font-weight: 400; font-variant-numeric: tabular-nums; }
