@@ -2,8 +2,10 @@ import { useState, type ReactNode } from 'react';
 import folderGit from 'lucide-static/icons/folder-git-2.svg?raw';
 import { getText } from '../../config/texts/getText.ts';
 import { chooseFolder } from '../frame/dialogs/files/chooseFiles.ts';
+import { ActionButton } from '../frame/ActionButton.tsx';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { openOptions } from '../frame/optionsDialog.ts';
+import { removeRecentRepository } from '../lifecycle/recent/recentFiles.ts';
 import { Icon } from '../look/Icon.tsx';
 import { useRest } from '../look/useRest.tsx';
 import { isRepositoryLoading } from './gitContext.ts';
@@ -113,7 +115,7 @@ const RecentBox = () => {
       )}
       <ul>
         {repositories.map(({ path, pathToFolder, folderName, remoteLabel }, index) => (
-          <li key={path}>
+          <li key={path} className="git-recent">
             <button
               type="button"
               className="welcome-row"
@@ -128,6 +130,11 @@ const RecentBox = () => {
               </span>
               <span className="when">{remoteLabel}</span>
             </button>
+            <ActionButton
+              icon="x"
+              text={getText(undefined, 'TOOLTIPS___REMOVE_REPOSITORY_FROM_RESENT_LIST')}
+              run={removeRecentRepository(path)}
+            />
           </li>
         ))}
       </ul>

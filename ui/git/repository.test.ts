@@ -20,6 +20,21 @@ test('a folder inside of a repository leads to its root', async () => {
   expect(store.getState().gitContext.repositoryFolderPath).toBe(repository.folder);
 });
 
+test('a repository whose folder is gone leaves the recent ones when it is opened', async () => {
+  const paths = () => store.getState().recent.recentRepositories.map(({ path }) => path);
+  using kept = createTestRepository({ files: { 'shop.json': '{}' } });
+  await store.dispatch(openLocalRepository(kept.folder));
+  const gone = createTestRepository({ files: { 'shop.json': '{}' } });
+  await store.dispatch(openLocalRepository(gone.folder));
+  gone[Symbol.dispose]();
+  expect(paths()).toEqual([gone.folder, kept.folder]);
+
+  const opened = store.dispatch(openLocalRepository(gone.folder));
+  expect(await answer()).toContain('exist');
+  expect(await opened).toBe(false);
+  expect(paths()).toEqual([kept.folder]);
+});
+
 const repositoryUrl = 'git@models.example.com:sales/shop.git';
 
 test.each([

@@ -7,7 +7,7 @@ import { chooseFolder } from '../frame/dialogs/files/chooseFiles.ts';
 import { folderUsed } from '../frame/dialogs/files/lastFolders.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { runLong } from '../frame/longRun/longRun.ts';
-import { addRecentRepositoryPath } from '../lifecycle/recent/recentFiles.ts';
+import { addRecentRepositoryPath, removeRecentRepository } from '../lifecycle/recent/recentFiles.ts';
 import { getModelDetectionType } from '../store/gitOptions.ts';
 import { keepSetting } from '../store/keptSettings.ts';
 import type { Thunk } from '../store/store.ts';
@@ -46,7 +46,8 @@ const readOrFindRoot = (path: string): Thunk<Promise<boolean | string>> =>
     try {
       return await dispatch(readRepository({ path }));
     } catch (error) {
-      const { rootFolderPath } = error as GitFailure;
+      const { code, rootFolderPath } = error as GitFailure;
+      if (code === 'folderDoesNotExist') dispatch(removeRecentRepository(path));
       if (!rootFolderPath) throw error;
       return rootFolderPath;
     }

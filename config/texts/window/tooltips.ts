@@ -66,6 +66,7 @@ export const tooltipsTexts = {
   TOOLTIPS___RELATIONSHIP_NAME: 'Relationship business name',
   TOOLTIPS___RELATIONSHIP_TYPE: 'relationship type',
   TOOLTIPS___REMOVE_REPOSITORY_LOCAL_BRANCH: 'Remove this branch from your computer',
+  TOOLTIPS___REMOVE_REPOSITORY_FROM_RESENT_LIST: 'Remove repository from recent list',
   TOOLTIPS___SEGMENT_MEANING: 'Keyword describing the segment',
   TOOLTIPS___SEGMENT_TYPE: 'Select from list of options',
   TOOLTIPS___SEGMENT_VALUE: 'Value for constants and separators',

@@ -1,7 +1,9 @@
 import { gitActions } from '../../../common/git/actions.ts';
 import { getDefaultRemote } from '../../../common/git/remoteAddress.ts';
 import { getText } from '../../../config/texts/getText.ts';
+import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import type { WindowState } from '../../store/state.ts';
+import type { Thunk } from '../../store/store.ts';
 import { shortenHash } from '../history/shortenHash.ts';
 import { checkoutBranchFromTag, createTag, deleteTag, pushTag } from '../tags/tagActions.ts';
 import { findMergeObstacle, findRemoteObstacle } from './obstacles.ts';
@@ -103,6 +105,23 @@ export const pushTagPanel: Panel = {
   getSteps: ({ state, subject }) => gitActions.pushTag({ tagName: subject, remoteName: getRemoteName(state) }),
 };
 
+const askAndDelete = ({ inputs, subject: tagName }: PanelView): Thunk<Promise<boolean>> =>
+  async function askAndDeleteAction(dispatch) {
+    const choice = await dispatch(
+      showMessageBox({
+        type: 'warning',
+        title: getText(undefined, 'GIT_CONTEXT_ACTIONS_COMMANDS_DELETE_TAG'),
+        message: getText(undefined, 'MODAL_WINDOW___TAG_TO_DELETE', { tagName }),
+        buttons: {
+          delete: getText(undefined, 'GIT_CONTEXT_ACTIONS___DELETE_TAG_BUTTON'),
+          cancel: getText(undefined, 'GIT_CONTEXT_ACTIONS__CANCEL_BUTTON'),
+        },
+        isDestructive: true,
+      }),
+    );
+    return choice === 'delete' && dispatch(deleteTag(tagName, inputs.isMore));
+  };
+
 export const deleteTagPanel: Panel = {
   action: 'deleteTag',
   heading: ['GIT_CONTEXT_ACTIONS___DELETE_TAG', 'GIT_CONTEXT_ACTIONS___DELETE_TAG_ACTION_TITLE'],
@@ -118,7 +137,7 @@ export const deleteTagPanel: Panel = {
     {
       text: 'GIT_CONTEXT_ACTIONS___DELETE_TAG_BUTTON',
       findObstacle: () => undefined,
-      run: ({ inputs, subject }) => deleteTag(subject, inputs.isMore),
+      run: askAndDelete,
     },
   ],
   getSteps: ({ state, inputs, subject }) =>

@@ -28,7 +28,13 @@ test('a commit is tagged, a branch begins there, and the tag goes again', async 
 
   expect(await press(checkoutTagPanel, 'v1', { name: 'patch' })).toBe(true);
   expect(repository.git('log', '-1', '--format=%s %D')).toBe('First HEAD -> patch, tag: v1');
-  expect(await press(deleteTagPanel, 'v1')).toBe(true);
+  const kept = press(deleteTagPanel, 'v1');
+  expect(await answer('cancel')).toContain('The tag v1 is about to be deleted.');
+  expect(await kept).toBe(false);
+  expect(listTags()).toHaveLength(1);
+  const deleted = press(deleteTagPanel, 'v1');
+  await answer('delete');
+  expect(await deleted).toBe(true);
   expect(listTags()).toEqual([]);
 });
 

@@ -142,6 +142,12 @@ export const addRecentRepositoryPath = (repository: RecentRepository): Thunk =>
     dispatch(keepRecent('recentRepositories', next.slice(0, shownRepositories)));
   };
 
+export const removeRecentRepository = (path: string): Thunk =>
+  function removeRecentRepositoryAction(dispatch, getState) {
+    const others = getState().recent.recentRepositories.filter((repository) => repository.path !== path);
+    dispatch(keepRecent('recentRepositories', others));
+  };
+
 const keepRecent = <Key extends keyof RecentState>(key: Key, list: RecentState[Key]): Thunk =>
   function keepRecentAction(dispatch) {
     dispatch(recentChanged({ [key]: list }));
