@@ -130,7 +130,7 @@ const imageTypes = {
 };
 
 /** A logo that can't be read costs no document. Only an image goes into it: others will get the file. */
-const readLogo = (path: string): Thunk<Promise<string | undefined>> =>
+export const readLogo = (path: string): Thunk<Promise<string | undefined>> =>
   async function readLogoAction(_dispatch, _getState, { host }) {
     if (!path) return undefined;
     const type = ownValue(imageTypes, path.split('.').at(-1)?.toLowerCase() ?? '');

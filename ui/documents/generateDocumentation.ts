@@ -7,10 +7,12 @@ import { openDialog } from '../frame/dialogs/dialogs.ts';
 import { chooseFileToSave } from '../frame/dialogs/files/chooseFiles.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { getFailureButtons } from '../frame/errors/failureButtons.ts';
+import { openOptions } from '../frame/optionsDialog.ts';
 import { showToast } from '../frame/toast/toast.ts';
 import { toFileName } from '../lifecycle/saving/choosePathToSave.ts';
+import { documentationOptions } from '../store/documentationOptions.ts';
 import type { Thunk } from '../store/store.ts';
-import { exportToFile } from './exportToFile.ts';
+import { exportToFile, readLogo } from './exportToFile.ts';
 import { logTitle } from './listings.ts';
 import { getListOfCollections, toSelection } from './selectionTree.ts';
 
@@ -19,6 +21,7 @@ const formatNames = { html: 'HTML', pdf: 'PDF', md: 'Markdown' } as const;
 /** Asks what and where, and writes the document. */
 export const generateDocumentation = (format: DocumentFormat): Thunk<Promise<void>> =>
   async function generateDocumentationAction(dispatch, getState, { host }) {
+    if (!(await dispatch(settleLogo))) return;
     const source = getDiagramSource(getState());
     const name = formatNames[format];
     const title = getText(undefined, 'DOCUMENTATION___TITLE', { format: name });
@@ -50,6 +53,26 @@ export const generateDocumentation = (format: DocumentFormat): Thunk<Promise<voi
       await dispatch(showMessageBox({ type: 'error', ...failure, buttons: getFailureButtons(failure) }));
     }
   };
+
+/** False where the person would rather choose another one first. */
+const settleLogo: Thunk<Promise<boolean>> = async function settleLogoAction(dispatch, getState) {
+  const { documentationLogo: path } = documentationOptions.get(getState());
+  if (!path || (await dispatch(readLogo(path)))) return true;
+
+  const choice = await dispatch(
+    showMessageBox({
+      type: 'warning',
+      title: getText(undefined, 'MODAL_WINDOW___INCORRECT_CUSTOM_DOCUMENTATION_LOGO_PATH'),
+      message: path,
+      buttons: {
+        options: getText(undefined, 'MODAL_WINDOW___OPTIONS'),
+        goOn: getText(undefined, 'DOCUMENTATION___WITHOUT_LOGO'),
+      },
+    }),
+  );
+  if (choice === 'options') void dispatch(openOptions('documentation'));
+  return choice === 'goOn';
+};
 
 /** An HTML file may get an address, which is easier without blanks. */
 const getDocumentName = (modelName: string, format: DocumentFormat): string => {

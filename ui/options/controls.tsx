@@ -171,8 +171,9 @@ export const Path = ({
   value,
   onChange,
   extensions,
+  missingText = extensions ? undefined : wordsOf('MODAL_WINDOW___INCORRECT_DIRECTORY_PATH'),
   ...row
-}: Bound<string> & Labelled & { readonly extensions?: readonly string[] }) => (
+}: Bound<string> & Labelled & { readonly extensions?: readonly string[]; readonly missingText?: string }) => (
   <Row
     {...row}
     input={(id) => (
@@ -180,6 +181,7 @@ export const Path = ({
         id={id}
         {...(extensions ? { kind: 'file', extensions } : { kind: 'folder' })}
         paths={value ? [value] : []}
+        missingText={missingText}
         isDisabled={row.isDisabled ?? false}
         onChange={([path = '']) => onChange(path)}
       />

@@ -34,6 +34,8 @@ export const optionsTexts = {
   MODAL_WINDOW___INCLUDE_TARGET_SCRIPT: 'Target Script',
   MODAL_WINDOW___INCLUDE_YAML: 'YAML',
   MODAL_WINDOW___INCORRECT_CONVERSION_FILE_PATH: 'Path to conversion file is incorrect',
+  MODAL_WINDOW___INCORRECT_CUSTOM_DOCUMENTATION_LOGO_PATH: 'Path to custom logo image is incorrect',
+  MODAL_WINDOW___INCORRECT_DIRECTORY_PATH: 'Incorrect path to directory',
   MODAL_WINDOW___LOGO: 'Logo',
   MODAL_WINDOW___MAX_NUMBER_OF_ATTRIBUTE_TREE_VIEWS: 'Max number of individual attribute tree views',
   MODAL_WINDOW___MODEL_ER_DIAGRAM: 'Model ER diagram',

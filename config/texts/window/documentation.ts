@@ -53,4 +53,5 @@ export const documentationTexts = {
   DOCUMENTATION___VALUE: 'Value',
   DOCUMENTATION___VERSION: 'Version',
   DOCUMENTATION___VIEW_KIND: 'View',
+  DOCUMENTATION___WITHOUT_LOGO: 'Generate without the logo',
 } as const;

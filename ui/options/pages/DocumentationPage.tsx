@@ -43,6 +43,7 @@ export const DocumentationPage = ({ draft }: PageProps) => {
         <Path
           label={wordsOf('MODAL_WINDOW___LOGO')}
           extensions={['png', 'jpg', 'jpeg', 'svg', 'gif']}
+          missingText={wordsOf('MODAL_WINDOW___INCORRECT_CUSTOM_DOCUMENTATION_LOGO_PATH')}
           {...options('documentationLogo')}
         />
         <Count label={wordsOf('MODAL_WINDOW___TIME_LIMIT')} {...options('timeLimit')} />

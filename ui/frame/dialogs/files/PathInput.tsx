@@ -18,6 +18,8 @@ interface PathInputProps {
   readonly category?: FileChoice['category'];
   readonly isDisabled?: boolean;
   readonly placeholder?: string | undefined;
+  /** Says that the path leads nowhere. */
+  readonly missingText?: string | undefined;
   /** Takes the place of what is found out about the path. */
   readonly warning?: string;
   readonly onChange: (paths: readonly string[]) => void;
@@ -33,6 +35,7 @@ export const PathInput = ({
   category,
   isDisabled = false,
   placeholder,
+  missingText,
   warning,
   onChange,
 }: PathInputProps) => {
@@ -42,7 +45,8 @@ export const PathInput = ({
   const shown = paths.length === 1 ? showPath(paths[0] ?? '', separator) : '';
   const missing =
     isMissing &&
-    getText(wording, 'FILE_INPUT__NO_SUCH_FILE_WARNING', { entity: kind === 'folder' ? 'directory' : 'file' });
+    (missingText ??
+      getText(wording, 'FILE_INPUT__NO_SUCH_FILE_WARNING', { entity: kind === 'folder' ? 'directory' : 'file' }));
   const message = warning ?? (isDisabled ? undefined : missing);
 
   const choose = async () => {
