@@ -11,7 +11,9 @@ import { diagramViewsAdded } from '../../store/mainModel.ts';
 import type { WindowServices } from '../../store/services.ts';
 import { createWindowStore } from '../../store/store.ts';
 import { addBucket } from '../containers/addBucket.ts';
+import { deleteItem } from '../items/deleteItems.ts';
 import { duplicateSelected } from '../items/pasteItems.ts';
+import { renameItem } from '../names/renameItem.ts';
 import { setSelectedObject } from '../selection/selectObjects.ts';
 import { addCollection } from './addCollection.ts';
 import {
@@ -132,4 +134,21 @@ test('a copy has copies of its children, and the parents of the original', () =>
   const [child, copy] = getState().mainModel.collections!.slice(4);
   expect(copy).toMatchObject({ parentCollections: ['a', 'b'], childCollection: [child!.id] });
   expect([child?.parentCollection, find('b')?.childCollection]).toEqual([copy!.id, ['x', copy!.id]]);
+});
+
+test('an entity asks before it takes along what is nested in it, and leaves what has another parent', async () => {
+  const { dispatch, getState, find } = open(classesTarget);
+  dispatch(addCollectionChild({ parentId: 'a', childId: 'b' }));
+  dispatch(addCollectionChild({ parentId: 'a', childId: 'x' }));
+  dispatch(changeCollectionMultipleParent({ id: 'x', value: ['a', 'c'] }));
+  dispatch(renameItem({ category: 'collection', id: 'b', fieldKeyword: 'collectionName', value: 'Below' }));
+  dispatch(setSelectedObject({ category: 'collection', path: ['a'] }));
+  dispatch(deleteItem());
+
+  const [question] = getState().dialogs;
+  expect(question?.request).toMatchObject({ message: expect.stringMatching(/nested there: Below$/) });
+  expect(find('a')).toBeDefined();
+  question?.answer('remove');
+  await expect.poll(() => find('a')).toBeUndefined();
+  expect([find('b'), find('x')?.id]).toEqual([undefined, 'x']);
 });

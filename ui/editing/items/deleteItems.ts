@@ -1,15 +1,18 @@
+import { shortenList } from '../../../common/shortenList.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import type { Id } from '../../../model/ids.ts';
 import { objectCategories } from '../../../model/itemKinds.ts';
 import type { Model } from '../../../model/model.ts';
 import { getItemCategory } from '../../../modelling/itemCategory.ts';
 import { isStructureType } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import { withOrphans } from '../../../modelling/entities/membership.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import { findSuperclassOfLine } from '../../../modelling/pane/diagramRelationships.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import { getNameById } from '../../../modelling/names/getNameById.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
+import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { isInView } from '../fields/addFieldsToView.ts';
@@ -36,7 +39,12 @@ export const deleteItem = (afterwards?: Thunk): Thunk =>
     const items = getSelectedItems(selection);
     const { diagramId } = getShownDiagram(getState());
     const paths = items.map(({ path }) => getReferenceRootPath(mainModel, path));
-    const loss = getMessageForFieldsDeleteModal({ target: getTarget(getState()), model: mainModel }, paths);
+    const loss = [
+      getMessageForFieldsDeleteModal({ target: getTarget(getState()), model: mainModel }, paths),
+      nameLostWith(getState(), items),
+    ]
+      .filter(Boolean)
+      .join('\n\n');
 
     const remove: Thunk = function deleteItemsAction() {
       dispatch(deleteItems(items));
@@ -49,6 +57,16 @@ export const deleteItem = (afterwards?: Thunk): Thunk =>
     else dispatch(remove);
   };
 
+/** Says what else would go, since it is nested in these items. Empty where nothing is. */
+const nameLostWith = (state: WindowState, items: readonly SelectedItem[]): string => {
+  const { mainModel } = state;
+  const chosen = new Set(items.flatMap(({ path }) => (path.length === 1 ? path : [])));
+  const lost = [...withOrphans(mainModel, [...chosen])].filter((id) => !chosen.has(id));
+  if (lost.length === 0) return '';
+  const names = shortenList(lost.map((id) => getNameById(mainModel, id) ?? '')).join(', ');
+  return getText(getTarget(state), 'MODAL_WINDOW___REMOVE_NESTED_COLLECTIONS_MESSAGE', { names });
+};
+
 const askForDiagramViewOnly = (items: readonly SelectedItem[], diagramId: Id): Thunk<Promise<void>> =>
   async function askForDiagramViewOnlyAction(dispatch, getState) {
     const target = getTarget(getState());
@@ -57,7 +75,12 @@ const askForDiagramViewOnly = (items: readonly SelectedItem[], diagramId: Id): T
     const choice = await dispatch(
       showMessageBox({
         title,
-        message: getText(target, 'MODAL_WINDOW___REMOVE_FROM_DIAGRAM_MESSAGE', { names: names.join(', ') }),
+        message: [
+          getText(target, 'MODAL_WINDOW___REMOVE_FROM_DIAGRAM_MESSAGE', { names: names.join(', ') }),
+          nameLostWith(getState(), items),
+        ]
+          .filter(Boolean)
+          .join('\n\n'),
         buttons: {
           fromView: getText(target, 'MODAL_WINDOW___REMOVE_FROM_DIAGRAM'),
           fromModel: title,

@@ -5,6 +5,7 @@ import type { IdPath } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
 import { getChildren } from '../../../modelling/edits/fieldTree.ts';
 import { createShopStore, shopModel } from '../../../testing/exampleShop.ts';
+import { openTab } from '../tabs/tabActions.ts';
 import { emptyLayout } from '../../../model/layout.ts';
 import { layoutChanged } from '../../store/layout.ts';
 import { modelPropertiesChanged, modelReplaced } from '../../store/mainModel.ts';
@@ -448,4 +449,32 @@ describe('what was copied', () => {
     expect(getState().mainModel).not.toBe(before);
     expect(findFaults(getState().mainModel, getState().layout)).toEqual([]);
   });
+});
+
+test('an entity that a diagram view lacks is shown there, or copied, as the person says', async () => {
+  const { dispatch, getState } = createShopStore();
+  const listMembers = () => {
+    const { collections = [], diagramViews = [] } = getState().mainModel;
+    return [collections.length, diagramViews[0]?.entities?.length];
+  };
+  dispatch(selectBoxes(['orders']));
+  dispatch(copyToClipboard);
+  dispatch(openTab({ id: 'overview' }));
+  const [entities = 0, shown = 0] = listMembers();
+  const press = async (button: string) => {
+    dispatch(pasteFromClipboard());
+    const [question] = getState().dialogs;
+    question?.answer(button);
+    await Promise.resolve();
+    await expect.poll(() => getState().dialogs).toEqual([]);
+    return [question !== undefined, ...listMembers()];
+  };
+
+  expect(await press('cancel')).toEqual([true, entities, shown]);
+  expect(await press('copy')).toEqual([true, entities + 1, shown + 1]);
+  expect(await press('show')).toEqual([true, entities + 1, shown + 2]);
+  expect(getState().mainModel.diagramViews?.[0]?.entities).toContain('orders');
+  // It is there now, so only a copy can be meant.
+  expect(await press('none')).toEqual([false, entities + 2, shown + 3]);
+  expect(findFaults(getState().mainModel, getState().layout)).toEqual([]);
 });

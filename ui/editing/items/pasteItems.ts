@@ -25,6 +25,7 @@ import { getAllBoxesFromDbLevel } from '../../../diagrams/layout/containers.ts';
 import { settleBoxes } from '../diagramViews/settleBoxes.ts';
 import { findMoveOfCut } from './moveCutItems.ts';
 import { findCopiedFields, findPastePlace } from './pastePlace.ts';
+import { findHiddenOriginals, showOriginalsOrPaste } from './showOriginals.ts';
 import { notePaste } from './sources.ts';
 import { arrangeNested } from '../diagramViews/arrangeNested.ts';
 
@@ -46,7 +47,11 @@ interface PastePlace {
 /** Pastes into what is selected: fields into an item that can hold them, entities into a container. */
 export const pasteFromClipboard = ({ position }: PastePlace = {}): Thunk =>
   function pasteFromClipboardAction(dispatch, getState) {
-    dispatch(findMoveOfCut(getState(), position) ?? pasteItems(getState().clipboard, position));
+    const move = findMoveOfCut(getState(), position);
+    const hidden = move ? [] : findHiddenOriginals(getState());
+    const pasteCopy = pasteItems(getState().clipboard, position);
+    if (hidden.length > 0) void dispatch(showOriginalsOrPaste({ hidden, position, pasteCopy }));
+    else dispatch(move ?? pasteCopy);
   };
 
 /** Copies what is selected to a place beside it. The clipboard stays as it is. */
