@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { mongoDbTarget } from '../config/builtInTargets.ts';
 import { shopLayout, shopModel } from './exampleShop.ts';
+import { createTestRepository } from './gitRepository.ts';
 import { openWindowOn } from './openWindowOn.ts';
 
 const open = async () => {
@@ -55,4 +56,15 @@ test('the keyboard has a place when what had the focus is gone', { timeout: 120_
   const getKeys = async () => (await getDocument()).model.collections?.[1]?.['indexes'];
   await expect.poll(getKeys).toMatchObject([{ key: [{ keyId: 'buyer' }] }]);
   await expect.poll(getFocus).not.toBe('BODY');
+
+  using repository = createTestRepository({ files: { 'readme.md': 'Models' } });
+  await click('Repository');
+  await click('Open local repository');
+  await see('Find, or type a path');
+  await type(repository.folder);
+  await press('Enter');
+  await click('Choose');
+  await see('Commit local changes');
+  const isOnPage = () => page.evaluate(() => document.activeElement?.closest('.repository') !== null);
+  await expect.poll(isOnPage).toBe(true);
 });

@@ -33,8 +33,8 @@ const entrances = [
   ':is(input, textarea):enabled',
   '.empty-diagram button',
   '.diagram-page > [tabindex]',
-  // Typed letters would change what a list says, and the person may not look there.
-  ':is(button, select):enabled:not([tabindex="-1"])',
+  // Typed letters would change what a list says, and the person may not look there. Outside of panes are only menus.
+  '.pane :is(button, select):enabled:not([tabindex="-1"])',
 ];
 
 const enter = (pane: Element | null | undefined): boolean => {
