@@ -6,25 +6,25 @@ import { defineConfig } from 'vitest/config';
 const groups = [
   // Each takes a minute or two by itself: begun late, one of them would run on alone at the end.
   {
-    name: '1 longest',
+    name: '1-minutes-long',
     isolate: true,
     holds:
       /^(.*everyProvider|testing\/twoPeople|.*\/noLostWork|main\/git\/repositories|main\/cli\/dataDictionary)\.test/,
   },
   // They start a browser, a command or a worker.
   {
-    name: '2 processes',
+    name: '2-starting-processes',
     isolate: true,
-    holds: /openApplication|open\w*Window|launch|start\.js|createMainProcess|(start|with)Worker/,
+    holds: /openApplication|open\w*Window|launch|child_process|start\.js|createMainProcess|(start|with)Worker/,
   },
   // They leave something behind in their process: a feature, a slice, a mock, a server, a page.
   {
-    name: '3 alone',
+    name: '3-by-themselves',
     isolate: true,
     holds: /^(main|workers|scripts)\/|main\/|[wW]indow\w*\.ts'|app\/features|register\w*\(|createSlice|\bvi\.|jsdom/,
   },
-  // Data in, data out. Loading the code anew for each of these files would take five times as long as their tests.
-  { name: '4 together', isolate: false, holds: /^/ },
+  // Data in, data out: what `npm run test:quick` runs. Loading the code anew for each of these files would take five times as long as their tests.
+  { name: '4-quick', isolate: false, holds: /^/ },
 ];
 
 const root = import.meta.dirname;
@@ -39,7 +39,7 @@ const filesByGroup = Map.groupBy(
 
 export default defineConfig({
   test: {
-    globalSetup: 'testing/temporaryFolder.ts',
+    globalSetup: ['testing/currentBuild.ts', 'testing/temporaryFolder.ts'],
     testTimeout: 60_000,
     hookTimeout: 60_000,
     // A busy machine takes its time; a wait that ends early would blame the code for it.

@@ -1,0 +1,9 @@
+import { spawnSync } from 'node:child_process';
+import { join } from 'node:path';
+
+/** Tests use parsers and a page that were built: without this, they would judge the code of yesterday. */
+export const setup = (): void => {
+  const words = [join(import.meta.dirname, '../scripts/setup.js'), '--measuring'];
+  const { status } = spawnSync(process.execPath, words, { stdio: 'inherit' });
+  if (status !== 0) throw new Error('What the tests need could not be built');
+};
