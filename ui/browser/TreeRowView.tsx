@@ -1,6 +1,6 @@
 import { memo, type ReactNode } from 'react';
 import { Icon, type IconName } from '../look/Icon.tsx';
-import { LongName } from '../look/LongName.tsx';
+import { LongName, type LongNameProps } from '../look/LongName.tsx';
 import { TreeLines } from '../look/TreeLines.tsx';
 import type { DropPosition } from './dropRows.ts';
 import { splitAtMatches } from './find/searchExpression.ts';
@@ -83,7 +83,11 @@ export const TreeRowView = memo(function TreeRowView({
       <TreeLines lines={row.lines} />
       <button type="button" className="tree-toggle" tabIndex={-1} aria-hidden aria-expanded={isExpanded} />
       {icon && <Icon name={icon} />}
-      {editor || <span className="name">{highlight(name, expression)}</span>}
+      {editor || (
+        <span className="name">
+          <LongName name={name} {...(expression && { mark: highlight(name, expression) })} />
+        </span>
+      )}
       {note && (
         <span className="count" title={note}>
           {note}
@@ -105,11 +109,16 @@ export const TreeRowView = memo(function TreeRowView({
   );
 });
 
-const highlight = (name: string, expression: RegExp | undefined): ReactNode =>
-  expression ? (
-    splitAtMatches(name, expression).map(({ text, isMatch }, index) =>
-      isMatch ? <mark key={index}>{text}</mark> : <span key={index}>{text}</span>,
-    )
-  ) : (
-    <LongName name={name} />
-  );
+/** A match may reach from the one part of a long name into the other. */
+const highlight = (name: string, expression: RegExp): NonNullable<LongNameProps['mark']> => {
+  let next = 0;
+  const pieces = splitAtMatches(name, expression).map((piece) => {
+    next += piece.text.length;
+    return { ...piece, from: next - piece.text.length, to: next };
+  });
+  return (part, start) =>
+    pieces.map(({ isMatch, from, to }) => {
+      const text = name.slice(Math.max(from, start), Math.min(to, start + part.length));
+      return text && (isMatch ? <mark key={from}>{text}</mark> : <span key={from}>{text}</span>);
+    });
+};
