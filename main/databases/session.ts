@@ -74,6 +74,21 @@ export const startSession = ({ request, window, findProxy, grace = 10_000 }: Ses
   worker.answer('databases:trustServer', (server) => waitForPerson(window.request('databases:trustServer', server)));
   answerSignIns({ worker, window, waitForPerson, addSecrets });
 
+  // Whoever cancels and whoever was waiting both end it. A plugin that hears a second goodbye may fail, and the first
+  // would be cut short.
+  let ending: Promise<void> | undefined;
+  const end = async () => {
+    isOver = true;
+    // A cancelled script must not go on, not even for a moment.
+    if (isApplying) return stop(createCancellation());
+    // A cancelled read says goodbye, too: the server would keep its session open.
+    ended.reject(createCancellation());
+    const limit = setTimeout(worker.close, timeToClose);
+    await worker.request('databases:close').catch(() => {});
+    clearTimeout(limit);
+    stop(createCancellation());
+  };
+
   return {
     getFolder: folder.get,
     step: async (name, ...words) => {
@@ -95,17 +110,7 @@ export const startSession = ({ request, window, findProxy, grace = 10_000 }: Ses
       }
     },
     answer: (given) => answer?.(given),
-    end: async () => {
-      isOver = true;
-      // A cancelled script must not go on, not even for a moment.
-      if (isApplying) return stop(createCancellation());
-      // A cancelled read says goodbye, too: the server would keep its session open.
-      ended.reject(createCancellation());
-      const limit = setTimeout(worker.close, timeToClose);
-      await worker.request('databases:close').catch(() => {});
-      clearTimeout(limit);
-      stop(createCancellation());
-    },
+    end: () => (ending ??= end()),
   };
 };
 

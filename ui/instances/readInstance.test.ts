@@ -126,11 +126,12 @@ test(
 
     expect(getState()).toMatchObject({ dialogs: [], longRuns: [] });
     expect(getState().mainModel).toBe(mainModel);
-    // The cancelled read says goodbye to its server, too.
+    // The cancelled read says goodbye to its server, too, and once: a plugin has nothing left to close the second time.
     const calls = takeCalls();
     const pids = calls.map(({ pid }) => pid);
     await expect.poll(() => pids.filter(isRunning)).toEqual([]);
-    expect([...calls, ...takeCalls()].at(-1)?.method).toBe('disconnect');
+    const ofLast = [...calls, ...takeCalls()].filter(({ pid }) => pid === pids.at(-1));
+    expect(ofLast.map(({ method }) => method)).toEqual(['getDbCollectionsNames', 'getDbCollectionsData', 'disconnect']);
     await (
       await start({})
     ).done;

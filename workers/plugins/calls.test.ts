@@ -146,7 +146,8 @@ test('of a delta model, each call says that it is about an alter script', async 
   const { target, calls } = installRecorder();
   const old = await modelOfDdl('CREATE TABLE s.people (id int);');
   const delta = compareModels(old, await modelOfDdl('CREATE TABLE s.people (id int, note int);'));
-  const request = requestFor(target, delta);
+  const samples = { additionalOptions: { includeSamples: true } };
+  const request = { ...requestFor(target, delta), options: { ...options, ...samples } };
   for (const level of ['entity', 'container', 'model'] as const) {
     const [applied] = await writeApplyRequests(request, level);
     calls.push([`apply ${level}`, applied!.forPlugin!]);
@@ -165,6 +166,9 @@ test('of a delta model, each call says that it is about an alter script', async 
   ]);
   for (const [, data] of calls)
     expect(data).toMatchObject({ isUpdateScript: true, options: { isUpdate: true, isUpdateScript: true } });
+  // Samples would be rows of a table "Delta model".
+  const samplesSent = calls.flatMap(([, { entitiesData }]) => entitiesData ?? []);
+  expect(samplesSent).toEqual([{}, {}, {}]);
 });
 
 test('a plugin that talks to a server gets all that it may count on', async () => {

@@ -95,7 +95,9 @@ export const collectValidationData = (job: ScriptJob, script: string) => {
 /** For `applyToInstance`, beside the script and the connection. */
 export const collectApplyData = async (job: ScriptJob, chosen: readonly ChosenContainer[]) => {
   const entitiesData: Record<Id, Readonly<Record<string, unknown>> & { readonly documents: readonly string[] }> = {};
-  for (const entity of includesSamples(job) ? chosen.flatMap(({ entities }) => entities).filter(isItemActivated) : []) {
+  // What a delta model has is no data.
+  const hasData = includesSamples(job) && !job.model.compMode;
+  for (const entity of hasData ? chosen.flatMap(({ entities }) => entities).filter(isItemActivated) : []) {
     const documents = [];
     for await (const document of createDocuments(job, entity)) documents.push(printSample(document));
     entitiesData[entity.id] = {
