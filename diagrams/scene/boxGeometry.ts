@@ -55,24 +55,39 @@ export const getScrollRange = ({ height, list }: { readonly height: number; read
 export const countHiddenRows = (box: Parameters<typeof getScrollRange>[0]): number =>
   Math.min(box.list.rows.length, Math.ceil((getScrollRange(box) - 3) / rowHeight));
 
-/** The names of a box begin below each other, behind its widest key marks. */
-export const getKeyColumn = memoizeWith((list: FieldRows, ruler: TextRuler): number => {
-  let widest = 0;
-  list.rows.forEach((row, index) => {
-    const { keys } = list.getTexts(index);
-    if (!keys) return;
-    const toggle = row.isExpanded === undefined ? 0 : toggleWidth - keyGap;
-    widest = Math.max(widest, ruler.measure(keys, 'key') + toggle);
-  });
+interface RowWidths {
+  /** Of the widest key marks, with what stands before them. */
+  readonly keys: number;
+  readonly marks: number;
+  /** Of names and types, with their indents. */
+  readonly content: number;
+}
 
-  return widest === 0 ? smallestKeyColumn : Math.max(smallestKeyColumn, Math.ceil(rowPadding + widest + keyGap));
+/** In one pass, which keeps no text: hundreds of boxes may have thousands of rows each, most of which are never seen. */
+const measureRows = memoizeWith((list: FieldRows, ruler: TextRuler): RowWidths => {
+  let [keys, marks, content] = [0, 0, 0];
+  for (const [index, { depth, isExpanded }] of list.rows.entries()) {
+    const texts = list.readTexts(index);
+    const toggle = isExpanded === undefined ? 0 : toggleWidth - keyGap;
+    if (texts.keys) keys = Math.max(keys, ruler.measure(texts.keys, 'key') + toggle);
+    if (texts.marks) marks = Math.max(marks, ruler.measure(texts.marks, 'key'));
+    const name = ruler.measure(texts.name.replace(/ +/g, ' '), 'name');
+    content = Math.max(content, depth * rowIndent + name + rowPadding + ruler.measure(texts.type, 'type'));
+  }
+  return { keys, marks, content };
 });
+
+/** The names of a box begin below each other, behind its widest key marks. */
+export const getKeyColumn = (list: FieldRows, ruler: TextRuler): number => {
+  const { keys } = measureRows(list, ruler);
+  return keys === 0 ? smallestKeyColumn : Math.max(smallestKeyColumn, Math.ceil(rowPadding + keys + keyGap));
+};
 
 /** Behind the types: the room of the widest mark, none when no field has one. */
-export const getMarkColumn = memoizeWith((list: FieldRows, ruler: TextRuler): number => {
-  const widest = Math.max(0, ...list.rows.map((_row, index) => ruler.measure(list.getTexts(index).marks, 'key')));
-  return widest === 0 ? 0 : Math.ceil(widest + rowPadding);
-});
+export const getMarkColumn = (list: FieldRows, ruler: TextRuler): number => {
+  const { marks } = measureRows(list, ruler);
+  return marks === 0 ? 0 : Math.ceil(marks + rowPadding);
+};
 
 interface BoxContent {
   readonly list: FieldRows;
@@ -86,7 +101,7 @@ export const calculateSize = ({ list, title, description }: BoxContent, ruler: T
 
   const keyColumn = getKeyColumn(list, ruler);
   const signs = list.rows.some((row) => isDimmed(row) || hasError(row)) ? signWidth : 0;
-  const rowWidth = Math.max(0, ...measureRows(list, ruler)) + keyColumn + 20 + signs + getMarkColumn(list, ruler);
+  const rowWidth = measureRows(list, ruler).content + keyColumn + 20 + signs + getMarkColumn(list, ruler);
   const titleWidth = ruler.measure(title, 'title') + titleRoom;
 
   return {
@@ -126,11 +141,3 @@ const annotationEdges = 12;
 
 const fit = (length: number, { least, most, room }: typeof annotationWidth): number =>
   length < least ? least : Math.min(most, length + room);
-
-const measureRows = (list: FieldRows, ruler: TextRuler): readonly number[] =>
-  list.rows.map(({ depth }, index) => {
-    const { name, type } = list.getTexts(index);
-    return (
-      depth * rowIndent + ruler.measure(name.replace(/ +/g, ' '), 'name') + rowPadding + ruler.measure(type, 'type')
-    );
-  });

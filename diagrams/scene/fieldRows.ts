@@ -1,3 +1,4 @@
+import { memoize } from '../../common/memoize.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
@@ -35,10 +36,12 @@ export interface FieldRows {
   readonly rows: readonly FieldRow[];
   /** The last row of the block of primary keys, below which a line is drawn; -1 without such a block. */
   readonly lastKeyRow: number;
-  /** The row of each field in sight, by the field's id. */
+  /** The row of each field in sight, by the field's id. Of one that several references show, the first. */
   readonly indexes: ReadonlyMap<Id, number>;
   /** Read when a row is first painted or measured: of a large diagram most rows never are. */
   readonly getTexts: (index: number) => RowTexts;
+  /** The same for whoever looks at each row once: nothing is kept. */
+  readonly readTexts: (index: number) => RowTexts;
   /** The error that kept fields of a damaged entity from being read; the diagram shows the rest. */
   readonly getFailure: () => unknown;
 }
@@ -96,7 +99,8 @@ export const getExpandedList = (entity: Holder, request: RowsRequest): FieldRows
 
   const { reader, relationships } = request;
   const texts: RowTexts[] = [];
-  const readTexts = (row: FieldRow | undefined): RowTexts => {
+  const readTexts = (index: number): RowTexts => {
+    const row = unfolded.rows[index];
     if (!row) return noTexts;
 
     const { field, path, serialNumber } = row;
@@ -116,20 +120,71 @@ export const getExpandedList = (entity: Holder, request: RowsRequest): FieldRows
 
   return {
     ...unfolded,
-    getTexts: (index) => (texts[index] ??= readTexts(unfolded.rows[index])),
+    getTexts: (index) => (texts[index] ??= readTexts(index)),
+    readTexts,
     getFailure: () => failure,
   };
 };
 
 type Unfolded = Pick<FieldRows, 'rows' | 'indexes' | 'lastKeyRow'>;
 
-/** Where rows are being added. */
-interface Place {
-  readonly path: IdPath;
+/**
+ * Definitions that refer to each other unfold to a great depth: the paths of thousands of rows in hundreds of boxes would
+ * fill the memory, so each is made when it is asked for.
+ */
+class UnfoldedRow implements FieldRow {
+  readonly #holder: UnfoldedRow | undefined;
+  /** The ids that lead from a reference to what holds the fields that it shows. */
+  readonly #definitionIds: IdPath;
+  /** The ids above the first rows. */
+  readonly #start: IdPath;
+  readonly field: Field;
+  readonly serialNumber: number;
   readonly depth: number;
-  /** Those that the way leads through. */
-  readonly definitions: readonly Id[];
+  readonly isInReference: boolean;
+  isExpanded: boolean | undefined;
+
+  constructor({ field, serialNumber, holder, definitionIds, start }: NewRow) {
+    this.#holder = holder;
+    this.#definitionIds = definitionIds;
+    this.#start = start;
+    this.field = field;
+    this.serialNumber = serialNumber;
+    this.depth = holder ? holder.depth + 1 : 0;
+    this.isInReference = holder !== undefined && (holder.isInReference || holder.#definitionIds.length > 0);
+    this.isExpanded = undefined;
+  }
+
+  get definitionId(): Id | undefined {
+    return this.#definitionIds[0];
+  }
+
+  get path(): IdPath {
+    const path = [this.field.id];
+    for (let row = this.#holder; row; row = row.#holder) {
+      // Most rows hold no reference, and a list for each would cost more than all else here.
+      if (row.#definitionIds.length > 0) path.push(...row.#definitionIds.toReversed());
+      path.push(row.field.id);
+    }
+    path.push(...this.#start.toReversed());
+    return path.reverse();
+  }
+
+  /** Whether the way to this row leads through a definition. */
+  isBelow(definitionId: Id): boolean {
+    let row = this.#holder;
+    while (row && row.#definitionIds.at(-1) !== definitionId) row = row.#holder;
+    return row !== undefined;
+  }
 }
+
+interface NewRow extends Pick<FieldRow, 'field' | 'serialNumber'> {
+  readonly holder: UnfoldedRow | undefined;
+  readonly definitionIds: IdPath;
+  readonly start: IdPath;
+}
+
+const noIds: IdPath = [];
 
 const unfold = (entity: Holder, { reader, collapsed }: RowsRequest): Unfolded => {
   const rows: FieldRow[] = [];
@@ -137,39 +192,30 @@ const unfold = (entity: Holder, { reader, collapsed }: RowsRequest): Unfolded =>
   let lastKeyRow = -1;
   let rowsOfDefinitions = 0;
   const getDefinition = (reference: Holder) => reader.getDefinition(reference, entity);
-
-  const addRows = (fields: readonly Field[], place: Place): void => {
-    const isInReference = place.definitions.length > 0;
-    for (const [serialNumber, field] of fields.entries()) {
-      const path = [...place.path, field.id];
-      const chain = field.type === 'reference' ? followReferences(field, getDefinition).slice(1) : undefined;
-      const definition = chain?.at(-1);
-      // A definition that refers to itself would go on for ever.
-      const isEndless = definition !== undefined && place.definitions.includes(definition.id);
-      const isTooMuch = definition !== undefined && rowsOfDefinitions >= mostRowsOfDefinitions;
-      if (isInReference) rowsOfDefinitions += 1;
-      const children = isEndless || isTooMuch ? [] : reader.getFields(definition ?? field);
-      const isExpanded = children.length > 0 ? !collapsed.has(getRowKey(path)) : undefined;
-      // A definition may be shown several times in one box: its fields are told apart by their paths.
-      if (isInReference) indexes.set(getRowKey(path), rows.length);
-      if (!isInReference || !indexes.has(field.id)) indexes.set(field.id, rows.length);
-      const definitionId = chain?.[0]?.id;
-      rows.push({ field, path, definitionId, isInReference, depth: place.depth, isExpanded, serialNumber });
-      if (isExpanded) {
-        addRows(children, {
-          path: chain ? [...path, ...chain.map(({ id }) => id)] : path,
-          depth: place.depth + 1,
-          definitions: definition ? [...place.definitions, definition.id] : place.definitions,
-        });
-      }
-      // The line that closes the keys stands below everything that belongs to the last one.
-      if (place.depth === 0 && reader.isPrimaryKey(field)) lastKeyRow = rows.length - 1;
-    }
-  };
   // The fields of a derived entity are its definition's, and are edited like its own.
   const content = entity.type === 'reference' ? getDefinition(entity) : undefined;
-  const path = content ? [entity.id, content.id] : [entity.id];
-  addRows(reader.getFields(content ?? entity), { path, depth: 0, definitions: [] });
+  const start = content ? [entity.id, content.id] : [entity.id];
+
+  const addRows = (fields: readonly Field[], holder?: UnfoldedRow): void => {
+    for (const [serialNumber, field] of fields.entries()) {
+      const chain = field.type === 'reference' ? followReferences(field, getDefinition).slice(1) : undefined;
+      const definition = chain?.at(-1);
+      const definitionIds = chain?.map(({ id }) => id) ?? noIds;
+      const row = new UnfoldedRow({ field, serialNumber, holder, definitionIds, start });
+      // A definition that refers to itself would go on for ever.
+      const isEndless = definition !== undefined && row.isBelow(definition.id);
+      const isTooMuch = definition !== undefined && rowsOfDefinitions >= mostRowsOfDefinitions;
+      if (row.isInReference) rowsOfDefinitions += 1;
+      const children = isEndless || isTooMuch ? [] : reader.getFields(definition ?? field);
+      if (children.length > 0) row.isExpanded = collapsed.size === 0 || !collapsed.has(getRowKey(row.path));
+      if (!row.isInReference || !indexes.has(field.id)) indexes.set(field.id, rows.length);
+      rows.push(row);
+      if (row.isExpanded) addRows(children, row);
+      // The line that closes the keys stands below everything that belongs to the last one.
+      if (!holder && reader.isPrimaryKey(field)) lastKeyRow = rows.length - 1;
+    }
+  };
+  addRows(reader.getFields(content ?? entity));
   return { rows, indexes, lastKeyRow };
 };
 
@@ -189,9 +235,18 @@ export const findRow = ({ indexes, rows }: FieldRows, fieldPath: IdPath): number
   if (own !== undefined && rows[own]?.isInReference === false && rows[own].path.length === fieldPath.length) return own;
 
   for (let length = fieldPath.length; length > 0; length -= 1) {
-    const index = indexes.get(getRowKey(fieldPath.slice(0, length))) ?? indexes.get(fieldPath[length - 1] ?? '');
-    if (index !== undefined) return index;
+    const path = fieldPath.slice(0, length);
+    const index = indexes.get(path.at(-1) ?? '');
+    if (index === undefined) continue;
+    // A definition may be shown several times in one box: its fields are told apart by their paths.
+    return indexInReferences(rows).get(getRowKey(path)) ?? index;
   }
 
   return undefined;
 };
+
+/** Made when it is first needed: where definitions refer to each other, a path may be long, and there are thousands. */
+const indexInReferences = memoize(
+  (rows: readonly FieldRow[]): ReadonlyMap<string, number> =>
+    new Map(rows.flatMap(({ isInReference, path }, index) => (isInReference ? [[getRowKey(path), index]] : []))),
+);

@@ -31,16 +31,13 @@ export const settleLinks = ({ target, model: edited }: ModelOfTarget, before: Mo
   if (trees.length === 0) return edited;
 
   const model = noteUsers(edited, trees);
-  const owners = new Set(
-    trees.flatMap(({ before: old, after, above }) => {
-      const path = [...above, (after ?? old)?.id ?? ''];
-      if (above.length === 0) return path;
-      return [
-        ...getCollectionsIdsThatModelDefinitionCanAffect(target, model, path),
-        ...findShowing(model, after ?? old),
-      ];
-    }),
-  );
+  const getPath = ({ before: old, after, above }: ChangedTree): IdPath => [...above, (after ?? old)?.id ?? ''];
+  const definitions = trees.filter(({ above }) => above.length > 0);
+  const owners = new Set([
+    ...trees.flatMap((tree) => (tree.above.length === 0 ? getPath(tree) : [])),
+    ...getCollectionsIdsThatModelDefinitionCanAffect(target, model, ...definitions.map(getPath)),
+    ...definitions.flatMap(({ before: old, after }) => findShowing(model, after ?? old)),
+  ]);
   const joinsDefinitions =
     checkFeature(target, 'relationships.definitionRelationships') && before.definitions !== model.definitions;
   if (joinsDefinitions) owners.add(model.id);

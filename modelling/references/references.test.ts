@@ -69,6 +69,31 @@ describe('a reference', () => {
 
     expect([affected('address'), affected('address', 'city'), affected()]).toEqual([['person'], ['person'], []]);
   });
+
+  test('makes all entities depend on definitions that refer to each other', () => {
+    const refer = (id: string, ...definitionRefs: string[][]): Field => ({ ...address, id, definitionRefs });
+    const [toCity, toAddress] = [
+      ['model', 'block', 'address', 'city'],
+      ['model', 'block', 'town', 'city'],
+    ];
+    const definitions = {
+      id: 'block',
+      properties: [refer('address', toAddress, ['person', 'home']), refer('town', toCity, ['shop'])],
+    };
+    const collections = ['person', 'shop', 'other'].map((id) => ({ id, collectionName: id }));
+    const paths = [
+      ['model', 'block', 'address'],
+      ['model', 'block', 'town'],
+    ];
+    const find = (...wanted: string[][]) =>
+      getCollectionsIdsThatModelDefinitionCanAffect(
+        jsonTarget,
+        { ...model, collections, definitions },
+        ...wanted,
+      ).toSorted();
+
+    for (const wanted of [paths, ...paths.map((path) => [path])]) expect(find(...wanted)).toEqual(['person', 'shop']);
+  });
 });
 
 test('a target can give new definitions their place', () => {

@@ -8,32 +8,42 @@ import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { getDefinitionByReference, getItemByPathWithoutResolvedReferenceDiff, isReference } from '../navigation.ts';
 
-/** The entities whose content depends on a model definition, or on something in it. */
+/**
+ * The entities whose content depends on any of these model definitions, or on something in them. Asked for one after
+ * another, definitions that refer to each other would be followed anew each time.
+ */
 export const getCollectionsIdsThatModelDefinitionCanAffect = (
   target: TargetConfigs,
   model: Model,
-  path: IdPath,
+  ...paths: readonly IdPath[]
 ): readonly Id[] => {
-  const referrers = new Map<string, IdPath>();
-  collectReferrers(model, path, referrers, new Set());
-
   const entities = indexById(model.collections);
-  const affected = [...referrers.values()].flatMap(([id = '']) => (entities.has(id) ? id : []));
-  return [...new Set([...affected, ...getDefinitionCollectionRefs(target, model, path)])];
+  const affected = [...findReferrers(model, paths)].filter((id) => entities.has(id));
+  return [...new Set([...affected, ...paths.flatMap((path) => getDefinitionCollectionRefs(target, model, path))])];
 };
 
 /** A change below a definition concerns whoever refers to the definition, too, and whoever refers to those. */
-const collectReferrers = (model: Model, path: IdPath, referrers: Map<string, IdPath>, visited: Set<string>): void => {
-  const blockLength = path.indexOf(model.definitions?.id ?? '') + 1;
-  if (path.length <= blockLength || visited.has(path.join())) return;
-  visited.add(path.join());
-  collectReferrers(model, path.slice(0, -1), referrers, visited);
-
-  const item: Definition | undefined = getItemByPathWithoutResolvedReferenceDiff(model, path) as Definition | undefined;
-  for (const referrer of item?.definitionRefs ?? []) {
-    referrers.set(referrer.join(), referrer);
-    if (referrer[1] === model.definitions?.id) collectReferrers(model, referrer, referrers, visited);
+const findReferrers = (model: Model, paths: readonly IdPath[]): ReadonlySet<Id> => {
+  const blockId = model.definitions?.id ?? '';
+  const referrers = new Set<Id>();
+  const visited = new Set<string>();
+  const waiting = [...paths];
+  for (const changed of waiting) {
+    // Where one was visited, all above it were.
+    for (
+      let path = changed;
+      path.length > path.indexOf(blockId) + 1 && !visited.has(path.join());
+      path = path.slice(0, -1)
+    ) {
+      visited.add(path.join());
+      const item = getItemByPathWithoutResolvedReferenceDiff(model, path) as Definition | undefined;
+      for (const referrer of item?.definitionRefs ?? []) {
+        if (referrer[1] === blockId) waiting.push(referrer);
+        else referrers.add(referrer[0] ?? '');
+      }
+    }
   }
+  return referrers;
 };
 
 export interface DefinitionCollections {

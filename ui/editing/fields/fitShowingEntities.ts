@@ -1,6 +1,4 @@
-import type { TargetConfigs } from '../../../config/target.ts';
-import type { Id, IdPath } from '../../../model/ids.ts';
-import type { Model } from '../../../model/model.ts';
+import type { IdPath } from '../../../model/ids.ts';
 import { getCollectionsIdsThatModelDefinitionCanAffect } from '../../../modelling/references/usage.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
@@ -11,9 +9,9 @@ export const fitShowingEntities = (paths: readonly IdPath[]): Thunk =>
   function fitShowingEntitiesAction(dispatch, getState) {
     const { mainModel: model } = getState();
     const target = getTarget(getState());
-    dispatch(autoExpandEntities([...new Set(paths.flatMap((path) => getShowingEntities(target, model, path)))]));
+    // A definition is shown in every entity that refers to it.
+    const definitions = paths.filter(([first]) => first === model.id);
+    const entities = paths.flatMap(([first = '']) => (first === model.id ? [] : first));
+    const showing = getCollectionsIdsThatModelDefinitionCanAffect(target, model, ...definitions);
+    dispatch(autoExpandEntities([...new Set([...entities, ...showing])]));
   };
-
-/** A definition is shown in every entity that refers to it. */
-const getShowingEntities = (target: TargetConfigs, model: Model, path: IdPath): readonly Id[] =>
-  path[0] === model.id ? getCollectionsIdsThatModelDefinitionCanAffect(target, model, path) : path.slice(0, 1);
