@@ -124,6 +124,7 @@ const translations: Readonly<Record<Dialect, readonly Translation[]>> = {
     [/^\s*IF EXISTS \(SELECT \* FROM (.*)\)\s+BEGIN\s+RAISERROR.*$/s, 'SELECT 1 / (1 - SIGN(COUNT(*))) FROM $1'],
     [/SET (?:NOEXEC OFF|QUOTED_IDENTIFIER ON)/, ''],
     [/\bLEN\(/g, 'LENGTH('],
+    [/UNIQUEIDENTIFIER/g, 'UUID'],
     [/CONVERT\(NVARCHAR\(MAX\), (\w+)\)/g, '$1::text'],
     [
       /TRY_CONVERT\((\w+(?:\([\d,]+\))?), ([\w.]+)\)/g,

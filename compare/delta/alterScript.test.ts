@@ -424,6 +424,16 @@ test.each([
   );
 });
 
+test('the column of a primary key needs values as long as its successor waits', async () => {
+  const old = await modelOfDdl(
+    'CREATE TABLE s.t (a int NOT NULL, b varchar(9) NOT NULL, CONSTRAINT k PRIMARY KEY (a))',
+  );
+  const present = await modelOfDdl('CREATE TABLE s.t (a int, b varchar(5) NOT NULL, CONSTRAINT k PRIMARY KEY (b))');
+  const script = await writeAlter(old, present, { applyDropStatements: false });
+  expect(script).toContain('\nALTER TABLE [s].[t] ADD CONSTRAINT [k] PRIMARY KEY CLUSTERED ([a])');
+  expect(script).toContain('\n-- ALTER TABLE [s].[t] ALTER COLUMN [a] INT NULL');
+});
+
 test('a column whose values would be computed keeps them until a person asks for that', async () => {
   const [old, present] = [
     await modelOfDdl('CREATE TABLE s.t (a int, b int)'),

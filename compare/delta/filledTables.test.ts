@@ -29,6 +29,11 @@ test.each([
     `${parent} CREATE TABLE s.b (x int, CONSTRAINT f FOREIGN KEY (x) REFERENCES s.a (x));`,
     parent.replace('KEY (x)', 'KEY (x, y)'),
   ],
+  [
+    'a foreign key joins a column that has another type until something is deleted',
+    'CREATE TABLE s.a (x int PRIMARY KEY, y varchar(9) UNIQUE); CREATE TABLE s.b (z int, CONSTRAINT f FOREIGN KEY (z) REFERENCES s.a (x));',
+    'CREATE TABLE s.a (x int PRIMARY KEY, y varchar(9) UNIQUE); CREATE TABLE s.b (z varchar(9), CONSTRAINT f FOREIGN KEY (z) REFERENCES s.a (y));',
+  ],
   ['a column is no longer computed', 'CREATE TABLE s.a (x int, y AS (x * 2))', 'CREATE TABLE s.a (x int, y int)'],
   ['a new column has a default', parent, parent.replace('y int', 'z int NOT NULL DEFAULT 5, y int')],
 ])('all values stay when %s', async (_what, from, to) => {
@@ -105,6 +110,7 @@ test.each([
 test.each([
   ['x date', 'x int'],
   ['x int', 'x date'],
+  ['x int', 'x uniqueidentifier'],
 ])('nothing makes %s of %s: another column takes its place, if no row has a value', async (from, to) => {
   const [old, present] = [
     await modelOfDdl(`CREATE TABLE s.a (${from}, y int)`),
@@ -116,7 +122,9 @@ test.each([
   const script = await writeAlter(old, present);
   await database.run(script);
   expect((await database.readValues()).map(({ name, values }) => `${name} ${values}`)).toContain('s.a.y 5');
-  expect(await database.describe()).toEqual([{ name: 's.a', definition: `${to}, y int`.replaceAll('int', 'integer') }]);
+  expect(await database.describe()).toEqual([
+    { name: 's.a', definition: `${to}, y int`.replaceAll('int', 'integer').replace('uniqueidentifier', 'uuid') },
+  ]);
 
   await database.clear();
   await database.run(await writeDdl(old));

@@ -59,7 +59,8 @@ export const changeTable = (job: DdlJob, changed: ChangedTable, remadeTypes: Rea
   const unfilled = new Set(provider.canRequireValues ? [] : filled.map(({ name }) => name.toLowerCase()));
   const { released, constrained, lateKeys } = changeHeld(job, changed, { ...plan, unfilled });
   const waiting = interimName === undefined ? standing : { ...standing, name: interimName };
-  const work = { job, changed, plan, waiting };
+  const keyColumns = new Set(constrained.flatMap(({ replaced }) => (replaced?.isPrimaryKey ? replaced.columns : [])));
+  const work = { job, changed, plan, waiting, keyColumns };
 
   return {
     release: release(work, released),
@@ -98,6 +99,8 @@ interface TableWork {
   readonly plan: ColumnPlan;
   /** The old table under the name that it has until it gets its new one. */
   readonly waiting: Table;
+  /** In small letters, those of a primary key that stays until its successor can come. They need values as long. */
+  readonly keyColumns: ReadonlySet<string>;
 }
 
 /** What holds columns that are about to change lets go of them. */
@@ -118,7 +121,7 @@ const release = (
 
 /** Old columns go, the table gets its new name, and then its other columns become what they are to be. */
 const alter = (work: TableWork): readonly Change[] => {
-  const { job, changed, plan, waiting } = work;
+  const { job, changed, plan, waiting, keyColumns } = work;
   const { provider } = job;
   const { table } = changed;
   return [
@@ -127,7 +130,9 @@ const alter = (work: TableWork): readonly Change[] => {
     ...plan.steps.flatMap(({ detour }) =>
       detour ? provider.alterColumn(provider.hydrateAlterColumn(detour, table), table) : [],
     ),
-    ...plan.steps.flatMap(({ pair, needsDrop }) => {
+    ...plan.steps.flatMap(({ pair, needsDrop: waits }) => {
+      const isFreed = pair.new?.isRequired === false && keyColumns.has(pair.new.name.toLowerCase());
+      const needsDrop = waits || isFreed;
       const changes = withDrops(changeColumn(job, pair, table), needsDrop);
       return pair.new ? noteLost(work, { changes, names: findNames(getExpression(pair.new)), needsDrop }) : changes;
     }),

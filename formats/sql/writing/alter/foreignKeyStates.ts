@@ -1,3 +1,4 @@
+import { isEqual } from '../../../../common/records.ts';
 import type { Entity } from '../../../../model/entity.ts';
 import type { Id } from '../../../../model/ids.ts';
 import { indexById } from '../../../../model/indexById.ts';
@@ -32,17 +33,23 @@ export const judgeForeignKeys = (jobs: Jobs, { entities }: Delta, surroundings: 
     return renamed.foreignTable.id === next.foreignTable.id && renamed.primaryTable.id === next.primaryTable.id;
   };
 
-  /** Both ends have one type if they had it before. */
-  const needsNarrowing = (key: ForeignKey): boolean => isNarrowedAlone(key) && !findKey(jobs.old, key.properties.id);
+  /** Both ends have one type if they had it before, joined as they are now. */
+  const needsNarrowing = (key: ForeignKey): boolean => {
+    const { renamed } = findVersions(key.properties.id);
+    return isNarrowedAlone(key) && !(renamed && isEqual(nameEnds(renamed), nameEnds(key)));
+  };
   const isInTheWay = ({ properties }: ForeignKey): boolean =>
     !findKey(jobs.present, properties.id) &&
     jobs.present.provider.isInTheWay(properties, jobs.present.model.relationships ?? []);
   /** Nothing happens to it before a person asks for what it is in the way of. */
   const waits = (key: ForeignKey): boolean => {
     const { renamed, next } = findVersions(key.properties.id);
-    if (next)
-      return findWaitOfKey(next) !== undefined || (findObstacle(next) === 'deletion' && isSame(key.properties.id));
-    if (renamed && findObstacle(renamed) === 'change') return false;
+    const mustGo = renamed !== undefined && findObstacle(renamed) === 'change';
+    if (next) {
+      const isStuck = findObstacle(next) === 'deletion' && isSame(key.properties.id);
+      return findWaitOfKey(next) !== undefined || isStuck || (needsNarrowing(next) && !mustGo);
+    }
+    if (mustGo) return false;
     return isLost(key) && !surroundings.tables.isNameTaken(key.foreignTable, key.name) && !isInTheWay(key);
   };
 
@@ -130,6 +137,8 @@ export const findKey = (job: DdlJob, id: Id): ForeignKey | undefined => {
   const relationship = indexById(job.model.relationships).get(id);
   return relationship && describeForeignKey(job, relationship);
 };
+
+const nameEnds = (key: ForeignKey) => endsOf(key).map(({ id, names }) => [id, ...names]);
 
 /** The parent, then the child, with the names of the joined columns in small letters. */
 const endsOf = ({ primaryTable, primaryKey, foreignTable, foreignKey }: ForeignKey) =>

@@ -36,6 +36,10 @@ export const areAlike = (types: Versions<string>): boolean => {
 /** Whether SQL Server makes values of the new type of the old ones without a function that says so. */
 export const canConvertSilently = (types: Versions<string>): boolean => {
   const [old, type] = [readType(types.old), readType(types.new)];
+  // An id is made of texts and bytes only, and they of it.
+  if (types.old !== types.new && [types.old, types.new].includes('UNIQUEIDENTIFIER')) {
+    return ['text', 'bytes', undefined].includes((old ?? type)?.kind);
+  }
   if (!old || !type || old.kind === type.kind) return true;
   const isNumber = type.kind === 'number' || type.kind === 'float';
   // These two came before the others, and are numbers of days.
