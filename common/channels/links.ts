@@ -3,6 +3,8 @@ export interface LinkChannels {
   'links:open': (request: { readonly address: string }) => void;
   /** Shows a file or folder in the system's program for it. False when there is none. */
   'links:openPath': (request: { readonly path: string }) => boolean;
+  /** False when there is no terminal. */
+  'links:openTerminal': (request: { readonly folder: string }) => boolean;
   /** Shows where the file of a "file:" address lies, and never opens it: a stranger's model may name a program. */
   'links:showInFolder': (request: { readonly address: string }) => void;
   /** A file or an address that a model names. Whatever is no plain file, or has no end, is refused with a sentence. */

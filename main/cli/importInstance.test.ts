@@ -42,6 +42,7 @@ const outline = (model: Model | string) =>
 
 test.each([
   ['connectToDB', '', 'shop | customers,orders,events | names'],
+  ['connectToDB', '--includeViews=false', 'shop | customers,orders,events | '],
   ['getDatabases', '--selectedDb archive --selectedObjects archive:[customers][names]', 'archive | customers | names'],
   ['getDocumentKinds', '--documentKinds shop:kind --selectedObjects shop:[events]', 'shop | events | '],
   ['getSpecificContainersTables', '--selectedDb archive', 'archive | customers,orders | names'],

@@ -118,7 +118,7 @@ interface Wanted {
 /** A name that the server doesn't have is a failure: a model without it would look like a success. */
 const selectObjects = async (
   main: Peer,
-  { steps, listing, options: { selectedObjects, selectedDb } }: Wanted,
+  { steps, listing, options: { selectedObjects, selectedDb, includeViews = true } }: Wanted,
 ): Promise<readonly ChosenContainer[]> => {
   let listed = await listAtFirst(main, steps, listing);
   while (hasNextPage(listed)) listed = await listNextPage(main, listing, listed);
@@ -155,7 +155,7 @@ const selectObjects = async (
     chosen.push({
       name: dbName,
       entities: dbCollections.filter((each) => names.has(each)),
-      views: views.filter((each) => names.has(markView(each))),
+      views: includeViews ? views.filter((each) => names.has(markView(each))) : [],
     });
   }
   return chosen;

@@ -29,6 +29,7 @@ export const instanceOptions = {
   sort: { kind: 'text', description: 'The sample is the first documents in this order, as JSON.' },
   includeEmpty: { kind: 'flag', description: 'Also entities without documents. Without it, as the options say.' },
   includeSystem: { kind: 'flag', description: 'Also the entities of the system. Without it, as the options say.' },
+  includeViews: { kind: 'flag', description: 'Also views, as without this option. With false they are left out.' },
   inferRelationships: { kind: 'flag', description: 'Looks for relationships among ObjectIds.' },
   detectPattern: { kind: 'flag', description: 'Keys that are data become pattern fields.' },
   fieldOrder: { kind: 'word', description: 'With alpha, fields stand by name; otherwise as documents have them.' },

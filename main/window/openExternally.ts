@@ -26,6 +26,24 @@ export const showInFolder = (address: string): void => {
   else void openOnDisk(folder);
 };
 
+/** A terminal that begins in a folder. False when the system has none. */
+export const openTerminal = async (path: string): Promise<boolean> => {
+  const cwd = resolve(path);
+  if (isInTestEnvironment()) return true;
+  if (process.platform === 'darwin') return openWithSystem(cwd, ['open', '-a', 'Terminal']);
+  if (process.platform === 'win32') {
+    // By its whole path: the folder is a stranger's repository, and may hold a program of the same name.
+    const shell = process.env['ComSpec'] ?? String.raw`C:\Windows\System32\cmd.exe`;
+    const line = `/d /s /c "start "" "${shell}""`;
+    return startProgram([shell, line], { cwd, windowsVerbatimArguments: true });
+  }
+  for (const terminal of terminals) if (await startProgram([terminal], { cwd })) return true;
+  return false;
+};
+
+/** The first is the one that the person has chosen, on systems that have such a name for it. */
+const terminals = ['x-terminal-emulator', 'gnome-terminal', 'konsole', 'xfce4-terminal', 'xterm'];
+
 /** What opens addresses on Windows loses letters that an old encoding lacks; its file manager splits a path at commas. */
 const openOnDisk = (path: string): Promise<boolean> =>
   process.platform === 'win32'
@@ -35,14 +53,16 @@ const openOnDisk = (path: string): Promise<boolean> =>
 /** No shell takes part, and neither an address nor a whole path begins like an option. */
 const openWithSystem = (
   target: string,
-  [command, ...words]: Opener = openers[process.platform] ?? ['xdg-open'],
+  opener: Opener = openers[process.platform] ?? ['xdg-open'],
   options: SpawnOptions = {},
-): Promise<boolean> => {
-  const program = spawn(command, [...words, target], { detached: true, stdio: 'ignore', ...options });
+): Promise<boolean> => startProgram([...opener, target], options);
+
+const startProgram = ([command, ...words]: Opener, options: SpawnOptions): Promise<boolean> => {
+  const program = spawn(command, words, { detached: true, stdio: 'ignore', ...options });
   program.unref();
   const { promise, resolve: answer } = Promise.withResolvers<boolean>();
   program.on('error', (error) => {
-    console.warn(`"${target}" can't be opened: ${error.message}`);
+    console.warn(`"${words.at(-1) ?? command}" can't be opened: ${error.message}`);
     answer(false);
   });
   // What opens things may stay for as long as the person looks at them. That of Windows ends with 1 when all is well.

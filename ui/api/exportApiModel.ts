@@ -6,9 +6,10 @@ import { openDialog } from '../frame/dialogs/dialogs.ts';
 import { chooseFileToSave } from '../frame/dialogs/files/chooseFiles.ts';
 import { showMessageBox, type MessageType } from '../frame/dialogs/messageBox.ts';
 import { runLong } from '../frame/longRun/longRun.ts';
-import { showToast } from '../frame/toast/toast.ts';
+import { openInNewInstanceByPath } from '../lifecycle/opening/openInNewInstance.ts';
 import { toFileName } from '../lifecycle/saving/choosePathToSave.ts';
 import { ensureModelSaved } from '../lifecycle/saving/ensureModelSaved.ts';
+import { addModelExtension } from '../lifecycle/saving/modelExtension.ts';
 import type { Thunk } from '../store/store.ts';
 import { apiModelDialog } from './apiModelDialog.ts';
 import { checkDocumentPath, openTemplate, saveApiDocument, saveApiModel, type ApiChoices } from './generateApi.ts';
@@ -51,10 +52,19 @@ const generate = (choices: ApiChoices): Thunk<Promise<void>> =>
         filters: [{ name: filterName, extensions: [extension] }],
       }),
     );
-    if (!documentPath) return;
-    await dispatch(checkDocumentPath(documentPath, { template: choices.template, modelPath: path }));
-    await dispatch(runLong({ title }, () => dispatch(saveApiDocument(model, documentPath))));
-    dispatch(showToast(getText(undefined, 'API_MODEL___GENERATED')));
+    if (documentPath) {
+      await dispatch(checkDocumentPath(documentPath, { template: choices.template, modelPath: path }));
+      await dispatch(runLong({ title }, () => dispatch(saveApiDocument(model, documentPath))));
+    }
+    const answer = await dispatch(
+      showMessageBox({
+        type: 'success',
+        title: getText(undefined, 'MODAL_WINDOW___OPEN_IN_NEW_INSTANCE__TITLE'),
+        message: getText(undefined, 'MODAL_WINDOW___SUCCESSFULLY_GENERATED', { target: target.target.name }),
+        buttons: { open: getText(undefined, 'MODAL_WINDOW___OPEN'), close: getText(undefined, 'MODAL_WINDOW___CLOSE') },
+      }),
+    );
+    if (answer === 'open') await dispatch(openInNewInstanceByPath(addModelExtension(path, getState().options)));
   };
 
 const tell = (type: MessageType, words: { readonly title: string; readonly message: string }) =>

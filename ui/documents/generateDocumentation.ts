@@ -8,7 +8,7 @@ import { chooseFileToSave } from '../frame/dialogs/files/chooseFiles.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { getFailureButtons } from '../frame/errors/failureButtons.ts';
 import { openOptions } from '../frame/optionsDialog.ts';
-import { showToast } from '../frame/toast/toast.ts';
+import { showWritten } from '../frame/toast/toast.ts';
 import { toFileName } from '../lifecycle/saving/choosePathToSave.ts';
 import { documentationOptions } from '../store/documentationOptions.ts';
 import type { Thunk } from '../store/store.ts';
@@ -39,7 +39,8 @@ export const generateDocumentation = (format: DocumentFormat): Thunk<Promise<voi
       const selection = toSelection(source, checked);
       const isWritten = await dispatch(exportToFile({ format, path, selection, openDoc: format !== 'md' }));
       if (!isWritten) return;
-      if (format !== 'md') return void dispatch(showToast(getText(undefined, 'MODAL_WINDOW___FILE_WRITTEN', { path })));
+      if (format !== 'md')
+        return void dispatch(showWritten(getText(undefined, 'MODAL_WINDOW___FILE_WRITTEN', { path }), path));
       const done = getText(undefined, 'DOCUMENTATION___MARKDOWN_SUCCEED_MESSAGE');
       await dispatch(showMessageBox({ type: 'success', title: done, message: path }));
     } catch (cause) {

@@ -6,7 +6,13 @@ import { closeButton, showMessageBox } from './dialogs/messageBox.ts';
 /** Shows a folder or a file that the person has asked for. Where the system can't, they are told where it is. */
 export const openPath = (path: string): Thunk<Promise<void>> =>
   async function openPathAction(dispatch, _getState, { host }) {
-    if (await host.main.request('links:openPath', { path })) return;
-    const title = getText(undefined, 'MODAL_WINDOW___NOT_OPENED');
-    await dispatch(showMessageBox({ title, message: path, buttons: closeButton }));
+    if (!(await host.main.request('links:openPath', { path }))) await dispatch(tellPlace(path));
   };
+
+export const openTerminal = (folder: string): Thunk<Promise<void>> =>
+  async function openTerminalAction(dispatch, _getState, { host }) {
+    if (!(await host.main.request('links:openTerminal', { folder }))) await dispatch(tellPlace(folder));
+  };
+
+const tellPlace = (path: string) =>
+  showMessageBox({ title: getText(undefined, 'MODAL_WINDOW___NOT_OPENED'), message: path, buttons: closeButton });

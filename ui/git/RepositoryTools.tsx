@@ -1,4 +1,5 @@
-import { openPath } from '../frame/openPath.ts';
+import { openPath, openTerminal } from '../frame/openPath.ts';
+import squareTerminal from 'lucide-static/icons/square-terminal.svg?raw';
 import type {} from '../../common/channels/links.ts';
 import { getFileName } from '../../common/fileName.ts';
 import { getText } from '../../config/texts/getText.ts';
@@ -43,6 +44,12 @@ export const RepositoryTools = () => {
           text={getText(undefined, 'GIT_CONTEXT_MENU___OPEN_FOLDER')}
           className="toolbar-item"
           run={openPath(path)}
+        />
+        <ActionButton
+          icon={{ drawing: squareTerminal }}
+          text={getText(undefined, 'GIT_CONTEXT_MENU___OPEN_TERMINAL')}
+          className="toolbar-item"
+          run={openTerminal(path)}
         />
       </div>
     </>

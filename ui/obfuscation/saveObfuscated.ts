@@ -3,7 +3,7 @@ import { getText } from '../../config/texts/getText.ts';
 import { obfuscateModel } from '../../modelling/obfuscation/obfuscate.ts';
 import { chooseFileToSave } from '../frame/dialogs/files/chooseFiles.ts';
 import { showProblem } from '../frame/dialogs/messageBox.ts';
-import { showToast } from '../frame/toast/toast.ts';
+import { showWritten } from '../frame/toast/toast.ts';
 import { getModelExtension } from '../lifecycle/saving/modelExtension.ts';
 import { saveProjectFromModel, wouldModelReplace } from '../lifecycle/saving/saveGivenModel.ts';
 import { explainSavingFailure } from '../lifecycle/saving/saveModel.ts';
@@ -19,7 +19,8 @@ export const saveObfuscatedAs: Thunk<Promise<void>> = async function saveObfusca
   const path = await dispatch(chooseFileToSave({ title, fileName, filters, category: 'models' }));
   if (!path) return;
   try {
-    dispatch(showToast(getText(undefined, 'OBFUSCATION___SAVED', { path: await dispatch(saveObfuscated(path)) })));
+    const saved = await dispatch(saveObfuscated(path));
+    dispatch(showWritten(getText(undefined, 'OBFUSCATION___SAVED', { path: saved }), saved));
   } catch (error) {
     await dispatch(showProblem(title, toPlainError(error).message));
   }

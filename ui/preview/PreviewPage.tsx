@@ -3,6 +3,7 @@ import { useCallback, useRef, useState } from 'react';
 import { shallowEqual } from 'react-redux';
 import { jsonSchemaDrafts } from '../../config/descriptors/jsonSchemaDrafts.ts';
 import { findText, getText } from '../../config/texts/getText.ts';
+import { getNameById } from '../../modelling/names/getNameById.ts';
 import { listDefinitionsRenders, listQuotingTypes, listSchemaTypes } from '../frame/code/schemaChoices.ts';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { noteArrival } from '../host/arrivals.ts';
@@ -109,6 +110,7 @@ const SchemaHalf = ({ preview }: PreviewProps) => {
 
   return (
     <TextHalf
+      name={getNameById(preview.model, id) ?? preview.model.modelName}
       id={`preview schema ${id} ${mode}`}
       label={getText(target, mode === 'yaml' ? 'CENTRAL_PANE___YAML_SCHEMA' : 'CENTRAL_PANE___JSON_SCHEMA')}
       mode={mode}
@@ -153,6 +155,7 @@ const DataHalf = ({ preview }: PreviewProps) => {
 
   return (
     <TextHalf
+      name={getNameById(preview.model, id) ?? preview.model.modelName}
       id={`preview data ${id} ${mode}`}
       label={label}
       mode={mode}

@@ -11,7 +11,7 @@ import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { getFailureButtons } from '../frame/errors/failureButtons.ts';
 import { runLong, type LongRun } from '../frame/longRun/longRun.ts';
 import { savePdf } from '../frame/longRun/savePdf.ts';
-import { showToast } from '../frame/toast/toast.ts';
+import { showWritten } from '../frame/toast/toast.ts';
 import type { Thunk } from '../store/store.ts';
 import type { PrintJob } from './printJob.ts';
 
@@ -46,7 +46,7 @@ export const printDiagram = (job: PrintJob, drawPng: DrawPng): Thunk<Promise<voi
       await dispatch(showMessageBox({ type: 'error', title, message, buttons }));
       return;
     }
-    dispatch(showToast(getText(undefined, 'MODAL_WINDOW___PRINT_WRITTEN', { path })));
+    dispatch(showWritten(getText(undefined, 'MODAL_WINDOW___PRINT_WRITTEN', { path }), path));
     if (!host.start.isHidden) await host.main.request('links:openPath', { path });
   };
 

@@ -16,6 +16,7 @@ import { MessageList, ScriptMessages } from './ScriptMessages.tsx';
 import { getPanel, isPanelSplit, scriptPanelChanged, type Panel, type ScriptPage } from './panels.ts';
 import { Notice, ScriptText } from './ScriptText.tsx';
 import './scripts.css';
+import { savePanelScript } from './savePanelScript.ts';
 import { usePanelScript } from './usePanelScript.tsx';
 
 const ApiViewer = lazy(async () => ({ default: (await import('./ApiViewer.tsx')).ApiViewer }));
@@ -50,7 +51,7 @@ const Script = ({ page, panel }: { readonly page: ScriptPage; readonly panel: Pa
           )}
           {canValidate && <Toggle text="CENTRAL_PANE___VALIDATE" isOn={isValidating} onChange={setValidating} />}
           <ApplyButton panel={panel} isDisabled={isWriting || !parts[0]?.script} />
-          <ScriptButtons kindKey={panel.kindKey} text={isWriting ? undefined : part?.script} />
+          <ScriptButtons panel={panel} text={isWriting ? undefined : part?.script} />
         </div>
       </div>
       {parts.length > 1 && (
@@ -84,7 +85,8 @@ const Toggle = ({ text, isOn, onChange }: ToggleProps) => (
   </button>
 );
 
-const ScriptButtons = ({ kindKey, text }: { readonly kindKey: string; readonly text: string | undefined }) => {
+const ScriptButtons = ({ panel, text }: { readonly panel: Panel; readonly text: string | undefined }) => {
+  const { kindKey } = panel;
   const dispatch = useWindowDispatch();
   const target = useWindowState(getTarget);
   const copy = async () => {
@@ -106,6 +108,12 @@ const ScriptButtons = ({ kindKey, text }: { readonly kindKey: string; readonly t
         text={getText(target, 'MODAL_WINDOW___COPY_TO_CLIPBOARD')}
         isDisabled={!text}
         onPress={copy}
+      />
+      <ToolButton
+        icon="save"
+        text={getText(target, 'CENTRAL_PANE___SCRIPT_FE_TOOLTIP')}
+        isDisabled={!text}
+        onPress={() => void dispatch(savePanelScript(panel, text ?? ''))}
       />
     </>
   );

@@ -7,7 +7,7 @@ import { getParentFolder, joinPath, shortenHome } from '../frame/dialogs/files/p
 import { openDialog } from '../frame/dialogs/dialogs.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { reportFailure } from '../frame/errors/reportError.ts';
-import { showToast } from '../frame/toast/toast.ts';
+import { showWritten } from '../frame/toast/toast.ts';
 import { forwardEngineeringOptions } from '../store/forwardEngineeringOptions.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
@@ -45,8 +45,8 @@ export const forwardEngineer = (order: ScriptOrder): Thunk<Promise<void>> =>
     const top = joinPath(place.folder, below, start.pathSeparator);
     const values = { count: paths.length.toLocaleString('en'), path: shortenHome(top, start.homeFolder) };
     const result = getText(target, paths.length === 1 ? 'SCRIPTS___SAVED_ONE' : 'SCRIPTS___SAVED_MANY', values);
-    if (order.layout.level === 'model') dispatch(showToast(result));
-    else await dispatch(openDialog(scriptLogDialog, { result, rows }));
+    if (order.layout.level === 'model') dispatch(showWritten(result, top));
+    else await dispatch(openDialog(scriptLogDialog, { result, rows, folder: place.folder }));
     await dispatch(tellProblems(warnings, { title: 'MAIN_MENU___FORWARD_ENGINEER', message: 'SCRIPTS___WARNINGS' }));
     const fakerProblems = await dispatch(findFakerProblems(choice));
     await dispatch(

@@ -10,6 +10,8 @@ export interface ScriptLogRequest {
   /** How it ended, in a sentence. */
   readonly result: string;
   readonly rows: readonly LogRow[];
+  /** Where the files are. */
+  readonly folder: string;
 }
 
 /** What a run has done. It stays until the person has read it. */

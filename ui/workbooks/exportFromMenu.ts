@@ -6,7 +6,7 @@ import { defineDialog, openDialog } from '../frame/dialogs/dialogs.ts';
 import { chooseFileToSave } from '../frame/dialogs/files/chooseFiles.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { getFailureButtons } from '../frame/errors/failureButtons.ts';
-import { showToast } from '../frame/toast/toast.ts';
+import { showWritten } from '../frame/toast/toast.ts';
 import { toFileName } from '../lifecycle/saving/choosePathToSave.ts';
 import { forwardEngineeringOptions } from '../store/forwardEngineeringOptions.ts';
 import type { Thunk } from '../store/store.ts';
@@ -44,7 +44,7 @@ export const exportFromMenu: Thunk<Promise<void>> = async function exportFromMen
     try {
       const isWritten = await dispatch(exportWorkbook({ path, options: getWorkbookOptions(getState()), ...form }));
       if (!isWritten) continue;
-      dispatch(showToast(getText(undefined, 'MODAL_WINDOW___FILE_WRITTEN', { path })));
+      dispatch(showWritten(getText(undefined, 'MODAL_WINDOW___FILE_WRITTEN', { path }), path));
       return void (await host.main.request('links:openPath', { path }));
     } catch (error) {
       const title = getText(undefined, 'MODAL_WINDOW__TITLE_EXCEL_EXPORT_ERROR');

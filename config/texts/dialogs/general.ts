@@ -55,6 +55,7 @@ export const generalTexts = {
   MODAL_WINDOW___CHOSEN_OF_ALL: '${chosen} of ${all}',
   MODAL_WINDOW___FILE_WRITTEN: 'Saved to ${path}',
   MODAL_WINDOW___FIND_BY_NAME: 'Find by name',
+  MODAL_WINDOW___OPEN_FOLDER: 'Open folder',
   MODAL_WINDOW___REVERSE_ORDER: 'Reverse the order',
   MODAL_WINDOW___TAG_TO_DELETE: 'The tag ${tagName} is about to be deleted. Are you sure that you want to continue?',
   MODAL_WINDOW_INCLUDE_VIEWS: 'Include views',

@@ -2,6 +2,8 @@ import { collibraDocumentation, link } from '../addresses.ts';
 
 /** Scripts, schemas and other files made from a model, and publishing to data dictionaries. */
 export const forwardEngineeringTexts = {
+  MODAL_WINDOW___SUCCESSFULLY_GENERATED:
+    '${target} model successfully generated!\nWould you like to open it in a separate window?',
   MODAL_WINDOW___API_SCHEMA_SUCCESSFULLY_GENERATED: 'The ${target} model was successfully generated and saved.\n\nIn the next step, please select the path where you want to save the ${target} documentation file.',
   MODAL_WINDOW___APPLYING_SCRIPT_PARTIAL_FAILURE: 'Script has been applied with errors',
   MODAL_WINDOW___APPLYING_SCRIPT_SUCCESS: 'Script has been applied successfully!',

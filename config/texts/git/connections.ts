@@ -62,6 +62,7 @@ export const gitConnectionsTexts = {
   GIT_ERROR_UNCOMMITTED_CHANGES:
     'You have changed files that would be replaced now. Commit or stash your changes first, then try again.\n\n${files}',
   GIT_FETCH_REPO_FORKS_DATA_UNSUPPORTED_ERROR_MESSAGE: 'The list of related repositories is not yet available for ${gitProvider}',
+  GIT_FORKS_NEED_ACCOUNT: 'You need to be authenticated to fetch forks',
   GIT_PROVIDER_AZURE_DEVOPS: 'Azure DevOps',
   GIT_PROVIDER_AZURE_DEVOPS_DISABLED_GENERATE_TOKEN_LINK_TOOLTIP: 'Enter the organization name first',
   GIT_PROVIDER_AZURE_DEVOPS_SCOPE_INFO_MESSAGE_2: 'Code: read & write',

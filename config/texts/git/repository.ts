@@ -52,6 +52,7 @@ export const gitRepositoryTexts = {
   GIT_CONTEXT_MENU___OPEN_BROWSER: 'Open remote repository in browser',
   GIT_CONTEXT_MENU___OPEN_BY_ME: 'My pull requests',
   GIT_CONTEXT_MENU___OPEN_FOLDER: 'Open local repository in explorer',
+  GIT_CONTEXT_MENU___OPEN_TERMINAL: 'Open local repository in terminal',
   GIT_CONTEXT_MENU___OTHER_ACTIONS: 'Other actions',
   GIT_CONTEXT_MENU___PULL_REMOTE_COMMITS: 'Pull remote commits',
   GIT_CONTEXT_MENU___PUSH_LOCAL_COMMITS: 'Push local commits',

@@ -6,6 +6,7 @@ import { primaryKeyStructure } from './primaryKeyStructure.ts';
 
 /** The fields that hold a document's key and its kind follow the bucket's settings. */
 const followsBucket = anyOf(equals('key', true), equals('documentKind', true));
+const lockedTooltip = { disabled: [{ tooltip: 'TOOLTIPS___SET_AT_BUCKET', dependency: followsBucket }] };
 
 const foreignEnd = (descriptor: PropertyDescriptor): PropertyDescriptor => ({
   ...omit(descriptor, ['valueType', 'disabledOnTab']),
@@ -19,10 +20,20 @@ const ofRelationship = (descriptor: PropertyDescriptor): PropertyDescriptor => (
 
 /** What only fields of Couchbase documents have, or have in another way. */
 export const couchbaseField = {
-  name: { ...sharedField.name, dependency: isOff('arrayItem'), disabledOnCondition: followsBucket },
-  type: { ...omit(sharedField.type, ['typeable', 'valueType']), disabledOnCondition: followsBucket },
+  name: {
+    ...sharedField.name,
+    fieldTooltip: lockedTooltip,
+    dependency: isOff('arrayItem'),
+    disabledOnCondition: followsBucket,
+  },
+  type: {
+    ...omit(sharedField.type, ['typeable', 'valueType']),
+    fieldTooltip: lockedTooltip,
+    disabledOnCondition: followsBucket,
+  },
   childType: {
     ...omit(sharedField.childType, ['typeable', 'data', 'valueType']),
+    fieldTooltip: lockedTooltip,
     disabledOnCondition: followsBucket,
   },
   dependencies: {

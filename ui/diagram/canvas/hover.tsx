@@ -46,5 +46,7 @@ const getTooltip = (hit: Hit, { getTexts, getScene, getContent }: PointerStage):
   const { item, part } = hit;
   if (part.name === 'button') return getTexts().describeButton(part.button, item);
 
-  return 'row' in part ? getRowText(item.list, part.row) : item.title;
+  if (!('row' in part)) return item.title;
+  const row = item.list.rows[part.row];
+  return [getRowText(item.list, part.row), row && getTexts().describeRowState(row)].filter(Boolean).join('\n');
 };

@@ -1,4 +1,5 @@
 import type { BoxButton } from '../../../diagrams/scene/hitTest.ts';
+import type { FieldRow } from '../../../diagrams/scene/fieldRows.ts';
 import type { SceneAnnotation, SceneBox, SceneContainer } from '../../../diagrams/scene/sceneItems.ts';
 
 /** What a diagram says in words: in tooltips, and to assistive tools. */
@@ -13,5 +14,7 @@ export interface DiagramTexts {
   readonly describeHiddenRows: (count: number) => string;
   /** What it is: "Schema". */
   readonly describeKind: (item: SceneContainer | SceneAnnotation) => string;
+  /** Why its text is grey or red. Empty for most rows. */
+  readonly describeRowState: (row: FieldRow) => string;
   readonly describeButton: (button: BoxButton, box: SceneBox) => string;
 }

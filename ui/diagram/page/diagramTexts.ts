@@ -1,4 +1,5 @@
 import { getText, type TextKey, type Wording } from '../../../config/texts/getText.ts';
+import { hasError, isDimmed } from '../../../diagrams/scene/fieldRows.ts';
 import { getOpenInNewTabName } from '../../editing/tabs/tabTexts.ts';
 import type { DiagramTexts } from '../canvas/texts.ts';
 
@@ -23,6 +24,15 @@ export const createDiagramTexts = (target: Wording): DiagramTexts => {
         target,
         isRectangle ? 'OBJECT___BROWSER_RECTANGLE_DEFAULT_NAME' : 'OBJECT___BROWSER_ANNOTATIONS_DEFAULT_NAME',
       );
+    },
+    describeRowState: (row) => {
+      if (isDimmed(row)) {
+        return getText(
+          target,
+          hasError(row) ? 'TOOLTIPS___ERD_DEACTIVATED_AND_INVALID' : 'TOOLTIPS___DEACTIVATED_ITEM',
+        );
+      }
+      return hasError(row) ? getText(target, 'TOOLTIPS___ERD_VALIDATION_NOT_SATISFIED') : '';
     },
     describeButton: (button, { category }) => {
       if (button === 'open') return getOpenInNewTabName(target, category);

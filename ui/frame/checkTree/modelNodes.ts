@@ -76,7 +76,7 @@ interface Item {
 }
 
 const toNode = (
-  { disableDeactivatedItems, disableDeactivatedViews }: ModelChoice,
+  { target, disableDeactivatedItems, disableDeactivatedViews }: ModelChoice,
   item: Item,
   kind: NonNullable<CheckNode['kind']>,
 ): CheckNode => ({
@@ -84,7 +84,7 @@ const toNode = (
   name: item.name ?? '',
   kind,
   ...((disableDeactivatedItems || (disableDeactivatedViews && kind === 'view')) &&
-    item.isActivated === false && { disabled: true }),
+    item.isActivated === false && { disabled: true, note: getText(target, 'TOOLTIPS___DEACTIVATED_ITEM') }),
 });
 
 /** Where a container has views, they and its entities each stand under a heading. */

@@ -5,7 +5,7 @@ import type { Thunk } from '../../store/store.ts';
 import { chooseFileToSave } from '../dialogs/files/chooseFiles.ts';
 import { openPath } from '../openPath.ts';
 import { showProblem } from '../dialogs/messageBox.ts';
-import { showToast } from '../toast/toast.ts';
+import { showWritten } from '../toast/toast.ts';
 
 /** The general log where no other is named. */
 export const openLog = (log?: EngineeringLogName): Thunk<Promise<void>> =>
@@ -22,7 +22,7 @@ export const downloadLogs: Thunk<Promise<void>> = async function downloadLogsAct
 
   try {
     await host.main.request('log:pack', { path });
-    dispatch(showToast(getText(undefined, 'SUPPORT___LOGS_SAVED', { path })));
+    dispatch(showWritten(getText(undefined, 'SUPPORT___LOGS_SAVED', { path }), path));
   } catch (error) {
     await dispatch(showProblem(title, toPlainError(error).message));
   }

@@ -1,23 +1,26 @@
 import { useEffect, useRef } from 'react';
+import { getText } from '../../../config/texts/getText.ts';
 import { Icon } from '../../look/Icon.tsx';
 import { useWindowDispatch, useWindowState } from '../hooks.tsx';
+import { openPath } from '../openPath.ts';
 import { toastHidden } from './toast.ts';
 
-const shownFor = 4000;
+/** In milliseconds. What has a button takes longer to reach. */
+const shownFor = { words: 4000, button: 10_000 };
 
-/** Goes by itself, four seconds after the last notice. */
+/** Goes by itself, some seconds after the last notice. */
 export const Toast = () => {
   const dispatch = useWindowDispatch();
-  const { text, isError, count } = useWindowState(({ toast }) => toast);
+  const { text, isError, folder, count } = useWindowState(({ toast }) => toast);
   const element = useRef<HTMLDivElement>(null);
   useEffect(() => {
     if (!text) return undefined;
     // Opened anew it lies above a dialog that has opened since.
     element.current?.hidePopover();
     element.current?.showPopover();
-    const timer = setTimeout(() => dispatch(toastHidden()), shownFor);
+    const timer = setTimeout(() => dispatch(toastHidden()), folder ? shownFor.button : shownFor.words);
     return () => clearTimeout(timer);
-  }, [text, count, dispatch]);
+  }, [text, folder, count, dispatch]);
 
   return (
     <div
@@ -27,7 +30,12 @@ export const Toast = () => {
       popover="manual"
     >
       {text && <Icon name={isError ? 'circleX' : 'circleCheck'} />}
-      {text}
+      <span className="name">{text}</span>
+      {text && folder && (
+        <button type="button" onClick={() => void dispatch(openPath(folder))}>
+          {getText(undefined, 'MODAL_WINDOW___OPEN_FOLDER')}
+        </button>
+      )}
     </div>
   );
 };

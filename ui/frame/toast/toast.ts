@@ -1,9 +1,12 @@
 import { createSlice } from '../../store/slice.ts';
 import type { Thunk } from '../../store/store.ts';
+import { getParentFolder } from '../dialogs/files/paths.ts';
 
 interface ToastState {
   readonly text: string;
   readonly isError?: boolean | undefined;
+  /** Holds what was written: the notice has a button that shows it. */
+  readonly folder?: string | undefined;
   /** Grows with each notice, so that the same words said again stay as long as new ones. */
   readonly count: number;
 }
@@ -30,4 +33,10 @@ export const showToast = (text: string, { isError = false } = {}): Thunk =>
   function showToastAction(dispatch, _getState, services) {
     if (isError) services.host?.unattended?.warn(text);
     dispatch(toast.actions.toastShown({ text, isError }));
+  };
+
+/** After a file was written: the person can go to its folder. */
+export const showWritten = (text: string, path: string): Thunk =>
+  function showWrittenAction(dispatch, _getState, { host }) {
+    dispatch(toast.actions.toastShown({ text, folder: getParentFolder(path, host.start.pathSeparator) }));
   };
