@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
 import { pathToFileURL } from 'node:url';
 import { expect, test, vi } from 'vitest';
-import { openPath, showInFolder } from './openExternally.ts';
+import { openPath, openTerminal, showInFolder } from './openExternally.ts';
 
 vi.mock('node:child_process', () => ({ spawn: vi.fn(() => ({ on: () => {}, unref: () => {} })) }));
 
@@ -40,3 +40,24 @@ test.runIf(process.platform === 'linux')('on Windows, the file manager gets a pa
     expect.objectContaining({ windowsVerbatimArguments: true }),
   );
 });
+
+test.runIf(process.platform === 'linux')(
+  'a terminal begins in the folder, and is the first that the system has',
+  async () => {
+    vi.mocked(spawn).mockClear();
+    vi.stubEnv('TEST_ENV', '');
+    const end = (wanted: string, given: unknown) => ({
+      on: (event: string, tell: (value: unknown) => void) => void (event === wanted && tell(given)),
+      unref: () => {},
+    });
+    vi.mocked(spawn)
+      .mockReturnValueOnce(end('error', new Error('ENOENT')) as never)
+      .mockReturnValueOnce(end('exit', 0) as never);
+    expect(await openTerminal('/models')).toBe(true);
+    vi.unstubAllEnvs();
+    expect(vi.mocked(spawn).mock.calls.map(([name, , options]) => [name, options.cwd])).toEqual([
+      ['x-terminal-emulator', '/models'],
+      ['gnome-terminal', '/models'],
+    ]);
+  },
+);
