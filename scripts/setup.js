@@ -49,7 +49,8 @@ async function installPackages() {
   const packages = join(root, 'node_modules');
   const earlier = join(root, 'build/earlierPackages');
   if (isOffline && existsSync(packages) && !existsSync(earlier)) renameSync(packages, earlier);
-  const scope = isForTests ? '--include=dev' : '--omit=dev';
+  // Their own scripts would compile for a minute what isn't needed, and on a Mac open the dialog that offers compilers.
+  const scope = `--ignore-scripts ${isForTests ? '--include=dev' : '--omit=dev'}`;
   const status = await runNpm(`npm ci ${scope} ${isOffline ? '--offline --loglevel=silent' : '--loglevel=error'}`);
   if (status !== 0 && existsSync(earlier)) {
     rmSync(packages, { recursive: true, force: true });
