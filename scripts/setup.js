@@ -1,4 +1,4 @@
-// Runs before `npm start`, `npm run cli` and `npm test`, on whatever Node.js the machine has, before anything is installed.
+// Runs before `npm start`, `npm run cli` and all tests, on whatever Node.js the machine has, before anything is installed.
 // Installs the packages, then hands over to prepare.ts on the Node.js that came with them.
 import { spawn, spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
