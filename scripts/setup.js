@@ -3,6 +3,7 @@
 import { spawn, spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import {
+  copyFileSync,
   existsSync,
   lstatSync,
   mkdirSync,
@@ -44,6 +45,7 @@ async function installPackages() {
   console.error('Installing packages. This takes some minutes, once…');
   const isOffline = !isRegistryThere();
   if (isOffline) console.error("npm's registry can't be reached. Trying with the packages that npm has kept here…");
+  if (process.platform === 'win32') moveRunningNode();
   // npm begins by removing all that is there: without a network, an older version could no longer be started either.
   // Where that was interrupted, they still lie aside.
   const packages = join(root, 'node_modules');
@@ -65,16 +67,19 @@ async function installPackages() {
     );
     process.exit(status ?? 1);
   }
-  if (process.platform === 'win32') leaveMachineItsNode();
   writeFileSync(stampFile, stamp);
 }
 
 /**
- * npm finds `node` in this folder first. On Windows the next installation would so run on the very program that it has
- * to delete, fail there, and leave half of the packages. onOwnNode.js is for what needs the newer one.
+ * npm finds the Node.js of the packages first, so this may run on the very program that is replaced now. Windows lets
+ * nobody delete what runs, and would leave half of the packages, but it can be moved.
  */
-function leaveMachineItsNode() {
-  for (const name of ['node', 'node.cmd', 'node.ps1']) rmSync(join(root, 'node_modules/.bin', name), { force: true });
+function moveRunningNode() {
+  const node = findOwnNode();
+  if (!node) return;
+  const moved = join(root, 'build/earlierNode.exe');
+  renameSync(node, moved);
+  copyFileSync(moved, node);
 }
 
 /** Left to itself, npm would try for minutes before it says a word. Of all but a missing network, it tells best itself. */
