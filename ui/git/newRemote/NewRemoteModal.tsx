@@ -40,7 +40,7 @@ export const NewRemoteModal = ({ request, onAnswer }: DialogProps<NewRemote, New
       <div className="modal-body git-new-remote">
         {hasAccount && <RelatedRepositories remotes={remotes} chosen={remote} onChoose={setTyped} />}
         {!hasAccount && remotes.length > 0 && (
-          <p className="message hint">{getText(undefined, 'GIT_FORKS_NEED_ACCOUNT')}</p>
+          <p className="secondary">{getText(undefined, 'GIT_FORKS_NEED_ACCOUNT')}</p>
         )}
         <TypedValue
           label={getText(undefined, 'GIT_HISTORY_VIEW_ADD_NEW_REMOTE_MODAL_TABLE_ADD_BY_URL_FORM_NAME_FIELD_TITLE')}
