@@ -10,7 +10,7 @@ import type { Model } from '../../../model/model.ts';
 import { getDefinitionByReferenceWithoutReferenceDiffResolving, isReference } from '../../../modelling/navigation.ts';
 import { resolveVodaravoReferenceByDefinition } from '../../../modelling/references/polyglot.ts';
 import { measureItem } from '../../../modelling/labels/measureItem.ts';
-import { getFieldBranches } from './fieldBranches.ts';
+import { countFieldRows, getFieldBranches } from './fieldBranches.ts';
 import type { Branch, KeptBranches } from './growRows.ts';
 import { getHeading, sort, type Scope } from './treeScope.ts';
 
@@ -73,9 +73,17 @@ const getEntities = (scope: Scope, entities: readonly Entity[]): KeptBranches =>
     sources: entities,
     // With others nested in it, it changes as they do.
     getScope: (entity) => (groups.nestedEntities.has(entity.id) ? undefined : keptWith[measureItem(entity).shows]),
-    getLength: (entity) => measureItem(entity).length,
+    getLength: (entity) => measureItem(entity).length ?? countRows(scope.model, entity as Entity),
     create: (entity) => getEntity(scope, entity as Entity),
   };
+};
+
+/** Nothing for what stands for another item: its key is longer, too. */
+const countRows = (model: Model, entity: Entity): number | undefined => {
+  if (isReference(entity)) return undefined;
+  const definitions = entity.definitions?.properties ?? [];
+  const count = (fields: Entity['properties']): number => countFieldRows(model, entity, fields);
+  return 1 + count(entity.properties) + (definitions.length > 0 ? 1 + count(definitions) : 0);
 };
 
 const getEntity = (scope: Scope, entity: Entity, { above = [], nesting = 0, isRepeated }: EntityPlace = {}): Branch => {

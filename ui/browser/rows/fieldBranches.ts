@@ -1,4 +1,6 @@
-import type { Field, TreeItem } from '../../../model/field.ts';
+import { memoizeWith } from '../../../common/memoize.ts';
+import type { Entity } from '../../../model/entity.ts';
+import type { Definitions, Field, TreeItem } from '../../../model/field.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
@@ -7,7 +9,9 @@ import { getFieldHolder } from '../../../modelling/references/chains.ts';
 import { isReference } from '../../../modelling/navigation.ts';
 import { resolveEntityReferenceDiff, withOwnDefinitionsOf } from '../../../modelling/references/polyglot.ts';
 import { getUnfoldingDepth } from '../../../modelling/references/unfoldingDepth.ts';
-import type { Branch } from './growRows.ts';
+import { measureItem } from '../../../modelling/labels/measureItem.ts';
+import type { Branch, KeptBranches } from './growRows.ts';
+import type { Scope } from './treeScope.ts';
 
 export interface FieldsOf {
   readonly model: Model;
@@ -27,12 +31,65 @@ export const getFieldBranches = (place: FieldsOf): readonly Branch[] => {
   return place.sortPrimaryKeysToTop ? sortPrimaryKeys(branches, place.model) : branches;
 };
 
+/** The same for the definitions of the model, whose rows are made when somebody looks at them. */
+export const keepDefinitionBranches = ({ model, keptWith }: Scope, definitions: Definitions): KeptBranches => {
+  const { properties: sources = [] } = definitions;
+  const place = { model, holder: definitions, path: [model.id, definitions.id], passed: [] };
+
+  return {
+    sources,
+    isBelowModel: true,
+    // Each row knows its place among the others.
+    getScope: (source) => keptWith[measureItem(source).shows === 'entities' ? 'entities' : 'definitions'],
+    getLength: (source) => countFieldRows(model, undefined, [source as Field]),
+    create: (source) => getFieldBranch(place, source as Field, sources.indexOf(source as Field)),
+  };
+};
+
 /** The keys first, all else as it was. */
 const sortPrimaryKeys = (branches: readonly Branch[], model: Model): readonly Branch[] => {
   const isKey = ({ item }: Branch): boolean => isInPrimaryKey(item as Field, model);
 
   return [true, false].flatMap((wanted) => branches.filter((branch) => isKey(branch) === wanted));
 };
+
+/** How many rows these branches have, without making any: where definitions refer to each other, there are millions. */
+export const countFieldRows = (model: Model, entity: Entity | undefined, fields: readonly Field[] = []): number =>
+  countRows({ model, entity, passed: [] }, fields);
+
+interface CountedPlace extends Pick<FieldPlace, 'model' | 'passed' | 'depth'> {
+  readonly entity: Entity | undefined;
+}
+
+const countRows = (place: CountedPlace, fields: readonly Field[] = []): number => {
+  const { model, entity, passed } = place;
+  let count = fields.length;
+  for (const field of fields) {
+    const definition = findDefinition(model, field, entity);
+    if (!definition) {
+      if (field.properties?.length) count += countRows(place, field.properties);
+      continue;
+    }
+    const { holder } = getFieldHolder(model, definition);
+    const { depth = getUnfoldingDepth(model, definition) } = place;
+    if (passed.length >= depth || passed.includes(holder.id)) continue;
+    count +=
+      passed.length + 1 === depth
+        ? countOwnRows(holder, model)
+        : countRows({ ...place, passed: [...passed, holder.id], depth }, holder.properties);
+  }
+  return count;
+};
+
+/** Of a definition whose references show nothing: the same wherever it stands. */
+const countOwnRows = memoizeWith((holder: TreeItem, model: Model): number =>
+  countRows({ model, entity: undefined, passed: [holder.id], depth: 1 }, holder.properties),
+);
+
+const findDefinition = (model: Model, field: Field, entity: Entity | undefined): TreeItem | undefined =>
+  isReference(field)
+    ? resolveEntityReferenceDiff({ model: withOwnDefinitionsOf(model, field, entity), reference: field })
+    : undefined;
 
 interface FieldPlace extends FieldsOf {
   /** The definitions that the way leads through. One that refers to itself would go on for ever. */
@@ -47,9 +104,7 @@ const getFieldBranch = (place: FieldPlace, field: Field, index: number): Branch 
   const row = { item: field, path, holderId: holder.id, place: index };
 
   const entity = indexById(model.collections).get(path[0] ?? '');
-  const definition = isReference(field)
-    ? resolveEntityReferenceDiff({ model: withOwnDefinitionsOf(model, field, entity), reference: field })
-    : undefined;
+  const definition = findDefinition(model, field, entity);
   if (definition) {
     const { holder: content, ids } = getFieldHolder(model, definition);
     const { depth = getUnfoldingDepth(model, definition) } = place;

@@ -19,6 +19,8 @@ export interface KeptBranches {
   /** How many rows a branch has, when that can be told without making them. */
   readonly getLength: (source: TreeItem) => number | undefined;
   readonly create: (source: TreeItem) => Branch;
+  /** They are no objects of their own: their keys and paths begin with the model's id. */
+  readonly isBelowModel?: boolean;
 }
 
 /** A row for each item of a list, with nothing below it. They are one piece, kept for as long as the list is the same. */
@@ -115,6 +117,8 @@ const keepLeaves = ({ leaves, create }: KeptLeaves, lines: string): RowPiece => 
 const createPiece = (branches: KeptBranches, source: TreeItem, lines: string): RowPiece => {
   const length = branches.getLength(source);
   const getRows = makeOnce(prepareRows(branches.create, source, lines));
+  if (branches.isBelowModel) return { length: length ?? getRows().length, getRows };
+
   const key = length === undefined ? (getRows()[0]?.key ?? '') : getRowKey([source.id]);
 
   return { length: length ?? getRows().length, getRows, owner: { id: source.id, key } };

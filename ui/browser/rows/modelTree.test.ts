@@ -176,6 +176,42 @@ test('a reference shows its definition, and follows a change of it', () => {
   });
 });
 
+test('rows that nobody has looked at are counted as they will be', () => {
+  const refer = (id: string, ...refIdPath: string[]): Field => ({ id, type: 'reference', refType: 'model', refIdPath });
+  const define = (id: string, ...names: string[]): Field => ({
+    id,
+    name: id,
+    type: 'object',
+    properties: names.map((name) => refer(`${id}-${name}`, 'shop', 'block', name)),
+  });
+  const lists = Array.from({ length: 8 }, (_, level) => define(`${level}`, `${level + 1}`, `${level + 1}`, 'part'));
+  const part = { ...define('part', 'part', 'money', '3'), definitions: { id: 'inner', properties: [] } };
+  const own = { id: 'own', properties: [define('size', 'part')] };
+  const model: Model = {
+    id: 'shop',
+    appTarget: 'MONGODB',
+    modelName: 'Shop',
+    collections: [
+      {
+        id: 'orders',
+        collectionName: 'orders',
+        properties: [define('all', '0', 'gone'), refer('a', 'orders', 'own', 'size')],
+      },
+      {
+        id: 'sizes',
+        collectionName: 'sizes',
+        definitions: own,
+        properties: [{ ...refer('b', 'sizes', 'own', 'size'), refType: 'internal' }],
+      },
+    ],
+    definitions: { id: 'block', properties: [part, { id: 'money', name: 'money', type: 'string' }, ...lists] },
+  };
+  const { pieces } = getModelRows({ target: mongoDbTarget, model });
+
+  expect(pieces.length).toBeGreaterThan(10);
+  expect(pieces.map(({ length }) => length)).toEqual(pieces.map(({ getRows: make }) => make().length));
+});
+
 test('items of arrays, alternatives and what has no container', () => {
   const model: Model = {
     id: 'shop',

@@ -1,14 +1,14 @@
 import { rememberLast } from '../../../common/memoize.ts';
 import { checkFeature } from '../../../config/features/features.ts';
-import { getText } from '../../../config/texts/getText.ts';
+import { getText, type TextKey } from '../../../config/texts/getText.ts';
 import { findSymbol } from '../../../diagrams/scene/referredSymbols.ts';
-import type { TreeItem } from '../../../model/field.ts';
+import type { Definitions, TreeItem } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
 import { checkHasTwoTypesOfRelationships, filterRelationshipsByType } from '../../../modelling/relationships/rules.ts';
 import { getCollectionsChildren, getDefinitions } from './entityBranches.ts';
-import { getFieldBranches } from './fieldBranches.ts';
+import { getFieldBranches, keepDefinitionBranches } from './fieldBranches.ts';
 import { groupByContainer } from './groupByContainer.ts';
 import { growRows, type Branch } from './growRows.ts';
 import type { RowList } from './rowList.ts';
@@ -160,25 +160,15 @@ const getRelationships = (scope: Scope): readonly Branch[] => {
 const getModelDefinitions = (scope: Scope): readonly Branch[] => {
   const { target, model } = scope;
   const { definitions, externalDefinitions } = model;
+  const getBlock = (name: TextKey, block: Definitions): Branch => ({
+    ...getDefinitions(scope, { name: getText(target, name), definitions: block, path: [model.id] }),
+    getChildren: () => keepDefinitionBranches(scope, block),
+  });
 
   return [
-    ...(definitions
-      ? [
-          getDefinitions(scope, {
-            name: getText(target, 'OBJECT___BROWSER_DEFINITIONS'),
-            definitions,
-            path: [model.id],
-          }),
-        ]
-      : []),
+    ...(definitions ? [getBlock('OBJECT___BROWSER_DEFINITIONS', definitions)] : []),
     ...(externalDefinitions?.properties?.length
-      ? [
-          getDefinitions(scope, {
-            name: getText(target, 'OBJECT___BROWSER_EXTERNAL_DEFINITIONS'),
-            definitions: externalDefinitions,
-            path: [model.id],
-          }),
-        ]
+      ? [getBlock('OBJECT___BROWSER_EXTERNAL_DEFINITIONS', externalDefinitions)]
       : []),
   ];
 };
