@@ -22,9 +22,6 @@ export const groupByKeyword = memoize((descriptors: readonly PropertyDescriptor[
   Map.groupBy(descriptors, ({ fieldKeyword }) => fieldKeyword),
 );
 
-/** Targets call the list of an entity's indexes by one of these. */
-export const indexLists: readonly string[] = ['Indxs', 'indexes', 'indxs', 'SecIndxs'];
-
 /** What a model holds when a person has chosen it. */
 export const getOptionValue = (option: DescriptorOption): unknown =>
   typeof option === 'object' ? option.value : option;

@@ -1,5 +1,5 @@
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
-import { indexLists } from '../../config/descriptors/search.ts';
+import { listKeywords } from '../../config/levels/listKeywords.ts';
 import { memoize, memoizeWith } from '../../common/memoize.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Id } from '../../model/ids.ts';
@@ -30,7 +30,7 @@ const getIndexAbbreviations = memoize((target: TargetConfigs): readonly IndexAbb
   // A plugin needn't say how its indexes are marked.
   return known.size > 0
     ? [...known.values()]
-    : indexLists.map((fieldKeyword) => ({ abbr: 'I', fieldKeyword, erdIndexSimple: false }));
+    : listKeywords.indexes.map((fieldKeyword) => ({ abbr: 'I', fieldKeyword, erdIndexSimple: false }));
 });
 
 const readMark = ({

@@ -4,6 +4,7 @@ import { expect, test } from 'vitest';
 import type { DiagramSource } from '../../diagrams/scene/diagramContent.ts';
 import type { Model } from '../../model/model.ts';
 import { entity, field, itemOf, modelOf, referTo } from '../../testing/documentModels.ts';
+import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { createShopSource, createShopStore } from '../../testing/exampleShop.ts';
 import { takeFrom } from '../../testing/polyglotShop.ts';
 import { films, networkTarget } from '../../testing/graphPlugin.ts';
@@ -205,6 +206,25 @@ test('each tab of an entity stands once, and indexes and sharding also without p
   expect([texts('.part > .documentation-header'), rows('.properties')]).toEqual([
     ['1.1.1.1 people Fields', '1.1.1.2 people Indexes', '1.1.1.2.1 Indexes by city', '1.1.1.3 people Sharding'],
     ['Index name|by city', 'Activated|true', 'Key|address.city (descending)', 'Unique|true', 'Shard key|by city'],
+  ]);
+});
+
+test("the indexes of a plugin's tables stand there without properties, too, but not their checks", async () => {
+  const lists = {
+    Indxs: [{ id: 'i', indxName: 'by_city', isActivated: true, indxKey: [{ keyId: 'city', type: 'ascending' }] }],
+    chkConstr: [{ id: 'c', chkConstrName: 'has_city', constrExpression: "city <> ''" }],
+  };
+  const model = modelOf([entity('people', [field('city', 'varchar')], lists)], {
+    appTarget: exampleTarget.target.link,
+  });
+  const options = { properties: 'NONE', entityDiagrams: false, attributeTreeView: 'NONE' } as const;
+  const whole = withModel(model);
+  const { texts } = await read({ ...whole, source: { ...whole.source, target: exampleTarget }, options });
+
+  expect(texts('.part > .documentation-header')).toEqual([
+    '1.1.1.1 people Columns',
+    '1.1.1.2 people Indexes',
+    '1.1.1.2.1 Index by_city',
   ]);
 });
 

@@ -1,4 +1,5 @@
 import type { GenerationChoice, GenerationProperties } from '../../config/registry/scriptKind.ts';
+import { listKeywords } from '../../config/levels/listKeywords.ts';
 import type { TextKey } from '../../config/texts/getText.ts';
 
 interface KnownOption {
@@ -15,14 +16,14 @@ export const knownGenerationOptions: Readonly<Record<string, KnownOption>> = {
   primaryKeys: {
     label: 'FE_SCRIPT_GENERATION_OPTIONS___PRIMARY_KEYS',
     values: movable,
-    properties: { entity: ['primaryKey'], field: ['primaryKey', 'compositePrimaryKey', 'primaryKeyOptions'] },
+    properties: { entity: listKeywords.primaryKeys, field: ['primaryKey', 'compositePrimaryKey', 'primaryKeyOptions'] },
   },
   // They are the model's relationships.
   foreignKeys: { label: 'FE_SCRIPT_GENERATION_OPTIONS___FOREIGN_KEYS', values: movable, properties: {} },
   uniqueKeys: {
     label: 'FE_SCRIPT_GENERATION_OPTIONS___UNIQUE_KEYS',
     values: movable,
-    properties: { entity: ['uniqueKey'], field: ['unique', 'compositeUniqueKey', 'uniqueKeyOptions'] },
+    properties: { entity: listKeywords.uniqueKeys, field: ['unique', 'compositeUniqueKey', 'uniqueKeyOptions'] },
   },
   columnNotNull: {
     label: 'FE_SCRIPT_GENERATION_OPTIONS___COLUMN_NOT_NULL',
@@ -32,7 +33,7 @@ export const knownGenerationOptions: Readonly<Record<string, KnownOption>> = {
   checkConstraints: {
     label: 'FE_SCRIPT_GENERATION_OPTIONS___CHECK_CONSTRAINTS',
     values: movable,
-    properties: { entity: ['chkConstr'], field: ['checkConstraint'] },
+    properties: { entity: listKeywords.checks, field: ['checkConstraint'] },
   },
   columnDefaultValues: {
     label: 'FE_SCRIPT_GENERATION_OPTIONS___COLUMN_DEFAULT_VALUES',

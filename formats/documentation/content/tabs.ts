@@ -1,4 +1,5 @@
 import type { ConfigTab, LevelConfig } from '../../../config/descriptors/levelConfig.ts';
+import { listKeywords } from '../../../config/levels/listKeywords.ts';
 import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
 import type { TreeItem } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
@@ -25,12 +26,13 @@ export const describeTabs = (scope: Scope, { item, path, tabs }: TabbedItem): re
 };
 
 /** They belong to an entity as its fields do: the option that leaves out properties keeps them. */
-const structural: ReadonlySet<unknown> = new Set(['collectionUsers', 'index', 'indexes', 'sharding']);
+const structural: ReadonlySet<unknown> = new Set([...listKeywords.indexes, 'collectionUsers', 'sharding']);
 
-const describeTab = (holder: Holder, { tabName: title, structure }: ConfigTab): readonly Section[] => {
+const describeTab = (holder: Holder, { tabName: title, structure: all }: ConfigTab): readonly Section[] => {
   const { scope } = holder;
+  const structure =
+    scope.options.properties === 'NONE' ? all.filter(({ fieldKeyword }) => structural.has(fieldKeyword)) : all;
   const list = structure.length === 1 && structure[0]?.structure ? structure[0] : undefined;
-  if (scope.options.properties === 'NONE' && !structural.has(list?.fieldKeyword)) return [];
   if (list && list.fieldType !== 'block') return describeList(holder, title, list);
 
   const blocks = toTable(scope, getPropertyRows(holder, structure));

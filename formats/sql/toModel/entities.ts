@@ -1,4 +1,5 @@
 import type { DdlProperties, ParsedTable } from '../parsedDdl.ts';
+import { listKeywords } from '../../../config/levels/listKeywords.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { Field } from '../../../model/field.ts';
 import { getNewGuid, type Id } from '../../../model/ids.ts';
@@ -40,7 +41,7 @@ export const convertTable = (conversion: Conversion, given: TableInScript): Enti
   const findFieldId = (column: string) => findColumn(fields, findColumn(tableContent.rows, column)?.name ?? column)?.id;
 
   const { Indxs: listed = [], chkConstr: checks = [], inherits: _parents, ...said } = data;
-  const checkList = findGroup(descriptors, ['chkConstr', 'checkConstraints']);
+  const checkList = findGroup(descriptors, listKeywords.checks);
   if (!checkList) for (const check of checks) leaveOut(conversion, 'check', check['chkConstrName'] || name);
   const checkStructure = descriptors.find(({ fieldKeyword }) => fieldKeyword === checkList)?.structure ?? [];
   for (const check of checks) noteLostOptions(conversion, check, fitValues(check, checkStructure));
@@ -64,7 +65,7 @@ export const convertTable = (conversion: Conversion, given: TableInScript): Enti
   const entity: Entity = {
     ...getCollection({ target, id: table.id, data: { ...fitted, collectionName: name }, model: conversion.model }),
     // What a new entity is offered as its key is not this table's.
-    ...(findGroup(descriptors, ['primaryKey']) && { primaryKey: [] }),
+    ...(findGroup(descriptors, listKeywords.primaryKeys) && { primaryKey: [] }),
     ...fitted,
     code: name,
     ...(bucketId && { bucketId }),

@@ -1,5 +1,5 @@
 import type { DdlProperties } from '../parsedDdl.ts';
-import { indexLists } from '../../../config/descriptors/search.ts';
+import { listKeywords } from '../../../config/levels/listKeywords.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import type { Entity } from '../../../model/entity.ts';
 import { isRecord, listRows, ownValue } from '../../../model/objects.ts';
@@ -75,7 +75,7 @@ const hasTextKey = ({ key, indxKey }: DdlProperties): boolean =>
 
 const findIndexList = (target: TargetConfigs, category: 'collection' | 'view') => {
   const descriptors = getDescriptors(target, category);
-  const fieldKeyword = findGroup(descriptors, indexLists);
+  const fieldKeyword = findGroup(descriptors, listKeywords.indexes);
   const structure = descriptors.find((descriptor) => descriptor.fieldKeyword === fieldKeyword)?.structure ?? [];
   // A plugin may call the columns of its indexes by a name of its own.
   const hasColumns = ['key', 'indxKey', 'columns', 'partitionKey'].some((keyword) => declares(structure, keyword));
