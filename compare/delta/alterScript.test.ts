@@ -424,6 +424,18 @@ test.each([
   );
 });
 
+test('a foreign key and what it refers to stay until its column can have the type of the next key', async () => {
+  const write = (key: string, type: string): Promise<Model> =>
+    modelOfDdl(`CREATE TABLE s.t (a int NOT NULL, b uniqueidentifier NOT NULL, CONSTRAINT k PRIMARY KEY (${key}));
+      CREATE TABLE s.u (x ${type}, CONSTRAINT f FOREIGN KEY (x) REFERENCES s.t (${key}));`);
+  const [old, present] = [await write('a', 'int'), await write('b', 'uniqueidentifier')];
+  const script = await writeAlter(old, present, { applyDropStatements: false });
+  expect(script.split('\n').filter((line) => line && !line.startsWith('-- '))).toEqual([]);
+  expect(await writeAlter(old, present)).toContain(
+    '\nALTER TABLE [s].[t] ADD CONSTRAINT [k] PRIMARY KEY CLUSTERED ([b])',
+  );
+});
+
 test('the column of a primary key needs values as long as its successor waits', async () => {
   const old = await modelOfDdl(
     'CREATE TABLE s.t (a int NOT NULL, b varchar(9) NOT NULL, CONSTRAINT k PRIMARY KEY (a))',

@@ -24,6 +24,8 @@ export interface ChangedTable {
   readonly table: Table;
   /** Whether some table is to have a key or check of this name. */
   readonly isNameTaken?: (name: string) => boolean;
+  /** By their columns, keys that foreign keys can refer to only once something is deleted. */
+  readonly awaitedKeys?: ReadonlySet<string>;
 }
 
 /** In the order of a script, which does each for all tables before the next. */
@@ -57,7 +59,11 @@ export const changeTable = (job: DdlJob, changed: ChangedTable, remadeTypes: Rea
   const plan = planColumns(job, changed, remadeTypes);
   const { pairs, away, lost, late, remade, narrowed, filled } = plan;
   const unfilled = new Set(provider.canRequireValues ? [] : filled.map(({ name }) => name.toLowerCase()));
-  const { released, constrained, lateKeys } = changeHeld(job, changed, { ...plan, unfilled });
+  const { released, constrained, lateKeys } = changeHeld(job, changed, {
+    ...plan,
+    unfilled,
+    awaited: changed.awaitedKeys ?? new Set(),
+  });
   const waiting = interimName === undefined ? standing : { ...standing, name: interimName };
   const keyColumns = new Set(constrained.flatMap(({ replaced }) => (replaced?.isPrimaryKey ? replaced.columns : [])));
   const work = { job, changed, plan, waiting, keyColumns };

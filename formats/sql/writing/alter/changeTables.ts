@@ -1,3 +1,4 @@
+import { isEqual } from '../../../../common/records.ts';
 import { getText } from '../../../../config/texts/getText.ts';
 import type { Entity } from '../../../../model/entity.ts';
 import type { Id } from '../../../../model/ids.ts';
@@ -9,7 +10,10 @@ import { sortByNames, toNameKey } from '../order.ts';
 import type { DdlJob, SchemaObject, SqlView } from '../provider.ts';
 import { type ChangedTable, changeTable } from './changeTable.ts';
 import { listConstraintNames } from './constraintNames.ts';
+import { endsOf, findKey, nameEnds, namesOf } from './foreignKeyStates.ts';
+import { toColumnsKey } from './heldChanges.ts';
 import { describeOne, findEntity, type Jobs } from './jobs.ts';
+import { planColumns } from './planColumns.ts';
 import { at, type Step, withDrops } from './steps.ts';
 import { joinObstacles, nameFully, type Obstacle } from './viewChanges.ts';
 
@@ -61,9 +65,15 @@ export const changeTables = ({ jobs, delta, dropped, pairs, remadeTypes }: Stand
   const taken = listConstraintNames(present, present.model.collections);
   const isNameTaken = ({ schema }: Pick<SchemaObject, 'schema'>, name: string): boolean =>
     name !== '' && taken.has(toNameKey(schema.name, name));
+  const awaitedKeys = findAwaitedKeys({ jobs, delta, pairs, remadeTypes });
   const changed = sortByNames(pairs, getNames, [...heldNames]).map(({ item, interimName, needsDrop }) => {
     if (needsDrop) heldNames.add(toKey(item.standing));
-    const given = { ...item, interimName, isNameTaken: (name: string) => isNameTaken(item.standing, name) };
+    const given = {
+      ...item,
+      interimName,
+      isNameTaken: (name: string) => isNameTaken(item.standing, name),
+      awaitedKeys: awaitedKeys.get(item.table.id),
+    };
     const changes = changeTable(present, given, remadeTypes);
     return {
       ...item,
@@ -93,6 +103,34 @@ export const changeTables = ({ jobs, delta, dropped, pairs, remadeTypes }: Stand
   };
   const findOtherColumns = ({ id }: SchemaObject): Obstacle | undefined => changes.get(id)?.otherColumns;
   return { changed, changes, isLate, findObstacle, findOtherColumns, isNameTaken };
+};
+
+/** By their tables, the keys to which foreign keys turn whose own columns get the type for it only once a person asks. */
+const findAwaitedKeys = ({
+  jobs,
+  delta,
+  pairs,
+  remadeTypes,
+}: Omit<StandingTables, 'dropped'>): ReadonlyMap<Id, ReadonlySet<string>> => {
+  const { renamed, present } = jobs;
+  const tables = new Map(pairs.map((pair) => [pair.table.id, pair]));
+  const isNarrowed = ({ id }: SchemaObject, names: readonly string[]): boolean => {
+    const pair = tables.get(id);
+    if (!pair) return false;
+    const { narrowed } = planColumns(present, { ...pair, interimName: undefined }, remadeTypes);
+    return names.some((name) => narrowed.has(name));
+  };
+  const found = appliesDrops(present)
+    ? []
+    : delta.relationships.new.flatMap(({ id }) => {
+        const [old, key] = [findKey(renamed, id), findKey(present, id)];
+        if (!old || !key || isEqual(nameEnds(old), nameEnds(key))) return [];
+        const [parent, child] = endsOf(key).map(({ table, names }) => isNarrowed(table, names));
+        return child && !parent ? [{ id: key.primaryTable.id, key: toColumnsKey(namesOf(key.primaryKey)) }] : [];
+      });
+  return new Map(
+    [...Map.groupBy(found, ({ id }) => id)].map(([id, keys]) => [id, new Set(keys.map(({ key }) => key))]),
+  );
 };
 
 /** Gives a table that stays, although the model doesn't have it, the plain types in place of a person's own. */

@@ -131,17 +131,17 @@ const listUniqueColumns = ({ columns, keys, indexes }: Table): readonly string[]
     ...indexes.filter((index) => isActive(index) && index.properties['uniqueIndx']).map((index) => index.keys),
   ].map((parts) => toColumnsKey(namesOf(parts)));
 
-const namesOf = (parts: readonly KeyPart[]): readonly string[] => parts.filter(isActive).map(({ name }) => name);
+export const namesOf = (parts: readonly KeyPart[]): readonly string[] => parts.filter(isActive).map(({ name }) => name);
 
 export const findKey = (job: DdlJob, id: Id): ForeignKey | undefined => {
   const relationship = indexById(job.model.relationships).get(id);
   return relationship && describeForeignKey(job, relationship);
 };
 
-const nameEnds = (key: ForeignKey) => endsOf(key).map(({ id, names }) => [id, ...names]);
+export const nameEnds = (key: ForeignKey) => endsOf(key).map(({ id, names }) => [id, ...names]);
 
 /** The parent, then the child, with the names of the joined columns in small letters. */
-const endsOf = ({ primaryTable, primaryKey, foreignTable, foreignKey }: ForeignKey) =>
+export const endsOf = ({ primaryTable, primaryKey, foreignTable, foreignKey }: ForeignKey) =>
   [
     { table: primaryTable, parts: primaryKey },
     { table: foreignTable, parts: foreignKey },

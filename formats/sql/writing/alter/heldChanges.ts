@@ -43,6 +43,8 @@ interface ColumnChanges {
   readonly narrowed: ReadonlySet<string>;
   /** New names of those that can't be made to need a value, which a primary key asks of its columns. */
   readonly unfilled: ReadonlySet<string>;
+  /** By their columns, keys that foreign keys can refer to only once something is deleted. */
+  readonly awaited: ReadonlySet<string>;
 }
 
 /** What holds a column that is to go, or to hold less, stays as long as that, unless something else follows it. */
@@ -130,8 +132,14 @@ const leavesBy = (
 };
 
 /** Why a table can't have a new one yet. Columns that the `old` one had are good enough as they are. */
-const findWait = (held: Held, old: Held | undefined, { late, narrowed, unfilled }: ColumnChanges): Wait | undefined => {
+const findWait = (
+  held: Held,
+  old: Held | undefined,
+  { late, narrowed, unfilled, awaited }: ColumnChanges,
+): Wait | undefined => {
   if (held.isPrimaryKey && held.columns.some((name) => unfilled.has(name))) return 'handwork';
+  // What refers to the old one would have to go without a successor.
+  if (old && awaited.has(toColumnsKey(held.columns))) return 'deletion';
   const isNew = (name: string): boolean => !old?.columns.includes(name) || (held.isPrimaryKey && !old.isPrimaryKey);
   return held.columns.some((name) => late.has(name) || (narrowed.has(name) && isNew(name))) ? 'deletion' : undefined;
 };
