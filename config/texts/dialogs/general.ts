@@ -58,6 +58,8 @@ export const generalTexts = {
   MODAL_WINDOW___OPEN_FOLDER: 'Open folder',
   MODAL_WINDOW___REVERSE_ORDER: 'Reverse the order',
   MODAL_WINDOW___TAG_TO_DELETE: 'The tag ${tagName} is about to be deleted. Are you sure that you want to continue?',
+  MODAL_WINDOW___UNRESOLVED_REQUEST_FOR_CHANGES:
+    'There are pending/unresolved Request for Changes reviews on that Pull Request. Are you sure you want to merge?',
   MODAL_WINDOW_INCLUDE_VIEWS: 'Include views',
 
   MOMENT___TODAY: 'Today, ${time}',

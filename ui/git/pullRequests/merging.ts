@@ -1,5 +1,5 @@
 import { hasGitErrorCode } from '../../../common/git/errorCodes.ts';
-import type { MergeMethod, PullRequest } from '../../../common/git/providers.ts';
+import type { MergeMethod, PullRequest, ReviewEvent } from '../../../common/git/providers.ts';
 import type { ChainAnswer } from '../../../common/git/records.ts';
 import { getDefaultRemote } from '../../../common/git/remoteAddress.ts';
 import { getText, type TextKey } from '../../../config/texts/getText.ts';
@@ -162,14 +162,34 @@ export const updateSourceBranch: Thunk<Promise<boolean>> = runGitAction(
   },
 );
 
-/** Warns before a branch is merged that lacks what is new in its target. */
+/** Whether somebody wants changes, and hasn't judged otherwise since. */
+const hasOpenRequestForChanges = (events: readonly ReviewEvent[]): boolean => {
+  const verdicts = events.flatMap((event) =>
+    event.event === 'reviewed' && event.state !== 'commented' ? [[event.author?.username, event.state] as const] : [],
+  );
+  return [...new Map(verdicts).values()].some((state) => state === 'changesRequested' || state === 'rejected');
+};
+
+/** Warns before a branch is merged that somebody wants to be changed, or that lacks what is new in its target. */
 export const askAndMerge = (merge: Merge): Thunk<Promise<boolean>> =>
   async function askAndMergeAction(dispatch, getState) {
-    const { isSourceBranchOutOfDate, pullRequest } = getState().pullRequests.review ?? {};
+    const { review } = getState().pullRequests;
+    const { isSourceBranchOutOfDate, pullRequest } = review ?? {};
+    const mergeMethod = getText(undefined, mergeMethodTexts[merge.mergeMethod ?? 'merge']);
+    if (review && hasOpenRequestForChanges([...review.reviewEvents, ...review.recentReviewEvents])) {
+      const choice = await dispatch(
+        showMessageBox({
+          type: 'warning',
+          title: mergeMethod,
+          message: getText(undefined, 'MODAL_WINDOW___UNRESOLVED_REQUEST_FOR_CHANGES'),
+          buttons: { merge: mergeMethod, cancel: getText(undefined, 'MODAL_WINDOW___CANCEL') },
+        }),
+      );
+      if (choice !== 'merge') return false;
+    }
     if (!pullRequest || !isSourceBranchOutOfDate) return dispatch(mergePullRequest(merge));
     const { number, sourceBranch, targetBranch } = pullRequest;
     const { repositoryFolderPath } = getState().gitContext;
-    const mergeMethod = getText(undefined, mergeMethodTexts[merge.mergeMethod ?? 'merge']);
     const choice = await dispatch(
       showMessageBox({
         type: 'warning',

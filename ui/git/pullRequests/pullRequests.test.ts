@@ -1,3 +1,4 @@
+import type { ReviewEvent, ReviewEventState } from '../../../common/git/providers.ts';
 import { beforeEach, expect, test } from 'vitest';
 import { createTestRepository } from '../../../testing/gitRepository.ts';
 import { startLivingGitlab } from '../../../testing/providers/livingGitlab.ts';
@@ -195,6 +196,28 @@ test(
     expect(getStates()).toEqual(['merged', 'open']);
   },
 );
+
+test('merging asks first while somebody wants changes', { timeout: 60_000 }, async () => {
+  await using gitlab = await openOrders();
+  await propose();
+  await store.dispatch(openReviewScreen(1));
+  const judge = (username: string, state: ReviewEventState): ReviewEvent => ({
+    event: 'reviewed',
+    id: `${username} ${state}`,
+    author: { username, displayName: username },
+    state,
+  });
+  const reviewEvents = [judge('bob', 'changesRequested'), judge('eve', 'approved'), judge('bob', 'commented')];
+  store.dispatch(reviewChanged({ number: 1, reviewEvents, isSourceBranchOutOfDate: false }));
+  const merge = () => store.dispatch(askAndMerge({ mergeMethod: 'merge', deleteSourceBranch: false }));
+  const asked = merge();
+  expect(await answer('cancel')).toContain('unresolved Request for Changes');
+  expect(await asked).toBe(false);
+  expect(gitlab.proposals.find(1).state).toBe('open');
+
+  store.dispatch(reviewChanged({ number: 1, recentReviewEvents: [judge('bob', 'approved')] }));
+  expect(await merge()).toBe(true);
+});
 
 test('what comes from a fork is compared, too', { timeout: 60_000 }, async () => {
   await using gitlab = await openOrders();
