@@ -10,6 +10,7 @@ test.each([
   ],
   ['postgres', 'CREATE TABLE t (a bigserial, b bytea);'],
   ['postgres', "CREATE SCHEMA s; CREATE TABLE s.t (a timestamp);\nCOMMENT ON TABLE s.t IS 'why';"],
+  ['postgres', 'CREATE TABLE s.t (a int); CREATE TABLE s.u () INHERITS (s.t);'],
   ['redshift', 'create table t (a int8) distkey(a) sortkey(a);'],
   ['mssql', 'CREATE TABLE [dbo].[t] ([a] INT IDENTITY(1,1))\nGO'],
   ['mssql', 'CREATE TABLE t (a int)\ngo\nCREATE TABLE u (a int)\ngo\n'],

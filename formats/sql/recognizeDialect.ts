@@ -51,6 +51,7 @@ const signs: Signs = [
     /\balter table only\b|\bcreate extension\b|\bcreate domain\b|\bcreate type \S+ as enum\b/i,
   ],
   ['postgres yugabytedb-ysql', /\bplpgsql\b|\bpg_catalog\b/i],
+  ['postgres yugabytedb-ysql', /\binherits ?\(|\bpartition of\b|\battach partition\b/i],
   ['yugabytedb-ysql', /\bsplit into \d+ tablets\b/i],
 
   ['redshift', /\b(?:distkey|diststyle)\b/i],
