@@ -9,6 +9,7 @@ import { rewordForDraft } from '../../modelling/adapters/jsonSchemaDraft.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
 import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { type KeyRow, mapKeyRows } from '../../modelling/keys/keyLinks.ts';
+import { isPolyglotTarget } from '../../modelling/polyglot/links.ts';
 import { getOwnPointer } from './definitionPointers.ts';
 import { getPointerSteps, type JsonSchema } from './jsonSchema.ts';
 import {
@@ -165,7 +166,7 @@ const asMoment = (value: string, format: string | undefined): string => {
 /** The default of a column is often an expression: `now()`, `nextval('lot')`. */
 const isExpressionOf = (target: TargetConfigs, item: TreeItem, value: unknown): boolean => {
   const { type, format } = getStandardType(target, item);
-  if (typeof value !== 'string' || !target.target.pluginPath) return false;
+  if (typeof value !== 'string' || !(target.target.pluginPath || isPolyglotTarget(target))) return false;
   return type === 'string'
     ? breaksFormat(format, value) || /^[\w.]+\(.*\)$/s.test(value)
     : type === 'number' || type === 'integer';

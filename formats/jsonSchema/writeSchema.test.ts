@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { dynamoDbTarget, jsonTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
+import { dynamoDbTarget, jsonTarget, mongoDbTarget, vodaravoTarget } from '../../config/builtInTargets.ts';
 import { jsonSchemaDrafts } from '../../config/descriptors/jsonSchemaDrafts.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field } from '../../model/field.ts';
@@ -135,6 +135,7 @@ test.each<[Partial<Field>, unknown, TargetConfigs]>([
     mongoDbTarget,
   ],
   [{ childType: 'datetime2', default: 'GETDATE()' }, { format: 'date-time' }, exampleTarget],
+  [{ format: 'date-time', default: 'now()' }, { format: 'date-time' }, vodaravoTarget],
   [{ childType: 'varchar', length: 20, default: 'x' }, { maxLength: 20, default: 'x' }, exampleTarget],
   [{ childType: 'varchar', length: 20, hasMaxLength: true }, {}, exampleTarget],
 ])('what %j says is true in plain JSON', (field, expected, target) => {
