@@ -88,14 +88,17 @@ const paintHeader = (picture: Picture, box: SceneBox, { shades, isActive, note =
   const buttonsStart = x + width - 4 - buttons.length * buttonSize;
   const hasImage = box.icon && pen.drawImageAt(box.icon.icon, { x: x + 9, y: middle - 7, width: 14, height: 14 });
   if (!hasImage) paintIcon(pen, category, { x: x + 9, y: middle - 7, size: 14, color: theme.text });
-  const noteStart = note ? buttonsStart - ruler.measure(note, 'type') - rowPadding : buttonsStart;
-  if (note) {
+  const roomForName = buttonsStart - x - 29 - 4;
+  const noteWidth = ruler.measure(note, 'type') + rowPadding;
+  // Beside the buttons, a narrow box has no room for both.
+  const isNoted = note !== '' && (buttons.length === 0 || ruler.measure(title, 'title') + noteWidth <= roomForName);
+  if (isNoted) {
     pen.font = fonts.type;
     pen.fillStyle = theme.secondary;
-    pen.fillText(note, noteStart, middle + 4);
+    pen.fillText(note, buttonsStart - noteWidth, middle + 4);
   }
   pen.fillStyle = theme.text;
-  const text = ruler.cutInside(title, 'title', noteStart - x - 29 - 4);
+  const text = ruler.cutInside(title, 'title', isNoted ? roomForName - noteWidth : roomForName);
   paintStyled(picture, { text, x: x + 29, y: middle + 4.5, style: 'title', fontStyle: box.fontStyle });
   for (const [index, button] of buttons.entries()) {
     const left = buttonsStart + index * buttonSize;

@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest';
+import { createShopSource } from '../../testing/exampleShop.ts';
+import { getDiagramContent } from '../scene/diagramContent.ts';
+import { getHighlights, noSelection } from '../scene/highlights.ts';
+import { createScene } from '../scene/scene.ts';
+import { paintItems } from './paintScene.ts';
+import { themes } from './theme.ts';
+import { writeSvg } from './writeSvg.ts';
+
+test('a box that is too low says how many rows it hides, but its name goes first when buttons take the room', () => {
+  const shop = createShopSource();
+  const getHeader = (width: number, activeBoxId?: string): string => {
+    const erd = [{ id: 'customers', x: 0, y: 0, width, height: 60 }];
+    const scene = createScene(getDiagramContent({ ...shop, layout: { ...shop.layout, erd } }, undefined));
+    const box = scene.boxes.find(({ id }) => id === 'customers')!;
+    const settings = { describeHiddenRows: (count: number) => `${count} hidden`, ...(activeBoxId && { activeBoxId }) };
+    const look = { highlights: getHighlights(scene, noSelection), lineNames: undefined };
+    const svg = writeSvg(
+      { area: box, paint: (sheet) => paintItems({ ...sheet, ...look }, [box], settings) },
+      { theme: themes.light },
+    );
+    return [...svg.matchAll(/>([^<]+)<\/text>/g)]
+      .map(([, text]) => text)
+      .slice(0, 2)
+      .join();
+  };
+
+  expect(getHeader(160)).toBe('3 hidden,customers');
+  expect(getHeader(160, 'customers')).toMatch(/^c.*…/);
+  expect(getHeader(300, 'customers')).toBe('3 hidden,customers');
+});
