@@ -45,7 +45,9 @@ async function installPackages() {
   console.error('Installing packages. This takes some minutes, once…');
   const isOffline = !isRegistryThere();
   if (isOffline) console.error("npm's registry can't be reached. Trying with the packages that npm has kept here…");
-  if (process.platform === 'win32') moveRunningNode();
+  const ownNode = findOwnNode();
+  const isOnOwnNode = process.execPath.toLowerCase() === ownNode?.toLowerCase();
+  if (process.platform === 'win32' && isOnOwnNode) moveRunningNode(ownNode);
   // npm begins by removing all that is there: without a network, an older version could no longer be started either.
   // Where that was interrupted, they still lie aside.
   const packages = join(root, 'node_modules');
@@ -67,16 +69,21 @@ async function installPackages() {
     );
     process.exit(status ?? 1);
   }
+  // While node.cmd runs, Windows still reads it.
+  if (process.platform === 'win32' && !isOnOwnNode) leaveMachineItsNode();
   writeFileSync(stampFile, stamp);
 }
 
 /**
- * npm finds the Node.js of the packages first, so this may run on the very program that is replaced now. Windows lets
- * nobody delete what runs, and would leave half of the packages, but it can be moved.
+ * npm finds `node` in this folder first. On Windows the next installation would so run on the very program that it has
+ * to delete, fail there, and leave half of the packages. onOwnNode.js is for what needs the newer one.
  */
-function moveRunningNode() {
-  const node = findOwnNode();
-  if (!node) return;
+function leaveMachineItsNode() {
+  for (const name of ['node', 'node.cmd', 'node.ps1']) rmSync(join(root, 'node_modules/.bin', name), { force: true });
+}
+
+/** After an "npm ci" by hand, this does run on that program. Windows doesn't delete what runs, but moves it. */
+function moveRunningNode(node) {
   const moved = join(root, 'build/earlierNode.exe');
   renameSync(node, moved);
   copyFileSync(moved, node);
