@@ -1,4 +1,4 @@
-const mostLetters = 28;
+const mostLetters = 20;
 const endLength = 14;
 
 /** Long names often differ only at their ends. In two parts, the first of which may be cut, both ends stay in sight. */

@@ -4,7 +4,7 @@ import { TreeRowView, type TreeRowProps } from './TreeRowView.tsx';
 
 test('a long name is cut in the middle while it is searched, too, and all that was found is marked', () => {
   const row = { category: 'relationship', lines: [], item: { id: 'a' } };
-  const props = { row, index: 0, name: 'foreign_key_of_room_types_to_rooms', expression: /room_types/g };
+  const props = { row, index: 0, name: 'fk_room_types_to_rooms', expression: /room_types/g };
   const shown = renderToStaticMarkup(<TreeRowView {...(props as unknown as TreeRowProps)} />);
 
   expect(shown).toContain('class="long-name"');
