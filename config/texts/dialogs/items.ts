@@ -40,7 +40,7 @@ export const itemsTexts = {
     'Do you want to remove ${names} from this diagram view only, or delete it from the whole model?',
   MODAL_WINDOW___REMOVE_FIELDS_MESSAGE: '${MODAL_WINDOW___REMOVE_MESSAGE} the selected ${fields} with their dependencies (relationships, indexes, etc)?',
   MODAL_WINDOW___REMOVE_MESSAGE: 'Are you sure you want to remove',
-  MODAL_WINDOW___REMOVE_NESTED_COLLECTIONS_MESSAGE: 'This also removes what is nested there: ${names}',
+  MODAL_WINDOW___REMOVE_NESTED_COLLECTIONS_MESSAGE: 'Deleting also removes what is nested there: ${names}',
   MODAL_WINDOW___RESET_FIELDS_MESSAGE: '${MODAL_WINDOW___RESET_MESSAGE}the selected ${fields}? This will remove their dependencies (relationships, indexes, etc)',
   MODAL_WINDOW___RESET_MESSAGE: 'Are you sure you want to reset ',
   MODAL_WINDOW___SELECT_DISCOVERED_PRIMARY_KEYS: 'Select candidate primary keys',
