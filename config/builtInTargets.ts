@@ -20,13 +20,13 @@ import {
   mongoDbModelLevel,
   mongoDbViewLevel,
 } from './levels/mongoDb/mongoDbLevels.ts';
-import { vodaravoFieldLevel } from './levels/vodaravo/fieldLevel.ts';
+import { polyglotFieldLevel } from './levels/polyglot/fieldLevel.ts';
 import {
-  vodaravoContainerLevel,
-  vodaravoEntityLevel,
-  vodaravoModelLevel,
-  vodaravoViewLevel,
-} from './levels/vodaravo/vodaravoLevels.ts';
+  polyglotContainerLevel,
+  polyglotEntityLevel,
+  polyglotModelLevel,
+  polyglotViewLevel,
+} from './levels/polyglot/polyglotLevels.ts';
 import {
   couchbaseScriptKinds,
   dynamoDbScriptKinds,
@@ -38,7 +38,7 @@ import { couchbaseTexts } from './texts/targets/couchbase.ts';
 import { dynamoDbTexts } from './texts/targets/dynamoDb.ts';
 import { jsonTexts } from './texts/targets/json.ts';
 import { mongoDbTexts } from './texts/targets/mongoDb.ts';
-import { vodaravoTexts } from './texts/targets/vodaravo.ts';
+import { polyglotTexts } from './texts/targets/polyglot.ts';
 import { couchbaseFieldLevel } from './types/couchbase/fieldLevel.ts';
 import { dynamoDbFieldLevel } from './types/dynamoDb/fieldLevel.ts';
 import { jsonFieldLevel } from './types/json/fieldLevel.ts';
@@ -129,23 +129,23 @@ export const couchbaseTarget: TargetConfigs = {
  * Models of no database in particular. Those of the other targets derive from them, and stay in step with them. Its key
  * is written like this in stored models; plugins have theirs in capitals, so none can take it.
  */
-export const vodaravoTarget: TargetConfigs = {
+export const polyglotTarget: TargetConfigs = {
   target: { link: 'Vodaravo', name: 'Vodaravo', title: 'Vodaravo', applicationTarget: 'Vodaravo' },
-  dbLevelConfigJSON: vodaravoModelLevel,
-  bucketLevelConfigJSON: vodaravoContainerLevel,
-  collectionLevelConfigJSON: vodaravoEntityLevel,
-  viewLevelConfigJSON: vodaravoViewLevel,
-  fieldConfiguration: vodaravoFieldLevel,
+  dbLevelConfigJSON: polyglotModelLevel,
+  bucketLevelConfigJSON: polyglotContainerLevel,
+  collectionLevelConfigJSON: polyglotEntityLevel,
+  viewLevelConfigJSON: polyglotViewLevel,
+  fieldConfiguration: polyglotFieldLevel,
   modelConfigJSON: {
     ...jsonNewItems,
-    model: { modelName: vodaravoTexts.NEW___MODEL_NAME, dbVendor: 'Vodaravo' },
-    bucket: { name: vodaravoTexts.NEW___BUCKET_NAME },
-    collection: { collectionName: vodaravoTexts.NEW___COLLECTION_NAME },
+    model: { modelName: polyglotTexts.NEW___MODEL_NAME, dbVendor: 'Vodaravo' },
+    bucket: { name: polyglotTexts.NEW___BUCKET_NAME },
+    collection: { collectionName: polyglotTexts.NEW___COLLECTION_NAME },
     view: {},
-    field: { name: vodaravoTexts.NEW___FIELD_NAME },
+    field: { name: polyglotTexts.NEW___FIELD_NAME },
   },
   featuresConfigJSON: vodaravoFeatures,
-  enDbJson: vodaravoTexts,
+  enDbJson: polyglotTexts,
   validationConfigJSON: {},
   centralPaneConfigJSON: jsonCentralPane,
 };
@@ -156,5 +156,5 @@ export const builtInTargets: readonly TargetConfigs[] = [
   mongoDbTarget,
   dynamoDbTarget,
   couchbaseTarget,
-  vodaravoTarget,
+  polyglotTarget,
 ];

@@ -38,7 +38,7 @@ export interface Model {
   readonly externalDefinitions?: Definitions;
   /** Definitions of the polyglot models that this model derives from, and the files of those models. */
   readonly vodaravoDefinitions?: Definitions;
-  readonly vodaravoModelPaths?: readonly VodaravoModelPath[];
+  readonly vodaravoModelPaths?: readonly PolyglotModelPath[];
 
   readonly sources?: readonly unknown[];
   readonly isLineageEnabled?: boolean;
@@ -63,7 +63,7 @@ export interface PluginInformation {
   readonly pluginEngineVersion?: string;
 }
 
-export interface VodaravoModelPath {
+export interface PolyglotModelPath {
   readonly id?: Id;
   readonly vodaravoModelName?: string;
   /** The `link` of the definitions that came from there. */

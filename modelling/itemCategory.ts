@@ -4,14 +4,14 @@ import { indexById } from '../model/indexById.ts';
 import type { ItemCategory } from '../model/itemKinds.ts';
 import type { Model } from '../model/model.ts';
 import { getItemByPath, isReference } from './navigation.ts';
-import { getVodaravoItemCategory } from './references/polyglot.ts';
+import { getPolyglotItemCategory } from './references/polyglot.ts';
 
 /** What the item at a path is, for whoever selects, shows or checks it. */
 export const getItemCategory = (model: Model, path: IdPath): ItemCategory => {
   const [first = model.id, ...below] = path;
   if (below.length === 0) return getRootCategory(model, first);
 
-  const inPolyglotEntity = getVodaravoItemCategory(model, path);
+  const inPolyglotEntity = getPolyglotItemCategory(model, path);
   if (inPolyglotEntity) return inPolyglotEntity;
 
   const above = path.slice(0, -1);

@@ -2,7 +2,7 @@ import type { TreeItem } from '../model/field.ts';
 import type { IdPath } from '../model/ids.ts';
 import type { Model } from '../model/model.ts';
 import { getItemByPath, isReference } from './navigation.ts';
-import { isCrossTargetReference, isVodaravoReference } from './references/referenceKinds.ts';
+import { isCrossTargetReference, isReferenceToPolyglot } from './references/referenceKinds.ts';
 
 export interface Owner {
   readonly entity: TreeItem | undefined;
@@ -20,7 +20,7 @@ export const getParentEntityData = (model: Model, path: IdPath): Owner => {
     const rootPath = path.slice(0, length);
     const entity = getItemByPath(model, rootPath);
     if (!entity) break;
-    if (isVodaravoReference(entity) && !isCrossTargetReference(entity, model)) {
+    if (isReferenceToPolyglot(entity) && !isCrossTargetReference(entity, model)) {
       return { entity, rootPath, fieldPath: path.slice(length + 1), isPolyglotReference: true };
     }
   }

@@ -3,7 +3,7 @@ import type { IdPath } from '../model/ids.ts';
 import { indexById } from '../model/indexById.ts';
 import type { Model } from '../model/model.ts';
 import { getItemByPath, getItemByPathWithoutResolvedReferenceDiff, isReference } from './navigation.ts';
-import { isCrossTargetReference, isVodaravoReference, marksShownFields } from './references/referenceKinds.ts';
+import { isCrossTargetReference, isReferenceToPolyglot, marksShownFields } from './references/referenceKinds.ts';
 
 /** The block of definitions that a path leads into with its second id. */
 export const getDefinitionsBlock = (model: Model, path: IdPath): Definitions | undefined => {
@@ -26,7 +26,7 @@ export const getPathOfRootReference = (model: Model, path: IdPath): IdPath | und
 
     if (length === path.length) return path;
     if (length + 1 === path.length) return path.slice(0, -1);
-    return isVodaravoReference(item) && !isCrossTargetReference(item, model) ? path : undefined;
+    return isReferenceToPolyglot(item) && !isCrossTargetReference(item, model) ? path : undefined;
   }
 
   return path;

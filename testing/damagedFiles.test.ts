@@ -5,7 +5,7 @@ import { builtInRegistry, type TargetRegistry } from '../config/registry/targetR
 import type { TargetConfigs } from '../config/target.ts';
 import { createModelReader } from '../diagrams/scene/modelReader.ts';
 import { createScene } from '../diagrams/scene/scene.ts';
-import { convertCollectionToJsonSchema } from '../formats/jsonSchema/writeSchema.ts';
+import { convertEntityToJsonSchema } from '../formats/jsonSchema/writeSchema.ts';
 import { readModelFile } from '../formats/modelFile/readModelFile.ts';
 import { prepareModelContentForSave } from '../formats/modelFile/writeModelFile.ts';
 import { getSampleDocument } from '../formats/samples/sampleDocument.ts';
@@ -92,7 +92,7 @@ const showAndSave = async ({ model, layout }: Document, target: TargetConfigs): 
   expect(scene.boundaries?.width ?? 0).not.toBeNaN();
   await validateModel({ target, model, breathe: async () => {} });
   for (const collection of model.collections ?? []) {
-    convertCollectionToJsonSchema({ target, model, collection });
+    convertEntityToJsonSchema({ target, model, collection });
     await getSampleDocument({ target, model, collection });
   }
   expect(readModelFile(write({ model, layout }, target), targets).kind).toBe('document');

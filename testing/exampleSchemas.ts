@@ -2,7 +2,7 @@ import { jsonTarget } from '../config/builtInTargets.ts';
 import type { JsonSchemaDraft } from '../config/descriptors/jsonSchemaDrafts.ts';
 import type { TargetConfigs } from '../config/target.ts';
 import type { JsonSchema } from '../formats/jsonSchema/jsonSchema.ts';
-import { convertJsonSchemaToCollection } from '../formats/jsonSchema/readSchema.ts';
+import { convertJsonSchemaToEntity } from '../formats/jsonSchema/readSchema.ts';
 import type { Model } from '../model/model.ts';
 import { getEmptyModel } from '../modelling/items/newEntities.ts';
 
@@ -15,7 +15,7 @@ export const modelOfSchema = (
   }: { readonly target?: TargetConfigs; readonly draft?: JsonSchemaDraft } = {},
 ) => {
   const empty: Model = { ...getEmptyModel(target), ...(target === jsonTarget && { dbVersion: draft }) };
-  const collection = convertJsonSchemaToCollection({ target, model: empty, schema });
+  const collection = convertJsonSchemaToEntity({ target, model: empty, schema });
 
   return { target, model: { ...empty, collections: [collection] }, collection };
 };

@@ -1,5 +1,5 @@
 import { atOnce } from '../common/breathe.ts';
-import { vodaravoTarget } from '../config/builtInTargets.ts';
+import { polyglotTarget } from '../config/builtInTargets.ts';
 import type { TargetConfigs } from '../config/target.ts';
 import type { Entity } from '../model/entity.ts';
 import type { Field } from '../model/field.ts';
@@ -115,7 +115,7 @@ export const takeFrom = ({ polyglotModel = polyglotShop, path = 'shop.json', nor
   const link =
     getLinks(model).find(({ vodaravoModelPath }) => vodaravoModelPath === path) ??
     createLink(model, path, normalization);
-  const source = atOnce(prepareSource({ ...following, polyglotTarget: vodaravoTarget, polyglotModel, link }));
+  const source = atOnce(prepareSource({ ...following, polyglotTarget, polyglotModel, link }));
   const chosen = following.chosen && new Set([...following.chosen].map((id) => source.idMap[id] ?? id));
 
   return atOnce(followSource({ ...following, source, chosen }));

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { vodaravoTarget } from '../config/builtInTargets.ts';
+import { polyglotTarget } from '../config/builtInTargets.ts';
 import type { TargetConfigs } from '../config/target.ts';
 import { readModelFile } from '../formats/modelFile/readModelFile.ts';
 import { prepareModelContentForSave } from '../formats/modelFile/writeModelFile.ts';
@@ -56,12 +56,12 @@ const edit = (
 };
 
 const cases = [...targets.values()]
-  .filter((target) => canDerive(target) && target !== vodaravoTarget)
+  .filter((target) => canDerive(target) && target !== polyglotTarget)
   .flatMap((target) => seeds.map((seed) => ({ link: target.target.link, target, seed })));
 
 test.each(cases)('a $link model follows a polyglot one while both are worked on (seed $seed)', ({ target, seed }) => {
   const pick = createPicker(seed);
-  const source = open(vodaravoTarget, getEmptyModel(vodaravoTarget));
+  const source = open(polyglotTarget, getEmptyModel(polyglotTarget));
   edit(source, pick, 50, beginning);
   const derived = open(target, getEmptyModel(target));
   const normalization = pick([true, false]);
@@ -146,7 +146,7 @@ test.each(cases)(
   ({ target, seed }) => {
     const pick = createPicker(seed);
     const names = ['add a field', 'add from the menu', 'make a definition', 'refer to a definition'];
-    const drawn = createRandomModel({ target: vodaravoTarget, pick, names, steps: 40 });
+    const drawn = createRandomModel({ target: polyglotTarget, pick, names, steps: 40 });
     // The comments come from there, by which each field is known again, and the description is the model's own.
     const polyglotModel = mapFields(drawn, (field) => ({ ...field, comments: `About ${field.id}` }));
     const { model } = takeFrom({ target, model: getEmptyModel(target), polyglotModel });
@@ -155,7 +155,7 @@ test.each(cases)(
       model,
     );
     for (const name of fieldEdits) {
-      const later = editRandomly(polyglotModel, { target: vodaravoTarget, pick, names: [name], steps: 2 });
+      const later = editRandomly(polyglotModel, { target: polyglotTarget, pick, names: [name], steps: 2 });
       const after = takeFrom({ target, model: edited, polyglotModel: later }).model;
       const byWords = Map.groupBy(listShown(after), ({ field }) => field.comments);
       const lost = listShown(edited).filter((was) => {

@@ -13,7 +13,7 @@ import type { Model } from '../../model/model.ts';
 import { withChanges } from '../../model/objects.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import { convertReferenceToAttribute } from '../../modelling/convert/references.ts';
-import { isVodaravoReference } from '../../modelling/references/referenceKinds.ts';
+import { isReferenceToPolyglot } from '../../modelling/references/referenceKinds.ts';
 import { asOwnItem } from '../../modelling/polyglot/asOwnItem.ts';
 import type { Comparison } from '../visual/comparison.ts';
 import { compareObject } from './compareObject.ts';
@@ -67,7 +67,7 @@ const withOwnItems = (target: TargetConfigs, model: Model): Model => {
   const { buckets, collections, views, relationships, definitions, vodaravoDefinitions } = model;
   const isDerived = Boolean(vodaravoDefinitions?.properties?.length);
   const replace = (field: Field): Field =>
-    isVodaravoReference(field) ? convertReferenceToAttribute(target, field, model) : field;
+    isReferenceToPolyglot(field) ? convertReferenceToAttribute(target, field, model) : field;
   const own = <Item extends TreeItem>(item: Item): Item =>
     isDerived ? mapFieldsBelow(asOwnItem(model, item), replace) : asOwnItem(model, item);
   const mark = (list: readonly RelationshipRecord[]): readonly RelationshipRecord[] =>

@@ -5,7 +5,7 @@ import type { Document } from '../../model/document.ts';
 import type { Entity } from '../../model/entity.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import { changeChildren } from '../../modelling/edits/fieldTree.ts';
-import { replaceCollectionByAttributes } from '../../modelling/edits/polyglotItems.ts';
+import { copyDefinitionIntoEntity } from '../../modelling/edits/polyglotItems.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { breakAllLinks } from '../../modelling/polyglot/breakLink.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
@@ -111,7 +111,7 @@ test('a derived entity that one person makes independent is the one whose link t
   const broken = changeChildren(breakAllLinks({ target, model }), [id], (fields) =>
     fields.map((field) => (field.name === 'fullName' ? { ...field, name: 'renamed' } : field)),
   );
-  const [one, other, base] = [replaceCollectionByAttributes(target, model, id), broken, model].map((each) => ({
+  const [one, other, base] = [copyDefinitionIntoEntity(target, model, id), broken, model].map((each) => ({
     model: each,
     layout: emptyLayout,
   })) as [Document, Document, Document];

@@ -2,7 +2,7 @@ import type { Definition, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { without } from '../../model/lists.ts';
-import type { Model, VodaravoModelPath } from '../../model/model.ts';
+import type { Model, PolyglotModelPath } from '../../model/model.ts';
 import { getTopItems } from '../../model/modelParts.ts';
 import { omit, withChanges } from '../../model/objects.ts';
 import { isUsed } from '../../modelling/external/unusedDefinitions.ts';
@@ -56,7 +56,7 @@ const findUsedDefinitions = (model: Model): ReadonlySet<Id> => {
 };
 
 /** A definition without an object told that the model does without that. From now on, its link says so. */
-const leaveOut = (row: VodaravoModelPath, dropped: readonly Definition[]): VodaravoModelPath => {
+const leaveOut = (row: PolyglotModelPath, dropped: readonly Definition[]): PolyglotModelPath => {
   const ids = dropped.filter(({ link }) => link === row.vodaravoModelPath).map(({ id }) => id);
   return ids.length > 0 ? { ...row, leftOutIds: [...new Set([...(row.leftOutIds ?? []), ...ids])] } : row;
 };

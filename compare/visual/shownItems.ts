@@ -6,7 +6,7 @@ import { resolveDiffOfTree } from '../../model/referenceDiff.ts';
 import { getCompositeKeywords } from '../../modelling/keys/fieldKeys.ts';
 import { getDefinitionByReferenceWithoutReferenceDiffResolving, isReference } from '../../modelling/navigation.ts';
 import { definitionOnlyKeys, placeKeys, referenceOnlyKeys } from '../../modelling/references/referenceKeys.ts';
-import { isForeignReference, isVodaravoReference } from '../../modelling/references/referenceKinds.ts';
+import { isForeignReference, isReferenceToPolyglot } from '../../modelling/references/referenceKinds.ts';
 
 /** An item, with the content of its definition in it where that stands in another model. */
 export interface ShownItem {
@@ -21,7 +21,7 @@ export interface ShownItem {
  * others may lead round in a circle.
  */
 export const isOpened = (item: TreeItem | undefined, isInDefinition: boolean): boolean =>
-  item?.referenceDiff !== undefined || (!isInDefinition && isVodaravoReference(item));
+  item?.referenceDiff !== undefined || (!isInDefinition && isReferenceToPolyglot(item));
 
 export const openReference = memoizeWith((item: TreeItem, model: Model): ShownItem => {
   const definition =

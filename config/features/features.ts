@@ -66,7 +66,7 @@ export const checkNestingFeature = (
 ): boolean => checkStrictlyFeatureByPath(target, `nestedCollections.${name}`) === true;
 
 /** Nested entities one level deep can be laid out in a row or in a column; deeper ones can't. */
-export const checkIfNestedCollectionsLayoutChangeEnabled = (target: FeatureOwner): boolean =>
+export const checkIfNestedLayoutChangeEnabled = (target: FeatureOwner): boolean =>
   checkStrictlyFeatureByPath(target, 'nestedCollections.level') === 1;
 
 type GroupRule = (group: FeaturesConfig) => boolean;

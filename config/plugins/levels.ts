@@ -4,13 +4,7 @@ import type { PropertyDescriptor } from '../descriptors/propertyDescriptor.ts';
 import { checkFeature, checkNestingFeature, hasNestedEntities, type FeatureOwner } from '../features/features.ts';
 import { getContainerKeysProperties } from '../levels/containerLevelKeys.ts';
 import { containerProperties } from '../levels/shared/containerProperties.ts';
-import {
-  collectionDetails,
-  containerDetails,
-  dbDetails,
-  detailsTab,
-  viewDetails,
-} from '../levels/shared/detailLists.ts';
+import { entityDetails, containerDetails, dbDetails, detailsTab, viewDetails } from '../levels/shared/detailLists.ts';
 import { relationshipsTab } from '../levels/shared/relationshipProperties.ts';
 import { containerActions, entityActions, modelActions, relationshipActions, viewActions } from './levelActions.ts';
 import { adaptDescriptors, type LevelActions, mergeDescriptors, renameContainerKey } from './pluginDescriptors.ts';
@@ -56,7 +50,7 @@ export const buildEntityLevel = (tree: PluginConfigTree, features: FeatureOwner)
   return buildTabs({
     tabs: getPluginTabs(tree).collection,
     actions: entityActions,
-    known: collectionDetails({
+    known: entityDetails({
       hasArrayEntities: checkFeature(features, 'enableArrayCollections'),
       nesting: hasSeveralParents ? 'severalParents' : hasNestedEntities(features) ? 'oneParent' : 'none',
     }),

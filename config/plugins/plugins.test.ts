@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { getCollection, getEmptyModel } from '../../modelling/items/newEntities.ts';
+import { getNewEntity, getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { getArrayItem, getField, getFieldByType } from '../../modelling/items/newFields.ts';
 import { getBlockItem, getRelationship } from '../../modelling/items/newRelationships.ts';
 import { examplePluginFolder, examplePluginTree, exampleTarget as target } from '../../testing/examplePlugin.ts';
@@ -239,7 +239,7 @@ test('what a property presets counts only while the property is there', () => {
   });
   const model = { ...getEmptyModel(built), dbVersion: '2' };
   const begin = (data: Readonly<Record<string, unknown>>) => [
-    getCollection({ target: built, data, model }),
+    getNewEntity({ target: built, data, model }),
     getField({ target: built, type: 'int', data, context: { model } }),
   ];
 

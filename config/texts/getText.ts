@@ -4,7 +4,7 @@ import type { couchbaseTexts } from './targets/couchbase.ts';
 import type { dynamoDbTexts } from './targets/dynamoDb.ts';
 import type { jsonTexts } from './targets/json.ts';
 import type { mongoDbTexts } from './targets/mongoDb.ts';
-import { vodaravoTexts } from './targets/vodaravo.ts';
+import { polyglotTexts } from './targets/polyglot.ts';
 
 /** The text of a key in the target's own words, its placeholders filled; empty where only other targets have it. */
 export const getText = <Key extends TextKey>(
@@ -22,7 +22,7 @@ export const findText = (target: Wording | undefined, key: string, values: TextV
 /** Of several keys for one thing, the first that has a text. The polyglot words, which only fill gaps, come last. */
 export const chooseKey = (target: Wording | undefined, keys: readonly TextKey[]): TextKey | undefined =>
   keys.find((key) => Object.hasOwn(target?.enDbJson ?? {}, key) || Object.hasOwn(sharedTexts, key)) ??
-  keys.find((key) => Object.hasOwn(vodaravoTexts, key));
+  keys.find((key) => Object.hasOwn(polyglotTexts, key));
 
 /** The name under which a target shows a type of JSON values, such as "jsonString". */
 export const findTypeName = (target: Wording | undefined, type: string): string | undefined =>
@@ -77,7 +77,7 @@ const typeNames: Readonly<Record<string, string>> = {
 
 /** The polyglot words come last: they fill the gaps that a plugin's own texts leave. */
 const findWritten = (target: Wording | undefined, key: string): string | undefined => {
-  const tables: readonly (TargetTexts | undefined)[] = [target?.enDbJson, sharedTexts, vodaravoTexts];
+  const tables: readonly (TargetTexts | undefined)[] = [target?.enDbJson, sharedTexts, polyglotTexts];
   for (const texts of tables) {
     const text = texts && ownValue(texts, key);
     if (typeof text === 'string') return text;

@@ -56,7 +56,7 @@ export const mongoDbTypeDescriptors = [
   ...describe({ type: 'string' }, ...text, ...time),
 ];
 
-export const vodaravoTypeDescriptors = [
+export const polyglotTypeDescriptors = [
   ...describe({ type: 'integer', mode: 'int' }, ...ofSize(4)),
   ...describe({ type: 'integer', mode: 'bigint' }, ...ofSize(8)),
   ...describe({ type: 'integer', mode: 'smallint' }, ...ofSize(2)),

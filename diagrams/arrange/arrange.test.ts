@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { jsonTarget, vodaravoTarget } from '../../config/builtInTargets.ts';
+import { jsonTarget, polyglotTarget } from '../../config/builtInTargets.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { emptyLayout, type ErdBox } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
@@ -121,7 +121,7 @@ test('nested entities stand in a tree below their parent, also where a file nest
 
 test('a target that can nest entities has its layers too, as long as none is nested', async () => {
   const { model, boxes } = createSchemaLikeRealOnes({ tables: 12 });
-  expect(await arrange({ model, boxes, target: vodaravoTarget })).toEqual(await arrange({ model, boxes }));
+  expect(await arrange({ model, boxes, target: polyglotTarget })).toEqual(await arrange({ model, boxes }));
 });
 
 test('the forty children of one parent stand around it, not in one long layer', async () => {

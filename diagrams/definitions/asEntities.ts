@@ -11,8 +11,8 @@ import { fieldCategories } from '../../model/itemKinds.ts';
 import { getItemCategory } from '../../modelling/itemCategory.ts';
 import { beginsWith } from '../../modelling/itemPaths.ts';
 import { getItemByPath, isReference } from '../../modelling/navigation.ts';
-import { getDefinitionCollectionsData } from '../../modelling/references/usage.ts';
-import { findRelativeCollections } from '../scene/referenceLines.ts';
+import { getDrawnDefinitions } from '../../modelling/references/usage.ts';
+import { findReferenceLines } from '../scene/referenceLines.ts';
 
 /**
  * The diagram of definitions is an ER diagram. Whatever measures, arranges, paints and moves boxes is given a document
@@ -30,12 +30,12 @@ export const showDefinitionsAsEntities = <Source extends Document & { readonly t
 /** For arranging only: a definition stands near those that refer to it. */
 export const withReferencesAsLinks = (model: Model): Model => ({
   ...model,
-  relationships: [...(model.relationships ?? []), ...findRelativeCollections(model.collections)],
+  relationships: [...(model.relationships ?? []), ...findReferenceLines(model.collections)],
 });
 
 const toModel = rememberLast((target: TargetConfigs, model: Model): Model => ({
   ...omit(model, ['buckets', 'views', 'graphConnections', 'diagramViews']),
-  collections: getDefinitionCollectionsData(target, model).collections,
+  collections: getDrawnDefinitions(target, model).collections,
 }));
 
 const noBoxes: readonly never[] = [];

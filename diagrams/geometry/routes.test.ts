@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { RelationshipEnd, UIRelationship } from './line.ts';
 import { calcConnectionPath, chooseSides } from './routes.ts';
-import { handleCollectionSides } from './sideUsage.ts';
+import { getSideUsage } from './sideUsage.ts';
 
 const measures = { relationship: { padding: 50 } };
 const end = (id: string, x: number, y: number, anchor?: number): Omit<RelationshipEnd, 'side'> => ({
@@ -17,7 +17,7 @@ const connect = (id: string, from: ReturnType<typeof end>, to: ReturnType<typeof
   return { id, start: { ...from, side: startSide }, end: { ...to, side: endSide }, path: [], lineType: 'Orthogonal' };
 };
 const route = (line: UIRelationship, others: readonly UIRelationship[] = []): string =>
-  calcConnectionPath(line, handleCollectionSides([line, ...others]), measures)
+  calcConnectionPath(line, getSideUsage([line, ...others]), measures)
     .map(({ x, y }) => `${x},${y}`)
     .join(' ');
 

@@ -15,7 +15,7 @@ export type SideUsageMap = Readonly<Record<Id, SideUsage>>;
 
 type Line = Pick<UIRelationship, 'id' | 'start' | 'end'>;
 
-export const handleCollectionSides = (lines: readonly Line[]): SideUsageMap => {
+export const getSideUsage = (lines: readonly Line[]): SideUsageMap => {
   const usage: Record<Id, Record<`${Side}SideUsage`, SideEntry[]>> = {};
   const enter = (end: RelationshipEnd, other: RelationshipEnd, relationshipId: Id): void => {
     const sides = (usage[end.id] ??= { topSideUsage: [], leftSideUsage: [], rightSideUsage: [], bottomSideUsage: [] });
@@ -26,13 +26,13 @@ export const handleCollectionSides = (lines: readonly Line[]): SideUsageMap => {
     enter(end, start, id);
   }
 
-  return sortCollectionSides(usage);
+  return sortSides(usage);
 };
 
 const calcDefiningPoint = (other: RelationshipEnd, side: Side): number =>
   isHorizontalSide(side) ? other.x + other.width / 2 : other.y + (other.anchor ?? other.height / 2);
 
-const sortCollectionSides = (usage: SideUsageMap): SideUsageMap =>
+const sortSides = (usage: SideUsageMap): SideUsageMap =>
   Object.fromEntries(
     Object.entries(usage).map(([id, { topSideUsage, leftSideUsage, rightSideUsage, bottomSideUsage }]) => [
       id,

@@ -1,10 +1,5 @@
 import { expect, test } from 'vitest';
-import {
-  createNewBucketsDiagramSettings,
-  createNewCollectionERDSettings,
-  moveCollections,
-  type NewBox,
-} from './boxes.ts';
+import { addContainerBoxes, addNewBox, moveLayoutBoxes, type NewBox } from './boxes.ts';
 import { emptyLayout, type ErdBox, type ErdLayout } from '../../model/layout.ts';
 
 const measures = {
@@ -23,15 +18,15 @@ const layout: ErdLayout = {
 };
 
 test('a box that the definitions show too is moved on the model’s diagram', () => {
-  const moved = moveCollections(layout, [{ id: 'people', x: 1, y: 2 }]);
+  const moved = moveLayoutBoxes(layout, [{ id: 'people', x: 1, y: 2 }]);
 
   expect(moved.erdDefinitions).toEqual(layout.erdDefinitions);
   expect(moved.erd[0]).toEqual({ ...people, x: 1, y: 2 });
 });
 
 test('boxes that stay where they are remain the same records', () => {
-  expect(moveCollections(layout, [people, { id: 'unknown', x: 1, y: 1 }])).toBe(layout);
-  expect(moveCollections(layout, [{ ...people, x: 0 }]).erd[1]).toBe(pets);
+  expect(moveLayoutBoxes(layout, [people, { id: 'unknown', x: 1, y: 1 }])).toBe(layout);
+  expect(moveLayoutBoxes(layout, [{ ...people, x: 0 }]).erd[1]).toBe(pets);
 });
 
 const newBoxes: readonly [string, NewBox, Partial<ErdBox>][] = [
@@ -39,13 +34,13 @@ const newBoxes: readonly [string, NewBox, Partial<ErdBox>][] = [
   ['0 is no place', { id: 'a', x: 0, y: 300 }, { x: 80, y: 300, width: 240, height: 100, color: {} }],
 ];
 test.each(newBoxes)('new box: %s', (_, box, expected) => {
-  expect(createNewCollectionERDSettings(layout, { box, measures }).erd[2]).toMatchObject(expected);
+  expect(addNewBox(layout, { box, measures }).erd[2]).toMatchObject(expected);
 });
 
 test('a box is never added twice, and a diagram view has boxes of its own', () => {
   const withView = { ...layout, diagramViews: [{ id: 'view', entities: [], buckets: [{ id: 'shop', x: 0, y: 0 }] }] };
-  const added = createNewCollectionERDSettings(withView, { box: { id: 'plants' }, diagramId: 'view', measures });
-  const placed = createNewBucketsDiagramSettings(
+  const added = addNewBox(withView, { box: { id: 'plants' }, diagramId: 'view', measures });
+  const placed = addContainerBoxes(
     withView,
     [
       { id: 'shop', x: 5, y: 6 },
@@ -54,7 +49,7 @@ test('a box is never added twice, and a diagram view has boxes of its own', () =
     'view',
   );
 
-  expect(createNewCollectionERDSettings(layout, { box: { id: 'people' }, measures })).toBe(layout);
+  expect(addNewBox(layout, { box: { id: 'people' }, measures })).toBe(layout);
   expect(added.erd).toBe(layout.erd);
   expect(added.diagramViews?.[0]?.entities).toMatchObject([{ id: 'plants', x: 80 }]);
   expect(placed.diagramViews?.[0]?.buckets).toEqual([

@@ -9,7 +9,7 @@ type MovedBox = Point & { readonly id: Id };
 type BoxList = 'entities' | 'buckets';
 
 /** Each box moves where it is found first: entities, annotations, then those of the definitions' diagram. */
-export const moveCollections = (layout: ErdLayout, boxes: readonly MovedBox[]): ErdLayout => {
+export const moveLayoutBoxes = (layout: ErdLayout, boxes: readonly MovedBox[]): ErdLayout => {
   const moves = new Map(boxes.map(({ id, x, y }) => [id, { x, y }]));
   const take = <Item extends ErdBox>(list: readonly Item[]): readonly Item[] => {
     const moved = mergeById<ErdBox>(list, moves) as readonly Item[];
@@ -30,12 +30,12 @@ export const moveCollections = (layout: ErdLayout, boxes: readonly MovedBox[]): 
   return withChanges(layout, { erd, decorativeSymbols, erdDefinitions });
 };
 
-const moveDiagramViewCollections = (layout: ErdLayout, boxes: readonly MovedBox[], diagramId: Id): ErdLayout =>
+const moveBoxesOfView = (layout: ErdLayout, boxes: readonly MovedBox[], diagramId: Id): ErdLayout =>
   changeBoxes(layout, new Map(boxes.map(({ id, x, y }) => [id, { x, y }])), diagramId);
 
 /** Moves boxes on a diagram view, or else on the diagram that has them. */
 export const moveBoxesOn = (layout: ErdLayout, boxes: readonly MovedBox[], diagramId: Id | undefined): ErdLayout =>
-  diagramId ? moveDiagramViewCollections(layout, boxes, diagramId) : moveCollections(layout, boxes);
+  diagramId ? moveBoxesOfView(layout, boxes, diagramId) : moveLayoutBoxes(layout, boxes);
 
 export const moveContainersOn = (
   layout: ErdLayout,
@@ -56,7 +56,7 @@ export interface NewBox extends Partial<Rectangle> {
 }
 
 /** Adds the box of a new object, to a diagram view if one is named. A place or size of 0 counts as not given. */
-export const createNewCollectionERDSettings = (
+export const addNewBox = (
   layout: ErdLayout,
   { box, diagramId, measures }: { readonly box: NewBox; readonly diagramId?: Id; readonly measures: ErdMeasures },
 ): ErdLayout => {
@@ -77,7 +77,7 @@ export const createNewCollectionERDSettings = (
 };
 
 /** Puts containers into a diagram view, or moves those that are there already. */
-export const createNewBucketsDiagramSettings = (
+export const addContainerBoxes = (
   layout: ErdLayout,
   containerBoxes: readonly ContainerBox[],
   diagramId: Id,

@@ -1,4 +1,4 @@
-import { checkIfNestedCollectionsLayoutChangeEnabled, checkNestingFeature } from '../../config/features/features.ts';
+import { checkIfNestedLayoutChangeEnabled, checkNestingFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { ErdLayout } from '../../model/layout.ts';
@@ -19,7 +19,7 @@ export const getTreeLook = (target: TargetConfigs, layout: ErdLayout): TreeLook 
 
 /** Only entities that can have no children of their own are stacked. */
 export const getNestedLayout = (target: TargetConfigs, { nestedCollectionsLayout: chosen }: ErdLayout): NestedLayout =>
-  chosen && (chosen === 'vertical' || checkIfNestedCollectionsLayoutChangeEnabled(target)) ? chosen : 'horizontal';
+  chosen && (chosen === 'vertical' || checkIfNestedLayoutChangeEnabled(target)) ? chosen : 'horizontal';
 
 /** Whether a nested entity stands in one column with its siblings, hanging on the first of them. */
 export const isStacked = (entity: Entity | undefined, layout: NestedLayout | undefined): boolean =>

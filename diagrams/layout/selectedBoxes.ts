@@ -15,7 +15,7 @@ interface AlignRequest {
   readonly measures: Pick<ErdMeasures, 'padding'>;
 }
 
-export const alignCollections = (layout: ErdLayout, request: AlignRequest): ErdLayout => {
+export const alignBoxes = (layout: ErdLayout, request: AlignRequest): ErdLayout => {
   const boxes = getSelectedBoxes(layout, request.diagramId);
   const reference = boxes.find(({ id }) => id === request.referenceId);
   const alignment = alignments[request.side];
@@ -48,7 +48,7 @@ const alignments: Readonly<Record<AlignSide, Alignment>> = {
 };
 
 /** Makes the gaps between the selected boxes equal. The first and the last keep their places. */
-export const distributeCollections = (
+export const distributeBoxes = (
   layout: ErdLayout,
   direction: 'horizontally' | 'vertically',
   diagramId?: Id,

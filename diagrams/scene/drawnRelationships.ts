@@ -6,7 +6,7 @@ import type { RelationshipRecord, RelationshipStyles } from '../../model/relatio
 import { isSwitchedOn } from '../layout/displayOptions.ts';
 import { isStacked, type NestedLayout } from '../layout/nesting.ts';
 import type { BoxOptionEntry, DisplayOptions } from '../../model/layout.ts';
-import { findRelativeCollections } from './referenceLines.ts';
+import { findReferenceLines } from './referenceLines.ts';
 
 /**
  * What a line stands for. Only relationships have marks at their ends and keep a shape that a person gives them. An
@@ -57,7 +57,7 @@ const roles = new WeakMap<RelationshipRecord, LineRole>();
 const edgeLines = new WeakMap<RelationshipRecord, readonly RelationshipRecord[]>();
 
 const getReferenceLines = (entities: readonly Entity[]): readonly RelationshipRecord[] => {
-  const lines = findRelativeCollections(entities);
+  const lines = findReferenceLines(entities);
   for (const line of lines) roles.set(line, 'reference');
   return lines;
 };

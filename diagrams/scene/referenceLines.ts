@@ -5,7 +5,7 @@ import type { RelationshipRecord } from '../../model/relationship.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
 
 /** What ties entities together beside relationships: from each one to the fields of others that refer to it. */
-export const findRelativeCollections = (entities: readonly Entity[] = []): readonly RelationshipRecord[] => {
+export const findReferenceLines = (entities: readonly Entity[] = []): readonly RelationshipRecord[] => {
   const known = indexById(entities);
   return entities.flatMap(getReferenceLines).filter(({ parentCollection = '' }) => known.has(parentCollection));
 };

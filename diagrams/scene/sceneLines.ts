@@ -8,7 +8,7 @@ import { hasSamePoints, type Path, type RelationshipEnd } from '../geometry/line
 import { chooseNestedSides, getSubclassPath, getSuperclassPath } from '../geometry/nestingRoutes.ts';
 import { enlarge, intersects } from '../geometry/rectangles.ts';
 import { calcConnectionPath, chooseSides } from '../geometry/routes.ts';
-import { handleCollectionSides, type SideUsageMap } from '../geometry/sideUsage.ts';
+import { getSideUsage, type SideUsageMap } from '../geometry/sideUsage.ts';
 import type { DiagramViewRelationshipStyle, Point, Rectangle, Side } from '../../model/layout.ts';
 import { getRowOffset, getRowsHeight, rowHeight, rowsTop } from './boxGeometry.ts';
 import { getLineRole, isSideways } from './drawnRelationships.ts';
@@ -58,7 +58,7 @@ export const getSceneLines = (request: LinesRequest): readonly SceneLine[] => {
     lines.push(isHeldByRows(draft.line) ? getLine(draft, noUsage, request) : draft.line);
   }
   // Lines of rows have their place; only the others share the sides of their boxes.
-  const usage = handleCollectionSides(sharing.map(({ draft }) => draft.line));
+  const usage = getSideUsage(sharing.map(({ draft }) => draft.line));
   for (const { draft, place } of sharing) lines[place] = getLine(draft, usage, request);
 
   return lines;

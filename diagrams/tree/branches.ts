@@ -13,10 +13,7 @@ import {
   isReference,
 } from '../../modelling/navigation.ts';
 import { getFieldHolder } from '../../modelling/references/chains.ts';
-import {
-  resolveEntityReferenceDiff,
-  resolveVodaravoReferenceByDefinition,
-} from '../../modelling/references/polyglot.ts';
+import { resolveEntityReferenceDiff, resolvePolyglotReference } from '../../modelling/references/polyglot.ts';
 import { getUnfoldingDepth } from '../../modelling/references/unfoldingDepth.ts';
 
 /** An item as a part of a tree, with what is selected when it is. What lies below it is read only when it is shown. */
@@ -49,7 +46,7 @@ export const findRootBranch = (model: Model, path: IdPath): Branch | undefined =
   const definition = isReference(stored)
     ? getDefinitionByReferenceWithoutReferenceDiffResolving(stored, model)
     : undefined;
-  const content = definition ? resolveVodaravoReferenceByDefinition(stored, definition) : stored;
+  const content = definition ? resolvePolyglotReference(stored, definition) : stored;
   const isEdge = path.length === 1 && indexById(model.graphConnections).has(stored.id);
   // An edge is called as its relationship is.
   const relationship = isEdge ? indexById(model.relationships).get(stored.id) : undefined;

@@ -1,6 +1,6 @@
 import type { Point, Rectangle } from '../../model/layout.ts';
 import { isMovable } from '../../modelling/edits/placeRules.ts';
-import { isVodaravoReference } from '../../modelling/references/referenceKinds.ts';
+import { isReferenceToPolyglot } from '../../modelling/references/referenceKinds.ts';
 import { isDualityView } from '../../modelling/views/joins.ts';
 import { isAddedInReference } from '../../model/referenceDiff.ts';
 import { contains, getBoundaries, getCentre } from '../geometry/rectangles.ts';
@@ -61,7 +61,7 @@ export const findTreeDrop = ({ nodes }: Tree, { point, canTake, hovered }: DropQ
 };
 
 const isOpenToFields = (node: TreeNode): boolean =>
-  node.definition ? isVodaravoReference(node.item) : !node.isInReference || isInPolyglotReference(node);
+  node.definition ? isReferenceToPolyglot(node.item) : !node.isInReference || isInPolyglotReference(node);
 
 const getChildrenArea = ({ children }: TreeNode): Rectangle | undefined => {
   const area = getBoundaries(children);

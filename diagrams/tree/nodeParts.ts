@@ -1,7 +1,7 @@
 import type { Point, Rectangle } from '../../model/layout.ts';
 import { isStructureType } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { isCalledByRole } from '../../modelling/names/ownNames.ts';
-import { isVodaravoReference } from '../../modelling/references/referenceKinds.ts';
+import { isReferenceToPolyglot } from '../../modelling/references/referenceKinds.ts';
 import { contains, enlarge } from '../geometry/rectangles.ts';
 import { fontRuler as ruler } from '../scene/fonts.ts';
 import { getMarksWidth, getNameStart, nodeMeasures } from './faces.ts';
@@ -82,4 +82,4 @@ export const hasOwnName = (node: TreeNode): boolean => {
 
 /** A polyglot reference keeps what differs from its definition. No other does. */
 export const isInPolyglotReference = ({ parent }: TreeNode): boolean =>
-  parent !== undefined && (parent.definition ? isVodaravoReference(parent.item) : isInPolyglotReference(parent));
+  parent !== undefined && (parent.definition ? isReferenceToPolyglot(parent.item) : isInPolyglotReference(parent));

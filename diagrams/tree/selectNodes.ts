@@ -1,5 +1,5 @@
 import type { SelectedItem } from '../../model/selectedItem.ts';
-import { isVodaravoReference } from '../../modelling/references/referenceKinds.ts';
+import { isReferenceToPolyglot } from '../../modelling/references/referenceKinds.ts';
 import type { TreeNode } from './tree.ts';
 
 export type Step = 'left' | 'right' | 'up' | 'down' | 'first' | 'last';
@@ -30,7 +30,7 @@ export const getSelectedObjectsOnDTD = (
 ): NodeSelection => {
   const { nodes, anchor = nodes[0] } = before;
   const { parent } = clicked;
-  if (clicked.isInReference && !isVodaravoReference(parent?.item)) return before;
+  if (clicked.isInReference && !isReferenceToPolyglot(parent?.item)) return before;
   if (!parent || !anchor || anchor.parent !== parent) {
     return nodes.length > 1 ? before : { nodes: [clicked], anchor: clicked };
   }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { vodaravoTarget } from '../../config/builtInTargets.ts';
+import { polyglotTarget } from '../../config/builtInTargets.ts';
 import type { ErdLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
 import { writeScriptFiles } from '../scripts/scriptFiles.ts';
@@ -28,7 +28,7 @@ const layout: ErdLayout = {
 };
 
 const write = async (format: string) => {
-  const request = { target: vodaravoTarget, model, layout, kindKey: 'ArchiMate', format, ids: new Set(['3', '4']) };
+  const request = { target: polyglotTarget, model, layout, kindKey: 'ArchiMate', format, ids: new Set(['3', '4']) };
   const [file] = await writeScriptFiles(request, { level: 'model' });
   return { path: file?.path, lines: String(file?.text).trimEnd().split('\n') };
 };

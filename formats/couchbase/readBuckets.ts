@@ -1,7 +1,7 @@
 import { getNewGuid, type Id } from '../../model/ids.ts';
 import { omit, ownValue } from '../../model/objects.ts';
-import { addContainerLevelKeysToCollection } from '../../modelling/convert/containerKeys.ts';
-import { getBucket } from '../../modelling/items/newEntities.ts';
+import { addContainerKeysToEntity } from '../../modelling/convert/containerKeys.ts';
+import { getNewContainer } from '../../modelling/items/newEntities.ts';
 import { buildParts } from '../drafts/buildParts.ts';
 import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { findByDocumentNames } from '../../modelling/keys/documentPaths.ts';
@@ -43,12 +43,12 @@ export const readBuckets = (
         toRow(index, (names) => findByNames(fields, names) ?? findKnown(request, name, names)),
       ),
     };
-    const bucket = getBucket({ target, data });
+    const bucket = getNewContainer({ target, data });
 
     const built = buildParts(request, { entities });
     const collections = (built.parts.collections ?? []).map((entity, place) => {
       const sample = entities[place]?.sampleKey;
-      const { properties } = addContainerLevelKeysToCollection({ target, entity, container: bucket });
+      const { properties } = addContainerKeysToEntity({ target, entity, container: bucket });
       const marked = properties?.map((field) => {
         if (field.containerLevelKey) return sample ? { ...field, sample } : field;
         return kindField && field.name === kindField ? { ...field, documentKind: true } : field;

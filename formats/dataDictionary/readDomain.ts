@@ -9,7 +9,7 @@ import type { Model } from '../../model/model.ts';
 import { listRows, omit, pick, recordOrEmpty, textOf } from '../../model/objects.ts';
 import type { View } from '../../model/view.ts';
 import { isArray, isExistingType } from '../../modelling/fieldTypes/fieldTypes.ts';
-import { getBucket, getEmptyDefinitions, getView } from '../../modelling/items/newEntities.ts';
+import { getNewContainer, getEmptyDefinitions, getView } from '../../modelling/items/newEntities.ts';
 import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
 import { createRefText } from '../../modelling/references/definitions.ts';
 import { buildParts } from '../drafts/buildParts.ts';
@@ -41,7 +41,7 @@ export const readDomain = (request: PartsRequest, domain: FoundDomain): ReadResu
     const { id, name } = node;
     const own = reading.getOwnValues(node);
     // A value that was cleared has no default again: a key name would give all entities that key.
-    return own ? { ...own, id, name } : getBucket({ target, id, data: { ...pickShown(node.values), name } });
+    return own ? { ...own, id, name } : getNewContainer({ target, id, data: { ...pickShown(node.values), name } });
   });
   const { definitions, ...objects } = readObjects(reading, warnings);
   const found: Model = {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { couchbaseTarget, jsonTarget, mongoDbTarget, vodaravoTarget } from '../../config/builtInTargets.ts';
+import { couchbaseTarget, jsonTarget, mongoDbTarget, polyglotTarget } from '../../config/builtInTargets.ts';
 import { buildTarget } from '../../config/plugins/buildTarget.ts';
 import { readPluginTree } from '../../config/plugins/pluginTree.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
@@ -9,7 +9,7 @@ import { readText } from '../../testing/readText.ts';
 import { findViolations } from '../../workers/sampleWorker/findViolations.ts';
 import type { JsonSchema } from '../jsonSchema/jsonSchema.ts';
 import { draftWords } from '../jsonSchema/keywords.ts';
-import { convertCollectionToJsonSchema } from '../jsonSchema/writeSchema.ts';
+import { convertEntityToJsonSchema } from '../jsonSchema/writeSchema.ts';
 import { getBsonTypes, getSchema, writeJsonSchemaValidator } from '../mongoDb/writeValidator.ts';
 import type { Reader } from '../reading/reader.ts';
 import { isJsonSchema } from './isJsonSchema.ts';
@@ -58,7 +58,7 @@ test.each(Object.values(draftWords))('what a schema takes from $uri is known wit
     { model: { dbVersion: '2020-12' } },
   );
   const request = { target: jsonTarget, model: getEmptyModel(jsonTarget), collection: parts.collections![0]! };
-  const schema = convertCollectionToJsonSchema({ ...request, schemaType: 'full' });
+  const schema = convertEntityToJsonSchema({ ...request, schemaType: 'full' });
   const isValid = (rule: object) => findViolations({ schema, data: { rule } }).length === 0;
 
   expect([warnings, origins]).toEqual([[], undefined]);
@@ -132,7 +132,7 @@ test.each([
 
   for (const definitionsRender of ['internal', 'resolved'] as const) {
     const request = { target: jsonTarget, model, collection: parts.collections![0]!, definitionsRender };
-    const schema = convertCollectionToJsonSchema({ ...request, schemaType: 'standard' });
+    const schema = convertEntityToJsonSchema({ ...request, schemaType: 'standard' });
     expect([right, wrong].map((data) => findViolations({ schema, data }).length === 0)).toEqual([true, false]);
   }
 });
@@ -143,9 +143,7 @@ test.each([jsonTarget, mongoDbTarget, couchbaseTarget])(
     const properties = { a: { enum: [false, 'eval'] }, b: { type: ['string', 'null'], enum: ['x'] } };
     const { parts } = await read({ properties }, { target });
     const request = { target, model: getEmptyModel(target), collection: parts.collections![0]! };
-    expect(convertCollectionToJsonSchema({ ...request, schemaType: 'standard' })['properties']).toMatchObject(
-      properties,
-    );
+    expect(convertEntityToJsonSchema({ ...request, schemaType: 'standard' })['properties']).toMatchObject(properties);
   },
 );
 
@@ -158,7 +156,7 @@ test('what later drafts have given a meaning has none in a schema of an earlier 
     { model },
   );
   const request = { target: jsonTarget, model, collection: parts.collections![0]! };
-  const schema = convertCollectionToJsonSchema({ ...request, schemaType: 'standard' });
+  const schema = convertEntityToJsonSchema({ ...request, schemaType: 'standard' });
   // A pointer is no name that a part could have there.
   expect(['', 1].map((a) => findViolations({ schema, data: { a } }).length)).toEqual([0, 1]);
 });
@@ -171,7 +169,7 @@ test('a part with an id of its own refers to the definitions beside it', async (
   };
   const { parts } = await read({ $defs: { address }, properties: { home: { $ref: 'https://example.com/address' } } });
   const request = { target: jsonTarget, model: getEmptyModel(jsonTarget), collection: parts.collections![0]! };
-  const schema = convertCollectionToJsonSchema({ ...request, schemaType: 'standard' });
+  const schema = convertEntityToJsonSchema({ ...request, schemaType: 'standard' });
 
   expect(['', 1].map((zip) => findViolations({ schema, data: { home: { zip } } }).length)).toEqual([0, 1]);
 });
@@ -209,7 +207,7 @@ test('a name that a validator only requires may hold anything', async () => {
 
 test.each([
   [jsonTarget, 'order { a! string|null }'],
-  [vodaravoTarget, 'order { a varchar }'],
+  [polyglotTarget, 'order { a varchar }'],
   [exampleTarget, 'order { a varchar }'],
 ])('where null is no type, a field that may be null is not required', async (target, expected) => {
   const schema = { type: 'object', properties: { a: { type: ['string', 'null'] } }, required: ['a'] };
@@ -392,7 +390,7 @@ test('a value that may be null is an optional one where no type is for null, and
       required: ['note'],
       definitions: { person: { type: 'object', propertyNames: { maxLength: 3 } } },
     },
-    { target: vodaravoTarget },
+    { target: polyglotTarget },
   );
 
   expect(outlineParts(parts)).toEqual([

@@ -18,7 +18,7 @@ import { getNameWithoutExtension } from '../reading/sourceFile.ts';
 import { findStructureFaults, getOwnDefault } from '../jsonSchema/checkStructure.ts';
 import { documentKeywords, getDraftOfSchema, type JsonSchema, mapJsonSchema } from '../jsonSchema/jsonSchema.ts';
 import { conditionalKeywords, isOfLaterDraft } from '../jsonSchema/keywords.ts';
-import { convertJsonSchemaToCollection } from '../jsonSchema/readSchema.ts';
+import { convertJsonSchemaToEntity } from '../jsonSchema/readSchema.ts';
 import { toJsonText } from '../jsonSchema/texts.ts';
 import { bundleSchema } from './bundleSchema.ts';
 import { withoutNull, withPlainChoices } from './plainChoices.ts';
@@ -63,7 +63,7 @@ export const readSchemaFile = async (request: ReadRequest, read: JsonSchema): Pr
   refuseWrongSchema(target, schema);
 
   const warn = (message: string, $ref?: string): void => void warnings.push({ message, $ref, skipped: 'schema part' });
-  const converted = convertJsonSchemaToCollection({ target, model, schema, warn, keepsNesting, isForMerge: true });
+  const converted = convertJsonSchemaToEntity({ target, model, schema, warn, keepsNesting, isForMerge: true });
   const fields = mapFieldsBelow(converted, handleSelectHashedPropertyOnField(target, model));
 
   const reduce = (choiceName: string): void => {

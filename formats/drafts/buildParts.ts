@@ -8,7 +8,7 @@ import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { mapList } from '../../model/lists.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
-import { getCollection } from '../../modelling/items/newEntities.ts';
+import { getNewEntity } from '../../modelling/items/newEntities.ts';
 import { addUniqueKey } from '../../modelling/keys/setPrimaryKey.ts';
 import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
 import { joinFields } from '../../modelling/relationships/joinFields.ts';
@@ -84,7 +84,7 @@ const buildEntity = (
 ): Entity => {
   const { target, warn } = building;
   const built = {
-    ...getCollection({ target, id, data: { ...values, collectionName: name }, model }),
+    ...getNewEntity({ target, id, data: { ...values, collectionName: name }, model }),
     properties: buildFields({ ...building, path: [name] }, fields),
   };
 

@@ -2,7 +2,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import { getNewGuid } from '../../model/ids.ts';
 import { getFirstRow, listRows, ownValue } from '../../model/objects.ts';
 import { getIndex } from '../../modelling/entities/indexes.ts';
-import { getBucket, getEmptyCollection } from '../../modelling/items/newEntities.ts';
+import { getNewContainer, getEmptyEntity } from '../../modelling/items/newEntities.ts';
 import { buildParts } from '../drafts/buildParts.ts';
 import { type EntityDraft, type FieldDraft, type Values, withValues } from '../drafts/draft.ts';
 import { withIds } from '../drafts/locate.ts';
@@ -39,7 +39,7 @@ export const readGroups = (
   const { target } = request;
   const read = groups.map(({ group, tables }) => {
     const groupingCriteriaTags = group?.tags.map((tag) => ({ id: getNewGuid(), ...tag }));
-    const bucket = group && getBucket({ target, data: { name: group.name, groupingCriteriaTags } });
+    const bucket = group && getNewContainer({ target, data: { name: group.name, groupingCriteriaTags } });
     const built = buildParts(request, { entities: tables.map((table) => draftTable(target, table)) });
     const collections = (built.parts.collections ?? []).map((entity) =>
       bucket ? { ...entity, bucketId: bucket.id } : entity,
@@ -69,7 +69,7 @@ const draftTable = (target: TargetConfigs, { draft, description, values }: Found
     const projectionType =
       ownValue(projectionTypes, String(getFirstRow(index['Projection'])['ProjectionType'])) ?? 'All';
     return {
-      ...getIndex({ target, entity: getEmptyCollection() }),
+      ...getIndex({ target, entity: getEmptyEntity() }),
       name: index['IndexName'],
       lsi: local.includes(index),
       partitionKey: toKeys(partitionKeys),

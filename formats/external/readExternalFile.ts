@@ -17,7 +17,7 @@ import { isJsonSchema } from '../documents/isJsonSchema.ts';
 import { getNotation, loadContent } from '../documents/loadContent.ts';
 import { withPlainChoices } from '../documents/plainChoices.ts';
 import { documentKeywords, mapJsonSchema, type JsonSchema } from '../jsonSchema/jsonSchema.ts';
-import { convertJsonSchemaToCollection } from '../jsonSchema/readSchema.ts';
+import { convertJsonSchemaToEntity } from '../jsonSchema/readSchema.ts';
 import { getStandardTypeByName } from '../jsonSchema/standardTypes.ts';
 import { detectTypeOfJsonData } from '../modelFile/modelKinds.ts';
 import { readModelFile } from '../modelFile/readModelFile.ts';
@@ -101,7 +101,7 @@ const readSchema = (given: JsonSchema, fileName: string, { target, model: ruling
   // Nothing in the file may come to mean a definition of the model that takes it.
   const model = omit(ruling, ['definitions', 'externalDefinitions', 'vodaravoDefinitions', 'collections']);
   const entity = {
-    ...markUnreadFields(convertJsonSchemaToCollection({ target, model, schema })),
+    ...markUnreadFields(convertJsonSchemaToEntity({ target, model, schema })),
     collectionName: name,
   };
 

@@ -5,7 +5,7 @@ import { indexById } from '../../model/indexById.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { pick } from '../../model/objects.ts';
-import { convertCollectionToField } from '../../modelling/convert/references.ts';
+import { convertEntityToField } from '../../modelling/convert/references.ts';
 import { getChildType } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { deleteRelationshipLinks } from '../../modelling/items/relationshipLinks.ts';
 import { resetCompositeKey } from '../../modelling/keys/fieldKeys.ts';
@@ -35,7 +35,7 @@ export const asDefinitions = (target: TargetConfigs, model: Model, parts: ModelP
   };
   const converted = collections.flatMap((entity) => {
     const type = getChildType(target, entity.type === 'array' ? 'array' : 'document');
-    const definition = resetCompositeKey(convertCollectionToField({ target, entity, id: entity.id, type }));
+    const definition = resetCompositeKey(convertEntityToField({ target, entity, id: entity.id, type }));
     return [{ ...pick(entity, limits), ...definition }, ...(entity.definitions?.properties ?? [])];
   });
 

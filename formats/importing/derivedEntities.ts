@@ -8,12 +8,9 @@ import { findFieldById } from '../../modelling/fieldIndex.ts';
 import { getDefinitionByReferenceWithoutReferenceDiffResolving } from '../../modelling/navigation.ts';
 import { getOriginId, originKeys } from '../../modelling/polyglot/links.ts';
 import { mapIdPaths } from '../../modelling/polyglot/mapIdPaths.ts';
-import {
-  resolveEntityReferenceDiff,
-  resolveVodaravoReferenceByDefinition,
-} from '../../modelling/references/polyglot.ts';
+import { resolveEntityReferenceDiff, resolvePolyglotReference } from '../../modelling/references/polyglot.ts';
 import { referenceOnlyKeys } from '../../modelling/references/referenceKeys.ts';
-import { isVodaravoReference } from '../../modelling/references/referenceKinds.ts';
+import { isReferenceToPolyglot } from '../../modelling/references/referenceKinds.ts';
 
 // What derives from a polyglot model goes on doing so when an import meets it: the import works on what the entity or the
 // definition shows, and the result becomes its differences.
@@ -21,12 +18,12 @@ import { isVodaravoReference } from '../../modelling/references/referenceKinds.t
 /** Any other item comes back as it is. */
 export const getShownContent = (model: Model, item: TreeItem): TreeItem => {
   const isWhole = indexById(model.collections).has(item.id) || indexById(model.definitions?.properties).has(item.id);
-  const isDerived = isVodaravoReference(item) && isWhole;
+  const isDerived = isReferenceToPolyglot(item) && isWhole;
   const definition = isDerived && getDefinitionByReferenceWithoutReferenceDiffResolving(item, model);
   if (!definition) return item;
 
   const { properties, definitions } = resolveEntityReferenceDiff({ model, reference: item }) ?? definition;
-  const shown = resolveVodaravoReferenceByDefinition(item, definition);
+  const shown = resolvePolyglotReference(item, definition);
   return { ...shown, properties, definitions };
 };
 
@@ -39,7 +36,10 @@ export const keepWays = (model: Model, shown: TreeItem, content: TreeItem): Tree
   mapFieldsBelow(content, (field) => {
     const before = field.refType === 'model' && findFieldById(shown, field.id);
     const definition = indexById(model.definitions?.properties).get(field.ref ?? '');
-    return before && isVodaravoReference(before) && isVodaravoReference(definition) && definition?.ref === before.ref
+    return before &&
+      isReferenceToPolyglot(before) &&
+      isReferenceToPolyglot(definition) &&
+      definition?.ref === before.ref
       ? { ...omit(field, referenceOnlyKeys), ...pick(before, referenceOnlyKeys) }
       : field;
   });
@@ -52,7 +52,7 @@ export const leadThroughDefinitions = <Value>(model: Model, value: Value): Value
   return mapIdPaths(value, (path): IdPath => {
     const [first = '', second] = path;
     const entity = indexById(model.collections).get(first);
-    const ref = isVodaravoReference(entity) ? entity?.ref : undefined;
+    const ref = isReferenceToPolyglot(entity) ? entity?.ref : undefined;
     return ref && second && second !== ref && !isObject(second) ? path.toSpliced(1, 0, ref) : path;
   });
 };

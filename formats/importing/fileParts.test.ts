@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { vodaravoTarget } from '../../config/builtInTargets.ts';
+import { polyglotTarget } from '../../config/builtInTargets.ts';
 import type { Model } from '../../model/model.ts';
 import type { ReadFile } from './channels.ts';
 import { getFileParts } from './fileParts.ts';
@@ -13,14 +13,14 @@ test.each([
   ['one with entities', { ...named, collections: [{ id: 'e', collectionName: 'orders' }] }, { team: 'Blue' }],
 ])('what a file says of its model reaches %s', (_which, model, expected) => {
   const result = { parts: { modelProperties: told } };
-  const { parts } = getFileParts(vodaravoTarget, model, { path: 'shop.cdm', format: 'powerDesigner', result });
+  const { parts } = getFileParts(polyglotTarget, model, { path: 'shop.cdm', format: 'powerDesigner', result });
 
   expect(parts.modelProperties).toEqual(expected);
 });
 
 test('what stands outside of containers in a dictionary does so here, and a database has one for all', () => {
   const nameContainer = (format: 'dictionary' | 'instance') =>
-    getFileParts(vodaravoTarget, named, { path: 'Company', format, result: { parts: {} } }).containerName;
+    getFileParts(polyglotTarget, named, { path: 'Company', format, result: { parts: {} } }).containerName;
 
   expect([nameContainer('dictionary'), nameContainer('instance')]).toEqual([undefined, 'New container']);
 });
@@ -28,7 +28,7 @@ test('what stands outside of containers in a dictionary does so here, and a data
 test('scripts that belong together name a new model after their folder', () => {
   const nameModel = (file: Partial<ReadFile>) =>
     getFileParts(
-      vodaravoTarget,
+      polyglotTarget,
       { ...named, modelName: '' },
       { path: '', format: 'ddl', result: { parts: {} }, ...file },
     ).parts.modelProperties?.modelName;
@@ -41,7 +41,7 @@ test('scripts that belong together name a new model after their folder', () => {
 
 test('files that come together share a container, where they name none', () => {
   const nameContainer = (format: 'json' | 'xsd' | 'mermaid', hasOthers: boolean) =>
-    getFileParts(vodaravoTarget, named, { path: 'orders.x', format, result: { parts: {} } }, hasOthers).containerName;
+    getFileParts(polyglotTarget, named, { path: 'orders.x', format, result: { parts: {} } }, hasOthers).containerName;
 
   expect((['json', 'xsd', 'mermaid'] as const).map((format) => nameContainer(format, false))).toEqual([
     'orders',

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { couchbaseTarget, jsonTarget, mongoDbTarget, vodaravoTarget } from '../../config/builtInTargets.ts';
+import { couchbaseTarget, jsonTarget, mongoDbTarget, polyglotTarget } from '../../config/builtInTargets.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import { mapFields } from '../../model/mapFields.ts';
@@ -29,7 +29,7 @@ const choose = (keyword: string, ...names: readonly string[]) =>
   schema({ a: { [keyword]: names.map((name) => ({ type: 'object', properties: { kind: {}, [name]: {} } })) } });
 
 test.each([
-  ['null', vodaravoTarget, { n: 1, a: { zip: '1' } }, { n: null, a: null }, 'n int, a object { zip! varchar }'],
+  ['null', polyglotTarget, { n: 1, a: { zip: '1' } }, { n: null, a: null }, 'n int, a object { zip! varchar }'],
   ['null', exampleTarget, { n: 1, a: { zip: '1' } }, { n: null, a: null }, 'n int, a json { zip! jsonString }'],
   ['no type', mongoDbTarget, schema({ a: address }), schema({ a: {} }), 'a document { zip string }'],
   [
@@ -312,7 +312,7 @@ test.each([
     'a object|null { properties multipleDocument { b! number, c integer } }, n number|null, s string|null',
   ],
   [
-    vodaravoTarget,
+    polyglotTarget,
     [{ a: '2020-01-01', b: null }, { a: 'soon' }],
     { a: '2020-01-01', b: '2020-01-01' },
     'a! varchar, b date',

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { jsonTarget, mongoDbTarget, vodaravoTarget } from '../../config/builtInTargets.ts';
+import { jsonTarget, mongoDbTarget, polyglotTarget } from '../../config/builtInTargets.ts';
 import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
@@ -11,7 +11,7 @@ import { readDdl } from '../sql/readDdl.ts';
 
 const takeIn = (model: Model, content: object) => mergeOrder(jsonTarget, model, content);
 
-test.each([jsonTarget, mongoDbTarget, exampleTarget, vodaravoTarget])(
+test.each([jsonTarget, mongoDbTarget, exampleTarget, polyglotTarget])(
   'definitions stay in use where documents have nothing, or a value that any new field has (%#)',
   async (target) => {
     const line = {

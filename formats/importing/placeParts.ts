@@ -12,7 +12,7 @@ import { adaptModelByCurrentModelAdapters } from '../../modelling/adapters/prope
 import { withNamedKey } from '../../modelling/convert/containerKeys.ts';
 import { withContainerKeys } from '../../modelling/edits/containerKeyFields.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
-import { getBucket } from '../../modelling/items/newEntities.ts';
+import { getNewContainer } from '../../modelling/items/newEntities.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { getNameValidationError } from '../../modelling/names/nameErrors.ts';
@@ -24,7 +24,7 @@ import type { Joining } from './joining.ts';
 /** Puts all into one container: the first that the file has, under this name, or a new one. */
 export const gatherInContainer = (target: TargetConfigs, parts: ModelParts, name: string): ModelParts => {
   const [first] = parts.buckets ?? [];
-  const container = { ...(first ?? getBucket({ target, data: { name } })), name, code: name };
+  const container = { ...(first ?? getNewContainer({ target, data: { name } })), name, code: name };
 
   const { relationships } = parts;
   return {
@@ -92,7 +92,7 @@ export const giveContainer = (
   if ([...collections, ...views].every(({ id, bucketId }) => bucketId || outsideIds.has(id))) return parts;
 
   const known = buckets.find((each) => each.name === name);
-  const container = known ?? withUsableName(getBucket({ target, data: { name } }), { target, model });
+  const container = known ?? withUsableName(getNewContainer({ target, data: { name } }), { target, model });
   const place = (id: Id | undefined, item: { readonly id: Id }): Id | undefined =>
     id || (outsideIds.has(item.id) ? id : container.id);
   return { ...moveToContainers(parts, place), buckets: known ? buckets : [...buckets, container] };

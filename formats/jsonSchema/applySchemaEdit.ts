@@ -25,7 +25,7 @@ import { referenceOnlyKeys } from '../../modelling/references/referenceKeys.ts';
 import { copyIds, isAlike } from './copyIds.ts';
 import { type JsonSchema, mapJsonSchema } from './jsonSchema.ts';
 import { choiceKeywords } from './keywords.ts';
-import { convertJsonSchemaToCollection } from './readSchema.ts';
+import { convertJsonSchemaToEntity } from './readSchema.ts';
 
 export interface SchemaEdit {
   readonly target: TargetConfigs;
@@ -54,7 +54,7 @@ export const applySchemaEdit = ({ target, model: given, collectionId, before, ed
   );
   // What a person types is no longer what was written here: a new field, or a new type, needs its defaults.
   const readTyped = (schema: JsonSchema, hears?: typeof warn): Entity =>
-    convertJsonSchemaToCollection({
+    convertJsonSchemaToEntity({
       target,
       model,
       collectionId,

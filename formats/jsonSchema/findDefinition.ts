@@ -2,10 +2,7 @@ import type { TreeItem } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { getDefinitionByReference, isReference } from '../../modelling/navigation.ts';
-import {
-  resolveEntityReferenceDiff,
-  resolveVodaravoReferenceByDefinition,
-} from '../../modelling/references/polyglot.ts';
+import { resolveEntityReferenceDiff, resolvePolyglotReference } from '../../modelling/references/polyglot.ts';
 
 interface Surroundings {
   readonly model: Model;
@@ -27,7 +24,7 @@ export const findDefinition = (reference: TreeItem, { model, root }: Surrounding
 /** An entity with its content, also when that comes from a polyglot model. */
 export const resolveEntity = (entity: TreeItem, model: Model): TreeItem => {
   const definition = isReference(entity) ? getDefinitionByReference(entity, model) : undefined;
-  const resolved = definition ? resolveVodaravoReferenceByDefinition(entity, definition) : entity;
+  const resolved = definition ? resolvePolyglotReference(entity, definition) : entity;
 
   return resolved.type === 'array' || resolved.type === 'object' ? resolved : { ...resolved, type: 'object' };
 };

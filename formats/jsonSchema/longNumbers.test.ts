@@ -13,9 +13,9 @@ import { applySchemaEdit } from './applySchemaEdit.ts';
 import type { JsonSchema } from './jsonSchema.ts';
 import { parseText } from './parseText.ts';
 import { toJsonText, toPlainJsonText, toYaml } from './texts.ts';
-import { convertJsonSchemaToCollection } from './readSchema.ts';
+import { convertJsonSchemaToEntity } from './readSchema.ts';
 import { print } from '../writing/javaScript.ts';
-import { convertCollectionToJsonSchema } from './writeSchema.ts';
+import { convertEntityToJsonSchema } from './writeSchema.ts';
 
 const most = '9223372036854775807';
 
@@ -48,7 +48,7 @@ test.each([
   const collection: TreeItem = opened.collections?.[0] ?? { id: '' };
   expect(collection.properties).toMatchObject([limits]);
 
-  const before = convertCollectionToJsonSchema({ target, model: opened, collection });
+  const before = convertEntityToJsonSchema({ target, model: opened, collection });
   for (const mode of ['json', 'yaml'] as const) {
     const text = mode === 'json' ? toJsonText(before) : await toYaml(before);
     expect(text.match(new RegExp(`(?:[:-] +|\\[\\s*)${most}(?=,?\\n)`, 'g'))).toHaveLength(3);
@@ -70,8 +70,8 @@ test.each([
   const parsed = await parseText(json.replaceAll(`"${most}"`, most), 'json');
   const schema = ('value' in parsed && parsed.value) as JsonSchema;
   const model = modelOf([], { appTarget: 'JSON', dbVersion: '2020-12' });
-  const collection = convertJsonSchemaToCollection({ target: jsonTarget, model, schema });
-  const written = convertCollectionToJsonSchema({ target: jsonTarget, model, collection, schemaType: 'standard' });
+  const collection = convertJsonSchemaToEntity({ target: jsonTarget, model, schema });
+  const written = convertEntityToJsonSchema({ target: jsonTarget, model, collection, schemaType: 'standard' });
 
   const numbers = toJsonText(written).match(new RegExp(`"?${most}"?`, 'g'));
   expect(numbers).toEqual(json.match(new RegExp(most, 'g')));

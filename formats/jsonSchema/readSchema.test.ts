@@ -4,7 +4,7 @@ import {
   dynamoDbTarget,
   jsonTarget,
   mongoDbTarget,
-  vodaravoTarget,
+  polyglotTarget,
 } from '../../config/builtInTargets.ts';
 import { jsonSchemaDrafts } from '../../config/descriptors/jsonSchemaDrafts.ts';
 import type { TargetConfigs } from '../../config/target.ts';
@@ -21,8 +21,8 @@ import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { modelOfSchema, orderSchema } from '../../testing/exampleSchemas.ts';
 import { applySchemaEdit } from './applySchemaEdit.ts';
 import type { JsonSchema } from './jsonSchema.ts';
-import { convertJsonSchemaToCollection } from './readSchema.ts';
-import { convertCollectionToJsonSchema } from './writeSchema.ts';
+import { convertJsonSchemaToEntity } from './readSchema.ts';
+import { convertEntityToJsonSchema } from './writeSchema.ts';
 
 /** The types and the parts of a field of several types have no subschema that could carry their ids. */
 const comparable = (entity: TreeItem) =>
@@ -34,18 +34,18 @@ test.each(jsonSchemaDrafts)('to a schema of %s and back is the same entity', (dr
   const hasConditions = draft !== 'draft-04' && draft !== 'draft-06';
   const request = modelOfSchema(hasConditions ? orderSchema : omit(orderSchema, ['if', 'then']), { draft });
 
-  const back = convertJsonSchemaToCollection({ ...request, schema: convertCollectionToJsonSchema(request) });
+  const back = convertJsonSchemaToEntity({ ...request, schema: convertEntityToJsonSchema(request) });
   expect(comparable(back)).toEqual(comparable(request.collection));
 });
 
-test.each([jsonTarget, mongoDbTarget, dynamoDbTarget, couchbaseTarget, vodaravoTarget, exampleTarget])(
+test.each([jsonTarget, mongoDbTarget, dynamoDbTarget, couchbaseTarget, polyglotTarget, exampleTarget])(
   'a new field of each type of $target.link comes back as it was',
   (target) => {
     const model = getEmptyModel(target);
     const properties = Object.keys(target.fieldConfiguration.options).map((type) =>
       getField({ target, type, data: { name: type } }),
     );
-    const schema = convertCollectionToJsonSchema({
+    const schema = convertEntityToJsonSchema({
       target,
       model,
       collection: { id: 'e', type: 'object', properties },
@@ -54,7 +54,7 @@ test.each([jsonTarget, mongoDbTarget, dynamoDbTarget, couchbaseTarget, vodaravoT
     const filled = properties.map((field) =>
       Object.fromEntries(Object.entries(field).filter(([, value]) => value !== '')),
     );
-    expect(convertJsonSchemaToCollection({ target, model, schema }).properties).toMatchObject(filled);
+    expect(convertJsonSchemaToEntity({ target, model, schema }).properties).toMatchObject(filled);
   },
 );
 
@@ -65,15 +65,15 @@ test('a choice of an open object and a text stays open when its extended schema 
     quorvelanMeta: { schemaType: 'extended', target: target.target.link },
   };
   const model = getEmptyModel(target);
-  const collection = convertJsonSchemaToCollection({ target, model, schema });
+  const collection = convertJsonSchemaToEntity({ target, model, schema });
 
-  expect(convertCollectionToJsonSchema({ target, model, collection })).toMatchObject({
+  expect(convertEntityToJsonSchema({ target, model, collection })).toMatchObject({
     properties: { either: { additionalProperties: true } },
   });
 });
 
 test('a schema that is read and written says what it said', () => {
-  const written = convertCollectionToJsonSchema({
+  const written = convertEntityToJsonSchema({
     ...modelOfSchema(orderSchema),
     schemaType: 'standard',
     removeIds: true,
@@ -117,12 +117,12 @@ test('a required name that nobody declares becomes a field of any type', () => {
   expect(properties).toMatchObject([{ name: 'x', type: 'any', required: true }, { choice: 'allOf' }]);
 });
 
-test.each([jsonTarget, mongoDbTarget, dynamoDbTarget, couchbaseTarget, vodaravoTarget])(
+test.each([jsonTarget, mongoDbTarget, dynamoDbTarget, couchbaseTarget, polyglotTarget])(
   'a name that is only required stays so in $target.link, also through an edit elsewhere',
   (target) => {
     const request = modelOfSchema({ required: ['when'], properties: { a: { type: 'boolean' } } }, { target });
-    const shown = convertCollectionToJsonSchema({ ...request, schemaType: 'full', removeIds: true });
-    const before = convertCollectionToJsonSchema({ ...request, schemaType: 'full' });
+    const shown = convertEntityToJsonSchema({ ...request, schemaType: 'full', removeIds: true });
+    const before = convertEntityToJsonSchema({ ...request, schemaType: 'full' });
     const edited = { ...shown, description: 'New' };
     const { collections } = applySchemaEdit({ ...request, collectionId: request.collection.id, before, edited });
 
@@ -133,8 +133,8 @@ test.each([jsonTarget, mongoDbTarget, dynamoDbTarget, couchbaseTarget, vodaravoT
 
 test('alternatives that only require names stay as they are where nobody edits them', () => {
   const request = modelOfSchema({ properties: { a: {}, b: {} }, anyOf: [{ required: ['a'] }, { required: ['b'] }] });
-  const before = convertCollectionToJsonSchema(request);
-  const edited = convertCollectionToJsonSchema({ ...request, removeIds: true });
+  const before = convertEntityToJsonSchema(request);
+  const edited = convertEntityToJsonSchema({ ...request, removeIds: true });
 
   expect(applySchemaEdit({ ...request, collectionId: request.collection.id, before, edited })).toBe(request.model);
 });
@@ -152,10 +152,10 @@ test.each([
 ])('of a field a that is called x now, the required names %j are %j', (required, expected) => {
   const schema = { properties: { a: { type: 'string' }, b: { type: 'null' } }, dependentRequired: { b: ['a'] } };
   const request = modelOfSchema({ ...schema, required: ['a', 'b'] });
-  const before = convertCollectionToJsonSchema(request);
+  const before = convertEntityToJsonSchema(request);
   const { a, b } = schema.properties;
   const edited = {
-    ...convertCollectionToJsonSchema({ ...request, removeIds: true }),
+    ...convertEntityToJsonSchema({ ...request, removeIds: true }),
     properties: { x: a, b },
     required,
   };
@@ -174,7 +174,7 @@ test('a field that is added to the text moves no choice, and a column gets its l
   const [a, b, choice] = collection.properties!;
   const entity = { ...collection, properties: [a!, choice!, b!] } as Entity;
   const model = { ...request.model, collections: [entity] };
-  const before = convertCollectionToJsonSchema({ ...request, model, collection: entity, schemaType: 'full' });
+  const before = convertEntityToJsonSchema({ ...request, model, collection: entity, schemaType: 'full' });
   const edited = { ...before, properties: { c: text, ...(before['properties'] as object) } };
   const { collections } = applySchemaEdit({ ...request, model, collectionId: entity.id, before, edited });
   expect(collections![0]!.properties!.map(({ name, choice }) => name ?? choice)).toEqual(['c', 'a', 'oneOf', 'b']);
@@ -186,8 +186,8 @@ test('a field that is added to the text moves no choice, and a column gets its l
 test("the target's own schema brings back no default that its entity lacked", () => {
   const collection = { id: 'e', type: 'object', properties: [{ id: 'a', name: 'a', type: 'varchar' }] };
   const request = { target: exampleTarget, model: getEmptyModel(exampleTarget) };
-  const schema = convertCollectionToJsonSchema({ ...request, collection });
-  const back = convertJsonSchemaToCollection({ ...request, schema });
+  const schema = convertEntityToJsonSchema({ ...request, collection });
+  const back = convertJsonSchemaToEntity({ ...request, schema });
 
   expect([back.additionalProperties, back.properties![0]!['length']]).toEqual([undefined, undefined]);
 });
@@ -196,7 +196,7 @@ test('a subschema that is kept as text keeps the definitions that it names', () 
   const list = { type: 'array', contains: { $ref: '#/definitions/n' } };
   const request = modelOfSchema({ properties: { list }, definitions: { n: { type: 'integer' } } });
 
-  expect(convertCollectionToJsonSchema({ ...request, definitionsRender: 'internal' })).toMatchObject({
+  expect(convertEntityToJsonSchema({ ...request, definitionsRender: 'internal' })).toMatchObject({
     properties: { list: { contains: { $ref: '#/$defs/n' } } },
     $defs: { n: { type: 'integer' } },
   });
@@ -210,7 +210,7 @@ test('a schema cannot set what holds a model together', () => {
   const [first, second] = request.collection.properties!;
 
   expect([first!.choice, first!['x'], first!.id === second!.id]).toEqual([undefined, undefined, false]);
-  expect(Object.keys(convertCollectionToJsonSchema(request)['properties'] as object)).toEqual(['__proto__', 'b']);
+  expect(Object.keys(convertEntityToJsonSchema(request)['properties'] as object)).toEqual(['__proto__', 'b']);
 });
 
 test('references lead to definitions, wherever the schema has what they mean', () => {
@@ -221,7 +221,7 @@ test('references lead to definitions, wherever the schema has what they mean', (
     properties: { own: { type: 'string' }, ...Object.fromEntries(refs.map(($ref, place) => [`r${place}`, { $ref }])) },
     definitions: { group: { member: { type: 'null' } }, marked: { $anchor: 'mark' } },
   };
-  const entity = convertJsonSchemaToCollection({
+  const entity = convertJsonSchemaToEntity({
     target: jsonTarget,
     model: getEmptyModel(jsonTarget),
     schema,
@@ -265,7 +265,7 @@ test('an edit inside of an external reference that shows differences becomes one
     externalDefinitions: { id: 'files', type: 'definitions', properties: [address] },
   };
   const request = { target: jsonTarget, model, collection, schemaType: 'full' } as const;
-  const before = convertCollectionToJsonSchema(request);
+  const before = convertEntityToJsonSchema(request);
   const edited = JSON.parse(
     JSON.stringify(before).replace('"street":{', '"zip":{"type":"boolean"},"street":{"description":"With number",'),
   ) as JsonSchema;

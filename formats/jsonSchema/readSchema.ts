@@ -49,7 +49,7 @@ export interface EntitySource extends SchemaSource {
  * The entity that a schema describes. Its own definitions know who refers to them; those of the model learn it from
  * whoever puts the entity there.
  */
-export const convertJsonSchemaToCollection = (source: EntitySource): Entity => {
+export const convertJsonSchemaToEntity = (source: EntitySource): Entity => {
   const { target, model, schema, collectionId } = source;
   const reading = startReading(source);
   const id = takeId(collectionId ?? schema['GUID'], reading);

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { dynamoDbTarget, jsonTarget, mongoDbTarget, vodaravoTarget } from '../../config/builtInTargets.ts';
+import { dynamoDbTarget, jsonTarget, mongoDbTarget, polyglotTarget } from '../../config/builtInTargets.ts';
 import { jsonSchemaDrafts } from '../../config/descriptors/jsonSchemaDrafts.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field } from '../../model/field.ts';
@@ -9,14 +9,14 @@ import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { modelOfSchema, orderSchema } from '../../testing/exampleSchemas.ts';
 import { shopModel } from '../../testing/exampleShop.ts';
 import { createValidator } from '../../workers/sampleWorker/findViolations.ts';
-import { convertCollectionToJsonSchema, getJsonSchemaOfDefinitions, type SchemaOptions } from './writeSchema.ts';
+import { convertEntityToJsonSchema, getJsonSchemaOfDefinitions, type SchemaOptions } from './writeSchema.ts';
 
 const standard = { schemaType: 'standard', removeIds: true } as const;
 
 const write = (field: Partial<Field>, options: SchemaOptions & { readonly target?: TargetConfigs } = {}) => {
   const collection = { id: 'e', type: 'object', properties: [{ id: 'a', name: 'a', type: 'string', ...field }] };
   const model = { id: 'm', appTarget: 'JSON', modelName: 'm', dbVersion: '2019-09' };
-  const { properties } = convertCollectionToJsonSchema({
+  const { properties } = convertEntityToJsonSchema({
     target: jsonTarget,
     model,
     collection,
@@ -35,7 +35,7 @@ describe.each(jsonSchemaDrafts)('%s', (schemaDraftVersion) => {
       for (const schemaType of ['standard', 'full'] as const) {
         for (const definitionsRender of ['referenced', 'resolved', 'internal'] as const) {
           const options = { schemaDraftVersion, schemaType, definitionsRender };
-          const schema = convertCollectionToJsonSchema({ ...modelOfSchema(orderSchema, { target }), ...options });
+          const schema = convertEntityToJsonSchema({ ...modelOfSchema(orderSchema, { target }), ...options });
           expect(() => createValidator(schemaDraftVersion).compile(schema)).not.toThrow();
         }
       }
@@ -135,7 +135,7 @@ test.each<[Partial<Field>, unknown, TargetConfigs]>([
     mongoDbTarget,
   ],
   [{ childType: 'datetime2', default: 'GETDATE()' }, { format: 'date-time' }, exampleTarget],
-  [{ format: 'date-time', default: 'now()' }, { format: 'date-time' }, vodaravoTarget],
+  [{ format: 'date-time', default: 'now()' }, { format: 'date-time' }, polyglotTarget],
   [{ childType: 'varchar', length: 20, default: 'x' }, { maxLength: 20, default: 'x' }, exampleTarget],
   [{ childType: 'varchar', length: 20, hasMaxLength: true }, {}, exampleTarget],
 ])('what %j says is true in plain JSON', (field, expected, target) => {
@@ -187,7 +187,7 @@ describe('definitions', () => {
     ['internal', { $ref: '#/definitions/node' }, { node: node(toMoney), 'a/b': money }],
     ['resolved', node(money), { node: node(money) }],
   ] as const)('%s', (definitionsRender, first, block) => {
-    const schema = convertCollectionToJsonSchema({ ...request, collection, definitionsRender });
+    const schema = convertEntityToJsonSchema({ ...request, collection, definitionsRender });
     expect([schema['properties'], schema['definitions']]).toEqual([{ first }, block]);
   });
 
@@ -202,7 +202,7 @@ describe('definitions', () => {
     });
 
     const collection = sortPrimaryKeys(doubling);
-    const schema = convertCollectionToJsonSchema({
+    const schema = convertEntityToJsonSchema({
       ...doubling,
       collection,
       ...standard,
@@ -220,7 +220,7 @@ describe('definitions', () => {
     [{ link: 'https://shop.example/a.json' }, 'https://shop.example/a.json'],
   ])('in another file: %j', (place, $ref) => {
     const properties = [{ id: 'x', name: 'Cost', type: 'string', fileType: 'jsonSchema', ...place }];
-    const schema = convertCollectionToJsonSchema({
+    const schema = convertEntityToJsonSchema({
       ...request,
       model: { ...model, externalDefinitions: { id: 'files', properties } },
       collection: {
@@ -251,9 +251,7 @@ describe('definitions', () => {
     };
     const root = { ...collection, schemaId: 'e.json', properties: [inner] };
 
-    expect(
-      convertCollectionToJsonSchema({ ...request, collection: root, definitionsRender: 'internal' }),
-    ).toMatchObject({
+    expect(convertEntityToJsonSchema({ ...request, collection: root, definitionsRender: 'internal' })).toMatchObject({
       properties: { i: { properties: { cost: { $ref: '../e.json#/definitions/a~1b' } } } },
     });
   });
@@ -270,7 +268,7 @@ test('a view has the fields that it shows, and tells where they come from', () =
   };
   const collection = { id: 'v', name: 'towns', properties: [town] };
 
-  expect(convertCollectionToJsonSchema({ target: mongoDbTarget, model: shopModel, collection })).toMatchObject({
+  expect(convertEntityToJsonSchema({ target: mongoDbTarget, model: shopModel, collection })).toMatchObject({
     title: 'towns',
     properties: { town: { type: 'string', GUID: 'city', refId: 'town', ref: 'city' } },
   });
@@ -280,7 +278,7 @@ test('a duality view keeps its references', () => {
   const town: Field = { id: 't', name: 't', type: 'reference', refType: 'collectionReference', ref: 'city' };
   const collection = { id: 'v', duality: true, properties: [town] };
 
-  expect(convertCollectionToJsonSchema({ target: mongoDbTarget, model: shopModel, collection })).toMatchObject({
+  expect(convertEntityToJsonSchema({ target: mongoDbTarget, model: shopModel, collection })).toMatchObject({
     properties: { t: { type: 'reference', ref: 'city', GUID: 't' } },
   });
 });

@@ -26,9 +26,7 @@ export interface SchemaRequest extends SchemaOptions {
 }
 
 /** The schema of an entity, a view or an edge. It costs what the item costs, however large the model is. */
-export const convertCollectionToJsonSchema = (
-  request: SchemaRequest & { readonly collection: TreeItem },
-): JsonSchema => {
+export const convertEntityToJsonSchema = (request: SchemaRequest & { readonly collection: TreeItem }): JsonSchema => {
   const root = resolveEntity(request.collection, request.model);
   const writing = startWriting(request, root, ['internal']);
   if (writing.definitionsRender === 'referenced') {

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
-import { jsonTarget, vodaravoTarget } from '../../config/builtInTargets.ts';
+import { jsonTarget, polyglotTarget } from '../../config/builtInTargets.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { outlineParts } from '../../testing/outlineParts.ts';
 import { readText } from '../../testing/readText.ts';
 import { readMermaid } from './readMermaid.ts';
 
-const read = (text: string, target: TargetConfigs = vodaravoTarget) => readText(readMermaid, { text, target });
+const read = (text: string, target: TargetConfigs = polyglotTarget) => readText(readMermaid, { text, target });
 
 const shop = `---
 Title:  "Corner shop"

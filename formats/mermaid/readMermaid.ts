@@ -8,7 +8,7 @@ import {
 import { getText } from '../../config/texts/getText.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
 import { getDefaultType } from '../../modelling/fieldTypes/fieldTypes.ts';
-import { getBucket } from '../../modelling/items/newEntities.ts';
+import { getNewContainer } from '../../modelling/items/newEntities.ts';
 import { buildParts } from '../drafts/buildParts.ts';
 import type { EntityDraft, FieldDraft } from '../drafts/draft.ts';
 import { findKindByName } from '../drafts/valueKinds.ts';
@@ -30,7 +30,7 @@ export const readMermaid: Reader = async (request) => {
   report(getText(target, 'MERMAID__RE_LOG_PROCESSING_ENTITIES'));
   const buckets = diagram.subgraphs
     .filter(({ members }) => diagram.entities.some(({ name }) => members.includes(name)))
-    .map(({ title, members }) => ({ bucket: getBucket({ target, data: { name: readLabel(title) } }), members }));
+    .map(({ title, members }) => ({ bucket: getNewContainer({ target, data: { name: readLabel(title) } }), members }));
   const containerOf = new Map(buckets.flatMap(({ bucket, members }) => members.map((name) => [name, bucket.id])));
 
   const reading: Reading = {

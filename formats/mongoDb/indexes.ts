@@ -3,7 +3,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { isRecord, omit, ownValue, pick, recordOrEmpty } from '../../model/objects.ts';
 import { getIndex } from '../../modelling/entities/indexes.ts';
-import { getEmptyCollection } from '../../modelling/items/newEntities.ts';
+import { getEmptyEntity } from '../../modelling/items/newEntities.ts';
 import { type EntityDraft, type FieldDraft, type Values, withValues } from '../drafts/draft.ts';
 import { findByNames, locateFields, withIds } from '../drafts/locate.ts';
 import type { ReadWarning } from '../reading/reader.ts';
@@ -47,7 +47,7 @@ export const withIndexes = (draft: EntityDraft, { target, indexes, definitions, 
         ([keyword, value]) => [keyword, printMarkedJson(value)] as const,
       );
       if (isReduced(told, index)) warn({ message: getText(target, 'READING___INDEX_REDUCED', { name }) });
-      const preset = getIndex({ target, entity: getEmptyCollection() });
+      const preset = getIndex({ target, entity: getEmptyEntity() });
       return [
         {
           ...preset,

@@ -2,7 +2,7 @@ import { getText } from '../../config/texts/getText.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
 import { isRecord, pick, recordOrEmpty } from '../../model/objects.ts';
 import type { View } from '../../model/view.ts';
-import { getBucket, getView } from '../../modelling/items/newEntities.ts';
+import { getNewContainer, getView } from '../../modelling/items/newEntities.ts';
 import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
 import { joinFields } from '../../modelling/relationships/joinFields.ts';
 import { relationshipDbRef } from '../../modelling/relationships/reverseEngineered.ts';
@@ -57,7 +57,10 @@ export const readDatabases = (request: PartsRequest, { databases, links, ...foun
 
   const read = databases.map((database) => {
     const isSharded = database.collections.some(({ sharding }) => sharding);
-    const bucket = getBucket({ target, data: { name: database.name, ...(isSharded && { enableSharding: true }) } });
+    const bucket = getNewContainer({
+      target,
+      data: { name: database.name, ...(isSharded && { enableSharding: true }) },
+    });
     const entities = database.collections.map((collection) => draftCollection(request, collection, warn));
     for (const entity of entities) drafts.set(entity.id, entity);
 

@@ -5,7 +5,7 @@ import { getFirstRow, isBlank, isRecord, ownValue, pick, recordOrEmpty, textOf }
 import { type JsonSchema, listNamedSchemas, listSchemas } from '../jsonSchema/jsonSchema.ts';
 import { choiceKeywords } from '../jsonSchema/keywords.ts';
 import { admitBranchNames } from '../jsonSchema/branchNames.ts';
-import { convertCollectionToJsonSchema } from '../jsonSchema/writeSchema.ts';
+import { convertEntityToJsonSchema } from '../jsonSchema/writeSchema.ts';
 import { call, offWhen, unlessEmpty } from '../writing/javaScript.ts';
 import { toShellValue } from './shellValues.ts';
 
@@ -13,7 +13,7 @@ type Values = Readonly<Record<string, unknown>>;
 
 /** The server knows draft 4, and no references. */
 export const getSchema = (target: TargetConfigs, model: Model, collection: Entity): JsonSchema =>
-  convertCollectionToJsonSchema({
+  convertEntityToJsonSchema({
     target,
     model,
     collection,

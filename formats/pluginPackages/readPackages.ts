@@ -12,7 +12,7 @@ import type { Model } from '../../model/model.ts';
 import { getFirstRow, listRows, omit, textOf } from '../../model/objects.ts';
 import { findFieldById, indexFields } from '../../modelling/fieldIndex.ts';
 import { isComplexType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
-import { getBucket, getEmptyDefinitions } from '../../modelling/items/newEntities.ts';
+import { getNewContainer, getEmptyDefinitions } from '../../modelling/items/newEntities.ts';
 import { type KeyRow, mapKeyRows } from '../../modelling/keys/keyLinks.ts';
 import { markKeyFields } from '../../modelling/keys/markKeyFields.ts';
 import { findFieldByName } from '../../modelling/names/nameLookups.ts';
@@ -22,7 +22,7 @@ import type { DatabaseProgress } from '../databases/service.ts';
 import { buildParts } from '../drafts/buildParts.ts';
 import { asDefinitions } from '../importing/asDefinitions.ts';
 import { mapJsonSchema, type JsonSchema } from '../jsonSchema/jsonSchema.ts';
-import { convertJsonSchemaToCollection } from '../jsonSchema/readSchema.ts';
+import { convertJsonSchemaToEntity } from '../jsonSchema/readSchema.ts';
 import type { PartsRequest, ReadResult, ReadWarning } from '../reading/reader.ts';
 import { type FindFieldId, fitValues, getDescriptors } from '../sql/toModel/fitValues.ts';
 import { findContainerKeys } from './containerKeys.ts';
@@ -168,7 +168,8 @@ const buildContainers = (
         descriptors,
       );
       const container =
-        ofStatements.find((each) => each.name === name) ?? getBucket({ target, data: { ...values, name }, model });
+        ofStatements.find((each) => each.name === name) ??
+        getNewContainer({ target, data: { ...values, name }, model });
       return [name, { ...container, ...omit(values, ['id', 'name']) }];
     }),
   );
@@ -182,7 +183,7 @@ const readDefinitions = (
   const schema = mapJsonSchema({ type: 'object', definitions }, (node) =>
     withReference(node, ($ref) => $ref.replace(/^#model\//, '#/')),
   );
-  const holder = convertJsonSchemaToCollection({ target, model, schema });
+  const holder = convertJsonSchemaToEntity({ target, model, schema });
 
   return asDefinitions(target, model, { collections: [holder] }).definitions?.slice(1) ?? [];
 };
@@ -219,7 +220,7 @@ const readSchema = ({ target, model, schema, warn }: SchemaInModel): DescribedEn
     return name && !Object.hasOwn(own, name) && listDefinitionNames(model).has(name) ? `#model${$ref.slice(1)}` : $ref;
   };
 
-  const read = convertJsonSchemaToCollection({
+  const read = convertJsonSchemaToEntity({
     target,
     model,
     schema: mapJsonSchema(schema, (node) => withReference(renewId(node), lead)),

@@ -7,7 +7,7 @@ import { mapList } from '../../model/lists.ts';
 import { withContainer } from '../../modelling/entities/membership.ts';
 import { getParentIds } from '../../modelling/entities/nesting.ts';
 import { alignNesting } from '../../modelling/entities/repairNesting.ts';
-import { getBucket } from '../../modelling/items/newEntities.ts';
+import { getNewContainer } from '../../modelling/items/newEntities.ts';
 import type { ModelParts } from '../reading/reader.ts';
 import { describeOwnProperties } from './nameItems.ts';
 import { codeOf, listAll, listNamed, nameOf, type PdReading, readNotes } from './pdReading.ts';
@@ -17,7 +17,7 @@ export const placeInContainers = (reading: PdReading, parts: ModelParts): ModelP
   const { target, getId } = reading;
   const owners = [...listAll(reading, 'ArchitectureAreas', 'Area'), ...listAll(reading, 'Users', 'User')];
   const buckets = owners.map((owner): Container => {
-    const bucket = getBucket({ target, id: getId(owner), data: { name: nameOf(owner), code: codeOf(owner) } });
+    const bucket = getNewContainer({ target, id: getId(owner), data: { name: nameOf(owner), code: codeOf(owner) } });
     return { ...bucket, ...readNotes(owner), ...describeOwnProperties(bucket, owner) };
   });
   const areaOf = new Map(

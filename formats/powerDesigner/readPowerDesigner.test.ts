@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { jsonTarget, mongoDbTarget, vodaravoTarget } from '../../config/builtInTargets.ts';
+import { jsonTarget, mongoDbTarget, polyglotTarget } from '../../config/builtInTargets.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { outlineParts } from '../../testing/outlineParts.ts';
@@ -7,7 +7,7 @@ import { object, refer, writeFile } from '../../testing/powerDesignerFile.ts';
 import { readText } from '../../testing/readText.ts';
 import { readPowerDesigner } from './readPowerDesigner.ts';
 
-const read = (text: string, ending: string, target: TargetConfigs = vodaravoTarget) =>
+const read = (text: string, ending: string, target: TargetConfigs = polyglotTarget) =>
   readText(readPowerDesigner, { text, target, path: `shop.${ending}` });
 
 const item = (id: string, DataType: string, more = {}) => object('DataItem', id, { DataType, ...more });
@@ -332,12 +332,12 @@ test('indexes stay behind in another database', async () => {
 });
 
 test.each([
-  ['cdm', conceptual.replace('CDM_', 'PDM_'), vodaravoTarget, 'not a PowerDesigner conceptual model file'],
+  ['cdm', conceptual.replace('CDM_', 'PDM_'), polyglotTarget, 'not a PowerDesigner conceptual model file'],
   ['cdm', conceptual.replace('CDM_', 'PDM_'), jsonTarget, 'associated with logical model'],
   ['pdm', 'Dear reader,', jsonTarget, 'not a PowerDesigner physical model file'],
   ['pdm', physical.slice(0, -30), jsonTarget, /unclosed tag/],
   ['pdm', physical.replace('FK_NOTES', 'R & D'), jsonTarget, /a "&"/],
-  ['oom', conceptual, vodaravoTarget, 'Unsupported PowerDesigner model type'],
+  ['oom', conceptual, polyglotTarget, 'Unsupported PowerDesigner model type'],
 ])('a .%s file that can’t be read, %#', async (ending, text, target, message) => {
   await expect(read(text, ending, target)).rejects.toThrow(message);
 });

@@ -9,7 +9,7 @@ import { validateByVelmarix } from '../draft04/velmarix.ts';
 import { resolveEntity } from '../jsonSchema/findDefinition.ts';
 import { type JsonSchema, listNamedSchemas, toPointerStep } from '../jsonSchema/jsonSchema.ts';
 import { toPlainJson } from '../jsonSchema/texts.ts';
-import { convertCollectionToJsonSchema } from '../jsonSchema/writeSchema.ts';
+import { convertEntityToJsonSchema } from '../jsonSchema/writeSchema.ts';
 import { createFieldFinder } from './fieldsOfValues.ts';
 
 export interface DocumentCheck {
@@ -19,12 +19,11 @@ export interface DocumentCheck {
   readonly data: unknown;
 }
 
-export const checkIsValidCollectionData = (check: DocumentCheck): boolean =>
-  validateCollectionFakeData(check).length === 0;
+export const checkIsValidEntityData = (check: DocumentCheck): boolean => validateEntityFakeData(check).length === 0;
 
 /** Why a made-up document doesn't fit its entity. It may leave fields out: the ordinary sample fills those in. */
-export const validateCollectionFakeData = ({ target, model, collection, data }: DocumentCheck): readonly string[] => {
-  const whole = convertCollectionToJsonSchema({
+export const validateEntityFakeData = ({ target, model, collection, data }: DocumentCheck): readonly string[] => {
+  const whole = convertEntityToJsonSchema({
     target,
     model,
     collection,

@@ -7,7 +7,7 @@ import { isChoice, isSubschema } from '../../modelling/fieldTypes/fieldTypes.ts'
 import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { findDefinition, resolveEntity } from '../jsonSchema/findDefinition.ts';
-import { validateCollectionFakeData } from './checkDocument.ts';
+import { validateEntityFakeData } from './checkDocument.ts';
 import type { SampleRequest } from './sampleDocument.ts';
 
 export interface FakerFinding {
@@ -37,7 +37,7 @@ export const validateFakerFunctions = async (request: SampleRequest): Promise<re
     if (warning) return [{ title: getText(target, 'CENTRAL_PANE___FAKER_WARNING_TITLE'), label, context: warning }];
 
     const faults =
-      item === root ? validateCollectionFakeData({ target, model, collection: root, data: parseJsonText(value) }) : [];
+      item === root ? validateEntityFakeData({ target, model, collection: root, data: parseJsonText(value) }) : [];
     return faults.length > 0 ? [{ title, label, context: faults.join('\n') }] : [];
   });
 };

@@ -4,7 +4,7 @@ import {
   dynamoDbTarget,
   jsonTarget,
   mongoDbTarget,
-  vodaravoTarget,
+  polyglotTarget,
 } from '../../config/builtInTargets.ts';
 import { jsonSchemaDrafts } from '../../config/descriptors/jsonSchemaDrafts.ts';
 import type { TargetConfigs } from '../../config/target.ts';
@@ -18,14 +18,14 @@ import { findViolations } from '../../workers/sampleWorker/findViolations.ts';
 import type { JsonSchema } from '../jsonSchema/jsonSchema.ts';
 import { parseText } from '../jsonSchema/parseText.ts';
 import { toJsonText, toPlainJson } from '../jsonSchema/texts.ts';
-import { convertCollectionToJsonSchema } from '../jsonSchema/writeSchema.ts';
+import { convertEntityToJsonSchema } from '../jsonSchema/writeSchema.ts';
 import { convertDynamoDbToJsonData, getDefaultDynamoDbJsonData } from './dynamoDb.ts';
 import { validateFakerFunctions } from './fakeData.ts';
 import { getSampleDocument, type SampleRequest } from './sampleDocument.ts';
 
 const judge = async (request: SampleRequest) =>
   findViolations({
-    schema: convertCollectionToJsonSchema({ ...request, schemaType: 'standard' }),
+    schema: convertEntityToJsonSchema({ ...request, schemaType: 'standard' }),
     data: toPlainJson(await getSampleDocument(request)),
   });
 
@@ -46,7 +46,7 @@ test.each(jsonSchemaDrafts)('a sample fits its schema in %s', async (draft) => {
   }
 });
 
-test.each([jsonTarget, mongoDbTarget, dynamoDbTarget, couchbaseTarget, vodaravoTarget, exampleTarget])(
+test.each([jsonTarget, mongoDbTarget, dynamoDbTarget, couchbaseTarget, polyglotTarget, exampleTarget])(
   'a sample of each type of $target.link fits its schema, and can be read as it is written',
   async (target) => {
     const fields = Object.keys(target.fieldConfiguration.options).map((type) =>

@@ -5,7 +5,7 @@ import type { TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { isRecord, mergeDeep, textOf } from '../../model/objects.ts';
 import { resolveEntity } from '../jsonSchema/findDefinition.ts';
-import { checkIsValidCollectionData } from './checkDocument.ts';
+import { checkIsValidEntityData } from './checkDocument.ts';
 import { generateValue } from './generateDocument.ts';
 import type { Sampling } from './sampling.ts';
 
@@ -34,7 +34,7 @@ export const getSampleDocument = async (request: SampleRequest): Promise<unknown
   return withFakes({ ...request, collection: root }, (sampling) => {
     const document = generateValue(root, sampling) ?? {};
     const fake = textOf(root['fakerFunction'])?.trim() ? sampling.getFake(String(root['fakerFunction'])) : undefined;
-    if (fake === undefined || !checkIsValidCollectionData({ ...request, data: fake })) return document;
+    if (fake === undefined || !checkIsValidEntityData({ ...request, data: fake })) return document;
 
     return isRecord(document) && isRecord(fake) ? mergeDeep(document, fake) : fake;
   });

@@ -2,7 +2,7 @@ import { jsonSchemaDrafts } from '../../config/descriptors/jsonSchemaDrafts.ts';
 import type { Entity } from '../../model/entity.ts';
 import { indexById } from '../../model/indexById.ts';
 import { textOf } from '../../model/objects.ts';
-import { convertCollectionToJsonSchema } from '../jsonSchema/writeSchema.ts';
+import { convertEntityToJsonSchema } from '../jsonSchema/writeSchema.ts';
 import { printJson } from '../writing/jsonTexts.ts';
 import type { ScriptJob, ScriptWriter } from '../writing/writer.ts';
 
@@ -31,7 +31,7 @@ const writeRequest = (path: readonly string[], body: object): string =>
   `POST /${path.map((step) => encodeURIComponent(step.toWellFormed())).join('/')}\n${printJson(body, { isMinified: false, hasLiterals: false })}`;
 
 const getSchema = ({ target, model, options }: ScriptJob, collection: Entity): unknown => {
-  const schema = convertCollectionToJsonSchema({
+  const schema = convertEntityToJsonSchema({
     target,
     model,
     collection,

@@ -1,7 +1,7 @@
 import type { JsonSchemaDraft } from '../../config/descriptors/jsonSchemaDrafts.ts';
 import type { JsonSchema } from '../jsonSchema/jsonSchema.ts';
 import { toYaml } from '../jsonSchema/texts.ts';
-import { convertCollectionToJsonSchema, getJsonSchemaOfDefinitions } from '../jsonSchema/writeSchema.ts';
+import { convertEntityToJsonSchema, getJsonSchemaOfDefinitions } from '../jsonSchema/writeSchema.ts';
 import { printJson } from '../writing/jsonTexts.ts';
 import type { ScriptJob, ScriptWriter, Written } from '../writing/writer.ts';
 
@@ -11,7 +11,7 @@ const createSchemaWriter = (
 ): ScriptWriter => ({
   entity: (job, collection) => {
     const request = { ...getRequest(job), collection, ...(entityDraft && { schemaDraftVersion: entityDraft }) };
-    return print(job, convertCollectionToJsonSchema(request));
+    return print(job, convertEntityToJsonSchema(request));
   },
   definitions: (job) => print(job, getJsonSchemaOfDefinitions(getRequest(job))),
 });

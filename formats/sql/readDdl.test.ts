@@ -6,7 +6,7 @@ import type { Field } from '../../model/field.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { findViolations } from '../../workers/sampleWorker/findViolations.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
-import { convertCollectionToJsonSchema } from '../jsonSchema/writeSchema.ts';
+import { convertEntityToJsonSchema } from '../jsonSchema/writeSchema.ts';
 import { readText } from '../../testing/readText.ts';
 import { readDdl } from './readDdl.ts';
 
@@ -50,7 +50,7 @@ test.each([
 test.each([exampleTarget, mongoDbTarget])('in $target.link, a column of JSON takes any object', async (target) => {
   const { parts } = await read(target, 'postgres', 'CREATE TABLE t (data jsonb)');
   const request = { target, model: getEmptyModel(target), collection: parts.collections![0]! };
-  const schema = convertCollectionToJsonSchema({ ...request, schemaType: 'standard' });
+  const schema = convertEntityToJsonSchema({ ...request, schemaType: 'standard' });
   expect(findViolations({ schema, data: { data: { a: [1] } } })).toEqual([]);
 });
 

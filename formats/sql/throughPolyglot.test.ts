@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { atOnce } from '../../common/breathe.ts';
-import { dynamoDbTarget, mongoDbTarget, vodaravoTarget } from '../../config/builtInTargets.ts';
+import { dynamoDbTarget, mongoDbTarget, polyglotTarget } from '../../config/builtInTargets.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Model } from '../../model/model.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
@@ -19,11 +19,11 @@ const read = async (target: TargetConfigs, text: string) => {
   return { model, told: warnings.map(({ message }) => message) };
 };
 
-const importAsPolyglot = (text: string) => read(vodaravoTarget, text);
+const importAsPolyglot = (text: string) => read(polyglotTarget, text);
 
 const importAndConvert = async (text: string, target = exampleTarget) => {
   const { model } = await read(target, text);
-  const made = atOnce(convertToPolyglot({ target, polyglotTarget: vodaravoTarget, model, withViews: true }));
+  const made = atOnce(convertToPolyglot({ target, polyglotTarget, model, withViews: true }));
   return { model: made.polyglotModel, told: made.losses.map(({ what, where }) => `${what}: ${where}`) };
 };
 

@@ -16,7 +16,7 @@ import { adaptToValue } from '../../modelling/adapters/propertyAdapters.ts';
 import { withNamedKey } from '../../modelling/convert/containerKeys.ts';
 import { changeShownItem } from '../../modelling/edits/shownItems.ts';
 import { renewIds } from '../../modelling/items/duplicate.ts';
-import { getBucket, getCollection, getEmptyDefinitions, getView } from '../../modelling/items/newEntities.ts';
+import { getNewContainer, getNewEntity, getEmptyDefinitions, getView } from '../../modelling/items/newEntities.ts';
 import { getRelationship } from '../../modelling/items/newRelationships.ts';
 import { generateReferenceDiff } from '../../modelling/references/generateDiff.ts';
 import { hasRelationshipLevels } from '../../modelling/relationships/rules.ts';
@@ -88,11 +88,11 @@ type Create<Item> = (given: {
 }) => Item;
 
 const createContainer: Create<Container> = ({ target, id, name, isNew }) =>
-  isNew ? { ...withNamedKey(target, getBucket({ target, id })), name } : { id, name, collectionIds: [] };
+  isNew ? { ...withNamedKey(target, getNewContainer({ target, id })), name } : { id, name, collectionIds: [] };
 
 const createEntity: Create<Entity> = ({ target, id, name, isNew }) =>
   isNew
-    ? { ...getCollection({ target, id }), collectionName: name }
+    ? { ...getNewEntity({ target, id }), collectionName: name }
     : { id, type: 'object', collectionName: name, properties: [], definitions: getEmptyDefinitions() };
 
 const createView: Create<View> = ({ target, id, name, isNew }) =>

@@ -8,8 +8,8 @@ import { outlineParts } from '../../testing/outlineParts.ts';
 import { readText } from '../../testing/readText.ts';
 import { findViolations } from '../../workers/sampleWorker/findViolations.ts';
 import { importParts } from '../importing/importParts.ts';
-import { convertJsonSchemaToCollection } from '../jsonSchema/readSchema.ts';
-import { convertCollectionToJsonSchema } from '../jsonSchema/writeSchema.ts';
+import { convertJsonSchemaToEntity } from '../jsonSchema/readSchema.ts';
+import { convertEntityToJsonSchema } from '../jsonSchema/writeSchema.ts';
 import { readXsd } from './readXsd.ts';
 
 type Given = Partial<Parameters<typeof readText>[1]>;
@@ -66,14 +66,14 @@ test.each<[string, object[], object[]]>([
 ])('the schema of %s means the same, and gives the same entity back', async (content, valid, invalid) => {
   const { parts } = await read(`${element('order', content)}<complexType name="open"><anyAttribute/></complexType>`);
   const request = { target: jsonTarget, model: getEmptyModel(jsonTarget), collection: parts.collections![0]! };
-  const written = convertCollectionToJsonSchema(request);
-  const back = convertJsonSchemaToCollection({ ...request, schema: written });
+  const written = convertEntityToJsonSchema(request);
+  const back = convertJsonSchemaToEntity({ ...request, schema: written });
 
   expect([...valid, ...invalid].filter((data) => findViolations({ schema: written, data }).length === 0)).toEqual(
     valid,
   );
   expect(outlineParts({ collections: [back] })).toEqual(outlineParts({ collections: [request.collection] }));
-  expect(convertCollectionToJsonSchema({ ...request, collection: back })).toEqual(written);
+  expect(convertEntityToJsonSchema({ ...request, collection: back })).toEqual(written);
 });
 
 test('a simple type has the facets of all that it derives from', async () => {

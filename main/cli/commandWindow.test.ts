@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
 import { examplePluginFolder } from '../../testing/examplePlugin.ts';
-import { addCollection } from '../../ui/editing/entities/addCollection.ts';
+import { addEntity } from '../../ui/editing/entities/addEntity.ts';
 import { saveProjectFromModel } from '../../ui/lifecycle/saving/saveGivenModel.ts';
 import { getDocument } from '../../ui/store/document.ts';
 import { generalLog, logPath } from '../log/logFile.ts';
@@ -35,7 +35,7 @@ test('a command makes a model as the person’s options say, the next goes on wi
 
   const first = await openWindow();
   expect(await first.openOrCreateModel(wanted)).toBe(true);
-  await first.perform(addCollection());
+  await first.perform(addEntity());
   expect(await first.saveModel()).toBe(join(folder, 'shop.qzv.json'));
   await first.close();
 

@@ -19,7 +19,7 @@ import type { CommandRun } from './defineCommand.ts';
 import { errors } from './errors.ts';
 import { changeVersion, getCommonRequest, importOrFail, printImport } from './importIntoModel.ts';
 import type { instanceOptions } from './instanceOptions.ts';
-import { parseCollections, parseDocumentKinds } from './notations.ts';
+import { parseServerSelection, parseDocumentKinds } from './notations.ts';
 
 type Run = CommandRun<typeof instanceOptions>;
 type Options = Run['options'];
@@ -130,7 +130,7 @@ const selectObjects = async (
   const readable = new Map(listed.filter(({ status }) => !status).map((each) => [each.dbName, each]));
   if (readable.size === 0) throw refuse(errors.NO_BUCKETS);
 
-  const typed = parseCollections(selectedObjects || undefined, { withViews: true });
+  const typed = parseServerSelection(selectedObjects || undefined, { withViews: true });
   // Where nothing is in a container, "[orders, items]" are no containers.
   const isFlat = readable.size === 1 && readable.has('');
   const wanted = typed && isFlat ? { '': Object.entries(typed).flatMap(nameEntities) } : typed;

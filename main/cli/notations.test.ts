@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import {
   generateCommandString,
   isModelFromCommit,
-  parseCollections,
+  parseServerSelection,
   parseFileList,
   parseModelFromCliArg,
   parseSelectedObjects,
@@ -17,7 +17,7 @@ test.each([
   ['[]', { '[]': 'all' }],
   [String.raw`a\;b:[c\, d\]][e\[1\]]`, { 'a;b': ['c, d]', 'e[1] (v)'] }],
 ])('on a server, %s is selected', (typed, selected) => {
-  expect(parseCollections(typed, { withViews: true })).toEqual(selected);
+  expect(parseServerSelection(typed, { withViews: true })).toEqual(selected);
 });
 
 test.each([

@@ -64,7 +64,7 @@ export const parseSelectedObjects = (
 };
 
 /** What is selected on a server: "sales:[orders, items][monthly];crm". Views stand in the second list, and are marked. */
-export const parseCollections = (
+export const parseServerSelection = (
   typed: string | undefined,
   { withViews = false } = {},
 ): Readonly<Record<string, 'all' | readonly string[]>> | undefined => {

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { jsonTarget, vodaravoTarget } from '../../config/builtInTargets.ts';
+import { jsonTarget, polyglotTarget } from '../../config/builtInTargets.ts';
 import type { DeleteRule } from '../../config/plugins/modelAdapters.ts';
 import type { Field } from '../../model/field.ts';
 import { withIdSource } from '../../model/ids.ts';
@@ -47,7 +47,7 @@ test('an array of several dimensions is one in the other, with the same ids each
   const convert = () =>
     addArraysOnTop({
       target: jsonTarget,
-      polyglotTarget: vodaravoTarget,
+      polyglotTarget,
       field,
       typeOfVodaravoArray: 'array',
       keyword: 'dimensions',

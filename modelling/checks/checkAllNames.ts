@@ -10,7 +10,7 @@ import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { findFieldById, indexFields } from '../fieldIndex.ts';
 import { getDefinitionByReferenceWithoutReferenceDiffResolving, isReference } from '../navigation.ts';
 import { filterRedundantReferenceDiff, updateReferenceDiffByPath } from '../references/editDiff.ts';
-import { isVodaravoReference } from '../references/referenceKinds.ts';
+import { isReferenceToPolyglot } from '../references/referenceKinds.ts';
 import { checkNames, hasGivenNames } from './checkNames.ts';
 
 /** Marks the names of a whole model: somebody may have edited its file by hand, or under other rules. */
@@ -52,7 +52,7 @@ export const getContainerId = ({ bucketId }: Readonly<Record<string, unknown>>):
 
 export const checkNamesBelow = <Owner extends TreeItem>(target: TargetConfigs, model: Model, owner: Owner): Owner => {
   const checkReference = <Item extends TreeItem>(item: Item): Item => checkShownNames(target, model, item);
-  return isVodaravoReference(owner) ? checkReference(owner) : checkLists({ target, model, checkReference }, owner);
+  return isReferenceToPolyglot(owner) ? checkReference(owner) : checkLists({ target, model, checkReference }, owner);
 };
 
 interface ListChecks extends ModelOfTarget {

@@ -3,7 +3,7 @@ import { builtInTargets, mongoDbTarget as target } from '../../config/builtInTar
 import type { Model } from '../../model/model.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { shopModel } from '../../testing/exampleShop.ts';
-import { getBucket, getCollection, getEmptyModel, getView } from '../items/newEntities.ts';
+import { getNewContainer, getNewEntity, getEmptyModel, getView } from '../items/newEntities.ts';
 import { getField } from '../items/newFields.ts';
 import { validateModel } from './validateModel.ts';
 
@@ -115,8 +115,8 @@ test.each([...builtInTargets, exampleTarget].map((each) => [each.target.link, ea
     const properties = Object.keys(target.fieldConfiguration.structure).map((type) => getField({ target, type }));
     const model = {
       ...getEmptyModel(target),
-      buckets: [getBucket({ target })],
-      collections: [{ ...getCollection({ target }), properties }],
+      buckets: [getNewContainer({ target })],
+      collections: [{ ...getNewEntity({ target }), properties }],
       views: [getView({ target })],
     };
     expect((await validateModel({ target, model, breathe: async () => {} }))?.(model) ?? model).toEqual(model);

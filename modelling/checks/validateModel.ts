@@ -12,8 +12,8 @@ import {
   getDefinitionByReferenceWithoutReferenceDiffResolving,
   isReference,
 } from '../navigation.ts';
-import { resolveVodaravoReferenceByDefinition } from '../references/polyglot.ts';
-import { isCrossTargetReference, isVodaravoReference } from '../references/referenceKinds.ts';
+import { resolvePolyglotReference } from '../references/polyglot.ts';
+import { isCrossTargetReference, isReferenceToPolyglot } from '../references/referenceKinds.ts';
 import { checkNamesBelow } from './checkAllNames.ts';
 import { mergeErrors } from './itemErrors.ts';
 import { findMarks, markItem } from './markItem.ts';
@@ -85,9 +85,9 @@ const validateModelItemByCategory = (top: TopItem): Promise<AnyItem> => {
   // Its own properties are those of its relationship.
   if (category === 'graphConnection') return markFields(top, item);
 
-  const isPolyglot = category !== 'field' && isVodaravoReference(item) && !isCrossTargetReference(item, model);
+  const isPolyglot = category !== 'field' && isReferenceToPolyglot(item) && !isCrossTargetReference(item, model);
   const definition = isPolyglot ? getDefinitionByReferenceWithoutReferenceDiffResolving(item, model) : undefined;
-  if (definition) return validateVodaravoEntityReference(top, resolveVodaravoReferenceByDefinition(item, definition));
+  if (definition) return validatePolyglotReference(top, resolvePolyglotReference(item, definition));
 
   return markFields(
     top,
@@ -114,7 +114,7 @@ const markFields = async (top: TopItem, parent: AnyItem): Promise<AnyItem> => {
 };
 
 /** Its fields belong to the polyglot model, which other targets judge otherwise: their marks stand in its differences. */
-const validateVodaravoEntityReference = async (top: TopItem, shown: AnyItem): Promise<AnyItem> => {
+const validatePolyglotReference = async (top: TopItem, shown: AnyItem): Promise<AnyItem> => {
   const { target, model, item, category } = top;
   const context = { target, model, root: shown, objectRoot: shown };
   const reference = mergeErrors(item, category, findMarks({ target, item: shown, category, context }));

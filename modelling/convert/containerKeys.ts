@@ -22,7 +22,7 @@ export const getContainerLevelKeyConfig = (target: TargetConfigs): readonly Cont
   getContainerLevel(target)[0]?.containerLevelKeys ?? [];
 
 /** The entity with the key fields that its container demands, in front of its own. */
-export const addContainerLevelKeysToCollection = ({
+export const addContainerKeysToEntity = ({
   target,
   entity,
   container,

@@ -6,14 +6,14 @@ import type { Definition, Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { convertArrayItemToField, convertPatternToRegularField, convertToPatternField } from '../items/convertRole.ts';
 import { getForeignKeyRelationshipName } from '../relationships/relationshipName.ts';
-import { addContainerLevelKeysToCollection } from './containerKeys.ts';
+import { addContainerKeysToEntity } from './containerKeys.ts';
 import { changeFieldType } from './fieldType.ts';
 import {
   addFieldToMultiple,
   changeFieldTypeAndDefaultValueInMultiple,
   removeFieldFromMultiple,
 } from './multipleTypes.ts';
-import { convertReferenceToAttributeByDefinition, convertReferenceToCollection } from './references.ts';
+import { convertReferenceToAttributeByDefinition, convertReferenceToEntity } from './references.ts';
 
 const city: Field = {
   id: 'city',
@@ -172,13 +172,13 @@ describe('a reference', () => {
       bucketId: 'shop',
     };
 
-    const { collection, idMap } = convertReferenceToCollection(entity, definition);
+    const { collection, idMap } = convertReferenceToEntity(entity, definition);
 
     expect(collection).toMatchObject({ id: 'home', collectionName: 'Home', type: 'object', bucketId: 'shop' });
     expect(collection.properties?.map(({ id }) => id)).toEqual([idMap['zip']]);
     expect(idMap['address']).toBe('home');
     // A copy of the entity may have brought that id already.
-    const { idMap: others } = convertReferenceToCollection(entity, definition, (id) => id === idMap['zip']);
+    const { idMap: others } = convertReferenceToEntity(entity, definition, (id) => id === idMap['zip']);
     expect(others['zip']).not.toBe(idMap['zip']);
   });
 });
@@ -200,14 +200,14 @@ test('a container gives its entities their key, and can put it above all their f
   const entity: Entity = { id: 'person', collectionName: 'Person', properties: [city] };
   const idKey = { name: 'id', type: 'document', required: true, containerLevelKey: true, hash: true };
 
-  expect(addContainerLevelKeysToCollection({ target: withKeys({}), entity, container }).properties).toMatchObject([
+  expect(addContainerKeysToEntity({ target: withKeys({}), entity, container }).properties).toMatchObject([
     { ...idKey, properties: [] },
     city,
   ]);
   expect(
-    addContainerLevelKeysToCollection({ target: withKeys({ propertiesRoot: true }), entity, container }).properties,
+    addContainerKeysToEntity({ target: withKeys({ propertiesRoot: true }), entity, container }).properties,
   ).toMatchObject([{ ...idKey, properties: [city] }]);
-  expect(addContainerLevelKeysToCollection({ target: jsonTarget, entity, container })).toBe(entity);
+  expect(addContainerKeysToEntity({ target: jsonTarget, entity, container })).toBe(entity);
 });
 
 test("a container's key stays its key under any type", () => {

@@ -56,7 +56,7 @@ export const convertReferenceToAttributeByDefinition = ({
   const content = withoutDefinitionRefs(resolveDiffOfTree(definition, reference.referenceDiff));
   const field =
     reference.refType === 'collectionReference' && 'collectionName' in content
-      ? convertCollectionToField({ target, entity: content as TreeItem as Entity })
+      ? convertEntityToField({ target, entity: content as TreeItem as Entity })
       : content;
 
   const quorvelanMeta = { ...pick(field.quorvelanMeta ?? {}, passedOnMetaKeys), ...reference.quorvelanMeta };
@@ -84,7 +84,7 @@ export const describeWithReference = (
   textOf(refDescription) ? { description: [refDescription, description].filter(Boolean).join('\n') } : {};
 
 /** An entity of its own, in place of one whose content comes from a polyglot model. Paths follow by `idMap`. */
-export const convertReferenceToCollection = (
+export const convertReferenceToEntity = (
   reference: Entity,
   definition: Definition,
   /** What else the model has. */
@@ -97,7 +97,7 @@ export const convertReferenceToCollection = (
     const own = getAssociatedId(old, id);
     return isTaken(own) ? createId(own) : own;
   };
-  const { item, idMap } = renewIds(convertFieldToCollection(omit(content, placeKeys), bucketId), { id, createId });
+  const { item, idMap } = renewIds(convertFieldToEntity(omit(content, placeKeys), bucketId), { id, createId });
   const collection = {
     ...bindInternalReferences(item, idMap),
     ...omit(reference, [...referenceOnlyKeys, 'properties', 'definitions']),
@@ -144,7 +144,7 @@ const bindInternalReferences = (entity: Entity, idMap: IdMap): Entity => {
 };
 
 /** A field with children as an entity. */
-export const convertFieldToCollection = (field: TreeItem, bucketId: Id = ''): Entity => {
+export const convertFieldToEntity = (field: TreeItem, bucketId: Id = ''): Entity => {
   const { name = '', definitions = getEmptyDefinitions(), collectionName = name, ...content } = field;
 
   return {
@@ -159,7 +159,7 @@ export const convertFieldToCollection = (field: TreeItem, bucketId: Id = ''): En
 };
 
 /** An entity as a field that holds its fields. */
-export const convertCollectionToField = ({
+export const convertEntityToField = ({
   target,
   entity,
   type = getChildType(target, 'document') ?? 'document',

@@ -8,7 +8,7 @@ import type { Model } from '../../model/model.ts';
 import { withChanges } from '../../model/objects.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import {
-  addContainerLevelKeysToCollection,
+  addContainerKeysToEntity,
   type ContainerKeyConfig,
   getContainerLevelKeyConfig,
   getFieldContainerLevelKeyProperties,
@@ -34,7 +34,7 @@ export const withContainerKeys = ({ target, model }: ModelOfTarget, entityIds: I
     const container = ids.has(entity.id) ? indexById(model.buckets).get(entity.bucketId ?? '') : undefined;
     if (!container || isReference(entity)) return entity;
 
-    const keyed = addContainerLevelKeysToCollection({ target, entity, container });
+    const keyed = addContainerKeysToEntity({ target, entity, container });
     // A key may take the entity's fields below it.
     for (const { id } of entity.properties ?? []) {
       const newPath = indexFields(keyed).get(id)?.path ?? [];

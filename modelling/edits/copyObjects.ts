@@ -22,7 +22,7 @@ import { rewriteIds } from '../paths/rewritePaths.ts';
 import { getOriginId, originKeys } from '../polyglot/links.ts';
 import { withContainerKeys } from './containerKeyFields.ts';
 import { noteUsers } from './noteUsers.ts';
-import { replaceCollectionByAttributes } from './polyglotItems.ts';
+import { copyDefinitionIntoEntity } from './polyglotItems.ts';
 import { changeShownContent } from './shownContent.ts';
 import { withContainer, withNested } from '../entities/membership.ts';
 import { getParentIds } from '../entities/nesting.ts';
@@ -92,7 +92,7 @@ const pickOriginals = ({
     chosen.has(item.id) || chosen.has(item.bucketId ?? '');
   const source = (original.collections ?? [])
     .filter((entity) => isCopied(entity) && isReference(entity) && !getDefinitionByReference(entity, model))
-    .reduce((changed, { id }) => replaceCollectionByAttributes(target, changed, id), original);
+    .reduce((changed, { id }) => copyDefinitionIntoEntity(target, changed, id), original);
 
   const follow = <Item extends TreeItem>(item: Item): Item =>
     getOriginId(item) && !getDefinitionByReference(item, model) ? omit(item, originKeys) : item;

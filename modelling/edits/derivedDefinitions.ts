@@ -7,9 +7,9 @@ import { isSamePath } from '../itemPaths.ts';
 import { getDefinitionByReferenceWithoutReferenceDiffResolving } from '../navigation.ts';
 import { getNotDuplicatedValues } from '../references/differentValues.ts';
 import { filterRedundantReferenceDiff } from '../references/editDiff.ts';
-import { resolveVodaravoReferenceByDefinition } from '../references/polyglot.ts';
+import { resolvePolyglotReference } from '../references/polyglot.ts';
 import { referenceOnlyKeys } from '../references/referenceKeys.ts';
-import { isCrossTargetReference, isVodaravoReference } from '../references/referenceKinds.ts';
+import { isCrossTargetReference, isReferenceToPolyglot } from '../references/referenceKinds.ts';
 
 // A model definition that is derived is stored as a reference. To a person it is a field of its type, with a length or a
 // default that may differ here. The differences hold wherever the definition is used.
@@ -17,7 +17,7 @@ import { isCrossTargetReference, isVodaravoReference } from '../references/refer
 /** The polyglot definition that the model definition of this id follows. */
 export const findFollowedDefinition = (model: Model, { id }: Pick<TreeItem, 'id'>): Definition | undefined => {
   const stored = indexById(model.definitions?.properties).get(id);
-  return stored && isVodaravoReference(stored) && !isCrossTargetReference(stored, model)
+  return stored && isReferenceToPolyglot(stored) && !isCrossTargetReference(stored, model)
     ? getDefinitionByReferenceWithoutReferenceDiffResolving(stored, model)
     : undefined;
 };
@@ -40,7 +40,7 @@ export const getDerivedDefinition = (model: Model, field: Field): Field => {
   if (!definition) return field;
 
   const origin = omit(pick(field, referenceOnlyKeys), ['type']);
-  return { ...resolveVodaravoReferenceByDefinition(field, definition), ...origin } as Field;
+  return { ...resolvePolyglotReference(field, definition), ...origin } as Field;
 };
 
 /** Lets an edit work on the values that are shown. */

@@ -21,7 +21,7 @@ export interface EntityReference {
 }
 
 /** Lets an entity stand for a definition. It keeps its names, its place and its own properties, and loses its fields. */
-export const replaceCollectionByReference = (
+export const turnEntityIntoReference = (
   { target, model }: ModelOfTarget,
   { entityId, refIdPath, refType }: EntityReference,
 ): Model => {

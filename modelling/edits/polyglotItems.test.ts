@@ -6,7 +6,7 @@ import type { Model } from '../../model/model.ts';
 import { polyglotShop, takeFrom, text } from '../../testing/polyglotShop.ts';
 import { getEmptyModel } from '../items/newEntities.ts';
 import { changeChildren, getChildren } from './fieldTree.ts';
-import { replaceCollectionByAttributes } from './polyglotItems.ts';
+import { copyDefinitionIntoEntity } from './polyglotItems.ts';
 import { getShownItem } from './shownItems.ts';
 import { withoutField } from './withoutField.ts';
 
@@ -37,11 +37,7 @@ test('an entity gets its fields from where its definition has them', () => {
     },
   } as unknown as Model;
 
-  const { collections: [homes] = [], views: [view] = [] } = replaceCollectionByAttributes(
-    mongoDbTarget,
-    model,
-    'homes',
-  );
+  const { collections: [homes] = [], views: [view] = [] } = copyDefinitionIntoEntity(mongoDbTarget, model, 'homes');
   expect(homes).toMatchObject({ type: 'object', collectionName: 'homes', properties: [{ name: 'city' }] });
   expect(homes).not.toHaveProperty('refIdPath');
   expect(view?.properties?.[0]?.refIdPath).toEqual(['homes', homes?.properties?.[0]?.id]);
@@ -66,7 +62,7 @@ test('an entity with content of its own keeps where one use of its definitions d
     add('mobile'),
   ]);
 
-  const own = replaceCollectionByAttributes(mongoDbTarget, described, id);
+  const own = copyDefinitionIntoEntity(mongoDbTarget, described, id);
   const [home] = getChildren(own, [id]);
   expect(getChildren(own, [id, home!.id])).toMatchObject([
     { name: 'phone', comments: 'At night' },
@@ -74,7 +70,7 @@ test('an entity with content of its own keeps where one use of its definitions d
     { name: 'mobile' },
   ]);
   // Two people may do it, and merge their work.
-  expect(replaceCollectionByAttributes(mongoDbTarget, described, id).collections).toEqual(own.collections);
+  expect(copyDefinitionIntoEntity(mongoDbTarget, described, id).collections).toEqual(own.collections);
 });
 
 test('an index that a derived entity has for itself goes with the use of a definition that it meant', () => {

@@ -9,7 +9,7 @@ import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { getTopItems } from '../../model/modelParts.ts';
 import { omit } from '../../model/objects.ts';
-import { convertReferenceToAttributeByDefinition, convertReferenceToCollection } from '../convert/references.ts';
+import { convertReferenceToAttributeByDefinition, convertReferenceToEntity } from '../convert/references.ts';
 import { listNames } from '../items/idToNames.ts';
 import { keyListKinds } from '../keys/keyLinks.ts';
 import { getDefinitionByReference, isReference } from '../navigation.ts';
@@ -24,7 +24,7 @@ import {
 } from './referenceUse.ts';
 
 /** Gives an entity the content of its definition for its own. From then on it is edited like any other. */
-export const replaceCollectionByAttributes = (target: TargetConfigs, model: Model, id: Id): Model => {
+export const copyDefinitionIntoEntity = (target: TargetConfigs, model: Model, id: Id): Model => {
   const replaced = putContentInEntity({ target, model: removeReferencePathFromDefinition(model, [id]) }, id);
   if (!replaced) return model;
 
@@ -45,7 +45,7 @@ export const putContentInEntity = (
   if (!entity || !definition) return undefined;
 
   const { content: shown, path } = openChain({ target, model }, definition);
-  const { collection, idMap } = convertReferenceToCollection(entity, shown, (each) => takenIds.has(each));
+  const { collection, idMap } = convertReferenceToEntity(entity, shown, (each) => takenIds.has(each));
   const content = mapFieldsBelow(withoutKeyMarks(target, collection), asOwnField);
   return {
     model: { ...model, collections: changeById(model.collections ?? [], id, () => content) },

@@ -20,7 +20,7 @@ import { findAllReferences, isListedUser } from '../references/allReferences.ts'
 import { resolveEntityReferenceDiff } from '../references/polyglot.ts';
 import { referenceOnlyKeys } from '../references/referenceKeys.ts';
 import { isExternalReference } from '../references/referenceKinds.ts';
-import { getCollectionsIdsThatModelDefinitionCanAffect } from '../references/usage.ts';
+import { getEntityIdsAffectedByDefinition } from '../references/usage.ts';
 import { getDefinitionsBlock } from '../structure.ts';
 import { getStoredPath } from './changeItemAt.ts';
 import { changeField, findChild, getParent } from './fieldTree.ts';
@@ -118,9 +118,7 @@ export const putContentInField = (
 export const followReplacements = ({ target, model }: ModelOfTarget, replacements: readonly Replacement[]): Model => {
   const followed = followMoves(target, model, replacements);
   const findEntityIds = ({ newPath }: Replacement): readonly Id[] =>
-    newPath[0] === model.id
-      ? getCollectionsIdsThatModelDefinitionCanAffect(target, model, newPath)
-      : newPath.slice(0, 1);
+    newPath[0] === model.id ? getEntityIdsAffectedByDefinition(target, model, newPath) : newPath.slice(0, 1);
   const byEntity = Map.groupBy(
     replacements.flatMap((replacement) => findEntityIds(replacement).map((id) => ({ id, ...replacement }))),
     ({ id }) => id,

@@ -10,9 +10,9 @@ import { getItemById, indexFields } from '../fieldIndex.ts';
 import { getKeyLinksOf, type KeyRow, mapKeyRows } from '../keys/keyLinks.ts';
 import { isReference, isThere } from '../navigation.ts';
 import { noteAllUsers } from '../references/noteAllUsers.ts';
-import { isVodaravoReference } from '../references/referenceKinds.ts';
+import { isReferenceToPolyglot } from '../references/referenceKinds.ts';
 import { getShownIds } from '../references/shownIds.ts';
-import { getCollectionsIdsThatModelDefinitionCanAffect } from '../references/usage.ts';
+import { getEntityIdsAffectedByDefinition } from '../references/usage.ts';
 import { linkFields, withRelationships } from '../relationships/fieldLinks.ts';
 import { type ChangedTree, findChangedTrees } from './changedTrees.ts';
 import { forgetEnds, withoutShownFields } from './forgetFields.ts';
@@ -35,7 +35,7 @@ export const settleLinks = ({ target, model: edited }: ModelOfTarget, before: Mo
   const definitions = trees.filter(({ above }) => above.length > 0);
   const owners = new Set([
     ...trees.flatMap((tree) => (tree.above.length === 0 ? getPath(tree) : [])),
-    ...getCollectionsIdsThatModelDefinitionCanAffect(target, model, ...definitions.map(getPath)),
+    ...getEntityIdsAffectedByDefinition(target, model, ...definitions.map(getPath)),
     ...definitions.flatMap(({ before: old, after }) => findShowing(model, after ?? old)),
   ]);
   const joinsDefinitions =
@@ -90,7 +90,7 @@ const portions = 16;
 
 /** The differences of a model definition from its polyglot one hold wherever that is shown. */
 const findShowing = (model: Model, definition: TreeItem | undefined): readonly Id[] =>
-  isVodaravoReference(definition)
+  isReferenceToPolyglot(definition)
     ? (model.collections ?? [])
         .filter((entity) => getShownIds(model, entity).has(definition?.ref ?? ''))
         .map(({ id }) => id)

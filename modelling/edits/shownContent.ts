@@ -1,7 +1,7 @@
 import type { Entity } from '../../model/entity.ts';
 import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
-import { isVodaravoReference } from '../references/referenceKinds.ts';
+import { isReferenceToPolyglot } from '../references/referenceKinds.ts';
 import { changeInReference } from './referenceDifferences.ts';
 import { changeShownItem } from './shownItems.ts';
 
@@ -11,7 +11,7 @@ export const changeShownContent = (
   entity: Entity,
   change: <Content extends object>(content: Content) => Content,
 ): Entity => {
-  if (!isVodaravoReference(entity)) return change(entity);
+  if (!isReferenceToPolyglot(entity)) return change(entity);
 
   const reference = changeShownItem(model, entity, (shown) => ({
     ...shown,

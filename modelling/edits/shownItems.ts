@@ -4,9 +4,9 @@ import { omit, pick } from '../../model/objects.ts';
 import { isGroup } from '../../model/referenceDiff.ts';
 import { getDefinitionByReferenceWithoutReferenceDiffResolving } from '../navigation.ts';
 import { getNotDuplicatedValues } from '../references/differentValues.ts';
-import { resolveVodaravoReferenceByDefinition } from '../references/polyglot.ts';
+import { resolvePolyglotReference } from '../references/polyglot.ts';
 import { referenceOnlyKeys } from '../references/referenceKeys.ts';
-import { isVodaravoReference } from '../references/referenceKinds.ts';
+import { isReferenceToPolyglot } from '../references/referenceKinds.ts';
 
 /**
  * Lets an edit work on an entity, view or container as it is shown. One whose content comes from a polyglot model keeps
@@ -37,9 +37,9 @@ export const getShownItem = (model: Model, item: AnyItem): AnyItem => {
   const definition = findOrigin(model, item);
 
   return definition
-    ? { ...resolveVodaravoReferenceByDefinition(item, definition), ...pick(item, referenceOnlyKeys), properties: [] }
+    ? { ...resolvePolyglotReference(item, definition), ...pick(item, referenceOnlyKeys), properties: [] }
     : item;
 };
 
 const findOrigin = (model: Model, item: AnyItem): Definition | undefined =>
-  isVodaravoReference(item) ? getDefinitionByReferenceWithoutReferenceDiffResolving(item, model) : undefined;
+  isReferenceToPolyglot(item) ? getDefinitionByReferenceWithoutReferenceDiffResolving(item, model) : undefined;

@@ -12,7 +12,7 @@ import { changeItemsAt, getStoredPath } from './changeItemAt.ts';
 import { changeChildren, findChild, getChildren, isInForeignContent } from './fieldTree.ts';
 import { type FieldAtPath, forgetInKeys, forgetInRelationships, forgetInViews } from './forgetFields.ts';
 import type { ModelOfTarget } from './modelOfTarget.ts';
-import { replaceCollectionByAttributes } from './polyglotItems.ts';
+import { copyDefinitionIntoEntity } from './polyglotItems.ts';
 import { getReferencePaths, removeReferencePathFromDefinition, replaceReferences } from './referenceUse.ts';
 
 /** Removes a field and all that only made sense with it: relationships, parts of keys and indexes, fields of views. */
@@ -91,7 +91,7 @@ export const releaseUsers = ({ target, model }: ModelOfTarget, path: IdPath): Mo
     if (user.length > 1) return replaceReferences({ target, model: changed }, user, leadsThere);
 
     // The fields that a whole entity gets may refer to the definition once more.
-    const own = replaceCollectionByAttributes(target, changed, user[0] ?? '');
+    const own = copyDefinitionIntoEntity(target, changed, user[0] ?? '');
     return getChildren(own, user).reduce((left, { id }) => release(left, [...user, id]), own);
   };
   return users.reduce(release, model);

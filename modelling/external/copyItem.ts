@@ -6,7 +6,7 @@ import { getAssociatedId, type Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { omit, pick } from '../../model/objects.ts';
 import { mapProperties } from '../../model/treeWalks.ts';
-import { convertCollectionToField, convertReferenceToAttributeByDefinition } from '../convert/references.ts';
+import { convertEntityToField, convertReferenceToAttributeByDefinition } from '../convert/references.ts';
 import { getChildType } from '../fieldTypes/fieldTypes.ts';
 import { renewIds } from '../items/duplicate.ts';
 import { getName } from '../items/idToNames.ts';
@@ -105,7 +105,7 @@ const toField = (item: TreeItem, { target, jsonData: model }: ExternalModel): Fi
   const shown = resolveEntityReferenceDiff({ model, reference: item });
   const entity = { ...shown, ...pick(item, ['id', 'code']), collectionName: getName(item) } as Entity;
   const type = getChildType(target, entity.type === 'array' ? 'array' : 'document');
-  return convertCollectionToField({ target, entity, id: item.id, ...(type && { type }) });
+  return convertEntityToField({ target, entity, id: item.id, ...(type && { type }) });
 };
 
 const expandField = (field: Field, walk: Walk): Field => {

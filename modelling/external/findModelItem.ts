@@ -130,21 +130,21 @@ export const findModelItemByRelativePath = (model: Model, steps: readonly string
 
   return (
     (first === 'definitions' ? findItemByNames(model.definitions, rest, showIn(model)) : undefined) ??
-    findByBucketLevelPath(model, steps) ??
-    findByCollectionLevelPath(model, () => true, steps)
+    findFromContainer(model, steps) ??
+    findFromEntity(model, () => true, steps)
   );
 };
 
 /** The container, or what stands in it. Nothing stands in for a container when the path names none. */
-const findByBucketLevelPath = (model: Model, [first = '', ...rest]: readonly string[]): TreeItem | undefined => {
+const findFromContainer = (model: Model, [first = '', ...rest]: readonly string[]): TreeItem | undefined => {
   const [bucket] = indexByName(model.buckets ?? none).get(first) ?? [];
   if (!bucket || rest.length === 0) return bucket;
 
-  return findByCollectionLevelPath(model, (item) => item['bucketId'] === bucket.id && !item['parentCollection'], rest);
+  return findFromEntity(model, (item) => item['bucketId'] === bucket.id && !item['parentCollection'], rest);
 };
 
 /** An entity among the candidates, one that is nested in it, or a field of it. */
-const findByCollectionLevelPath = (
+const findFromEntity = (
   model: Model,
   isCandidate: (item: TreeItem) => boolean,
   [step = '', ...rest]: readonly string[],
@@ -158,7 +158,7 @@ const findByCollectionLevelPath = (
   }
 
   const parents = new Set<unknown>(called.map(({ id }) => id));
-  return findByCollectionLevelPath(model, (item) => parents.has(item['parentCollection']), rest);
+  return findFromEntity(model, (item) => parents.has(item['parentCollection']), rest);
 };
 
 const none: readonly TreeItem[] = [];

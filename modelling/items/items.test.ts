@@ -7,7 +7,7 @@ import type { Entity } from '../../model/entity.ts';
 import { withIdSource } from '../../model/ids.ts';
 import { renewIds } from './duplicate.ts';
 import { createNameChecker, getCheckedName } from '../names/uniqueNames.ts';
-import { getCollection, getEmptyModel, getView } from './newEntities.ts';
+import { getNewEntity, getEmptyModel, getView } from './newEntities.ts';
 import { getArrayItem, getConditionalItem, getDbRef, getField, getPatternField, getSubschema } from './newFields.ts';
 import { getBlockItem, getRelationship } from './newRelationships.ts';
 
@@ -130,7 +130,7 @@ test('a name that is taken gets a number, also inside a pattern', () => {
 test('a new entity has a block for its definitions, and the defaults of its target', () => {
   const siblings = [{ id: 'first', collectionName: 'New Collection' }];
 
-  expect(getCollection({ target: mongoDbTarget, id: 'a', siblings })).toMatchObject({
+  expect(getNewEntity({ target: mongoDbTarget, id: 'a', siblings })).toMatchObject({
     id: 'a',
     collectionName: 'New Collection_1',
     validationLevel: 'Off',
@@ -218,7 +218,7 @@ describe("a plugin's file of defaults", () => {
     expect(
       withNumbers(() => getBlockItem({ target, category: 'collection', fieldKeyword: 'indexes', entity })),
     ).toEqual({ id: '1', name: 'New index', kind, fill, columns: [{ id: '2', order: 'up' }] });
-    expect(getCollection({ target, data: { engine } })['indexes']).toMatchObject([{ fill }]);
+    expect(getNewEntity({ target, data: { engine } })['indexes']).toMatchObject([{ fill }]);
   });
 
   test('gives the model and its relationships each their own rows', () => {
@@ -229,7 +229,7 @@ describe("a plugin's file of defaults", () => {
   });
 
   test('gives entities a name from its list, which several may have', () => {
-    expect(getCollection({ target, siblings: [getCollection({ target })] }).collectionName).toBe('get');
+    expect(getNewEntity({ target, siblings: [getNewEntity({ target })] }).collectionName).toBe('get');
   });
 
   test('names a new view', () => {

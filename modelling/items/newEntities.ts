@@ -63,7 +63,7 @@ export interface NewEntity extends NewItem<Entity> {
   readonly isNested?: boolean | undefined;
 }
 
-export const getCollection = (entity: NewEntity): Entity => {
+export const getNewEntity = (entity: NewEntity): Entity => {
   const { target, id = getNewGuid(), siblings, data, model } = entity;
   const ofChild = entity.isNested ? getEntityModelConfig(target, 'nestedCollection', data, { model }) : undefined;
   const { snippet, ...values } = getNewValues('collection', { target, data: { ...ofChild, ...data }, model });
@@ -81,7 +81,7 @@ export const getCollection = (entity: NewEntity): Entity => {
 };
 
 /** An entity that takes nothing from its target, for content that brings everything. */
-export const getEmptyCollection = (): Entity => ({
+export const getEmptyEntity = (): Entity => ({
   id: getNewGuid(),
   type: 'object',
   collectionName: '',
@@ -89,7 +89,7 @@ export const getEmptyCollection = (): Entity => ({
   definitions: getEmptyDefinitions(),
 });
 
-export const getBucket = ({ id = getNewGuid(), siblings, ...given }: NewItem<Container>): Container => {
+export const getNewContainer = ({ id = getNewGuid(), siblings, ...given }: NewItem<Container>): Container => {
   const values = getNewValues('bucket', given);
   const name = getCheckedName({ name: textOf(values['name']) ?? '', fieldKeyword: 'name', siblings });
 

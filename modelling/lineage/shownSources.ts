@@ -4,7 +4,7 @@ import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
 import { getDefinitionByReference } from '../navigation.ts';
-import { isExternalReference, isVodaravoReference } from '../references/referenceKinds.ts';
+import { isExternalReference, isReferenceToPolyglot } from '../references/referenceKinds.ts';
 import { getFieldSources, getModelSources, type FieldSource } from './sources.ts';
 
 /**
@@ -14,7 +14,7 @@ import { getFieldSources, getModelSources, type FieldSource } from './sources.ts
 export const getEntitySources = (model: Model, entity: TreeItem): readonly FieldSource[] => {
   const followed = new Set<Id>();
   const getContent = (item: TreeItem): TreeItem | undefined => {
-    if (!isExternalReference(item) && !isVodaravoReference(item)) return item;
+    if (!isExternalReference(item) && !isReferenceToPolyglot(item)) return item;
 
     const definition = getDefinitionByReference(item, model);
     return definition && !followed.has(definition.id) && followed.add(definition.id) ? definition : undefined;

@@ -10,7 +10,7 @@ import { pick, textOf } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import type { View } from '../../model/view.ts';
 import { groupByParent } from '../entities/nesting.ts';
-import { getCollection, getEmptyDefinitions } from '../items/newEntities.ts';
+import { getNewEntity, getEmptyDefinitions } from '../items/newEntities.ts';
 import { reorganizeCompositeKeys } from '../keys/compositeKeys.ts';
 import { createNameChecker } from '../names/uniqueNames.ts';
 import { joinFields } from '../relationships/joinFields.ts';
@@ -157,7 +157,7 @@ const createEntityMaker = ({ target, collections = [], definitions = [], former 
       code: namer?.code(id, holder.code || (collectionName ?? '')),
       normalizationSourceFieldId: holder.id,
     };
-    return withIdsOf(getAssociatedId('entity', holder.id), () => getCollection({ target, data }));
+    return withIdsOf(getAssociatedId('entity', holder.id), () => getNewEntity({ target, data }));
   };
 };
 

@@ -10,7 +10,7 @@ import { isField } from '../checks/itemErrors.ts';
 import { findFollowedDefinition } from '../edits/derivedDefinitions.ts';
 import { isAmongCopies, isInsideCopy } from '../external/copies.ts';
 import { getParentEntityData } from '../owners.ts';
-import { getEditableState, isActiveForVodaravo } from '../references/overridable.ts';
+import { getEditableState, isActiveForPolyglot } from '../references/overridable.ts';
 import { drawnAsEntities, type Selection } from './itemOptions.ts';
 
 /**
@@ -53,11 +53,11 @@ const isFixedByPolyglotModel = (
   // The path is no value of the field, and has the button that updates it.
   if (!isOwnProperty || isAddedInReference(field) || descriptor.fieldKeyword === 'refPath') return false;
 
-  if (findFollowedDefinition(model, field)) return !isActiveForVodaravo({ isEditableReference: true }, descriptor);
+  if (findFollowedDefinition(model, field)) return !isActiveForPolyglot({ isEditableReference: true }, descriptor);
 
   return (
     isBelowPolyglotReference(field, model, path) &&
-    !isActiveForVodaravo(getEditableState(model, field, true), descriptor)
+    !isActiveForPolyglot(getEditableState(model, field, true), descriptor)
   );
 };
 

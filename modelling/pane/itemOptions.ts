@@ -10,7 +10,7 @@ import { indexById } from '../../model/indexById.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import type { Model } from '../../model/model.ts';
 import { beginsWith } from '../itemPaths.ts';
-import { getDefinitionCollectionsData } from '../references/usage.ts';
+import { getDrawnDefinitions } from '../references/usage.ts';
 import { getSuperclassOfRow } from './diagramRelationships.ts';
 import { withNested } from '../entities/membership.ts';
 import { getNestableEntities, getParentIds } from '../entities/nesting.ts';
@@ -60,7 +60,7 @@ const prepareOptions = (
 
   if (isEnd(descriptor) && checkFeature(selection.target, 'relationships.definitionRelationships')) {
     const { target, model } = selection;
-    return idsOf([...getDefinitionCollectionsData(target, model).collections, ...(model.collections ?? [])]);
+    return idsOf([...getDrawnDefinitions(target, model).collections, ...(model.collections ?? [])]);
   }
   if (isEndOfEdge(selection, descriptor, item)) {
     const bucketId: unknown = Reflect.get(item, 'bucketId');
@@ -153,7 +153,7 @@ const itemsOf = ({ target, model, path, diagramView }: Selection, source: string
 
 /** In the diagram of the model's definitions, relationships join those. */
 export const drawnAsEntities = (target: TargetConfigs, model: Model, path: IdPath): readonly Entity[] | undefined => {
-  const { collections, rootPath } = getDefinitionCollectionsData(target, model);
+  const { collections, rootPath } = getDrawnDefinitions(target, model);
   const isBlock = path.length === 2 && beginsWith(rootPath, path);
   return rootPath.length > 0 && (isBlock || beginsWith(path, rootPath)) ? collections : undefined;
 };

@@ -9,7 +9,7 @@ import { getObjectName, type NameKind } from '../labels/objectName.ts';
 import { isReference } from '../navigation.ts';
 import { findNamedDefinition } from '../polyglot/asOwnItem.ts';
 import { resolveEntityReferenceDiff } from '../references/polyglot.ts';
-import { isVodaravoReference } from '../references/referenceKinds.ts';
+import { isReferenceToPolyglot } from '../references/referenceKinds.ts';
 
 /** An item of a model, its own or another file's, in the tree from which a person picks fields. */
 export interface FieldNode {
@@ -62,7 +62,7 @@ export const setParents = (request: FieldNodeRequest): FieldNode => {
     name: getLabel(request) + (named ? `[${getObjectName(named, request.displayName)}]` : ''),
     parent: findParent(request, item),
     isRef,
-    isVodaravoRef: isRef && isVodaravoReference(data),
+    isVodaravoRef: isRef && isReferenceToPolyglot(data),
     getChildren: () =>
       (children ??= path.includes(data.id)
         ? []

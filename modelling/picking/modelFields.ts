@@ -5,7 +5,7 @@ import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import type { NameKind } from '../labels/objectName.ts';
-import { getDefinitionCollectionsData } from '../references/usage.ts';
+import { getDrawnDefinitions } from '../references/usage.ts';
 import { setParents, type FieldNode } from './fieldNodes.ts';
 
 export interface FieldsRequest {
@@ -55,7 +55,7 @@ const getDefinitionsNode = ({ target, model, displayName }: FieldsRequest): Fiel
 
 /** Some targets draw their definitions as entities, and join those. */
 const findDrawnDefinition = ({ target, model }: FieldsRequest, block: FieldNode, id: Id): FieldNode | undefined =>
-  [...getDefinitionCollectionsData(target, model).rootPath.slice(2), id].reduce<FieldNode | undefined>(
+  [...getDrawnDefinitions(target, model).rootPath.slice(2), id].reduce<FieldNode | undefined>(
     (node, childId) => node?.getChildren().find(({ source }) => source.id === childId),
     block,
   );

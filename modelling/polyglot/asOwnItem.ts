@@ -9,8 +9,8 @@ import { omit, withChanges } from '../../model/objects.ts';
 import { getCompositeKeywords } from '../keys/fieldKeys.ts';
 import { getDefinitionByReferenceWithoutReferenceDiffResolving, isReference } from '../navigation.ts';
 import { createRefText } from '../references/definitions.ts';
-import { resolveVodaravoReferenceByDefinition } from '../references/polyglot.ts';
-import { isVodaravoReference } from '../references/referenceKinds.ts';
+import { resolvePolyglotReference } from '../references/polyglot.ts';
+import { isReferenceToPolyglot } from '../references/referenceKinds.ts';
 import { mapIdPaths } from './mapIdPaths.ts';
 
 /**
@@ -26,7 +26,7 @@ export const asOwnItem = <Item extends TreeItem>(model: Model, item: Item): Item
 };
 
 const resolve = (model: Model, item: TreeItem): TreeItem => {
-  const isResolved = isVodaravoReference(item) || ('collectionName' in item && isReference(item));
+  const isResolved = isReferenceToPolyglot(item) || ('collectionName' in item && isReference(item));
   const definition = isResolved && getDefinitionByReferenceWithoutReferenceDiffResolving(item, model);
   if (!definition) return item;
 
@@ -37,14 +37,14 @@ const resolve = (model: Model, item: TreeItem): TreeItem => {
 const resolveAsEntity = memoizeWith((entity: TreeItem, definition: Definition): TreeItem => {
   const marks = getCompositeKeywords(definition).filter((keyword) => typeof definition[keyword] === 'boolean');
   const ofField = ['name', 'childType', 'required', 'compositeKey', ...marks];
-  return { ...omit(resolveVodaravoReferenceByDefinition(entity, definition), ofField), type: 'object' };
+  return { ...omit(resolvePolyglotReference(entity, definition), ofField), type: 'object' };
 });
 
-const resolveOnce = memoizeWith(resolveVodaravoReferenceByDefinition);
+const resolveOnce = memoizeWith(resolvePolyglotReference);
 
 const resolveAll = memoizeWith((block: TreeItem, polyglot: Definitions): TreeItem => {
   const properties = mapList(block.properties ?? [], (field) => {
-    const definition = isVodaravoReference(field) && indexById(polyglot.properties).get(field.ref ?? '');
+    const definition = isReferenceToPolyglot(field) && indexById(polyglot.properties).get(field.ref ?? '');
     return definition ? (resolveOnce(field, definition) as Field) : field;
   });
   return withChanges(block, { properties });
@@ -81,7 +81,7 @@ export const findOwnReference = (
   { id: modelId, definitions }: Pick<Model, 'id' | 'definitions'>,
   reference: TreeItem,
 ): Pick<Field, 'refType' | 'ref' | 'refIdPath' | '$ref'> | undefined => {
-  const follower = isVodaravoReference(reference) ? findOwnDefinition(definitions, reference.ref) : undefined;
+  const follower = isReferenceToPolyglot(reference) ? findOwnDefinition(definitions, reference.ref) : undefined;
   if (!definitions || !follower) return undefined;
   const { id, name = '' } = follower;
   return { refType: 'model', ref: id, refIdPath: [modelId, definitions.id, id], $ref: createRefText('model', [name]) };
@@ -105,7 +105,7 @@ const findFollowingDefinitions = memoizeWith(
   ({ properties = [] }: Definitions): ReadonlyMap<Id, Field> =>
     new Map(
       properties
-        .filter(isVodaravoReference)
+        .filter(isReferenceToPolyglot)
         .toReversed()
         .map((field) => [field.ref ?? '', field]),
     ),

@@ -5,7 +5,7 @@ import type { Definition, DefinitionEntityType, TreeItem } from '../../model/fie
 import { getNewGuid, type Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
-import type { Model, VodaravoModelPath } from '../../model/model.ts';
+import type { Model, PolyglotModelPath } from '../../model/model.ts';
 import { getLinkKind } from '../external/links.ts';
 import { getCheckedName } from '../names/uniqueNames.ts';
 
@@ -22,7 +22,7 @@ export const canDerive = (target: TargetConfigs): boolean =>
 export const canConvertToPolyglot = (target: TargetConfigs): boolean =>
   !checkFeature(target, 'vodaravo.disableConvertToVodaravoModel');
 
-export type PolyglotLink = VodaravoModelPath & { readonly vodaravoModelPath: string };
+export type PolyglotLink = PolyglotModelPath & { readonly vodaravoModelPath: string };
 
 export const getLinks = ({ vodaravoModelPaths = [] }: Model): readonly PolyglotLink[] =>
   vodaravoModelPaths.filter((row): row is PolyglotLink => typeof row.vodaravoModelPath === 'string');

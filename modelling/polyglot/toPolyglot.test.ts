@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { atOnce } from '../../common/breathe.ts';
-import { jsonTarget as target, mongoDbTarget, vodaravoTarget } from '../../config/builtInTargets.ts';
+import { jsonTarget as target, mongoDbTarget, polyglotTarget } from '../../config/builtInTargets.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
@@ -39,7 +39,7 @@ test('a model of definitions alone gives an entity for each, with what they refe
   const { polyglotModel, objectIds } = atOnce(
     convertToPolyglot({
       target,
-      polyglotTarget: vodaravoTarget,
+      polyglotTarget,
       model,
       withViews: false,
     }),
@@ -68,7 +68,7 @@ test('an entity that shows a definition gets fields of its own, also where anoth
     const collections = [{ ...table('home', []), ...reference, type: 'reference' as const }, ...others];
     const definitions = { ...empty.definitions!, properties: [definition] };
     const model = { ...empty, collections, definitions };
-    return atOnce(convertToPolyglot({ target, polyglotTarget: vodaravoTarget, model, withViews: false })).own;
+    return atOnce(convertToPolyglot({ target, polyglotTarget, model, withViews: false })).own;
   };
   const [home] = convert().collections!;
   const { collections = [] } = convert(table('copy', home!.properties!));
@@ -94,9 +94,7 @@ test('a model takes normalized copies of itself again and again, and repeats no 
   ].map((entity) => ({ ...entity, bucketId: undefined }));
   let model: Model = { ...getEmptyModel(mongoDbTarget), collections };
   for (const path of ['one.json', 'two.json', 'two.json', 'three.json']) {
-    const { polyglotModel } = atOnce(
-      convertToPolyglot({ ...normalizing, polyglotTarget: vodaravoTarget, model, withViews: true }),
-    );
+    const { polyglotModel } = atOnce(convertToPolyglot({ ...normalizing, polyglotTarget, model, withViews: true }));
     ({ model } = takeFrom({ ...normalizing, model, polyglotModel, path }));
     for (const each of [polyglotModel, model]) {
       const ids = listNames(getTopItems(each)).map(([id]) => id);

@@ -10,11 +10,11 @@ import { getFieldPaths, type RelationshipRecord } from '../../model/relationship
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import { listEntitiesAndViews } from '../../model/modelParts.ts';
-import { convertFieldToCollection } from '../convert/references.ts';
-import { replaceCollectionByAttributes } from '../edits/polyglotItems.ts';
+import { convertFieldToEntity } from '../convert/references.ts';
+import { copyDefinitionIntoEntity } from '../edits/polyglotItems.ts';
 import { replaceReferenceByAttributes } from '../edits/referenceUse.ts';
 import { getName } from '../items/idToNames.ts';
-import { getBucket, getEmptyDefinitions, getEmptyModel } from '../items/newEntities.ts';
+import { getNewContainer, getEmptyDefinitions, getEmptyModel } from '../items/newEntities.ts';
 import { deleteRelationshipLinks } from '../items/relationshipLinks.ts';
 import { isReference } from '../navigation.ts';
 import { getNonStructureDefinitionsWithPath } from '../references/definitions.ts';
@@ -57,7 +57,7 @@ export function* convertToPolyglot(request: PolyglotRequest): Sliced<MadePolyglo
   const unlinked = breakAllLinks({ target, model });
   // A source may hold, from an earlier time, what an entity gets now as its own content.
   const own = yield* separateObjects(withOwnContent(target, unlinked), listEntitiesAndViews(unlinked));
-  const given = hasOnlyDefinitions(own) ? convertDefinitionsToCollections(request, own) : own;
+  const given = hasOnlyDefinitions(own) ? convertDefinitionsToEntities(request, own) : own;
   const offered = withViews ? given : { ...given, views: [] };
   const converted = yield* separateObjects(
     yield* convertModelToTarget({ from: target, to: polyglotTarget, model: offered }),
@@ -114,7 +114,7 @@ export const listTiedToOtherFiles = (model: Model): readonly string[] =>
 const withOwnContent = (target: TargetConfigs, model: Model): Model =>
   (model.collections ?? [])
     .filter(isReference)
-    .reduce((changed, { id }) => replaceCollectionByAttributes(target, changed, id), withOwnDefinitions(target, model));
+    .reduce((changed, { id }) => copyDefinitionIntoEntity(target, changed, id), withOwnDefinitions(target, model));
 
 const withOwnDefinitions = (target: TargetConfigs, model: Model): Model =>
   getObjects(model, 'modelDefinition')
@@ -128,13 +128,16 @@ const withOwnDefinitions = (target: TargetConfigs, model: Model): Model =>
 export const hasOnlyDefinitions = ({ collections = [], definitions }: Model): boolean =>
   collections.length === 0 && getNonStructureDefinitionsWithPath(definitions?.properties).length > 0;
 
-const convertDefinitionsToCollections = ({ target, polyglotTarget }: PolyglotRequest, model: Model): Model => {
-  const container = getBucket({ target: polyglotTarget, data: { name: getText(polyglotTarget, 'NEW___BUCKET_NAME') } });
+const convertDefinitionsToEntities = ({ target, polyglotTarget }: PolyglotRequest, model: Model): Model => {
+  const container = getNewContainer({
+    target: polyglotTarget,
+    data: { name: getText(polyglotTarget, 'NEW___BUCKET_NAME') },
+  });
   const { definitions = getEmptyDefinitions() } = model;
   const resolve = createReplacer({ target, model, isReplaced: () => true });
   const collections = getNonStructureDefinitionsWithPath(definitions.properties).flatMap(({ item }) =>
     (resolve({ id: '', properties: [item] }).properties ?? []).map((field) =>
-      convertFieldToCollection(field, container.id),
+      convertFieldToEntity(field, container.id),
     ),
   );
   const fromEntity = (end: RelationshipRecord['parentField']) =>

@@ -14,7 +14,7 @@ import { getDefinitionByReferenceWithoutReferenceDiffResolving } from '../naviga
 import { relationshipLinkKeys } from '../items/relationshipLinks.ts';
 import { getNotDuplicatedValues } from './differentValues.ts';
 import { filterRedundantReferenceDiff } from './editDiff.ts';
-import { getEditableState, isActiveForVodaravo } from './overridable.ts';
+import { getEditableState, isActiveForPolyglot } from './overridable.ts';
 import { resolveEntityReferenceDiff } from './polyglot.ts';
 import { definitionOnlyKeys, placeKeys, referenceOnlyKeys } from './referenceKeys.ts';
 
@@ -85,7 +85,7 @@ const filterBlockedProperties = (
     each.fieldKeyword &&
     each.fieldKeyword in changed &&
     each.changeAction &&
-    !isActiveForVodaravo(getEditableState(model, field, true), each)
+    !isActiveForPolyglot(getEditableState(model, field, true), each)
       ? each.fieldKeyword
       : [],
   );

@@ -2,7 +2,7 @@ import type { PropertyDescriptor } from '../../config/descriptors/propertyDescri
 import type { TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { isReference } from '../navigation.ts';
-import { isCrossTargetReference, isVodaravoReference } from './referenceKinds.ts';
+import { isCrossTargetReference, isReferenceToPolyglot } from './referenceKinds.ts';
 
 /** How far the properties of an item may differ from the polyglot definition that it comes from. */
 export interface EditableState {
@@ -18,7 +18,7 @@ export interface EditableState {
 /** The state of an item that is, or stands inside of, a polyglot reference. */
 export const getEditableState = (model: Model, item: TreeItem, isInsidePolyglotEntity: boolean): EditableState => {
   const { refIdPath, refType } = item;
-  const isPolyglot = isVodaravoReference(item) && !isCrossTargetReference(item, model);
+  const isPolyglot = isReferenceToPolyglot(item) && !isCrossTargetReference(item, model);
 
   return {
     isEditableReference: isPolyglot || isInsidePolyglotEntity,
@@ -29,7 +29,7 @@ export const getEditableState = (model: Model, item: TreeItem, isInsidePolyglotE
 };
 
 /** Whether a property may differ from what the polyglot definition says. */
-export const isActiveForVodaravo = (state: EditableState, descriptor: PropertyDescriptor): boolean => {
+export const isActiveForPolyglot = (state: EditableState, descriptor: PropertyDescriptor): boolean => {
   const { isEditableReference, isEditableReferenceDifReference, isRootReferenceInVodaravoEntity } = state;
   if (!isEditableReference) return false;
   if (state.refIdPath && state.refType !== 'vodaravo' && !isRootReferenceInVodaravoEntity) return false;

@@ -7,8 +7,8 @@ import { updateReferenceDiffByPath } from './editDiff.ts';
 import { generateReferenceDiff } from './generateDiff.ts';
 import { getNotDuplicatedValues } from './differentValues.ts';
 import { getReferenceNames } from './referenceNames.ts';
-import { isActiveForVodaravo } from './overridable.ts';
-import { resolveEntityReferenceDiff, resolveVodaravoReferenceByDefinition } from './polyglot.ts';
+import { isActiveForPolyglot } from './overridable.ts';
+import { resolveEntityReferenceDiff, resolvePolyglotReference } from './polyglot.ts';
 
 const city: Field = { id: 'city', type: 'string', name: 'city', description: 'Where', required: true };
 const street: Field = { id: 'street', type: 'string', name: 'street' };
@@ -65,7 +65,7 @@ describe('the differences of a reference', () => {
       target: jsonTarget,
       model,
       reference,
-      content: { ...resolveVodaravoReferenceByDefinition(reference, definition), ...values },
+      content: { ...resolvePolyglotReference(reference, definition), ...values },
       onBlocked: (warning) => blocked.push(warning),
     });
   const generate = (...properties: Field[]): TreeItem => generateOf({ properties });
@@ -126,14 +126,14 @@ test.each([
 test('a polyglot reference can be shown as the item that it stands for', () => {
   const bucket: Definition = { id: 'shop', type: '', definitionEntityType: 'bucket', name: 'Shop', description: 'All' };
 
-  expect(resolveVodaravoReferenceByDefinition(reference, definition)).toEqual({
+  expect(resolvePolyglotReference(reference, definition)).toEqual({
     id: 'buyer',
     type: 'document',
     name: 'Customer',
     collectionName: 'Buyer',
     properties: definition.properties,
   });
-  expect(resolveVodaravoReferenceByDefinition({ id: 'mine', name: 'Mine' }, bucket)).toEqual({
+  expect(resolvePolyglotReference({ id: 'mine', name: 'Mine' }, bucket)).toEqual({
     id: 'mine',
     type: 'bucket',
     name: 'Mine',
@@ -146,10 +146,10 @@ test('only some properties may differ from the definition', () => {
   const root = { isEditableReference: true, isRootReferenceInVodaravoEntity: true };
 
   expect([
-    isActiveForVodaravo({ isEditableReference: false }, rename),
-    isActiveForVodaravo({ isEditableReference: true }, rename),
-    isActiveForVodaravo(root, rename),
-    isActiveForVodaravo(root, { ...rename, enableForReference: true }),
-    isActiveForVodaravo({ isEditableReference: true }, { fieldType: 'select', changeAction: 'changeTypeOfField' }),
+    isActiveForPolyglot({ isEditableReference: false }, rename),
+    isActiveForPolyglot({ isEditableReference: true }, rename),
+    isActiveForPolyglot(root, rename),
+    isActiveForPolyglot(root, { ...rename, enableForReference: true }),
+    isActiveForPolyglot({ isEditableReference: true }, { fieldType: 'select', changeAction: 'changeTypeOfField' }),
   ]).toEqual([false, true, false, true, false]);
 });

@@ -13,7 +13,7 @@ import {
 } from '../navigation.ts';
 import { getParentEntityData } from '../owners.ts';
 import { definitionOnlyKeys, placeKeys, referenceOnlyKeys } from './referenceKeys.ts';
-import { isVodaravoReference } from './referenceKinds.ts';
+import { isReferenceToPolyglot } from './referenceKinds.ts';
 
 /** The definition as one reference to it shows it, with the differences that the reference has. */
 export const resolveEntityReferenceDiff = ({
@@ -35,7 +35,7 @@ export const withOwnDefinitionsOf = (model: Model, reference: TreeItem, entity: 
   reference.refType === 'internal' && entity ? { ...model, collections: [entity] } : model;
 
 /** An entity, view, container or relationship whose content comes from a polyglot model, as one item. */
-export const resolveVodaravoReferenceByDefinition = (reference: TreeItem, definition: Definition): TreeItem => {
+export const resolvePolyglotReference = (reference: TreeItem, definition: Definition): TreeItem => {
   const { definitionEntityType } = definition;
   const item: TreeItem = {
     ...omit(resolveDiffOfTree(definition, reference.referenceDiff), [...definitionOnlyKeys, ...placeKeys]),
@@ -44,14 +44,14 @@ export const resolveVodaravoReferenceByDefinition = (reference: TreeItem, defini
   };
   // Inside, definitions are found by their ids: the paths are those of the polyglot model.
   const resolved = mapPropertiesWithDefinitions(item, (below) =>
-    isVodaravoReference(below) ? omit(below, ['refIdPath']) : below,
+    isReferenceToPolyglot(below) ? omit(below, ['refIdPath']) : below,
   );
 
   return definitionEntityType === 'bucket' && !resolved.type ? { ...resolved, type: 'bucket' } : resolved;
 };
 
 /** What an item inside of a polyglot entity is there. Nothing for items that stand elsewhere. */
-export const getVodaravoItemCategory = (
+export const getPolyglotItemCategory = (
   model: Model,
   path: IdPath,
 ): 'referenceRoot' | 'reference' | 'field' | 'definitions' | undefined => {

@@ -3,7 +3,7 @@ import type { Model } from '../../model/model.ts';
 import { getDefinitionByReferenceWithoutReferenceDiffResolving, isReference } from '../navigation.ts';
 
 /** Its content comes from a polyglot model that this one derives from, with differences of its own. */
-export const isVodaravoReference = (item: TreeItem | undefined): boolean =>
+export const isReferenceToPolyglot = (item: TreeItem | undefined): boolean =>
   isReference(item) && item?.refType === 'vodaravo';
 
 export const isExternalReference = (item: TreeItem | undefined): boolean =>
@@ -21,7 +21,7 @@ export const isCrossTargetDefinition = (definition: Definition | undefined, mode
 
 export const isCrossTargetReference = (item: TreeItem | undefined, model: Model): boolean =>
   item !== undefined &&
-  isVodaravoReference(item) &&
+  isReferenceToPolyglot(item) &&
   isCrossTargetDefinition(getDefinitionByReferenceWithoutReferenceDiffResolving(item, model), model);
 
 /** Its definition belongs to another model or file. Whatever is edited below it stays in its differences. */
@@ -30,10 +30,10 @@ export const isForeignReference = (item: TreeItem | undefined, model: Model): bo
   const isInForeignBlock =
     blockId !== undefined && [model.externalDefinitions?.id, model.vodaravoDefinitions?.id].includes(blockId);
 
-  return isInForeignBlock || isVodaravoReference(item) || isExternalReference(item);
+  return isInForeignBlock || isReferenceToPolyglot(item) || isExternalReference(item);
 };
 
 /** The marks of keys and relationships stand on the fields that it shows, in its differences. All others bear them. */
 export const marksShownFields = (item: TreeItem | undefined, model: Model): boolean =>
   (isReference(item) && 'collectionName' in (item ?? {})) ||
-  (isVodaravoReference(item) && !isCrossTargetReference(item, model));
+  (isReferenceToPolyglot(item) && !isCrossTargetReference(item, model));

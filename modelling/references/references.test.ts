@@ -7,7 +7,7 @@ import { findAllReferences, mapReferencesInPropertiesAndDefinitions } from './al
 import { findSourceDefinitions, insertDefinitionToSource, mergeDefinitions } from './definitionSources.ts';
 import { getFieldPathByNamePath } from '../names/namePaths.ts';
 import { fillReference, startUnfolding, type Unfolding } from './resolveReferences.ts';
-import { getCollectionsIdsThatModelDefinitionCanAffect } from './usage.ts';
+import { getEntityIdsAffectedByDefinition } from './usage.ts';
 
 const city: Field = { id: 'city', type: 'string', name: 'city' };
 const address: Field = { id: 'address', type: 'document', childType: 'object', name: 'Address', properties: [city] };
@@ -65,7 +65,7 @@ describe('a reference', () => {
 
   test('makes its entity depend on the definition, and on all above what changed', () => {
     const affected = (...path: string[]) =>
-      getCollectionsIdsThatModelDefinitionCanAffect(jsonTarget, model, ['model', 'block', ...path]);
+      getEntityIdsAffectedByDefinition(jsonTarget, model, ['model', 'block', ...path]);
 
     expect([affected('address'), affected('address', 'city'), affected()]).toEqual([['person'], ['person'], []]);
   });
@@ -86,11 +86,7 @@ describe('a reference', () => {
       ['model', 'block', 'town'],
     ];
     const find = (...wanted: string[][]) =>
-      getCollectionsIdsThatModelDefinitionCanAffect(
-        jsonTarget,
-        { ...model, collections, definitions },
-        ...wanted,
-      ).toSorted();
+      getEntityIdsAffectedByDefinition(jsonTarget, { ...model, collections, definitions }, ...wanted).toSorted();
 
     for (const wanted of [paths, ...paths.map((path) => [path])]) expect(find(...wanted)).toEqual(['person', 'shop']);
   });

@@ -12,14 +12,14 @@ import { getDefinitionByReference, getItemByPathWithoutResolvedReferenceDiff, is
  * The entities whose content depends on any of these model definitions, or on something in them. Asked for one after
  * another, definitions that refer to each other would be followed anew each time.
  */
-export const getCollectionsIdsThatModelDefinitionCanAffect = (
+export const getEntityIdsAffectedByDefinition = (
   target: TargetConfigs,
   model: Model,
   ...paths: readonly IdPath[]
 ): readonly Id[] => {
   const entities = indexById(model.collections);
   const affected = [...findReferrers(model, paths)].filter((id) => entities.has(id));
-  return [...new Set([...affected, ...paths.flatMap((path) => getDefinitionCollectionRefs(target, model, path))])];
+  return [...new Set([...affected, ...paths.flatMap((path) => getDrawnDefinitionIds(target, model, path))])];
 };
 
 /** A change below a definition concerns whoever refers to the definition, too, and whoever refers to those. */
@@ -46,7 +46,7 @@ const findReferrers = (model: Model, paths: readonly IdPath[]): ReadonlySet<Id> 
   return referrers;
 };
 
-export interface DefinitionCollections {
+export interface DrawnDefinitions {
   /** In the form of entities, so that a diagram can draw them. */
   readonly collections: readonly Entity[];
   /** Where those definitions stand in the model. */
@@ -54,7 +54,7 @@ export interface DefinitionCollections {
 }
 
 /** The model definitions that the target draws as if they were entities. */
-export const getDefinitionCollectionsData = (target: TargetConfigs, model: Model): DefinitionCollections => {
+export const getDrawnDefinitions = (target: TargetConfigs, model: Model): DrawnDefinitions => {
   const { definitions } = model;
   if (!definitions || !checkFeature(target, 'erdDefinitions.enabled')) return { collections: [], rootPath: [] };
 
@@ -71,8 +71,8 @@ export const getDefinitionCollectionsData = (target: TargetConfigs, model: Model
 };
 
 /** The definitions on a path that are drawn as entities. */
-const getDefinitionCollectionRefs = (target: TargetConfigs, model: Model, path: IdPath): readonly Id[] =>
-  getDefinitionCollectionsData(target, model)
+const getDrawnDefinitionIds = (target: TargetConfigs, model: Model, path: IdPath): readonly Id[] =>
+  getDrawnDefinitions(target, model)
     .collections.map(({ id }) => id)
     .filter((id) => path.includes(id));
 

@@ -10,7 +10,7 @@ import { getKeyLinksOf } from '../keys/keyLinks.ts';
 import { getItemByPath, isReference } from '../navigation.ts';
 import { findAllReferences, type FoundReference } from './allReferences.ts';
 import { resolveEntityReferenceDiff } from './polyglot.ts';
-import { isVodaravoReference } from './referenceKinds.ts';
+import { isReferenceToPolyglot } from './referenceKinds.ts';
 
 /** A place that a change of an attribute concerns. */
 export interface Use {
@@ -111,7 +111,7 @@ const indexUsers = memoize((model: Model) => {
 
 /** A derived entity or definition holds none of the fields that it shows. */
 const findShownReferences = (model: Model, reference: TreeItem, above: IdPath = []): readonly FoundReference[] => {
-  const shown = isVodaravoReference(reference) ? resolveEntityReferenceDiff({ model, reference }) : undefined;
+  const shown = isReferenceToPolyglot(reference) ? resolveEntityReferenceDiff({ model, reference }) : undefined;
   return shown ? findAllReferences(shown, [...above, reference.id]) : [];
 };
 

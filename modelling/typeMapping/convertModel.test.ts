@@ -6,7 +6,7 @@ import {
   dynamoDbTarget,
   jsonTarget,
   mongoDbTarget,
-  vodaravoTarget,
+  polyglotTarget,
 } from '../../config/builtInTargets.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field } from '../../model/field.ts';
@@ -32,12 +32,12 @@ test.each([
   [mongoDbTarget, 'objectId', {}, 'string', 'string', 'varchar varchar'],
   [mongoDbTarget, 'document', {}, 'object', 'map', 'object'],
   [mongoDbTarget, 'binary', {}, 'string', 'binary', 'binary varbinary'],
-  [vodaravoTarget, 'date', {}, 'string date', 'string date', 'date'],
-  [vodaravoTarget, 'integer', { mode: 'bigint' }, 'integer', 'number', 'integer bigint'],
-  [vodaravoTarget, 'boolean', {}, 'boolean', 'boolean', 'boolean'],
+  [polyglotTarget, 'date', {}, 'string date', 'string date', 'date'],
+  [polyglotTarget, 'integer', { mode: 'bigint' }, 'integer', 'number', 'integer bigint'],
+  [polyglotTarget, 'boolean', {}, 'boolean', 'boolean', 'boolean'],
   [dynamoDbTarget, 'stringSet', {}, 'array', 'stringSet', 'array'],
 ])('%#. a field of one target finds its type in others', (from, type, values, json, dynamoDb, vodaravo) => {
-  const types = [jsonTarget, dynamoDbTarget, vodaravoTarget].map((to) => convert(from, to, type, values));
+  const types = [jsonTarget, dynamoDbTarget, polyglotTarget].map((to) => convert(from, to, type, values));
   expect(types).toEqual([json, dynamoDb, vodaravo]);
 });
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { mongoDbTarget, vodaravoTarget } from '../../config/builtInTargets.ts';
+import { mongoDbTarget, polyglotTarget } from '../../config/builtInTargets.ts';
 import { pick } from '../../model/objects.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { convertFieldType } from './convertTypes.ts';
@@ -14,6 +14,6 @@ test.each([
   [{ type: 'blob', mode: 'clob' }, exampleTarget, { length: 255, hasMaxLength: true }],
   [{ type: 'binary', length: 16 }, mongoDbTarget, {}],
 ])('%#. the size of a polyglot field is said as the target says it', (values, to, sizes) => {
-  const converted = convertFieldType({ from: vodaravoTarget, to }, { id: 'a', ...values });
+  const converted = convertFieldType({ from: polyglotTarget, to }, { id: 'a', ...values });
   expect(pick(converted, ['length', 'maxLength', 'hasMaxLength'])).toEqual(sizes);
 });

@@ -4,7 +4,7 @@ import { addField } from '../../ui/editing/fields/addFields.ts';
 import { removeFields } from '../../ui/editing/fields/removeFields.ts';
 import { duplicateSelected } from '../../ui/editing/items/pasteItems.ts';
 import { removeObjects } from '../../ui/editing/items/removeObjects.ts';
-import { addERDCollectionsSelection } from '../../ui/editing/selection/selectAll.ts';
+import { selectAllBoxes } from '../../ui/editing/selection/selectAll.ts';
 import { createLargeModel } from '../../testing/largeModel.ts';
 import type { WindowServices } from '../../ui/store/services.ts';
 import { createWindowStore, type Thunk } from '../../ui/store/store.ts';
@@ -28,7 +28,7 @@ export const measures: readonly Measure[] = [1250, 5000].flatMap((count) => {
 
   return [
     measure(`duplicate ${count} entities`, (dispatch) => {
-      dispatch(addERDCollectionsSelection);
+      dispatch(selectAllBoxes);
       dispatch(duplicateSelected);
     }),
     measure('  move them to another container', changeContainer({ ids: idsOf(collections), bucketId: undefined })),

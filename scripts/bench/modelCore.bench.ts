@@ -6,7 +6,7 @@ import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { getItemById } from '../../modelling/fieldIndex.ts';
 import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
-import { getCollection } from '../../modelling/items/newEntities.ts';
+import { getNewEntity } from '../../modelling/items/newEntities.ts';
 import { getField, getReference } from '../../modelling/items/newFields.ts';
 import { getDefinitionByReference, getItemByPath } from '../../modelling/navigation.ts';
 import { getParentEntityData } from '../../modelling/owners.ts';
@@ -92,7 +92,7 @@ const operations: Readonly<Record<string, (sample: Sample, use: Use) => unknown>
     resolveEntityReferenceDiff({ model, reference }),
   'a new field': (sample, use) =>
     getField({ target: jsonTarget, type: 'string', siblings: entityOf(sample, use)?.properties ?? [] }),
-  'a new entity': ({ model }) => getCollection({ target: jsonTarget, siblings: model.collections ?? [] }),
+  'a new entity': ({ model }) => getNewEntity({ target: jsonTarget, siblings: model.collections ?? [] }),
   'a new reference': (sample, use) =>
     getReference({
       $ref: use.reference.$ref ?? '',

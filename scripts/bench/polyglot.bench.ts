@@ -1,5 +1,5 @@
 import { atOnce } from '../../common/breathe.ts';
-import { mongoDbTarget, vodaravoTarget } from '../../config/builtInTargets.ts';
+import { mongoDbTarget, polyglotTarget } from '../../config/builtInTargets.ts';
 import type { Model } from '../../model/model.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { breakAllLinks } from '../../modelling/polyglot/breakLink.ts';
@@ -20,7 +20,7 @@ export const measures: readonly Measure[] = [800, 5000].flatMap((count) =>
         times.push(`${formatTime(performance.now() - start)} to ${name}`);
         return result;
       };
-      const request = { target: mongoDbTarget, polyglotTarget: vodaravoTarget, model: createLargeModel(count).model };
+      const request = { target: mongoDbTarget, polyglotTarget, model: createLargeModel(count).model };
       const { polyglotModel } = time('make the source', () =>
         atOnce(convertToPolyglot({ ...request, withViews: true })),
       );

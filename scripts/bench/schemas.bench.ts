@@ -1,6 +1,6 @@
 import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
-import { convertJsonSchemaToCollection } from '../../formats/jsonSchema/readSchema.ts';
-import { convertCollectionToJsonSchema, type SchemaType } from '../../formats/jsonSchema/writeSchema.ts';
+import { convertJsonSchemaToEntity } from '../../formats/jsonSchema/readSchema.ts';
+import { convertEntityToJsonSchema, type SchemaType } from '../../formats/jsonSchema/writeSchema.ts';
 import { getSampleDocument } from '../../formats/samples/sampleDocument.ts';
 import { createLargeModel } from '../../testing/largeModel.ts';
 import { medianTime, type Measure } from './measure.ts';
@@ -9,9 +9,9 @@ export const measures: readonly Measure[] = [1250, 5000].flatMap((count): readon
   const { model } = createLargeModel(count);
   const { collections = [] } = model;
   const writeAll = (schemaType: SchemaType) =>
-    collections.map((collection) => convertCollectionToJsonSchema({ target, model, collection, schemaType }));
+    collections.map((collection) => convertEntityToJsonSchema({ target, model, collection, schemaType }));
   const readAll = (schemas = writeAll('extended')) =>
-    medianTime(() => schemas.map((schema) => convertJsonSchemaToCollection({ target, model, schema })), 3);
+    medianTime(() => schemas.map((schema) => convertJsonSchemaToEntity({ target, model, schema })), 3);
   const sampleAll = async () => {
     for (const collection of collections) await getSampleDocument({ target, model, collection });
   };

@@ -9,7 +9,7 @@ import type { Model } from '../../model/model.ts';
 import { installDiagramBench } from '../../ui/diagram/canvas/bench.tsx';
 import type { DiagramActions } from '../../diagrams/actions.ts';
 import { Diagram, type DiagramHandle } from '../../ui/diagram/canvas/Diagram.tsx';
-import { changeBoxes, moveCollections } from '../../diagrams/layout/boxes.ts';
+import { changeBoxes, moveLayoutBoxes } from '../../diagrams/layout/boxes.ts';
 import { toScreen } from '../../diagrams/view.ts';
 import type { ErdLayout, Point } from '../../model/layout.ts';
 import { createDiagramTexts } from '../../ui/diagram/page/diagramTexts.ts';
@@ -82,7 +82,7 @@ const Trial = () => {
         setSelection({ ...noSelection, itemIds });
       },
       onMoveBoxes: (move) => {
-        setLayout((before) => moveCollections(before, move.boxes));
+        setLayout((before) => moveLayoutBoxes(before, move.boxes));
         tell('onMoveBoxes')(move);
       },
       onResizeBox: (change) => {

@@ -6,8 +6,8 @@ import { getSelectedItems } from '../../ui/editing/selection/selectObjects.ts';
 import type { Thunk } from '../../ui/store/store.ts';
 
 /** Removes a container with everything in it. Removing the container alone leaves its entities outside of any. */
-export const removeBucketAndCollections = (bucketId: Id): Thunk =>
-  function removeBucketAndCollectionsAction(dispatch, getState) {
+export const removeContainerAndEntities = (bucketId: Id): Thunk =>
+  function removeContainerAndEntitiesAction(dispatch, getState) {
     dispatch(removeObjects([bucketId, ...findObjects(getState().mainModel, [bucketId])]));
   };
 

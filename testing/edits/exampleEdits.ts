@@ -1,14 +1,14 @@
 import type { Id } from '../../model/ids.ts';
 import { getItemCategory } from '../../modelling/itemCategory.ts';
 import type { Thunk } from '../../ui/store/store.ts';
-import { addBucket } from '../../ui/editing/containers/addBucket.ts';
+import { addContainer } from '../../ui/editing/containers/addContainer.ts';
 import { changeContainer } from '../../ui/editing/containers/changeContainer.ts';
 import { addToDiagramView } from '../../ui/editing/diagramViews/members.ts';
 import { reshapeLines } from '../../ui/editing/diagramViews/followLines.ts';
 import { moveBoxes, resizeBox } from '../../ui/editing/diagramViews/moveBoxes.ts';
-import { addCollection } from '../../ui/editing/entities/addCollection.ts';
+import { addEntity } from '../../ui/editing/entities/addEntity.ts';
 import { addViewFromUi } from '../../ui/editing/entities/addView.ts';
-import { createDiagramViewOfSelection, removeBucketAndCollections } from './combinedEdits.ts';
+import { createDiagramViewOfSelection, removeContainerAndEntities } from './combinedEdits.ts';
 import { fieldEdits } from './fieldEdits.ts';
 import { addAnnotation } from '../../ui/editing/items/addAnnotation.ts';
 import { cutItem, deleteItem } from '../../ui/editing/items/deleteItems.ts';
@@ -26,10 +26,10 @@ import { openTab } from '../../ui/editing/tabs/tabActions.ts';
 export const edits: Readonly<Record<string, Thunk<unknown>>> = {
   ...fieldEdits,
   ...relationshipEdits,
-  'add an entity': addCollection(),
-  'add an entity to a container and a diagram view': addCollection({ bucketId: 'sales', diagramId: 'overview' }),
-  'add a container': addBucket(),
-  'add a container in a diagram view': addBucket({ insertSiblingId: 'archive', diagramId: 'overview' }),
+  'add an entity': addEntity(),
+  'add an entity to a container and a diagram view': addEntity({ bucketId: 'sales', diagramId: 'overview' }),
+  'add a container': addContainer(),
+  'add a container in a diagram view': addContainer({ insertSiblingId: 'archive', diagramId: 'overview' }),
   'move entities and a view to another container': changeContainer({
     ids: ['orders', 'openOrders'],
     bucketId: 'archive',
@@ -58,7 +58,7 @@ export const edits: Readonly<Record<string, Thunk<unknown>>> = {
   'rename a container': renameItem({ category: 'bucket', id: 'sales', fieldKeyword: 'name', value: 'shop' }),
   'remove an entity that others refer to': removeObjects(['customers']),
   'remove a container': removeObjects(['sales']),
-  'remove a container and what is in it': removeBucketAndCollections('sales'),
+  'remove a container and what is in it': removeContainerAndEntities('sales'),
   'remove a view and an annotation': removeObjects(['openOrders', 'note']),
   'remove a relationship': removeObjects(['places']),
   'remove a diagram view': removeObjects(['overview']),

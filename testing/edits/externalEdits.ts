@@ -6,7 +6,7 @@ import { replaceByAttributesAllExternalReferences } from '../../modelling/extern
 import { isTechnicalType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getItemByPath } from '../../modelling/navigation.ts';
 import { canStandForEntity } from '../../modelling/references/definitionFit.ts';
-import { isVodaravoReference } from '../../modelling/references/referenceKinds.ts';
+import { isReferenceToPolyglot } from '../../modelling/references/referenceKinds.ts';
 import { replaceEntityByReference } from '../../ui/editing/entities/entityReferences.ts';
 import { isInView } from '../../ui/editing/fields/addFieldsToView.ts';
 import { addExternalReferences, type ExternalUse } from '../../ui/external/referToFiles.ts';
@@ -50,7 +50,7 @@ export const standForDefinition = (chance: Chance): Thunk => {
 };
 
 export const pickOwnEntity = ({ pick, model }: Chance): Id =>
-  pick(model.collections?.filter((entity) => !isVodaravoReference(entity))).id;
+  pick(model.collections?.filter((entity) => !isReferenceToPolyglot(entity))).id;
 
 const filePath = '/models/copy.json';
 

@@ -16,7 +16,7 @@ import { changeFieldBusinessName } from '../../ui/editing/fields/fieldNames.ts';
 import { findChild } from '../../modelling/edits/fieldTree.ts';
 import { addFieldToMultiple, changeTypeOfField, moveMultipleType } from '../../ui/editing/fields/fieldType.ts';
 import {
-  changeForeignCollectionOfField,
+  changeForeignEntityOfField,
   changeForeignOfField,
   removeForeignOfField,
 } from '../../ui/editing/fields/foreignKeys.ts';
@@ -60,7 +60,7 @@ export const fieldEdits: Readonly<Record<string, Thunk<unknown>>> = {
     dispatch(moveMultipleType({ path: address, additionalId: multipleTypes[1]?.id ?? '', distance: -1 }));
   },
   'make a field a pattern': convertToPatternField({ path: buyer }),
-  'refer to another entity': changeForeignCollectionOfField({ path: buyer, value: 'orders' }),
+  'refer to another entity': changeForeignEntityOfField({ path: buyer, value: 'orders' }),
   'refer to another field': changeForeignOfField({ path: buyer, value: address }),
   'refer to no field': removeForeignOfField({ path: buyer }),
   'move a field down': moveDownField({ path: customerId }),

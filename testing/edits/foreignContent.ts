@@ -5,7 +5,7 @@ import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
 import { getChildType, getDefaultType } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getField } from '../../modelling/items/newFields.ts';
-import { addCollection } from '../../ui/editing/entities/addCollection.ts';
+import { addEntity } from '../../ui/editing/entities/addEntity.ts';
 import { addReference } from '../../ui/editing/fields/addReferences.ts';
 import { modelReplaced } from '../../ui/store/mainModel.ts';
 import type { Thunk } from '../../ui/store/store.ts';
@@ -15,7 +15,7 @@ import type { Chance } from './chance.ts';
 export const deriveEntity =
   (chance: Chance): Thunk =>
   (dispatch, getState) => {
-    dispatch(addCollection({ bucketId: chance.pick(chance.model.buckets).id }));
+    dispatch(addEntity({ bucketId: chance.pick(chance.model.buckets).id }));
     const { mainModel } = getState();
     const { id } = mainModel.collections!.at(-1)!;
     const definition = {

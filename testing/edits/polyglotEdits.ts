@@ -1,5 +1,5 @@
 import { atOnce } from '../../common/breathe.ts';
-import { vodaravoTarget } from '../../config/builtInTargets.ts';
+import { polyglotTarget } from '../../config/builtInTargets.ts';
 import type { Id } from '../../model/ids.ts';
 import type { ErdLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
@@ -37,9 +37,7 @@ export const polyglotEdits: Readonly<Record<string, (chance: Chance) => Thunk<un
     const { featuresConfigJSON: features } = pick([given].filter(canDerive));
     // Few targets normalize, and those have little to take apart.
     const target = { ...given, featuresConfigJSON: { ...features, enableComplexTypesNormalization: true } };
-    const { polyglotModel } = atOnce(
-      convertToPolyglot({ target, polyglotTarget: vodaravoTarget, model, withViews: true }),
-    );
+    const { polyglotModel } = atOnce(convertToPolyglot({ target, polyglotTarget, model, withViews: true }));
     return showFollowed(takeFrom({ target, model, polyglotModel, path: 'normalized.json', normalization: true }));
   },
   'break the link with a polyglot model':
@@ -49,7 +47,7 @@ export const polyglotEdits: Readonly<Record<string, (chance: Chance) => Thunk<un
   'convert to a polyglot model, and depend on it':
     ({ pick, model, target }) =>
     (dispatch) => {
-      const targets = { target: pick([target].filter(canDerive)), polyglotTarget: vodaravoTarget };
+      const targets = { target: pick([target].filter(canDerive)), polyglotTarget };
       pick(model.collections);
       const made = atOnce(convertToPolyglot({ ...targets, model, withViews: pick([true, false]) }));
       dispatch(

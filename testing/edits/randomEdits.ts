@@ -19,11 +19,11 @@ import { getReferenceRootPath } from '../../modelling/owners.ts';
 import { getSettings, prepareProperties } from '../../modelling/pane/settings.ts';
 import { getRelatedTables } from '../../modelling/views/joins.ts';
 import { getNewFieldMenu } from '../../ui/browser/menus/newFieldMenu.ts';
-import { addBucket } from '../../ui/editing/containers/addBucket.ts';
+import { addContainer } from '../../ui/editing/containers/addContainer.ts';
 import { changeContainer } from '../../ui/editing/containers/changeContainer.ts';
-import { addCollection } from '../../ui/editing/entities/addCollection.ts';
+import { addEntity } from '../../ui/editing/entities/addEntity.ts';
 import { addViewFromUi } from '../../ui/editing/entities/addView.ts';
-import { changePipeline, changeViewCollection } from '../../ui/editing/entities/changeViewSource.ts';
+import { changePipeline, changeViewEntity } from '../../ui/editing/entities/changeViewSource.ts';
 import { addField } from '../../ui/editing/fields/addFields.ts';
 import { replaceEntityByAttributes } from '../../ui/editing/entities/entityReferences.ts';
 import { addReferencedFieldsToView, isInView } from '../../ui/editing/fields/addFieldsToView.ts';
@@ -51,7 +51,7 @@ import { type Owner, ownerInside } from '../../ui/properties/owner.ts';
 import { describeShownItem } from '../../ui/properties/shownItem.ts';
 import type { Thunk } from '../../ui/store/store.ts';
 import type { Chance } from './chance.ts';
-import { createDiagramViewOfSelection, removeBucketAndCollections } from './combinedEdits.ts';
+import { createDiagramViewOfSelection, removeContainerAndEntities } from './combinedEdits.ts';
 import { commandEdits } from './commandEdits.ts';
 import { deriveEntity, referToForeign } from './foreignContent.ts';
 import { followCopy, leaveCopy, pickOwnEntity, referToCopy, standForDefinition } from './externalEdits.ts';
@@ -59,7 +59,7 @@ import { polyglotEdits } from './polyglotEdits.ts';
 import { denormalizeSome } from './restructuringEdits.ts';
 import { editSchemaText } from './schemaEdits.ts';
 import { getNestableEntities } from '../../modelling/entities/nesting.ts';
-import { addCollectionChild } from '../../ui/editing/entities/changeNesting.ts';
+import { addChildEntity } from '../../ui/editing/entities/changeNesting.ts';
 
 type RandomEdit = (chance: Chance) => Thunk<unknown>;
 
@@ -68,8 +68,8 @@ type RandomEdit = (chance: Chance) => Thunk<unknown>;
  * operation adds a line here; `randomEdits.test.ts` does the rest.
  */
 export const randomEdits: Readonly<Record<string, RandomEdit>> = {
-  'add a container': () => addBucket(),
-  'add an entity': ({ pick, model }) => addCollection({ bucketId: pick(model.buckets).id }),
+  'add a container': () => addContainer(),
+  'add an entity': ({ pick, model }) => addEntity({ bucketId: pick(model.buckets).id }),
   'derive an entity': deriveEntity,
   ...polyglotEdits,
   ...commandEdits,
@@ -82,7 +82,7 @@ export const randomEdits: Readonly<Record<string, RandomEdit>> = {
     changeContainer({ ids: [pick(model.collections).id], bucketId: pick([undefined, ...model.buckets!])?.id }),
   'add a child entity': ({ pick, model, target }) => {
     const { id: parentId } = pick(hasNestedEntities(target) ? model.collections : []);
-    return addCollectionChild({
+    return addChildEntity({
       parentId,
       ...pick([{}, ...getNestableEntities(model, parentId).map(({ id }) => ({ childId: id }))]),
     });
@@ -94,7 +94,7 @@ export const randomEdits: Readonly<Record<string, RandomEdit>> = {
       ({ changeAction = '' }) => /^changeCollection(Parent|MultipleParent|Child)$/.test(changeAction),
     ),
   'remove a container with its content': ({ pick, model }) =>
-    removeBucketAndCollections(pick(model.buckets?.slice(1)).id),
+    removeContainerAndEntities(pick(model.buckets?.slice(1)).id),
 
   'edit the text of a schema': editSchemaText,
   'add a field': (chance) => addField({ path: pickOwn(chance, chance.holders).path }),
@@ -123,7 +123,7 @@ export const randomEdits: Readonly<Record<string, RandomEdit>> = {
       if (entityId) dispatch(addJoinSubqueryToView({ path, placing: 'add', entityId }));
     },
   'put a view on another entity': ({ pick, model }) =>
-    changeViewCollection({
+    changeViewEntity({
       selected: { category: 'view', path: [pick(model.views).id] },
       fieldKeyword: 'viewOn',
       value: pick(model.collections).id,

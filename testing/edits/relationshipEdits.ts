@@ -6,8 +6,8 @@ import {
   removeCompositeChildField,
   removeCompositeParentField,
   replaceCompositeParentField,
-  setchildCollectionOfRelationship,
-  setparentCollectionOfRelationship,
+  setChildEntityOfRelationship,
+  setParentEntityOfRelationship,
 } from '../../ui/editing/relationships/ends.ts';
 import { changeRelationshipStyleBlockProperty } from '../../ui/editing/relationships/lineStyle.ts';
 import { renameRelationship } from '../../ui/editing/relationships/names.ts';
@@ -25,8 +25,8 @@ export const relationshipEdits: Readonly<Record<string, Thunk<unknown>>> = {
   }),
   'rename a relationship': renameRelationship({ relationshipId, value: 'orders' }),
   'change the type of a relationship': setTypeOfRelationship({ relationshipId, value: 'Foreign Master' }),
-  'begin a relationship at another entity': setparentCollectionOfRelationship({ relationshipId, value: 'orders' }),
-  'end a relationship at another entity': setchildCollectionOfRelationship({ relationshipId, value: 'customers' }),
+  'begin a relationship at another entity': setParentEntityOfRelationship({ relationshipId, value: 'orders' }),
+  'end a relationship at another entity': setChildEntityOfRelationship({ relationshipId, value: 'customers' }),
   'add a parent field': addCompositeParentFields({ relationshipId, paths: [city] }),
   'add a child field': addCompositeChildFields({ relationshipId, paths: [['orders', 'orderId']] }),
   'replace a parent field': replaceCompositeParentField({ path: ['orders', 'buyer'], value: city }),

@@ -53,7 +53,7 @@ const findContainer = (
 ): DropPlace | undefined => {
   const bucketId = getContainerOf(mainModel, row);
   const ids = items.flatMap(({ path: [id] }) => id ?? []);
-  const isMoved = ids.some((id) => findBucketId(mainModel, id) !== bucketId);
+  const isMoved = ids.some((id) => findContainerId(mainModel, id) !== bucketId);
 
   return bucketId === undefined || !isMoved
     ? undefined
@@ -64,10 +64,10 @@ const findContainer = (
 const getContainerOf = (model: Model, { path: [id = ''], selection }: TreeRow): Id | undefined => {
   if (id === noContainerId || indexById(model.buckets).has(id)) return id;
 
-  return selection && objectCategories.has(selection.category) ? findBucketId(model, id) : undefined;
+  return selection && objectCategories.has(selection.category) ? findContainerId(model, id) : undefined;
 };
 
-const findBucketId = ({ collections, views, decorativeSymbols }: Model, id: Id): Id =>
+const findContainerId = ({ collections, views, decorativeSymbols }: Model, id: Id): Id =>
   indexById(collections).get(id)?.bucketId ||
   indexById(views).get(id)?.bucketId ||
   indexById(decorativeSymbols).get(id)?.bucketId ||

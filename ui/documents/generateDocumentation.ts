@@ -14,7 +14,7 @@ import { documentationOptions } from '../store/documentationOptions.ts';
 import type { Thunk } from '../store/store.ts';
 import { exportToFile, readLogo } from './exportToFile.ts';
 import { logTitle } from './listings.ts';
-import { getListOfCollections, toSelection } from './selectionTree.ts';
+import { listDocumentChoices, toSelection } from './selectionTree.ts';
 
 const formatNames = { html: 'HTML', pdf: 'PDF', md: 'Markdown' } as const;
 
@@ -26,7 +26,7 @@ export const generateDocumentation = (format: DocumentFormat): Thunk<Promise<voi
     const name = formatNames[format];
     const title = getText(undefined, 'DOCUMENTATION___TITLE', { format: name });
     const action = getText(undefined, 'DOCUMENTATION___GENERATE');
-    const nodes = getListOfCollections(source);
+    const nodes = listDocumentChoices(source);
     const checked = await dispatch(openDialog(selectionDialog, { title, action, nodes, checkedAll: true }));
     if (!checked) return;
 

@@ -14,7 +14,7 @@ import {
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
-import { noBucketId } from '../frame/checkTree/modelNodes.ts';
+import { noContainerNodeId } from '../frame/checkTree/modelNodes.ts';
 import type { LongRun } from '../frame/longRun/longRun.ts';
 import { runScripts } from '../scripts/scriptRun.ts';
 import type { DocumentationOptions } from '../store/documentationOptions.ts';
@@ -95,7 +95,7 @@ const listSubjects = (
   if (level === 'container') {
     const ids = [...new Set([...entities, ...views].map(({ bucketId }) => bucketId || undefined))];
     const nameOf = (id = '') => indexById(model.buckets).get(id)?.name ?? model.modelName;
-    return ids.map((id) => ({ id: id ?? noBucketId, name: nameOf(id), subject: { level, id } }));
+    return ids.map((id) => ({ id: id ?? noContainerNodeId, name: nameOf(id), subject: { level, id } }));
   }
   const withData = [...relationships, ...edges].filter(({ id }) => indexById(model.graphConnections).has(id));
   const items = level ? [...entities, ...(kind.views === false ? [] : views), ...withData] : [];

@@ -7,7 +7,7 @@ import type { CheckNode } from '../frame/checkTree/checkTree.ts';
 import { convertModelToTree } from '../frame/checkTree/modelNodes.ts';
 
 /** What a person can choose for a document, in the order of its chapters. */
-export const getListOfCollections = ({ target, model, options }: DiagramSource): readonly CheckNode[] => {
+export const listDocumentChoices = ({ target, model, options }: DiagramSource): readonly CheckNode[] => {
   const isGraph = hasGraphDiagram(target);
   const hasLines = Boolean(model.relationships?.length) && !checkFeature(target, 'disableRelationships');
   const node = (isOffered: unknown, id: string, key: TextKey, inside?: Partial<CheckNode>): readonly CheckNode[] =>

@@ -8,13 +8,9 @@ import type { Thunk } from '../store/store.ts';
 import { changeContainer } from './containers/changeContainer.ts';
 import { changeContainerKey } from './containers/containerKeys.ts';
 import { changeBoxSetting } from './diagramViews/boxSettings.ts';
-import { changeCollectionProperty, changeTypeOfCollection } from './entities/changeCollection.ts';
-import {
-  changeCollectionChild,
-  changeCollectionMultipleParent,
-  changeCollectionParent,
-} from './entities/changeNesting.ts';
-import { changePipeline, changeViewCollection } from './entities/changeViewSource.ts';
+import { changeEntityProperty, changeTypeOfEntity } from './entities/changeEntity.ts';
+import { changeEntityChildren, changeEntityParents, changeMainParent } from './entities/changeNesting.ts';
+import { changePipeline, changeViewEntity } from './entities/changeViewSource.ts';
 import { changeViewStatement } from './entities/changeViewStatement.ts';
 import { changeIndexType, changeTableKey, type TableKey } from './entities/tableKeys.ts';
 import { setDualityViewJoinSubqueryChildTable } from './fields/addJoins.ts';
@@ -22,7 +18,7 @@ import { replaceByDefinition } from './fields/addReferences.ts';
 import { changeFieldBusinessName, changeFieldTechnicalName, coupleFieldNames } from './fields/fieldNames.ts';
 import { changeSubtype, changeSubtypeWithSnippets, changeTypeOfField } from './fields/fieldType.ts';
 import {
-  changeForeignCollectionOfField,
+  changeForeignEntityOfField,
   changeForeignOfField,
   removeForeignOfField,
   setTypeOfRelationshipForField,
@@ -31,7 +27,7 @@ import { changeItemProperties, changeItemProperty, type PropertyChange } from '.
 import { changeModelPropertyWithAdapters } from './items/changeSchemaDraft.ts';
 import { coupleItemNames, renameItem, type ListedCategory } from './names/renameItem.ts';
 import { coupleModelNames, renameModel } from './names/renameModel.ts';
-import { setchildCollectionOfRelationship, setparentCollectionOfRelationship } from './relationships/ends.ts';
+import { setChildEntityOfRelationship, setParentEntityOfRelationship } from './relationships/ends.ts';
 import {
   changeRelationshipStyleBlockProperty,
   changeSubclassRelationshipBlockProperty,
@@ -80,7 +76,7 @@ export const changeDescribedProperties = (changes: readonly DescribedChange[]): 
 
 const isOnlySet = ({ changeAction = '', snippetDependency }: PropertyDescriptor): boolean => {
   const action = getChangeAction(changeAction);
-  return action === changeItemProperty || (action === changeCollectionProperty && !snippetDependency);
+  return action === changeItemProperty || (action === changeEntityProperty && !snippetDependency);
 };
 
 const reportedNames = new Set<string>();
@@ -159,11 +155,11 @@ const changeActions: Readonly<Record<string, ChangeAction>> = {
   onCoupleCollectionBusinessName: couple('collection'),
   onCoupleCollectionTechnicalName: couple('collection'),
   changeCollectionBucketIdAndRecalculatePosition: moveToContainer,
-  changeCollectionProperty,
-  changeTypeOfCollection: (request) => changeTypeOfCollection({ id: idOf(request), type: getTypedText(request) }),
-  changeCollectionParent: (request) => changeCollectionParent({ id: idOf(request), value: getTypedText(request) }),
-  changeCollectionMultipleParent: ofList(changeCollectionMultipleParent),
-  changeCollectionChild: ofList(changeCollectionChild),
+  changeCollectionProperty: changeEntityProperty,
+  changeTypeOfCollection: (request) => changeTypeOfEntity({ id: idOf(request), type: getTypedText(request) }),
+  changeCollectionParent: (request) => changeMainParent({ id: idOf(request), value: getTypedText(request) }),
+  changeCollectionMultipleParent: ofList(changeEntityParents),
+  changeCollectionChild: ofList(changeEntityChildren),
   changeCollectionOption: changeLook,
   changeCollectionColorOption: changeLook,
 
@@ -188,7 +184,7 @@ const changeActions: Readonly<Record<string, ChangeAction>> = {
   onCoupleViewTechnicalName: couple('view'),
   changeViewPropertyAndRefreshBucketPosition: moveToContainer,
   changeViewStatement,
-  changeViewCollection,
+  changeViewCollection: changeViewEntity,
   changePipeline,
   setDualityViewJoinSubqueryChildTable: ofField(setDualityViewJoinSubqueryChildTable),
 
@@ -211,7 +207,7 @@ const changeActions: Readonly<Record<string, ChangeAction>> = {
       fieldKeyword: request.fieldKeyword,
     }),
   replaceByDefinition: ({ selected: { path }, value }) => replaceByDefinition({ path, ...(value as ChosenDefinition) }),
-  changeForeignCollectionOfField: ofField(changeForeignCollectionOfField),
+  changeForeignCollectionOfField: ofField(changeForeignEntityOfField),
   changeForeignOfField: ({ selected: { path }, value }) =>
     Array.isArray(value) ? changeForeignOfField({ path, value: value as IdPath }) : removeForeignOfField({ path }),
   removeForeignOfField: ({ selected: { path } }) => removeForeignOfField({ path }),
@@ -226,8 +222,8 @@ const changeActions: Readonly<Record<string, ChangeAction>> = {
   changeRelationshipStyleBlockProperty: ({ selected: { path }, fieldKeyword, value, diagramId }) =>
     changeRelationshipStyleBlockProperty({ relationshipId: path[0] ?? '', fieldKeyword, value, diagramId }),
   changeSubclassRelationshipBlockProperty: (request) => changeSubclassRelationshipBlockProperty(idOf(request), request),
-  setparentCollectionOfRelationship: ofRelationship(setparentCollectionOfRelationship),
-  setchildCollectionOfRelationship: ofRelationship(setchildCollectionOfRelationship),
+  setparentCollectionOfRelationship: ofRelationship(setParentEntityOfRelationship),
+  setchildCollectionOfRelationship: ofRelationship(setChildEntityOfRelationship),
 
   changeDecorativeSymbolRelatedContainer: moveToContainer,
   changeDecorativeSymbolUiProperty: changeLook,

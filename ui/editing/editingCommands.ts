@@ -16,13 +16,13 @@ import {
   onShownDiagram,
 } from './diagramViews/onDefinitionsDiagram.ts';
 import { hasBoxesInFront } from './diagramViews/diagramInFront.ts';
-import { addCollectionFromUi } from './entities/addCollection.ts';
+import { addEntityFromUi } from './entities/addEntity.ts';
 import { addViewFromUi } from './entities/addView.ts';
 import { addAnnotation } from './items/addAnnotation.ts';
 import { canBeCut } from './items/deleteItems.ts';
 import { copyToClipboard, duplicateSelected, pasteFromClipboard } from './items/pasteItems.ts';
 import { addRelationship } from './relationships/addRelationship.ts';
-import { addERDCollectionsSelection } from './selection/selectAll.ts';
+import { selectAllBoxes } from './selection/selectAll.ts';
 import { getSelectedBoxIds, getSelectedItems, setSelectedObject } from './selection/selectObjects.ts';
 import { openSelectedTabs } from './tabs/tabActions.ts';
 import { createContainer } from './containers/containerForm.ts';
@@ -31,7 +31,7 @@ import { getTarget } from '../store/targets.ts';
 import type { CommandId } from '../frame/commands/commandId.ts';
 import { cutSelected, deleteSelected } from './items/deleteSelected.ts';
 import {
-  isEnableAlignCollections,
+  isEnableAlignBoxes,
   isEnableCopyItem,
   isEnableDeleteItem,
   isEnableDuplicate,
@@ -44,8 +44,8 @@ import { getOpenEntitiesInNewTabName, getOpenInNewTabName } from './tabs/tabText
 const canPaste: Rule = (context, { clipboard: { items, model } }) =>
   model?.appTarget === context.model.appTarget && isPasteAllowed(context, items[0]?.category);
 
-const canAlign: Rule = (context) => isEnableAlignCollections(context, 'align');
-const canDistribute: Rule = (context) => isEnableAlignCollections(context, 'distribute');
+const canAlign: Rule = (context) => isEnableAlignBoxes(context, 'align');
+const canDistribute: Rule = (context) => isEnableAlignBoxes(context, 'distribute');
 const isRectangle: Rule = ({ model, path: [id = ''] }) => isGround(model, { id });
 
 const renameSelected: Thunk = function renameSelectedAction(dispatch, getState) {
@@ -84,11 +84,11 @@ const commands = {
     readOnly: [],
     shortcut: 'Ctrl+A',
     when: (context) => isOnDiagram(context) || isOnGraph(context),
-    run: onShownDiagram(addERDCollectionsSelection),
+    run: onShownDiagram(selectAllBoxes),
   },
 
   addContainer: { text: 'MAIN_MENU___ADD_BUCKET', run: createContainer() },
-  addEntity: { text: 'MAIN_MENU___ADD_COLLECTION', run: addCollectionFromUi() },
+  addEntity: { text: 'MAIN_MENU___ADD_COLLECTION', run: addEntityFromUi() },
   addView: {
     text: 'MAIN_MENU___ADD_VIEW',
     offeredWhen: ({ target }) => checkFeature(target, 'views.enabled'),

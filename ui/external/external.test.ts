@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { readFiles } from '../../formats/importing/readFiles.ts';
-import { convertCollectionToJsonSchema } from '../../formats/jsonSchema/writeSchema.ts';
+import { convertEntityToJsonSchema } from '../../formats/jsonSchema/writeSchema.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
 import { getFieldPaths } from '../../model/relationship.ts';
@@ -311,7 +311,7 @@ test('what differs below a reference is shown and written, and outlives an updat
 
   expect(getRows()).toMatchObject([{ item: { name: 'city' } }, { item: { name: 'age' } }]);
   const request = { target: getTarget(window.getState()), model: getModel(), collection: getOrders() };
-  const written = JSON.stringify(convertCollectionToJsonSchema({ ...request, definitionsRender: 'referenced' }));
+  const written = JSON.stringify(convertEntityToJsonSchema({ ...request, definitionsRender: 'referenced' }));
   expect(written.match(/"(\$ref|name|city|age)":/g)).toEqual(['"city":', '"age":']);
 });
 

@@ -4,7 +4,7 @@ import type { Id, IdPath } from '../../model/ids.ts';
 import { isAmongCopies, listUsers } from '../../modelling/external/copies.ts';
 import { listUsedDefinitions } from '../../modelling/external/readModels.ts';
 import { isReference } from '../../modelling/navigation.ts';
-import { isCrossTargetReference, isVodaravoReference } from '../../modelling/references/referenceKinds.ts';
+import { isCrossTargetReference, isReferenceToPolyglot } from '../../modelling/references/referenceKinds.ts';
 import { replaceEntityByAttributes } from '../editing/entities/entityReferences.ts';
 import { definitionPaths, type PathActions, type PathProperty } from '../editing/referencePaths.ts';
 import { toCommands, type Rule } from '../frame/commands/toCommands.ts';
@@ -25,7 +25,7 @@ const getDefinitionIds = (path: IdPath): ReadonlySet<Id> | undefined => (path.le
 const isEntity: Rule = ({ category, item, selectedPaths }) =>
   (category === 'collection' || category === 'nestedCollection') &&
   selectedPaths.length < 2 &&
-  !isVodaravoReference(item);
+  !isReferenceToPolyglot(item);
 
 const onSelectedEntity = (operation: (entityId: string) => Thunk<unknown>): Thunk =>
   function entityReferenceAction(dispatch, getState) {
@@ -40,7 +40,7 @@ const getPathActions = ({ model, keyword, values, path }: PathProperty): PathAct
   if (item.refType === 'external') {
     return { change: changeReferencePath(definitionId), update: showUpdateExternalDefinitionModal(definitionId) };
   }
-  const isOwnEntity = 'collectionName' in item && !isVodaravoReference(item);
+  const isOwnEntity = 'collectionName' in item && !isReferenceToPolyglot(item);
   return isOwnEntity ? { change: openEntityDefinitionModal(path[0] ?? '') } : undefined;
 };
 

@@ -3,7 +3,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, onTestFinished, test } from 'vitest';
-import { vodaravoTarget } from '../../config/builtInTargets.ts';
+import { polyglotTarget } from '../../config/builtInTargets.ts';
 import { createMainProcess } from '../../main/mainProcess.ts';
 import { openSettings } from '../../main/settings/settings.ts';
 import { openNodeWindow } from '../../main/window/nodeWindow.ts';
@@ -140,7 +140,7 @@ test(
       const file = { ...write('shop.ldm', writeDiagram(names)), format: 'powerDesigner' as const };
       await dispatch(runImport({ files: [file], strategy }));
       const { mainModel, layout } = getState();
-      expect(findFaults(mainModel, layout, vodaravoTarget)).toEqual([]);
+      expect(findFaults(mainModel, layout, polyglotTarget)).toEqual([]);
       return mainModel;
     };
     const namesOf = ({ collections }: Model) => collections?.map(({ collectionName }) => collectionName);

@@ -8,7 +8,7 @@ import { createMainProcess } from '../../main/mainProcess.ts';
 import { openSettings } from '../../main/settings/settings.ts';
 import { openNodeWindow } from '../../main/window/nodeWindow.ts';
 import { readNamingOptions } from '../../modelling/names/conventions/namingOptions.ts';
-import { addBucket } from '../editing/containers/addBucket.ts';
+import { addContainer } from '../editing/containers/addContainer.ts';
 import { bucketPasswordKey, loadBucketPassword } from '../editing/containers/bucketPassword.ts';
 import { getDiagramSource } from '../editing/diagramViews/diagramSource.ts';
 import { toggleNameAppearance } from '../editing/names/namingConvention.ts';
@@ -148,7 +148,7 @@ test.each([
 test('a new bucket has a password only where the person has set one', async () => {
   const home = createHome();
   const first = await start(home, 'COUCHBASE');
-  first.dispatch(addBucket());
+  first.dispatch(addContainer());
   expect(first.getState().mainModel.buckets?.at(-1)).not.toHaveProperty('password');
   await first.dispatch((_dispatch, _getState, { host }) =>
     host.main.request('secrets:set', { key: bucketPasswordKey, value: '4711' }),
@@ -156,7 +156,7 @@ test('a new bucket has a password only where the person has set one', async () =
 
   const next = await start(home, 'COUCHBASE');
   await next.dispatch(loadBucketPassword);
-  next.dispatch(addBucket());
+  next.dispatch(addContainer());
   expect(next.getState().mainModel.buckets?.at(-1)).toHaveProperty('password', '4711');
 });
 

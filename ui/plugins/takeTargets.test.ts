@@ -3,7 +3,7 @@ import { buildTarget } from '../../config/plugins/buildTarget.ts';
 import type { ModelAdapter } from '../../config/plugins/modelAdapters.ts';
 import { builtInRegistry, setConfigsByTarget } from '../../config/registry/targetRegistry.ts';
 import { examplePluginTree } from '../../testing/examplePlugin.ts';
-import { addCollectionFromUi } from '../editing/entities/addCollection.ts';
+import { addEntityFromUi } from '../editing/entities/addEntity.ts';
 import type { Host } from '../host/host.ts';
 import { createNewProjectHandle } from '../lifecycle/newModel/newModel.ts';
 import { getDocument } from '../store/document.ts';
@@ -30,7 +30,7 @@ const openWithTable = () => {
   const store = createWindowStore({ services: { host }, isChecked: true });
   store.dispatch(takeTargets(withPlugin('1.2.0')));
   store.dispatch(createNewProjectHandle({ target: 'PLAINSQL' }));
-  store.dispatch(addCollectionFromUi());
+  store.dispatch(addEntityFromUi());
   return store;
 };
 

@@ -1,4 +1,4 @@
-import { vodaravoTarget } from '../../config/builtInTargets.ts';
+import { polyglotTarget } from '../../config/builtInTargets.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Model } from '../../model/model.ts';
@@ -20,7 +20,7 @@ export const isApiTarget = (target: TargetConfigs): boolean => checkFeature(targ
 export const deriveSchemas = ({ target, model }: ModelOfTarget, wish: Wish): Followed => {
   const { polyglotModel: jsonData, source, chosen, isIndependent, template } = wish;
   const { vodaravoModelPath: link } = source.link;
-  const file = { filePath: link, typeOfJson: 'quorvelanSchema', jsonData, target: vodaravoTarget } as const;
+  const file = { filePath: link, typeOfJson: 'quorvelanSchema', jsonData, target: polyglotTarget } as const;
   const followed = new Set(
     model.externalDefinitions?.properties
       ?.filter((each) => each.link === link)

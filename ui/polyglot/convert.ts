@@ -2,7 +2,7 @@ import { escapeHtml } from '../../common/escape.ts';
 import { getFileName } from '../../common/fileName.ts';
 import { createBreather, inSlices } from '../../common/breathe.ts';
 import type {} from '../../common/channels/files.ts';
-import { vodaravoTarget } from '../../config/builtInTargets.ts';
+import { polyglotTarget } from '../../config/builtInTargets.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { isReadFailure } from '../../formats/reading/readFailure.ts';
 import type { Document } from '../../model/document.ts';
@@ -111,7 +111,7 @@ const chooseDestination: Thunk<Promise<Destination | undefined>> = async functio
   getState,
   { host },
 ) {
-  const fileName = `${toFileName(getState().mainModel.modelName)} ${vodaravoTarget.target.name}.${getModelExtension(getState().options)}`;
+  const fileName = `${toFileName(getState().mainModel.modelName)} ${polyglotTarget.target.name}.${getModelExtension(getState().options)}`;
   const path = await dispatch(choosePathToSave({ title, fileName, takesExisting: true }));
   if (!path || (await dispatch(isOwnFile(path)))) return undefined;
 

@@ -1,4 +1,4 @@
-import { vodaravoTarget } from '../../config/builtInTargets.ts';
+import { polyglotTarget } from '../../config/builtInTargets.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { Document } from '../../model/document.ts';
 import type { Model } from '../../model/model.ts';
@@ -132,5 +132,5 @@ const askForTemplate: Thunk<Promise<Pick<Wish, 'template'> | undefined>> = async
 const hasNesting = ({ collections = [], definitions }: Model): boolean =>
   collections.some(({ parentCollection }) => parentCollection) ||
   [...collections, ...(definitions ? [definitions] : [])].some((item) =>
-    [...indexFields(item).values()].some(({ field }) => isComplexType(vodaravoTarget, typeOf(field))),
+    [...indexFields(item).values()].some(({ field }) => isComplexType(polyglotTarget, typeOf(field))),
   );

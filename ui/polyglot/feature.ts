@@ -9,7 +9,7 @@ import {
   getOriginId,
   isPolyglotTarget,
 } from '../../modelling/polyglot/links.ts';
-import { isCrossTargetReference, isVodaravoReference } from '../../modelling/references/referenceKinds.ts';
+import { isCrossTargetReference, isReferenceToPolyglot } from '../../modelling/references/referenceKinds.ts';
 import { definitionPaths, type PathActions, type PathProperty } from '../editing/referencePaths.ts';
 import { rowRemovals } from '../editing/rowRemovals.ts';
 import { isModelOpen } from '../frame/activity.ts';
@@ -87,7 +87,7 @@ export const polyglotFeature: Feature = {
         offeredWhen: ({ path, item, selectedPaths }) =>
           path.length === 1 &&
           selectedPaths.length < 2 &&
-          isVodaravoReference(item) &&
+          isReferenceToPolyglot(item) &&
           item?.['collectionName'] !== undefined,
         run: function replaceSelectedEntityAction(dispatch, getState) {
           dispatch(takeOverEntity(getState().selection.selectedObject.path[0] ?? ''));

@@ -12,7 +12,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { atOnce } from '../../common/breathe.ts';
-import { couchbaseTarget, mongoDbTarget, vodaravoTarget } from '../../config/builtInTargets.ts';
+import { couchbaseTarget, mongoDbTarget, polyglotTarget } from '../../config/builtInTargets.ts';
 import { intersects } from '../../diagrams/geometry/rectangles.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
@@ -478,7 +478,7 @@ test('a copy of a source, and a copy of a derived entity, share no id with the o
 
 test('sources fill one container of their name, which stays for as long as something is in it', async () => {
   const depot = (...names: readonly string[]): Model => ({
-    ...getEmptyModel(vodaravoTarget),
+    ...getEmptyModel(polyglotTarget),
     buckets: [{ id: 'other', name: 'sales', collectionIds: names }],
     collections: names.map((name) => ({ ...table(name, [text(`${name}Id`)]), bucketId: 'other' })),
   });
@@ -494,7 +494,7 @@ test('sources fill one container of their name, which stays for as long as somet
   await run(updateFromLinks(), asOffered);
   expect(listContainers()).toEqual([['all', 4]]);
 
-  await writeSource(getEmptyModel(vodaravoTarget));
+  await writeSource(getEmptyModel(polyglotTarget));
   await run(updateFromLinks());
   expect(listContainers()).toEqual([['all', 2]]);
   const updated = getModel();
@@ -524,7 +524,7 @@ test('deriving from a copy of a source tells what is lost, as from the source it
 const writeDepot = (name: string, file = 'depot.json') =>
   writeSource(
     {
-      ...getEmptyModel(vodaravoTarget),
+      ...getEmptyModel(polyglotTarget),
       buckets: [{ id: 'other', name, collectionIds: ['stock'] }],
       collections: [{ ...table('stock', [text('sku')]), bucketId: 'other' }],
     },

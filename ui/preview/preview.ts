@@ -7,7 +7,7 @@ import { resolveEntity } from '../../formats/jsonSchema/findDefinition.ts';
 import type { JsonSchema } from '../../formats/jsonSchema/jsonSchema.ts';
 import type { TextMode } from '../../formats/jsonSchema/parseText.ts';
 import { type QuotingType, toJsonText, toYaml } from '../../formats/jsonSchema/texts.ts';
-import { convertCollectionToJsonSchema, type SchemaOptions } from '../../formats/jsonSchema/writeSchema.ts';
+import { convertEntityToJsonSchema, type SchemaOptions } from '../../formats/jsonSchema/writeSchema.ts';
 import { filterEntity } from '../../formats/writing/deactivated.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { getEntityForForwardEngineering } from '../../model/forwardEngineering.ts';
@@ -71,7 +71,7 @@ const prepareItem = rememberLast((id: Id, target: TargetConfigs, model: Model, s
 });
 
 export const getSchema = (preview: Preview, options: SchemaOptions = {}): JsonSchema =>
-  convertCollectionToJsonSchema({
+  convertEntityToJsonSchema({
     ...preview,
     collection: getShownItem(preview),
     removeIds: preview.schemaType !== 'extended',

@@ -11,7 +11,7 @@ import { modelReplaced } from '../store/mainModel.ts';
 import { describeShownItem } from './shownItem.ts';
 import { getItem } from '../../modelling/edits/itemAccess.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
-import { convertCollectionToJsonSchema } from '../../formats/jsonSchema/writeSchema.ts';
+import { convertEntityToJsonSchema } from '../../formats/jsonSchema/writeSchema.ts';
 import { getItemByPath } from '../../modelling/navigation.ts';
 import { addReference, replaceByAttributes } from '../editing/fields/addReferences.ts';
 import { convertToDefinition } from '../editing/fields/convertToDefinition.ts';
@@ -88,7 +88,7 @@ test('"Additional properties" is ticked where a schema lets them pass', () => {
   const getWritten = () => {
     const { mainModel: model } = store.getState();
     const collection = getItem(model, orders) as TreeItem;
-    return convertCollectionToJsonSchema({ target: getTarget(store.getState()), model, collection });
+    return convertEntityToJsonSchema({ target: getTarget(store.getState()), model, collection });
   };
   expect([read(), getWritten()['additionalProperties']]).toEqual([true, undefined]);
   for (const value of [false, true]) {

@@ -4,7 +4,7 @@ import type { IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { textOrEmpty } from '../../model/objects.ts';
 import { getItemByPath, isReference } from '../../modelling/navigation.ts';
-import { setPropertyForAllBucketCollectionsFieldsByNamePath } from '../editing/containers/markFieldsByName.ts';
+import { markFieldsByName } from '../editing/containers/markFieldsByName.ts';
 import type { Thunk } from '../store/store.ts';
 import { changeProperty, type PropertyEdit } from './editProperty.ts';
 
@@ -44,7 +44,7 @@ export const changeNamePaths = ({ previous, namePaths, ...edit }: NamePathEdit):
     const fieldKeyword = templateOptions?.setFieldPropertyByPath;
     if (!fieldKeyword || templateOptions.multiple) return;
     dispatch(
-      setPropertyForAllBucketCollectionsFieldsByNamePath({
+      markFieldsByName({
         bucketId: owner.selected.path[0] ?? '',
         namePath: namePaths[0] ?? [],
         previousNamePath: readNamePath(textOrEmpty(previous), templateOptions),

@@ -13,10 +13,10 @@ import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { getField } from '../../modelling/items/newFields.ts';
 import { getSettings } from '../../modelling/pane/settings.ts';
 import { examplePluginTree, exampleTarget } from '../../testing/examplePlugin.ts';
-import { addBucket } from '../editing/containers/addBucket.ts';
+import { addContainer } from '../editing/containers/addContainer.ts';
 import { changeContainer } from '../editing/containers/changeContainer.ts';
-import { addCollection } from '../editing/entities/addCollection.ts';
-import { changeCollectionMultipleParent } from '../editing/entities/changeNesting.ts';
+import { addEntity } from '../editing/entities/addEntity.ts';
+import { changeEntityParents } from '../editing/entities/changeNesting.ts';
 import { addChoice, addField } from '../editing/fields/addFields.ts';
 import { convertToDefinition } from '../editing/fields/convertToDefinition.ts';
 import { removeFields } from '../editing/fields/removeFields.ts';
@@ -46,8 +46,8 @@ const open = (own: Partial<PluginConfigTree> = {}) => {
       layout: emptyLayout,
     },
   });
-  dispatch(addBucket({ id: 'schema' }));
-  dispatch(addCollection({ id: 'table', bucketId: 'schema' }));
+  dispatch(addContainer({ id: 'schema' }));
+  dispatch(addEntity({ id: 'table', bucketId: 'schema' }));
 
   const show = (path: IdPath, keyword?: string) => {
     const { mainModel: model } = getState();
@@ -188,7 +188,7 @@ test('every table of a schema with a key has the key’s column', () => {
     },
   });
   set(['table'], 'kind', 'plain');
-  dispatch(addCollection({ id: 'moved' }));
+  dispatch(addEntity({ id: 'moved' }));
   for (const bucketId of ['schema', undefined, 'schema']) dispatch(changeContainer({ ids: ['moved'], bucketId }));
 
   expect(show(['schema']).tabs[0]?.structure[0]?.fieldKeyword).toBe('name');
@@ -237,7 +237,7 @@ test('the column that a drawn relationship makes neither counts up nor is unique
   add('number', 'int');
   set(['table', 'number'], 'unique', true);
   set(['table', 'number'], 'identity', { id: 'identity', identitySeed: 1 });
-  dispatch(addCollection({ id: 'child', bucketId: 'schema' }));
+  dispatch(addEntity({ id: 'child', bucketId: 'schema' }));
   dispatch(connectFields({ fromPath: ['table', 'number'], toPath: ['child'], isAlternative: false }));
 
   expect(fieldsOf('child')).toMatchObject([{ foreignField: ['table', 'number'] }]);
@@ -256,8 +256,8 @@ test('what has to be there begins anew instead of going', () => {
 test('subclasses are listed with the relationships, and stay as long as one of their parents does', () => {
   const features = { nestedCollections: { hasMultipleParents: true, subclassRelationships: true } };
   const { dispatch, getState, show } = open({ package: { name: 'plainsql', contributes: { features } } });
-  for (const id of ['other', 'child']) dispatch(addCollection({ id, bucketId: 'schema' }));
-  dispatch(changeCollectionMultipleParent({ id: 'child', value: ['table', 'other'] }));
+  for (const id of ['other', 'child']) dispatch(addEntity({ id, bucketId: 'schema' }));
+  dispatch(changeEntityParents({ id: 'child', value: ['table', 'other'] }));
 
   const { owner, descriptor } = show([], 'subclassRelationships');
   const [, row = {}] = owner.values['subclassRelationships'] as readonly Values[];
@@ -394,7 +394,7 @@ test('a new model has the structures that its target sorts definitions into', ()
   const schemas = { name: 'schemas', type: 'document', structureType: true, quorvelanMeta: { source: true } };
   const { target, dispatch, add, fieldsOf } = open({ snippets: { definitions: { properties: [schemas] } } });
   dispatch(createNewProjectHandle({ target: target.target.link }));
-  dispatch(addCollection({ id: 'table' }));
+  dispatch(addEntity({ id: 'table' }));
   add('a', 'int');
   dispatch(convertToDefinition({ path: ['table', 'a'] }));
 

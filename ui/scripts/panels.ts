@@ -61,7 +61,7 @@ export const getPanel = (state: WindowState, page: ScriptPage): Panel | undefine
 
   const kind = getKind({ target: getTarget(state), kindKey });
   const formats = listFormats(kind).map(({ keyword }) => keyword);
-  const ids = { entity: shown?.id, container: getShownBucketId(state), model: undefined };
+  const ids = { entity: shown?.id, container: getShownContainerId(state), model: undefined };
   return {
     key,
     kindKey,
@@ -100,16 +100,16 @@ export const listPanelLevels = (state: WindowState, kindKey: string): readonly S
 };
 
 /** That of the tab's object; in the model's tab, that of what is selected, or else the first. */
-const getShownBucketId = (state: WindowState): Id | undefined => {
+const getShownContainerId = (state: WindowState): Id | undefined => {
   const { buckets, collections, views, relationships } = state.mainModel;
-  const findBucketId = (id = '') => findInLists<Entity | View>([collections, views], id)?.bucketId || undefined;
+  const findContainerId = (id = '') => findInLists<Entity | View>([collections, views], id)?.bucketId || undefined;
   const { shown } = getOpenTabs(state);
-  if (shown) return findBucketId(shown.id);
+  if (shown) return findContainerId(shown.id);
 
   const { category, path } = state.selection.selectedObject;
   if (category === 'bucket') return path[0];
 
   const hasOwnContainer = checkFeature(getTarget(state), 'relationships.connectOnEntityLevel');
   const relationship = hasOwnContainer ? indexById(relationships).get(path[0] ?? '') : undefined;
-  return relationship?.bucketId || findBucketId(path[0]) || buckets?.[0]?.id;
+  return relationship?.bucketId || findContainerId(path[0]) || buckets?.[0]?.id;
 };

@@ -1,4 +1,4 @@
-import { vodaravoTarget } from '../../config/builtInTargets.ts';
+import { polyglotTarget } from '../../config/builtInTargets.ts';
 import { builtInRegistry, getConfigsByTarget, type TargetRegistry } from '../../config/registry/targetRegistry.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { createSlice } from './slice.ts';
@@ -33,4 +33,4 @@ export const getTarget = (state: State): TargetConfigs => {
 
 /** With the types and properties that the person has added to it. */
 export const getPolyglotTarget = ({ targets: registry }: Pick<WindowState, 'targets'>): TargetConfigs =>
-  getConfigsByTarget(registry, vodaravoTarget.target.link) ?? vodaravoTarget;
+  getConfigsByTarget(registry, polyglotTarget.target.link) ?? polyglotTarget;

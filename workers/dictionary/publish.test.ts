@@ -1,6 +1,6 @@
 import type { ServerResponse } from 'node:http';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { mongoDbTarget, vodaravoTarget } from '../../config/builtInTargets.ts';
+import { mongoDbTarget, polyglotTarget } from '../../config/builtInTargets.ts';
 import { dictionaryLogins, identityProviders } from '../../config/connections/dataDictionary.ts';
 import { type PublicationRequest, writeModel } from '../../formats/dataDictionary/writeModel.ts';
 import type { ApplyRequest, ServiceContext } from '../../formats/databases/service.ts';
@@ -323,7 +323,7 @@ test('a derived model tells which columns come from the polyglot one, and a view
 
   expect(await publish(model, { sources })).toMatchObject({ warnings: [expect.stringContaining('"shop"')] });
   expect(listMappings()).toEqual([ofView]);
-  await publish(polyglotShop, { target: vodaravoTarget }, 'Concepts');
+  await publish(polyglotShop, { target: polyglotTarget }, 'Concepts');
   await publish(model, { sources });
   expect(listMappings()).toEqual([
     ofView,
@@ -355,7 +355,7 @@ test('without stewardship the views of a model are published, but nothing that c
   await using server = await startDictionary();
   const publish = await open(server);
 
-  await expect(publish(polyglotShop, { target: vodaravoTarget })).rejects.toMatchObject({ code: 'noStewardship' });
+  await expect(publish(polyglotShop, { target: polyglotTarget })).rejects.toMatchObject({ code: 'noStewardship' });
   expect(server.assets.size).toBe(0);
   const { model } = takeFrom({ target: mongoDbTarget, model: getEmptyModel(mongoDbTarget) });
   expect(await publish(model)).toMatchObject({ warnings: [expect.stringContaining('which tables the views read')] });

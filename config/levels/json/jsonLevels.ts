@@ -1,7 +1,7 @@
 import { equals } from '../../descriptors/conditions.ts';
 import { jsonSchemaDrafts } from '../../descriptors/jsonSchemaDrafts.ts';
 import type { LevelConfig } from '../../descriptors/levelConfig.ts';
-import { collectionDetails, containerDetails, detailsTab, viewDetails } from '../shared/detailLists.ts';
+import { entityDetails, containerDetails, detailsTab, viewDetails } from '../shared/detailLists.ts';
 import { entityProperties } from '../shared/entityProperties.ts';
 import { dbVendor, dbVersion, modelProperties } from '../shared/modelProperties.ts';
 import { relationshipsTab } from '../shared/relationshipProperties.ts';
@@ -35,7 +35,7 @@ export const jsonContainerLevel: LevelConfig = [detailsTab(containerDetails)];
 
 export const jsonEntityLevel: LevelConfig = [
   detailsTab(
-    collectionDetails().flatMap((descriptor) =>
+    entityDetails().flatMap((descriptor) =>
       descriptor === entityProperties.additionalProperties
         ? [
             descriptor,

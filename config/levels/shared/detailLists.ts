@@ -20,7 +20,7 @@ export interface EntityDetailOptions {
 }
 
 /** What entities of every target have. Plugins add their own properties to it. */
-export const collectionDetails = ({
+export const entityDetails = ({
   hasArrayEntities = false,
   nesting = 'none',
 }: EntityDetailOptions = {}): readonly PropertyDescriptor[] => [

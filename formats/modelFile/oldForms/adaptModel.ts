@@ -16,7 +16,7 @@ import {
   setRdbmEntityCompositeKeys,
 } from './keys.ts';
 import { fixMarkLogicContainerLevelKeys, hasOldMarkLogicKeys } from './markLogic.ts';
-import { cleanDefinitionRefsInVodaravoDefinitions, fixRefType } from './polyglotReferences.ts';
+import { cleanReferencesInPolyglotDefinitions, fixRefType } from './polyglotReferences.ts';
 import {
   adaptRelationshipComplexCustomProperties,
   fixRelationshipProperties,
@@ -65,7 +65,7 @@ const fixUps: readonly (readonly [FixUp, applies: (file: OpenedFile) => boolean]
   [fixInvalidDependencies, () => true],
   [completeDerivedObjects, isModelOld],
   [fixRefType, ({ model }) => Boolean(model.vodaravoDefinitions?.properties?.length)],
-  [cleanDefinitionRefsInVodaravoDefinitions, ({ model }) => Boolean(model.vodaravoDefinitions?.properties?.length)],
+  [cleanReferencesInPolyglotDefinitions, ({ model }) => Boolean(model.vodaravoDefinitions?.properties?.length)],
   [fixMarkLogicContainerLevelKeys, hasOldMarkLogicKeys],
   [transformTableOptionsFromStringToObject, ({ target }) => findTableOptions(target) !== undefined],
   [setDynamoDbKeys, ({ model }) => model.appTarget === 'DYNAMODB'],

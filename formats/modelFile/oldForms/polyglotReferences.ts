@@ -10,7 +10,7 @@ import {
   findAllReferences,
   mapReferencesInPropertiesAndDefinitions,
 } from '../../../modelling/references/allReferences.ts';
-import { isVodaravoReference } from '../../../modelling/references/referenceKinds.ts';
+import { isReferenceToPolyglot } from '../../../modelling/references/referenceKinds.ts';
 
 /** Older files call a reference to a polyglot definition an external one. */
 export const fixRefType = (model: Model): Model => {
@@ -32,7 +32,7 @@ export const fixRefType = (model: Model): Model => {
 };
 
 /** Polyglot definitions went on listing references that were gone. */
-export const cleanDefinitionRefsInVodaravoDefinitions = (model: Model): Model => {
+export const cleanReferencesInPolyglotDefinitions = (model: Model): Model => {
   const { vodaravoDefinitions: block } = model;
   if (!block?.properties) return model;
 
@@ -40,7 +40,7 @@ export const cleanDefinitionRefsInVodaravoDefinitions = (model: Model): Model =>
     item,
     ...findAllReferences(item).map(({ reference }) => reference),
   ]);
-  const ids = new Set(references.filter(isVodaravoReference).map(({ id }) => id));
+  const ids = new Set(references.filter(isReferenceToPolyglot).map(({ id }) => id));
   const isGone = (path: IdPath): boolean => !ids.has(path.at(-1) ?? '');
   const clean = (definition: Definition): Definition =>
     withChanges(definition, {

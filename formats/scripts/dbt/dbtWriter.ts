@@ -3,7 +3,7 @@ import type { Entity } from '../../../model/entity.ts';
 import type { View } from '../../../model/view.ts';
 import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
 import { toYaml } from '../../jsonSchema/texts.ts';
-import { collectBucketData } from '../plugins/payloads.ts';
+import { collectContainerData } from '../plugins/payloads.ts';
 import type { ScriptJob, ScriptWriter } from '../../writing/writer.ts';
 import { isPlainName } from './describeModels.ts';
 
@@ -19,6 +19,6 @@ const writeModels = async (job: ScriptJob, entities: readonly Entity[], views: r
   for (const entityName of names.filter((name) => !isPlainName(name))) {
     job.warn?.(getText(job.target, 'MODAL_WINDOW___EXPORT_TO_DBT_WARNING_MESSAGE', { entityName }));
   }
-  const { jsonSchema } = await collectBucketData(job, { entities, views });
+  const { jsonSchema } = await collectContainerData(job, { entities, views });
   return toYaml(await job.callPlugin('describeDbtModels', { schemas: Object.values(jsonSchema) }));
 };

@@ -19,7 +19,7 @@ import type { View } from '../../../model/view.ts';
 import { getName } from '../../../modelling/items/idToNames.ts';
 import { getDefinitionByReference } from '../../../modelling/navigation.ts';
 import { mapJsonSchema } from '../../jsonSchema/jsonSchema.ts';
-import { convertCollectionToJsonSchema, convertDefinitionsToJsonSchema } from '../../jsonSchema/writeSchema.ts';
+import { convertEntityToJsonSchema, convertDefinitionsToJsonSchema } from '../../jsonSchema/writeSchema.ts';
 import { includesSamples } from '../../writing/activeSamples.ts';
 import { isItemActivated } from '../../writing/deactivated.ts';
 import { printJson } from '../../writing/jsonTexts.ts';
@@ -59,7 +59,7 @@ export const collectViewData = (job: ScriptJob, view: View) => {
   };
 };
 
-export const collectBucketData = async (job: ScriptJob, chosen: ChosenContainer) => ({
+export const collectContainerData = async (job: ScriptJob, chosen: ChosenContainer) => ({
   ...getSharedData(job),
   ...(await getContainerRecord(job, chosen)),
   relationships: forPlugin(
@@ -277,7 +277,7 @@ const schemaTextsOf = memoize((job: ScriptJob) =>
   memoize((collection: TreeItem): string => {
     const schema = cleanUpStructuresReferences(
       job.target,
-      convertCollectionToJsonSchema({ ...getSchemaRequest(job), collection }),
+      convertEntityToJsonSchema({ ...getSchemaRequest(job), collection }),
     );
     const named = checkFeature(job.target, 'enableArrayItemName')
       ? mapJsonSchema(schema, (node) => (node['code'] ? { ...node, name: node['code'] } : node))

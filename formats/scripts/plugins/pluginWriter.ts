@@ -4,7 +4,7 @@ import { isRecord, textOf } from '../../../model/objects.ts';
 import { getDropOptions, tellDrops } from '../../writing/drops.ts';
 import type { NamedScript, ScriptJob, ScriptMessage, ScriptPart, ScriptWriter } from '../../writing/writer.ts';
 import {
-  collectBucketData,
+  collectContainerData,
   collectEntityData,
   collectModelData,
   collectValidationData,
@@ -24,7 +24,7 @@ export const createPluginWriter = ({ separateBucket, validation }: ScriptKind): 
     return answer === undefined ? [] : readItemScript(job, answer);
   },
   container: async (job, chosen) => {
-    const data = await collectBucketData(job, chosen);
+    const data = await collectContainerData(job, chosen);
     const script = readWholeScript(job, await job.callPlugin('generateContainerScript', data));
     await tellPluginDrops(job, async () => data);
     return script;
@@ -55,7 +55,7 @@ const callIfThere = (job: ScriptJob, method: string, data: object): Promise<unkn
   });
 
 const separated: ScriptWriter['separated'] = async (job, chosen) => {
-  const data = await collectBucketData(job, chosen);
+  const data = await collectContainerData(job, chosen);
   const options = { ...data.options, separateBucket: true };
   const answer = await job.callPlugin('generateContainerScript', { ...data, options });
   if (!isRecord(answer)) throw new Error(noScript);

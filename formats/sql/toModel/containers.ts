@@ -2,7 +2,7 @@ import type { DdlProperties } from '../parsedDdl.ts';
 import type { Container } from '../../../model/container.ts';
 import { getNewGuid, type Id } from '../../../model/ids.ts';
 import { listRows, omit } from '../../../model/objects.ts';
-import { getBucket } from '../../../modelling/items/newEntities.ts';
+import { getNewContainer } from '../../../modelling/items/newEntities.ts';
 import { getWrittenDialect } from '../dialectNames.ts';
 import { type Conversion, leaveOut } from './conversion.ts';
 import { type Descriptors, findGroup, fitValues, getDescriptors } from './fitValues.ts';
@@ -52,7 +52,9 @@ export const convertSchemas = (
       return [];
     }
     const values = fitValues({ ...omit(data, Object.keys(objectLists)), ...lists }, descriptors);
-    return [getBucket({ target, id, data: { ...values, ...(name && { name, code: name }) }, model: conversion.model })];
+    return [
+      getNewContainer({ target, id, data: { ...values, ...(name && { name, code: name }) }, model: conversion.model }),
+    ];
   });
   return { buckets, findId: (schemaName) => schemas.get(nameOf(schemaName).toLowerCase())?.id };
 };

@@ -5,7 +5,7 @@ import type { Field } from '../../../model/field.ts';
 import { getNewGuid, type Id } from '../../../model/ids.ts';
 import { isRecord, listRows, omit, pick, textOf } from '../../../model/objects.ts';
 import { mapProperties } from '../../../model/treeWalks.ts';
-import { getCollection } from '../../../modelling/items/newEntities.ts';
+import { getNewEntity } from '../../../modelling/items/newEntities.ts';
 import { deleteRelationshipLinks } from '../../../modelling/items/relationshipLinks.ts';
 import { resetCompositeKey, resetPrimaryKey } from '../../../modelling/keys/fieldKeys.ts';
 import { withKeyOrder } from '../../../modelling/keys/keyOrder.ts';
@@ -63,7 +63,7 @@ export const convertTable = (conversion: Conversion, given: TableInScript): Enti
   };
   noteLostOptions(conversion, { ...values, ...lost }, fitted);
   const entity: Entity = {
-    ...getCollection({ target, id: table.id, data: { ...fitted, collectionName: name }, model: conversion.model }),
+    ...getNewEntity({ target, id: table.id, data: { ...fitted, collectionName: name }, model: conversion.model }),
     // What a new entity is offered as its key is not this table's.
     ...(findGroup(descriptors, listKeywords.primaryKeys) && { primaryKey: [] }),
     ...fitted,

@@ -7,7 +7,7 @@ import type { Model } from '../../../model/model.ts';
 import { recordOrEmpty, textOf } from '../../../model/objects.ts';
 import type { View } from '../../../model/view.ts';
 import { getView } from '../../../modelling/items/newEntities.ts';
-import { convertJsonSchemaToCollection } from '../../jsonSchema/readSchema.ts';
+import { convertJsonSchemaToEntity } from '../../jsonSchema/readSchema.ts';
 import { foldCommands } from '../commands/foldCommands.ts';
 import { isSameName } from '../commands/namedObjects.ts';
 import { createReadFailure } from '../../reading/readFailure.ts';
@@ -110,7 +110,7 @@ const readSchema = (conversion: Conversion, { jsonSchema = {} }: ViewPackage, ow
     shown.set(name, showColumn(conversion, { name, ...(field && { source: { owner, field } }) }));
     return [name, { GUID }];
   });
-  const own = convertJsonSchemaToCollection({
+  const own = convertJsonSchemaToEntity({
     target,
     model,
     schema: { ...schema, properties: Object.fromEntries(properties) },

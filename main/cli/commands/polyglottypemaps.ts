@@ -16,11 +16,11 @@ export const command = defineCommand({
   run: async ({ options: { path, saveAsSingleMap }, output, openWindow }) => {
     const { targets } = (await openWindow()).getState();
     const { getPolyglotTarget } = await import('../../../ui/store/targets.ts');
-    const vodaravoTarget = getPolyglotTarget({ targets });
+    const polyglotTarget = getPolyglotTarget({ targets });
     const { getTypeMaps } = await import('../../../modelling/polyglot/converting/typeMaps.ts');
-    const { types, maps } = getTypeMaps(vodaravoTarget, [...targets.values()]);
+    const { types, maps } = getTypeMaps(polyglotTarget, [...targets.values()]);
     const tabulate = (columns: readonly (readonly [string, readonly string[]])[]) => [
-      [vodaravoTarget.target.name, ...columns.map(([key]) => key)],
+      [polyglotTarget.target.name, ...columns.map(([key]) => key)],
       ...types.map((type, index) => [type, ...columns.map(([, mapped]) => mapped[index] ?? '')]),
     ];
 

@@ -10,7 +10,7 @@ import { isBlank, omit, pick, withChanges } from '../../../model/objects.ts';
 import { checkNamesBelow, checkNamesOfObjects } from '../../checks/checkAllNames.ts';
 import type { ModelOfTarget } from '../../edits/modelOfTarget.ts';
 import { changeInReference } from '../../edits/referenceDifferences.ts';
-import { isVodaravoReference } from '../../references/referenceKinds.ts';
+import { isReferenceToPolyglot } from '../../references/referenceKinds.ts';
 import { updateReferenceNames } from '../../references/referenceNames.ts';
 import { coupleNames, type BusinessKey, type NamedItem } from '../coupledNames.ts';
 import { canEntityBeCoupled } from '../nameCoupling.ts';
@@ -65,7 +65,7 @@ export const applyConventionToModel = async (naming: ModelNaming): Promise<Model
     ? { ...derived, properties: await mapBreathing(derived.properties, nameDerived, breathe) }
     : derived;
   const nameDifferences = <Owner extends TreeItem>(reference: Owner): Owner =>
-    isVodaravoReference(reference) && reference.referenceDiff
+    isReferenceToPolyglot(reference) && reference.referenceDiff
       ? changeInReference(withDerived, { reference, fieldPath: [] }, nameFields)
       : reference;
   const withDerived = withChanges(model, { vodaravoDefinitions });

@@ -5,7 +5,7 @@ import {
   dynamoDbTarget,
   jsonTarget,
   mongoDbTarget,
-  vodaravoTarget,
+  polyglotTarget,
 } from '../../../config/builtInTargets.ts';
 import { buildTarget } from '../../../config/plugins/buildTarget.ts';
 import type { FeaturesConfig, TargetConfigs } from '../../../config/target.ts';
@@ -19,7 +19,7 @@ import { describeLosses } from './losses.ts';
 import { getTypeMaps } from './typeMaps.ts';
 
 const convert = (to: TargetConfigs, changes: Partial<Model> = {}, normalization = false): Model =>
-  atOnce(convertModelToTarget({ from: vodaravoTarget, to, model: { ...polyglotShop, ...changes }, normalization }));
+  atOnce(convertModelToTarget({ from: polyglotTarget, to, model: { ...polyglotShop, ...changes }, normalization }));
 
 const withFeatures = (features: FeaturesConfig): TargetConfigs => ({
   ...jsonTarget,
@@ -230,7 +230,7 @@ test('a view still shows what normalizing has put into other entities, and says 
     'address.street',
     'tags.tags',
   ]);
-  const losses = describeLosses({ from: vodaravoTarget, to: exampleTarget, model, converted, normalization: true });
+  const losses = describeLosses({ from: polyglotTarget, to: exampleTarget, model, converted, normalization: true });
   expect(atOnce(losses)).toEqual([{ what: 'Fields of views', where: 'names.home' }]);
 });
 
@@ -320,7 +320,7 @@ test.each<[FeaturesConfig, Field, readonly string[]]>([
   [{ ...views, disableChoices: true }, { ...choice, choice: 'allOf' }, []],
 ])('a target with %j tells what it leaves out, and no more', (features, field, expected) => {
   const [to, model] = [withFeatures(features), { ...polyglotShop, collections: [table('one', [field])] }];
-  const losses = atOnce(describeLosses({ from: vodaravoTarget, to, model, converted: convert(to, model) }));
+  const losses = atOnce(describeLosses({ from: polyglotTarget, to, model, converted: convert(to, model) }));
 
   expect(losses.map(({ what, where }) => `${what}: ${where}`)).toEqual(expected);
 });
@@ -331,7 +331,7 @@ test('a number that becomes a whole one says so', () => {
   const model = { ...polyglotShop, collections: [table('one', fields)] };
   const converted = convert(exampleTarget, model);
 
-  expect(atOnce(describeLosses({ from: vodaravoTarget, to: exampleTarget, model, converted }))).toEqual([
+  expect(atOnce(describeLosses({ from: polyglotTarget, to: exampleTarget, model, converted }))).toEqual([
     { what: 'Decimal places of a number without precision and scale', where: 'one.any' },
   ]);
 });
@@ -344,7 +344,7 @@ test("on the way through a polyglot model, no text or bytes are cut, and keys be
     primaryKey: type === 'string',
   }));
   const model = { id: 'mongo', appTarget: 'MONGODB', modelName: '', collections: [table('one', fields)] };
-  const { collections } = atOnce(convertModelToTarget({ from: mongoDbTarget, to: vodaravoTarget, model }));
+  const { collections } = atOnce(convertModelToTarget({ from: mongoDbTarget, to: polyglotTarget, model }));
   const entityOf = (to: TargetConfigs) => convert(to, { collections }).collections?.[0];
 
   expect([exampleTarget, mongoDbTarget].map(entityOf).map((entity) => outline(entity))).toEqual([
@@ -355,7 +355,7 @@ test("on the way through a polyglot model, no text or bytes are cut, and keys be
 });
 
 test('no number loses its decimals or its size, and no bytes become text', () => {
-  const { types, maps } = getTypeMaps(vodaravoTarget, [vodaravoTarget, mongoDbTarget, exampleTarget]);
+  const { types, maps } = getTypeMaps(polyglotTarget, [polyglotTarget, mongoDbTarget, exampleTarget]);
   const mapOf = (type: string) => [...maps.values()].map((mapped) => mapped[types.indexOf(type)]);
 
   expect(['number(numeric)', 'integer(long)', 'integer(int32)', 'blob(blob)'].map(mapOf)).toEqual([

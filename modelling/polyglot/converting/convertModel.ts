@@ -26,7 +26,7 @@ import { fitFields } from './fitFields.ts';
 import { fitObjects } from './fitObjects.ts';
 import { createReplacer, moveInternalDefinitions, fitReferences } from './fitReferences.ts';
 import { isPolyglotTarget } from '../links.ts';
-import { convertAllChildCollectionsToFields } from './nestedAsFields.ts';
+import { convertChildEntitiesToFields } from './nestedAsFields.ts';
 
 export interface Conversion {
   readonly from: TargetConfigs;
@@ -55,7 +55,7 @@ export function* convertModelToTarget(conversion: Conversion): Sliced<Model> {
   const foldsEntities = isPolyglotTarget(from) && !hasNestedEntities(to) && !normalization;
   const plain = moveInternalDefinitions(
     to,
-    foldsEntities ? convertAllChildCollectionsToFields({ target: from, model: own }, to) : own,
+    foldsEntities ? convertChildEntitiesToFields({ target: from, model: own }, to) : own,
   );
   const typed = yield* convertTypesToTarget(
     {

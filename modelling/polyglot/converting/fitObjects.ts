@@ -12,7 +12,7 @@ import type { Model } from '../../../model/model.ts';
 import { isBlank, omit, pick, textOf } from '../../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
 import {
-  addContainerLevelKeysToCollection,
+  addContainerKeysToEntity,
   getContainerLevelKeyConfig,
   getFieldContainerLevelKeyProperties,
   withNamedKey,
@@ -21,7 +21,7 @@ import { hasSeveralParents } from '../../entities/nesting.ts';
 import { repairNesting } from '../../entities/repairNesting.ts';
 import { indexFields } from '../../fieldIndex.ts';
 import { typeOf } from '../../fieldTypes/fieldTypes.ts';
-import { getBucket, getCollection, getView } from '../../items/newEntities.ts';
+import { getNewContainer, getNewEntity, getView } from '../../items/newEntities.ts';
 import type { ModelOfTarget } from '../../edits/modelOfTarget.ts';
 import { connectsEntitiesOnly } from '../../items/newFields.ts';
 import { getRelationship } from '../../items/newRelationships.ts';
@@ -39,7 +39,7 @@ export function* fitObjects(target: TargetConfigs, given: Model): Sliced<Model> 
     withIdsOf(container.id, () =>
       withNamedKey(
         target,
-        getBucket({ target, id: container.id, data: keep(target, container, 'bucket'), model: given }),
+        getNewContainer({ target, id: container.id, data: keep(target, container, 'bucket'), model: given }),
       ),
     ),
   );
@@ -105,7 +105,7 @@ const fitEntity = ({ target, model }: ModelOfTarget, entity: Entity, container: 
 
   return withIdsOf(id, () => {
     const fitted = placePrimaryKey(target, {
-      ...getCollection({ target, id, data: keep(target, entity, 'collection'), model }),
+      ...getNewEntity({ target, id, data: keep(target, entity, 'collection'), model }),
       ...pick(entity, hasNestedEntities(target) ? placeKeys : ['bucketId']),
       ...pick(entity, ['definitions']),
       properties,
@@ -124,7 +124,7 @@ const withKeysOf = (target: TargetConfigs, entity: Entity, container: Container)
       : field;
   });
 
-  return addContainerLevelKeysToCollection({ target, entity: { ...entity, properties }, container });
+  return addContainerKeysToEntity({ target, entity: { ...entity, properties }, container });
 };
 
 /** A field may have left a choice, or have been copied into the place of a reference. Nothing where it is gone. */

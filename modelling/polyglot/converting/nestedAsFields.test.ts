@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { atOnce } from '../../../common/breathe.ts';
-import { mongoDbTarget, vodaravoTarget } from '../../../config/builtInTargets.ts';
+import { mongoDbTarget, polyglotTarget } from '../../../config/builtInTargets.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import type { Entity } from '../../../model/entity.ts';
 import { emptyLayout } from '../../../model/layout.ts';
@@ -42,7 +42,7 @@ const people: Model = {
 };
 
 const convert = (to: TargetConfigs, model = people) => {
-  const { collections, relationships } = atOnce(convertModelToTarget({ from: vodaravoTarget, to, model }));
+  const { collections, relationships } = atOnce(convertModelToTarget({ from: polyglotTarget, to, model }));
   return outlineParts({ collections, relationships });
 };
 

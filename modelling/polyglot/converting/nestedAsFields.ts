@@ -6,7 +6,7 @@ import { getAssociatedId, type Id, type IdPath, withIdsOf } from '../../../model
 import type { Model } from '../../../model/model.ts';
 import { omit } from '../../../model/objects.ts';
 import { mapProperties } from '../../../model/treeWalks.ts';
-import { convertCollectionToField } from '../../convert/references.ts';
+import { convertEntityToField } from '../../convert/references.ts';
 import type { ModelOfTarget } from '../../edits/modelOfTarget.ts';
 import { getParentIds, groupByParent } from '../../entities/nesting.ts';
 import { renewIds } from '../../items/duplicate.ts';
@@ -20,7 +20,7 @@ import { createReplacer } from './fitReferences.ts';
  * They are alternatives of a choice where the target that it is meant for has choices. A field keeps its entity's id,
  * and what is made around it follows from that, so a derived model finds it again.
  */
-export const convertAllChildCollectionsToFields = ({ target, model }: ModelOfTarget, to: TargetConfigs): Model => {
+export const convertChildEntitiesToFields = ({ target, model }: ModelOfTarget, to: TargetConfigs): Model => {
   const { collections = [], relationships = [], views = [] } = model;
   const children = groupByParent(collections);
   if (children.size === 0) return model;
@@ -97,7 +97,7 @@ const withChildren = (folding: Folding, parent: Entity, place: Place): Entity =>
       above: [...place.above, child.id],
       isCopy,
     });
-    const create = () => convertCollectionToField({ target, entity, id: child.id, siblings: own });
+    const create = () => convertEntityToField({ target, entity, id: child.id, siblings: own });
     const field = resetCompositeKey(resetPrimaryKey(withIdsOf(child.id, create)));
     const whole = asChoice ? toAlternative(target, field, subschemaId) : field;
     return [isCopy && !place.isCopy ? withOwnIds(whole, parent.id) : whole];

@@ -6,7 +6,7 @@ import type { Entity } from '../../../model/entity.ts';
 import type { Field } from '../../../model/field.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { typeOf } from '../../fieldTypes/fieldTypes.ts';
-import { getEmptyCollection, getEmptyModel } from '../../items/newEntities.ts';
+import { getEmptyEntity, getEmptyModel } from '../../items/newEntities.ts';
 import { getField } from '../../items/newFields.ts';
 import { convertModelToTarget } from './convertModel.ts';
 import { canDerive } from '../links.ts';
@@ -19,7 +19,7 @@ export interface TypeMaps {
 }
 
 export const getTypeMaps = (polyglotTarget: TargetConfigs, targets: readonly TargetConfigs[]): TypeMaps => {
-  const entity = getCollectionWithAllFieldTypes(polyglotTarget);
+  const entity = getEntityWithAllFieldTypes(polyglotTarget);
   const model = { ...getEmptyModel(polyglotTarget), collections: [entity] };
   const { properties: fields = [] } = entity;
   const mapTo = (to: TargetConfigs, dbVersion?: string): readonly string[] => {
@@ -42,7 +42,7 @@ export const getTypeMaps = (polyglotTarget: TargetConfigs, targets: readonly Tar
 
 const variantKeywords = ['mode', 'synonym', 'subtype'];
 
-const getCollectionWithAllFieldTypes = (target: TargetConfigs): Entity => {
+const getEntityWithAllFieldTypes = (target: TargetConfigs): Entity => {
   const { options, structure } = target.fieldConfiguration;
   const types = Object.keys(options).filter((type) => !type.startsWith('_'));
   const properties = types.flatMap((type) => {
@@ -59,7 +59,7 @@ const getCollectionWithAllFieldTypes = (target: TargetConfigs): Entity => {
     });
   });
 
-  return { ...getEmptyCollection(), collectionName: 'types', properties };
+  return { ...getEmptyEntity(), collectionName: 'types', properties };
 };
 
 const describeType = (field: Field | undefined): string =>

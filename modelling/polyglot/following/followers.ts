@@ -9,7 +9,7 @@ import { getEmptyDefinitions } from '../../items/newEntities.ts';
 import { isReference } from '../../navigation.ts';
 import { createRefText } from '../../references/definitions.ts';
 import { structuralKeys, withDifferencesOf } from '../../references/generateDiff.ts';
-import { resolveVodaravoReferenceByDefinition } from '../../references/polyglot.ts';
+import { resolvePolyglotReference } from '../../references/polyglot.ts';
 import { definitionOnlyKeys, placeKeys } from '../../references/referenceKeys.ts';
 import type { ObjectDefinition } from '../links.ts';
 import { mapIdPaths } from '../mapIdPaths.ts';
@@ -92,7 +92,7 @@ const relationshipEnds = [
 export const keepShown = (object: TreeItem, { before, after }: DefinitionChange): TreeItem => {
   if (!isReference(object)) return object;
 
-  const content = resolveVodaravoReferenceByDefinition(pick(object, ['id', 'type']) as TreeItem, before);
+  const content = resolvePolyglotReference(pick(object, ['id', 'type']) as TreeItem, before);
   return withDifferencesOf(object, {
     content: { ...content, ...pick(before, ['properties', 'definitions']) },
     definition: after,

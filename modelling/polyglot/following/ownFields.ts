@@ -7,7 +7,7 @@ import { getTopItems } from '../../../model/modelParts.ts';
 import { isBlank } from '../../../model/objects.ts';
 import { isAddedInReference, listAdded } from '../../../model/referenceDiff.ts';
 import { collectIds, replaceIdsByMap } from '../../../model/replaceIds.ts';
-import { replaceCollectionByAttributes } from '../../edits/polyglotItems.ts';
+import { copyDefinitionIntoEntity } from '../../edits/polyglotItems.ts';
 import { findFieldById } from '../../fieldIndex.ts';
 import { relationshipsOf } from '../../relationships/relationshipsOf.ts';
 import { takeOverRelationships } from '../breakLink.ts';
@@ -40,7 +40,7 @@ export function* keepExtendedEntities(following: Following): Sliced<Model> {
     const id = getOriginId(entity) ?? '';
     const definition = indexById(lost).get(id);
     if (!definition || listHolders(id, entity.referenceDiff).every(isField) || hasSuccessor(definition)) continue;
-    model = keepRelationships(replaceCollectionByAttributes(target, model, entity.id), entity.id, source);
+    model = keepRelationships(copyDefinitionIntoEntity(target, model, entity.id), entity.id, source);
     // Its fields keep their ids, by which a person sees that they are the same. No other entity may have them.
     for (const fieldId of collectIds([definition, entity.referenceDiff])) {
       if (!taken.has(fieldId)) idMap[getAssociatedId(fieldId, entity.id)] = fieldId;

@@ -16,7 +16,7 @@ import { getItemByPath, isReference } from '../../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import { addToDiagramView, withFamily } from '../../editing/diagramViews/members.ts';
 import { goToObject } from '../../editing/selection/goToObject.ts';
-import { changeCollectionsOrder } from '../../editing/entities/changeCollection.ts';
+import { sortEntitiesOfContainer } from '../../editing/entities/changeEntity.ts';
 import { changePartitionKey, changeSortKey, type TableKey } from '../../editing/entities/tableKeys.ts';
 import { isInView } from '../../editing/fields/addFieldsToView.ts';
 import { replaceByAttributes, replaceByDefinition } from '../../editing/fields/addReferences.ts';
@@ -229,7 +229,7 @@ export const menuCommands = toCommands({
     },
     run: function sortEntitiesAction(dispatch, getState) {
       const [bucketId = ''] = getState().selection.selectedObject.path;
-      dispatch(changeCollectionsOrder({ bucketId }));
+      dispatch(sortEntitiesOfContainer({ bucketId }));
     },
   },
 

@@ -19,7 +19,7 @@ import { menuCommands } from './menuCommands.ts';
 import { moveObject } from './moveObject.ts';
 import { getAvailabilityOfOption } from '../../../modelling/fieldTypes/freeChoices.ts';
 import { getNestableEntities } from '../../../modelling/entities/nesting.ts';
-import { addCollectionChild } from '../../editing/entities/changeNesting.ts';
+import { addChildEntity } from '../../editing/entities/changeNesting.ts';
 import { getNewFieldMenu } from './newFieldMenu.ts';
 import { checkIfItemCanContainType, checkIfItemCanConvertToDefinitions } from './typeRules.ts';
 
@@ -66,7 +66,7 @@ test('what is nested stands below its parent, on the diagram too, and makes room
   dispatch(targetsChanged(setConfigsByTarget(builtInRegistry, nesting)));
   const placeOfOrders = () => getState().layout.erd.find(({ id }) => id === 'orders');
 
-  dispatch(addCollectionChild({ parentId: 'customers', childId: 'orders' }));
+  dispatch(addChildEntity({ parentId: 'customers', childId: 'orders' }));
   expect(placeOfOrders()).toMatchObject({ x: 100, y: 230 });
   dispatch(resizeToContent([{ id: 'customers', width: 240, height: 300 }]));
   expect(placeOfOrders()).toMatchObject({ x: 100, y: 430 });

@@ -2,7 +2,7 @@ import { getText } from '../../../config/texts/getText.ts';
 import type { Id } from '../../../model/ids.ts';
 import { getNestableEntities } from '../../../modelling/entities/nesting.ts';
 import { getName } from '../../../modelling/items/idToNames.ts';
-import { addCollectionChild } from '../../editing/entities/changeNesting.ts';
+import { addChildEntity } from '../../editing/entities/changeNesting.ts';
 import { setSelectedObject } from '../../editing/selection/selectObjects.ts';
 import type { ShownMenu } from '../../frame/commands/commands.ts';
 import type { WindowState } from '../../store/state.ts';
@@ -27,6 +27,6 @@ export const getChildEntityMenu = (state: WindowState): ShownMenu => {
 /** Selects the child. A new one is ready to be named. */
 export const addChildFromUi = (parentId: Id, childId?: Id): Thunk =>
   function addChildFromUiAction(dispatch) {
-    const id = dispatch(addCollectionChild({ parentId, ...(childId && { childId }) }));
+    const id = dispatch(addChildEntity({ parentId, ...(childId && { childId }) }));
     dispatch(setSelectedObject({ category: 'collection', path: [id], focusNameField: childId === undefined }));
   };

@@ -8,7 +8,7 @@ import type { Definitions, TreeItem } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
 import { getDefinitionByReferenceWithoutReferenceDiffResolving, isReference } from '../../../modelling/navigation.ts';
-import { resolveVodaravoReferenceByDefinition } from '../../../modelling/references/polyglot.ts';
+import { resolvePolyglotReference } from '../../../modelling/references/polyglot.ts';
 import { measureItem } from '../../../modelling/labels/measureItem.ts';
 import { countFieldRows, getFieldBranches } from './fieldBranches.ts';
 import type { Branch, KeptBranches } from './growRows.ts';
@@ -23,7 +23,7 @@ interface ObjectBrowserConfig {
 }
 
 /** The entities of a container, under the headings that the target sorts them into. One may stand under several. */
-export const getCollectionsChildren = (
+export const getEntityBranches = (
   scope: Scope,
   entities: readonly Entity[],
   path: IdPath,
@@ -111,7 +111,7 @@ const getEntity = (scope: Scope, entity: Entity, { above = [], nesting = 0, isRe
             above,
           )
         : []),
-      ...(isRepeated ? [] : getNestedCollections(scope, entity, { above, nesting })),
+      ...(isRepeated ? [] : getNestedEntities(scope, entity, { above, nesting })),
     ],
   };
 };
@@ -139,13 +139,13 @@ const prepareEntity = (model: Model, entity: Entity): PreparedEntity => {
   if (!definition) return { item: entity, path: [entity.id], parentIsRef: false };
 
   return {
-    item: resolveVodaravoReferenceByDefinition(entity, definition),
+    item: resolvePolyglotReference(entity, definition),
     path: [entity.id, definition.id],
     parentIsRef: true,
   };
 };
 
-const getNestedCollections = (
+const getNestedEntities = (
   scope: Scope,
   entity: Entity,
   { above = [], nesting = 0 }: EntityPlace,

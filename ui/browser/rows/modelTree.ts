@@ -7,7 +7,7 @@ import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
 import { checkHasTwoTypesOfRelationships, filterRelationshipsByType } from '../../../modelling/relationships/rules.ts';
-import { getCollectionsChildren, getDefinitions } from './entityBranches.ts';
+import { getEntityBranches, getDefinitions } from './entityBranches.ts';
 import { getFieldBranches, keepDefinitionBranches } from './fieldBranches.ts';
 import { groupByContainer } from './groupByContainer.ts';
 import { growRows, type Branch } from './growRows.ts';
@@ -83,7 +83,7 @@ const getContainer = (scope: Scope, container: TreeItem): Branch => {
       name: getText(target, 'OBJECT___BROWSER_COLLECTION'),
       path: [id, 'collections'],
       count: entities.length,
-      getChildren: () => getCollectionsChildren(scope, entities, [id, 'collections']),
+      getChildren: () => getEntityBranches(scope, entities, [id, 'collections']),
     },
     {
       name: getText(target, 'OBJECT___BROWSER_VIEWS'),

@@ -1,11 +1,7 @@
 import { checkFeature } from '../../../config/features/features.ts';
 import { getText, type TextKey } from '../../../config/texts/getText.ts';
 import { arrangeDiagram } from '../../editing/diagramViews/arrangeBoxes.ts';
-import {
-  collapseAllCollectionNode,
-  expandAllCollectionNode,
-  findFoldableRows,
-} from '../../editing/diagramViews/collapseRows.ts';
+import { collapseEntityRows, expandEntityRows, findFoldableRows } from '../../editing/diagramViews/collapseRows.ts';
 import { fitWaitingBoxes } from '../../editing/diagramViews/fitBoxes.ts';
 import { findDiagramInFront } from '../../editing/diagramViews/diagramInFront.ts';
 import { grabberToggled, isGrabbed } from '../../editing/diagramViews/sight.ts';
@@ -112,8 +108,8 @@ const ownCommands = {
     when: (context, state) => (isOnDiagram(context) || isOnGraph(context)) && getBoxes(state).length > 1,
     run: arrange,
   },
-  expandAllCollectionNode: onRows('TOOLBAR___EXPAND_ALL', expandAllCollectionNode),
-  collapseAllCollectionNode: onRows('TOOLBAR___COLLAPSE_ALL', collapseAllCollectionNode),
+  expandAllCollectionNode: onRows('TOOLBAR___EXPAND_ALL', expandEntityRows),
+  collapseAllCollectionNode: onRows('TOOLBAR___COLLAPSE_ALL', collapseEntityRows),
   chooseNestedLayout,
   editDiagramView,
 } satisfies Partial<Record<CommandId, EditingCommand>>;

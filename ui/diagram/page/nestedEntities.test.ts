@@ -5,17 +5,17 @@ import { createScene } from '../../../diagrams/scene/scene.ts';
 import { emptyLayout } from '../../../model/layout.ts';
 import { getEmptyModel } from '../../../modelling/items/newEntities.ts';
 import { classesTarget, resourcesTarget } from '../../../testing/nestingPlugins.ts';
-import { addBucket } from '../../editing/containers/addBucket.ts';
+import { addContainer } from '../../editing/containers/addContainer.ts';
 import { changeContainer } from '../../editing/containers/changeContainer.ts';
 import { createArrangedDiagramView } from '../../editing/diagramViews/addDiagramView.ts';
 import { changeNestedLayout } from '../../editing/diagramViews/arrangeNested.ts';
 import { hideContainers } from '../../editing/diagramViews/hiddenContainers.ts';
 import { updateDiagramViewData } from '../../editing/diagramViews/updateDiagramView.ts';
-import { addCollection } from '../../editing/entities/addCollection.ts';
-import { addCollectionChild } from '../../editing/entities/changeNesting.ts';
+import { addEntity } from '../../editing/entities/addEntity.ts';
+import { addChildEntity } from '../../editing/entities/changeNesting.ts';
 import { deleteItem } from '../../editing/items/deleteItems.ts';
 import { changeSubclassRelationshipBlockProperty } from '../../editing/relationships/lineStyle.ts';
-import { addERDCollectionsSelection } from '../../editing/selection/selectAll.ts';
+import { selectAllBoxes } from '../../editing/selection/selectAll.ts';
 import { getSelectedBoxIds, selectBoxes, setSelectedObject } from '../../editing/selection/selectObjects.ts';
 import type { WindowServices } from '../../store/services.ts';
 import { createWindowStore } from '../../store/store.ts';
@@ -26,8 +26,8 @@ const open = (target: TargetConfigs) => {
   const targets = setConfigsByTarget(builtInRegistry, target);
   const preloadedState = { targets, mainModel: getEmptyModel(target), layout: emptyLayout };
   const { dispatch, getState } = createWindowStore({ services: {} as WindowServices, isChecked: true, preloadedState });
-  for (const id of ['a', 'b', 'c', 'x']) dispatch(addCollection({ id }));
-  for (const childId of ['b', 'c']) dispatch(addCollectionChild({ parentId: 'a', childId }));
+  for (const id of ['a', 'b', 'c', 'x']) dispatch(addEntity({ id }));
+  for (const childId of ['b', 'c']) dispatch(addChildEntity({ parentId: 'a', childId }));
   const getScene = (diagramId?: string) => createScene(createContentSelector(diagramId)(getState()));
   return { dispatch, getState, getScene };
 };
@@ -91,11 +91,11 @@ test('a diagram view of a nested entity has its parent, is made in one step, and
 
 test('what lies in a hidden container is neither drawn nor selected with all', () => {
   const { dispatch, getState, getScene } = open(classesTarget);
-  dispatch(addBucket());
+  dispatch(addContainer());
   const bucketId = getState().mainModel.buckets![0]!.id;
   dispatch(changeContainer({ ids: ['a'], bucketId }));
   dispatch(hideContainers([bucketId], undefined));
-  dispatch(addERDCollectionsSelection);
+  dispatch(selectAllBoxes);
 
   expect(getScene()).toMatchObject({ containers: [], lines: [], boxes: [{ id: 'x' }] });
   expect(getSelectedBoxIds(getState().selection)).toEqual(['x']);

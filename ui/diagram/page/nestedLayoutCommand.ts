@@ -1,4 +1,4 @@
-import { checkIfNestedCollectionsLayoutChangeEnabled } from '../../../config/features/features.ts';
+import { checkIfNestedLayoutChangeEnabled } from '../../../config/features/features.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { getNestedLayout } from '../../../diagrams/layout/nesting.ts';
 import { changeNestedLayout } from '../../editing/diagramViews/arrangeNested.ts';
@@ -15,7 +15,7 @@ const layouts = [
 
 export const chooseNestedLayout: EditingCommand = {
   text: 'TOOLBAR___NESTED_COLLECTIONS_LAYOUT',
-  offeredWhen: ({ target }) => checkIfNestedCollectionsLayoutChangeEnabled(target),
+  offeredWhen: ({ target }) => checkIfNestedLayoutChangeEnabled(target),
   when: isOnDiagram,
   getItems: (state) =>
     layouts.map(([id, text]) => ({

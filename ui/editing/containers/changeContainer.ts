@@ -10,7 +10,7 @@ import { settleInContainer } from '../../../modelling/edits/settleInContainer.ts
 import { fitContainers } from '../diagramViews/fitContainers.ts';
 import { addToDiagramView, updateGraphConnectionsInDiagramViews } from '../diagramViews/members.ts';
 import { checkNamesOf } from '../names/renameItem.ts';
-import { unsetCollectionFromRelationships } from '../relationships/removeRelationship.ts';
+import { unsetEntityFromRelationships } from '../relationships/removeRelationship.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
@@ -40,7 +40,7 @@ export const changeContainer = ({ ids: given, bucketId, placedOn }: ContainerMov
     if (!placedOn) dispatch(fitContainers());
 
     if (checkFeature(target, 'relationships.connectOnEntityLevel')) {
-      dispatch(unsetCollectionFromRelationships({ entityIds: [...moved] }));
+      dispatch(unsetEntityFromRelationships({ entityIds: [...moved] }));
     }
     const edges = findEdges(getState().mainModel, moved);
     const model = placeInContainer(getState().mainModel, ids, bucketId);

@@ -3,7 +3,7 @@ import { getContainerLevel } from '../../../config/levels/levelConfigs.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import { defineDialog, openDialog } from '../../frame/dialogs/dialogs.ts';
 import type { Point } from '../../../model/layout.ts';
-import { addBucketFromUi } from './addBucket.ts';
+import { addContainerFromUi } from './addContainer.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { getConfigByKeyword } from '../../../config/descriptors/search.ts';
@@ -41,7 +41,7 @@ export const createContainer = ({ position }: { readonly position?: Point } = {}
   function createContainerAction(dispatch, getState) {
     const target = getTarget(getState());
     const properties = getAskedProperties(target);
-    const add = (data?: Values): unknown => dispatch(addBucketFromUi({ position, ...(data && { data }) }));
+    const add = (data?: Values): unknown => dispatch(addContainerFromUi({ position, ...(data && { data }) }));
     if (properties.length === 0) {
       add();
       return;

@@ -7,10 +7,10 @@ import { createShopStore } from '../../../testing/exampleShop.ts';
 import { targetsChanged } from '../../store/targets.ts';
 import { convertToDefinition } from '../fields/convertToDefinition.ts';
 import { pasteFields } from '../fields/pasteFields.ts';
-import { addBucket } from './addBucket.ts';
+import { addContainer } from './addContainer.ts';
 import { changeContainer } from './changeContainer.ts';
 import { changeContainerKey } from './containerKeys.ts';
-import { setPropertyForAllBucketCollectionsFieldsByNamePath } from './markFieldsByName.ts';
+import { markFieldsByName } from './markFieldsByName.ts';
 
 const key: ContainerLevelKey = {
   labelName: 'Key',
@@ -56,7 +56,7 @@ test('an entity that comes into another container has the key that this one has'
   dispatch(targetsChanged(new Map([['MONGODB', target]])));
   for (const [bucketId, name, type] of [
     ['sales', 'region', 'string'],
-    [dispatch(addBucket()), 'zone', 'numeric'],
+    [dispatch(addContainer()), 'zone', 'numeric'],
   ] as const) {
     dispatch(changeContainerKey({ bucketId, fieldKeyword: 'partitionType', value: type }));
     dispatch(changeContainerKey({ bucketId, fieldKeyword: 'partitionName', value: name }));
@@ -114,9 +114,9 @@ test('the key stays with its field when that becomes a reference; neither defini
 test('a container marks the field of a name in each of its entities', () => {
   const { dispatch, getState } = createShopStore();
   const mark = { bucketId: 'sales', fieldKeyword: 'ttl', value: true, emptyValue: false };
-  dispatch(setPropertyForAllBucketCollectionsFieldsByNamePath({ ...mark, namePath: ['address', 'city'] }));
+  dispatch(markFieldsByName({ ...mark, namePath: ['address', 'city'] }));
   dispatch(
-    setPropertyForAllBucketCollectionsFieldsByNamePath({
+    markFieldsByName({
       ...mark,
       namePath: ['buyer'],
       previousNamePath: ['address', 'city'],

@@ -17,7 +17,7 @@ interface NamedMark {
 }
 
 /** Marks one field in every entity of a container, found by its names: a container can't name fields by their ids. */
-export const setPropertyForAllBucketCollectionsFieldsByNamePath = (mark: NamedMark): Thunk =>
+export const markFieldsByName = (mark: NamedMark): Thunk =>
   function markFieldsByNameAction(dispatch, getState) {
     const { bucketId, namePath, previousNamePath = [], fieldKeyword, value, emptyValue } = mark;
     const { mainModel, options } = getState();

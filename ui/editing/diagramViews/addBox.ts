@@ -2,7 +2,7 @@ import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
 import { checkFeature } from '../../../config/features/features.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
-import { createNewCollectionERDSettings, type NewBox } from '../../../diagrams/layout/boxes.ts';
+import { addNewBox, type NewBox } from '../../../diagrams/layout/boxes.ts';
 import { changeDiagramView } from '../../../model/layoutLists.ts';
 import { getGraphConnectionRelativePosition } from '../../../diagrams/layout/putPosition.ts';
 import type { ErdLayout } from '../../../model/layout.ts';
@@ -57,7 +57,7 @@ export const addBox = ({ box, bucketId, diagramId }: AddedBox): Thunk =>
   };
 
 const addTo = (layout: ErdLayout, box: NewBox, diagramId?: Id): ErdLayout =>
-  createNewCollectionERDSettings(layout, { box, measures: erdConfig, ...(diagramId && { diagramId }) });
+  addNewBox(layout, { box, measures: erdConfig, ...(diagramId && { diagramId }) });
 
 /** Containers are fitted to what is in sight. One whose only member is hidden has a place all the same. */
 const showContainer = (layout: ErdLayout, diagramId: Id, bucketId: Id | undefined): ErdLayout =>

@@ -12,7 +12,7 @@ import { getDiagramContent } from '../../../diagrams/scene/diagramContent.ts';
 import { createMeasure } from '../../../diagrams/scene/findSizes.ts';
 import { getAllBoxesFromDbLevel, getContainerBoxes } from '../../../diagrams/layout/containers.ts';
 import type { ErdBox, ErdLayout } from '../../../model/layout.ts';
-import { alignCollections, distributeCollections, type AlignSide } from '../../../diagrams/layout/selectedBoxes.ts';
+import { alignBoxes, distributeBoxes, type AlignSide } from '../../../diagrams/layout/selectedBoxes.ts';
 import { changeLayout } from '../../store/layout.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -33,16 +33,14 @@ export const alignSelectedBoxes = (side: AlignSide): Thunk =>
   function alignSelectedBoxesAction(dispatch, getState) {
     const [referenceId = ''] = getState().selection.selectedObject.path;
     dispatch(
-      arrangeSelected((layout, diagram) =>
-        alignCollections(layout, { side, referenceId, measures: erdConfig, ...diagram }),
-      ),
+      arrangeSelected((layout, diagram) => alignBoxes(layout, { side, referenceId, measures: erdConfig, ...diagram })),
     );
   };
 
 /** Makes the gaps between the selected boxes equal. */
 export const distributeSelectedBoxes = (direction: 'horizontally' | 'vertically'): Thunk =>
   function distributeSelectedBoxesAction(dispatch) {
-    dispatch(arrangeSelected((layout, { diagramId }) => distributeCollections(layout, direction, diagramId)));
+    dispatch(arrangeSelected((layout, { diagramId }) => distributeBoxes(layout, direction, diagramId)));
   };
 
 const arrangeSelected = (arrange: (layout: ErdLayout, diagram: { readonly diagramId?: Id }) => ErdLayout): Thunk =>

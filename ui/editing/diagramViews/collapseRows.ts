@@ -22,7 +22,7 @@ export const toggleRow = (key: string, isExpanded: boolean): Thunk =>
   };
 
 /** Folds the rows that are selected; of an entity, all rows in it that can be folded. */
-export const collapseAllCollectionNode: Thunk = function collapseAllCollectionNodeAction(dispatch, getState) {
+export const collapseEntityRows: Thunk = function collapseEntityRowsAction(dispatch, getState) {
   const paths = findFoldableRows(getState());
   dispatch(
     changeLayout((layout) => ({
@@ -44,7 +44,7 @@ export const findFoldableRows = ({ mainModel, selection }: WindowState): readonl
 const canFold = ({ type, properties = [] }: TreeItem): boolean => type === 'reference' || properties.length > 0;
 
 /** Unfolds what is selected, with all rows in it. */
-export const expandAllCollectionNode: Thunk = function expandAllCollectionNodeAction(dispatch, getState) {
+export const expandEntityRows: Thunk = function expandEntityRowsAction(dispatch, getState) {
   const { mainModel, selection } = getState();
   const paths = getSelectedItems(selection).map(({ path }) => getReferenceRootPath(mainModel, path));
   const isInside = (key: string): boolean => paths.some((path) => `${key}.`.startsWith(`${getRowKey(path)}.`));

@@ -20,7 +20,7 @@ import { documentSaved, isModelChanged } from '../../store/openFile.ts';
 import { undo } from '../../store/history.ts';
 import { alignSelectedBoxes, fitBoxesToContent, arrangeDiagram, moveRectangle } from './arrangeBoxes.ts';
 import { getBoxSettings } from './boxSettings.ts';
-import { collapseAllCollectionNode, expandAllCollectionNode } from './collapseRows.ts';
+import { collapseEntityRows, expandEntityRows } from './collapseRows.ts';
 import { getDiagramSource } from './diagramSource.ts';
 import { autoExpandEntities, resizeToContent } from './fitBoxes.ts';
 import { reshapeLines } from './followLines.ts';
@@ -28,8 +28,8 @@ import { noteGivenPlaces } from './givenPlaces.ts';
 import { moveBoxes, resizeBox } from './moveBoxes.ts';
 import { contains, countOverlaps, getBoundaries } from '../../../diagrams/geometry/rectangles.ts';
 import { emptyLayout, type Rectangle } from '../../../model/layout.ts';
-import { addBucketFromUi } from '../containers/addBucket.ts';
-import { addCollection, addCollectionFromUi } from '../entities/addCollection.ts';
+import { addContainerFromUi } from '../containers/addContainer.ts';
+import { addEntity, addEntityFromUi } from '../entities/addEntity.ts';
 import { addViewFromUi } from '../entities/addView.ts';
 import { cutItem, deleteItem } from '../items/deleteItems.ts';
 import { duplicateSelected, pasteFromClipboard } from '../items/pasteItems.ts';
@@ -190,9 +190,9 @@ test('a new rectangle goes around the boxes that are selected together', () => {
 test('all rows of an entity fold and unfold, which is no edit', () => {
   const { dispatch, getState } = createShopStore();
   dispatch(setSelectedObject({ category: 'collection', path: ['customers'] }));
-  dispatch(collapseAllCollectionNode);
+  dispatch(collapseEntityRows);
   expect(getState().layout.collapsedNodes).toEqual(['customers.address']);
-  dispatch(expandAllCollectionNode);
+  dispatch(expandEntityRows);
   expect(getState().layout.collapsedNodes).toEqual([]);
   expect(getState().history.undoable).toEqual([]);
 });
@@ -224,15 +224,15 @@ test('a diagram of a note shows the container that the note lies in', () => {
 
 test('what is added one after the other lies side by side, each in its own frame', () => {
   const { dispatch, getState } = createShopStore();
-  const databases = [dispatch(addBucketFromUi()), dispatch(addBucketFromUi())];
+  const databases = [dispatch(addContainerFromUi()), dispatch(addContainerFromUi())];
   for (const id of databases) {
     dispatch(setSelectedObject({ category: 'bucket', path: [id] }));
-    for (let count = 0; count < 3; count += 1) dispatch(addCollectionFromUi());
+    for (let count = 0; count < 3; count += 1) dispatch(addEntityFromUi());
   }
   dispatch(duplicateSelected);
   dispatch(addViewFromUi());
   dispatch(addAnnotation({ type: 'annotation' }));
-  const loose = dispatch(addCollection());
+  const loose = dispatch(addEntity());
   const { mainModel, layout } = getState();
   const frames = layout.buckets as readonly Rectangle[];
 
@@ -263,7 +263,7 @@ test('fitting all boxes of a diagram view changes that view alone', () => {
 
 test('what a diagram view shows in addition stands beside the others of its container, whose frame covers no other', () => {
   const { dispatch, getState } = createShopStore();
-  const [first, second, third] = ['sales', 'archive', 'sales'].map((bucketId) => dispatch(addCollection({ bucketId })));
+  const [first, second, third] = ['sales', 'archive', 'sales'].map((bucketId) => dispatch(addEntity({ bucketId })));
   dispatch(selectBoxes([first!, second!]));
   const diagramId = dispatch(createDiagramViewOfSelection);
   dispatch(addToDiagramView(diagramId, { entities: [third!], buckets: [] }));
@@ -278,7 +278,7 @@ test('what a diagram view shows in addition stands beside the others of its cont
 
 test('a note that stood in one diagram view alone covers nothing in a new one', async () => {
   const { dispatch, getState } = createShopStore();
-  dispatch(addCollection({ bucketId: 'sales' }));
+  dispatch(addEntity({ bucketId: 'sales' }));
   dispatch(openTab({ id: 'overview' }));
   dispatch(setSelectedObject({ category: 'bucket', path: ['sales'] }));
   const position = { x: 100, y: 100 };
@@ -351,12 +351,12 @@ test('containers keep their colours when one is deleted, and a new one gets anot
   const { dispatch, getState } = createShopStore();
   const getColors = () =>
     [...getContainerColors(getState().mainModel.buckets ?? []).values()].map((hex) => hex.slice(0, 7));
-  dispatch(addBucketFromUi());
+  dispatch(addContainerFromUi());
   const [, ...others] = getColors();
   dispatch(removeObjects(['sales']));
   expect(getColors()).toEqual(others);
 
-  dispatch(addBucketFromUi());
+  dispatch(addContainerFromUi());
   expect(new Set([...others, ...getColors()]).size).toBe(3);
 });
 

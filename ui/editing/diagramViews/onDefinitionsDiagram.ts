@@ -10,7 +10,7 @@ import type { IdPath } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
 import { pick } from '../../../model/objects.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
-import { getDefinitionCollectionsData } from '../../../modelling/references/usage.ts';
+import { getDrawnDefinitions } from '../../../modelling/references/usage.ts';
 import { layoutChanged } from '../../store/layout.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import { getOpenTabs } from '../../store/openTabs.ts';
@@ -29,7 +29,7 @@ export const isDefinitionsDiagramShown = (state: WindowState): boolean => {
 export const getDefinitionsRoot = (state: WindowState): IdPath => findRoot(getTarget(state), state.mainModel);
 
 const findRoot = rememberLast(
-  (target: TargetConfigs, model: Model): IdPath => getDefinitionCollectionsData(target, model).rootPath,
+  (target: TargetConfigs, model: Model): IdPath => getDrawnDefinitions(target, model).rootPath,
 );
 
 /** The selection as the diagram of definitions names things. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { vodaravoTarget } from '../../../config/builtInTargets.ts';
+import { polyglotTarget } from '../../../config/builtInTargets.ts';
 import { builtInRegistry, setConfigsByTarget } from '../../../config/registry/targetRegistry.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import { intersects } from '../../../diagrams/geometry/rectangles.ts';
@@ -10,36 +10,31 @@ import { classesTarget, nestedTarget, resourcesTarget } from '../../../testing/n
 import { diagramViewsAdded } from '../../store/mainModel.ts';
 import type { WindowServices } from '../../store/services.ts';
 import { createWindowStore } from '../../store/store.ts';
-import { addBucket } from '../containers/addBucket.ts';
+import { addContainer } from '../containers/addContainer.ts';
 import { deleteItem } from '../items/deleteItems.ts';
 import { duplicateSelected } from '../items/pasteItems.ts';
 import { renameItem } from '../names/renameItem.ts';
 import { setSelectedObject } from '../selection/selectObjects.ts';
-import { addCollection } from './addCollection.ts';
-import {
-  addCollectionChild,
-  changeCollectionChild,
-  changeCollectionMultipleParent,
-  changeCollectionParent,
-} from './changeNesting.ts';
+import { addEntity } from './addEntity.ts';
+import { addChildEntity, changeEntityChildren, changeEntityParents, changeMainParent } from './changeNesting.ts';
 
 const open = (target: TargetConfigs) => {
   const targets = setConfigsByTarget(builtInRegistry, target);
   const preloadedState = { targets, mainModel: getEmptyModel(target), layout: emptyLayout };
   const { dispatch, getState } = createWindowStore({ services: {} as WindowServices, isChecked: true, preloadedState });
-  for (const id of ['a', 'b', 'c', 'x']) dispatch(addCollection({ id }));
+  for (const id of ['a', 'b', 'c', 'x']) dispatch(addEntity({ id }));
   return { dispatch, getState, find: (id: string) => indexById(getState().mainModel.collections).get(id) };
 };
 
 test('an entity follows its parent into a container, with what is nested in it, and stays there without the parent', () => {
   const { dispatch, getState, find } = open(nestedTarget);
-  dispatch(addBucket());
+  dispatch(addContainer());
   const bucketId = getState().mainModel.buckets![0]!.id;
-  dispatch(addCollection({ id: 'inside', bucketId }));
-  dispatch(addCollectionChild({ parentId: 'a', childId: 'b' }));
-  dispatch(addCollectionChild({ parentId: 'b', childId: 'c' }));
+  dispatch(addEntity({ id: 'inside', bucketId }));
+  dispatch(addChildEntity({ parentId: 'a', childId: 'b' }));
+  dispatch(addChildEntity({ parentId: 'b', childId: 'c' }));
 
-  dispatch(changeCollectionParent({ id: 'b', value: 'inside' }));
+  dispatch(changeMainParent({ id: 'b', value: 'inside' }));
   expect(['a', 'inside', 'b', 'c'].map(find)).toMatchObject([
     { childCollection: [] },
     { childCollection: ['b'] },
@@ -47,7 +42,7 @@ test('an entity follows its parent into a container, with what is nested in it, 
     { parentCollection: 'b', bucketId },
   ]);
 
-  dispatch(changeCollectionParent({ id: 'b', value: '' }));
+  dispatch(changeMainParent({ id: 'b', value: '' }));
   expect([find('b')?.parentCollection, find('b')?.bucketId]).toEqual([undefined, bucketId]);
 });
 
@@ -61,8 +56,8 @@ test.each([
   { name: 'the last one is removed', steps: [''], main: 'a', parents: 'a' },
 ])('of several parents, $main is the main one after $name', ({ steps, main, parents }) => {
   const { dispatch, find } = open(classesTarget);
-  dispatch(addCollectionChild({ parentId: 'a', childId: 'x' }));
-  for (const step of steps) dispatch(changeCollectionMultipleParent({ id: 'x', value: [...step] }));
+  dispatch(addChildEntity({ parentId: 'a', childId: 'x' }));
+  for (const step of steps) dispatch(changeEntityParents({ id: 'x', value: [...step] }));
 
   expect(find('x')).toMatchObject({ parentCollection: main, parentCollections: [...parents] });
   for (const id of 'abc') expect(find(id)?.childCollection ?? []).toEqual(parents.includes(id) ? ['x'] : []);
@@ -70,14 +65,14 @@ test.each([
 
 test.each([
   { name: 'stands on its own', target: nestedTarget, others: [], stays: true },
-  { name: 'stands on its own in a polyglot model', target: vodaravoTarget, others: [], stays: true },
+  { name: 'stands on its own in a polyglot model', target: polyglotTarget, others: [], stays: true },
   { name: 'goes where it is virtual', target: resourcesTarget, others: [], stays: false },
   { name: 'goes with its last superclass', target: classesTarget, others: [], stays: false },
   { name: 'stays with another superclass', target: classesTarget, others: ['b'], stays: true },
 ])('a child that is removed $name', ({ target, others, stays }) => {
   const { dispatch, find } = open(target);
-  dispatch(changeCollectionMultipleParent({ id: 'x', value: ['a', ...others] }));
-  dispatch(changeCollectionChild({ id: 'a', value: [] }));
+  dispatch(changeEntityParents({ id: 'x', value: ['a', ...others] }));
+  dispatch(changeEntityChildren({ id: 'a', value: [] }));
 
   expect([find('a')?.childCollection, find('x')?.id, find('x')?.parentCollection]).toEqual([
     [],
@@ -92,19 +87,19 @@ test('the boxes of children stand in the order of the list', () => {
     const boxes = getState().layout.erd.filter(({ id }) => 'bc'.includes(id));
     return boxes.toSorted((left, right) => left.x - right.x || left.y - right.y).map(({ id }) => id);
   };
-  dispatch(changeCollectionChild({ id: 'a', value: ['b', 'c'] }));
+  dispatch(changeEntityChildren({ id: 'a', value: ['b', 'c'] }));
   expect(getOrder()).toEqual(['b', 'c']);
-  dispatch(changeCollectionChild({ id: 'a', value: ['c', 'b'] }));
+  dispatch(changeEntityChildren({ id: 'a', value: ['c', 'b'] }));
   expect(getOrder()).toEqual(['c', 'b']);
 });
 
 test.each([undefined, 'home'])('a tree that grows in container %s covers no other box', (bucketId) => {
   const { dispatch, getState } = open(classesTarget);
-  if (bucketId) dispatch(addBucket({ id: bucketId }));
-  for (const id of 'pqrstu') dispatch(addCollection({ id, bucketId }));
+  if (bucketId) dispatch(addContainer({ id: bucketId }));
+  for (const id of 'pqrstu') dispatch(addEntity({ id, bucketId }));
 
   for (const parentId of 'qpqppua') {
-    dispatch(addCollectionChild({ parentId: dispatch(addCollectionChild({ parentId })) }));
+    dispatch(addChildEntity({ parentId: dispatch(addChildEntity({ parentId })) }));
     const { erd } = getState().layout;
     expect(erd.filter((box) => erd.some((other) => other !== box && intersects(box, other)))).toEqual([]);
   }
@@ -112,9 +107,9 @@ test.each([undefined, 'home'])('a tree that grows in container %s covers no othe
 
 test('a new child is made as the target makes children, and joins the diagram views that show all its siblings', () => {
   const { dispatch, getState, find } = open(resourcesTarget);
-  dispatch(changeCollectionChild({ id: 'a', value: ['b', 'c'] }));
+  dispatch(changeEntityChildren({ id: 'a', value: ['b', 'c'] }));
   dispatch(diagramViewsAdded({ items: ['abc', 'ab', 'bc'].map((id) => ({ id, name: id, entities: [...id] })) }));
-  const id = dispatch(addCollectionChild({ parentId: 'a' }));
+  const id = dispatch(addChildEntity({ parentId: 'a' }));
 
   expect(find(id)).toMatchObject({ collectionName: 'New child', entityType: 'child', properties: [] });
   expect(getState().mainModel.diagramViews?.map(({ entities }) => entities?.includes(id))).toEqual([
@@ -126,8 +121,8 @@ test('a new child is made as the target makes children, and joins the diagram vi
 
 test('a copy has copies of its children, and the parents of the original', () => {
   const { dispatch, getState, find } = open(classesTarget);
-  dispatch(changeCollectionMultipleParent({ id: 'x', value: ['a', 'b'] }));
-  dispatch(addCollectionChild({ parentId: 'x', childId: 'c' }));
+  dispatch(changeEntityParents({ id: 'x', value: ['a', 'b'] }));
+  dispatch(addChildEntity({ parentId: 'x', childId: 'c' }));
   dispatch(setSelectedObject({ category: 'collection', path: ['x'] }));
   dispatch(duplicateSelected);
 
@@ -138,9 +133,9 @@ test('a copy has copies of its children, and the parents of the original', () =>
 
 test('an entity asks before it takes along what is nested in it, and leaves what has another parent', async () => {
   const { dispatch, getState, find } = open(classesTarget);
-  dispatch(addCollectionChild({ parentId: 'a', childId: 'b' }));
-  dispatch(addCollectionChild({ parentId: 'a', childId: 'x' }));
-  dispatch(changeCollectionMultipleParent({ id: 'x', value: ['a', 'c'] }));
+  dispatch(addChildEntity({ parentId: 'a', childId: 'b' }));
+  dispatch(addChildEntity({ parentId: 'a', childId: 'x' }));
+  dispatch(changeEntityParents({ id: 'x', value: ['a', 'c'] }));
   dispatch(renameItem({ category: 'collection', id: 'b', fieldKeyword: 'collectionName', value: 'Below' }));
   dispatch(setSelectedObject({ category: 'collection', path: ['a'] }));
   dispatch(deleteItem());

@@ -11,7 +11,7 @@ import { changeContainer } from '../containers/changeContainer.ts';
 import { rearrangeTrees } from '../diagramViews/arrangeNested.ts';
 import { addToDiagramView } from '../diagramViews/members.ts';
 import { removeObjects } from '../items/removeObjects.ts';
-import { addCollection } from './addCollection.ts';
+import { addEntity } from './addEntity.ts';
 
 interface NestingChange<Value> {
   readonly id: Id;
@@ -19,8 +19,8 @@ interface NestingChange<Value> {
 }
 
 /** Gives an entity another main parent, or none. It goes into that one's container, with all that is nested in it. */
-export const changeCollectionParent = ({ id, value }: NestingChange<Id | ''>): Thunk =>
-  function changeCollectionParentAction(dispatch, getState) {
+export const changeMainParent = ({ id, value }: NestingChange<Id | ''>): Thunk =>
+  function changeMainParentAction(dispatch, getState) {
     const child = findEntity(getState(), id);
     if (!child) return;
 
@@ -29,20 +29,20 @@ export const changeCollectionParent = ({ id, value }: NestingChange<Id | ''>): T
   };
 
 /** Adds, replaces, moves or removes one of several parents. The last one stays. */
-export const changeCollectionMultipleParent = ({ id, value }: NestingChange<readonly Id[]>): Thunk =>
-  function changeCollectionMultipleParentAction(dispatch, getState) {
+export const changeEntityParents = ({ id, value }: NestingChange<readonly Id[]>): Thunk =>
+  function changeEntityParentsAction(dispatch, getState) {
     const child = findEntity(getState(), id);
     if (child && value.some(Boolean)) dispatch(setParents(child, value));
   };
 
 /** Adds, replaces, moves or removes one of the children. */
-export const changeCollectionChild = ({ id, value }: NestingChange<readonly Id[]>): Thunk =>
-  function changeCollectionChildAction(dispatch, getState) {
+export const changeEntityChildren = ({ id, value }: NestingChange<readonly Id[]>): Thunk =>
+  function changeEntityChildrenAction(dispatch, getState) {
     const present = findEntity(getState(), id)?.childCollection ?? [];
     for (const childId of value.filter((each) => !present.includes(each)))
-      dispatch(addCollectionChild({ parentId: id, childId }));
+      dispatch(addChildEntity({ parentId: id, childId }));
     for (const childId of present.filter((each) => !value.includes(each)))
-      dispatch(removeCollectionChild({ parentId: id, childId }));
+      dispatch(removeChildEntity({ parentId: id, childId }));
 
     const parent = findEntity(getState(), id);
     const children = parent?.childCollection ?? [];
@@ -59,10 +59,10 @@ interface Nesting {
 }
 
 /** Nests an entity in another one: a new one, when none is named. Its id comes back. */
-export const addCollectionChild = ({ parentId, childId }: Omit<Nesting, 'childId'> & Partial<Nesting>): Thunk<Id> =>
-  function addCollectionChildAction(dispatch, getState) {
+export const addChildEntity = ({ parentId, childId }: Omit<Nesting, 'childId'> & Partial<Nesting>): Thunk<Id> =>
+  function addChildEntityAction(dispatch, getState) {
     const { bucketId, childCollection: siblings = [] } = findEntity(getState(), parentId) ?? {};
-    const id = childId ?? dispatch(addCollection({ bucketId, isNested: true }));
+    const id = childId ?? dispatch(addEntity({ bucketId, isNested: true }));
     const child = findEntity(getState(), id);
     if (!child) return id;
 
@@ -77,8 +77,8 @@ export const addCollectionChild = ({ parentId, childId }: Omit<Nesting, 'childId
     return id;
   };
 
-const removeCollectionChild = ({ parentId, childId }: Nesting): Thunk =>
-  function removeCollectionChildAction(dispatch, getState) {
+const removeChildEntity = ({ parentId, childId }: Nesting): Thunk =>
+  function removeChildEntityAction(dispatch, getState) {
     const child = findEntity(getState(), childId);
     if (!child) return;
 

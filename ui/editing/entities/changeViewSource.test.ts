@@ -22,7 +22,7 @@ import { changeFieldBusinessName } from '../fields/fieldNames.ts';
 import { changeSubtype } from '../fields/fieldType.ts';
 import { removeFields } from '../fields/removeFields.ts';
 import { removeObjects } from '../items/removeObjects.ts';
-import { changeViewCollection } from './changeViewSource.ts';
+import { changeViewEntity } from './changeViewSource.ts';
 
 const selected = { category: 'view', path: ['openOrders'] } as const;
 
@@ -85,7 +85,7 @@ test('on another entity, the alternatives in a view remain different ones', () =
     services: {} as WindowServices,
     preloadedState: { mainModel: { ...shopModel, appTarget: 'Vodaravo', views: [view] } },
   });
-  dispatch(changeViewCollection({ selected, fieldKeyword: 'viewOn', value: 'customers' }));
+  dispatch(changeViewEntity({ selected, fieldKeyword: 'viewOn', value: 'customers' }));
 
   expect(getState().mainModel.views).toMatchObject([{ viewOn: 'customers', properties: [choice] }]);
 });

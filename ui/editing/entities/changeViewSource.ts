@@ -27,8 +27,8 @@ export const changePipeline = (change: SourceChange): Thunk =>
   };
 
 /** The view shows of the other entity what it showed of the first, by the names, and goes to where that one lies. */
-export const changeViewCollection = (change: SourceChange): Thunk =>
-  function changeViewCollectionAction(dispatch, getState) {
+export const changeViewEntity = (change: SourceChange): Thunk =>
+  function changeViewEntityAction(dispatch, getState) {
     const { mainModel: before } = getState();
     const [id = ''] = change.selected.path;
     const old = indexById(before.views).get(id);

@@ -1,6 +1,6 @@
 import type { Id } from '../../../model/ids.ts';
-import { replaceCollectionByReference, type EntityReference } from '../../../modelling/edits/entityReferences.ts';
-import { replaceCollectionByAttributes } from '../../../modelling/edits/polyglotItems.ts';
+import { turnEntityIntoReference, type EntityReference } from '../../../modelling/edits/entityReferences.ts';
+import { copyDefinitionIntoEntity } from '../../../modelling/edits/polyglotItems.ts';
 import type { Thunk } from '../../store/store.ts';
 import { editFields } from '../fields/editFields.ts';
 import { setSelectedObject } from '../selection/selectObjects.ts';
@@ -9,13 +9,13 @@ import { setSelectedObject } from '../selection/selectObjects.ts';
 export const replaceEntityByReference = (reference: EntityReference): Thunk =>
   function replaceEntityByReferenceAction(dispatch) {
     const path = [reference.entityId];
-    dispatch(editFields([path], (editing) => replaceCollectionByReference(editing, reference)));
+    dispatch(editFields([path], (editing) => turnEntityIntoReference(editing, reference)));
     dispatch(setSelectedObject({ category: 'collection', path }));
   };
 
 /** The reverse: it gets a copy of them, and is on its own from then on. */
 export const replaceEntityByAttributes = (entityId: Id): Thunk =>
   function replaceEntityByAttributesAction(dispatch) {
-    dispatch(editFields([[entityId]], ({ target, model }) => replaceCollectionByAttributes(target, model, entityId)));
+    dispatch(editFields([[entityId]], ({ target, model }) => copyDefinitionIntoEntity(target, model, entityId)));
     dispatch(setSelectedObject({ category: 'collection', path: [entityId] }));
   };

@@ -15,7 +15,7 @@ import { addReference, replaceByAttributes, replaceByDefinition } from './addRef
 import { convertToDefinition } from './convertToDefinition.ts';
 import { changeFieldBusinessName, changeFieldTechnicalName, coupleFieldNames } from './fieldNames.ts';
 import { addFieldToMultiple as addTypeToField, changeTypeOfField } from './fieldType.ts';
-import { changeForeignCollectionOfField, changeForeignOfField, removeForeignOfField } from './foreignKeys.ts';
+import { changeForeignEntityOfField, changeForeignOfField, removeForeignOfField } from './foreignKeys.ts';
 import { cutPasteDroppedFields, moveDownField, moveUpField } from './moveFields.ts';
 import { arrangeParts } from '../../../modelling/edits/multipleParts.ts';
 import { copyPasteDroppedFields, pasteFields } from './pasteFields.ts';
@@ -280,7 +280,7 @@ describe('another type', () => {
 });
 
 test('a field refers to the chosen entity, then to the chosen field', () => {
-  const other = run([changeForeignCollectionOfField({ path: buyer, value: 'orders' })]);
+  const other = run([changeForeignEntityOfField({ path: buyer, value: 'orders' })]);
   expect(other.model.relationships).toEqual([]);
   expect(other.at(buyer)).toMatchObject({ foreignCollection: 'orders' });
 

@@ -1,5 +1,5 @@
 import type { IdPath } from '../../../model/ids.ts';
-import { getCollectionsIdsThatModelDefinitionCanAffect } from '../../../modelling/references/usage.ts';
+import { getEntityIdsAffectedByDefinition } from '../../../modelling/references/usage.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { autoExpandEntities } from '../diagramViews/fitBoxes.ts';
@@ -12,6 +12,6 @@ export const fitShowingEntities = (paths: readonly IdPath[]): Thunk =>
     // A definition is shown in every entity that refers to it.
     const definitions = paths.filter(([first]) => first === model.id);
     const entities = paths.flatMap(([first = '']) => (first === model.id ? [] : first));
-    const showing = getCollectionsIdsThatModelDefinitionCanAffect(target, model, ...definitions);
+    const showing = getEntityIdsAffectedByDefinition(target, model, ...definitions);
     dispatch(autoExpandEntities([...new Set([...entities, ...showing])]));
   };

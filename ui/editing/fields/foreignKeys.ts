@@ -19,7 +19,7 @@ interface ForeignChange<Value> {
 }
 
 /** Chooses the entity that a field refers to. With another one, the old relationship has no meaning. */
-export const changeForeignCollectionOfField = ({ path, value }: ForeignChange<Id>): Thunk =>
+export const changeForeignEntityOfField = ({ path, value }: ForeignChange<Id>): Thunk =>
   editForeignKey(path, (field, ownPath) => (dispatch) => {
     if (field.foreignCollection === value) return;
     if (field.parentRelationship) dispatch(removeRelationship({ relationshipId: field.parentRelationship }));

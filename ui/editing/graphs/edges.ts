@@ -7,7 +7,7 @@ import { withChanges } from '../../../model/objects.ts';
 import { modelPropertiesChanged } from '../../store/mainModel.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
 import type { Thunk } from '../../store/store.ts';
-import { addCollection } from '../entities/addCollection.ts';
+import { addEntity } from '../entities/addEntity.ts';
 import { createRelationship } from '../relationships/addRelationship.ts';
 import { editRelationship } from '../relationships/editRelationship.ts';
 import { setSelectedObject } from '../selection/selectObjects.ts';
@@ -40,7 +40,7 @@ interface JoinedNode {
 /** A new entity at the end of a line that was drawn into the open. */
 export const addGraphViewNodeWithRelationship = ({ parentId, position, bucketId }: JoinedNode): Thunk =>
   function addGraphViewNodeWithRelationshipAction(dispatch, getState) {
-    const id = dispatch(addCollection({ position, bucketId, diagramId: getShownDiagram(getState()).diagramId }));
+    const id = dispatch(addEntity({ position, bucketId, diagramId: getShownDiagram(getState()).diagramId }));
     dispatch(createEdge(parentId, id));
     dispatch(setSelectedObject({ category: 'collection', path: [id], focusNameField: true }));
   };

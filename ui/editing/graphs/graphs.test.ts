@@ -11,12 +11,12 @@ import { getDocument } from '../../store/document.ts';
 import { undo } from '../../store/history.ts';
 import { documentSaved, isModelChanged } from '../../store/openFile.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
-import { addBucket } from '../containers/addBucket.ts';
+import { addContainer } from '../containers/addContainer.ts';
 import { changeContainer } from '../containers/changeContainer.ts';
 import { alignSelectedBoxes, distributeSelectedBoxes } from '../diagramViews/arrangeBoxes.ts';
 import { addToDiagramView } from '../diagramViews/members.ts';
 import { removeFromDiagramView } from '../items/removeObjects.ts';
-import { setchildCollectionOfRelationship } from '../relationships/ends.ts';
+import { setChildEntityOfRelationship } from '../relationships/ends.ts';
 import { goToObject } from '../selection/goToObject.ts';
 import { selectBoxes } from '../selection/selectObjects.ts';
 import { showModelPage } from '../tabs/tabActions.ts';
@@ -72,8 +72,8 @@ test('where forces come to rest is undone with what began it; after opening it i
 
 test('new containers cover neither nodes nor each other, and going to one stays on the graph', () => {
   const { dispatch, getState, getNodes } = open();
-  dispatch(addBucket());
-  const id = dispatch(addBucket());
+  dispatch(addContainer());
+  const id = dispatch(addContainer());
   const { buckets } = getCompleteGraph(getDocument(getState()));
   expect(
     countOverlaps([...getNodes().map(getNodeArea), ...buckets.map((box) => ({ width: 0, height: 0, ...box }))]),
@@ -87,7 +87,7 @@ test('the copy of a node lasts as long as its relationship is recursive', () => 
   const { dispatch, getNodes } = open();
   dispatch(toggleRecursiveRelationship('KNOWS'));
   expect(getNodes().at(-1)).toMatchObject({ originId: 'Person', relationshipId: 'KNOWS' });
-  dispatch(setchildCollectionOfRelationship({ relationshipId: 'KNOWS', value: 'Film' }));
+  dispatch(setChildEntityOfRelationship({ relationshipId: 'KNOWS', value: 'Film' }));
   expect(getNodes()).toHaveLength(4);
 });
 
@@ -99,7 +99,7 @@ test('a diagram view has the graph connections between its entities, and a graph
   expect(getBoxes()).toEqual(['Film', 'Studio', 'PRODUCED']);
 
   dispatch(addToDiagramView(id, { entities: ['Genre'], buckets: [] }));
-  dispatch(setchildCollectionOfRelationship({ relationshipId: 'PRODUCED', value: 'Person' }));
+  dispatch(setChildEntityOfRelationship({ relationshipId: 'PRODUCED', value: 'Person' }));
   expect(getBoxes()).toEqual(['Film', 'Studio', 'Genre', 'IN_GENRE']);
   dispatch(removeFromDiagramView(['Film'], id));
   expect([getBoxes(), getNodes(id).map((node) => node.id)]).toEqual([
@@ -114,7 +114,7 @@ test('a diagram view has the graph connections between its entities, and a graph
 
 test('a relationship takes its graph connection into another container', () => {
   const { dispatch, getState } = open();
-  const bucketId = dispatch(addBucket());
+  const bucketId = dispatch(addContainer());
   dispatch(changeContainer({ ids: ['KNOWS'], bucketId }));
   const { relationships, graphConnections } = getState().mainModel;
 
@@ -126,7 +126,7 @@ test('a relationship takes its graph connection into another container', () => {
 
 test('what a moved entity leaves behind is told, and joined again by undo', () => {
   const { dispatch, getState } = open();
-  const bucketId = dispatch(addBucket());
+  const bucketId = dispatch(addContainer());
   const { relationships } = getState().mainModel;
   dispatch(changeContainer({ ids: ['Studio'], bucketId }));
 
@@ -153,7 +153,7 @@ test('a diagram view shows the container that one of its edges is moved to', () 
   const { dispatch, getState } = open();
   dispatch(selectBoxes(['Film', 'Person']));
   const viewId = dispatch(createDiagramViewOfSelection);
-  const bucketId = dispatch(addBucket());
+  const bucketId = dispatch(addContainer());
   const [edge] = getState().mainModel.graphConnections!;
   dispatch(changeContainer({ ids: [edge!.id], bucketId }));
 

@@ -3,14 +3,14 @@ import type { CommandId } from '../../frame/commands/commandId.ts';
 import { createSlice } from '../../store/slice.ts';
 import type { Thunk } from '../../store/store.ts';
 import { createContainer } from '../containers/containerForm.ts';
-import { addCollectionFromUi } from '../entities/addCollection.ts';
+import { addEntityFromUi } from '../entities/addEntity.ts';
 import { addViewFromUi } from '../entities/addView.ts';
 import { addAnnotation } from './addAnnotation.ts';
 
 /** What commands that add an object do when a person has pointed at its place on a diagram. */
 export const addAtPoint: Partial<Record<CommandId, (position: Point) => Thunk<unknown>>> = {
   addContainer: (position) => createContainer({ position }),
-  addEntity: (position) => addCollectionFromUi({ position }),
+  addEntity: (position) => addEntityFromUi({ position }),
   addView: (position) => addViewFromUi({ position }),
   addAnnotation: (position) => addAnnotation({ type: 'annotation', position }),
   addRectangle: (position) => addAnnotation({ type: 'rectangle', position }),

@@ -12,7 +12,7 @@ import { changeForeignOfField } from '../fields/foreignKeys.ts';
 import { cutPasteDroppedFields } from '../fields/moveFields.ts';
 import { setSelectedObject } from '../selection/selectObjects.ts';
 import { addItemRow, changeItemProperty, removeItemRow } from './changeItemProperty.ts';
-import { replaceCollectionByAttributes } from '../../../modelling/edits/polyglotItems.ts';
+import { copyDefinitionIntoEntity } from '../../../modelling/edits/polyglotItems.ts';
 import { deleteSelected } from './deleteSelected.ts';
 import { getMessageForFieldsDeleteModal } from './lossOfFields.ts';
 import { duplicateSelected } from './pasteItems.ts';
@@ -74,7 +74,7 @@ test('deleting a field of it asks where an index of the polyglot model names tha
 });
 
 test('it can take over the content', () => {
-  const products = replaceCollectionByAttributes(mongoDbTarget, model, 'products').collections?.at(-1);
+  const products = copyDefinitionIntoEntity(mongoDbTarget, model, 'products').collections?.at(-1);
   expect(products).toMatchObject({
     id: 'products',
     collectionName: 'products',
@@ -90,7 +90,7 @@ test('its references then lead to definitions of its own', () => {
   const product = { ...definition, properties: [size], definitions: { id: 'own', properties: [unit] } };
   const derived = { ...model, vodaravoDefinitions: { id: 'polyglot', properties: [product] } };
 
-  const { properties: [field] = [], definitions } = replaceCollectionByAttributes(
+  const { properties: [field] = [], definitions } = copyDefinitionIntoEntity(
     mongoDbTarget,
     derived,
     'products',

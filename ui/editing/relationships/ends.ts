@@ -21,14 +21,14 @@ interface EntityChange {
 }
 
 /** Begins a relationship at another entity. The fields of the old one are no part of it any more. */
-export const setparentCollectionOfRelationship = ({ relationshipId, value }: EntityChange): Thunk =>
+export const setParentEntityOfRelationship = ({ relationshipId, value }: EntityChange): Thunk =>
   editRelationship(relationshipId, (relationship) =>
     relationship.parentCollection === value
       ? relationship
       : { ...relationship, parentCollection: value, parentField: [] },
   );
 
-export const setchildCollectionOfRelationship = ({ relationshipId, value }: EntityChange): Thunk =>
+export const setChildEntityOfRelationship = ({ relationshipId, value }: EntityChange): Thunk =>
   editRelationship(relationshipId, (relationship) =>
     relationship.childCollection === value ? relationship : { ...relationship, childCollection: value, childField: [] },
   );

@@ -13,7 +13,7 @@ import { changeItemAt } from '../../../modelling/edits/changeItemAt.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import { optionsChanged } from '../../store/options.ts';
 import { targetsChanged } from '../../store/targets.ts';
-import { addCollection } from '../entities/addCollection.ts';
+import { addEntity } from '../entities/addEntity.ts';
 import { createShopStore, shopLayout, shopModel } from '../../../testing/exampleShop.ts';
 import { addField } from '../fields/addFields.ts';
 import { findFaults } from '../../../testing/invariants.ts';
@@ -29,8 +29,8 @@ import {
   removeCompositeChildField,
   removeCompositeParentField,
   replaceCompositeParentField,
-  setchildCollectionOfRelationship,
-  setparentCollectionOfRelationship,
+  setChildEntityOfRelationship,
+  setParentEntityOfRelationship,
 } from './ends.ts';
 import { renameRelationship } from './names.ts';
 import { setTypeOfRelationship } from './relationshipType.ts';
@@ -104,7 +104,7 @@ test('each child field refers to the parent field at its place, whatever is adde
 
 test('at another entity, the fields of the old one are free', () => {
   const { dispatch, getState } = createShopStore();
-  dispatch(setparentCollectionOfRelationship({ relationshipId: 'places', value: 'orders' }));
+  dispatch(setParentEntityOfRelationship({ relationshipId: 'places', value: 'orders' }));
   expect(linksAt(getState().mainModel, customerId)).toBeUndefined();
   expect(linksAt(getState().mainModel, buyer)).toEqual({
     parentRelationship: 'places',
@@ -112,7 +112,7 @@ test('at another entity, the fields of the old one are free', () => {
     foreignCollection: 'orders',
   });
 
-  dispatch(setchildCollectionOfRelationship({ relationshipId: 'places', value: 'customers' }));
+  dispatch(setChildEntityOfRelationship({ relationshipId: 'places', value: 'customers' }));
   expect(linksAt(getState().mainModel, buyer)).toBeUndefined();
 });
 
@@ -129,7 +129,7 @@ test('a type that a field doesn’t support is refused with a warning', () => {
 
 test('a name is right again when the entity goes at which its namesake ends', () => {
   const { dispatch, getState } = createShopStore();
-  const id = dispatch(addCollection());
+  const id = dispatch(addEntity());
   const relationship = { name: 'places', parentCollection: 'customers', childCollection: id };
   const relationshipId = dispatch(addRelationship({ relationship }));
   dispatch(renameRelationship({ relationshipId, value: 'places' }));

@@ -16,8 +16,8 @@ export const removeRelationship = ({ relationshipId }: { readonly relationshipId
  * Takes entities that move to another container out of the relationships that join them as a whole. Those between two
  * of them move along.
  */
-export const unsetCollectionFromRelationships = ({ entityIds }: { readonly entityIds: readonly Id[] }): Thunk =>
-  function unsetCollectionFromRelationshipsAction(dispatch, getState) {
+export const unsetEntityFromRelationships = ({ entityIds }: { readonly entityIds: readonly Id[] }): Thunk =>
+  function unsetEntityFromRelationshipsAction(dispatch, getState) {
     const { mainModel: model } = getState();
     if (!model.relationships) return;
 

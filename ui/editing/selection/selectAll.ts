@@ -6,7 +6,7 @@ import { getHiddenContainers } from '../diagramViews/hiddenContainers.ts';
 import { selectBoxes } from './selectObjects.ts';
 
 /** Selects every entity, view and annotation of the diagram in front. */
-export const addERDCollectionsSelection: Thunk = function addERDCollectionsSelectionAction(dispatch, getState) {
+export const selectAllBoxes: Thunk = function selectAllBoxesAction(dispatch, getState) {
   const { collections = [], views = [], decorativeSymbols = [], diagramViews } = getState().mainModel;
   const view = indexById(diagramViews).get(getShownDiagram(getState()).diagramId ?? '');
   // Notes stand on one diagram only.

@@ -24,7 +24,7 @@ export interface ModelChoice {
 }
 
 /** Stands for the container of what lies in none. */
-export const noBucketId = 'no-bucket';
+export const noContainerNodeId = 'no-bucket';
 
 /** One node for the model, and in it what a dialog offers to choose from. Items have their own ids. */
 export const convertModelToTree = (given: ModelChoice): readonly CheckNode[] => {
@@ -92,11 +92,11 @@ const getContainerNodes = (choice: ModelChoice): readonly CheckNode[] => {
   const { target, model, withViews } = choice;
   const known = indexById(model.buckets);
   const getBucketId = ({ bucketId = '' }: { readonly bucketId?: string | undefined }) =>
-    known.has(bucketId) ? bucketId : noBucketId;
+    known.has(bucketId) ? bucketId : noContainerNodeId;
   const entitiesOf = Map.groupBy(model.collections ?? [], getBucketId);
   const viewsOf = Map.groupBy((withViews && model.views) || [], getBucketId);
-  const hasLoose = entitiesOf.has(noBucketId) || viewsOf.has(noBucketId);
-  const loose = hasLoose ? [{ id: noBucketId, name: getText(target, 'OBJECT___BROWSER_NOT_IN_BUCKET') }] : [];
+  const hasLoose = entitiesOf.has(noContainerNodeId) || viewsOf.has(noContainerNodeId);
+  const loose = hasLoose ? [{ id: noContainerNodeId, name: getText(target, 'OBJECT___BROWSER_NOT_IN_BUCKET') }] : [];
 
   return [...(model.buckets ?? []), ...loose].map((container): CheckNode => {
     const node = toNode(choice, container, 'bucket');

@@ -4,7 +4,7 @@ import type { TreeItem } from '../../../model/field.ts';
 import { shopModel } from '../../../testing/exampleShop.ts';
 import {
   isEnableAddAttribute,
-  isEnableAlignCollections,
+  isEnableAlignBoxes,
   isEnableCopyItem,
   isEnabledInsert,
   isEnableDeleteItem,
@@ -95,7 +95,7 @@ test('two boxes can stand in line, three apart evenly, and no nested one by itse
   };
   const ask = (selectedPaths: SelectedContext['selectedPaths'], changes: Partial<SelectedContext> = {}) => {
     const context = select({ model, selectedPaths, ...changes });
-    return [isEnableAlignCollections(context, 'align'), isEnableAlignCollections(context, 'distribute')];
+    return [isEnableAlignBoxes(context, 'align'), isEnableAlignBoxes(context, 'distribute')];
   };
   expect(ask([customer, order])).toEqual([true, false]);
   expect(ask([customer, order, ['line']])).toEqual([true, true]);

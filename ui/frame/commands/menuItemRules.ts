@@ -16,7 +16,7 @@ import { getChildValueTypes, isStructureType, typeOf } from '../../../modelling/
 import { holdsFields } from '../../../modelling/fieldTypes/nesting.ts';
 import { getItemByPath, isReference } from '../../../modelling/navigation.ts';
 import { isSource } from '../../../modelling/references/definitionSources.ts';
-import { isCrossTargetReference, isVodaravoReference } from '../../../modelling/references/referenceKinds.ts';
+import { isCrossTargetReference, isReferenceToPolyglot } from '../../../modelling/references/referenceKinds.ts';
 import type { DiagramType, SelectedContext } from './selectedContext.ts';
 
 /** Main menu, toolbar, context menu and keys give the same answers, since all of them ask here. */
@@ -28,7 +28,7 @@ export const isEnableDuplicate = (context: SelectedContext): boolean => {
   if (isRootOfTree(context) || category === 'diagramView' || isInsideCopy(context.model, context.path)) return false;
   if (isApiResponse(context)) return selectedPaths.length >= 2;
 
-  return selectedPaths.length < 2 && !isNestedCollectionVirtual(context);
+  return selectedPaths.length < 2 && !isNestedEntityVirtual(context);
 };
 
 /** Where `resetInsteadOfDelete` is set, deleting gives the item back its first content. */
@@ -50,7 +50,7 @@ export const isEnableCopyItem = (context: SelectedContext): boolean => {
   if (!isEnableClipboardOption(category) || isRootOfTree(context)) return false;
   if (category === 'diagramView' && diagramType === 'diagramView') return false;
   if (isOfTwoKinds(selectedPaths)) return false;
-  if (isApiResponse(context) || isNestedCollectionVirtual(context)) return false;
+  if (isApiResponse(context) || isNestedEntityVirtual(context)) return false;
 
   return !isFixedPart(item);
 };
@@ -92,9 +92,9 @@ const holdingTypes: ReadonlySet<string> = new Set(['joinSubquery', 'document', '
 
 const canEntityTakeFields = (context: SelectedContext): boolean => {
   const { target, model, path } = context;
-  if (checkFeature(target, 'disableChildren.entityLevel') || isNestedCollectionVirtual(context)) return false;
+  if (checkFeature(target, 'disableChildren.entityLevel') || isNestedEntityVirtual(context)) return false;
   const entity = getItemByPath(model, path.slice(0, 1));
-  return !isReference(entity) || (isVodaravoReference(entity) && !isCrossTargetReference(entity, model));
+  return !isReference(entity) || (isReferenceToPolyglot(entity) && !isCrossTargetReference(entity, model));
 };
 
 /** Before or after the selected field, beside its siblings. An array whose items have one type takes no more of them. */
@@ -110,7 +110,7 @@ export const isEnabledInsert = ({ model, category, path, item, selectedPaths }: 
 const alignedOn: readonly DiagramType[] = ['erd', 'diagramView', 'erdDefinitions', 'graph', 'graphDiagramView'];
 
 /** To stand apart evenly takes three boxes, to stand in line two. A nested box goes where its parent goes. */
-export const isEnableAlignCollections = (
+export const isEnableAlignBoxes = (
   { target, model, selectedPaths, diagramType }: SelectedContext,
   how: 'align' | 'distribute',
 ): boolean => {
@@ -161,7 +161,7 @@ const isApiResponse = ({ target, item }: SelectedContext): boolean =>
   item?.['entityType'] === 'response' && checkFeature(target, 'apiTarget') && hasNestedEntities(target);
 
 /** Shown inside its parent, without being stored anywhere by itself. */
-const isNestedCollectionVirtual = ({ target, item }: SelectedContext): boolean =>
+const isNestedEntityVirtual = ({ target, item }: SelectedContext): boolean =>
   Boolean(item?.['parentCollection']) && checkNestingFeature(target, 'isVirtual');
 
 const isLookupRef = (item: TreeItem | undefined): boolean => item?.['isLookupRef'] === true;

@@ -7,7 +7,7 @@ import { runHook } from '../../frame/hook.ts';
 import { modelShown } from '../hooks.ts';
 import { showNewModelDialog, type NewModelChoice } from './newModelDialog.ts';
 import { emptyLayout } from '../../../model/layout.ts';
-import { addBucket } from '../../editing/containers/addBucket.ts';
+import { addContainer } from '../../editing/containers/addContainer.ts';
 import { selectionReset } from '../../store/selection.ts';
 import { getDocument } from '../../store/document.ts';
 import { historyDropped } from '../../store/history.ts';
@@ -52,7 +52,7 @@ export const createNewProjectHandle = ({ target: link, targetVersion }: NewModel
     if (!checkFeature(target, 'initNewModelWithDefaultBucket')) return;
 
     // It belongs to the model as it begins: nothing to undo, and nothing that would have to be saved.
-    dispatch(addBucket());
+    dispatch(addContainer());
     dispatch(selectionReset());
     dispatch(historyDropped());
     dispatch(runHook(modelShown, undefined));

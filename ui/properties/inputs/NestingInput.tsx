@@ -1,7 +1,7 @@
 import { getText } from '../../../config/texts/getText.ts';
 import type { Id } from '../../../model/ids.ts';
 import { move } from '../../../model/lists.ts';
-import { addCollectionChild } from '../../editing/entities/changeNesting.ts';
+import { addChildEntity } from '../../editing/entities/changeNesting.ts';
 import { useWindowDispatch } from '../../frame/hooks.tsx';
 import { ToolButton } from '../../look/ToolButton.tsx';
 import { MoveButtons } from '../MoveButtons.tsx';
@@ -49,7 +49,7 @@ export const NestingInput = (props: InputProps) => {
             <ToolButton
               icon="plus"
               text={getText(target, 'CONTEXT_MENU___ADD_CHILD_COLLECTION')}
-              onPress={() => dispatch(addCollectionChild({ parentId }))}
+              onPress={() => dispatch(addChildEntity({ parentId }))}
             />
           )}
         </span>

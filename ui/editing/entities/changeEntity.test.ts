@@ -3,7 +3,7 @@ import { mongoDbTarget } from '../../../config/builtInTargets.ts';
 import { createShopStore } from '../../../testing/exampleShop.ts';
 import { renameItem } from '../names/renameItem.ts';
 import { targetsChanged } from '../../store/targets.ts';
-import { changeCollectionProperty, changeCollectionsOrder, changeTypeOfCollection } from './changeCollection.ts';
+import { changeEntityProperty, sortEntitiesOfContainer, changeTypeOfEntity } from './changeEntity.ts';
 
 test('a property can decide which fields an entity has', () => {
   const { dispatch, getState } = createShopStore();
@@ -23,7 +23,7 @@ test('a property can decide which fields an entity has', () => {
   };
   dispatch(targetsChanged(new Map([['MONGODB', target]])));
   const selected = { category: 'collection', path: ['orders'] } as const;
-  dispatch(changeCollectionProperty({ selected, fieldKeyword: 'kind', value: 'event' }));
+  dispatch(changeEntityProperty({ selected, fieldKeyword: 'kind', value: 'event' }));
 
   const [, orders] = getState().mainModel.collections ?? [];
   expect(orders?.properties).toMatchObject([
@@ -37,19 +37,19 @@ test('a property can decide which fields an entity has', () => {
 test('a list of documents holds other things than a document does', () => {
   const { dispatch, getState } = createShopStore();
   const before = getState();
-  dispatch(changeTypeOfCollection({ id: 'orders', type: 'object' }));
+  dispatch(changeTypeOfEntity({ id: 'orders', type: 'object' }));
   expect(getState()).toBe(before);
 
-  dispatch(changeTypeOfCollection({ id: 'orders', type: 'array' }));
+  dispatch(changeTypeOfEntity({ id: 'orders', type: 'array' }));
   expect(getState().mainModel.collections?.[1]).toMatchObject({ type: 'array', properties: [{ arrayItem: true }] });
 });
 
 test('entities are sorted within their container', () => {
   const { dispatch, getState } = createShopStore();
-  dispatch(changeCollectionsOrder({ bucketId: 'sales' }));
+  dispatch(sortEntitiesOfContainer({ bucketId: 'sales' }));
   expect(getState().history.undoable).toEqual([]);
 
   dispatch(renameItem({ category: 'collection', id: 'orders', fieldKeyword: 'collectionName', value: 'baskets' }));
-  dispatch(changeCollectionsOrder({ bucketId: 'sales' }));
+  dispatch(sortEntitiesOfContainer({ bucketId: 'sales' }));
   expect(getState().mainModel.collections?.map(({ id }) => id)).toEqual(['orders', 'customers']);
 });

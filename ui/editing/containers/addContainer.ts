@@ -3,14 +3,14 @@ import { checkFeature } from '../../../config/features/features.ts';
 import { getNewGuid, type Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { Values } from '../../../modelling/items/defaults.ts';
-import { getBucket } from '../../../modelling/items/newEntities.ts';
-import { createNewBucketsDiagramSettings } from '../../../diagrams/layout/boxes.ts';
+import { getNewContainer } from '../../../modelling/items/newEntities.ts';
+import { addContainerBoxes } from '../../../diagrams/layout/boxes.ts';
 import type { Point } from '../../../model/layout.ts';
 import { changeLayout } from '../../store/layout.ts';
 import { containersAdded, diagramViewReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
-import { addCollection } from '../entities/addCollection.ts';
+import { addEntity } from '../entities/addEntity.ts';
 import { applyNamingOptions } from '../../../modelling/names/coupledNames.ts';
 import { checkNamesOf } from '../names/renameItem.ts';
 import { placeInGraph } from '../graphs/editGraph.ts';
@@ -31,15 +31,21 @@ export interface NewContainer {
 }
 
 /** Adds a container with as many entities as the person wants new ones to have, and selects it, to be named where it has no name yet. */
-export const addBucket = ({ id: givenId, data, insertSiblingId, position, diagramId }: NewContainer = {}): Thunk<Id> =>
-  function addBucketAction(dispatch, getState) {
+export const addContainer = ({
+  id: givenId,
+  data,
+  insertSiblingId,
+  position,
+  diagramId,
+}: NewContainer = {}): Thunk<Id> =>
+  function addContainerAction(dispatch, getState) {
     const id = givenId ?? getNewGuid();
     const model = getState().mainModel;
     const { buckets = [] } = model;
     const { general, namingConvention } = getState().options;
     const target = getTarget(getState());
 
-    const created = getBucket({
+    const created = getNewContainer({
       target,
       id,
       siblings: buckets,
@@ -56,17 +62,17 @@ export const addBucket = ({ id: givenId, data, insertSiblingId, position, diagra
     dispatch(placeInGraph(id, position));
 
     for (let count = 0; count < general.defaultEntityCountWhenCreateContainer; count += 1) {
-      dispatch(addCollection({ bucketId: id, diagramId }));
+      dispatch(addEntity({ bucketId: id, diagramId }));
     }
     dispatch(setSelectedObject({ category: 'bucket', path: [id], focusNameField: !data?.['name'] }));
     return id;
   };
 
 /** What a person means by "new container": on the diagram in front. */
-export const addBucketFromUi = (container: Pick<NewContainer, 'data' | 'position'> = {}): Thunk<Id> =>
-  function addBucketFromUiAction(dispatch, getState) {
+export const addContainerFromUi = (container: Pick<NewContainer, 'data' | 'position'> = {}): Thunk<Id> =>
+  function addContainerFromUiAction(dispatch, getState) {
     const { diagramId } = getShownDiagram(getState());
-    return dispatch(addBucket({ ...container, diagramId }));
+    return dispatch(addContainer({ ...container, diagramId }));
   };
 
 /** An empty container needs a place of its own. Once it has members, it stands around them. */
@@ -85,6 +91,6 @@ const addContainerBox = ({
     const view = indexById(mainModel.diagramViews).get(diagramId ?? '');
     if (!view) return;
     dispatch(diagramViewReplaced({ ...view, buckets: [...(view.buckets ?? []), id] }));
-    dispatch(changeLayout((now) => createNewBucketsDiagramSettings(now, [box], view.id)));
+    dispatch(changeLayout((now) => addContainerBoxes(now, [box], view.id)));
     if (!position) dispatch(settleBoxes({ ids: [id], diagramId }));
   };

@@ -3,12 +3,12 @@ import { createShopStore } from '../../../testing/exampleShop.ts';
 import { redo, undo } from '../../store/history.ts';
 import { optionsChanged } from '../../store/options.ts';
 import { setSelectedObject } from '../selection/selectObjects.ts';
-import { addCollectionFromUi } from './addCollection.ts';
+import { addEntityFromUi } from './addEntity.ts';
 
 test('a new entity comes into the selected container, with its box, and is selected to be named', () => {
   const { dispatch, getState } = createShopStore();
   dispatch(setSelectedObject({ category: 'bucket', path: ['sales'] }));
-  dispatch(addCollectionFromUi());
+  dispatch(addEntityFromUi());
 
   const { mainModel, layout, selection } = getState();
   const entity = mainModel.collections?.at(-1);
@@ -23,7 +23,7 @@ test('undo takes it back and selects what was selected before', () => {
   const { dispatch, getState } = createShopStore();
   dispatch(setSelectedObject({ category: 'bucket', path: ['sales'] }));
   const before = getState();
-  dispatch(addCollectionFromUi());
+  dispatch(addEntityFromUi());
   const after = getState();
 
   dispatch(undo);
@@ -42,7 +42,7 @@ test('it begins with as many fields as the person wants', () => {
       namingConvention: { ...namingConvention, nameCoupling: 'businessToTechnical' },
     }),
   );
-  dispatch(addCollectionFromUi());
+  dispatch(addEntityFromUi());
 
   const entity = getState().mainModel.collections?.at(-1);
   expect(entity?.properties?.map(({ name }) => name)).toEqual(['New Field', 'New Field_1']);
@@ -59,7 +59,7 @@ test('the fields that it begins with have their names coupled like any new one',
       namingConvention: { ...namingConvention, nameCoupling: 'businessToTechnical' },
     }),
   );
-  dispatch(addCollectionFromUi());
+  dispatch(addEntityFromUi());
 
   expect(getState().mainModel.collections?.at(-1)?.properties).toMatchObject([
     { name: 'New Field', code: 'New Field' },

@@ -24,7 +24,7 @@ import {
   stringLimits,
 } from '../../types/propertyList.ts';
 import { sharedProperties } from '../../types/sharedProperties.ts';
-import { vodaravoTypeDescriptors } from '../../types/typeDescriptors.ts';
+import { polyglotTypeDescriptors } from '../../types/typeDescriptors.ts';
 import { sharedField } from '../fields/sharedField.ts';
 
 interface PolyglotType {
@@ -148,7 +148,7 @@ const structure = {
 };
 
 /** The fields of polyglot models. */
-export const vodaravoFieldLevel: FieldLevelConfig = {
+export const polyglotFieldLevel: FieldLevelConfig = {
   ...baseFieldLevel,
   structure,
   options: ownStructure,
@@ -190,5 +190,5 @@ export const vodaravoFieldLevel: FieldLevelConfig = {
     defaults: { string: 'varchar', numeric: 'number', document: 'object', timestamp: 'timestamp_ntz' },
   },
   jsonSchemaProps: createConfig({ collectionProps: jsonEntityKeywords, propertiesByType: structure }),
-  typeDescriptors: vodaravoTypeDescriptors,
+  typeDescriptors: polyglotTypeDescriptors,
 };

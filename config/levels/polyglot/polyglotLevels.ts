@@ -1,6 +1,6 @@
 import type { LevelConfig } from '../../descriptors/levelConfig.ts';
 import { sharedField } from '../fields/sharedField.ts';
-import { collectionDetails, containerDetails, dbDetails, detailsTab, viewDetails } from '../shared/detailLists.ts';
+import { entityDetails, containerDetails, dbDetails, detailsTab, viewDetails } from '../shared/detailLists.ts';
 import { modelProperties } from '../shared/modelProperties.ts';
 import { relationshipsTab } from '../shared/relationshipProperties.ts';
 
@@ -8,7 +8,7 @@ import { relationshipsTab } from '../shared/relationshipProperties.ts';
 const polyglotOnly = sharedField.vodaravoOnly;
 
 /** Other models derive from a polyglot model; it derives from none. */
-export const vodaravoModelLevel: LevelConfig = [
+export const polyglotModelLevel: LevelConfig = [
   detailsTab(dbDetails('Vodaravo').filter((descriptor) => descriptor !== modelProperties.vodaravoModelPaths)),
   {
     ...relationshipsTab,
@@ -19,10 +19,10 @@ export const vodaravoModelLevel: LevelConfig = [
   },
 ];
 
-export const vodaravoContainerLevel: LevelConfig = [detailsTab([...containerDetails, polyglotOnly])];
+export const polyglotContainerLevel: LevelConfig = [detailsTab([...containerDetails, polyglotOnly])];
 
-export const vodaravoEntityLevel: LevelConfig = [
-  detailsTab([...collectionDetails({ nesting: 'supertypes' }), polyglotOnly]),
+export const polyglotEntityLevel: LevelConfig = [
+  detailsTab([...entityDetails({ nesting: 'supertypes' }), polyglotOnly]),
 ];
 
-export const vodaravoViewLevel: LevelConfig = [detailsTab([...viewDetails, polyglotOnly])];
+export const polyglotViewLevel: LevelConfig = [detailsTab([...viewDetails, polyglotOnly])];

@@ -13,16 +13,16 @@ import { withoutFields } from '../../../modelling/edits/withoutField.ts';
 import { changeItemProperty, type PropertyChange } from '../items/changeItemProperty.ts';
 
 /** Sets a property of an entity, and lets the entity have the fields that the new value asks for. */
-export const changeCollectionProperty = (change: PropertyChange): Thunk =>
-  function changeCollectionPropertyAction(dispatch, getState) {
+export const changeEntityProperty = (change: PropertyChange): Thunk =>
+  function changeEntityPropertyAction(dispatch, getState) {
     const [id = ''] = (change.selected ?? getState().selection.selectedObject).path;
     dispatch(changeItemProperty(change));
     dispatch(editFields([[id]], (editing) => fitToSnippet(editing, id, change.fieldKeyword)));
   };
 
 /** An entity is a document or a list. What it held as the one makes no sense in the other. */
-export const changeTypeOfCollection = ({ id, type }: { readonly id: Id; readonly type: string }): Thunk =>
-  function changeTypeOfCollectionAction(dispatch, getState) {
+export const changeTypeOfEntity = ({ id, type }: { readonly id: Id; readonly type: string }): Thunk =>
+  function changeTypeOfEntityAction(dispatch, getState) {
     const entity = indexById(getState().mainModel.collections).get(id);
     if (!entity || entity.type === type) return;
 
@@ -45,8 +45,8 @@ export const changeTypeOfCollection = ({ id, type }: { readonly id: Id; readonly
   };
 
 /** Sorts the entities of a container by the names that the window shows. Those nested in others keep their places. */
-export const changeCollectionsOrder = ({ bucketId }: { readonly bucketId: Id }): Thunk =>
-  function changeCollectionsOrderAction(dispatch, getState) {
+export const sortEntitiesOfContainer = ({ bucketId }: { readonly bucketId: Id }): Thunk =>
+  function sortEntitiesOfContainerAction(dispatch, getState) {
     const { mainModel, options } = getState();
     const { collections = [] } = mainModel;
     const isTechnical = options.namingConvention.displayName === 'technical';

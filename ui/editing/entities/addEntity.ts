@@ -6,7 +6,7 @@ import { getNewGuid, type Id } from '../../../model/ids.ts';
 import { mapProperties } from '../../../model/treeWalks.ts';
 import { withContainerKeys } from '../../../modelling/edits/containerKeyFields.ts';
 import { getDefaultType, isArray } from '../../../modelling/fieldTypes/fieldTypes.ts';
-import { getCollection } from '../../../modelling/items/newEntities.ts';
+import { getNewEntity } from '../../../modelling/items/newEntities.ts';
 import { getArrayItem, getField } from '../../../modelling/items/newFields.ts';
 import type { Point } from '../../../model/layout.ts';
 import { canEntityBeCoupled } from '../../../modelling/names/nameCoupling.ts';
@@ -36,8 +36,8 @@ export interface NewEntity {
 }
 
 /** Adds an entity as the target begins one, with its box and as many fields as the person wants new ones to have. */
-export const addCollection = ({ id: givenId, bucketId, position, diagramId, isNested }: NewEntity = {}): Thunk<Id> =>
-  function addCollectionAction(dispatch, getState) {
+export const addEntity = ({ id: givenId, bucketId, position, diagramId, isNested }: NewEntity = {}): Thunk<Id> =>
+  function addEntityAction(dispatch, getState) {
     const id = givenId ?? getNewGuid();
     const { mainModel, options } = getState();
     const target = getTarget(getState());
@@ -49,7 +49,7 @@ export const addCollection = ({ id: givenId, bucketId, position, diagramId, isNe
       options,
       addFields(
         target,
-        getCollection({ target, id, isNested, siblings: mainModel.collections ?? [], model: mainModel }),
+        getNewEntity({ target, id, isNested, siblings: mainModel.collections ?? [], model: mainModel }),
         fieldCount,
       ),
     );
@@ -70,10 +70,10 @@ export const addCollection = ({ id: givenId, bucketId, position, diagramId, isNe
   };
 
 /** What a person means by "new entity": in the selected container, on the diagram in front, ready to be named. */
-export const addCollectionFromUi = ({ position }: { readonly position?: Point } = {}): Thunk =>
-  function addCollectionFromUiAction(dispatch, getState) {
+export const addEntityFromUi = ({ position }: { readonly position?: Point } = {}): Thunk =>
+  function addEntityFromUiAction(dispatch, getState) {
     const { diagramId } = getShownDiagram(getState());
-    const id = dispatch(addCollection({ bucketId: findSelectedContainer(getState()), position, diagramId }));
+    const id = dispatch(addEntity({ bucketId: findSelectedContainer(getState()), position, diagramId }));
 
     dispatch(setSelectedObject({ category: 'collection', path: [id], focusNameField: true }));
   };

@@ -2,7 +2,7 @@
  * What polyglot models call things: containers, entities and attributes.
  * Also the words for a plugin’s target where its own texts leave a gap.
  */
-export const vodaravoTexts = {
+export const polyglotTexts = {
   COLLECTION_SCHEMA_DEFINITION_NAME: 'Internal definitions',
   COLLECTION_SCHEMA_DEFINITION_TYPE: 'object',
 
