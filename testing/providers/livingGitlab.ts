@@ -220,6 +220,7 @@ const toNote = ({ id, event, text, author, created }: Entry): PartOf<GitlabNote>
 const sentences: Readonly<Partial<Record<Entry['event'], string>>> = {
   approved: 'approved this merge request',
   reset: 'unapproved this merge request',
+  changesRequested: 'requested changes',
 };
 
 const cutPage = <Each>(all: readonly Each[], query: URLSearchParams) => {

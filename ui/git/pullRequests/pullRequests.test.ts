@@ -1,7 +1,7 @@
-import type { ReviewEvent, ReviewEventState } from '../../../common/git/providers.ts';
 import { beforeEach, expect, test } from 'vitest';
 import { createTestRepository } from '../../../testing/gitRepository.ts';
 import { startLivingGitlab } from '../../../testing/providers/livingGitlab.ts';
+import { people, type Person } from '../../../testing/providers/proposals.ts';
 import { answer, printShop, store } from '../../../testing/windowRun.ts';
 import { getShownFile } from '../../comparing/comparing.ts';
 import { takeWholeSide } from '../../comparing/decide.ts';
@@ -200,22 +200,19 @@ test(
 test('merging asks first while somebody wants changes', { timeout: 60_000 }, async () => {
   await using gitlab = await openOrders();
   await propose();
+  const [ann, bob] = people as [Person, Person];
+  const proposal = gitlab.proposals.find(1);
+  gitlab.proposals.judge(proposal, bob, 'changesRequested');
+  gitlab.proposals.judge(proposal, ann, 'approved');
   await store.dispatch(openReviewScreen(1));
-  const judge = (username: string, state: ReviewEventState): ReviewEvent => ({
-    event: 'reviewed',
-    id: `${username} ${state}`,
-    author: { username, displayName: username },
-    state,
-  });
-  const reviewEvents = [judge('bob', 'changesRequested'), judge('eve', 'approved'), judge('bob', 'commented')];
-  store.dispatch(reviewChanged({ number: 1, reviewEvents, isSourceBranchOutOfDate: false }));
   const merge = () => store.dispatch(askAndMerge({ mergeMethod: 'merge', deleteSourceBranch: false }));
   const asked = merge();
   expect(await answer('cancel')).toContain('unresolved Request for Changes');
   expect(await asked).toBe(false);
-  expect(gitlab.proposals.find(1).state).toBe('open');
+  expect(proposal.state).toBe('open');
 
-  store.dispatch(reviewChanged({ number: 1, recentReviewEvents: [judge('bob', 'approved')] }));
+  gitlab.proposals.judge(proposal, bob, 'approved');
+  await store.dispatch(openReviewScreen(1));
   expect(await merge()).toBe(true);
 });
 
