@@ -12,6 +12,7 @@ import { readIdKeys } from './idKeys.ts';
 import { splitLayout } from './layoutSettings.ts';
 import { detectTypeOfJsonData } from './modelKinds.ts';
 import type { Log } from './oldForms/adaptModel.ts';
+import { parseEntries, type KnownEntries } from './parseEntries.ts';
 import { settleShapes, type Damage, type Gap } from './settleShapes.ts';
 
 /** A document, or a sentence that says why there is none. */
@@ -26,15 +27,13 @@ export type ModelParsing =
 export const parseModelFile = (text: string, log?: Log): ModelParsing => atOnce(parseInSlices(text, log));
 
 /** The same for a window that must not halt meanwhile. */
-export function* parseInSlices(text: string, log?: Log): Sliced<ModelParsing> {
+export function* parseInSlices(text: string, log?: Log, known?: KnownEntries): Sliced<ModelParsing> {
   if (text.trim() === '') return problem(getText(undefined, 'MODAL_WINDOW___MODEL_FILE_IS_EMPTY'));
 
   let file: unknown;
   try {
     // Some editors begin a file with a mark that no JSON may have.
-    const readable = readIdKeys(quoteLongNumbers(text.replace(/^\uFEFF/, '')));
-    yield;
-    file = JSON.parse(readable);
+    file = yield* parseEntries(text.replace(/^\uFEFF/, ''), parseJson, known);
   } catch (error) {
     if (hasConflictMarkers(text))
       return problem(getText(undefined, 'MODAL_WINDOW___GIT_CONFLICTS_MARKERS_DETECTED_MESSAGE'));
@@ -61,6 +60,8 @@ export function* parseInSlices(text: string, log?: Log): Sliced<ModelParsing> {
     applicationVersion: textOf(getFirstRow(file['applicationInformation'])['version']),
   };
 }
+
+const parseJson = (json: string): unknown => JSON.parse(readIdKeys(quoteLongNumbers(json)));
 
 /** What a merge leaves in a file that it couldn't settle. No line of JSON begins like that. */
 export const hasConflictMarkers = (text: string): boolean => /^<{7}( |$)/m.test(text) && /^>{7}( |$)/m.test(text);

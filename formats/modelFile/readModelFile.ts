@@ -18,6 +18,7 @@ import { unmarkDerivedObjects } from './derivedObjects.ts';
 import { adaptModelOnOpen } from './fieldTypes.ts';
 import { splitGraphRelationshipData } from './graphConnections.ts';
 import { adaptModel, type Log } from './oldForms/adaptModel.ts';
+import type { KnownEntries } from './parseEntries.ts';
 import { parseInSlices, type ModelParsing } from './parseModelFile.ts';
 import { repairInSlices, type LostItem } from './repairs/repairDocument.ts';
 import { withoutMadeUpBoxes } from './repairs/repairLayout.ts';
@@ -44,6 +45,11 @@ interface Listeners {
   readonly log?: Log;
 }
 
+interface Reading extends Listeners {
+  /** Of other versions of the model, read before. What is the same in this one is the same object. */
+  readonly known?: KnownEntries;
+}
+
 /** Never throws, whatever the text is. */
 export const readModelFile = (text: string, targets: TargetRegistry, listeners?: Listeners): ModelReading =>
   atOnce(readModelInSlices(text, targets, listeners));
@@ -52,10 +58,10 @@ export const readModelFile = (text: string, targets: TargetRegistry, listeners?:
 export function* readModelInSlices(
   text: string,
   targets: TargetRegistry,
-  { onFailure, log }: Listeners = {},
+  { onFailure, log, known }: Reading = {},
 ): Sliced<ModelReading> {
   try {
-    const parsing = yield* parseInSlices(text, log);
+    const parsing = yield* parseInSlices(text, log, known);
     if (parsing.kind !== 'document') return parsing;
 
     const { applicationVersion } = parsing;

@@ -66,12 +66,17 @@ const settleBelow = (
 
   const shapes = shapesByList.get(key) ?? itemShapes;
   for (const [index, item] of (holder[key] as Item[]).entries()) {
+    if (sound.get(item) === shapes) continue;
     const damage = settleNamed(item, shapes, { level: level + 1, gaps, place: index });
     if (damage) return { ...damage, place: [getName(item) ?? `[${index}]`, ...damage.place] };
     if (namedLists.has(key)) item['name'] ??= '';
+    if (level === 0) sound.set(item, shapes);
   }
   return undefined;
 };
+
+/** Versions of a model may share most of its entities, which are looked into once. */
+const sound = new WeakMap<Item, Shapes>();
 
 /** The gaps inside of an item get its name in front, or its place where it has none. */
 const settleNamed = (

@@ -13,6 +13,7 @@ import type { CommonVersion } from '../../compare/merging/followBase.ts';
 import { joinOrigins } from '../../compare/merging/joinOrigins.ts';
 import { getConfigsByTarget, type TargetRegistry } from '../../config/registry/targetRegistry.ts';
 import { getText } from '../../config/texts/getText.ts';
+import type { KnownEntries } from '../../formats/modelFile/parseEntries.ts';
 import { readModelInSlices } from '../../formats/modelFile/readModelFile.ts';
 import type { LostItem } from '../../formats/modelFile/repairs/repairDocument.ts';
 import type { Document } from '../../model/document.ts';
@@ -64,7 +65,7 @@ const toComparedFile = (comparison: GitModelComparison, file: RepositoryFile): C
   read: (dispatch, getState) =>
     dispatch(
       runLong({ title: file.filePath }, ({ signal }) =>
-        readSides(comparison, file, { targets: getState().targets, breathe: createBreather(signal) }),
+        readSides(comparison, file, { targets: getState().targets, breathe: createBreather(signal), known: new Map() }),
       ),
     ),
 });
@@ -72,6 +73,8 @@ const toComparedFile = (comparison: GitModelComparison, file: RepositoryFile): C
 interface Reading {
   readonly targets: TargetRegistry;
   readonly breathe: Breathe;
+  /** What the versions read so far have in them. */
+  readonly known: KnownEntries;
 }
 
 const readSides = async (
@@ -128,20 +131,20 @@ interface Documents {
 }
 
 /** Nothing where a version is no model: such files are compared line by line. */
-const readVersions = async (versions: FileVersions, { targets, breathe }: Reading): Promise<Documents | undefined> => {
+const readVersions = async (versions: FileVersions, reading: Reading): Promise<Documents | undefined> => {
   const lost = { current: [] as readonly LostItem[], incoming: [] as readonly LostItem[] };
   const read = async (version: keyof typeof lost): Promise<Document | undefined> => {
-    const reading = await readModel(versions[version], { targets, breathe });
-    if (reading?.lost) lost[version] = reading.lost;
-    return reading?.document;
+    const model = await readModel(versions[version], reading);
+    if (model?.lost) lost[version] = model.lost;
+    return model?.document;
   };
   const current = await read('current');
   const incoming = shareEntities(current, await read('incoming'));
   if ((versions.current && !current) || (versions.incoming && !incoming)) return undefined;
 
   const present = current ?? incoming;
-  const absent = present && createAbsent(present, targets);
-  const base = await readBase(versions.base ?? '', { targets, breathe });
+  const absent = present && createAbsent(present, reading.targets);
+  const base = await readBase(versions.base ?? '', reading);
   return (
     absent && {
       current: current ?? absent,
@@ -152,8 +155,8 @@ const readVersions = async (versions: FileVersions, { targets, breathe }: Readin
   );
 };
 
-const readModel = async (text: string, { targets, breathe }: Reading) => {
-  const reading = text ? await inSlices(readModelInSlices(text, targets), breathe) : undefined;
+const readModel = async (text: string, { targets, breathe, known }: Reading) => {
+  const reading = text ? await inSlices(readModelInSlices(text, targets, { known }), breathe) : undefined;
   return reading?.kind === 'document' ? reading : undefined;
 };
 
@@ -247,7 +250,7 @@ export const gitAutoModelComparison = ({
 
 /** A file that one side has deleted is a question, even if nothing is in it. */
 const readBothSides = async (versions: FileVersions, targets: TargetRegistry) => {
-  const reading = { targets, breathe: createBreather() };
+  const reading = { targets, breathe: createBreather(), known: new Map() };
   const documents = versions.current && versions.incoming ? await readVersions(versions, reading) : undefined;
   return documents && { ...documents, left: documents.current, right: documents.incoming };
 };
