@@ -36,8 +36,8 @@ export interface FieldRows {
   readonly rows: readonly FieldRow[];
   /** The last row of the block of primary keys, below which a line is drawn; -1 without such a block. */
   readonly lastKeyRow: number;
-  /** The row of each field in sight, by the field's id. Of one that several references show, the first. */
-  readonly indexes: ReadonlyMap<Id, number>;
+  /** The rows of the entity's own fields, by their ids. */
+  readonly ownRows: ReadonlyMap<Id, number>;
   /** Read when a row is first painted or measured: of a large diagram most rows never are. */
   readonly getTexts: (index: number) => RowTexts;
   /** The same for whoever looks at each row once: nothing is kept. */
@@ -89,7 +89,7 @@ const mostRowsOfDefinitions = 1000;
 export const getRowKey = (path: IdPath): string => path.join('.');
 
 export const getExpandedList = (entity: Holder, request: RowsRequest): FieldRows => {
-  let unfolded: Unfolded = { rows: [], indexes: new Map(), lastKeyRow: -1 };
+  let unfolded: Unfolded = { rows: [], ownRows: new Map(), lastKeyRow: -1 };
   let failure: unknown;
   try {
     unfolded = unfold(entity, request);
@@ -103,8 +103,7 @@ export const getExpandedList = (entity: Holder, request: RowsRequest): FieldRows
     const row = unfolded.rows[index];
     if (!row) return noTexts;
 
-    const { field, path, serialNumber } = row;
-    const question = { field, path, serialNumber, entity, relationships };
+    const question = new QuestionOfRow(row, entity, relationships);
     try {
       return {
         name: reader.getName(question),
@@ -126,7 +125,28 @@ export const getExpandedList = (entity: Holder, request: RowsRequest): FieldRows
   };
 };
 
-type Unfolded = Pick<FieldRows, 'rows' | 'indexes' | 'lastKeyRow'>;
+/** Most readers don't look at the path, which costs more than all else that they do. */
+class QuestionOfRow implements RowQuestion {
+  readonly #row: FieldRow;
+  readonly field: Field;
+  readonly serialNumber: number;
+  readonly entity: Holder;
+  readonly relationships: readonly RelationshipRecord[];
+
+  constructor(row: FieldRow, entity: Holder, relationships: readonly RelationshipRecord[]) {
+    this.#row = row;
+    this.field = row.field;
+    this.serialNumber = row.serialNumber;
+    this.entity = entity;
+    this.relationships = relationships;
+  }
+
+  get path(): IdPath {
+    return this.#row.path;
+  }
+}
+
+type Unfolded = Pick<FieldRows, 'rows' | 'ownRows' | 'lastKeyRow'>;
 
 /**
  * Definitions that refer to each other unfold to a great depth: the paths of thousands of rows in hundreds of boxes would
@@ -184,23 +204,42 @@ interface NewRow extends Pick<FieldRow, 'field' | 'serialNumber'> {
   readonly start: IdPath;
 }
 
-const noIds: IdPath = [];
+/** What a reference shows in the end, and the ids that lead there. */
+interface Shown {
+  readonly definition?: Holder;
+  readonly definitionIds: IdPath;
+}
+
+const showsNothing: Shown = { definitionIds: [] };
+
+/** Boxes show the same references again and again, where definitions refer to each other. */
+const getKnownReferences = memoize((_reader: FieldReader) => new WeakMap<Field, Shown>());
 
 const unfold = (entity: Holder, { reader, collapsed }: RowsRequest): Unfolded => {
   const rows: FieldRow[] = [];
-  const indexes = new Map<Id, number>();
+  const ownRows = new Map<Id, number>();
   let lastKeyRow = -1;
   let rowsOfDefinitions = 0;
   const getDefinition = (reference: Holder) => reader.getDefinition(reference, entity);
+  const known = getKnownReferences(reader);
+  const findShown = (reference: Field): Shown => {
+    const shown = known.get(reference);
+    if (shown) return shown;
+
+    const chain = followReferences(reference, getDefinition);
+    const definitions = chain.slice(1);
+    const found = { definition: definitions.at(-1), definitionIds: definitions.map(({ id }) => id) };
+    // Copies of a derived entity share their fields, but not the definitions of their own.
+    if (!chain.some(({ refType }) => refType === 'internal')) known.set(reference, found);
+    return found;
+  };
   // The fields of a derived entity are its definition's, and are edited like its own.
   const content = entity.type === 'reference' ? getDefinition(entity) : undefined;
   const start = content ? [entity.id, content.id] : [entity.id];
 
   const addRows = (fields: readonly Field[], holder?: UnfoldedRow): void => {
     for (const [serialNumber, field] of fields.entries()) {
-      const chain = field.type === 'reference' ? followReferences(field, getDefinition).slice(1) : undefined;
-      const definition = chain?.at(-1);
-      const definitionIds = chain?.map(({ id }) => id) ?? noIds;
+      const { definition, definitionIds } = field.type === 'reference' ? findShown(field) : showsNothing;
       const row = new UnfoldedRow({ field, serialNumber, holder, definitionIds, start });
       // A definition that refers to itself would go on for ever.
       const isEndless = definition !== undefined && row.isBelow(definition.id);
@@ -208,7 +247,7 @@ const unfold = (entity: Holder, { reader, collapsed }: RowsRequest): Unfolded =>
       if (row.isInReference) rowsOfDefinitions += 1;
       const children = isEndless || isTooMuch ? [] : reader.getFields(definition ?? field);
       if (children.length > 0) row.isExpanded = collapsed.size === 0 || !collapsed.has(getRowKey(row.path));
-      if (!row.isInReference || !indexes.has(field.id)) indexes.set(field.id, rows.length);
+      if (!row.isInReference) ownRows.set(field.id, rows.length);
       rows.push(row);
       if (row.isExpanded) addRows(children, row);
       // The line that closes the keys stands below everything that belongs to the last one.
@@ -216,7 +255,7 @@ const unfold = (entity: Holder, { reader, collapsed }: RowsRequest): Unfolded =>
     }
   };
   addRows(reader.getFields(content ?? entity));
-  return { rows, indexes, lastKeyRow };
+  return { rows, ownRows, lastKeyRow };
 };
 
 const noTexts: RowTexts = { name: '', type: '', keys: '', marks: '' };
@@ -229,11 +268,12 @@ export const hasOwnName = ({ field, isInReference }: FieldRow): boolean => !isIn
 export const hasError = ({ field }: FieldRow): boolean => Object.values(field.error ?? {}).some(Boolean);
 
 /** The row of a field, or of the folded one that hides it. */
-export const findRow = ({ indexes, rows }: FieldRows, fieldPath: IdPath): number | undefined => {
+export const findRow = ({ ownRows, rows }: FieldRows, fieldPath: IdPath): number | undefined => {
   // Most fields are the entity's own, and a path is dear as a key.
-  const own = indexes.get(fieldPath.at(-1) ?? '');
-  if (own !== undefined && rows[own]?.isInReference === false && rows[own].path.length === fieldPath.length) return own;
+  const own = ownRows.get(fieldPath.at(-1) ?? '');
+  if (own !== undefined && rows[own]?.path.length === fieldPath.length) return own;
 
+  const indexes = indexRows(rows);
   for (let length = fieldPath.length; length > 0; length -= 1) {
     const path = fieldPath.slice(0, length);
     const index = indexes.get(path.at(-1) ?? '');
@@ -244,6 +284,17 @@ export const findRow = ({ indexes, rows }: FieldRows, fieldPath: IdPath): number
 
   return undefined;
 };
+
+/**
+ * The row of each field in sight, by the field's id. Of one that several references show, the first. Made when it is first
+ * needed, like the next one.
+ */
+export const indexRows = memoize((rows: readonly FieldRow[]): ReadonlyMap<Id, number> => {
+  const indexes = new Map<Id, number>();
+  for (const [index, { field, isInReference }] of rows.entries())
+    if (!isInReference || !indexes.has(field.id)) indexes.set(field.id, index);
+  return indexes;
+});
 
 /** Made when it is first needed: where definitions refer to each other, a path may be long, and there are thousands. */
 const indexInReferences = memoize(

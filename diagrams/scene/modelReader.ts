@@ -81,8 +81,10 @@ export const createFieldReader = ({ target, model, display }: ReaderRequest): Fi
     fieldSwitches.map((option) => [option, isSwitchedOn(display.options, option)]),
   ) as Record<(typeof fieldSwitches)[number], boolean>;
   const cells = getRowCells(target);
+  const [hasKeys, hasType, hasIndexes, hasSign] = (['keys', 'type', 'indexes', 'refType'] as const).map((cell) =>
+    cells.standard.has(cell),
+  );
   const getConfigured = ({ field, path, entity }: RowQuestion): readonly string[] => {
-    if (cells.configured.length === 0) return [];
     const context = getDependencyContext({ target, model: getSurroundings(model, entity), path });
     const question = { field, entity, definition: getDefinitionByReference(field, model), context };
     return cells.configured.map((cell) => getValueByItem(cell, question));
@@ -97,39 +99,42 @@ export const createFieldReader = ({ target, model, display }: ReaderRequest): Fi
     return definition ? getObjectName(definition, displayName) : '';
   };
   // A derived entity keeps its indexes as differences from its definition.
-  const getContent = (entity: Holder): Holder => resolveEntityReferenceDiff({ model, reference: entity }) ?? entity;
+  const getContent = (entity: Holder): Holder =>
+    (isReference(entity) && resolveEntityReferenceDiff({ model, reference: entity })) || entity;
+  const hidesSome = on.isOnlyRequired || on.hideNonNullableAttributes || on.isOnlyPrimaryKeys;
   const isKey = (field: Field): boolean => isInPrimaryKey(field, model);
 
   return {
     getName: ({ field, serialNumber }) =>
       getFieldName({ field, place: serialNumber, displayName }) || getNameOfShownField(model, field, displayName),
     getType: (question) => {
-      if (on.hideDataTypes || !cells.standard.has('type')) return '';
-      const { field, path, entity } = question;
+      if (on.hideDataTypes || !hasType) return '';
+      const surroundings = getSurroundings(model, question.entity);
       return (
         getDefinitionName(question) ||
-        getTypeAbbreviation({ target, field, enableAbbreviationMode, model: getSurroundings(model, entity), path })
+        getTypeAbbreviation({ target, enableAbbreviationMode, model: surroundings }, question)
       );
     },
-    getKeys: ({ field, path, entity, relationships }) =>
-      !cells.standard.has('keys') ? '' : getFieldKey({ target, field, entity: entity as Entity, relationships, path }),
-    getMarks: (question) =>
-      [
-        ...getConfigured(question),
-        cells.standard.has('indexes') && getIndexMarks(getContent(question.entity), target).get(question.field.id),
-        cells.standard.has('refType') && getReferenceSign(question.field, model),
-      ]
-        .filter(Boolean)
-        .join(' '),
+    getKeys: (question) => (hasKeys ? getFieldKey(target, question) : ''),
+    getMarks: (question) => {
+      const indexes = hasIndexes && getIndexMarks(getContent(question.entity), target).get(question.field.id);
+      const sign = hasSign && getReferenceSign(question.field, model);
+      const configured = cells.configured.length > 0 ? getConfigured(question) : noTexts;
+      // Most rows have none.
+      return indexes || sign || configured.length > 0 ? [...configured, indexes, sign].filter(Boolean).join(' ') : '';
+    },
     getFields: (owner) => {
       // Boxes show their names alone.
       if (on.hideFields || on.hideDetails) return [];
-      const shown = (owner.properties ?? []).filter(
-        (field) =>
-          (!on.isOnlyRequired || field.required) &&
-          (!on.hideNonNullableAttributes || !field.required) &&
-          (!on.isOnlyPrimaryKeys || isKey(field)),
-      );
+      const { properties = noFields } = owner;
+      const shown = hidesSome
+        ? properties.filter(
+            (field) =>
+              (!on.isOnlyRequired || field.required) &&
+              (!on.hideNonNullableAttributes || !field.required) &&
+              (!on.isOnlyPrimaryKeys || isKey(field)),
+          )
+        : properties;
       if (!on.sortPrimaryKeysToTop) return shown;
 
       const keys = sortCompositeKeys({ target, fields: shown.filter(isKey), owner });
@@ -140,6 +145,9 @@ export const createFieldReader = ({ target, model, display }: ReaderRequest): Fi
     isPrimaryKey: (field) => isPrimaryKeySortable(field, model).isPrimary,
   };
 };
+
+const noTexts: readonly string[] = [];
+const noFields: readonly Field[] = [];
 
 /** Out of the model, or to one of its definitions. */
 const getReferenceSign = (field: Field, model: Model): string => {

@@ -1,4 +1,4 @@
-import type { FieldRows } from './fieldRows.ts';
+import { indexRows, type FieldRows } from './fieldRows.ts';
 
 /**
  * What a row says where it stands alone, in its tooltip and while it is dragged. Items of arrays have no names of their
@@ -10,7 +10,7 @@ export const getRowText = (list: FieldRows, index: number): string => {
   if (!row?.field.arrayItem) return `${name}   ${type}`;
 
   const above = row.path.slice(1, -1).flatMap((id) => {
-    const place = list.indexes.get(id);
+    const place = indexRows(list.rows).get(id);
     return place === undefined ? [] : [list.getTexts(place).name];
   });
   return `${above.join('.')}[${row.serialNumber}]   ${type}`;

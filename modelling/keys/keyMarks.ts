@@ -29,11 +29,11 @@ const marks = {
 } as const;
 
 interface MarkedField {
-  readonly target: TargetConfigs;
   readonly field: Field;
-  readonly entity: Entity;
+  readonly entity: Pick<Entity, 'id'>;
   /** Of the whole model. */
   readonly relationships: readonly RelationshipRecord[] | undefined;
+  /** Only read where a relationship ends at the field: a diagram makes it for each of its rows anew. */
   readonly path: IdPath;
 }
 
@@ -41,19 +41,19 @@ interface MarkedField {
  * The keys that a field is part of, as trees and diagrams write them beside it: "PK, FK". Empty when there are none. That
  * others refer to a field has no mark: most keys would have it, and the line that begins there shows it.
  */
-export const getFieldKey = ({ target, field, entity, relationships, path }: MarkedField): string => {
-  const keys = getKeyMarks(target, field, entity);
-  const shown = checkFeature(target, 'enableKeysMultipleAbrr') ? keys : keys.slice(0, 1);
-  const ofRelationships = findRelationshipKeys(path, relationships);
+export const getFieldKey = (target: TargetConfigs, marked: MarkedField): string => {
+  const keys = getKeyMarks(target, marked);
+  const ofRelationships = findRelationshipKeys(marked);
   if (keys.length === 0) return ofRelationships.toUpperCase();
 
+  const shown = checkFeature(target, 'enableKeysMultipleAbrr') ? keys : keys.slice(0, 1);
   return [...new Set([...shown.flat(), ofRelationships])].filter(Boolean).join(', ').toUpperCase();
 };
 
 /** By importance, all marks of one key together. The primary key leads. */
-const getKeyMarks = (target: TargetConfigs, field: Field, entity: Entity): readonly (readonly string[])[] => {
+const getKeyMarks = (target: TargetConfigs, { field, entity }: MarkedField): readonly (readonly string[])[] => {
   const { primaryKey, partitionKey, sortKey, compositeSortKey, distKey, unique } = field;
-  if (!(primaryKey || partitionKey || sortKey || distKey || unique || hasCompositeKey(field))) return [];
+  if (!(primaryKey || partitionKey || sortKey || distKey || unique || hasCompositeKey(field))) return noMarks;
 
   const partition = partitionKey ? getFieldPropertyAbbreviation(target, field, 'partitionKey') : undefined;
   const composite = hasCompositeKey(field) ? getAbbreviationCompositeKey(target, field, entity) : [];
@@ -69,8 +69,14 @@ const getKeyMarks = (target: TargetConfigs, field: Field, entity: Entity): reado
   return [...(isFirst ? [[marks.primary]] : []), ...others, ...(unique ? [[marks.unique]] : [])];
 };
 
+const noMarks: readonly never[] = [];
+
 /** The marks of the composite keys that a field is part of, with the type that it has in each. */
-const getAbbreviationCompositeKey = (target: TargetConfigs, field: Field, entity: Entity): readonly string[] =>
+const getAbbreviationCompositeKey = (
+  target: TargetConfigs,
+  field: Field,
+  entity: MarkedField['entity'],
+): readonly string[] =>
   getCompositeKeywords(field).flatMap((keyword) => {
     if (!field[keyword]) return [];
 
@@ -78,7 +84,7 @@ const getAbbreviationCompositeKey = (target: TargetConfigs, field: Field, entity
     const mark = getCompositeMark(descriptor, keyword);
     if (!mark) return [];
 
-    const rows: unknown = entity[keyword];
+    const rows: unknown = (entity as Entity)[keyword];
     const row = Array.isArray(rows) ? rows.find((part) => isRecord(part) && part['keyId'] === field.id) : undefined;
     const types: readonly unknown[] = Array.isArray(descriptor?.types) ? descriptor.types : [];
     const type = types.find((candidate) => isRecord(candidate) && candidate['name'] === row?.type);
@@ -103,19 +109,29 @@ const getEntityDescriptors = memoize((target: TargetConfigs): ReadonlyMap<string
 });
 
 /** The marks of the relationships whose child field is at a path. */
-const findRelationshipKeys = (path: IdPath, relationships: readonly RelationshipRecord[] | undefined): string => {
-  const ends = relationships && groupEnds(relationships).get(path[0])?.get(path.at(-1));
-  return ends ? ends.flatMap((end) => (isSamePath(end.path, path) ? end.mark : [])).join(', ') : '';
+const findRelationshipKeys = (marked: MarkedField): string => {
+  const { field, relationships } = marked;
+  const ofField = relationships && groupEnds(relationships).get(field.id);
+  if (!ofField) return '';
+
+  const { path } = marked;
+  const ends = ofField.get(path[0]) ?? [];
+  return ends.flatMap((end) => (isSamePath(end.path, path) ? end.mark : [])).join(', ');
 };
 
-/** By their first and last ids, since a whole path is dear as a key. Read once for each list: a diagram asks for every row. */
+interface MarkedEnd {
+  readonly path: IdPath;
+  readonly mark: string;
+}
+
+/** By their last and first ids, since a whole path is dear as a key. Read once for each list: a diagram asks for every row. */
 const groupEnds = memoize((relationships: readonly RelationshipRecord[]) => {
-  const groups = new Map<Id | undefined, Map<Id | undefined, { readonly path: IdPath; readonly mark: string }[]>>();
+  const groups = new Map<Id | undefined, Map<Id | undefined, MarkedEnd[]>>();
   const add = (path: IdPath, mark: string): void => {
-    if (!groups.has(path[0])) groups.set(path[0], new Map());
-    const ofOwner = groups.get(path[0]);
-    const ends = ofOwner?.get(path.at(-1));
-    if (!ends) ofOwner?.set(path.at(-1), [{ path, mark }]);
+    const ofField = groups.get(path.at(-1)) ?? new Map<Id | undefined, MarkedEnd[]>();
+    groups.set(path.at(-1), ofField);
+    const ends = ofField.get(path[0]);
+    if (!ends) ofField.set(path[0], [{ path, mark }]);
     else if (!ends.some((end) => end.mark === mark && isSamePath(end.path, path))) ends.push({ path, mark });
   };
   for (const { relationshipType, parentField, childField } of relationships) {

@@ -68,11 +68,11 @@ describe('the marks of a field', () => {
   ])('%#', (targetOfField, marks, text) => {
     const field = { ...b, ...marks };
 
-    expect(getFieldKey({ target: targetOfField, field, entity, relationships, path: ['entity', 'b'] })).toBe(text);
+    expect(getFieldKey(targetOfField, { field, entity, relationships, path: ['entity', 'b'] })).toBe(text);
   });
 
   test('tell what it refers to, but not what refers to it', () => {
-    expect(getFieldKey({ target, field: a, entity, relationships, path: ['entity', 'a'] })).toBe('MC');
+    expect(getFieldKey(target, { field: a, entity, relationships, path: ['entity', 'a'] })).toBe('MC');
   });
 });
 

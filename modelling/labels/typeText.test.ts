@@ -5,13 +5,10 @@ import type { Field } from '../../model/field.ts';
 import { getTypeAbbreviation } from './typeText.ts';
 
 const read = (target: TargetConfigs, field: Partial<Field>, enableAbbreviationMode = false): string =>
-  getTypeAbbreviation({
-    target,
-    field: { id: 'field', type: 'string', ...field },
-    enableAbbreviationMode,
-    model: { id: 'model', appTarget: '', modelName: '' },
-    path: ['entity', 'field'],
-  });
+  getTypeAbbreviation(
+    { target, enableAbbreviationMode, model: { id: 'model', appTarget: '', modelName: '' } },
+    { field: { id: 'field', type: 'string', ...field }, path: ['entity', 'field'] },
+  );
 
 test.each([
   [jsonTarget, { type: 'document', childType: 'object' }, false, 'obj'],

@@ -2,7 +2,7 @@ import { checkDependency } from '../../config/descriptors/checkDependency.ts';
 import type { DependencyCondition } from '../../config/descriptors/dependencyCondition.ts';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import { checkStrictlyFeatureByPath } from '../../config/features/features.ts';
-import { memoize } from '../../common/memoize.ts';
+import { memoize, memoizeFew } from '../../common/memoize.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { isFilledText } from '../../config/values/checks/propertyCheck.ts';
 import type { Field } from '../../model/field.ts';
@@ -12,30 +12,31 @@ import { isRecord, ownValue } from '../../model/objects.ts';
 import { getDependencyContext } from '../dependencyContext.ts';
 import { getFieldMode, getFieldSubtype, isDocument, isSubschema, typeOf } from '../fieldTypes/fieldTypes.ts';
 
-interface TypedField {
+interface Reading {
   readonly target: TargetConfigs;
-  readonly field: Field;
   /** Says the most specific thing about the type that the field knows: its format, mode or subtype. */
   readonly enableAbbreviationMode: boolean;
   readonly model: Model;
-  /** From the entity down to the field. */
+}
+
+interface TypedField {
+  readonly field: Field;
+  /** From the entity down to the field. Only read where the type depends on what is around the field. */
   readonly path: IdPath;
 }
 
 /** A field's type in few letters, as the tree and the diagrams show it beside its name: "str", "varchar(20)". */
-export const getTypeAbbreviation = (question: TypedField): string =>
-  fieldTypeDecorator(question, cutGuillemets(getAbbreviationText(question)));
+export const getTypeAbbreviation = (reading: Reading, typed: TypedField): string =>
+  fieldTypeDecorator(reading, typed, cutGuillemets(getAbbreviationText(reading, typed.field)));
 
-const getAbbreviationText = ({
-  target,
-  field,
-  enableAbbreviationMode,
-}: Pick<TypedField, 'target' | 'field' | 'enableAbbreviationMode'>): string => {
+const getAbbreviationText = ({ target, enableAbbreviationMode }: Reading, field: Field): string => {
   const { fieldConfiguration, centralPaneConfigJSON } = target;
   const type = getShownType(target, field);
   const abbreviation = ownValue(fieldConfiguration.abbreviations, type)?.abbr ?? type;
+  if (!enableAbbreviationMode) return abbreviation;
+
   const isJsonType = fieldConfiguration.parentChildMap.jsonTypes.types.includes(type) || jsonTypes.has(type);
-  if (isJsonType || !enableAbbreviationMode) return abbreviation;
+  if (isJsonType) return abbreviation;
 
   const { format, synonym } = field;
   const details = [format, synonym, getFieldMode(field), getFieldSubtype(field)].filter(isFilledText);
@@ -47,7 +48,7 @@ const getAbbreviationText = ({
 };
 
 /** The tables write types in guillemets, which only the tree diagram shows. */
-const cutGuillemets = (text: string): string => text.replace(/[<>«»]/g, '');
+const cutGuillemets = memoizeFew((text: string): string => text.replace(/[<>«»]/g, ''));
 
 /** Types of JSON itself say all there is to say. */
 const jsonTypes: ReadonlySet<string> = new Set(['string', 'number', 'integer', 'boolean', 'object', 'array', 'null']);
@@ -77,11 +78,16 @@ interface Decorating {
 }
 
 /** Adds what the target counts as part of the type, such as a length or a precision. */
-export const fieldTypeDecorator = ({ target, field, model, path }: TypedField, initialType: string): string => {
+export const fieldTypeDecorator = (
+  { target, model }: Pick<Reading, 'target' | 'model'>,
+  typed: TypedField,
+  initialType: string,
+): string => {
+  const { field } = typed;
   const decorating = getDecorating(target).get(typeOf(field)) ?? [];
   if (decorating.every(({ fieldKeyword }) => field[fieldKeyword] === undefined)) return initialType;
 
-  const context = getDependencyContext({ target, model, path });
+  const context = getDependencyContext({ target, model, path: typed.path });
   // Of several for one keyword, the first that applies.
   const ofKeywords: Decorating[] = [];
   for (const each of decorating) {

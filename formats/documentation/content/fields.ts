@@ -106,7 +106,7 @@ const getTabsByType = memoize((target: TargetConfigs) =>
 );
 
 /** Written out: the short forms of the diagrams mean little to whoever doesn't know the application. */
-const getType = ({ target, model, source, nameOf }: Scope, branch: Branch): Value => {
+const getType = ({ target, model, nameOf }: Scope, branch: Branch): Value => {
   const typing = findTypingReference(model, branch);
   if (typing?.definition) {
     const { item, definition, path } = typing;
@@ -115,13 +115,12 @@ const getType = ({ target, model, source, nameOf }: Scope, branch: Branch): Valu
     return { text: `→\u00a0${nameOf(shown)}`, linkTo };
   }
   const { item, definition, path } = branch;
-  const { enableAbbreviationMode } = source.options.general;
   const typed = (definition ?? item) as Field;
   const types = typed.type === 'multiple' && typed.multipleTypes?.length ? typed.multipleTypes : [typed];
   const write = (field: Field): string => {
     const type = isMultipleStructureField(field) ? field.type : typeOf(field);
     const name = showValue(getFieldMode(field)) || getTypeName(target, type);
-    return fieldTypeDecorator({ target, model, path, field, enableAbbreviationMode }, name);
+    return fieldTypeDecorator({ target, model }, { field, path }, name);
   };
   return types.map(write).join(' | ');
 };

@@ -77,7 +77,10 @@ const getFieldPath = ({ selection, category }: TreeRow): IdPath => {
 
 export const getRowType = ({ target, model, enableAbbreviationMode }: RowReader, row: TreeRow): string =>
   isFieldRow(row)
-    ? getTypeAbbreviation({ target, field: row.item as Field, enableAbbreviationMode, model, path: getFieldPath(row) })
+    ? getTypeAbbreviation(
+        { target, enableAbbreviationMode, model },
+        { field: row.item as Field, path: getFieldPath(row) },
+      )
     : '';
 
 const getKeys = ({ target, model }: RowReader, row: TreeRow): string => {
@@ -85,7 +88,7 @@ const getKeys = ({ target, model }: RowReader, row: TreeRow): string => {
   if (!entity) return '';
 
   const path = getFieldPath(row);
-  return getFieldKey({ target, field: row.item as Field, entity, relationships: model.relationships, path });
+  return getFieldKey(target, { field: row.item as Field, entity, relationships: model.relationships, path });
 };
 
 const hasError = ({ model }: RowReader, { category, item }: TreeRow): boolean => {
