@@ -221,6 +221,8 @@ interface ConflictChannels {
   'git:retrieveConflictedModels': (
     request: InRepository & { readonly unresolvableConflicts?: readonly string[] | undefined },
   ) => readonly ConflictedModel[];
+  /** Of those with an `incomingName`. Answers with the paths of those in which no line of one side meets one of the other. */
+  'git:joinLines': (request: InRepository & { readonly files: readonly RepositoryFile[] }) => readonly string[];
   /** Takes one side of each file as it is, and stages it. */
   'git:autoSolveConflicts': (
     request: InRepository & {

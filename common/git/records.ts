@@ -11,8 +11,8 @@ export interface RepositoryFile {
   readonly isBinary?: boolean;
   /** How many places of the file are in conflict. */
   readonly conflictsNumber?: number;
-  /** Only as a model is it in conflict: it holds what git has made of the lines of both sides. */
-  readonly isJoined?: boolean;
+  /** Of a model whose lines git hasn't joined yet: it holds both versions as a whole. Its marks call the incoming one so. */
+  readonly incomingName?: string | undefined;
 }
 
 export type GitFileStatus = 'added' | 'modified' | 'deleted' | 'conflict';

@@ -20,7 +20,7 @@ import { continueOperation, explainRefusal } from './continueOperation.ts';
 import { findObject, keepsLineFeeds, orNothing, runCommand, type Repository, type RunOptions } from './repository.ts';
 import { withEmptyStage, stageFiles } from './stage.ts';
 import { findStashReference } from './stashes.ts';
-import { stopAtModels } from './stopAtModels.ts';
+import { stopAtModels, type StopAtModels } from './stopAtModels.ts';
 import { isOnlyWaiting } from './stoppedOperation.ts';
 import { getStatus } from './status.ts';
 
@@ -156,10 +156,10 @@ export const runMerge = async (repository: Repository, step: GitStep): ReturnTyp
   try {
     return await runMergeStep(repository, step, models.options);
   } catch (error) {
-    const data = await getConflictData(repository, models.listJoined());
+    const data = await getConflictData(repository, models);
     if (data) {
       const failure = createGitError('mergeConflictsOnPull', (error as Error).message, { data });
-      if (!data.mergeConflicts.every(({ isJoined }) => isJoined)) throw failure;
+      if (!data.mergeConflicts.every(({ incomingName }) => incomingName !== undefined)) throw failure;
       // To git, nothing stands in the way of what comes next.
       return { error: { code: 'mergeConflictsOnPull', message: failure.message }, conflicts: data };
     }
@@ -190,10 +190,8 @@ const checkNothingIsStaged = async ({ git }: Repository): Promise<void> => {
   throw refuse('Some changes are staged for the next commit. Please commit or discard them first.');
 };
 
-const getConflictData = async (repository: Repository, joined: ReadonlySet<string> = new Set()) => {
-  const mergeConflicts = (await getStatus(repository)).mergeConflicts.map((file) =>
-    joined.has(file.filePath) ? { ...file, isJoined: true } : file,
-  );
+const getConflictData = async (repository: Repository, models: StopAtModels) => {
+  const mergeConflicts = await models.showBothVersions((await getStatus(repository)).mergeConflicts);
   return mergeConflicts.length > 0 ? { mergeConflicts, isMergeInProgress: true } : undefined;
 };
 
@@ -222,7 +220,7 @@ export const applyStash = async (
     try {
       return await runStep(repository, step, models.options);
     } catch (error) {
-      const data = await getConflictData(repository, models.listJoined());
+      const data = await getConflictData(repository, models);
       if (!data) throw error;
       // Git 2.32 and 2.33 leave out the new files where others are in conflict.
       const args = ['restore', `--source=${ref}^3`, '--worktree'];

@@ -1,27 +1,43 @@
-import { createReadStream } from 'node:fs';
-import { lstat } from 'node:fs/promises';
+import { lstat, open } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Repository } from './repository.ts';
 
 /**
  * How many places of a file still have both sides in them. None in a file that is gone or no text. Each status asks for
- * it, so a large model is looked through piece by piece, and never held as a whole.
+ * it, so a large model is only looked through after it has changed.
  */
 export const countConflicts = async ({ folder }: Repository, filePath: string): Promise<number> => {
   const place = join(folder, filePath);
-  let count = 0;
-  try {
-    if (!(await lstat(place)).isFile()) return 0;
-    let before = '\n';
-    for await (const piece of createReadStream(place, 'latin1')) {
-      const text = `${before}${piece as string}`;
-      count += text.split(mark).length - 1;
-      before = text.slice(1 - mark.length);
-    }
-  } catch {
-    return 0;
-  }
+  const entry = await lstat(place).catch(() => undefined);
+  if (!entry?.isFile()) return 0;
+  const state = [entry.ino, entry.size, entry.mtimeMs, entry.ctimeMs].join(' ');
+  const known = counted.get(place);
+  if (known?.state === state) return known.count;
+  const count = countMarks(place).catch(() => 0);
+  counted.set(place, { state, count });
   return count;
 };
 
-const mark = '\n<<<<<<< ';
+const counted = new Map<string, { readonly state: string; readonly count: Promise<number> }>();
+
+/** Piece by piece: the file is never held as a whole. */
+const countMarks = async (place: string): Promise<number> => {
+  const buffer = Buffer.alloc(1024 * 1024);
+  // What a mark may begin with is kept from the piece before. The first line has none.
+  let start = buffer.write('\n');
+  let count = 0;
+  const file = await open(place);
+  try {
+    while (true) {
+      const { bytesRead } = await file.read(buffer, start, buffer.length - start);
+      if (bytesRead === 0) return count;
+      const bytes = buffer.subarray(0, start + bytesRead);
+      for (let at = bytes.indexOf(mark); at !== -1; at = bytes.indexOf(mark, at + mark.length)) count++;
+      start = bytes.copy(buffer, 0, Math.max(0, bytes.length + 1 - mark.length));
+    }
+  } finally {
+    await file.close();
+  }
+};
+
+const mark = Buffer.from('\n<<<<<<< ');

@@ -12,6 +12,7 @@ import * as remotes from './remotes.ts';
 import type { Repository } from './repository.ts';
 import * as updates from './sourceBranchUpdate.ts';
 import { stageFiles } from './stage.ts';
+import { joinLines } from './stopAtModels.ts';
 import { getStashes, stashFiles } from './stashes.ts';
 import { getRepositoryTags } from './tags.ts';
 import type { WindowGit } from './windowGit.ts';
@@ -84,6 +85,7 @@ export const repositoryOperations: Operations = {
 
   'git:retrieveConflictedModels': (repository, { unresolvableConflicts }) =>
     retrieveConflictedModels(repository, unresolvableConflicts),
+  'git:joinLines': (repository, { files }) => joinLines(repository, files),
   'git:autoSolveConflicts': (repository, { filePaths, corruptedModelResolutionStrategy: side }) =>
     applySide(repository, { filePaths, side }),
   'git:stageSolvedFiles': async (repository, { filePaths }) => {

@@ -1,43 +1,103 @@
-import { readFileSync, writeFileSync } from 'node:fs';
-import { readFile } from 'node:fs/promises';
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { chmod, copyFile, lstat, readdir, readFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
+import type { RepositoryFile } from '../../common/git/records.ts';
+import { mapAtOnce } from '../../common/mapAtOnce.ts';
 import { createTemporaryFolder } from '../files/temporaryFolder.ts';
-import { orNothing, splitAtNul, splitOnce, type Repository, type RunOptions } from './repository.ts';
+import { countConflicts } from './conflictMarks.ts';
+import { orNothing, runCommand, splitAtNul, splitOnce, type Repository, type RunOptions } from './repository.ts';
 
-/** What a merge runs with to leave models in conflict, and which ones it has left so. */
+/** What a merge runs with to leave models in conflict. */
 export interface StopAtModels {
   readonly options: RunOptions;
-  /** Their paths. The files hold what git has made of them, without the marks of a conflict. */
-  readonly listJoined: () => ReadonlySet<string>;
+  /** Once the merge has stopped at these files: writes both versions of a model into it, and says which these are. */
+  readonly showBothVersions: (conflicts: readonly RepositoryFile[]) => Promise<readonly RepositoryFile[]>;
   readonly remove: () => void;
 }
 
 /**
- * Where both sides have changed a model, git joins the lines, and what one side has removed may still be named by the
- * other. So such a file stays in conflict even where no line meets another, to be merged as a model. `incoming` is what
- * the marks of other conflicts call the other side.
+ * Where both sides have changed a model, git would join the lines, and what one side has removed may still be named by
+ * the other. So such a file stays in conflict even where no line meets another, to be merged as a model. Joining the
+ * lines of a large one takes seconds, and waits until somebody needs them (`joinLines`). Until then, the file holds both
+ * versions as a whole. `incomingName` is what the marks of conflicts call the other side.
  */
-export const stopAtModels = async (repository: Repository, incoming: string): Promise<StopAtModels> => {
+export const stopAtModels = async (repository: Repository, incomingName: string): Promise<StopAtModels> => {
+  const driver = await prepareDriver(repository, { incomingName, script: leaveModels });
+  const showBothVersions: StopAtModels['showBothVersions'] = async (conflicts) => {
+    const left = driver ? await readdir(driver.models) : [];
+    return mapAtOnce(conflicts, async (file) => {
+      const path = join(repository.folder, file.filePath);
+      const { mode, text } = left.length > 0 ? await readPlaceholder(path) : nothing;
+      const name = left.find((known) => text.includes(known));
+      if (!driver || name === undefined) return file;
+      await copyFile(join(driver.models, name), path);
+      await chmod(path, mode);
+      return { ...file, isQuorvelanModel: true, incomingName };
+    });
+  };
+  return { options: driver?.options ?? {}, showBothVersions, remove: () => driver?.remove() };
+};
+
+const nothing = { mode: 0, text: '' };
+
+/** Nothing of any other file. */
+const readPlaceholder = async (path: string): Promise<typeof nothing> => {
+  const entry = await lstat(path).catch(() => undefined);
+  return entry?.isFile() && entry.size < 1000 ? { mode: entry.mode, text: await readFile(path, 'utf8') } : nothing;
+};
+
+/** Writes into each unjoined model what git makes of its lines. Answers with those in which no line has met another. */
+export const joinLines = async (
+  repository: Repository,
+  files: readonly RepositoryFile[],
+): Promise<readonly string[]> => {
+  const unjoined = files.filter((file) => file.incomingName !== undefined);
+  const filePaths = unjoined.map(({ filePath }) => filePath);
+  const incomingName = unjoined[0]?.incomingName;
+  if (incomingName === undefined) return [];
+  const driver = await prepareDriver(repository, { incomingName, script: joinText });
+  try {
+    for (const path of filePaths) {
+      // Older versions of git also leave models that each side has moved elsewhere. These keep both versions.
+      await orNothing(runCommand(repository, { args: ['checkout', '--merge'], paths: [path] }, driver?.options));
+    }
+  } finally {
+    driver?.remove();
+  }
+  // Where git was told to remember how conflicts are solved, it has only seen the placeholder.
+  await repository.git(['rerere']);
+  const counts = await Promise.all(filePaths.map((path) => countConflicts(repository, path)));
+  return filePaths.filter((_, index) => counts[index] === 0);
+};
+
+interface Driver {
+  readonly incomingName: string;
+  readonly script: string;
+}
+
+/** Nothing where somebody merges all files with a program of their own. */
+const prepareDriver = async (repository: Repository, { incomingName, script }: Driver) => {
   const settings = await readSettings(repository);
-  // Somebody merges all files with a program of their own.
-  if (settings.get('merge.default')) return { options: {}, listJoined: () => new Set(), remove: () => {} };
+  if (settings.get('merge.default')) return undefined;
 
   const own = await readOwnAttributes(repository, settings.get('core.attributesfile'));
   const folder = createTemporaryFolder('git-merge');
   const attributes = join(folder.get(), 'attributes');
-  const joined = join(folder.get(), 'joined');
+  const models = join(folder.get(), 'models');
+  mkdirSync(models);
   // The last line that speaks of a file counts, and those of the repository count before all of them.
   writeFileSync(attributes, `*.json merge=${driverName}\n${own}`);
-  writeFileSync(joined, '');
-  return {
-    options: {
-      configuration: [`core.attributesFile=${attributes}`, ...driver],
-      environment: { QUORVELAN_INCOMING: incoming, QUORVELAN_JOINED: joined },
-    },
-    listJoined: () => new Set(splitAtNul(readFileSync(joined, 'utf8'))),
-    remove: folder.remove,
+  const options: RunOptions = {
+    configuration: [
+      `core.attributesFile=${attributes}`,
+      `merge.${driverName}.driver=${script}`,
+      // Versions that git makes up, to have one that both sides come from.
+      `merge.${driverName}.recursive=text`,
+    ],
+    environment: { QUORVELAN_INCOMING: incomingName, QUORVELAN_MODELS: models },
   };
+  return { options, models, remove: folder.remove };
 };
 
 /** By their names in small letters. Of a setting that is made twice, the last counts. */
@@ -56,14 +116,23 @@ const readOwnAttributes = ({ folder }: Repository, path: string | undefined): Pr
 
 const driverName = 'quorvelan';
 
-/** Git runs it in its own shell, on Windows too, where only git itself is sure to be there. */
-const driver = [
-  `merge.${driverName}.driver=${[
-    'git merge-file -q --marker-size=%L -L HEAD -L base -L "$QUORVELAN_INCOMING" %A %O %B || exit 1',
-    'git grep --no-index -q persistenceSchemaVersion -- %A || exit 0',
-    String.raw`printf "%%s\0" %P >> "$QUORVELAN_JOINED"`,
-    'exit 1',
-  ].join('; ')}`,
-  // Versions that git makes up, to have one that both sides come from.
-  `merge.${driverName}.recursive=text`,
-];
+// Git runs these in its own shell, on Windows too, where only git itself is sure to be there.
+
+const joinText = 'git merge-file -q --marker-size=%L -L HEAD -L base -L "$QUORVELAN_INCOMING" %A %O %B || exit 1';
+
+/**
+ * Git takes a while to keep what a driver makes and to write it into the folder, so both versions lie elsewhere until then,
+ * and a placeholder names them. Longer marks say that git makes versions of what comes out, where both sides have moved
+ * files: then it has to be the text itself.
+ */
+const leaveModels = [
+  'git grep --no-index -q persistenceSchemaVersion -- %A %B; isOther=$?',
+  'name=%A; name="${name##*/}"',
+  String.raw`begin() { printf "<<<<<<< HEAD\n"; }; middle() { printf "\n=======\n"; }`,
+  String.raw`end() { printf "\n>>>>>>> %%s\n" "$QUORVELAN_INCOMING"; }`,
+  'showBoth() { begin && cat %A && middle && cat %B && end; }',
+  'placehold() { { begin; printf "$name"; middle; end; } > %A; exit 1; }',
+  'test "%L $isOther" = "7 0" && showBoth > "$QUORVELAN_MODELS/$name" && placehold',
+  joinText,
+  'test $isOther != 0',
+].join('; ');

@@ -13,6 +13,7 @@ import type { CommonVersion } from '../../compare/merging/followBase.ts';
 import { joinOrigins } from '../../compare/merging/joinOrigins.ts';
 import { getConfigsByTarget, type TargetRegistry } from '../../config/registry/targetRegistry.ts';
 import { getText } from '../../config/texts/getText.ts';
+import { isModelText } from '../../formats/modelFile/modelKinds.ts';
 import type { KnownEntries } from '../../formats/modelFile/parseEntries.ts';
 import { readModelInSlices } from '../../formats/modelFile/readModelFile.ts';
 import type { LostItem } from '../../formats/modelFile/repairs/repairDocument.ts';
@@ -215,9 +216,9 @@ const createEmpty = ({ model: { id, appTarget } }: Document, targets: TargetRegi
 export interface SortedConflicts {
   /** With what both sides make of the file together. */
   readonly resolvableConflicts: readonly { readonly filePath: string; readonly merged: Document }[];
-  readonly unresolvableConflicts: readonly ConflictedModel[];
-  /** Git has made one text of both sides, and they can't be merged as models: that text stays. */
-  readonly joinedFiles: readonly string[];
+  readonly unresolvableConflicts: readonly RepositoryFile[];
+  /** They can't be merged as models: what git makes of their lines stays, unless some meet. */
+  readonly filesToJoin: readonly RepositoryFile[];
 }
 
 /**
@@ -228,30 +229,31 @@ export const gitAutoModelComparison = ({
   conflictedModels,
   getVersions,
 }: Pick<GitModelComparison, 'getVersions'> & {
-  readonly conflictedModels: readonly ConflictedModel[];
+  readonly conflictedModels: readonly (RepositoryFile & Partial<ConflictedModel>)[];
 }): Thunk<Promise<SortedConflicts>> =>
   async function gitAutoModelComparisonAction(_dispatch, getState) {
     const resolvableConflicts: { filePath: string; merged: Document }[] = [];
-    const unresolvableConflicts: ConflictedModel[] = [];
-    const joinedFiles: string[] = [];
+    const unresolvableConflicts: RepositoryFile[] = [];
+    const filesToJoin: RepositoryFile[] = [];
     // One after the other: each may be a large model.
     for (const file of conflictedModels) {
-      const { filePath, isQuorvelanModel, isUnresolvable, isJoined } = file;
+      const { filePath, isQuorvelanModel, isUnresolvable, incomingName } = file;
       const isAsked = isQuorvelanModel && !isUnresolvable;
       const documents = isAsked ? await readBothSides(await getVersions(file), getState().targets) : undefined;
       const isWhole = documents && Object.values(documents.lost).every((items) => items.length === 0);
       const merged = documents && isWhole && (await mergeUndisputed(documents, getState()));
       if (merged) resolvableConflicts.push({ filePath, merged });
-      else if (isJoined && !(documents && haveOneOrigin(documents))) joinedFiles.push(filePath);
+      else if (incomingName !== undefined && !(documents && haveOneOrigin(documents))) filesToJoin.push(file);
       else unresolvableConflicts.push(file);
     }
-    return { resolvableConflicts, unresolvableConflicts, joinedFiles };
+    return { resolvableConflicts, unresolvableConflicts, filesToJoin };
   };
 
-/** A file that one side has deleted is a question, even if nothing is in it. */
+/** A file that one side has deleted is a question, even if nothing is in it. Others only name what models have. */
 const readBothSides = async (versions: FileVersions, targets: TargetRegistry) => {
   const reading = { targets, breathe: createBreather(), known: new Map() };
-  const documents = versions.current && versions.incoming ? await readVersions(versions, reading) : undefined;
+  const documents =
+    versions.current && isModelText(versions.incoming) ? await readVersions(versions, reading) : undefined;
   return documents && { ...documents, left: documents.current, right: documents.incoming };
 };
 

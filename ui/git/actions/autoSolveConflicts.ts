@@ -11,11 +11,15 @@ import { writeModelIntoRepository } from './modelTexts.ts';
 export const autoSolveConflicts = (answer: ChainAnswer, repositoryFolderPath?: string): Thunk<Promise<ChainAnswer>> =>
   async function autoSolveConflictsAction(dispatch, getState, { host: { main } }) {
     const repository = getRepositoryRequest(getState(), repositoryFolderPath);
-    const joined = new Set(answer.mergeConflicts?.flatMap((file) => (file.isJoined ? file.filePath : [])));
-    const conflictedModels = await main.request('git:retrieveConflictedModels', repository);
-    const { resolvableConflicts, unresolvableConflicts, joinedFiles } = await dispatch(
+    const { mergeConflicts = [] } = answer;
+    const names = new Map(mergeConflicts.map(({ filePath, incomingName }) => [filePath, incomingName]));
+    // All is known of models that git has left as they are, and they may be too large to be read once more.
+    const conflictedModels = mergeConflicts.every(({ incomingName }) => incomingName !== undefined)
+      ? mergeConflicts
+      : await main.request('git:retrieveConflictedModels', repository);
+    const { resolvableConflicts, unresolvableConflicts, filesToJoin } = await dispatch(
       gitAutoModelComparison({
-        conflictedModels: conflictedModels.map((file) => ({ ...file, isJoined: joined.has(file.filePath) })),
+        conflictedModels: conflictedModels.map((file) => ({ ...file, incomingName: names.get(file.filePath) })),
         getVersions: ({ filePath }) =>
           main.request('git:getRepositoryFileVersions', { ...repository, compareType: 'conflicts', filePath }),
       }),
@@ -23,9 +27,14 @@ export const autoSolveConflicts = (answer: ChainAnswer, repositoryFolderPath?: s
     for (const { filePath, merged } of resolvableConflicts) {
       await dispatch(writeModelIntoRepository(filePath, merged, repositoryFolderPath));
     }
-    const filePaths = [...resolvableConflicts.map(({ filePath }) => filePath), ...joinedFiles];
+    const unsolved = [...unresolvableConflicts, ...filesToJoin];
+    const joined = unsolved.length > 0 ? await main.request('git:joinLines', { ...repository, files: unsolved }) : [];
+    const joinedPaths = filesToJoin.map(({ filePath }) => filePath).filter((path) => joined.includes(path));
+    const filePaths = [...resolvableConflicts.map(({ filePath }) => filePath), ...joinedPaths];
     await main.request('git:stageSolvedFiles', { ...repository, filePaths });
-    if (unresolvableConflicts.length > 0) return { ...answer, mergeConflicts: unresolvableConflicts };
+    if (joinedPaths.length < unsolved.length) {
+      return { ...answer, mergeConflicts: await main.request('git:retrieveConflictedModels', repository) };
+    }
 
     const end = await main.request('git:resolveConflicts', {
       ...repository,
