@@ -1,3 +1,4 @@
+import type { Sliced } from '../../common/breathe.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
@@ -5,7 +6,7 @@ import { indexById } from '../../model/indexById.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { convertReferenceToAttribute } from '../../modelling/convert/references.ts';
-import { settleLinks } from '../../modelling/edits/settleLinks.ts';
+import { settleLinksInSlices } from '../../modelling/edits/settleLinks.ts';
 import { renewIds } from '../../modelling/items/duplicate.ts';
 
 /** The ids of what the item had below it and its successor has not. */
@@ -28,12 +29,12 @@ interface Loss {
  * Nothing leads to fields that an import took away: relationships, keys and views let them go, and a reference gets
  * the content that it showed.
  */
-export const forgetLostFields = (model: Model, { target, before, lost }: Loss): Model => {
+export function* forgetLostFields(model: Model, { target, before, lost }: Loss): Sliced<Model> {
   const isShownInView = (parent: TreeItem): boolean => indexById(model.views).has(parent.id);
   const resolve = (field: Field, parent: TreeItem): Field =>
     field.refIdPath?.some((id) => lost.has(id)) && !isShownInView(parent)
       ? renewIds(convertReferenceToAttribute(target, field, before), { id: field.id }).item
       : field;
   const resolved = lost.size > 0 ? mapFields(model, resolve) : model;
-  return settleLinks({ target, model: resolved }, before);
-};
+  return yield* settleLinksInSlices({ target, model: resolved }, before);
+}

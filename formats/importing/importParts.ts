@@ -1,4 +1,4 @@
-import { createBreather, mapBreathing, type Breathe } from '../../common/breathe.ts';
+import { createBreather, inSlices, mapBreathing, type Breathe } from '../../common/breathe.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
@@ -17,7 +17,7 @@ import {
   extendFieldWithSource,
   withModelSource,
 } from '../../modelling/lineage/sources.ts';
-import { noteAllUsers } from '../../modelling/references/noteAllUsers.ts';
+import { noteAllUsersInSlices } from '../../modelling/references/noteAllUsers.ts';
 import { updateReferenceNames } from '../../modelling/references/referenceNames.ts';
 import { repairContainers } from '../modelFile/repairs/repairContainers.ts';
 import { repairLinksOfEntity } from '../modelFile/repairs/repairFieldLinks.ts';
@@ -115,19 +115,24 @@ const completeModel = async (
   joined: Model,
   { target, before, breathe }: Pick<Joining, 'target' | 'breathe'> & { readonly before: Model },
 ): Promise<Model> => {
+  await breathe();
   const model = mapFields(repairContainers(joined), withoutFallbackMark);
+  await breathe();
   const untouched = new Set<TreeItem>(listEntitiesAndViews(before));
   const checkFields = <Owner extends TreeItem>(owner: Owner): Owner =>
     untouched.has(owner) ? owner : checkNamesBelow(target, model, owner);
   const complete = (entity: Entity): Entity => repairLinksOfEntity(model, checkFields(entity));
-  const linked = noteAllUsers({
+  const completed: Model = {
     ...model,
     collections: await mapBreathing(model.collections, complete, breathe),
     ...(model.views && { views: await mapBreathing(model.views, checkFields, breathe) }),
-  });
+  };
+  const linked = await inSlices(noteAllUsersInSlices(completed), breathe);
+  await breathe();
+  const checked = checkNamesOfObjects(target, linked);
   await breathe();
 
-  return checkNamesOfObjects(target, linked);
+  return checked;
 };
 
 /** It was for the merge, which knows now. */

@@ -1,3 +1,4 @@
+import { inSlices } from '../../common/breathe.ts';
 import { isEqual } from '../../common/records.ts';
 import type { Container } from '../../model/container.ts';
 import type { TreeItem } from '../../model/field.ts';
@@ -73,7 +74,7 @@ export const joinObjects = async (model: Model, decisions: Decisions, joining: J
         },
       }),
   };
-  return forgetLostFields(followMoves(target, joined, moves), { target, before: model, lost });
+  return inSlices(forgetLostFields(followMoves(target, joined, moves), { target, before: model, lost }), breathe);
 };
 
 interface Succession extends Required<Decision<TreeItem>> {

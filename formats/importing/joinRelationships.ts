@@ -1,3 +1,4 @@
+import { memoize } from '../../common/memoize.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
@@ -25,15 +26,17 @@ export const joinRelationships = (
   if (relationships.length === 0) return before;
 
   const lasting = indexById(relationships);
-  const joining = new Map(relationships.filter(joinsFields).map((each) => [getRelationshipKey(each), each]));
-  const same = pairWhole(before.relationships ?? [], relationships);
+  // Each is compared with others several times.
+  const keyOf = memoize((relationship: RelationshipRecord) => getRelationshipKey(relationship));
+  const joining = new Map(relationships.filter(joinsFields).map((each) => [keyOf(each), each]));
+  const same = pairWhole(before.relationships ?? [], relationships, keyOf);
   const edges = indexById(graphConnections);
   const model = {
     ...before,
     relationships: mapList(before.relationships ?? [], (own) => {
       const read = lasting.get(own.id);
       if (read) return mergeValues(own, read);
-      const found = joining.get(getRelationshipKey(own)) ?? same.get(own);
+      const found = joining.get(keyOf(own)) ?? same.get(own);
       return found && (joinsFields(found) || !joinsFields(own))
         ? mergeValues(own, pick(found, [...endsInFields, ...getCustomKeywords(target)]))
         : own;
@@ -43,7 +46,7 @@ export const joinRelationships = (
       return read ? mergeItem(own, read, { target, category: 'graphConnection', mergeSourceId }) : own;
     }),
   };
-  const known = new Set(model.relationships?.filter(joinsFields).map((each) => getRelationshipKey(each)));
+  const known = new Set(model.relationships?.filter(joinsFields).map(keyOf));
   const met = new Set(same.values());
   const entities = indexById(model.collections);
   const isThere = (id: Id | undefined): boolean => !id || entities.has(id);
@@ -51,7 +54,7 @@ export const joinRelationships = (
     (each) =>
       !indexById(model.relationships).has(each.id) &&
       !met.has(each) &&
-      !known.has(getRelationshipKey(each)) &&
+      !known.has(keyOf(each)) &&
       isThere(each.parentCollection) &&
       isThere(each.childCollection),
   );
@@ -77,14 +80,17 @@ const endsInFields = ['parentField', 'childField'] as const;
 const pairWhole = (
   own: readonly RelationshipRecord[],
   read: readonly RelationshipRecord[],
+  keyOf: (relationship: RelationshipRecord) => string,
 ): ReadonlyMap<RelationshipRecord, RelationshipRecord> => {
+  const pairs = new Map<RelationshipRecord, RelationshipRecord>();
+  if (own.length === 0) return pairs;
+
   const listLeft = (some: readonly RelationshipRecord[], others: readonly RelationshipRecord[]) => {
     const ids = indexById(others);
-    const joined = new Set(others.filter(joinsFields).map((each) => getRelationshipKey(each)));
-    return some.filter((each) => !ids.has(each.id) && !joined.has(getRelationshipKey(each)));
+    const joined = new Set(others.filter(joinsFields).map(keyOf));
+    return some.filter((each) => !ids.has(each.id) && !joined.has(keyOf(each)));
   };
   const left = Map.groupBy(listLeft(read, own), getWholeKey);
-  const pairs = new Map<RelationshipRecord, RelationshipRecord>();
 
   for (const each of listLeft(own, read)) {
     const others = left.get(getWholeKey(each)) ?? [];

@@ -4,7 +4,7 @@ import { getSnippet } from '../../config/registry/snippets.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Container } from '../../model/container.ts';
 import type { Entity } from '../../model/entity.ts';
-import type { TreeItem } from '../../model/field.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
@@ -171,10 +171,13 @@ export const adaptToModel = async (
   const adapt = (some: ModelParts): ModelParts =>
     changeAsModel(some, (read) => adaptModelByCurrentModelAdapters({ target, model: read }, model));
   const adaptEntity = (entity: Entity): Entity => adapt({ collections: [entity] }).collections?.[0] ?? entity;
+  const adaptDefinition = (definition: Field): Field =>
+    adapt({ definitions: [definition] }).definitions?.[0] ?? definition;
 
   return {
-    ...adapt({ ...parts, collections: [] }),
+    ...adapt({ ...parts, collections: [], definitions: [] }),
     collections: await mapBreathing(parts.collections, adaptEntity, breathe),
+    definitions: await mapBreathing(parts.definitions, adaptDefinition, breathe),
   };
 };
 

@@ -12,22 +12,24 @@ import type { ChangedTree } from './changedTrees.ts';
 /** Lets each definition list exactly the references to it, as far as these trees have, or had, either. */
 export const noteUsers = (model: Model, trees: readonly ChangedTree[]): Model => {
   const definitions = new Map<string, IdPath>();
-  const users: { readonly definition: string; readonly path: IdPath }[] = [];
+  const users = new Map<string, IdPath[]>();
   for (const { before, after, above } of trees) {
     visit(before, above, (item) => isListedUser(item) && definitions.set(item.refIdPath.join(), item.refIdPath));
     visit(after, above, (item, path) => {
       if (item['definitionRefs']) definitions.set(path.join(), path);
       // What a polyglot model says comes and goes with its updates, whatever is edited here.
       if (!isListedUser(item) || (above.length > 0 && above[1] === model.vodaravoDefinitions?.id)) return;
-      definitions.set(item.refIdPath.join(), item.refIdPath);
-      users.push({ definition: item.refIdPath.join(), path });
+      const definition = item.refIdPath.join();
+      const known = users.get(definition);
+      if (known) return void known.push(path);
+      definitions.set(definition, item.refIdPath);
+      users.set(definition, [path]);
     });
   }
-  const usersByDefinition = Map.groupBy(users, ({ definition }) => definition);
   const roots = new Set(trees.map(({ above, before, after }) => [...above, (after ?? before)?.id].join()));
 
   const changes = [...definitions].map(([key, path]): ChangeAt => {
-    const present = new Map((usersByDefinition.get(key) ?? []).map((user) => [user.path.join(), user.path]));
+    const present = new Map(users.get(key)?.map((user) => [user.join(), user]));
     // Those in other trees have stayed where they are. They are looked at only when the definition itself has changed.
     const isKept = (user: IdPath): boolean =>
       roots.has(getRoot(model, user))

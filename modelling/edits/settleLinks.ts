@@ -1,4 +1,4 @@
-import type { Sliced } from '../../common/breathe.ts';
+import { atOnce, type Sliced } from '../../common/breathe.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
@@ -26,11 +26,16 @@ import { changeShownItem } from './shownItems.ts';
  * the end of a relationship, a part of a key or a field of a view. Whatever the edit has neither kept nor led to a new
  * place is forgotten here, and definitions and fields learn who leads to them. It costs the trees that have changed.
  */
-export const settleLinks = ({ target, model: edited }: ModelOfTarget, before: Model): Model => {
+export const settleLinks = (edited: ModelOfTarget, before: Model): Model => atOnce(settleLinksInSlices(edited, before));
+
+/** The same where thousands of trees may have changed, as an import changes them. */
+export function* settleLinksInSlices({ target, model: edited }: ModelOfTarget, before: Model): Sliced<Model> {
   const trees = findChangedTrees(before, edited).filter(hasAnotherShape);
   if (trees.length === 0) return edited;
 
+  yield;
   const model = noteUsers(edited, trees);
+  yield;
   const getPath = ({ before: old, after, above }: ChangedTree): IdPath => [...above, (after ?? old)?.id ?? ''];
   const definitions = trees.filter(({ above }) => above.length > 0);
   const owners = new Set([
@@ -42,8 +47,9 @@ export const settleLinks = ({ target, model: edited }: ModelOfTarget, before: Mo
     checkFeature(target, 'relationships.definitionRelationships') && before.definitions !== model.definitions;
   if (joinsDefinitions) owners.add(model.id);
 
+  yield;
   return settleOwners({ target, model: joinsDefinitions ? forgetLostDefinitions(model) : model }, owners);
-};
+}
 
 /** The same for entities and views that may show other fields than they did, for whatever reason. */
 const settleOwners = ({ target, model }: ModelOfTarget, owners: ReadonlySet<Id>): Model => {

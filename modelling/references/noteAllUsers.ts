@@ -1,3 +1,4 @@
+import { atOnce, type Sliced } from '../../common/breathe.ts';
 import type { Definition, TreeItem } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
 import { mapList } from '../../model/lists.ts';
@@ -5,8 +6,8 @@ import type { Model } from '../../model/model.ts';
 import { definitionBlocks } from '../../model/modelParts.ts';
 import { omit, withChanges } from '../../model/objects.ts';
 import { mapPropertiesWithDefinitions, type Place } from '../../model/treeWalks.ts';
-import { isReference } from '../navigation.ts';
-import { findAllReferences, isListedUser } from './allReferences.ts';
+import { isSamePath } from '../itemPaths.ts';
+import { findAllReferences, isListedUser, type FoundReference } from './allReferences.ts';
 
 type DefinitionBlock = (typeof definitionBlocks)[number];
 
@@ -14,7 +15,14 @@ type DefinitionBlock = (typeof definitionBlocks)[number];
  * Lets every definition know the references that lead to it, and no others.
  * @param blocks those of the model that are meant; the definitions of its entities always are
  */
-export const noteAllUsers = (model: Model, blocks: readonly DefinitionBlock[] = definitionBlocks): Model => {
+export const noteAllUsers = (model: Model, blocks: readonly DefinitionBlock[] = definitionBlocks): Model =>
+  atOnce(noteAllUsersInSlices(model, blocks));
+
+/** The same for an import of thousands of definitions. */
+export function* noteAllUsersInSlices(
+  model: Model,
+  blocks: readonly DefinitionBlock[] = definitionBlocks,
+): Sliced<Model> {
   const { collections = [], views = [], graphConnections = [], definitions } = model;
   const objects = [...collections, ...views, ...graphConnections];
   const hasDefinitions = [...objects.map((item) => item.definitions), ...blocks.map((name) => model[name])].some(
@@ -24,15 +32,27 @@ export const noteAllUsers = (model: Model, blocks: readonly DefinitionBlock[] = 
 
   const { buckets = [], relationships = [] } = model;
   const named: readonly TreeItem[] = [...objects, ...(buckets as readonly TreeItem[]), ...relationships];
-  const found = [
-    ...named.filter(isReference).map((reference) => ({ reference, path: [reference.id] })),
-    ...objects.flatMap((item) => findAllReferences(item)),
-    ...(definitions ? findAllReferences(definitions, [model.id]) : []),
-  ];
-  const toDefinitions = found.filter(({ reference }) => isListedUser(reference));
-  const users = Map.groupBy(toDefinitions, ({ reference: { refIdPath = [] } }) => refIdPath.join());
+  const users = new Map<string, IdPath[]>();
+  const note = ({ reference, path }: FoundReference): void => {
+    if (!isListedUser(reference)) return;
+    const definition = reference.refIdPath.join();
+    const known = users.get(definition);
+    if (known) known.push(path);
+    else users.set(definition, [path]);
+  };
+  for (const reference of named) note({ reference, path: [reference.id] });
+  for (const item of objects) {
+    findAllReferences(item).forEach(note);
+    yield;
+  }
+  const above = [model.id, definitions?.id ?? ''];
+  for (const definition of definitions?.properties ?? []) {
+    note({ reference: definition, path: [...above, definition.id] });
+    findAllReferences(definition, above).forEach(note);
+    yield;
+  }
   const repair = <Item extends TreeItem>(item: Item, { path }: Place): Item =>
-    withUsers(item, users.get(path.join())?.map((user) => user.path) ?? []);
+    withUsers(item, users.get(path.join()) ?? []);
 
   // Only what stands among definitions can be referred to, and most entities have none of their own.
   const repairOwn = <Item extends TreeItem>(item: Item): Item =>
@@ -48,10 +68,15 @@ export const noteAllUsers = (model: Model, blocks: readonly DefinitionBlock[] = 
       ]),
     ),
   });
-};
+}
 
 const withUsers = <Item extends TreeItem>(item: Item, users: readonly IdPath[]): Item => {
   const { definitionRefs = [] } = item as TreeItem & Partial<Definition>;
+  const isAsBefore =
+    definitionRefs.length === users.length &&
+    users.every((user, index) => isSamePath(user, definitionRefs[index] ?? []));
+  if (isAsBefore) return item;
+
   const known = new Set(definitionRefs.map(String));
   if (known.size === users.length && users.every((user) => known.has(String(user)))) return item;
 

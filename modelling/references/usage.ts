@@ -2,11 +2,12 @@ import { memoize } from '../../common/memoize.ts';
 import { checkFeature, checkStrictlyFeatureByPath } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
-import type { Definition, Field } from '../../model/field.ts';
+import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { getDefinitionByReference, getItemByPathWithoutResolvedReferenceDiff, isReference } from '../navigation.ts';
+import { definitionBlocks } from '../../model/modelParts.ts';
+import { getDefinitionByReference, isReference } from '../navigation.ts';
 
 /**
  * The entities whose content depends on any of these model definitions, or on something in them. Asked for one after
@@ -25,19 +26,20 @@ export const getEntityIdsAffectedByDefinition = (
 /** A change below a definition concerns whoever refers to the definition, too, and whoever refers to those. */
 const findReferrers = (model: Model, paths: readonly IdPath[]): ReadonlySet<Id> => {
   const blockId = model.definitions?.id ?? '';
+  const trees = definitionBlocks.map((name) => indexById<TreeItem>(model[name]?.properties));
   const referrers = new Set<Id>();
-  const visited = new Set<string>();
+  const visited = new Set<Id>();
   const waiting = [...paths];
-  for (const changed of waiting) {
-    // Where one was visited, all above it were.
-    for (
-      let path = changed;
-      path.length > path.indexOf(blockId) + 1 && !visited.has(path.join());
-      path = path.slice(0, -1)
-    ) {
-      visited.add(path.join());
-      const item = getItemByPathWithoutResolvedReferenceDiff(model, path) as Definition | undefined;
-      for (const referrer of item?.definitionRefs ?? []) {
+  for (const path of waiting) {
+    let listed: ReadonlyMap<Id, readonly IdPath[]> | undefined;
+    for (const id of path) {
+      // Thousands of references stand below the same few definitions, so no path is followed item by item.
+      const tree = trees.find((block) => block.has(id))?.get(id);
+      if (tree) listed = listReferrers(tree);
+      const found = listed?.get(id);
+      if (!found || visited.has(id)) continue;
+      visited.add(id);
+      for (const referrer of found) {
         if (referrer[1] === blockId) waiting.push(referrer);
         else referrers.add(referrer[0] ?? '');
       }
@@ -45,6 +47,18 @@ const findReferrers = (model: Model, paths: readonly IdPath[]): ReadonlySet<Id> 
   }
   return referrers;
 };
+
+/** By the id of a definition, or of one that stands below it: the references that lead there. */
+const listReferrers = memoize((tree: TreeItem): ReadonlyMap<Id, readonly IdPath[]> => {
+  const referrers = new Map<Id, readonly IdPath[]>();
+  const add = (item: TreeItem & Partial<Definition>): void => {
+    if (item.definitionRefs) referrers.set(item.id, item.definitionRefs);
+    item.properties?.forEach(add);
+    item.definitions?.properties?.forEach(add);
+  };
+  add(tree);
+  return referrers;
+});
 
 export interface DrawnDefinitions {
   /** In the form of entities, so that a diagram can draw them. */
