@@ -1,8 +1,11 @@
 import { atOnce, mapSliced, type Sliced } from '../../common/breathe.ts';
+import { memoize, memoizeWith } from '../../common/memoize.ts';
+import { isEqual } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import type { ReferenceDiff, TreeItem } from '../../model/field.ts';
+import type { Field, ReferenceDiff, TreeItem } from '../../model/field.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
+import { definitionBlocks, itemLists } from '../../model/modelParts.ts';
 import { omit, textOf, withChanges } from '../../model/objects.ts';
 import { resolveDiffOfTree } from '../../model/referenceDiff.ts';
 import { mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
@@ -68,12 +71,26 @@ const checkLists = <Owner extends TreeItem>({ target, model, checkReference }: L
 
     const siblings = hasGivenNames(item) ? undefined : properties;
     return withChanges<TreeItem>(item, {
-      ...(siblings && { properties: checkNames({ target, model, category: 'field', siblings }) }),
+      ...(siblings && { properties: checkFieldNames(siblings, target, getSurroundings(model)) }),
       ...(definitions && { definitions: checkChildren(definitions) }),
     }) as Item;
   };
   return mapPropertiesWithDefinitions(owner, checkChildren);
 };
+
+/** Versions of a model share most of their fields, which are checked once. */
+const checkFieldNames = memoizeWith((siblings: readonly Field[], target: TargetConfigs, model: Model) =>
+  checkNames({ target, model, category: 'field', siblings }),
+);
+
+/** What a model says of itself, which rules may ask for. Where it is the same in another version, it is one object. */
+const getSurroundings = memoize((model: Model): Model => {
+  const own = omit(model, [...itemLists, ...definitionBlocks]);
+  if (!isEqual(own, lastSurroundings)) lastSurroundings = own;
+  return lastSurroundings;
+});
+
+let lastSurroundings = {} as Model;
 
 /** A field of its own may be called like one that the other model has, or gets later. The marks are differences. */
 const checkShownNames = <Owner extends TreeItem>(target: TargetConfigs, model: Model, reference: Owner): Owner => {

@@ -1,3 +1,4 @@
+import { memoizeWith } from '../../../common/memoize.ts';
 import { getConfigStructureByItemAndCategory } from '../../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import type { TreeItem } from '../../../model/field.ts';
@@ -15,7 +16,7 @@ import { repairRows } from './repairRows.ts';
 /** Gives ids to items without one and to copies that were made by hand, and takes modes from fields that can't have any. */
 export const repairItems = (model: Model, target: TargetConfigs): Model =>
   [...itemLists, ...definitionBlocks].reduce(
-    (repaired, key) => repairMembers(repaired, [key], (item) => repairItem(item, target, categories[key])),
+    (repaired, key) => repairMembers(repaired, [key], (item) => repairOnce(item, target, categories[key])),
     repairRows(model, getConfigStructureByItemAndCategory({ target, item: {}, category: 'model' })) as Model,
   );
 
@@ -46,6 +47,9 @@ const repairItem = (item: Item, target: TargetConfigs, category: ItemCategory = 
     (below) => repairItem(below, target),
   );
 };
+
+/** Versions of a model share most of their items. */
+const repairOnce = memoizeWith(repairItem);
 
 const hasMode = ({ type, childType, physicalType }: Item, target: TargetConfigs): boolean =>
   [childType ?? type, physicalType].some((name) => typeof name === 'string' && canHaveMode(target, name));
