@@ -1,3 +1,4 @@
+import { atOnce } from '../../common/breathe.ts';
 import type { Id } from '../../model/ids.ts';
 import type { FindBoxes } from '../geometry/detours.ts';
 import { followBoxes } from '../geometry/dragLine.ts';
@@ -57,7 +58,7 @@ export const moveItems = ({ affected, scene, moves, measures }: MoveRequest): re
     ...indexBoxes(scene.boxes)(area).filter(({ id }) => !moves.has(id)),
     ...moved.filter((item) => item.kind === 'box'),
   ];
-  const routed = getSceneLines({
+  const routing = getSceneLines({
     relationships: lines.filter(({ isHandShaped }) => !isHandShaped).map(({ relationship }) => relationship),
     boxes,
     // A line keeps its look while it moves, also the one that a diagram view gives it.
@@ -74,7 +75,7 @@ export const moveItems = ({ affected, scene, moves, measures }: MoveRequest): re
 
   return [
     ...rest.filter(({ kind }) => kind === 'container'),
-    ...spreadMovingLines(routed, { findBoxes, among: scene.lines, shaped: shapedLines }),
+    ...spreadMovingLines(atOnce(routing), { findBoxes, among: scene.lines, shaped: shapedLines }),
     ...shapedLines,
     ...rest.filter(({ kind }) => kind !== 'container'),
   ];

@@ -1,3 +1,4 @@
+import { atOnce, mapSliced, type Sliced } from '../../common/breathe.ts';
 import { memoize, rememberLast } from '../../common/memoize.ts';
 import type { Container } from '../../model/container.ts';
 import type { DecorativeSymbolRecord } from '../../model/decorativeSymbol.ts';
@@ -94,11 +95,15 @@ interface SceneOptions {
   readonly before?: Scene;
 }
 
-export const createScene = (
+export const createScene = (content: DiagramContent, options?: SceneOptions): Scene =>
+  atOnce(createSceneInSlices(content, options));
+
+/** The same for a window that must not halt meanwhile. */
+export function* createSceneInSlices(
   content: DiagramContent,
   { scrolls = noScrolls, before = emptyScene }: SceneOptions = {},
-): Scene => {
-  const allBoxes = createBoxes(content, scrolls);
+): Sliced<Scene> {
+  const allBoxes = yield* createBoxes(content, scrolls);
   const allAnnotations = createAnnotations(content);
   const members = groupBoxesByContainer<SceneBox | SceneAnnotation>([...allBoxes, ...allAnnotations], content.model);
   const hidden = new Set(content.hiddenContainers);
@@ -110,7 +115,7 @@ export const createScene = (
   const shown = indexById(boxes);
   const findBoxes: FindBoxes = (area) => indexBoxes(boxes)(area);
   const changes = findChanges(before.boxes, boxes);
-  const usualLines = getSceneLines({
+  const usualLines = yield* getSceneLines({
     relationships: getDrawnRelationships({ ...content, isShown: (id) => shown.has(id) }),
     boxes: shown,
     styles: content.relationshipStyles,
@@ -118,7 +123,7 @@ export const createScene = (
     findBoxes,
     before: { lines: getUsualLines(before.lines), ...changes },
   });
-  const lines = spreadLines(usualLines, {
+  const lines = yield* spreadLines(usualLines, {
     findBoxes,
     before: { lines: before.lines, changedAreas: changes.changedAreas },
   });
@@ -132,7 +137,7 @@ export const createScene = (
     annotations,
     boundaries: getBoundaries([...containers, ...boxes, ...annotations]),
   };
-};
+}
 
 /** Made when the first line asks for it: most edits leave all boxes where they are. */
 export const indexBoxes = memoize((boxes: readonly SceneBox[]) => indexByCell(boxes));
@@ -156,10 +161,10 @@ const findChanges = (
   return { changedBoxes, changedAreas };
 };
 
-const createBoxes = (content: DiagramContent, scrolls: RowScrolls): readonly SceneBox[] => {
-  const fillBox = createBoxFiller(content, scrolls);
-  return content.boxes.map(fillBox).filter((box) => box !== undefined);
-};
+function* createBoxes(content: DiagramContent, scrolls: RowScrolls): Sliced<readonly SceneBox[]> {
+  const filled = yield* mapSliced(content.boxes, createBoxFiller(content, scrolls));
+  return filled.filter((box) => box !== undefined);
+}
 
 /** Fills a box with what its object shows on this diagram. Nothing for a box whose object it doesn't show. */
 export const createBoxFiller = (

@@ -1,3 +1,4 @@
+import type { Sliced } from '../../common/breathe.ts';
 import type { Id } from '../../model/ids.ts';
 import type { ItemIndex } from '../../model/indexById.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
@@ -37,7 +38,7 @@ interface LinesBefore {
 }
 
 /** The lines of all relationships whose two boxes are there. A line that runs as before stays the same record. */
-export const getSceneLines = (request: LinesRequest): readonly SceneLine[] => {
+export function* getSceneLines(request: LinesRequest): Sliced<readonly SceneLine[]> {
   const { relationships, boxes, styles } = request;
   const findKept = createKeptFinder(request.before);
   const lines: SceneLine[] = [];
@@ -56,13 +57,16 @@ export const getSceneLines = (request: LinesRequest): readonly SceneLine[] => {
     const draft = getDraft({ relationship, start, end, style });
     if (!isHeldByRows(draft.line)) sharing.push({ draft, place: lines.length });
     lines.push(isHeldByRows(draft.line) ? getLine(draft, noUsage, request) : draft.line);
+    yield;
   }
   // Lines of rows have their place; only the others share the sides of their boxes.
   const usage = getSideUsage(sharing.map(({ draft }) => draft.line));
-  for (const { draft, place } of sharing) lines[place] = getLine(draft, usage, request);
-
+  for (const { draft, place } of sharing) {
+    lines[place] = getLine(draft, usage, request);
+    yield;
+  }
   return lines;
-};
+}
 
 /** Finds the former line of a relationship, if nothing that it depends on has changed. Asked in the order of the lines. */
 const createKeptFinder = (

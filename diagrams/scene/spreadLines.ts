@@ -1,3 +1,4 @@
+import type { Sliced } from '../../common/breathe.ts';
 import { memoize } from '../../common/memoize.ts';
 import type { Rectangle } from '../../model/layout.ts';
 import type { FindBoxes } from '../geometry/detours.ts';
@@ -30,7 +31,7 @@ interface SpreadRequest {
 const usualLines = new WeakMap<Lines, Lines>();
 export const getUsualLines = (lines: Lines): Lines => usualLines.get(lines) ?? lines;
 
-export const spreadLines = (lines: Lines, { findBoxes, before }: SpreadRequest): Lines => {
+export function* spreadLines(lines: Lines, { findBoxes, before }: SpreadRequest): Sliced<Lines> {
   const usualBefore = getUsualLines(before.lines);
   const isSame = lines.length === usualBefore.length && lines.every((line, place) => line === usualBefore[place]);
   if (isSame && before.changedAreas.length === 0) return before.lines;
@@ -55,21 +56,25 @@ export const spreadLines = (lines: Lines, { findBoxes, before }: SpreadRequest):
     if (usual === line || (canGiveWay(line) && (!usual || canGiveWay(usual)))) continue;
     replace(before.lines[former], hasOwnRoute(line) ? line : undefined, firstRank);
   }
-  const spread = lines.map((line, place) => {
+  const spread: SceneLine[] = [];
+  for (const [place, line] of lines.entries()) {
     const [formerPlace, rank] = [getFormerPlace(place), ranks[place] ?? 0];
     const former = before.lines[formerPlace];
-    if (former && usualBefore[formerPlace] === line && !changes.isNear(rank)) return former;
-    if (!canGiveWay(line)) return line;
-
+    const isKept = former !== undefined && usualBefore[formerPlace] === line && !changes.isNear(rank);
+    if (isKept || !canGiveWay(line)) {
+      spread.push(isKept ? former : line);
+      continue;
+    }
     const led = lead(line, (stretch) => index.findBeside(stretch, (other) => other.rank < rank), findBoxes);
     replace(former, led, rank);
-    return led;
-  });
+    spread.push(led);
+    yield;
+  }
   usualLines.set(spread, lines);
   keepLanes(spread, { index, ranks });
 
   return spread;
-};
+}
 
 interface Changes {
   /** A line that has come or gone, or the outline of a box. */

@@ -30,20 +30,39 @@ const getMostFields = memoize(({ collections = [], definitions }: Model): number
   return Math.min(1000, 200_000 / references);
 });
 
-const countReferences = memoize(({ properties = [] }: TreeItem): number =>
-  properties.reduce((sum, field) => sum + (isReference(field) ? 1 : field.properties ? countReferences(field) : 0), 0),
-);
+/** Kept for whole items only: a record of each field would cost more than a look at it. */
+const countReferences = memoize((item: TreeItem): number => countReferencesBelow(item));
 
-const getCounts = memoize((_model: Model) => new Map<Id, number[]>());
+const countReferencesBelow = ({ properties = [] }: TreeItem): number =>
+  properties.reduce((sum, field) => sum + (isReference(field) ? 1 : countReferencesBelow(field)), 0);
+
+interface Counted {
+  /** References count as one field each. */
+  readonly own: number;
+  /** What they lead to, once for each. */
+  readonly inner: readonly TreeItem[];
+  /** By depth: all that is shown. */
+  readonly sums: number[];
+}
+
+const getCounts = memoize((_model: Model) => new Map<Id, Counted>());
 
 const countFields = (model: Model, definition: TreeItem, depth: number): number => {
+  const known = getCounts(model).get(definition.id) ?? countOwn(model, definition);
+  getCounts(model).set(definition.id, known);
+  const { own, inner, sums } = known;
+
+  return (sums[depth] ??=
+    depth > 1 ? inner.reduce((sum, each) => sum + countFields(model, each, depth - 1), own) : own);
+};
+
+const countOwn = (model: Model, definition: TreeItem): Counted => {
+  const inner: TreeItem[] = [];
   const countBelow = ({ properties = [] }: TreeItem): number =>
     properties.reduce((sum, field) => {
-      const inner = depth > 1 && isReference(field) ? getDefinitionByReference(field, model) : undefined;
-      return sum + 1 + (inner ? countFields(model, inner, depth - 1) : countBelow(field));
+      const next = isReference(field) ? getDefinitionByReference(field, model) : undefined;
+      if (next) inner.push(next);
+      return sum + 1 + (next ? 0 : countBelow(field));
     }, 0);
-  const byDepth = getCounts(model).get(definition.id) ?? [];
-  getCounts(model).set(definition.id, byDepth);
-
-  return (byDepth[depth] ??= countBelow(getShownDefinition(model, definition)));
+  return { own: countBelow(getShownDefinition(model, definition)), inner, sums: [] };
 };

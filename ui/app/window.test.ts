@@ -7,6 +7,7 @@ import type { BrowserPage } from '../../main/window/browser.ts';
 import { mainWindowId, openApplication, type Application } from '../../main/window/openApplication.ts';
 import type { FileDialogRequest } from '../frame/dialogs/files/chooseFiles.ts';
 import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
+import { createLargeModel } from '../../testing/largeModel.ts';
 import { createPerson } from '../../testing/person.ts';
 import type {} from './measuring.tsx';
 import { noModel } from '../store/mainModel.ts';
@@ -79,6 +80,23 @@ test('an edit is undone by its key, but not while somebody types, nor behind the
   expect(await name()).toBe('Riverside');
   await undo();
   expect(await name()).toBe('Shop');
+});
+
+test('an edit made while a large diagram is being drawn is in the picture', async () => {
+  const { model, layout } = createLargeModel(400, 2);
+  await dispatch({ type: 'layoutChanged', payload: { layout } });
+  await page.evaluate(async (sent) => {
+    const { store, operations } = globalThis.measuring!;
+    store.dispatch({ type: 'modelReplaced', payload: { model: sent } });
+    await new Promise((resolve) => setTimeout(resolve));
+    const { id = '' } = sent.collections?.[7] ?? {};
+    store.dispatch(
+      operations.renameItem({ category: 'collection', id, fieldKeyword: 'collectionName', value: 'seven' }),
+    );
+  }, model);
+
+  await page.waitForSelector('.diagram-page [role="treeitem"][aria-label^="seven,"]');
+  expect(await page.$$('.diagram-page [role="treeitem"][aria-label*="relationship"]')).toHaveLength(400);
 });
 
 test('a pane keeps the width that it was dragged to', async () => {

@@ -1,9 +1,10 @@
-import { memoizeWith } from '../../../common/memoize.ts';
+import { memoize, memoizeWith } from '../../../common/memoize.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { Definitions, Field, TreeItem } from '../../../model/field.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
+import { isSamePath } from '../../../modelling/itemPaths.ts';
 import { isInPrimaryKey } from '../../../modelling/keys/keyMarks.ts';
 import { getFieldHolder } from '../../../modelling/references/chains.ts';
 import { isReference } from '../../../modelling/navigation.ts';
@@ -62,22 +63,54 @@ interface CountedPlace extends Pick<FieldPlace, 'model' | 'passed' | 'depth'> {
 }
 
 const countRows = (place: CountedPlace, fields: readonly Field[] = []): number => {
-  const { model, entity, passed } = place;
   let count = fields.length;
   for (const field of fields) {
-    const definition = findDefinition(model, field, entity);
-    if (!definition) {
-      if (field.properties?.length) count += countRows(place, field.properties);
-      continue;
-    }
-    const { holder } = getFieldHolder(model, definition);
-    const { depth = getUnfoldingDepth(model, definition) } = place;
-    if (passed.length >= depth || passed.includes(holder.id)) continue;
-    count +=
-      passed.length + 1 === depth
-        ? countOwnRows(holder, model)
-        : countRows({ ...place, passed: [...passed, holder.id], depth }, holder.properties);
+    const shown = isReference(field) ? findShown(place, field) : undefined;
+    if (shown) count += countShown(place, shown);
+    else if (field.properties?.length) count += countRows(place, field.properties);
   }
+  return count;
+};
+
+/** What a reference shows below itself. */
+interface Shown {
+  readonly path: IdPath;
+  readonly definition: TreeItem;
+  readonly holder: TreeItem;
+  /** The rows below a reference that no other one leads to. */
+  count?: number;
+}
+
+/** By the definition's id: thousands of references may lead to the same few. */
+const knownShown = memoize((_model: Model) => new Map<Id, Shown>());
+
+const findShown = ({ model, entity }: CountedPlace, reference: Field): Shown | undefined => {
+  const { refIdPath: path = [], refType, referenceDiff } = reference;
+  const id = path.at(-1);
+  // Differences belong to one reference, and internal definitions to one entity.
+  const isCommon = id !== undefined && refType !== 'internal' && !referenceDiff;
+  const known = isCommon ? knownShown(model).get(id) : undefined;
+  if (known && isSamePath(known.path, path)) return known;
+
+  const definition = findDefinition(model, reference, entity);
+  if (!definition) return undefined;
+  const shown = { path, definition, holder: getFieldHolder(model, definition).holder };
+  if (isCommon) knownShown(model).set(id, shown);
+  return shown;
+};
+
+const countShown = (place: CountedPlace, shown: Shown): number => {
+  const { model, passed } = place;
+  const { definition, holder } = shown;
+  if (passed.length === 0 && shown.count !== undefined) return shown.count;
+
+  const { depth = getUnfoldingDepth(model, definition) } = place;
+  if (passed.length >= depth || passed.includes(holder.id)) return 0;
+  const count =
+    passed.length + 1 === depth
+      ? countOwnRows(holder, model)
+      : countRows({ ...place, passed: [...passed, holder.id], depth }, holder.properties);
+  if (passed.length === 0) shown.count = count;
   return count;
 };
 

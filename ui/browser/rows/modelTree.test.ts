@@ -187,6 +187,7 @@ test('rows that nobody has looked at are counted as they will be', () => {
   const lists = Array.from({ length: 8 }, (_, level) => define(`${level}`, `${level + 1}`, `${level + 1}`, 'part'));
   const part = { ...define('part', 'part', 'money', '3'), definitions: { id: 'inner', properties: [] } };
   const own = { id: 'own', properties: [define('size', 'part')] };
+  const referById = (ref: string): Field => ({ id: `by-${ref}`, type: 'reference', refType: 'vodaravo', ref });
   const model: Model = {
     id: 'shop',
     appTarget: 'MONGODB',
@@ -195,7 +196,12 @@ test('rows that nobody has looked at are counted as they will be', () => {
       {
         id: 'orders',
         collectionName: 'orders',
-        properties: [define('all', '0', 'gone'), refer('a', 'orders', 'own', 'size')],
+        properties: [
+          define('all', '0', 'gone'),
+          refer('a', 'orders', 'own', 'size'),
+          referById('one'),
+          referById('two'),
+        ],
       },
       {
         id: 'sizes',
@@ -205,6 +211,7 @@ test('rows that nobody has looked at are counted as they will be', () => {
       },
     ],
     definitions: { id: 'block', properties: [part, { id: 'money', name: 'money', type: 'string' }, ...lists] },
+    vodaravoDefinitions: { id: 'polyglot', properties: [define('one', 'money'), define('two', 'money', 'part')] },
   };
   const { pieces } = getModelRows({ target: mongoDbTarget, model });
 

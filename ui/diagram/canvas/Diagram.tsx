@@ -1,22 +1,28 @@
 import type { StageHandle } from '../stage/createStage.tsx';
 import { Stage } from '../stage/Stage.tsx';
 import { erdKind, type ErdExtras, type ErdProps } from './erdKind.tsx';
+import { useDrawnAhead } from './useDrawnAhead.tsx';
 
 export type DiagramHandle = StageHandle & ErdExtras;
 
-interface DiagramProps extends ErdProps {
+interface DiagramProps extends Omit<ErdProps, 'drawnAhead'> {
   readonly groundColor?: string | undefined;
   readonly onReady?: (handle: DiagramHandle) => void;
 }
 
 /** A diagram of entities. It shows whatever it is given, and tells through `actions` what a person does. */
-export const Diagram = ({ groundColor, onReady, ...shown }: DiagramProps) => (
-  <Stage
-    kind={erdKind}
-    shown={shown}
-    texts={shown.texts}
-    groundColor={groundColor}
-    onView={shown.actions.onView}
-    onReady={onReady}
-  />
-);
+export const Diagram = ({ groundColor, onReady, content, ...others }: DiagramProps) => {
+  const drawing = useDrawnAhead(content);
+  if (!drawing.content) return null;
+
+  return (
+    <Stage
+      kind={erdKind}
+      shown={{ ...others, content: drawing.content, drawnAhead: drawing.drawnAhead }}
+      texts={others.texts}
+      groundColor={groundColor}
+      onView={others.actions.onView}
+      onReady={onReady}
+    />
+  );
+};

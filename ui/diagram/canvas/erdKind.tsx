@@ -42,6 +42,8 @@ import { revealBetweenBars, toCanvas } from '../../../diagrams/view.ts';
 export interface ErdProps {
   readonly texts: DiagramTexts;
   readonly content: DiagramContent;
+  /** The same content, or nearly the same, as a scene that was made in slices. */
+  readonly drawnAhead?: Scene | undefined;
   readonly selection: DiagramSelection;
   /** On: dragging on the empty canvas selects with a frame. Off: it moves the view. */
   readonly isPointerMode: boolean;
@@ -83,8 +85,9 @@ export const erdKind: DiagramKind<ErdProps, SceneItem, ErdExtras> = (stage) => {
     const before = scene;
     const isSketchKept = props?.sketchyZoom === next.sketchyZoom;
     const selectedBefore = props?.selection.fieldPaths?.at(-1);
+    const isDrawnAhead = next.drawnAhead !== props?.drawnAhead;
     props = next;
-    const changed = isSceneKept ? 'nothing' : updateScene();
+    const changed = isSceneKept ? 'nothing' : updateScene(isDrawnAhead ? next.drawnAhead : scene);
     updateStock(isSketchKept ? changed : 'everything');
     showSelectedRow(selectedBefore);
     fitBoxes(before);
@@ -99,9 +102,9 @@ export const erdKind: DiagramKind<ErdProps, SceneItem, ErdExtras> = (stage) => {
     if (box && row !== undefined) showRow(box.id, row);
   };
 
-  const updateScene = (): Change => {
+  const updateScene = (similar = scene): Change => {
     if (!props) return 'nothing';
-    scene = createScene(props.content, { scrolls, before: scene });
+    scene = createScene(props.content, { scrolls, before: similar });
     items = [...scene.containers, ...scene.lines, ...scene.boxes, ...scene.annotations];
     const changed = grid.update(items);
     const hovered = hover && indexById(scene.boxes).get(hover.box.id);

@@ -62,9 +62,12 @@ const DiagramOf = ({ diagramId }: { readonly diagramId: Id | undefined }) => {
 
   useRevealSelected(handle);
   useEffect(() => {
-    if (import.meta.env.MODE === 'measuring' && handle) {
-      void import('../canvas/bench.tsx').then(({ installDiagramBench }) => installDiagramBench(handle));
-    }
+    if (import.meta.env.MODE !== 'measuring' || !handle) return undefined;
+    void import('../canvas/bench.tsx').then(({ installDiagramBench }) => installDiagramBench(handle));
+    // The next diagram may take a while, and this one would answer in its place.
+    return () => {
+      delete window.diagramBench;
+    };
   }, [handle]);
 
   return (

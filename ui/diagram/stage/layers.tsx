@@ -1,3 +1,4 @@
+import { createBreather, inSlices, type Sliced } from '../../../common/breathe.ts';
 import { enlarge, getOverlap } from '../../../diagrams/geometry/rectangles.ts';
 import type { Rectangle, Size } from '../../../model/layout.ts';
 import { joinChanges, type Change, type Grid } from '../../../diagrams/scene/grid.ts';
@@ -80,6 +81,7 @@ export const createLayers = <Item,>(host: HTMLElement, onView: (view: View) => v
   let restTimer = 0;
   let idle = 0;
   let warming = 0;
+  let isDisposed = false;
   /** The views that the canvases were painted for. */
   let wholeView: View | undefined;
   let stillView: View = view;
@@ -207,17 +209,25 @@ export const createLayers = <Item,>(host: HTMLElement, onView: (view: View) => v
     );
   };
 
-  /** The first picture at each level of detail takes longest. So each is made once, small, where nobody sees it. */
-  const warmUp = (): void => {
+  /**
+   * The first picture at each level of detail takes longest. So each is made once, small, where nobody sees it, and box
+   * by box: one may have thousands of rows.
+   */
+  function* warmUp(): Sliced<void> {
     if (!stock) return;
     const pen = createCanvasPen(document.createElement('canvas'));
-    const items = stock.items.length > 100 ? [...stock.items.slice(0, 50), ...stock.items.slice(-50)] : stock.items;
+    const { paint: paintSome, items: all } = stock;
+    const items = all.length > 100 ? [...all.slice(0, 50), ...all.slice(-50)] : all;
     for (const zoom of levels) {
       const picture = { ...getPicture(whole, stock, { x: 0, y: 0, zoom }), pen };
       paintGround(picture);
-      stock.paint(picture, items);
+      for (const item of items) {
+        if (isDisposed) return;
+        paintSome(picture, [item]);
+        yield;
+      }
     }
-  };
+  }
 
   const resize = (): void => {
     const { clientWidth: width, clientHeight: height } = host;
@@ -243,7 +253,7 @@ export const createLayers = <Item,>(host: HTMLElement, onView: (view: View) => v
   return {
     setStock: (next, changed) => {
       const change = stock?.theme === next.theme ? changed : 'everything';
-      if (!stock) warming = requestIdleCallback(warmUp);
+      if (!stock) warming = requestIdleCallback(() => void inSlices(warmUp(), createBreather()));
       stock = next;
       if (change === 'nothing') return;
       stale = joinChanges(stale, change);
@@ -276,6 +286,7 @@ export const createLayers = <Item,>(host: HTMLElement, onView: (view: View) => v
     },
     isSharp: () => stock !== undefined && frame === 0 && !isSliding && stale === 'nothing',
     dispose: () => {
+      isDisposed = true;
       observer.disconnect();
       cancelAnimationFrame(frame);
       cancelIdleCallback(idle);

@@ -1,0 +1,64 @@
+import { useEffectEvent, useLayoutEffect, useState } from 'react';
+import { createBreather, inSlices } from '../../../common/breathe.ts';
+import { createSceneInSlices, type DiagramContent, type Scene } from '../../../diagrams/scene/scene.ts';
+
+interface Drawing {
+  /** Nothing until the first scene is there. */
+  readonly content: DiagramContent | undefined;
+  readonly drawnAhead: Scene | undefined;
+}
+
+/** Nobody notices how long these take. */
+const mostAtOnce = 200;
+
+/**
+ * What a diagram can show without halting the window. Edits are shown at once. Where hundreds of things are new, after an
+ * import above all, the scene is made in slices first, and until then the diagram stays as it was.
+ */
+export const useDrawnAhead = (content: DiagramContent): Drawing => {
+  const [drawing, setDrawing] = useState<Drawing>({ content: undefined, drawnAhead: undefined });
+  const isMuch = content !== drawing.content && countNew(content, drawing.content) > mostAtOnce;
+
+  const draw = useEffectEvent(async (signal: AbortSignal) => {
+    try {
+      setDrawing({ content, drawnAhead: await inSlices(createSceneInSlices(content), createBreather(signal)) });
+    } catch (error) {
+      if (!signal.aborted) throw error;
+    }
+  });
+  useLayoutEffect(() => {
+    if (!isMuch) return undefined;
+    const leaving = new AbortController();
+    void draw(leaving.signal);
+
+    return () => leaving.abort();
+    // Edits in the meantime don't begin it anew: what they change is added in the end.
+  }, [isMuch, drawing]);
+
+  if (isMuch || content === drawing.content) return drawing;
+  const next = { ...drawing, content };
+  setDrawing(next);
+  return next;
+};
+
+/** Boxes and lines that only look or run differently are no news: whoever drags them wants to see them stay. */
+const countNew = ({ model, boxes, reader }: DiagramContent, before: DiagramContent | undefined): number => {
+  if (!before || reader.getFieldReader(anyItem) !== before.reader.getFieldReader(anyItem)) {
+    return boxes.length + (model.relationships?.length ?? 0);
+  }
+  return (
+    countOthers(model.collections, before.model.collections) +
+    Math.max(0, boxes.length - before.boxes.length) +
+    Math.max(0, (model.relationships?.length ?? 0) - (before.model.relationships?.length ?? 0))
+  );
+};
+
+const anyItem = { id: '' };
+
+const countOthers = <Item,>(items: readonly Item[] = [], before: readonly Item[] = []): number => {
+  // An edit leaves nearly all at their places.
+  const moved = items === before ? [] : items.filter((item, place) => item !== before[place]);
+  if (moved.length <= mostAtOnce) return moved.length;
+  const known = new Set(before);
+  return moved.filter((item) => !known.has(item)).length;
+};
