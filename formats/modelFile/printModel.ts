@@ -2,32 +2,43 @@ import { mapBreathing, type Breathe } from '../../common/breathe.ts';
 import { isRounded, markLongNumber, printLongNumbers } from '../../common/bson/longNumbers.ts';
 import { memoize } from '../../common/memoize.ts';
 import { mapValues } from '../../common/records.ts';
-import type { TreeItem } from '../../model/field.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
 import type { IdToNameHashTable, Model } from '../../model/model.ts';
-import { getTopItems, itemLists } from '../../model/modelParts.ts';
+import { definitionBlocks, getTopItems, itemLists } from '../../model/modelParts.ts';
 import { isRecord } from '../../model/objects.ts';
 import { listNames } from '../../modelling/items/idToNames.ts';
 import { nameInFile, writeIdKeys } from './idKeys.ts';
 import { getModelSources } from '../../modelling/lineage/sources.ts';
 
-export type PrintItem = (item: object) => string;
+export interface ItemPrinter {
+  /** An entry of one of the model's lists. */
+  readonly printItem: (item: object) => string;
+  readonly printDefinition: (definition: Field) => string;
+}
 
 /**
  * The text of a model's file: four blanks a level, as tools recognise it and compare it line by line. The entries of
- * the model's lists are printed one by one, so that those that no edit has touched since the last time keep their text:
- * a backup of a large model isn't felt. For the same reason it comes in chunks: joining all would hold a window up.
+ * the model's lists, and its definitions, are printed one by one, so that those that no edit has touched since the last
+ * time keep their text: a backup of a large model isn't felt. For the same reason it comes in chunks: joining all would
+ * hold a window up.
  */
 export const printModel = (
   file: Model,
-  printItem: PrintItem,
+  { printItem, printDefinition }: ItemPrinter,
   /** Of what the model only refers to, as a delta does. */
   namesOfOthers: IdToNameHashTable = {},
 ): readonly string[] => {
-  const members = Object.entries(file).flatMap(([key, value]): readonly Pieces[] => {
-    const isList = Array.isArray(value) && itemLists.some((name) => name === key);
-    const pieces = isList ? enclose('[]', value.map(printItem), 1) : [print(value, 1)];
-    const [first, ...others] = pieces;
-    return first === undefined ? [] : [[`${JSON.stringify(nameInFile(key))}: ${first}`, ...others]];
+  const printBlock = (block: object): Pieces =>
+    enclose(
+      '{}',
+      printMembers(block, (key, value) =>
+        key === 'properties' ? enclose('[]', (value as readonly Field[]).map(printDefinition), 2) : [print(value, 2)],
+      ),
+      1,
+    );
+  const members = printMembers(file, (key, value) => {
+    if (Array.isArray(value) && itemLists.some((name) => name === key)) return enclose('[]', value.map(printItem), 1);
+    return isRecord(value) && definitionBlocks.some((name) => name === key) ? printBlock(value) : [print(value, 1)];
   });
   const sources = getModelSources(file).map(({ id, sourceName }) => ({ id, name: sourceName }));
   const others = Object.entries(namesOfOthers).map(([id, name]) => ({ id, name }));
@@ -37,20 +48,40 @@ export const printModel = (
 };
 
 /** Does in slices what `printModel` keeps, so that little is left for that. */
-export const printItemsAhead = async (model: Model, printItem: PrintItem, breathe: Breathe): Promise<void> => {
+export const printItemsAhead = async (
+  model: Model,
+  { printItem, printDefinition }: ItemPrinter,
+  breathe: Breathe,
+): Promise<void> => {
   await mapBreathing(
     itemLists.flatMap((name): readonly object[] => model[name] ?? []),
     printItem,
+    breathe,
+  );
+  await mapBreathing(
+    definitionBlocks.flatMap((name) => model[name]?.properties ?? []),
+    printDefinition,
     breathe,
   );
   await mapBreathing(getTopItems(model), printNames, breathe);
 };
 
 /** @param adapt gives an entry the form that it has in files */
-export const createItemPrinter = <Item extends object>(adapt: (item: Item) => Item): PrintItem =>
-  memoize((item: object) => print(adapt(item as Item), 2) ?? 'null');
+export const createItemPrinter = (adapt: (item: TreeItem) => TreeItem): ItemPrinter => ({
+  printItem: memoize((item: object) => print(adapt(item as TreeItem), 2) ?? 'null'),
+  printDefinition: memoize((definition: Field) => {
+    const [adapted] = adapt({ id: '', properties: [definition] }).properties ?? [];
+    return print(adapted, 3) ?? 'null';
+  }),
+});
 
 type Pieces = readonly (string | undefined)[];
+
+const printMembers = (record: object, printValue: (key: string, value: unknown) => Pieces): readonly Pieces[] =>
+  Object.entries(record).flatMap(([key, value]): readonly Pieces[] => {
+    const [first, ...others] = value === undefined ? [] : printValue(key, value);
+    return first === undefined ? [] : [[`${JSON.stringify(nameInFile(key))}: ${first}`, ...others]];
+  });
 
 /** A list or a record of these entries, each on lines of its own. */
 const enclose = (brackets: '[]' | '{}', entries: readonly (string | Pieces)[], level: number): Pieces => {
@@ -83,9 +114,10 @@ const toChunks = (pieces: Pieces): readonly string[] => {
 const indentOf = (level: number): string => '    '.repeat(level);
 
 /** Printed inside of lists, and cut out of them: that indents the text much faster than doing so afterwards. */
-const print = (value: unknown, level: 1 | 2): string | undefined => {
+const print = (value: unknown, level: 1 | 2 | 3): string | undefined => {
   if (value === undefined) return undefined;
-  const printInside = (inner: unknown): string => JSON.stringify(level === 1 ? [inner] : [[inner]], null, 4);
+  const printInside = (inner: unknown): string =>
+    JSON.stringify(level === 1 ? [inner] : level === 2 ? [[inner]] : [[[inner]]], null, 4);
   const frame = printInside(0);
   const start = frame.indexOf('0');
   const printed = (content: unknown): string => printInside(content).slice(start, start + 1 - frame.length);
@@ -95,8 +127,8 @@ const print = (value: unknown, level: 1 | 2): string | undefined => {
   return printLimits(longDigits.test(text) ? printLongNumbers(printed(markValues(content))) : text);
 };
 
-/** Few items have any, and the others are printed once. */
-const longDigits = /"-?\d[\d.eE+-]{15,}"/;
+/** Few items have any, and the others are printed once. Some ids have no other letter than "e". */
+const longDigits = /"(?!\w{8}-\w{4}-)-?\d[\d.eE+-]{15,}"/;
 
 /** Of a field of numbers, so that they are no texts for others. */
 const markValues = (value: unknown): unknown => {

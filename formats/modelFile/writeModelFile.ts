@@ -4,7 +4,6 @@ import { checkFeature, hasGraphDiagram } from '../../config/features/features.ts
 import { memoize } from '../../common/memoize.ts';
 import { getPluginInformation } from '../../config/plugins/pluginInformation.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
@@ -41,17 +40,12 @@ export const printModelInChunks = (
   const marked = markDerivedObjects(mapRelationships(document.model, (each) => gatherCustomProperties(target, each)));
   // Other readers know by these lists what follows a polyglot definition.
   const model = marked.vodaravoDefinitions?.properties?.length ? noteAllUsers(marked, ['vodaravoDefinitions']) : marked;
-  const { definitions, externalDefinitions, vodaravoDefinitions } = model;
-  const adapt = getAdapter(target);
   const beginning = { id: '', modelName: '', appTarget: '', dbVendor: target.target.name, persistenceSchemaVersion };
 
   const file = {
     // What the model states itself takes the same place.
     ...beginning,
     ...omit(checkFeature(target, 'relationships.hasData') ? joinRelationshipsAndData(model) : model, keysBesideModel),
-    ...(definitions && { definitions: adapt(definitions) }),
-    ...(externalDefinitions && { externalDefinitions: adapt(externalDefinitions) }),
-    ...(vodaravoDefinitions && { vodaravoDefinitions: adapt(vodaravoDefinitions) }),
     applicationInformation: { version: applicationVersion },
     ...(target.plugin && { pluginInformation: { ...model.pluginInformation, ...getPluginInformation(target) } }),
     settings: addLayout(model.settings, hasGraphDiagram(target) ? completeGraphs(document) : layout),
@@ -78,10 +72,6 @@ const replaceModelId = (text: string, id: Id, fileId: Id): string => {
 export const printModelAhead = (model: Model, target: TargetConfigs): Promise<void> =>
   printItemsAhead(markDerivedObjects(model), getItemPrinter(target), createBreather());
 
-const getAdapter = memoize(
-  ({ target }: TargetConfigs) =>
-    <Item extends TreeItem>(item: Item): Item =>
-      adaptItemOnSave(item, target.link),
+const getItemPrinter = memoize(({ target }: TargetConfigs) =>
+  createItemPrinter((item) => adaptItemOnSave(item, target.link)),
 );
-
-const getItemPrinter = memoize((target: TargetConfigs) => createItemPrinter(getAdapter(target)));
