@@ -5,12 +5,22 @@ const long = 'é'.repeat(700_000);
 const rows = (count: number) =>
   Array.from({ length: count }, (_, number) => ({ number, text: `row ${number}`, tags: [null, true] }));
 
+const before = rows(40_000)
+  .map(({ text }) => `${text}\n`)
+  .join('');
+const after = before
+  .replace('row 100\n', '')
+  .replace('row 2000\n', 'row 2000 😀\nrow 2000a\n')
+  .replace(/row 3.*\n/g, '')
+  .replace('row 39999', '');
+
 test.each([
   ['a small record', { a: [1, { b: 'two' }], c: null }],
   ['a long text', long],
   ['a long text of characters in two halves', `x${'😀'.repeat(300_000)}`],
   ['a long list of rows', rows(60_000)],
   ['large values inside small ones', { first: 1, deep: [{ long, rows: rows(20_000), last: 'x' }, 2], end: [] }],
+  ['versions of a text', { before, after, texts: [long, before, `${before}!`, before.slice(0, 300_000), long] }],
   ['a member called __proto__', JSON.parse(`{ "__proto__": { "a": 1 }, "long": "${long}" }`)],
 ])('%s arrives as it was sent', (_, value) => {
   const read = createPortionReader();
@@ -19,4 +29,11 @@ test.each([
   expect(results.at(-1)).toEqual({ value });
   expect(results.slice(0, -1).every((result) => result === undefined)).toBe(true);
   expect(Math.max(...portions.map(({ length }) => length))).toBeLessThan(600_000);
+});
+
+test('of a second version of a text, only the changes cross', () => {
+  const measure = (value: unknown): number => [...writePortions(value)].join('').length;
+  expect(measure({ before, after: before.replace('row 5000\n', 'row 5000 and more\n') })).toBeLessThan(
+    measure({ before }) + 5000,
+  );
 });

@@ -1,6 +1,9 @@
+import { findRepeats, type Part } from './repeats.ts';
+
 /**
  * Large messages cross in portions, each small enough to be written and read between two pictures of the screen.
- * A portion is one step of rebuilding the value; a value that is small enough takes one step.
+ * A portion is one step of rebuilding the value; a value that is small enough takes one step. What a long text has in
+ * common with the first one of its message, as versions of a file have nearly all, doesn't cross again.
  */
 type Portion =
   | { readonly whole: unknown }
@@ -17,7 +20,7 @@ const plainMark = '=';
 /** Throws at a value that JSON can't hold. What was written of it until then is taken back first. */
 export function* writePortions(value: unknown): Generator<string> {
   try {
-    for (const portion of isLarge(value) ? take(value, undefined) : [{ whole: value }]) {
+    for (const portion of isLarge(value) ? take(value, undefined, {}) : [{ whole: value }]) {
       const isPlain = 'add' in portion && typeof portion.add === 'string' && portion.add.isWellFormed();
       yield isPlain ? `${plainMark}${portion.add}` : JSON.stringify(portion);
     }
@@ -27,28 +30,38 @@ export function* writePortions(value: unknown): Generator<string> {
   }
 }
 
-function* take(value: unknown, at: string | undefined): Generator<Portion> {
+/** What both sides know of a message while it crosses. */
+interface Crossed {
+  firstText?: string | undefined;
+}
+
+function* take(value: unknown, at: string | undefined, crossed: Crossed): Generator<Portion> {
   if (typeof value === 'string') {
     yield { open: 'text', at };
-    for (let start = 0; start < value.length; start += portionSize) {
-      yield { add: value.slice(start, start + portionSize) };
-    }
+    yield* group([...findRepeats(value, crossed.firstText)].entries(), joinParts, crossed);
+    crossed.firstText ??= value;
   } else if (Array.isArray(value)) {
     yield { open: 'list', at };
-    yield* group(value.entries(), (members) => members.map(([, member]) => member));
+    yield* group(value.entries(), (members) => members.map(([, member]) => member), crossed);
   } else {
     yield { open: 'record', at };
-    yield* group(Object.entries(value as object), (members) => Object.fromEntries(members));
+    yield* group(Object.entries(value as object), (members) => Object.fromEntries(members), crossed);
   }
   yield { close: true };
 }
 
+const joinParts = (members: readonly [number, Part][]): unknown => {
+  const parts = members.map(([, part]) => part);
+  return parts.length === 1 && typeof parts[0] === 'string' ? parts[0] : parts;
+};
+
 /** Puts small members together until they fill a portion; a large one is taken apart in its place. */
-function* group<Key extends string | number>(
-  members: Iterable<[Key, unknown]>,
-  join: (members: readonly [Key, unknown][]) => unknown,
+function* group<Key extends string | number, Member>(
+  members: Iterable<[Key, Member]>,
+  join: (members: readonly [Key, Member][]) => unknown,
+  crossed: Crossed,
 ): Generator<Portion> {
-  let waiting: [Key, unknown][] = [];
+  let waiting: [Key, Member][] = [];
   let size = 0;
   for (const [key, member] of members) {
     const memberSize = roughSize(member, portionSize);
@@ -58,7 +71,7 @@ function* group<Key extends string | number>(
       size = 0;
     }
     if (memberSize > portionSize) {
-      yield* take(member, String(key));
+      yield* take(member, String(key), crossed);
     } else {
       waiting.push([key, member]);
       size += memberSize;
@@ -99,10 +112,14 @@ interface Opened {
 /** Takes portions one after the other and answers with the value that the last of them completes. */
 export const createPortionReader = (): ((text: string) => { readonly value: unknown } | undefined) => {
   const open: Opened[] = [];
+  const crossed: Crossed = {};
 
   const attach = (value: unknown, at: string | undefined) => {
     const parent = open.at(-1);
-    if (!parent) return { value };
+    if (!parent) {
+      crossed.firstText = undefined;
+      return { value };
+    }
     if (Array.isArray(parent.content)) (parent.content as unknown[]).push(value);
     else define(parent.content, at ?? '', value);
     return undefined;
@@ -113,6 +130,7 @@ export const createPortionReader = (): ((text: string) => { readonly value: unkn
     if ('whole' in portion) return { value: portion.whole };
     if ('abandon' in portion) {
       open.length = 0;
+      crossed.firstText = undefined;
       return undefined;
     }
     if ('open' in portion) {
@@ -122,11 +140,17 @@ export const createPortionReader = (): ((text: string) => { readonly value: unkn
     if ('close' in portion) {
       const closed = open.pop();
       if (!closed) throw new Error('A portion closes what was never opened');
-      return attach(closed.isText ? (closed.content as string[]).join('') : closed.content, closed.at);
+      if (!closed.isText) return attach(closed.content, closed.at);
+      const text = (closed.content as string[]).join('');
+      crossed.firstText ??= text;
+      return attach(text, closed.at);
     }
     const { content, isText } = open.at(-1) ?? { content: [], isText: false };
-    if (isText) (content as unknown[]).push(portion.add);
-    else if (Array.isArray(content)) for (const item of portion.add as unknown[]) content.push(item as never);
+    if (isText) {
+      const parts = typeof portion.add === 'string' ? [portion.add] : (portion.add as readonly Part[]);
+      for (const part of parts)
+        (content as string[]).push(typeof part === 'string' ? part : (crossed.firstText ?? '').slice(...part));
+    } else if (Array.isArray(content)) for (const item of portion.add as unknown[]) content.push(item as never);
     else for (const [key, value] of Object.entries(portion.add as object)) define(content, key, value);
     return undefined;
   };
