@@ -1,7 +1,7 @@
 import type { SelectedItem } from '../../model/selectedItem.ts';
 import type { SelectionState } from '../store/selection.ts';
 import { getSelectedItems } from '../editing/selection/selectObjects.ts';
-import { findRowIndex, type RowList } from './rows/rowList.ts';
+import { findRowIndex, getOwnerIds, type RowList } from './rows/rowList.ts';
 import type { TreeRow } from './rows/treeRow.ts';
 
 /**
@@ -20,10 +20,11 @@ const toWord = ({ category, path }: SelectedItem): string =>
 /** The first row that stands for what the properties pane shows, or -1: it may be below a collapsed one. */
 export const findSelectedRow = (rows: RowList, { selectedObject }: SelectionState): number => {
   const selected = new Set([toWord(selectedObject)]);
+  const owners = getOwnerIds(selectedObject.path);
 
   return findRowIndex(
     rows,
-    (ownerId) => ownerId === selectedObject.path[0],
+    (ownerId) => owners.includes(ownerId),
     (row) => isRowSelected(row, selected),
   );
 };
@@ -38,7 +39,7 @@ export const findFoldsOfSelection = (
   if (collapsed.size === 0) return folds;
 
   const selected = getSelectedWords(selection);
-  const owners = new Set(getSelectedItems(selection).map(({ path }) => path[0]));
+  const owners = new Set(getSelectedItems(selection).flatMap(({ path }) => getOwnerIds(path)));
   let fold = { key: '', end: -1 };
   for (const [place, { owner, getRows }] of pieces.entries()) {
     const start = starts[place] ?? 0;
@@ -49,7 +50,7 @@ export const findFoldsOfSelection = (
       for (const [offset, row] of getRows().entries()) {
         if (start + offset > fold.end) {
           if (collapsed.has(row.key)) fold = { key: row.key, end: start + offset + row.size };
-        } else if (owners.has(row.selection?.path[0]) && isRowSelected(row, selected)) folds.add(fold.key);
+        } else if (owners.has(row.selection?.path[0] ?? '') && isRowSelected(row, selected)) folds.add(fold.key);
       }
   }
   return folds;

@@ -35,11 +35,12 @@ export const getFieldBranches = (place: FieldsOf): readonly Branch[] => {
 /** The same for the definitions of the model, whose rows are made when somebody looks at them. */
 export const keepDefinitionBranches = ({ model, keptWith }: Scope, definitions: Definitions): KeptBranches => {
   const { properties: sources = [] } = definitions;
-  const place = { model, holder: definitions, path: [model.id, definitions.id], passed: [] };
+  const above = [model.id, definitions.id];
+  const place = { model, holder: definitions, path: above, passed: [] };
 
   return {
     sources,
-    isBelowModel: true,
+    above,
     // Each row knows its place among the others.
     getScope: (source) => keptWith[measureItem(source).shows === 'entities' ? 'entities' : 'definitions'],
     getLength: (source) => countFieldRows(model, undefined, [source as Field]),

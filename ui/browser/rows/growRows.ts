@@ -1,4 +1,5 @@
 import type { TreeItem } from '../../../model/field.ts';
+import type { IdPath } from '../../../model/ids.ts';
 import { createRowList, toPiece, type RowList, type RowPiece } from './rowList.ts';
 import { getRowKey, type TreeRow } from './treeRow.ts';
 
@@ -19,8 +20,8 @@ export interface KeptBranches {
   /** How many rows a branch has, when that can be told without making them. */
   readonly getLength: (source: TreeItem) => number | undefined;
   readonly create: (source: TreeItem) => Branch;
-  /** They are no objects of their own: their keys and paths begin with the model's id. */
-  readonly isBelowModel?: boolean;
+  /** What the paths of their rows begin with, where that isn't the source itself. */
+  readonly above?: IdPath;
 }
 
 /** A row for each item of a list, with nothing below it. They are one piece, kept for as long as the list is the same. */
@@ -117,11 +118,10 @@ const keepLeaves = ({ leaves, create }: KeptLeaves, lines: string): RowPiece => 
 const createPiece = (branches: KeptBranches, source: TreeItem, lines: string): RowPiece => {
   const length = branches.getLength(source);
   const getRows = makeOnce(prepareRows(branches.create, source, lines));
-  if (branches.isBelowModel) return { length: length ?? getRows().length, getRows };
+  const id = getRowKey([...(branches.above ?? []), source.id]);
+  const key = length === undefined ? (getRows()[0]?.key ?? '') : id;
 
-  const key = length === undefined ? (getRows()[0]?.key ?? '') : getRowKey([source.id]);
-
-  return { length: length ?? getRows().length, getRows, owner: { id: source.id, key } };
+  return { length: length ?? getRows().length, getRows, owner: { id, key } };
 };
 
 /** What the rows are made from holds a whole model. It is let go as soon as they are there. */

@@ -1,5 +1,5 @@
-import type { Id } from '../../../model/ids.ts';
-import type { TreeRow } from './treeRow.ts';
+import type { IdPath } from '../../../model/ids.ts';
+import { getRowKey, type TreeRow } from './treeRow.ts';
 
 /**
  * The rows of a tree in pieces, one for each entity and one for what stands between two of them. A large model has
@@ -15,8 +15,11 @@ export interface RowList {
 export interface RowPiece {
   readonly length: number;
   readonly getRows: () => readonly TreeRow[];
-  /** The object that all rows of the piece belong to, and the key of its own row, which comes first. */
-  readonly owner?: { readonly id: Id; readonly key: string } | undefined;
+  /**
+   * The entity or definition that all rows of the piece belong to: what their keys begin with, and the key of its own
+   * row, which comes first.
+   */
+  readonly owner?: { readonly id: string; readonly key: string } | undefined;
   /** None of its rows has others below it. */
   readonly isFlat?: boolean;
 }
@@ -48,10 +51,13 @@ export const getRowAt = ({ pieces, starts, length }: RowList, index: number): Tr
 /** All rows in one list. Costs what the lazy pieces save, so it is for what a person does now and then. */
 export const listRows = ({ pieces }: RowList): readonly TreeRow[] => pieces.flatMap(({ getRows }) => getRows());
 
+/** Whose pieces may hold a row of this path: an entity's, or those of a definition of the model. */
+export const getOwnerIds = (path: IdPath): readonly string[] => [path[0] ?? '', getRowKey(path.slice(0, 3))];
+
 /** The first row that passes, or -1. Pieces of objects that can't hold it are skipped without making their rows. */
 export const findRowIndex = (
   { pieces, starts }: RowList,
-  mayHold: (ownerId: Id) => boolean,
+  mayHold: (ownerId: string) => boolean,
   passes: (row: TreeRow) => boolean,
 ): number => {
   for (const [place, piece] of pieces.entries()) {

@@ -14,6 +14,7 @@ import { getTarget } from '../../store/targets.ts';
 import { toListedRow, type ListedRow } from '../listed/listedRow.ts';
 import { filterRows } from '../rows/filterRows.ts';
 import { getModelRows } from '../rows/modelTree.ts';
+import { getOwnerIds } from '../rows/rowList.ts';
 import type { TreeRow } from '../rows/treeRow.ts';
 import { getRowReader } from '../shownRows.ts';
 
@@ -43,7 +44,7 @@ export const hasLineage = (state: WindowState): boolean => getUses(state).length
 const getLineageTree = (state: WindowState): readonly ListedRow[] => {
   const reader = getRowReader(state);
   const uses = Map.groupBy(getUses(state), ({ path }) => path.join('/'));
-  const owners = new Set(getUses(state).flatMap(({ path }) => path));
+  const owners = new Set(getUses(state).flatMap(({ path }) => [...path, ...getOwnerIds(path)]));
   const usesOf = ({ category, selection }: TreeRow): readonly Use[] => {
     const { path = [] } = selection ?? {};
     return (
