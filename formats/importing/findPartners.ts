@@ -1,6 +1,5 @@
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
-import { indexById } from '../../model/indexById.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getObjectName, type NameKind } from '../../modelling/labels/objectName.ts';
 
@@ -19,9 +18,11 @@ export const createMatcher = <Item extends { readonly id: Id }>(
   incoming: readonly Item[],
   keyOf: (item: Item) => string,
 ): ((item: Item) => Item | undefined) => {
-  const known = indexById(existing);
+  // Most of these lists are short and made for this: an index that lasts would cost more than the search.
+  const known = new Map(existing.toReversed().map((item) => [item.id, item]));
+  const incomingIds = new Set(incoming.map(({ id }) => id));
   const free = Map.groupBy(
-    existing.filter(({ id }) => !indexById(incoming).has(id)),
+    existing.filter(({ id }) => !incomingIds.has(id)),
     keyOf,
   );
 

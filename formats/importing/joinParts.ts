@@ -25,7 +25,7 @@ export const joinParts = async (before: Model, parts: ModelParts, joining: Joini
     containers.flatMap(({ existing, strategy }) => (strategy === 'replace' && existing?.id) || []),
   );
   const decided = await decideObjects(before, placed, { ...joining, replacedIds });
-  const { model, ...kept } = keepReferences(before, decided, joining);
+  const { model, ...kept } = await keepReferences(before, decided, joining);
   const decisions = { containers, ...decided, ...kept };
   await pairParts(model, placed, decisions, joining);
 

@@ -1,3 +1,4 @@
+import { mapBreathing } from '../../common/breathe.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
@@ -43,7 +44,7 @@ interface Scope {
  * of it contradicts the definition: else each merge would undo the work of whoever made the definition. Fields that the
  * definition lacks are added to it.
  */
-export const keepReferences = (
+export const keepReferences = async (
   model: Model,
   { entities, definitions }: Pick<ObjectDecisions, 'entities' | 'definitions'>,
   joining: Joining,
@@ -68,7 +69,10 @@ export const keepReferences = (
     extended = scope.model;
     return { ...decision, item: read, arranged: scope.holder };
   };
-  const kept = { entities: entities.map(keep), definitions: definitions.map(keep) };
+  const kept = {
+    entities: await mapBreathing(entities, keep, joining.breathe),
+    definitions: await mapBreathing(definitions, keep, joining.breathe),
+  };
   return { model: extended, ...kept };
 };
 

@@ -26,10 +26,15 @@ import { changeShownItem } from './shownItems.ts';
  * the end of a relationship, a part of a key or a field of a view. Whatever the edit has neither kept nor led to a new
  * place is forgotten here, and definitions and fields learn who leads to them. It costs the trees that have changed.
  */
-export const settleLinks = (edited: ModelOfTarget, before: Model): Model => atOnce(settleLinksInSlices(edited, before));
+export const settleLinks = (edited: ModelOfTarget, before: Model): Model =>
+  atOnce(settleLinksInSlices(edited, before, Infinity));
 
 /** The same where thousands of trees may have changed, as an import changes them. */
-export function* settleLinksInSlices({ target, model: edited }: ModelOfTarget, before: Model): Sliced<Model> {
+export function* settleLinksInSlices(
+  { target, model: edited }: ModelOfTarget,
+  before: Model,
+  smallestPortion = usualPortion,
+): Sliced<Model> {
   const trees = findChangedTrees(before, edited).filter(hasAnotherShape);
   if (trees.length === 0) return edited;
 
@@ -48,7 +53,11 @@ export function* settleLinksInSlices({ target, model: edited }: ModelOfTarget, b
   if (joinsDefinitions) owners.add(model.id);
 
   yield;
-  return settleOwners({ target, model: joinsDefinitions ? forgetLostDefinitions(model) : model }, owners);
+  const related = { target, model: joinsDefinitions ? forgetLostDefinitions(model) : model };
+  // Views may show what a definition has lost that no entity shows.
+  return owners.size === 0
+    ? settleOwners(related, owners)
+    : yield* settleInPortions(related, { owners: [...owners], smallestPortion });
 }
 
 /** The same for entities and views that may show other fields than they did, for whatever reason. */
@@ -76,23 +85,38 @@ const settleOwners = ({ target, model }: ModelOfTarget, owners: ReadonlySet<Id>)
   });
 };
 
-/** For thousands of them. Each portion costs a walk through the model's lists, so their number is fixed. */
+/** For thousands of them. Definitions learn from the whole model who leads to them. */
 export function* settleManyOwners(
-  { target, model }: ModelOfTarget,
+  given: ModelOfTarget,
   owners: readonly Id[],
   tell?: (fraction: number) => void,
 ): Sliced<Model> {
-  const size = Math.max(200, Math.ceil(owners.length / portions));
+  return noteAllUsers(yield* settleInPortions(given, { owners, tell }));
+}
+
+interface Portions {
+  readonly owners: readonly Id[];
+  readonly smallestPortion?: number;
+  readonly tell?: ((fraction: number) => void) | undefined;
+}
+
+/** Each portion costs a walk through the model's lists, so there are only so many. */
+function* settleInPortions(
+  { target, model }: ModelOfTarget,
+  { owners, smallestPortion = usualPortion, tell }: Portions,
+): Sliced<Model> {
+  const size = Math.max(smallestPortion, Math.ceil(owners.length / mostPortions));
   let settled = model;
   for (let start = 0; start < owners.length; start += size) {
     tell?.(start / owners.length);
     settled = settleOwners({ target, model: settled }, new Set(owners.slice(start, start + size)));
     yield;
   }
-  return noteAllUsers(settled);
+  return settled;
 }
 
-const portions = 16;
+const usualPortion = 200;
+const mostPortions = 16;
 
 /** The differences of a model definition from its polyglot one hold wherever that is shown. */
 const findShowing = (model: Model, definition: TreeItem | undefined): readonly Id[] =>
