@@ -20,7 +20,7 @@ import { findAllReferences, isListedUser } from '../references/allReferences.ts'
 import { resolveEntityReferenceDiff } from '../references/polyglot.ts';
 import { referenceOnlyKeys } from '../references/referenceKeys.ts';
 import { isExternalReference } from '../references/referenceKinds.ts';
-import { getEntityIdsAffectedByDefinition } from '../references/usage.ts';
+import { createUsageSearch } from '../references/usage.ts';
 import { getDefinitionsBlock } from '../structure.ts';
 import { getStoredPath } from './changeItemAt.ts';
 import { changeField, findChild, getParent } from './fieldTree.ts';
@@ -117,10 +117,11 @@ export const putContentInField = (
 /** Lets paths, keys and their marks follow, in one walk for all. No replaced reference may stand inside of another. */
 export const followReplacements = ({ target, model }: ModelOfTarget, replacements: readonly Replacement[]): Model => {
   const followed = followMoves(target, model, replacements);
+  const findUsers = createUsageSearch(target, model);
   const findEntityIds = ({ newPath }: Replacement): readonly Id[] =>
-    newPath[0] === model.id ? getEntityIdsAffectedByDefinition(target, model, newPath) : newPath.slice(0, 1);
+    newPath[0] === model.id ? findUsers(newPath) : newPath.slice(0, 1);
   const byEntity = Map.groupBy(
-    replacements.flatMap((replacement) => findEntityIds(replacement).map((id) => ({ id, ...replacement }))),
+    replacements.flatMap((replacement) => findEntityIds(replacement).map((id) => ({ id, idMap: replacement.idMap }))),
     ({ id }) => id,
   );
   const follow = (entity: Entity): Entity =>

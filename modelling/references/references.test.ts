@@ -7,7 +7,7 @@ import { findAllReferences, mapReferencesInPropertiesAndDefinitions } from './al
 import { findSourceDefinitions, insertDefinitionToSource, mergeDefinitions } from './definitionSources.ts';
 import { getFieldPathByNamePath } from '../names/namePaths.ts';
 import { fillReference, startUnfolding, type Unfolding } from './resolveReferences.ts';
-import { getEntityIdsAffectedByDefinition } from './usage.ts';
+import { createUsageSearch, getEntityIdsAffectedByDefinition } from './usage.ts';
 
 const city: Field = { id: 'city', type: 'string', name: 'city' };
 const address: Field = { id: 'address', type: 'document', childType: 'object', name: 'Address', properties: [city] };
@@ -85,10 +85,10 @@ describe('a reference', () => {
       ['model', 'block', 'address'],
       ['model', 'block', 'town'],
     ];
-    const find = (...wanted: string[][]) =>
-      getEntityIdsAffectedByDefinition(jsonTarget, { ...model, collections, definitions }, ...wanted).toSorted();
+    const find = createUsageSearch(jsonTarget, { ...model, collections, definitions });
 
-    for (const wanted of [paths, ...paths.map((path) => [path])]) expect(find(...wanted)).toEqual(['person', 'shop']);
+    for (const wanted of [paths, ...paths.map((path) => [path])])
+      expect(find(...wanted).toSorted()).toEqual(['person', 'shop']);
   });
 });
 

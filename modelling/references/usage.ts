@@ -9,43 +9,69 @@ import type { Model } from '../../model/model.ts';
 import { definitionBlocks } from '../../model/modelParts.ts';
 import { getDefinitionByReference, isReference } from '../navigation.ts';
 
-/**
- * The entities whose content depends on any of these model definitions, or on something in them. Asked for one after
- * another, definitions that refer to each other would be followed anew each time.
- */
+/** The entities whose content depends on any of these model definitions, or on something in them. */
 export const getEntityIdsAffectedByDefinition = (
   target: TargetConfigs,
   model: Model,
   ...paths: readonly IdPath[]
-): readonly Id[] => {
+): readonly Id[] => createUsageSearch(target, model)(...paths);
+
+/** The same for whoever asks many times: it remembers what refers to what. */
+export const createUsageSearch = (
+  target: TargetConfigs,
+  model: Model,
+): ((...paths: readonly IdPath[]) => readonly Id[]) => {
   const entities = indexById(model.collections);
-  const affected = [...findReferrers(model, paths)].filter((id) => entities.has(id));
-  return [...new Set([...affected, ...paths.flatMap((path) => getDrawnDefinitionIds(target, model, path))])];
+  const findReferrers = createReferrerSearch(model);
+  return (...paths) => {
+    const affected = [...findReferrers(paths)].filter((id) => entities.has(id));
+    return [...new Set([...affected, ...paths.flatMap((path) => getDrawnDefinitionIds(target, model, path))])];
+  };
 };
 
+/** Who refers to a definition: entities and the like, and other definitions. */
+interface Referrers {
+  readonly ownerIds: ReadonlySet<Id>;
+  readonly definitionIds: ReadonlySet<Id>;
+}
+
 /** A change below a definition concerns whoever refers to the definition, too, and whoever refers to those. */
-const findReferrers = (model: Model, paths: readonly IdPath[]): ReadonlySet<Id> => {
-  const blockId = model.definitions?.id ?? '';
+const createReferrerSearch = (model: Model): ((paths: readonly IdPath[]) => ReadonlySet<Id>) => {
   const trees = definitionBlocks.map((name) => indexById<TreeItem>(model[name]?.properties));
-  const referrers = new Set<Id>();
-  const visited = new Set<Id>();
-  const waiting = [...paths];
-  for (const path of waiting) {
-    let listed: ReadonlyMap<Id, readonly IdPath[]> | undefined;
-    for (const id of path) {
-      // Thousands of references stand below the same few definitions, so no path is followed item by item.
+  const listed = new Map<Id, readonly IdPath[]>();
+  const known = new Map<Id, Referrers>();
+  /** The ids on a path that anything refers to. Thousands of paths lead through the same few definitions. */
+  const listReferred = (path: IdPath): readonly Id[] => {
+    let inTree: ReadonlyMap<Id, readonly IdPath[]> | undefined;
+    return path.filter((id) => {
       const tree = trees.find((block) => block.has(id))?.get(id);
-      if (tree) listed = listReferrers(tree);
-      const found = listed?.get(id);
-      if (!found || visited.has(id)) continue;
-      visited.add(id);
-      for (const referrer of found) {
-        if (referrer[1] === blockId) waiting.push(referrer);
-        else referrers.add(referrer[0] ?? '');
-      }
+      if (tree) inTree = listReferrers(tree);
+      const referrers = inTree?.get(id);
+      if (referrers) listed.set(id, referrers);
+      return referrers;
+    });
+  };
+  const findDirect = (id: Id): Referrers => {
+    const isInDefinition = ([, second]: IdPath): boolean => second === model.definitions?.id;
+    const paths = listed.get(id) ?? [];
+    return {
+      ownerIds: new Set(paths.flatMap((path) => (isInDefinition(path) ? [] : (path[0] ?? [])))),
+      definitionIds: new Set(paths.filter(isInDefinition).flatMap(listReferred)),
+    };
+  };
+
+  return (paths) => {
+    const referrers = new Set<Id>();
+    // It grows while it is walked through.
+    const definitionIds = new Set(paths.flatMap(listReferred));
+    for (const id of definitionIds) {
+      const direct = known.get(id) ?? findDirect(id);
+      known.set(id, direct);
+      for (const each of direct.definitionIds) definitionIds.add(each);
+      for (const each of direct.ownerIds) referrers.add(each);
     }
-  }
-  return referrers;
+    return referrers;
+  };
 };
 
 /** By the id of a definition, or of one that stands below it: the references that lead there. */
