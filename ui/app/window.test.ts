@@ -99,6 +99,17 @@ test('an edit made while a large diagram is being drawn is in the picture', asyn
   expect(await page.$$('.diagram-page [role="treeitem"][aria-label*="relationship"]')).toHaveLength(400);
 });
 
+test('in a large tree, Enter goes to the first match of what was typed last', async () => {
+  await dispatch({ type: 'modelReplaced', payload: { model: createLargeModel(400, 60).model } });
+  await page.click('input[type="search"]');
+  await page.keyboard.type('collection_3');
+  await page.waitForSelector('.match-band');
+  await page.keyboard.type('99\n');
+
+  await page.waitForSelector('.tree-row[title="collection_399"][aria-selected="true"]');
+  expect(await page.$eval('.match-band output', ({ textContent }) => textContent)).toMatch(/^1 of \d$/);
+});
+
 test('a pane keeps the width that it was dragged to', async () => {
   const width = () => page.$eval('.objectBrowser-place', (pane) => pane.getBoundingClientRect().width);
   const before = await width();

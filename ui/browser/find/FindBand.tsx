@@ -1,20 +1,19 @@
-import { useEffect, useRef, useState, type KeyboardEvent } from 'react';
+import { useCallback, useEffect, useRef, useState, type KeyboardEvent } from 'react';
 import { getText } from '../../../config/texts/getText.ts';
 import { Icon } from '../../look/Icon.tsx';
 import { useWindowDispatch, useWindowState, useWording } from '../../frame/hooks.tsx';
 import { focusCentralPage } from '../../frame/panes/paneFocus.tsx';
-import { searchChanged } from '../navigationPane.ts';
+import type { Thunk } from '../../store/store.ts';
 import { getAllRows } from '../shownRows.ts';
 import { FilesBand } from './FilesBand.tsx';
 import { findInFiles } from './findInFiles.ts';
-import { clearSearch, findOnward, findPrevious } from './findActions.ts';
+import { clearSearch, findOnward, findPrevious, largeTree, searchFor } from './findActions.ts';
 import { FindOptions } from './FindOptions.tsx';
 import { MatchBand } from './MatchBand.tsx';
 import { ReplaceBand } from './ReplaceBand.tsx';
 import { createSearchExpression } from './searchExpression.ts';
 
-/** From so many rows on, searching waits for a pause in typing. */
-const largeTree = 20_000;
+/** In a large tree, searching waits for a pause in typing. */
 const pause = 300;
 
 /** Finds objects while a person types. What can be done with the matches appears with them. */
@@ -28,6 +27,7 @@ export const FindBand = () => {
   const input = useRef<HTMLInputElement>(null);
   const replacement = useRef<HTMLInputElement>(null);
   const waiting = useRef(0);
+  const searching = useRef(new AbortController());
   const [typed, setTyped] = useState(search.text);
   const placeholder = getText(
     wording,
@@ -35,23 +35,36 @@ export const FindBand = () => {
   );
   const isWrong = search.text.trim() !== '' && !createSearchExpression(search);
 
-  useEffect(() => setTyped(search.text), [search.text]);
-  useEffect(() => () => clearTimeout(waiting.current), []);
+  const stop = useCallback((): void => {
+    clearTimeout(waiting.current);
+    searching.current.abort();
+  }, []);
+  useEffect(() => {
+    setTyped(search.text);
+    return stop;
+  }, [search.text, stop]);
   useEffect(() => {
     if (requests > 0) input.current?.select();
   }, [requests]);
 
-  const find = (text: string): void => {
-    clearTimeout(waiting.current);
-    if (text !== search.text) dispatch(searchChanged({ text }));
+  const find = async (text: string): Promise<boolean> => {
+    stop();
+    if (text === search.text) return true;
+    searching.current = new AbortController();
+    return dispatch(searchFor({ text }, searching.current.signal));
   };
   const type = (text: string): void => {
     setTyped(text);
-    clearTimeout(waiting.current);
-    if (isLarge) waiting.current = window.setTimeout(() => find(text), pause);
-    else find(text);
+    stop();
+    if (isLarge) waiting.current = window.setTimeout(() => void find(text), pause);
+    else void find(text);
+  };
+  const findAndGo = async (go: Thunk): Promise<void> => {
+    if (await find(typed)) await dispatch(mode === 'files' ? findInFiles : go);
   };
   const leave = (): void => {
+    stop();
+    setTyped('');
     dispatch(clearSearch);
     input.current?.focus();
   };
@@ -62,11 +75,7 @@ export const FindBand = () => {
     // As in editors: the options between the two are a step back from there.
     else if (event.key === 'Tab' && !event.shiftKey && mode === 'replace') replacement.current?.focus();
     else if (event.key !== 'Enter') return;
-    else {
-      find(typed);
-      if (mode === 'files') void dispatch(findInFiles);
-      else dispatch(event.shiftKey ? findPrevious : findOnward);
-    }
+    else void findAndGo(event.shiftKey ? findPrevious : findOnward);
     event.preventDefault();
   };
 

@@ -5,7 +5,8 @@ import { useWording } from '../../frame/hooks.tsx';
 import { isOnlyShown } from '../../frame/readOnlyMode.ts';
 import { MenuButton } from '../../frame/menus/MenuButton.tsx';
 import type { WindowState } from '../../store/state.ts';
-import { findModeChanged, searchChanged, type FindMode } from '../navigationPane.ts';
+import { findModeChanged, type FindMode } from '../navigationPane.ts';
+import { searchFor } from './findActions.ts';
 import type { Search } from './search.ts';
 
 /** What is searched and how, behind one button: most people never change it. */
@@ -38,12 +39,12 @@ const getOptions = (state: WindowState): readonly (readonly Option[])[] => {
   const choose = (text: TextKey, change: Partial<Search>): Option => ({
     text,
     isTicked: Object.entries(change).every(([key, value]) => search[key as keyof Search] === value),
-    run: (dispatch) => dispatch(searchChanged(change)),
+    run: (dispatch) => dispatch(searchFor(change)),
   });
   const toggle = (text: TextKey, key: 'isCaseSensitive' | 'isCompleteWord' | 'isRegExp'): Option => ({
     text,
     isTicked: search[key],
-    run: (dispatch) => dispatch(searchChanged({ [key]: !search[key] })),
+    run: (dispatch) => dispatch(searchFor({ [key]: !search[key] })),
   });
   const switchTo = (text: TextKey, mode: FindMode): Option => ({
     text,

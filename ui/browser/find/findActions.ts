@@ -1,8 +1,36 @@
+import { createBreather, inSlices } from '../../../common/breathe.ts';
 import type { Thunk } from '../../store/store.ts';
 import { filesSearched, findModeChanged, matchShown, searchChanged } from '../navigationPane.ts';
 import { selectRow } from '../rowActions.ts';
 import { getSelectedWords, isRowSelected } from '../rowSelection.ts';
-import { getCurrentMatch, getFindings } from '../shownRows.ts';
+import { getAllRows, getCurrentMatch, getFindings, getRowReader } from '../shownRows.ts';
+import { searchInSlices, type Search } from './search.ts';
+
+/** From so many rows on, a search takes longer than a person notices. */
+export const largeTree = 20_000;
+
+/**
+ * Searches for something else. A large tree is searched in slices first, and until then shows what it showed.
+ * @returns false when it was stopped
+ */
+export const searchFor = (change: Partial<Search>, signal?: AbortSignal): Thunk<Promise<boolean>> =>
+  async function searchForAction(dispatch, getState) {
+    const state = getState();
+    const { search, findMode } = state.navigationPane;
+    const rows = getAllRows(state);
+    if (rows.length > largeTree && findMode !== 'files') {
+      const breathe = createBreather(signal);
+      try {
+        await inSlices(searchInSlices(rows, getRowReader(state), { ...search, ...change }), breathe);
+        await breathe();
+      } catch (error) {
+        if (signal?.aborted) return false;
+        throw error;
+      }
+    }
+    dispatch(searchChanged(change));
+    return true;
+  };
 
 /** Goes to a match, counted from the first one. */
 export const showMatch = (index: number): Thunk =>

@@ -31,6 +31,23 @@ test('shows what was found with the rows that lead to it', () => {
   expect(find({ text: ' ' })).toBeUndefined();
 });
 
+test('what was found before is found again beside what an edit has changed', () => {
+  const search = { ...noSearch, text: 'customer' };
+  const count = find(search)!.exactMatchedItems.length;
+  const collections = model.collections?.map((each) =>
+    each.id === 'orders' ? { ...each, collectionName: 'customerOrders' } : each,
+  );
+  const edited = { ...model, collections };
+  const found = searchData(
+    getModelRows({ target: mongoDbTarget, model: edited }),
+    { ...reader, model: edited },
+    search,
+  );
+
+  expect(found?.exactMatchedItems.map(({ item }) => item.id)).toContain('orders');
+  expect(found?.exactMatchedItems).toHaveLength(count + 1);
+});
+
 test('draws the lines between the rows that are left as if there were no others', () => {
   const everything = find({ text: '.', isRegExp: true });
   const describe = (list: typeof rows) => listRows(list).map(({ key, lines, size }) => `${key} ${lines} ${size}`);

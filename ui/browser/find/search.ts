@@ -1,10 +1,11 @@
 import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
 import { getConfigStructureByItemAndCategory } from '../../../config/levels/itemProperties.ts';
+import { atOnce, type Sliced } from '../../../common/breathe.ts';
 import { memoize, rememberLast } from '../../../common/memoize.ts';
-import { filterRows } from '../rows/filterRows.ts';
+import { filterInSlices, type Filter } from '../rows/filterRows.ts';
 import { getRowName, getRowType, type RowReader } from '../rows/rowTexts.ts';
 import { createSearchExpression, matches, type SearchOptions } from './searchExpression.ts';
-import { createRowList, toPiece, type RowList, type RowPiece } from '../rows/rowList.ts';
+import { createRowList, toPiece, type RowList } from '../rows/rowList.ts';
 import type { TreeRow } from '../rows/treeRow.ts';
 
 type SearchCategory = 'all' | 'dataTypes' | 'properties';
@@ -32,34 +33,40 @@ export interface Findings {
 }
 
 /** Nothing while there is nothing to look for. */
-export const searchData = (list: RowList, reader: RowReader, search: Search): Findings | undefined => {
-  if (search.text.trim() === '') return undefined;
+export const searchData = (list: RowList, reader: RowReader, search: Search): Findings | undefined =>
+  atOnce(searchInSlices(list, reader, search));
+
+/** The same for a window that must not halt meanwhile. Searched again, the same rows give their matches at once. */
+export function* searchInSlices(list: RowList, reader: RowReader, search: Search): Sliced<Findings | undefined> {
+  const { text, category, isCaseSensitive, isCompleteWord, isRegExp, position } = search;
+  if (text.trim() === '') return undefined;
 
   const expression = createSearchExpression(search);
-  const exactMatchedPropertiesMap = new Map<string, readonly PropertyDescriptor[]>();
+  const getProperties = (row: TreeRow): readonly PropertyDescriptor[] =>
+    expression ? findMatchedProperties(reader, row, expression) : [];
   const isMatch = (row: TreeRow): boolean => {
     if (!expression || !row.selection) return false;
-    if (search.category === 'dataTypes') return matches(expression, getRowType(reader, row));
-    if (search.category === 'all') return matches(expression, getRowName(reader, row));
-
-    const properties = findMatchedProperties(reader, row, expression);
-    if (properties.length > 0) exactMatchedPropertiesMap.set(row.key, properties);
-    return properties.length > 0;
+    if (category === 'dataTypes') return matches(expression, getRowType(reader, row));
+    if (category === 'all') return matches(expression, getRowName(reader, row));
+    return getProperties(row).length > 0;
   };
 
-  const question = getQuestion(search, reader.target, reader.displayName, reader.enableAbbreviationMode);
-  const found = filterRows(list, {
-    isMatch,
-    mayHold: (piece) => fruitless.get(piece) !== question,
-    onFruitless: (piece) => piece.owner && fruitless.set(piece, question),
-  });
+  const { target, displayName, enableAbbreviationMode } = reader;
+  const reading = [target, displayName, enableAbbreviationMode];
+  const known = getKnown(...reading, text, category, isCaseSensitive, isCompleteWord, isRegExp, position);
+  const found = yield* filterInSlices(list, { isMatch, known });
 
-  return { rows: createRowList([toPiece(found.rows)]), exactMatchedItems: found.matches, exactMatchedPropertiesMap };
-};
+  return {
+    rows: createRowList([toPiece(found.rows)]),
+    exactMatchedItems: found.matches,
+    exactMatchedPropertiesMap: new Map(
+      category === 'properties' ? found.matches.map((row) => [row.key, getProperties(row)]) : [],
+    ),
+  };
+}
 
-/** The pieces without a match, by what was asked: while a person edits what was found, the rest isn't searched again. */
-const fruitless = new WeakMap<RowPiece, object>();
-const getQuestion = rememberLast((..._parts: readonly unknown[]): object => ({}));
+/** What each piece gave, as long as the same is asked. */
+const getKnown = rememberLast((..._parts: readonly unknown[]): NonNullable<Filter['known']> => new WeakMap());
 
 const findMatchedProperties = (
   { target }: RowReader,

@@ -1,11 +1,19 @@
+import { atOnce, type Sliced } from '../../../common/breathe.ts';
 import type { RowList, RowPiece } from './rowList.ts';
 import type { TreeRow } from './treeRow.ts';
 
 export interface Filter {
   readonly isMatch: (row: TreeRow) => boolean;
   /** A piece that can't hold a match needn't make its rows. */
-  readonly mayHold: (piece: RowPiece) => boolean;
-  readonly onFruitless?: (piece: RowPiece) => void;
+  readonly mayHold?: (piece: RowPiece) => boolean;
+  /** What was found in each entity and definition: while a person edits one of them, the rest isn't searched again. */
+  readonly known?: WeakMap<RowPiece, FoundRows>;
+}
+
+/** Matches, each after the rows that lead to it. */
+interface FoundRows {
+  readonly rows: readonly TreeRow[];
+  readonly matchPlaces: readonly number[];
 }
 
 export interface FilteredRows {
@@ -14,28 +22,68 @@ export interface FilteredRows {
   readonly matches: readonly TreeRow[];
 }
 
-export const filterRows = ({ pieces }: RowList, { isMatch, mayHold, onFruitless }: Filter): FilteredRows => {
-  const found: TreeRow[] = [];
+export const filterRows = (list: RowList, filter: Filter): FilteredRows => atOnce(filterInSlices(list, filter));
+
+/** The same for a window that must not halt meanwhile. */
+export function* filterInSlices({ pieces, length }: RowList, filter: Filter): Sliced<FilteredRows> {
+  const walk = createWalk(0);
+  for (const piece of pieces) {
+    if (filter.mayHold?.(piece) === false) continue;
+    if (piece.owner) walk.add(findInPiece(piece, filter, length <= mostKept));
+    else for (const row of piece.getRows()) walk.visit(row, filter.isMatch(row));
+    yield;
+  }
+  const rows = redrawLines(walk.found.rows);
+  return { rows, matches: walk.found.matchPlaces.map((place) => rows[place] as TreeRow) };
+}
+
+/** The next search needs the rows again, but where definitions refer to each other, there are millions. */
+const mostKept = 500_000;
+
+const findInPiece = (piece: RowPiece, { isMatch, known }: Filter, keepsRows: boolean): FoundRows => {
+  const before = known?.get(piece);
+  if (before) return before;
+
+  const rows = keepsRows || !piece.readRows ? piece.getRows() : piece.readRows();
+  const { visit, found } = createWalk(rows[0]?.lines.length ?? 0);
+  for (const row of rows) visit(row, isMatch(row));
+  known?.set(piece, found);
+  return found;
+};
+
+/** Goes through rows from top to bottom, the first of which stands at this depth. */
+const createWalk = (top: number) => {
+  const rows: TreeRow[] = [];
   const matchPlaces: number[] = [];
   const above: TreeRow[] = [];
   let shownAbove = 0;
-  const visit = (row: TreeRow): void => {
-    above.length = row.lines.length;
+  const leaveRowsBelow = ({ lines }: TreeRow): void => {
+    above.length = lines.length - top;
     shownAbove = Math.min(shownAbove, above.length);
-    above.push(row);
-    if (!isMatch(row)) return;
-
-    matchPlaces.push(found.push(...above.slice(shownAbove)) - 1);
+  };
+  const showAbove = (): void => {
+    rows.push(...above.slice(shownAbove));
     shownAbove = above.length;
   };
-  for (const piece of pieces.filter(mayHold)) {
-    const before = found.length;
-    piece.getRows().forEach(visit);
-    if (found.length === before) onFruitless?.(piece);
-  }
 
-  const rows = redrawLines(found);
-  return { rows, matches: matchPlaces.map((place) => rows[place] as TreeRow) };
+  return {
+    found: { rows, matchPlaces },
+    visit: (row: TreeRow, isMatch: boolean): void => {
+      leaveRowsBelow(row);
+      above.push(row);
+      if (!isMatch) return;
+      showAbove();
+      matchPlaces.push(rows.length - 1);
+    },
+    add: (found: FoundRows): void => {
+      const [first] = found.rows;
+      if (!first) return;
+      leaveRowsBelow(first);
+      showAbove();
+      for (const place of found.matchPlaces) matchPlaces.push(rows.length + place);
+      for (const row of found.rows) rows.push(row);
+    },
+  };
 };
 
 /** Rows were left out: those that stay have other neighbours, and fewer rows below them. */

@@ -109,7 +109,7 @@ const keepLeaves = ({ leaves, create }: KeptLeaves, lines: string): RowPiece => 
     leaves.forEach((leaf, index) => addRows(growth, create(leaf), `${lines}${index < leaves.length - 1 ? 1 : 0}`));
     return growth.loose;
   };
-  const piece = { length: leaves.length, getRows: makeOnce(growLeaves), isFlat: true };
+  const piece = { length: leaves.length, ...makeOnce(growLeaves), isFlat: true };
   keptPieces.set(leaves, { scope: leaves, lines, piece });
 
   return piece;
@@ -117,22 +117,25 @@ const keepLeaves = ({ leaves, create }: KeptLeaves, lines: string): RowPiece => 
 
 const createPiece = (branches: KeptBranches, source: TreeItem, lines: string): RowPiece => {
   const length = branches.getLength(source);
-  const getRows = makeOnce(prepareRows(branches.create, source, lines));
+  const making = makeOnce(prepareRows(branches.create, source, lines));
   const id = getRowKey([...(branches.above ?? []), source.id]);
-  const key = length === undefined ? (getRows()[0]?.key ?? '') : id;
+  const key = length === undefined ? (making.getRows()[0]?.key ?? '') : id;
 
-  return { length: length ?? getRows().length, getRows, owner: { id, key } };
+  return { length: length ?? making.getRows().length, ...making, owner: { id, key } };
 };
 
 /** What the rows are made from holds a whole model. It is let go as soon as they are there. */
-const makeOnce = (make: () => readonly TreeRow[]): (() => readonly TreeRow[]) => {
+const makeOnce = (make: () => readonly TreeRow[]): Pick<RowPiece, 'getRows' | 'readRows'> => {
   let prepare: (() => readonly TreeRow[]) | undefined = make;
   let rows: readonly TreeRow[] = [];
 
-  return () => {
-    if (prepare) rows = prepare();
-    prepare = undefined;
-    return rows;
+  return {
+    getRows: () => {
+      if (prepare) rows = prepare();
+      prepare = undefined;
+      return rows;
+    },
+    readRows: () => prepare?.() ?? rows,
   };
 };
 

@@ -15,6 +15,8 @@ export interface RowList {
 export interface RowPiece {
   readonly length: number;
   readonly getRows: () => readonly TreeRow[];
+  /** The same for whoever looks at each row once: nothing is kept. */
+  readonly readRows?: () => readonly TreeRow[];
   /**
    * The entity or definition that all rows of the piece belong to: what their keys begin with, and the key of its own
    * row, which comes first.
