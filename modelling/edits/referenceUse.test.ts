@@ -51,7 +51,7 @@ test('a definition that contains itself many times ends in fields without conten
     definitions: { id: 'block', properties: [{ id: 'part', type: 'document', properties: uses }] },
   };
 
-  const replaced = replaceReferences({ target, model }, [...refIdPath, 'use0'], ({ ref }) => ref === 'part');
+  const replaced = replaceReferences({ target, model }, [[...refIdPath, 'use0']], ({ ref }) => ref === 'part');
   const [first, ...others] = replaced.definitions?.properties?.[0]?.properties ?? [];
   expect(first?.properties?.map(({ type, properties }) => ({ type, properties }))).toEqual(
     uses.map(() => ({ type: 'document', properties: [] })),

@@ -192,18 +192,18 @@ export const leaveInternalDefinitions = (target: TargetConfigs, model: Model, pa
 
   return replaceReferences(
     { target, model },
-    path,
+    [path],
     ({ refType, refIdPath = [] }) => refType === 'internal' && !isOwn(refIdPath),
   );
 };
 
 /**
- * Puts content in the place of certain references at a path or below it, also of those that this content has. Level by
+ * Puts content in the place of certain references at these paths or below, also of those that this content has. Level by
  * level: the whole model is searched for what leads to them, which mustn't happen for each reference.
  */
 export const replaceReferences = (
   { target, model }: ModelOfTarget,
-  path: IdPath,
+  paths: readonly IdPath[],
   isMeant: (reference: TreeItem) => boolean,
 ): Model => {
   const replaceIn = (present: Model, places: readonly ContentPlace[]): Model => {
@@ -235,7 +235,10 @@ export const replaceReferences = (
     return replaceIn(followReplacements({ target, model: changed }, replacements), unfolded);
   };
 
-  return replaceIn(model, [{ path, passed: new Set() }]);
+  return replaceIn(
+    model,
+    paths.map((path) => ({ path, passed: new Set() })),
+  );
 };
 
 interface ContentPlace {

@@ -87,14 +87,14 @@ export const releaseUsers = ({ target, model }: ModelOfTarget, path: IdPath): Mo
     (left, right) => Number(beginsWith(left, stored)) - Number(beginsWith(right, stored)),
   );
 
-  const release = (changed: Model, user: IdPath): Model => {
-    if (user.length > 1) return replaceReferences({ target, model: changed }, user, leadsThere);
-
-    // The fields that a whole entity gets may refer to the definition once more.
-    const own = copyDefinitionIntoEntity(target, changed, user[0] ?? '');
-    return getChildren(own, user).reduce((left, { id }) => release(left, [...user, id]), own);
-  };
-  return users.reduce(release, model);
+  // The fields that a whole entity gets may refer to the definition once more.
+  const entityIds = users.flatMap((user) => (user.length === 1 ? user : []));
+  const copied = entityIds.reduce((changed, id) => copyDefinitionIntoEntity(target, changed, id), model);
+  const fields = [
+    ...entityIds.flatMap((id) => getChildren(copied, [id]).map((field) => [id, field.id])),
+    ...users.filter((user) => user.length > 1),
+  ];
+  return replaceReferences({ target, model: copied }, fields, leadsThere);
 };
 
 /** The references that lead to a definition, or to something in it. Those of a derived entity aren't listed there. */
