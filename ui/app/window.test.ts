@@ -83,7 +83,7 @@ test('an edit is undone by its key, but not while somebody types, nor behind the
 });
 
 test('an edit made while a large diagram is being drawn is in the picture', async () => {
-  const { model, layout } = createLargeModel(400, 2);
+  const { model, layout } = createLargeModel(600, 2);
   await dispatch({ type: 'layoutChanged', payload: { layout } });
   await page.evaluate(async (sent) => {
     const { store, operations } = globalThis.measuring!;
@@ -96,7 +96,19 @@ test('an edit made while a large diagram is being drawn is in the picture', asyn
   }, model);
 
   await page.waitForSelector('.diagram-page [role="treeitem"][aria-label^="seven,"]');
-  expect(await page.$$('.diagram-page [role="treeitem"][aria-label*="relationship"]')).toHaveLength(400);
+  expect(await page.$$('.diagram-page [role="treeitem"][aria-label*="relationship"]')).toHaveLength(600);
+});
+
+test('the focus goes on to what was pasted, also where that takes a while to draw', async () => {
+  const { model, layout } = createLargeModel(300, 2);
+  await dispatch({ type: 'layoutChanged', payload: { layout } });
+  await dispatch({ type: 'modelReplaced', payload: { model } });
+  const person = createPerson(page);
+  await person.findBox('collection_0');
+  await page.focus('.diagram-page [role="treeitem"][tabindex="0"]');
+  for (const keys of ['Control+a', 'Control+c', 'Control+v']) await person.press(keys);
+
+  await page.waitForSelector('.diagram-page [role="treeitem"][aria-label^="collection_0_1,"]:focus');
 });
 
 test('in a large tree, Enter goes to the first match of what was typed last', async () => {

@@ -12,13 +12,13 @@ interface DiagramProps extends Omit<ErdProps, 'drawnAhead'> {
 
 /** A diagram of entities. It shows whatever it is given, and tells through `actions` what a person does. */
 export const Diagram = ({ groundColor, onReady, content, ...others }: DiagramProps) => {
-  const drawing = useDrawnAhead(content);
-  if (!drawing.content) return null;
+  const { isDrawing, ...drawn } = useDrawnAhead(content);
+  if (!drawn.content) return null;
 
   return (
     <Stage
       kind={erdKind}
-      shown={{ ...others, content: drawing.content, drawnAhead: drawing.drawnAhead }}
+      shown={isDrawing ? undefined : { ...others, ...drawn, content: drawn.content }}
       texts={others.texts}
       groundColor={groundColor}
       onView={others.actions.onView}

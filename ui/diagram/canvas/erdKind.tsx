@@ -74,6 +74,8 @@ export const erdKind: DiagramKind<ErdProps, SceneItem, ErdExtras> = (stage) => {
   };
   let scrolls: ReadonlyMap<Id, number> = new Map();
   let failureCheck = 0;
+  /** What was to be brought into sight before the scene had it. */
+  let sought: Id | undefined;
   const reported = new WeakSet<object>();
 
   /** What the overlay shows when no gesture does. */
@@ -90,7 +92,14 @@ export const erdKind: DiagramKind<ErdProps, SceneItem, ErdExtras> = (stage) => {
     const changed = isSceneKept ? 'nothing' : updateScene(isDrawnAhead ? next.drawnAhead : scene);
     updateStock(isSketchKept ? changed : 'everything');
     showSelectedRow(selectedBefore);
+    if (isDrawnAhead && sought && next.selection.itemIds.includes(sought)) reveal(sought);
     fitBoxes(before);
+  };
+
+  const reveal = (id: Id): void => {
+    const area = getArea(id);
+    if (area) stage.setView(revealBetweenBars(stage.getView(), area, stage.getSize()));
+    sought = area ? undefined : id;
   };
 
   /** A box with more rows than room scrolls to the field that was selected or added elsewhere. */
@@ -285,6 +294,7 @@ export const erdKind: DiagramKind<ErdProps, SceneItem, ErdExtras> = (stage) => {
       const line = indexById(scene.lines).get(id);
       return line ? getItemBoundaries(line) : getArea(id);
     },
+    onReveal: reveal,
     getSelectedArea: () => getArea(props?.selection.itemIds[0] ?? ''),
     editNameAt: (path) => {
       const [id = ''] = path;

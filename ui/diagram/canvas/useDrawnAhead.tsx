@@ -2,43 +2,43 @@ import { useEffectEvent, useLayoutEffect, useState } from 'react';
 import { createBreather, inSlices } from '../../../common/breathe.ts';
 import { createSceneInSlices, type DiagramContent, type Scene } from '../../../diagrams/scene/scene.ts';
 
-interface Drawing {
+interface Drawn {
   /** Nothing until the first scene is there. */
   readonly content: DiagramContent | undefined;
   readonly drawnAhead: Scene | undefined;
 }
 
-/** Nobody notices how long these take. */
-const mostAtOnce = 200;
+/** Nobody notices how long so many boxes and lines take. */
+const mostAtOnce = 500;
 
 /**
  * What a diagram can show without halting the window. Edits are shown at once. Where hundreds of things are new, after an
  * import above all, the scene is made in slices first, and until then the diagram stays as it was.
  */
-export const useDrawnAhead = (content: DiagramContent): Drawing => {
-  const [drawing, setDrawing] = useState<Drawing>({ content: undefined, drawnAhead: undefined });
-  const isMuch = content !== drawing.content && countNew(content, drawing.content) > mostAtOnce;
+export const useDrawnAhead = (content: DiagramContent): Drawn & { readonly isDrawing: boolean } => {
+  const [drawn, setDrawn] = useState<Drawn>({ content: undefined, drawnAhead: undefined });
+  const isDrawing = content !== drawn.content && countNew(content, drawn.content) > mostAtOnce;
 
   const draw = useEffectEvent(async (signal: AbortSignal) => {
     try {
-      setDrawing({ content, drawnAhead: await inSlices(createSceneInSlices(content), createBreather(signal)) });
+      setDrawn({ content, drawnAhead: await inSlices(createSceneInSlices(content), createBreather(signal)) });
     } catch (error) {
       if (!signal.aborted) throw error;
     }
   });
   useLayoutEffect(() => {
-    if (!isMuch) return undefined;
+    if (!isDrawing) return undefined;
     const leaving = new AbortController();
     void draw(leaving.signal);
 
     return () => leaving.abort();
     // Edits in the meantime don't begin it anew: what they change is added in the end.
-  }, [isMuch, drawing]);
+  }, [isDrawing, drawn]);
 
-  if (isMuch || content === drawing.content) return drawing;
-  const next = { ...drawing, content };
-  setDrawing(next);
-  return next;
+  if (isDrawing || content === drawn.content) return { ...drawn, isDrawing };
+  const next = { ...drawn, content };
+  setDrawn(next);
+  return { ...next, isDrawing };
 };
 
 /** Boxes and lines that only look or run differently are no news: whoever drags them wants to see them stay. */

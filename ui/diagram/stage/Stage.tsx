@@ -6,8 +6,8 @@ import { NameEditor, type NameEdit } from './NameEditor.tsx';
 
 interface StageProps<Props, Item, Extras> extends Surroundings {
   readonly kind: DiagramKind<Props, Item, Extras>;
-  /** What the kind is given to show. */
-  readonly shown: Props;
+  /** What the kind is given to show. Without it, the diagram stays as it is. */
+  readonly shown: Props | undefined;
   /** What assistive tools call the diagram, and the input in which a name is typed. */
   readonly texts: { readonly diagram: string; readonly name: string };
   /** Called when the diagram can be asked for things. */
@@ -36,7 +36,9 @@ export const Stage = <Props, Item, Extras>({
     return created.dispose;
   }, [kind, near, label]);
   // Before the next picture: what was dragged would jump back for a moment otherwise.
-  useLayoutEffect(() => stage?.show(shown, surroundings));
+  useLayoutEffect(() => {
+    if (shown) stage?.show(shown, surroundings);
+  });
   useEffect(() => {
     if (stage) onReady?.(stage.handle);
   }, [stage, onReady]);
