@@ -16,6 +16,7 @@ import type {
   RepositoryStatus,
   Stash,
   TagRecord,
+  UnjoinedVersions,
 } from './records.ts';
 
 /**
@@ -221,6 +222,8 @@ interface ConflictChannels {
   'git:retrieveConflictedModels': (
     request: InRepository & { readonly unresolvableConflicts?: readonly string[] | undefined },
   ) => readonly ConflictedModel[];
+  /** Of a file with an `incomingName`. */
+  'git:getUnjoinedVersions': (request: InRepository & { readonly filePath: string }) => UnjoinedVersions;
   /** Of those with an `incomingName`. Answers with the paths of those in which no line of one side meets one of the other. */
   'git:joinLines': (request: InRepository & { readonly files: readonly RepositoryFile[] }) => readonly string[];
   /** Takes one side of each file as it is, and stages it. */

@@ -1,4 +1,5 @@
 import type { GitErrorCode } from './errorCodes.ts';
+import type { RelatedText } from './relatedText.ts';
 
 /** Paths of files are relative to the repository, with "/" between their steps. */
 export interface RepositoryFile {
@@ -11,7 +12,7 @@ export interface RepositoryFile {
   readonly isBinary?: boolean;
   /** How many places of the file are in conflict. */
   readonly conflictsNumber?: number;
-  /** Of a model whose lines git hasn't joined yet: it holds both versions as a whole. Its marks call the incoming one so. */
+  /** Of a model whose lines git hasn't joined yet: it holds all versions as a whole. Its marks call the incoming one so. */
   readonly incomingName?: string | undefined;
 }
 
@@ -227,6 +228,13 @@ export interface FileVersions {
   /** The commits that the versions are from, where they are from one. */
   readonly currentCommitHash?: string;
   readonly incomingCommitHash?: string;
+}
+
+/** Of a model with an `incomingName`, as they differ from the current one. */
+export interface UnjoinedVersions {
+  readonly current: string;
+  readonly incoming: RelatedText;
+  readonly base: RelatedText | string | Origins;
 }
 
 export interface EntrySyncStatus {

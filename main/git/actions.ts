@@ -191,7 +191,7 @@ const checkNothingIsStaged = async ({ git }: Repository): Promise<void> => {
 };
 
 const getConflictData = async (repository: Repository, models: StopAtModels) => {
-  const mergeConflicts = await models.showBothVersions((await getStatus(repository)).mergeConflicts);
+  const mergeConflicts = await models.showVersions((await getStatus(repository)).mergeConflicts);
   return mergeConflicts.length > 0 ? { mergeConflicts, isMergeInProgress: true } : undefined;
 };
 

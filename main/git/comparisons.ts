@@ -88,11 +88,16 @@ export const getFileVersions = async (
   };
 };
 
+const readBase = async (repository: Repository, filePath: string): Promise<string | Origins> =>
+  (await readSeveralOrigins(repository, filePath)) ?? (await readText(repository, { sources: [':1'], filePath })) ?? '';
+
 /** Of several commits that both sides come from, git makes one text, with the marks of conflicts in it. */
-const readBase = async (repository: Repository, filePath: string): Promise<string | Origins> => {
+export const readSeveralOrigins = async (
+  repository: Repository,
+  filePath: string,
+): Promise<string | Origins | undefined> => {
   const commits = await findOrigins(repository, 'HEAD', 'MERGE_HEAD');
-  const origins = commits.length > 1 ? await readOrigins(repository, { commits, filePath }) : undefined;
-  return origins ?? (await readText(repository, { sources: [':1'], filePath })) ?? '';
+  return commits.length > 1 ? readOrigins(repository, { commits, filePath }) : undefined;
 };
 
 const findOrigins = async ({ git }: Repository, ...commits: readonly string[]): Promise<readonly string[]> =>

@@ -15,6 +15,7 @@ import { stageFiles } from './stage.ts';
 import { joinLines } from './stopAtModels.ts';
 import { getStashes, stashFiles } from './stashes.ts';
 import { getRepositoryTags } from './tags.ts';
+import { getUnjoinedVersions } from './unjoinedVersions.ts';
 import type { WindowGit } from './windowGit.ts';
 
 /** Pushes and questions go to the window. */
@@ -85,6 +86,7 @@ export const repositoryOperations: Operations = {
 
   'git:retrieveConflictedModels': (repository, { unresolvableConflicts }) =>
     retrieveConflictedModels(repository, unresolvableConflicts),
+  'git:getUnjoinedVersions': (repository, { filePath }) => getUnjoinedVersions(repository, filePath),
   'git:joinLines': (repository, { files }) => joinLines(repository, files),
   'git:autoSolveConflicts': (repository, { filePaths, corruptedModelResolutionStrategy: side }) =>
     applySide(repository, { filePaths, side }),

@@ -60,7 +60,17 @@ test.each([
     const { error, mergeConflicts: files = [] } = await merge(repository);
     expect(error).toBe('mergeConflictsOnPull');
     expect(files).toMatchObject([{ filePath: path, fileStatus: 'conflict', conflictsNumber: 1 }]);
-    expect(repository.read(path)).toBe(`<<<<<<< HEAD\n${write('1', '2')}\n=======\n${theirs}\n>>>>>>> other\n`);
+    const marked = [
+      '<<<<<<< HEAD',
+      write('1', '2'),
+      '||||||| base',
+      write('1', '1'),
+      '=======',
+      theirs,
+      '>>>>>>> other',
+      '',
+    ];
+    expect(repository.read(path)).toBe(marked.join('\n'));
 
     expect(await request('git:joinLines', { repositoryFolderPath: repository.folder, files })).toEqual(joined);
     expect(repository.read(path)).toBe(text);

@@ -11,20 +11,20 @@ import { orNothing, runCommand, splitAtNul, splitOnce, type Repository, type Run
 /** What a merge runs with to leave models in conflict. */
 export interface StopAtModels {
   readonly options: RunOptions;
-  /** Once the merge has stopped at these files: writes both versions of a model into it, and says which these are. */
-  readonly showBothVersions: (conflicts: readonly RepositoryFile[]) => Promise<readonly RepositoryFile[]>;
+  /** Once the merge has stopped at these files: writes all versions of a model into it, and says which these are. */
+  readonly showVersions: (conflicts: readonly RepositoryFile[]) => Promise<readonly RepositoryFile[]>;
   readonly remove: () => void;
 }
 
 /**
  * Where both sides have changed a model, git would join the lines, and what one side has removed may still be named by
  * the other. So such a file stays in conflict even where no line meets another, to be merged as a model. Joining the
- * lines of a large one takes seconds, and waits until somebody needs them (`joinLines`). Until then, the file holds both
+ * lines of a large one takes seconds, and waits until somebody needs them (`joinLines`). Until then, the file holds all
  * versions as a whole. `incomingName` is what the marks of conflicts call the other side.
  */
 export const stopAtModels = async (repository: Repository, incomingName: string): Promise<StopAtModels> => {
   const driver = await prepareDriver(repository, { incomingName, script: leaveModels });
-  const showBothVersions: StopAtModels['showBothVersions'] = async (conflicts) => {
+  const showVersions: StopAtModels['showVersions'] = async (conflicts) => {
     const left = driver ? await readdir(driver.models) : [];
     return mapAtOnce(conflicts, async (file) => {
       const path = join(repository.folder, file.filePath);
@@ -36,7 +36,7 @@ export const stopAtModels = async (repository: Repository, incomingName: string)
       return { ...file, isQuorvelanModel: true, incomingName };
     });
   };
-  return { options: driver?.options ?? {}, showBothVersions, remove: () => driver?.remove() };
+  return { options: driver?.options ?? {}, showVersions, remove: () => driver?.remove() };
 };
 
 const nothing = { mode: 0, text: '' };
@@ -59,7 +59,7 @@ export const joinLines = async (
   const driver = await prepareDriver(repository, { incomingName, script: joinText });
   try {
     for (const path of filePaths) {
-      // Older versions of git also leave models that each side has moved elsewhere. These keep both versions.
+      // Older versions of git also leave models that each side has moved elsewhere. These keep all versions.
       await orNothing(runCommand(repository, { args: ['checkout', '--merge'], paths: [path] }, driver?.options));
     }
   } finally {
@@ -121,7 +121,7 @@ const driverName = 'quorvelan';
 const joinText = 'git merge-file -q --marker-size=%L -L HEAD -L base -L "$QUORVELAN_INCOMING" %A %O %B || exit 1';
 
 /**
- * Git takes a while to keep what a driver makes and to write it into the folder, so both versions lie elsewhere until then,
+ * Git takes a while to keep what a driver makes and to write it into the folder, so all versions lie elsewhere until then,
  * and a placeholder names them. Longer marks say that git makes versions of what comes out, where both sides have moved
  * files: then it has to be the text itself.
  */
@@ -130,9 +130,9 @@ const leaveModels = [
   'name=%A; name="${name##*/}"',
   String.raw`begin() { printf "<<<<<<< HEAD\n"; }; middle() { printf "\n=======\n"; }`,
   String.raw`end() { printf "\n>>>>>>> %%s\n" "$QUORVELAN_INCOMING"; }`,
-  'showBoth() { begin && cat %A && middle && cat %B && end; }',
+  String.raw`showAll() { begin && cat %A && printf "\n||||||| base\n" && cat %O && middle && cat %B && end; }`,
   'placehold() { { begin; printf "$name"; middle; end; } > %A; exit 1; }',
-  'test "%L $isOther" = "7 0" && showBoth > "$QUORVELAN_MODELS/$name" && placehold',
+  'test "%L $isOther" = "7 0" && showAll > "$QUORVELAN_MODELS/$name" && placehold',
   joinText,
   'test $isOther != 0',
 ].join('; ');

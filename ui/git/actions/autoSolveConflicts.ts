@@ -1,4 +1,5 @@
-import type { ChainAnswer } from '../../../common/git/records.ts';
+import type { ChainAnswer, FileVersions, UnjoinedVersions } from '../../../common/git/records.ts';
+import { completeText } from '../../../common/git/relatedText.ts';
 import { gitAutoModelComparison } from '../../comparing/gitComparison.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getRepositoryRequest } from '../runOnRepository.ts';
@@ -20,8 +21,12 @@ export const autoSolveConflicts = (answer: ChainAnswer, repositoryFolderPath?: s
     const { resolvableConflicts, unresolvableConflicts, filesToJoin } = await dispatch(
       gitAutoModelComparison({
         conflictedModels: conflictedModels.map((file) => ({ ...file, incomingName: names.get(file.filePath) })),
-        getVersions: ({ filePath }) =>
-          main.request('git:getRepositoryFileVersions', { ...repository, compareType: 'conflicts', filePath }),
+        getVersions: async ({ filePath }) => {
+          const request = { ...repository, filePath };
+          return names.get(filePath) === undefined
+            ? main.request('git:getRepositoryFileVersions', { ...request, compareType: 'conflicts' })
+            : completeVersions(await main.request('git:getUnjoinedVersions', request));
+        },
       }),
     );
     for (const { filePath, merged } of resolvableConflicts) {
@@ -49,3 +54,9 @@ export const autoSolveConflicts = (answer: ChainAnswer, repositoryFolderPath?: s
     const more = end.gitOperationStatuses.filter(({ result }) => result !== 'empty');
     return { ...end, gitOperationStatuses: [...done, ...more] };
   };
+
+const completeVersions = ({ current, incoming, base }: UnjoinedVersions): FileVersions => ({
+  current,
+  incoming: completeText(current, incoming),
+  base: typeof base === 'object' && 'blocks' in base ? completeText(current, base) : base,
+});
