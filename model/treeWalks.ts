@@ -1,4 +1,5 @@
-import type { Field, ReferenceDiff, TreeItem } from './field.ts';
+import { mapSliced, type Sliced } from '../common/breathe.ts';
+import type { Definitions, Field, ReferenceDiff, TreeItem } from './field.ts';
 import type { Id, IdPath } from './ids.ts';
 import { mapList } from './lists.ts';
 
@@ -65,6 +66,19 @@ export function mapPropertiesWithDefinitions<Item extends TreeItem>(
 
     return mapDefinitions(withProperties(changed, mapProperties(changed.properties, change, below)), change, below);
   });
+}
+
+/** The same for a block that may have thousands of definitions. */
+export function* mapBlockInSlices(
+  block: Definitions,
+  change: ChangeItem,
+  { path = [], parent }: Start = {},
+): Sliced<Definitions> {
+  const changed = change(block, { path: [...path, block.id], parent });
+  const below = { path: [...path, changed.id], parent: changed };
+  const { properties = noFields } = changed;
+  const mapped = yield* mapSliced(properties, (field) => mapProperties([field], change, below)[0] ?? field);
+  return mapped.every((field, index) => field === properties[index]) ? changed : { ...changed, properties: mapped };
 }
 
 /** The same for items of a comparison: whatever has another side (`role`) has the fields of that side changed too. */

@@ -8,7 +8,7 @@ import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { listEntitiesAndViews } from '../../model/modelParts.ts';
 import { omit } from '../../model/objects.ts';
-import { checkNamesBelow, checkNamesOfObjects } from '../../modelling/checks/checkAllNames.ts';
+import { checkNamesBelow, checkNamesOfObjectsInSlices } from '../../modelling/checks/checkAllNames.ts';
 import { getObjectName, type NameKind } from '../../modelling/labels/objectName.ts';
 import type { SourceKind } from '../../modelling/lineage/sourceKinds.ts';
 import {
@@ -128,11 +128,7 @@ const completeModel = async (
     ...(model.views && { views: await mapBreathing(model.views, checkFields, breathe) }),
   };
   const linked = await inSlices(noteAllUsersInSlices(completed), breathe);
-  await breathe();
-  const checked = checkNamesOfObjects(target, linked);
-  await breathe();
-
-  return checked;
+  return inSlices(checkNamesOfObjectsInSlices(target, linked), breathe);
 };
 
 /** It was for the merge, which knows now. */

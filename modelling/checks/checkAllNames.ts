@@ -8,7 +8,7 @@ import type { Model } from '../../model/model.ts';
 import { definitionBlocks, itemLists } from '../../model/modelParts.ts';
 import { omit, textOf, withChanges } from '../../model/objects.ts';
 import { resolveDiffOfTree } from '../../model/referenceDiff.ts';
-import { mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
+import { mapBlockInSlices, mapPropertiesWithDefinitions, type ChangeItem } from '../../model/treeWalks.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { findFieldById, indexFields } from '../fieldIndex.ts';
 import { getDefinitionByReferenceWithoutReferenceDiffResolving, isReference } from '../navigation.ts';
@@ -29,11 +29,14 @@ export function* checkNamesInSlices(target: TargetConfigs, model: Model): Sliced
     ...(collections && { collections: yield* checkFields(collections) }),
     ...(views && { views: yield* checkFields(views) }),
   });
-  return checkNamesOfObjects(target, checked);
+  return yield* checkNamesOfObjectsInSlices(target, checked);
 }
 
 /** All but the fields of entities and views, which are the many. */
-export const checkNamesOfObjects = (target: TargetConfigs, model: Model): Model => {
+export const checkNamesOfObjects = (target: TargetConfigs, model: Model): Model =>
+  atOnce(checkNamesOfObjectsInSlices(target, model));
+
+export function* checkNamesOfObjectsInSlices(target: TargetConfigs, model: Model): Sliced<Model> {
   const check = { target, model };
   const { buckets, collections, views, graphConnections, definitions } = model;
 
@@ -46,24 +49,35 @@ export const checkNamesOfObjects = (target: TargetConfigs, model: Model): Model 
     ...(graphConnections && {
       graphConnections: mapList(graphConnections, (edge) => checkNamesBelow(target, model, edge)),
     }),
-    ...(definitions && { definitions: checkNamesBelow(target, model, definitions) }),
+    ...(definitions && {
+      definitions: yield* mapBlockInSlices(definitions, createChildCheck(createListChecks(target, model))),
+    }),
   });
-};
+}
 
 /** Names must differ within a container. To be in none is written as an empty text, or not at all. */
 export const getContainerId = ({ bucketId }: Readonly<Record<string, unknown>>): string => textOf(bucketId) ?? '';
 
 export const checkNamesBelow = <Owner extends TreeItem>(target: TargetConfigs, model: Model, owner: Owner): Owner => {
-  const checkReference = <Item extends TreeItem>(item: Item): Item => checkShownNames(target, model, item);
-  return isReferenceToPolyglot(owner) ? checkReference(owner) : checkLists({ target, model, checkReference }, owner);
+  const checks = createListChecks(target, model);
+  return isReferenceToPolyglot(owner) ? checks.checkReference(owner) : checkLists(checks, owner);
 };
+
+const createListChecks = (target: TargetConfigs, model: Model): ListChecks => ({
+  target,
+  model,
+  checkReference: (item) => checkShownNames(target, model, item),
+});
 
 interface ListChecks extends ModelOfTarget {
   /** For fields that show what another model defines, with differences. */
   readonly checkReference: <Item extends TreeItem>(item: Item) => Item;
 }
 
-const checkLists = <Owner extends TreeItem>({ target, model, checkReference }: ListChecks, owner: Owner): Owner => {
+const checkLists = <Owner extends TreeItem>(checks: ListChecks, owner: Owner): Owner =>
+  mapPropertiesWithDefinitions(owner, createChildCheck(checks));
+
+const createChildCheck = ({ target, model, checkReference }: ListChecks): ChangeItem => {
   const checkChildren = <Item extends TreeItem>(item: Item): Item => {
     const { properties, definitions, refType, referenceDiff } = item;
     if (refType === 'external' && referenceDiff) return checkReference(item);
@@ -75,7 +89,7 @@ const checkLists = <Owner extends TreeItem>({ target, model, checkReference }: L
       ...(definitions && { definitions: checkChildren(definitions) }),
     }) as Item;
   };
-  return mapPropertiesWithDefinitions(owner, checkChildren);
+  return checkChildren;
 };
 
 /** Versions of a model share most of their fields, which are checked once. */

@@ -1,3 +1,4 @@
+import { atOnce } from '../../common/breathe.ts';
 import { memoizeFew } from '../../common/memoize.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
@@ -159,11 +160,13 @@ interface Renewing<Item> {
 
 /** Definitions know who refers to them: fields of the copies, and copies that are references as a whole. */
 const registerReferences = (model: Model, copies: ReadonlySet<Id>): Model =>
-  noteUsers(
-    model,
-    [model.buckets, model.collections, model.views, model.graphConnections]
-      .flatMap((items: readonly TreeItem[] = []) => items.filter(({ id }) => copies.has(id)))
-      .map((after) => ({ before: undefined, after, above: [] })),
+  atOnce(
+    noteUsers(
+      model,
+      [model.buckets, model.collections, model.views, model.graphConnections]
+        .flatMap((items: readonly TreeItem[] = []) => items.filter(({ id }) => copies.has(id)))
+        .map((after) => ({ before: undefined, after, above: [] })),
+    ),
   );
 
 const listMembers = <Bucket extends { readonly id: Id; readonly collectionIds?: readonly Id[] }>(

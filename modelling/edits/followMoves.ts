@@ -11,6 +11,8 @@ import { relationshipsOf } from '../relationships/relationshipsOf.ts';
  * the fields are in or were in, and those that relationships join with these: a move doesn't cost the whole model.
  */
 export const followMoves = (target: TargetConfigs, model: Model, moves: readonly PathChange[]): Model => {
+  if (moves.length === 0) return model;
+
   const { collections = [], relationships } = model;
   const owners = new Set(moves.flatMap(({ oldPath, newPath }) => [oldPath[0] ?? '', newPath[0] ?? '']));
   // Any entity may refer to a definition.

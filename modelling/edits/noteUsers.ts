@@ -1,3 +1,4 @@
+import type { Sliced } from '../../common/breathe.ts';
 import { memoize } from '../../common/memoize.ts';
 import type { Definition, TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
@@ -10,7 +11,7 @@ import { changeItemsAt, type ChangeAt } from './changeItemAt.ts';
 import type { ChangedTree } from './changedTrees.ts';
 
 /** Lets each definition list exactly the references to it, as far as these trees have, or had, either. */
-export const noteUsers = (model: Model, trees: readonly ChangedTree[]): Model => {
+export function* noteUsers(model: Model, trees: readonly ChangedTree[]): Sliced<Model> {
   const definitions = new Map<string, IdPath>();
   const users = new Map<string, IdPath[]>();
   for (const { before, after, above } of trees) {
@@ -25,6 +26,7 @@ export const noteUsers = (model: Model, trees: readonly ChangedTree[]): Model =>
       definitions.set(definition, item.refIdPath);
       users.set(definition, [path]);
     });
+    yield;
   }
   const roots = new Set(trees.map(({ above, before, after }) => [...above, (after ?? before)?.id].join()));
 
@@ -37,8 +39,9 @@ export const noteUsers = (model: Model, trees: readonly ChangedTree[]): Model =>
         : !roots.has(getRoot(model, path)) || refersTo(model, user, path.at(-1));
     return { path, change: (item) => (item.id === path.at(-1) ? withUsers(item, isKept, present) : item) };
   });
+  yield;
   return changeItemsAt(model, changes);
-};
+}
 
 const visit = (tree: TreeItem | undefined, above: IdPath, see: (item: TreeItem, path: IdPath) => unknown): void => {
   const look = <Item extends TreeItem>(item: Item, { path }: { readonly path: IdPath }): Item => {

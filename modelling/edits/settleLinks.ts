@@ -39,7 +39,7 @@ export function* settleLinksInSlices(
   if (trees.length === 0) return edited;
 
   yield;
-  const model = noteUsers(edited, trees);
+  const model = yield* noteUsers(edited, trees);
   yield;
   const getPath = ({ before: old, after, above }: ChangedTree): IdPath => [...above, (after ?? old)?.id ?? ''];
   const definitions = trees.filter(({ above }) => above.length > 0);

@@ -1,11 +1,11 @@
 import { atOnce, type Sliced } from '../../common/breathe.ts';
-import type { Definition, TreeItem } from '../../model/field.ts';
+import type { Definition, Definitions, TreeItem } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { definitionBlocks } from '../../model/modelParts.ts';
 import { omit, withChanges } from '../../model/objects.ts';
-import { mapPropertiesWithDefinitions, type Place } from '../../model/treeWalks.ts';
+import { mapBlockInSlices, mapPropertiesWithDefinitions, type Place } from '../../model/treeWalks.ts';
 import { isSamePath } from '../itemPaths.ts';
 import { findAllReferences, isListedUser, type FoundReference } from './allReferences.ts';
 
@@ -58,15 +58,14 @@ export function* noteAllUsersInSlices(
   const repairOwn = <Item extends TreeItem>(item: Item): Item =>
     item.definitions?.properties?.length ? mapPropertiesWithDefinitions(item, repair) : item;
 
+  const repaired: Partial<Record<DefinitionBlock, Definitions>> = {};
+  for (const name of blocks)
+    if (model[name]) repaired[name] = yield* mapBlockInSlices(model[name], repair, { path: [model.id] });
+
   return withChanges(model, {
     ...(model.collections && { collections: mapList(collections, repairOwn) }),
     ...(model.graphConnections && { graphConnections: mapList(graphConnections, repairOwn) }),
-    ...Object.fromEntries(
-      blocks.map((name) => [
-        name,
-        model[name] && mapPropertiesWithDefinitions(model[name], repair, { path: [model.id] }),
-      ]),
-    ),
+    ...repaired,
   });
 }
 
