@@ -1,4 +1,5 @@
 import type { Sliced } from '../../common/breathe.ts';
+import { isEqual } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { TreeItem } from '../../model/field.ts';
@@ -6,7 +7,7 @@ import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { listEntitiesAndViews } from '../../model/modelParts.ts';
+import { definitionBlocks, listEntitiesAndViews, treeLists } from '../../model/modelParts.ts';
 import { pick, withChanges } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
@@ -21,6 +22,7 @@ import { listMembers } from '../../modelling/polyglot/listMembers.ts';
 import { mapIdPaths } from '../../modelling/polyglot/mapIdPaths.ts';
 import { getCopyId, separateObjects } from '../../modelling/polyglot/separateObjects.ts';
 import { isThere } from '../../modelling/navigation.ts';
+import { relationshipsOf } from '../../modelling/relationships/relationshipsOf.ts';
 import { getParentIds } from '../../modelling/entities/nesting.ts';
 import { createPathFollower, followPaths } from './followPaths.ts';
 import { isAlike } from '../visual/isAlike.ts';
@@ -53,11 +55,29 @@ export function* settleMerged({ target, model, gone, hasOtherContents, sides }: 
   const followed = yield* separateObjects(joined === led ? led : follow(joined), listEntitiesAndViews(right));
   const resolved = settleReferences({ target, model: followed, sources: [...sides].toReversed() });
   yield;
-  const owners = listEntitiesAndViews(resolved).map(({ id }) => id);
-  const linked = yield* settleManyOwners({ target, model: resolved }, owners);
+  const owners = listEntitiesAndViews(resolved).filter(createChangeCheck(resolved, sides));
+  const linked = yield* settleManyOwners(
+    { target, model: resolved },
+    owners.map(({ id }) => id),
+  );
   const settled = yield* settleKeyMarks({ target, model: linked }, { assembled: model, sides });
   return separateDefinitions(withoutUnusedDefinitions(settled, sides));
 }
+
+/** Whatever is one object in the merged model and on both sides is settled, as long as all that it refers to is the same. */
+const createChangeCheck = (model: Model, sides: readonly Model[]): ((item: TreeItem) => boolean) => {
+  const definitions = pick(model, definitionBlocks);
+  if (!sides.every((side) => isEqual(pick(side, definitionBlocks), definitions))) return () => true;
+
+  return (item) => {
+    const relationships = relationshipsOf(model, item.id);
+    return !sides.every((side) => {
+      const own = relationshipsOf(side, item.id);
+      const isSame = own.length === relationships.length && own.every((each, index) => each === relationships[index]);
+      return isSame && treeLists.some((list) => indexById<TreeItem>(side[list]).get(item.id) === item);
+    });
+  };
+};
 
 /** Fields come with the marks of the keys that their side has. Those of an entity that one side has given whole fit. */
 function* settleKeyMarks(
