@@ -30,11 +30,11 @@ export const commitReviewed =
       const commitMessage = message?.trim() || (await dispatch(askForMessage));
       if (!commitMessage) return false;
 
-      const versions = decided.flatMap(({ name: filePath, merged, isChanged, kept }) =>
-        merged && isChanged && !kept && taken.has(filePath)
-          ? { filePath, text: dispatch(printMergedModel(merged)).join('') }
-          : [],
-      );
+      const versions: { readonly filePath: string; readonly text: string }[] = [];
+      for (const { name: filePath, merged, isChanged, kept } of decided) {
+        if (merged && isChanged && !kept && taken.has(filePath))
+          versions.push({ filePath, text: (await dispatch(printMergedModel(merged))).join('') });
+      }
       const isDone = await dispatch(commitFiles(commitMessage, { filePaths, versions }));
       if (isDone) dispatch(forgetInputs('commit'));
       return isDone;

@@ -1,14 +1,15 @@
 import { getConfigsByTarget } from '../../../config/registry/targetRegistry.ts';
-import { printModelInChunks } from '../../../formats/modelFile/writeModelFile.ts';
+import { printModelAhead, printModelInChunks } from '../../../formats/modelFile/writeModelFile.ts';
 import type { Document } from '../../../model/document.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getWholePath } from '../runOnRepository.ts';
 
 /** A merged model as its file has it, in chunks. */
-export const printMergedModel = (document: Document): Thunk<readonly string[]> =>
-  function printMergedModelAction(_dispatch, getState, { host }) {
+export const printMergedModel = (document: Document): Thunk<Promise<readonly string[]>> =>
+  async function printMergedModelAction(_dispatch, getState, { host }) {
     const target = getConfigsByTarget(getState().targets, document.model.appTarget);
     if (!target) throw new Error(`No configuration of the target "${document.model.appTarget}"`);
+    await printModelAhead(document.model, target);
     return printModelInChunks({ document, target, applicationVersion: host.start.version });
   };
 
@@ -21,7 +22,7 @@ export const writeModelIntoRepository = (
   async function writeModelIntoRepositoryAction(dispatch, _getState, { host }) {
     await host.main.request('files:writeText', {
       path: dispatch(getWholePath(filePath, repositoryFolderPath)),
-      text: dispatch(printMergedModel(document)),
+      text: await dispatch(printMergedModel(document)),
       isOutside: true,
     });
   };
