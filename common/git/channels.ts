@@ -16,7 +16,6 @@ import type {
   RepositoryStatus,
   Stash,
   TagRecord,
-  UnjoinedVersions,
 } from './records.ts';
 
 /**
@@ -222,8 +221,8 @@ interface ConflictChannels {
   'git:retrieveConflictedModels': (
     request: InRepository & { readonly unresolvableConflicts?: readonly string[] | undefined },
   ) => readonly ConflictedModel[];
-  /** Of a file with an `incomingName`. */
-  'git:getUnjoinedVersions': (request: InRepository & { readonly filePath: string }) => UnjoinedVersions;
+  /** What "git:getRepositoryFileVersions" answers for a file in conflict, of one with an `incomingName`. */
+  'git:getUnjoinedVersions': (request: InRepository & { readonly filePath: string }) => FileVersions;
   /** Of those with an `incomingName`. Answers with the paths of those in which no line of one side meets one of the other. */
   'git:joinLines': (request: InRepository & { readonly files: readonly RepositoryFile[] }) => readonly string[];
   /** Takes one side of each file as it is, and stages it. */

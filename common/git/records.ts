@@ -1,5 +1,4 @@
 import type { GitErrorCode } from './errorCodes.ts';
-import type { RelatedText } from './relatedText.ts';
 
 /** Paths of files are relative to the repository, with "/" between their steps. */
 export interface RepositoryFile {
@@ -228,13 +227,6 @@ export interface FileVersions {
   /** The commits that the versions are from, where they are from one. */
   readonly currentCommitHash?: string;
   readonly incomingCommitHash?: string;
-}
-
-/** Of a model with an `incomingName`, as they differ from the current one. */
-export interface UnjoinedVersions {
-  readonly current: string;
-  readonly incoming: RelatedText;
-  readonly base: RelatedText | string | Origins;
 }
 
 export interface EntrySyncStatus {

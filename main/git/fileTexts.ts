@@ -101,4 +101,5 @@ const readObjects = async ({ gitBytes }: Repository, names: readonly string[]): 
 };
 
 /** Some files are longer than any text can be. Such a one counts as binary, and the others beside it can still be read. */
-const toText = (content: Buffer): string => (content.length > constants.MAX_STRING_LENGTH ? '\0' : content.toString());
+export const toText = (content: Buffer): string =>
+  content.length > constants.MAX_STRING_LENGTH ? '\0' : content.toString();

@@ -72,7 +72,11 @@ test.each([
     ];
     expect(repository.read(path)).toBe(marked.join('\n'));
 
-    expect(await request('git:joinLines', { repositoryFolderPath: repository.folder, files })).toEqual(joined);
+    const { folder: repositoryFolderPath } = repository;
+    const versions = await request('git:getUnjoinedVersions', { repositoryFolderPath, filePath: path });
+    expect(versions).toEqual({ current: write('1', '2'), base: write('1', '1'), incoming: theirs });
+
+    expect(await request('git:joinLines', { repositoryFolderPath, files })).toEqual(joined);
     expect(repository.read(path)).toBe(text);
     expect(repository.git('ls-files', '--unmerged')).not.toBe('');
   },

@@ -1,5 +1,4 @@
-import type { ChainAnswer, FileVersions, UnjoinedVersions } from '../../../common/git/records.ts';
-import { completeText } from '../../../common/git/relatedText.ts';
+import type { ChainAnswer } from '../../../common/git/records.ts';
 import { gitAutoModelComparison } from '../../comparing/gitComparison.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getRepositoryRequest } from '../runOnRepository.ts';
@@ -21,11 +20,11 @@ export const autoSolveConflicts = (answer: ChainAnswer, repositoryFolderPath?: s
     const { resolvableConflicts, unresolvableConflicts, filesToJoin } = await dispatch(
       gitAutoModelComparison({
         conflictedModels: conflictedModels.map((file) => ({ ...file, incomingName: names.get(file.filePath) })),
-        getVersions: async ({ filePath }) => {
+        getVersions: ({ filePath }) => {
           const request = { ...repository, filePath };
           return names.get(filePath) === undefined
             ? main.request('git:getRepositoryFileVersions', { ...request, compareType: 'conflicts' })
-            : completeVersions(await main.request('git:getUnjoinedVersions', request));
+            : main.request('git:getUnjoinedVersions', request);
         },
       }),
     );
@@ -54,9 +53,3 @@ export const autoSolveConflicts = (answer: ChainAnswer, repositoryFolderPath?: s
     const more = end.gitOperationStatuses.filter(({ result }) => result !== 'empty');
     return { ...end, gitOperationStatuses: [...done, ...more] };
   };
-
-const completeVersions = ({ current, incoming, base }: UnjoinedVersions): FileVersions => ({
-  current,
-  incoming: completeText(current, incoming),
-  base: typeof base === 'object' && 'blocks' in base ? completeText(current, base) : base,
-});
