@@ -25,6 +25,10 @@ export const without = <Item>(list: readonly Item[], isGone: (item: Item) => boo
   return rest.length === list.length ? list : rest;
 };
 
+/** Whether two lists have the same objects in the same order. */
+export const haveSameItems = <Item>(one: readonly Item[] | undefined, other: readonly Item[]): boolean =>
+  one === other || (one?.length === other.length && one.every((item, index) => item === other[index]));
+
 /** Changes the item with this id, if the list has it. */
 export const changeById = <Item extends { readonly id: Id }>(
   list: readonly Item[],

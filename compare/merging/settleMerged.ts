@@ -5,7 +5,7 @@ import type { Entity } from '../../model/entity.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
-import { mapList } from '../../model/lists.ts';
+import { haveSameItems, mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { definitionBlocks, listEntitiesAndViews, treeLists } from '../../model/modelParts.ts';
 import { pick, withChanges } from '../../model/objects.ts';
@@ -71,11 +71,11 @@ const createChangeCheck = (model: Model, sides: readonly Model[]): ((item: TreeI
 
   return (item) => {
     const relationships = relationshipsOf(model, item.id);
-    return !sides.every((side) => {
-      const own = relationshipsOf(side, item.id);
-      const isSame = own.length === relationships.length && own.every((each, index) => each === relationships[index]);
-      return isSame && treeLists.some((list) => indexById<TreeItem>(side[list]).get(item.id) === item);
-    });
+    return !sides.every(
+      (side) =>
+        treeLists.some((list) => indexById<TreeItem>(side[list]).get(item.id) === item) &&
+        haveSameItems(relationshipsOf(side, item.id), relationships),
+    );
   };
 };
 

@@ -3,9 +3,10 @@ import type { Entity } from '../../../model/entity.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
-import { mapList } from '../../../model/lists.ts';
+import { haveSameItems, mapList } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
 import { isBlank, omit, pick } from '../../../model/objects.ts';
+import type { RelationshipRecord } from '../../../model/relationship.ts';
 import type { Place } from '../../../model/treeWalks.ts';
 import { mapMarkableFields } from '../../../modelling/edits/referenceDifferences.ts';
 import {
@@ -13,6 +14,8 @@ import {
   relationshipLinkKeys,
   type RelationshipLinks,
 } from '../../../modelling/items/relationshipLinks.ts';
+import { isReference } from '../../../modelling/navigation.ts';
+import { relationshipsOf } from '../../../modelling/relationships/relationshipsOf.ts';
 import { getRelationshipLinksOfFields } from '../../../modelling/relationships/population.ts';
 
 /** Lets every field of an entity say what the relationships say that end at it. */
@@ -20,10 +23,21 @@ export const repairFieldLinks = (model: Model): Model => {
   const { collections } = model;
   if (!collections) return model;
 
-  const repaired = mapList(collections, (entity) => repairLinksOfEntity(model, entity));
+  const hasDerived = Boolean(model.vodaravoDefinitions?.properties?.length);
+  const repaired = mapList(collections, (entity) => {
+    const relationships = relationshipsOf(model, entity.id);
+    if (haveSameItems(linkedBy.get(entity), relationships)) return entity;
+    const linked = repairLinksOfEntity(model, entity);
+    // What is shown of a definition has links, too.
+    if (linked === entity && !hasDerived && !isReference(entity)) linkedBy.set(entity, relationships);
+    return linked;
+  });
 
   return repaired === collections ? model : { ...model, collections: repaired };
 };
+
+/** The relationships that entities are in step with. Other versions of a model share most of both. */
+const linkedBy = new WeakMap<Entity, readonly RelationshipRecord[]>();
 
 export const repairLinksOfEntity = (model: Model, entity: Entity): Entity => {
   const findLinks = getRelationshipLinksOfFields(model, entity.id);
