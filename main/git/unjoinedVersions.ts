@@ -1,4 +1,4 @@
-import { readFile } from 'node:fs/promises';
+import { open } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { FileVersions } from '../../common/git/records.ts';
 import { readSeveralOrigins } from './comparisons.ts';
@@ -11,11 +11,25 @@ import type { Repository } from './repository.ts';
  */
 export const getUnjoinedVersions = async (repository: Repository, filePath: string): Promise<FileVersions> => {
   const [file, origins] = await Promise.all([
-    readFile(join(repository.folder, filePath)).catch(() => Buffer.alloc(0)),
+    readAtOnce(join(repository.folder, filePath)).catch(() => Buffer.alloc(0)),
     readSeveralOrigins(repository, filePath),
   ]);
   const [current = '', base = '', incoming = ''] = splitVersions(file).map(toText);
   return { current, incoming, base: origins ?? base };
+};
+
+/** In parts side by side: getting the memory for a large file takes longer than reading it. */
+const readAtOnce = async (path: string): Promise<Buffer> => {
+  const file = await open(path);
+  try {
+    const content = Buffer.alloc((await file.stat()).size);
+    const length = Math.ceil(content.length / 4);
+    const starts = [0, 1, 2, 3].map((part) => part * length).filter((start) => start < content.length);
+    await Promise.all(starts.map((start) => file.read(content.subarray(start, start + length), { position: start })));
+    return content;
+  } finally {
+    await file.close();
+  }
 };
 
 /** No line of the current and the incoming version is like a mark. A base that git has made of several may have some. */
