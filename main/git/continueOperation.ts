@@ -22,8 +22,9 @@ export const continueOperation = async (
   repository: Repository,
   { commitMessage, isUnasked = false }: SolvedCommit = {},
 ): Promise<void | StepConflicts> => {
-  const { mergeConflicts: unsolved, stoppedOperation } = await getStatus(repository);
-  const operation = stoppedOperation ?? 'merge';
+  // A status would read all that was staged a moment ago once more, to be sure of it.
+  const isSolved = (await repository.git(['ls-files', '--unmerged'])) === '';
+  const operation = (await findStoppedOperation(repository)) ?? 'merge';
   const hooks = isUnasked ? await takeHooksOfMerge(repository) : undefined;
   try {
     if (commitMessage === undefined) {
@@ -37,7 +38,7 @@ export const continueOperation = async (
     const { mergeConflicts, isMergeInProgress } = await getStatus(repository);
     if (mergeConflicts.length === 0) throw await explainRefusal(repository, error as Error, commitMessage);
     const conflicts = { mergeConflicts, isMergeInProgress };
-    if (unsolved.length === 0) return { conflicts };
+    if (isSolved) return { conflicts };
     throw createGitError('mergeConflictsPresent', (error as Error).message, { data: conflicts });
   } finally {
     hooks?.remove();

@@ -126,7 +126,10 @@ const joinText = 'git merge-file -q --marker-size=%L -L HEAD -L base -L "$QUORVE
  * files: then it has to be the text itself.
  */
 const leaveModels = [
-  'git grep --no-index -q persistenceSchemaVersion -- %A %B; isOther=$?',
+  // Nearly all models say it at the beginning, and git would read a large one as a whole.
+  'findWord() { git grep --no-index -q persistenceSchemaVersion -- %A %B; }',
+  'isModel() { case "$(head -c 1000 %A)" in *persistenceSchemaVersion*) true;; *) findWord;; esac; }',
+  'isModel; isOther=$?',
   'name=%A; name="${name##*/}"',
   String.raw`begin() { printf "<<<<<<< HEAD\n"; }; middle() { printf "\n=======\n"; }`,
   String.raw`end() { printf "\n>>>>>>> %%s\n" "$QUORVELAN_INCOMING"; }`,
