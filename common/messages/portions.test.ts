@@ -20,7 +20,10 @@ test.each([
   ['a long text of characters in two halves', `x${'😀'.repeat(300_000)}`],
   ['a long list of rows', rows(60_000)],
   ['large values inside small ones', { first: 1, deep: [{ long, rows: rows(20_000), last: 'x' }, 2], end: [] }],
-  ['versions of a text', { before, after, texts: [long, before, `${before}!`, before.slice(0, 300_000), long] }],
+  [
+    'versions of a text',
+    { before, after, texts: [long, before, `${before}!`, before.slice(0, 300_000), before.slice(0, 99) + long] },
+  ],
   ['a member called __proto__', JSON.parse(`{ "__proto__": { "a": 1 }, "long": "${long}" }`)],
 ])('%s arrives as it was sent', (_, value) => {
   const read = createPortionReader();
