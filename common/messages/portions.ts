@@ -14,7 +14,10 @@ type Portion =
 
 const portionSize = 256 * 1024;
 
-/** Marks a piece of text that stands as it is: escaping it would take longer than sending it. */
+/** Longer texts cross as they are, each by itself: escaping them would take longer than sending them. */
+const longestEscaped = 32 * 1024;
+
+/** Marks a piece of text that stands as it is. */
 const plainMark = '=';
 
 /** Throws at a value that JSON can't hold. What was written of it until then is taken back first. */
@@ -38,8 +41,8 @@ interface Crossed {
 function* take(value: unknown, at: string | undefined, crossed: Crossed): Generator<Portion> {
   if (typeof value === 'string') {
     yield { open: 'text', at };
-    yield* group([...findRepeats(value, crossed.firstText)].entries(), joinParts, crossed);
-    crossed.firstText ??= value;
+    yield* takeParts(findRepeats(value, crossed.firstText));
+    noteText(value, crossed);
   } else if (Array.isArray(value)) {
     yield { open: 'list', at };
     yield* group(value.entries(), (members) => members.map(([, member]) => member), crossed);
@@ -50,21 +53,36 @@ function* take(value: unknown, at: string | undefined, crossed: Crossed): Genera
   yield { close: true };
 }
 
-const joinParts = (members: readonly [number, Part][]): unknown => {
-  const parts = members.map(([, part]) => part);
-  return parts.length === 1 && typeof parts[0] === 'string' ? parts[0] : parts;
+function* takeParts(parts: Iterable<Part>): Generator<Portion> {
+  let small: Part[] = [];
+  for (const part of parts) {
+    const isLong = typeof part === 'string' && part.length > longestEscaped;
+    if (!isLong) small.push(part);
+    if (isLong ? small.length > 0 : small.length === 8) {
+      yield { add: small };
+      small = [];
+    }
+    if (isLong) yield { add: part };
+  }
+  if (small.length > 0) yield { add: small };
+}
+
+/** Versions of a file are compared with the first of them. */
+const noteText = (text: string, crossed: Crossed): void => {
+  if (text.length > portionSize) crossed.firstText ??= text;
 };
 
 /** Puts small members together until they fill a portion; a large one is taken apart in its place. */
-function* group<Key extends string | number, Member>(
-  members: Iterable<[Key, Member]>,
-  join: (members: readonly [Key, Member][]) => unknown,
+function* group<Key extends string | number>(
+  members: Iterable<[Key, unknown]>,
+  join: (members: readonly [Key, unknown][]) => unknown,
   crossed: Crossed,
 ): Generator<Portion> {
-  let waiting: [Key, Member][] = [];
+  let waiting: [Key, unknown][] = [];
   let size = 0;
   for (const [key, member] of members) {
-    const memberSize = roughSize(member, portionSize);
+    const isLongText = typeof member === 'string' && member.length > longestEscaped;
+    const memberSize = isLongText ? Infinity : roughSize(member, portionSize);
     if (size + memberSize > portionSize && waiting.length > 0) {
       yield { add: join(waiting) };
       waiting = [];
@@ -142,7 +160,7 @@ export const createPortionReader = (): ((text: string) => { readonly value: unkn
       if (!closed) throw new Error('A portion closes what was never opened');
       if (!closed.isText) return attach(closed.content, closed.at);
       const text = (closed.content as string[]).join('');
-      crossed.firstText ??= text;
+      noteText(text, crossed);
       return attach(text, closed.at);
     }
     const { content, isText } = open.at(-1) ?? { content: [], isText: false };

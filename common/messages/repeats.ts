@@ -28,7 +28,6 @@ export function* findRepeats(text: string, former = ''): Generator<Part> {
 /** Versions of a model have no two such places alike: one of its ids is in each. */
 const shortest = 256;
 /** What stands between two repeats comes in parts of at most twice this length, so that each fits into a portion. */
-/** What stands between two repeats comes in parts of twice this length, each of which has to fit into a portion. */
 const farthest = 64 * 1024;
 
 /** How many characters two texts begin with alike, by halves. */

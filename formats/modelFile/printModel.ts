@@ -95,7 +95,8 @@ const enclose = (brackets: '[]' | '{}', entries: readonly (string | Pieces)[], l
   ];
 };
 
-const chunkLength = 1_000_000;
+/** The memory for longer texts isn't used again: making and sending them takes much longer. */
+const chunkLength = 100_000;
 
 /** Unlike `join`, adding texts copies nothing until somebody reads the sum. */
 const toChunks = (pieces: Pieces): readonly string[] => {
