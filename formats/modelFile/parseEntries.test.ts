@@ -31,6 +31,7 @@ test.each([
   ],
   ['with empty entries', JSON.stringify({ ...model, views: [{}, null, { id: 'e' }] }, null, 4)],
   ['with entries that are lists', JSON.stringify({ ...model, views: [[{ id: 'e' }]] }, null, 4)],
+  ['with a number as a key', text.replace('"relationships": []', '"2": [\n        {\n        }\n    ]')],
   ['cut off in an entry', text.slice(0, text.indexOf('"c"'))],
   ['cut off among the names', text.slice(0, text.indexOf('"items"'))],
   ['without a comma between entries', text.replace('        },\n        {', '        }\n        {')],

@@ -59,8 +59,10 @@ const namesBegin = '\n    "idToNameHashTable": {';
 /** The first line that isn't an id with its name, or doesn't go on with the next or the end as it should. */
 const noName = /\n(?! {8}"[^"\\\p{Cc}]*": "[^"\\\p{Cc}]*"(?:,\n {8}"|\n {4}\}))/u;
 
-/** Tells how many places there were. */
+/** Tells how many places there were: none where the lists may stand in another order than in the text. */
 const putInPlace = (file: object, entries: readonly object[]): number => {
+  // Keys that are numbers come first in any record.
+  if (/^\d/.test(Object.keys(file)[0] ?? '')) return 0;
   let count = 0;
   for (const list of Object.values(file)) {
     if (!Array.isArray(list)) continue;
