@@ -1,7 +1,7 @@
 import type {} from '../../common/channels/modelFile.ts';
 import type { Host } from '../host/host.ts';
 import { onceAtATime } from '../lifecycle/onceAtATime.ts';
-import { offerToReload } from '../lifecycle/reloadChangedFile.ts';
+import { offerToReloadAtOnce } from '../lifecycle/reloadChangedFile.ts';
 import type { WindowStore } from '../store/store.ts';
 import { isRepositoryLoading } from './gitContext.ts';
 
@@ -28,7 +28,7 @@ export const followModelFile = ({
   follow();
   subscribe(follow);
 
-  const offer = onceAtATime(() => dispatch(offerToReload));
+  const offer = onceAtATime(() => dispatch(offerToReloadAtOnce));
   main.listen('modelFile:changed', () => {
     const { actions } = getState().gitContext;
     // What this window does to the repository ends with the model as it is then.

@@ -33,7 +33,7 @@ import { showDocument } from './opening/showDocument.ts';
 import { autoSaveModel, toggleAutoSave } from './saving/autoSave.ts';
 import { ensureModelSaved } from './saving/ensureModelSaved.ts';
 import { findOutsideChange } from './outsideChanges.ts';
-import { offerToReload } from './reloadChangedFile.ts';
+import { offerToReload, offerToReloadAtOnce } from './reloadChangedFile.ts';
 import { saveProjectFromModel } from './saving/saveGivenModel.ts';
 import { saveProject, saveProjectAs } from './saving/saveModel.ts';
 import { startLifecycle } from './startLifecycle.ts';
@@ -440,6 +440,8 @@ describe('somebody else changes the open file', () => {
       utimesSync(path, new Date(), new Date(Date.now() + changes++ * 1000));
     };
     stopMerge();
+    await store.dispatch(offerToReloadAtOnce);
+    expect(store.getState().dialogs).toEqual([]);
     const told = store.dispatch(offerToReload);
     expect(await answer('close')).toContain('conflicts');
     await told;
