@@ -99,6 +99,22 @@ test('an edit made while a large diagram is being drawn is in the picture', asyn
   expect(await page.$$('.diagram-page [role="treeitem"][aria-label*="relationship"]')).toHaveLength(600);
 });
 
+test('what is selected while a large diagram is being drawn comes into sight', async () => {
+  const { model, layout } = createLargeModel(600, 2);
+  await dispatch({ type: 'layoutChanged', payload: { layout } });
+  await dispatch({ type: 'viewRested', payload: { view: { x: 0, y: 0, zoom: 1 } } });
+  await page.evaluate(async (sent) => {
+    const { store } = globalThis.measuring!;
+    store.dispatch({ type: 'modelReplaced', payload: { model: sent } });
+    await new Promise((resolve) => setTimeout(resolve));
+    const path = [sent.collections?.at(-1)?.id];
+    const selection = { selectedObject: { category: 'collection', path, objectBrowser: true }, selectedObjects: [] };
+    store.dispatch({ type: 'selectionChanged', payload: selection });
+  }, model);
+
+  await page.waitForFunction(() => globalThis.measuring!.store.getState().sight['']?.x);
+});
+
 test('the focus goes on to what was pasted, also where that takes a while to draw', async () => {
   const { model, layout } = createLargeModel(300, 2);
   await dispatch({ type: 'layoutChanged', payload: { layout } });

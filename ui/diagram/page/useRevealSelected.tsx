@@ -16,10 +16,12 @@ export const useRevealSelected = (
   const store = useWindowStore();
 
   useEffect(() => {
+    // A large one is there later, and then shows what was selected meanwhile.
+    if (!diagram) return;
     const before = last.current;
     last.current = selected;
     const [id] = selected.path;
-    if (!diagram || !id) return;
+    if (!id) return;
     if (selected.isSought && !reached.has(selected)) {
       reached.add(selected);
       return diagram.reveal(id);
