@@ -1,3 +1,4 @@
+import { atOnce, type Sliced } from '../../common/breathe.ts';
 import type { Id } from '../../model/ids.ts';
 import { findInLists, indexById } from '../../model/indexById.ts';
 import type { ErdBox, Size } from '../../model/layout.ts';
@@ -7,6 +8,8 @@ import type { SceneAnnotation, SceneBox } from './sceneItems.ts';
 import type { TextRuler } from './textRuler.ts';
 import { fontRuler } from './fonts.ts';
 import { erdConfig } from '../../config/defaults/diagramConstants.ts';
+
+type BoxSize = Size & { readonly id: Id };
 
 interface SizesRequest {
   readonly scene: Scene;
@@ -19,34 +22,45 @@ interface SizesRequest {
 }
 
 /** Sizes in which boxes show all of their content: of those that are to be fitted, and of those with a new text. */
-export const findSizes = ({
+export const findSizes = (request: SizesRequest): readonly BoxSize[] => atOnce(findSizesInSlices(request));
+
+/** The same for a window that must not halt meanwhile. Whoever asks again has the answer at once. */
+export function* findSizesInSlices({
   scene,
   before,
   boxesToFit,
   keepsWidth,
   ruler,
-}: SizesRequest): readonly (Size & { readonly id: Id })[] => {
+}: SizesRequest): Sliced<readonly BoxSize[]> {
   const wanted = new Set(boxesToFit);
-  const pickWanted = <Item extends SceneBox | SceneAnnotation>(
+  function* pickWanted<Item extends SceneBox | SceneAnnotation>(
     items: readonly Item[],
     itemsBefore: readonly Item[],
-  ): readonly Item[] =>
-    items.filter((item, place) => {
+  ): Sliced<readonly Item[]> {
+    const picked: Item[] = [];
+    for (const [place, item] of items.entries()) {
       // Most items are the same, at the same place: only for the others it pays to look.
-      if (wanted.has(item.id)) return true;
-      return item !== itemsBefore[place] && isRewritten(indexById(itemsBefore).get(item.id), item, ruler);
-    });
+      const isChanged = item !== itemsBefore[place];
+      if (wanted.has(item.id) || (isChanged && isRewritten(indexById(itemsBefore).get(item.id), item, ruler))) {
+        picked.push(item);
+      }
+      if (isChanged) yield;
+    }
+    return picked;
+  }
+  const boxes = yield* pickWanted(scene.boxes, before.boxes);
+  const annotations = yield* pickWanted(scene.annotations, before.annotations);
 
   return [
-    ...pickWanted(scene.boxes, before.boxes).map((box) => ({ id: box.id, ...calculateLimitedSize(box, ruler) })),
-    ...pickWanted(scene.annotations, before.annotations)
+    ...boxes.map((box) => ({ id: box.id, ...calculateLimitedSize(box, ruler) })),
+    ...annotations
       .filter(({ symbol }) => symbol.type !== 'rectangle')
       .map(({ id, text, width }) => ({
         id,
         ...calculateAnnotationSize(text, ruler, keepsWidth?.(id) ? width : undefined),
       })),
   ];
-};
+}
 
 /**
  * Measures objects without a picture, whether they have boxes or not. Nothing for what the diagram doesn't show, and

@@ -1,6 +1,8 @@
 import { useEffectEvent, useLayoutEffect, useState } from 'react';
 import { createBreather, inSlices } from '../../../common/breathe.ts';
-import { createSceneInSlices, type DiagramContent, type Scene } from '../../../diagrams/scene/scene.ts';
+import { findSizesInSlices } from '../../../diagrams/scene/findSizes.ts';
+import { fontRuler } from '../../../diagrams/scene/fonts.ts';
+import { createSceneInSlices, emptyScene, type DiagramContent, type Scene } from '../../../diagrams/scene/scene.ts';
 
 interface Drawn {
   /** Nothing until the first scene is there. */
@@ -20,8 +22,13 @@ export const useDrawnAhead = (content: DiagramContent): Drawn & { readonly isDra
   const isDrawing = content !== drawn.content && countNew(content, drawn.content) > mostAtOnce;
 
   const draw = useEffectEvent(async (signal: AbortSignal) => {
+    const breathe = createBreather(signal);
+    const before = drawn.drawnAhead ?? emptyScene;
     try {
-      setDrawn({ content, drawnAhead: await inSlices(createSceneInSlices(content), createBreather(signal)) });
+      const scene = await inSlices(createSceneInSlices(content), breathe);
+      // The diagram will ask which boxes need another size now. With long boxes, that takes longer than the scene.
+      await inSlices(findSizesInSlices({ scene, before, boxesToFit: undefined, ruler: fontRuler }), breathe);
+      setDrawn({ content, drawnAhead: scene });
     } catch (error) {
       if (!signal.aborted) throw error;
     }
