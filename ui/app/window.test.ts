@@ -138,6 +138,23 @@ test('in a large tree, Enter goes to the first match of what was typed last', as
   expect(await page.$eval('.match-band output', ({ textContent }) => textContent)).toMatch(/^1 of \d$/);
 });
 
+test('in a large tree, what was typed last is replaced, not what was found before', async () => {
+  await dispatch({ type: 'modelReplaced', payload: { model: createLargeModel(400, 60).model } });
+  const person = createPerson(page);
+  await person.press('Control+h');
+  await person.type('collection_399');
+  await page.waitForSelector('.match-band');
+  await person.press('Control+a');
+  await person.type('collection_398');
+  await press('Tab');
+  await person.type('last\n');
+
+  const readNames = async () =>
+    (await person.getDocument()).model.collections?.slice(-2).map(({ collectionName }) => collectionName);
+  await expect.poll(readNames).toContain('last');
+  expect(await readNames()).toEqual(['last', 'collection_399']);
+});
+
 test('a pane keeps the width that it was dragged to', async () => {
   const width = () => page.$eval('.objectBrowser-place', (pane) => pane.getBoundingClientRect().width);
   const before = await width();
@@ -201,6 +218,8 @@ test('the keyboard goes on from the next row after each deletion, also a confirm
 test('once a new diagram view has its name, none of its boxes has the focus: Delete means the view', async () => {
   await dispatch({ type: 'layoutChanged', payload: { layout: shopLayout } });
   await page.click('.tree-row[title="customers"]');
+  // Names come when there is time for them.
+  await page.waitForSelector('.diagram-page [role="treeitem"][aria-selected="true"]');
   await press('F6');
   await page.waitForSelector('.diagram-page [role="treeitem"]:focus');
   await press('ContextMenu');

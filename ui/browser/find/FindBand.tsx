@@ -98,7 +98,7 @@ export const FindBand = () => {
           <FindOptions />
         </label>
       </div>
-      {mode === 'replace' && <ReplaceBand input={replacement} onLeave={leave} />}
+      {mode === 'replace' && <ReplaceBand input={replacement} onFind={() => find(typed)} onLeave={leave} />}
       {mode === 'files' ? <FilesBand onFind={() => find(typed)} /> : search.text.trim() !== '' && <MatchBand />}
     </search>
   );

@@ -9,11 +9,13 @@ import { multipleReplaceItemValues, replaceItemValue } from './replace.ts';
 
 interface Props {
   readonly input: RefObject<HTMLInputElement | null>;
+  /** Finds what was typed last. Answers false when that was stopped. */
+  readonly onFind: () => Promise<boolean>;
   readonly onLeave: () => void;
 }
 
 /** What the matches become. Escape leaves the search, as it does beside it. */
-export const ReplaceBand = ({ input, onLeave }: Props) => {
+export const ReplaceBand = ({ input, onFind, onLeave }: Props) => {
   const dispatch = useWindowDispatch();
   const wording = useWording();
   const isOfTypes = useWindowState(({ navigationPane }) => navigationPane.search.category === 'dataTypes');
@@ -24,7 +26,9 @@ export const ReplaceBand = ({ input, onLeave }: Props) => {
   const listId = useId();
   const placeholder = getText(wording, 'FIND_AND_REPLACE___REPLACE_IN_MODEL');
 
-  const replace = (all = false) => {
+  const replace = async (all = false): Promise<void> => {
+    // Until then, a large tree has the matches of what was searched before.
+    if (!(await onFind())) return;
     dispatch(all ? multipleReplaceItemValues(text) : replaceItemValue(text));
     setIsReplaced(true);
     // With nothing left to replace, the buttons are disabled, and one that had the focus would lose it.
@@ -33,7 +37,7 @@ export const ReplaceBand = ({ input, onLeave }: Props) => {
   const pressKey = (event: KeyboardEvent) => {
     const { key } = event;
     const step = readHistoryKey(event);
-    if (key === 'Enter' && !isOfTypes) replace();
+    if (key === 'Enter' && !isOfTypes) void replace();
     else if (key === 'Escape') onLeave();
     // The last thing that was done here is a replacement. The input would take back what was typed before it.
     else if (isReplaced && step) dispatch(step === 'undo' ? undo : redo);
@@ -66,13 +70,13 @@ export const ReplaceBand = ({ input, onLeave }: Props) => {
         icon="replace"
         text={getText(wording, isOfTypes ? 'FIND_AND_REPLACE___NOT_TYPES' : 'FIND_AND_REPLACE___REPLACE_TOOLTIP')}
         isDisabled={!isFound || isOfTypes}
-        onPress={() => replace()}
+        onPress={() => void replace()}
       />
       <ToolButton
         icon="replaceAll"
         text={getText(wording, isOfTypes ? 'FIND_AND_REPLACE___NOT_TYPES' : 'FIND_AND_REPLACE___REPLACE_ALL_TOOLTIP')}
         isDisabled={!isFound || isOfTypes}
-        onPress={() => replace(true)}
+        onPress={() => void replace(true)}
       />
     </div>
   );
