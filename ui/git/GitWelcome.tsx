@@ -22,7 +22,9 @@ export const GitWelcome = () => {
       <div className="canvas">
         <div className="git-welcome-boxes" {...useRest<HTMLDivElement>(isLoading)}>
           <h1>{getText(undefined, 'GIT_CONTEXT_TOP_BAR___REPOSITORY')}</h1>
-          {isLoading && <progress aria-label={getText(undefined, 'GIT_CONTEXT_TOP_BAR___REPOSITORY')} />}
+          {isLoading && (
+            <progress className="thin" aria-label={getText(undefined, 'GIT_CONTEXT_TOP_BAR___REPOSITORY')} />
+          )}
           {hasNoGit && <MissingGit />}
           <div>
             <OpenBox />

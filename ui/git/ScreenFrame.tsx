@@ -52,7 +52,7 @@ export const ScreenFrame = ({
           isDisabled={isResting}
           onPress={() => void dispatch(isRefused ? mendLogin : refresh)}
         />
-        {isResting && <progress aria-label={title} />}
+        {isResting && <progress className="thin" aria-label={title} />}
       </div>
       <div className="git-screen" tabIndex={-1} {...rest}>
         {children}

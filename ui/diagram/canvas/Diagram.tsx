@@ -13,16 +13,20 @@ interface DiagramProps extends Omit<ErdProps, 'drawnAhead'> {
 /** A diagram of entities. It shows whatever it is given, and tells through `actions` what a person does. */
 export const Diagram = ({ groundColor, onReady, content, ...others }: DiagramProps) => {
   const { isDrawing, ...drawn } = useDrawnAhead(content);
-  if (!drawn.content) return null;
 
   return (
-    <Stage
-      kind={erdKind}
-      shown={isDrawing ? undefined : { ...others, ...drawn, content: drawn.content }}
-      texts={others.texts}
-      groundColor={groundColor}
-      onView={others.actions.onView}
-      onReady={onReady}
-    />
+    <>
+      {isDrawing && <progress className="thin" aria-label={others.texts.diagram} />}
+      {drawn.content && (
+        <Stage
+          kind={erdKind}
+          shown={isDrawing ? undefined : { ...others, ...drawn, content: drawn.content }}
+          texts={others.texts}
+          groundColor={groundColor}
+          onView={others.actions.onView}
+          onReady={onReady}
+        />
+      )}
+    </>
   );
 };

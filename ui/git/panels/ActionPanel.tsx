@@ -90,7 +90,7 @@ export const ActionPanel = ({ panel, subject, isMain = false }: ActionPanelProps
           )}
         </PagedList>
         <Buttons panel={panel} view={view} isMain={isMain} onPress={press} />
-        {isLoading && <progress aria-label={title} />}
+        {isLoading && <progress className="thin" aria-label={title} />}
         <StepList label={title} statuses={actionStatuses} />
         {panel.getSteps && <Commands getSteps={() => panel.getSteps?.(view) ?? []} />}
       </form>

@@ -100,7 +100,7 @@ const OutOfDate = ({ pullRequest: { sourceBranch, targetBranch } }: Pick<MergePa
           {getText(undefined, 'GIT_ERROR_MODAL_THE_BRANCH_IS_OUT_OF_DATE_3')}
         </p>
         <StepList label={label} statuses={actionStatuses} />
-        {isLoading && <progress aria-label={label} />}
+        {isLoading && <progress className="thin" aria-label={label} />}
       </div>
       <button type="button" className="button push" onClick={() => void dispatch(updateSourceBranch)}>
         {getText(undefined, 'GIT_CONTEXT_ACTIONS__UPDATE_BRANCH_UPDATE_OPTION')}
