@@ -100,6 +100,7 @@ export const FindBand = () => {
       </div>
       {mode === 'replace' && <ReplaceBand input={replacement} onFind={() => find(typed)} onLeave={leave} />}
       {mode === 'files' ? <FilesBand onFind={() => find(typed)} /> : search.text.trim() !== '' && <MatchBand />}
+      {typed !== search.text && <progress className="thin" aria-label={placeholder} />}
     </search>
   );
 };
