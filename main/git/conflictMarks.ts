@@ -32,12 +32,16 @@ const countMarks = async (place: string): Promise<number> => {
       const { bytesRead } = await file.read(buffer, start, buffer.length - start);
       if (bytesRead === 0) return count;
       const bytes = buffer.subarray(0, start + bytesRead);
-      for (let at = bytes.indexOf(mark); at !== -1; at = bytes.indexOf(mark, at + mark.length)) count++;
-      start = bytes.copy(buffer, 0, Math.max(0, bytes.length + 1 - mark.length));
+      // Not looked for together with the end of the line before: there are too many of these.
+      for (let at = bytes.indexOf(mark); at !== -1; at = bytes.indexOf(mark, at + 1)) {
+        if (bytes[at - 1] === lineFeed) count++;
+      }
+      start = bytes.copy(buffer, 0, Math.max(0, bytes.length - mark.length));
     }
   } finally {
     await file.close();
   }
 };
 
-const mark = Buffer.from('\n<<<<<<< ');
+const mark = Buffer.from('<<<<<<< ');
+const lineFeed = 0x0a;

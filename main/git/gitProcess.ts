@@ -115,6 +115,8 @@ const plainConfiguration = [
  * terminal, and an editor would wait for ever.
  */
 const gitEnvironment = (args: readonly string[], folder: string | undefined): NodeJS.ProcessEnv => ({
+  // Git holds all versions of a large model at once. On Linux, it gets the memory for them sooner in large pages.
+  GLIBC_TUNABLES: 'glibc.malloc.hugetlb=1',
   ...process.env,
   // What needs no repository must not take the settings of one that this process happens to be in.
   GIT_DIR: folder === undefined || args[0] === 'clone' ? devNull : undefined,

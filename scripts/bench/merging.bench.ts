@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises';
 import { atOnce, createBreather, inSlices, type Sliced } from '../../common/breathe.ts';
 import type { ComparisonRequest } from '../../compare/visual/comparison.ts';
 import { compareModelObjects } from '../../compare/visual/compareModels.ts';
@@ -59,6 +60,9 @@ const mergeBranches = async (count: number): Promise<string> => {
   repository.commit('Other', { 'shop.json': write(changeSomeEntities(base)) });
   repository.git('checkout', '--quiet', 'main');
   repository.commit('Mine', { 'shop.json': write({ ...base, model: { ...base.model, collections } }) });
+  // Of a file that was committed in the second in which it was written, git isn't sure, and reads it for each status.
+  await setTimeout(1100);
+  repository.git('status');
   const application = await openApplication({ isHidden: true, isMeasured: true, onClose: () => {} });
   try {
     const { driver } = (await application.windows.whenConnected(mainWindowId)).page!;
