@@ -1,7 +1,7 @@
 import type { Path } from '../geometry/line.ts';
 import { getCardinalitiesData, type EndMark } from '../geometry/marks.ts';
 import { superclassSymbolRadius as symbolRadius } from '../geometry/nestingRoutes.ts';
-import { placeOnTop, type LineName } from '../scene/lineNames.ts';
+import { placeOnTop, type FindName, type LineName } from '../scene/lineNames.ts';
 import type { SceneLine } from '../scene/sceneItems.ts';
 import type { Pen, Picture } from './pen.ts';
 import { fonts } from '../scene/fonts.ts';
@@ -9,7 +9,8 @@ import { fonts } from '../scene/fonts.ts';
 interface LinesRequest {
   readonly lines: readonly SceneLine[];
   readonly showsMarks: boolean;
-  readonly showsNames: boolean;
+  /** Nothing while names are too small to be read. */
+  readonly findName: FindName | undefined;
 }
 
 /** Lines of one look are one path: that is what makes thousands of them cheap. */
@@ -29,7 +30,7 @@ export const paintLines = (picture: Picture, request: LinesRequest): void => {
     paintGroup(picture, { ...request, lines }, { color: color ?? usual, width: thickness / 2 });
   }
   paintGroup(picture, { ...request, lines: thread }, { color: theme.accent, width: 2 });
-  if (request.showsNames) paintNames(picture, request.lines);
+  if (request.findName) paintNames(picture, request.lines, request.findName);
 };
 
 interface LineLook {
@@ -126,12 +127,10 @@ const traceRounded = (pen: Pen, path: Path): void => {
   }
 };
 
-const paintNames = (picture: Picture, lines: readonly SceneLine[]): void => {
-  const { pen, theme, highlights } = picture;
-  const findName = picture.lineNames?.find(lines);
+const paintNames = ({ pen, theme, highlights }: Picture, lines: readonly SceneLine[], findName: FindName): void => {
   pen.font = fonts.label;
   for (const line of lines) {
-    const name = findName?.(line);
+    const name = findName(line);
     if (!name) continue;
     pen.fillStyle = highlights.lines.has(line.id) ? theme.accent : theme.secondary;
     paintName(pen, name);
@@ -147,14 +146,16 @@ const paintName = (pen: Pen, { text, x, y, rotate }: LineName): void => {
 };
 
 /** A selected line shows its name even if there is no room for it, above all else. */
-export const paintSelectedNames = (picture: Picture, lines: readonly SceneLine[]): void => {
-  const { pen, theme, highlights } = picture;
+export const paintSelectedNames = (
+  { pen, theme, highlights }: Picture,
+  lines: readonly SceneLine[],
+  findName: FindName,
+): void => {
   const selected = lines.filter(({ id, name }) => name && highlights.selectedLines.has(id));
   if (selected.length === 0) return;
-  const findName = picture.lineNames?.find(selected);
   pen.font = fonts.label;
   for (const line of selected) {
-    const name = findName?.(line) ? undefined : placeOnTop(line);
+    const name = findName(line) ? undefined : placeOnTop(line);
     if (!name) continue;
     pen.fillStyle = theme.box;
     for (const { x, y, width, height } of name.covered) pen.fillRect(x - 2, y - 1, width + 4, height + 2);

@@ -54,12 +54,8 @@ export const paintItems = (picture: Picture, items: readonly SceneItem[], settin
   for (const annotation of annotations) {
     if (annotation.symbol.type === 'rectangle' && !isBehind(annotation)) paintAnnotation(picture, annotation);
   }
-  const showsNames = lineNames !== undefined && view.zoom >= steps.lineNames;
-  paintLines(picture, {
-    lines,
-    showsMarks: view.zoom >= steps.marks,
-    showsNames,
-  });
+  const findName = view.zoom >= steps.lineNames ? lineNames?.find(lines) : undefined;
+  paintLines(picture, { lines, showsMarks: view.zoom >= steps.marks, findName });
 
   if (isNear) {
     for (const box of boxes) {
@@ -79,7 +75,7 @@ export const paintItems = (picture: Picture, items: readonly SceneItem[], settin
   for (const annotation of annotations) {
     if (annotation.symbol.type !== 'rectangle') paintAnnotation(picture, annotation);
   }
-  if (showsNames) paintSelectedNames(picture, lines);
+  if (findName) paintSelectedNames(picture, lines, findName);
 };
 
 /** A selected box lies above those that overlap it. */

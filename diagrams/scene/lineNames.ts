@@ -26,7 +26,7 @@ export interface LineName extends Point {
   readonly covered: readonly Rectangle[];
 }
 
-type FindName = (line: SceneLine) => LineName | undefined;
+export type FindName = (line: SceneLine) => LineName | undefined;
 type FindAreas = (area: Rectangle) => readonly Rectangle[];
 type PlacedNames = ReadonlyMap<SceneLine, LineName | undefined>;
 
@@ -61,9 +61,12 @@ export const createLineNames = ({ lines, boxes }: Pick<Scene, 'lines' | 'boxes'>
       findLines: (area) => findLinesAlong(lines, area),
     });
 
-  const former = [...(before?.placed ?? [])].filter(([line]) => own.has(line));
-  const displaced = former.filter(([, name]) => !name || !isFree(name, findBoxes));
-  for (const [line, name] of former) if (name && isFree(name, findBoxes)) note(line, name);
+  const displaced: [SceneLine, LineName | undefined][] = [];
+  for (const [line, name] of before?.placed ?? []) {
+    if (!own.has(line)) continue;
+    if (name && isFree(name, findBoxes)) note(line, name);
+    else displaced.push([line, name]);
+  }
   const changed = displaced.flatMap(([line, name]) => {
     note(line, place(line, areas.find));
     return [...(name?.covered ?? []), ...(placed.get(line)?.covered ?? [])];
