@@ -1,7 +1,7 @@
 import { mapSliced, type Sliced } from '../common/breathe.ts';
 import type { Definitions, Field, ReferenceDiff, TreeItem } from './field.ts';
 import type { Id, IdPath } from './ids.ts';
-import { mapList } from './lists.ts';
+import { haveSameItems, mapList } from './lists.ts';
 
 /** Where a walk has come to: the ids down to the item, itself included, and the item above it. */
 export interface Place {
@@ -78,7 +78,7 @@ export function* mapBlockInSlices(
   const below = { path: [...path, changed.id], parent: changed };
   const { properties = noFields } = changed;
   const mapped = yield* mapSliced(properties, (field) => mapProperties([field], change, below)[0] ?? field);
-  return mapped.every((field, index) => field === properties[index]) ? changed : { ...changed, properties: mapped };
+  return haveSameItems(mapped, properties) ? changed : { ...changed, properties: mapped };
 }
 
 /** The same for items of a comparison: whatever has another side (`role`) has the fields of that side changed too. */

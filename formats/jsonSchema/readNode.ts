@@ -1,4 +1,5 @@
 import { unmarkLongNumbers } from '../../common/bson/longNumbers.ts';
+import { memoize, memoizeFew } from '../../common/memoize.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
@@ -172,15 +173,20 @@ const readOwn = (schema: JsonSchema, types: readonly string[], place: Place): Fi
 
 /** What a schema calls the longest text is the length of a column. */
 const withLength = (values: Values, type: string, target: TargetConfigs): Values => {
-  if (!('maxLength' in values)) return values;
-  const item = { id: '', ...getFieldByType({ target, type }) };
-  const keywords = getConfigStructureByItemAndCategory({ target, item, category: 'field' }).map(
-    ({ fieldKeyword }) => fieldKeyword,
-  );
-  return keywords.includes('length') && !keywords.includes('maxLength')
-    ? { ...omit(values, ['maxLength']), length: values['maxLength'] }
-    : values;
+  if (!('maxLength' in values) || !getLengthCheck(target)(type)) return values;
+  return { ...omit(values, ['maxLength']), length: values['maxLength'] };
 };
+
+/** Whether the fields of a type have a length, and no longest text beside it. */
+const getLengthCheck = memoize((target: TargetConfigs) =>
+  memoizeFew((type: string): boolean => {
+    const item = { id: '', ...getFieldByType({ target, type }) };
+    const keywords = getConfigStructureByItemAndCategory({ target, item, category: 'field' }).map(
+      ({ fieldKeyword }) => fieldKeyword,
+    );
+    return keywords.includes('length') && !keywords.includes('maxLength');
+  }),
+);
 
 /** With a list of first items, the newest draft says by `items` whether others may follow. */
 export const readMoreItems = (schema: JsonSchema, { draft, modelDraft, isComplete, warn }: Reading): Values => {

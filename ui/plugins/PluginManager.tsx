@@ -3,7 +3,7 @@ import type { PluginsOverview } from '../../common/channels/plugins.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
 import { Modal } from '../frame/dialogs/Modal.tsx';
-import { useWindowDispatch, useWording } from '../frame/hooks.tsx';
+import { useWindowStore, useWording } from '../frame/hooks.tsx';
 import { Tabs } from '../frame/panes/Tabs.tsx';
 import type { Thunk } from '../store/store.ts';
 import { AvailablePlugins } from './AvailablePlugins.tsx';
@@ -83,7 +83,7 @@ const tabs = [
 
 /** The lists as they are on disk and in the registry. */
 const usePlugins = (onNewTarget?: () => void) => {
-  const dispatch = useWindowDispatch();
+  const { dispatch, getState } = useWindowStore();
   const [overview, setOverview] = useState<PluginsOverview>();
   const [offer, setOffer] = useState<Offer>();
   // Not by disabled buttons: those would lose the keyboard's focus.
@@ -100,10 +100,9 @@ const usePlugins = (onNewTarget?: () => void) => {
     if (isBusy.current) return;
     isBusy.current = true;
     try {
-      const listTargets = () => dispatch((_dispatch, getState) => getState().targets);
-      const before = listTargets();
+      const before = getState().targets;
       if (operation) await dispatch(operation);
-      if (onNewTarget && [...listTargets().keys()].some((link) => !before.has(link))) onNewTarget();
+      if (onNewTarget && [...getState().targets.keys()].some((link) => !before.has(link))) onNewTarget();
       else await refresh();
     } finally {
       isBusy.current = false;

@@ -38,6 +38,10 @@ export const deleteItem = (afterwards?: Thunk): Thunk =>
     const { mainModel, selection } = getState();
     const items = getSelectedItems(selection);
     const { diagramId } = getShownDiagram(getState());
+    if (diagramId && items.every(({ category }) => category === 'bucket' || objectCategories.has(category))) {
+      void dispatch(askForDiagramViewOnly(items, diagramId));
+      return;
+    }
     const paths = items.map(({ path }) => getReferenceRootPath(mainModel, path));
     const loss = [
       getMessageForFieldsDeleteModal({ target: getTarget(getState()), model: mainModel }, paths),
@@ -51,9 +55,7 @@ export const deleteItem = (afterwards?: Thunk): Thunk =>
       if (afterwards) dispatch(afterwards);
     };
 
-    if (diagramId && items.every(({ category }) => category === 'bucket' || objectCategories.has(category)))
-      void dispatch(askForDiagramViewOnly(items, diagramId));
-    else if (loss) void dispatch(askAboutLoss(loss, remove));
+    if (loss) void dispatch(askAboutLoss(loss, remove));
     else dispatch(remove);
   };
 

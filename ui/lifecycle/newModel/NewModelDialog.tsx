@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { getText } from '../../../config/texts/getText.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import { listEntries } from '../../frame/hook.ts';
-import { useWindowDispatch, useWindowState, useWording } from '../../frame/hooks.tsx';
+import { useWindowState, useWindowStore, useWording } from '../../frame/hooks.tsx';
 import type { DialogProps } from '../../frame/dialogs/dialogViews.tsx';
 import { Modal } from '../../frame/dialogs/Modal.tsx';
 import { ModalButtons } from '../../frame/dialogs/ModalButtons.tsx';
@@ -21,7 +21,7 @@ export const NewModelDialog = ({
   const wording = useWording();
   const registry = useWindowState(({ targets }) => targets);
   const openTarget = useWindowState(({ mainModel }) => mainModel.appTarget);
-  const dispatch = useWindowDispatch();
+  const { dispatch, getState } = useWindowStore();
   const targets = [...registry.values(), ...missing.filter(({ target: { link } }) => !registry.has(link))]
     .filter(isOffered)
     .toSorted((left, right) => left.target.name.localeCompare(right.target.name));
@@ -34,8 +34,7 @@ export const NewModelDialog = ({
 
   const installAnother = async (choose: Thunk<Promise<void>>) => {
     await dispatch(choose);
-    const { targets: now } = dispatch((_dispatch, getState) => getState());
-    const added = [...now.values()].find((each) => !registry.has(each.target.link) && isOffered(each));
+    const added = [...getState().targets.values()].find((each) => !registry.has(each.target.link) && isOffered(each));
     if (!added) return;
     setTarget(added.target.link);
     setInstalled(added.target.link);

@@ -23,6 +23,9 @@ export const judgeForeignKeys = (jobs: Jobs, { entities }: Delta, surroundings: 
     judgeEnds(surroundings);
   /** The key once all have their new names, and as it is to be. */
   const findVersions = (id: Id) => ({ renamed: findKey(jobs.renamed, id), next: findKey(jobs.present, id) });
+  /** While one of its columns changes. */
+  const isAway = (renamed: ForeignKey | undefined): boolean =>
+    renamed !== undefined && findObstacle(renamed) === 'change';
   const isSame = (id: Id): boolean => {
     const { renamed, next } = findVersions(id);
     // A comment says why a key lacks an action. In the database, it is like one that never had it.
@@ -44,12 +47,11 @@ export const judgeForeignKeys = (jobs: Jobs, { entities }: Delta, surroundings: 
   /** Nothing happens to it before a person asks for what it is in the way of. */
   const waits = (key: ForeignKey): boolean => {
     const { renamed, next } = findVersions(key.properties.id);
-    const mustGo = renamed !== undefined && findObstacle(renamed) === 'change';
     if (next) {
       const isStuck = findObstacle(next) === 'deletion' && isSame(key.properties.id);
-      return findWaitOfKey(next) !== undefined || isStuck || (needsNarrowing(next) && !mustGo);
+      return findWaitOfKey(next) !== undefined || isStuck || (needsNarrowing(next) && !isAway(renamed));
     }
-    if (mustGo) return false;
+    if (isAway(renamed)) return false;
     return isLost(key) && !surroundings.tables.isNameTaken(key.foreignTable, key.name) && !isInTheWay(key);
   };
 
@@ -59,8 +61,8 @@ export const judgeForeignKeys = (jobs: Jobs, { entities }: Delta, surroundings: 
   /** The one that stands, where it is only away while a column changes, and gives way to another later. */
   const findReturning = (id: Id): ForeignKey | undefined => {
     const { renamed, next } = findVersions(id);
-    const isAway = renamed !== undefined && findObstacle(renamed) === 'change';
-    return isAway && next && findWaitOfKey(next) === 'deletion' && !appliesDrops(jobs.present) ? renamed : undefined;
+    const isAwaited = isAway(renamed) && next && findWaitOfKey(next) === 'deletion' && !appliesDrops(jobs.present);
+    return isAwaited ? renamed : undefined;
   };
 
   return {
@@ -77,7 +79,7 @@ export const judgeForeignKeys = (jobs: Jobs, { entities }: Delta, surroundings: 
       const gone = [key.foreignTable, key.primaryTable].filter(isDropped);
       const switchedOff = gone.filter(({ id }) => indexById(entities.new).has(id));
       const { renamed, next } = findVersions(key.properties.id);
-      const mustGo = (renamed !== undefined && findObstacle(renamed) === 'change') || isInTheWay(key);
+      const mustGo = isAway(renamed) || isInTheWay(key);
       const isFollowed = next?.isActivated === true && !needsDrop(next);
       const isPossible = next?.isActivated === true || switchedOff.length === 0 || switchedOff.length < gone.length;
       return {
