@@ -2,6 +2,7 @@ import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { mkdir, readdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { OptionFiles, PluginReading } from '../../common/channels/plugins.ts';
+import { getLinkOfName } from '../../config/registry/targetRegistry.ts';
 import { getCustomizationsFolder } from './pluginFolders.ts';
 import { writeLog } from '../log/writeLog.ts';
 
@@ -62,7 +63,7 @@ export const readOptionFiles = (folder: string): OptionFiles => {
   const readAll = (target: string) =>
     Object.fromEntries(optionFiles.map((name) => [name, readOptionFile(join(folder, target, `${name}.json`))]));
   const targets = existsSync(folder) ? readdirSync(folder) : [];
-  return Object.fromEntries(targets.map((target) => [target.toUpperCase(), readAll(target)]));
+  return Object.fromEntries(targets.map((target) => [getLinkOfName(target), readAll(target)]));
 };
 
 /** A damaged one costs its options, not the start. */

@@ -9,7 +9,7 @@ import {
   type PluginConfigTree,
   readPluginTree,
 } from '../../config/plugins/pluginTree.ts';
-import { builtInRegistry } from '../../config/registry/targetRegistry.ts';
+import { builtInRegistry, getLinkOfName } from '../../config/registry/targetRegistry.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { whenFree } from '../files/whenFree.ts';
 import { writeWholeFile } from '../files/writeWholeFile.ts';
@@ -168,7 +168,7 @@ const checkPlugin = (files: UnpackedFiles, expectedName?: string): PluginConfigT
   if (expectedName !== undefined && name !== expectedName) {
     throw new Error(`The archive holds the plugin “${name}”, not “${expectedName}”.`);
   }
-  if ([...builtInRegistry.keys()].some((link) => link.toUpperCase() === name.toUpperCase()))
+  if (builtInRegistry.has(getLinkOfName(name)))
     throw new Error(`“${name}” is the name of a built-in target, which no plugin can replace.`);
   if (!isCompatible(tree.package))
     throw refuse('PLUGIN_INCOMPATIBLE', getText(undefined, 'MODAL_WINDOW___UPDATE_APP_BEFORE_UPDATE_PLUGIN'));

@@ -1,4 +1,5 @@
 import { openPath } from '../frame/openPath.ts';
+import { getLinkOfName } from '../../config/registry/targetRegistry.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { changeNamingConventionTarget } from '../editing/names/namingConvention.ts';
 import { getParentFolder } from '../frame/dialogs/files/paths.ts';
@@ -27,7 +28,7 @@ export const hasOtherContent = (path: string): Thunk<Promise<boolean>> =>
     const entries = path ? await host.main.request('files:listFolder', { path }).catch(() => []) : [];
     return (
       entries.length > 0 &&
-      !entries.some(({ name, isFolder }) => isFolder && getState().targets.has(name.toUpperCase()))
+      !entries.some(({ name, isFolder }) => isFolder && getState().targets.has(getLinkOfName(name)))
     );
   };
 

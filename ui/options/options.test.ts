@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -75,6 +75,16 @@ test('what is applied holds in the next run, and naming options only for their o
   expect(getDiagramContent(getDiagramSource(getState())).displayOptions).toMatchObject({ hideDataTypes: true });
   dispatch(createNewProjectHandle({ target: 'JSON' }));
   expect(getState().options.namingConvention).toEqual(readNamingOptions({}));
+});
+
+test('a polyglot model finds its naming options in the next run, though its folder is written in capital letters', async () => {
+  const home = createHome();
+  await (await start(home)).apply(() => ({ targetOptions: { Vodaravo: { namingConventions } } }));
+  const custom = join(home, '.quorvelan/custom');
+  renameSync(join(custom, 'Vodaravo'), join(custom, 'VODARAVO'));
+
+  const { getState } = await start(home, 'Vodaravo');
+  expect(getState().options.namingConvention).toEqual(namingConventions);
 });
 
 test('the options of targets come along into a folder of custom properties that has none', async () => {

@@ -1,6 +1,6 @@
 import { toPlainError } from '../../common/messages/plainError.ts';
 import type { PluginReading, PluginsContent } from '../../common/channels/plugins.ts';
-import { builtInRegistry } from '../../config/registry/targetRegistry.ts';
+import { builtInRegistry, getLinkOfName } from '../../config/registry/targetRegistry.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { closeButton, showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { showToast } from '../frame/toast/toast.ts';
@@ -31,7 +31,7 @@ export const loadPackages = (reading: PluginReading = {}): Thunk<Promise<void>> 
 /** Takes over what became of one plugin. The other targets stay the same objects: nothing is worked out again. */
 export const reloadPlugin = (name: string): Thunk<Promise<ModelOutcome>> =>
   async function reloadPluginAction(dispatch, getState, { host }) {
-    const link = name.toUpperCase();
+    const link = getLinkOfName(name);
     if (builtInRegistry.has(link)) return 'untouched';
     const request = { ...getCustomizationPlace(getState()), target: link };
     const content = await host.main.request('plugins:read', request);
