@@ -8,6 +8,7 @@ import { getConfigStructureByItemAndCategory } from '../levels/itemProperties.ts
 import { getContainerLevel, getEntityLevel, getModelLevel } from '../levels/levelConfigs.ts';
 import { buildTarget } from './buildTarget.ts';
 import { customizeTarget } from './customizeTarget.ts';
+import { markCustom } from './markCustom.ts';
 import { mergePluginTrees } from './mergePluginTrees.ts';
 import { getPluginTabs } from './pluginTabs.ts';
 import type { PluginConfigTree, PluginDescriptor } from './pluginTree.ts';
@@ -96,6 +97,26 @@ test('a built-in target takes properties of a person at every level', () => {
   expect(defaultSamples['string']).toMatchObject({ sample: 'Berlin', useSample: true });
   expect(target.modelConfigJSON.bucket).toEqual({ ...mongoDbTarget.modelConfigJSON.bucket, owner: 'me' });
   expect(customizeTarget(mongoDbTarget, {})).toBe(mongoDbTarget);
+});
+
+test("a column whose type is a definition has the person's properties for all types, too", () => {
+  const own = markCustom({
+    package: { name: 'own' },
+    properties_pane: {
+      field_level: {
+        fieldLevelConfig: [
+          { tabName: 'Details', structure: [text('steward')] },
+          { tabName: 'Governance', structure: [text('isPersonal')] },
+          { tabName: 'Money', structure: { money: [text('currency')] } },
+        ],
+      },
+    },
+  });
+  const propertiesOf = (tree: PluginConfigTree) =>
+    getConfigStructureByItemAndCategory({ target: buildTarget(tree), item: { type: 'reference' }, category: 'field' });
+  const known = new Set(keywordsOf(propertiesOf(examplePluginTree)));
+  const added = keywordsOf(propertiesOf(mergePluginTrees(own, examplePluginTree))).filter((each) => !known.has(each));
+  expect(added).toEqual(['steward', 'isPersonal']);
 });
 
 test('schemas may say what a person has added to a target', () => {

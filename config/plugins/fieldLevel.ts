@@ -1,3 +1,4 @@
+import { mapValues } from '../../common/records.ts';
 import { isList } from '../../model/lists.ts';
 import { isRecord, omit } from '../../model/objects.ts';
 import type { DescriptorsByType, FieldConfigTab, FieldLevelConfig } from '../descriptors/fieldLevelConfig.ts';
@@ -34,9 +35,19 @@ export const buildFieldLevel = (tree: PluginConfigTree, entityLevel: LevelConfig
   const [firstTab = {}, ...otherTabs] = settleTypeDefaults(getPluginTabs(tree).field);
 
   const ownTypes = Object.fromEntries(types.map((type) => [type.name, describeType(type, firstTab)]));
-  const tabs = [...otherTabs.map((tab) => buildFieldTab(tab, types)), ...baseFieldLevel.tabs];
-  const multiple = addCommonPropertiesToMultipleType({ multiple: fieldTypes.multiple, ownTypes, tabs });
-  const structure = { ...structuralTypes, multiple, ...ownTypes };
+  const pluginTabs = otherTabs.map((tab) => buildFieldTab(tab, types));
+  const multiple = addCommonPropertiesToMultipleType({
+    multiple: fieldTypes.multiple,
+    ownTypes,
+    tabs: [...pluginTabs, ...baseFieldLevel.tabs],
+  });
+  const tabs = [...pluginTabs.map(withStructuralTypes), ...baseFieldLevel.tabs];
+  const customProperties = listSharedCustomProperties(ownTypes);
+  const structure = {
+    ...mapValues(structuralTypes, (known) => mergeDescriptors(known, customProperties)),
+    multiple,
+    ...ownTypes,
+  };
   const compatibilityTypes = getCompatibilityTypes(types, { types: ownTypes, appTypes: fieldTypes, parentChildMap });
 
   const level = {
@@ -93,6 +104,19 @@ const structuralTypes: DescriptorsByType = {
   conditionalItem,
   multipleDocument,
   multipleArray,
+};
+
+/** What a person's own folder adds to all types also belongs to fields whose type is a definition, and their like. */
+const listSharedCustomProperties = (byType: DescriptorsByType): readonly PropertyDescriptor[] => {
+  const [first = [], ...others] = Object.values(byType);
+  const isShared = ({ fieldKeyword }: PropertyDescriptor) =>
+    others.every((properties) => properties.some((other) => other.fieldKeyword === fieldKeyword));
+  return first.filter((property) => property.isCustom && isShared(property));
+};
+
+const withStructuralTypes = (tab: PluginFieldTab): PluginFieldTab => {
+  const customProperties = listSharedCustomProperties(tab.structure);
+  return { ...tab, structure: { ...mapValues(structuralTypes, () => customProperties), ...tab.structure } };
 };
 
 /** What a field has whatever its type is, and whatever the plugin says. */
@@ -164,10 +188,14 @@ const offeredTypes = (
   return { ...Object.fromEntries(listed.map((key) => [key, ownTypes[key] ?? structure[key]])), ...ownTypes };
 };
 
+interface PluginFieldTab extends FieldConfigTab {
+  readonly structure: DescriptorsByType;
+}
+
 export const buildFieldTab = (
   { tabName = '', lowerTab: _lowerTab, tab: _tab, ...tab }: PluginFieldLevel,
   types: readonly TypeInTab[],
-): FieldConfigTab => ({
+): PluginFieldTab => ({
   ...tab,
   tabName,
   structure: Object.fromEntries(types.map((type) => [type.name, describeInTab(tab, type)])),
