@@ -48,8 +48,8 @@ const convert = (to: TargetConfigs, model = people) => {
 
 test('nested entities become alternatives in their roots, and relationships follow', () => {
   expect(convert(mongoDbTarget)).toEqual([
-    'person { personNo* string, oneOf { document { crew! document { crewNo string, oneOf { document { pilot! document { pilotNo string } } } } }, document { guest! document { guestNo string } } } }',
-    'payer { payerNo* string, oneOf { document { guest! document { guestNo string } } } }',
+    'person { personNo* string, oneOf { document { crew! document { crewNo string, oneOf { document { pilot! document { pilotNo string } }, document { not } } } }, document { guest! document { guestNo string } }, document { not } } }',
+    'payer { payerNo* string, oneOf { document { guest! document { guestNo string } }, document { not } } }',
     'person.crew.pilot.pilotNo -> payer.payerNo (0..n)',
   ]);
 });

@@ -106,7 +106,10 @@ const withChildren = (folding: Folding, parent: Entity, place: Place): Entity =>
   if (!asChoice || fields.length === 0) return { ...parent, properties: [...own, ...fields] };
 
   // A schema doesn't count what its alternatives hold among its own properties.
-  const choice = { ...getChoice(target, 'oneOf', choiceId), properties: fields };
+  const choice = {
+    ...getChoice(target, 'oneOf', choiceId),
+    properties: [...fields, getNoneOfOthers(target, parent.id)],
+  };
   return { ...parent, additionalProperties: true, properties: [...own, choice] };
 };
 
@@ -114,6 +117,16 @@ const withChildren = (folding: Folding, parent: Entity, place: Place): Entity =>
 const toAlternative = (target: TargetConfigs, field: Field, id: Id): Field => ({
   ...getSubschema({ target, id, data: { additionalProperties: true } }),
   properties: [{ ...field, required: true }],
+});
+
+/** A parent needn't be of any of these kinds. The empty "not" stands for all other alternatives. */
+const getNoneOfOthers = (target: TargetConfigs, parentId: Id): Field => ({
+  ...getSubschema({
+    target,
+    id: getAssociatedId('no nested entity', parentId),
+    data: { additionalProperties: true, displayName: 'none of these' },
+  }),
+  properties: [getChoice(target, 'not', getAssociatedId('none of the nested entities', parentId))],
 });
 
 const withOwnIds = (field: Field, parentId: Id): Field => {
