@@ -141,6 +141,8 @@ export interface PropertyDescriptor {
   readonly erdIndexAbbr?: string;
   readonly erdIndexSimple?: boolean;
   readonly typeDecorator?: unknown;
+  /** As much a part of the type as what a `typeDecorator` shows, though it isn't shown with it. */
+  readonly isTypeSize?: true;
 
   // Names and keys
   readonly coupledBy?: string;

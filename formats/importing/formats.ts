@@ -32,13 +32,19 @@ export interface FormatFacts {
   readonly containerAfter?: 'file' | 'entity' | 'none';
   /** A model that nobody has named yet takes the name of the file. */
   readonly namesModel?: true;
+  /** A database, or what was written for one: a column has the size that it says, or none. */
+  readonly tellsSizes?: true;
   /** Its files may point to what the model has. Others aren't sent it: that may be many megabytes. */
   readonly looksAtModel?: true;
 }
 
 /** What the runner knows about each format, without loading its reader. */
 export const formats: Readonly<Record<SourceFormat, FormatFacts>> = {
-  instance: { failureTitle: 'MODAL_WINDOW___ERROR_DURING_REVERSE_ENGINEERING_FROM_INSTANCE', sourceKind: 'instance' },
+  instance: {
+    failureTitle: 'MODAL_WINDOW___ERROR_DURING_REVERSE_ENGINEERING_FROM_INSTANCE',
+    sourceKind: 'instance',
+    tellsSizes: true,
+  },
   dictionary: {
     failureTitle: 'MODAL_WINDOW___FAILED_RE_SCHEMA_FROM_DATA_DICTIONARY',
     sourceKind: 'instance',
@@ -49,6 +55,7 @@ export const formats: Readonly<Record<SourceFormat, FormatFacts>> = {
   ddl: {
     failureTitle: 'MODAL_WINDOW___ERROR_READING_DDL_FILE',
     sourceKind: 'ddl',
+    tellsSizes: true,
     namesModel: true,
     looksAtModel: true,
   },
@@ -80,6 +87,7 @@ export const formats: Readonly<Record<SourceFormat, FormatFacts>> = {
   powerDesigner: {
     failureTitle: 'MODAL_WINDOW___ERROR_REVERSE_ENGINEERING_FROM_POWER_DESIGNER_TITLE',
     sourceKind: 'powerDesigner',
+    tellsSizes: true,
     containerAfter: 'none',
   },
   relmig: { failureTitle: 'MODAL_WINDOW___ERROR_READING_RELMIG_FILE', sourceKind: 'relmig' },

@@ -4,7 +4,7 @@ import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
-import { omit } from '../../model/objects.ts';
+import { omit, pick } from '../../model/objects.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { addUniqueKey } from '../../modelling/keys/setPrimaryKey.ts';
@@ -91,6 +91,32 @@ test('a foreign key gets the new ON DELETE of its script, and keeps it where tha
   const changed = await merge(first, 'ON DELETE SET NULL');
   expect(changed.relationships).toMatchObject([{ id: first.relationships?.[0]?.id, relationshipOnDelete: 'SET NULL' }]);
   expect(await merge(changed, '')).toMatchObject({ relationships: [{ relationshipOnDelete: 'SET NULL' }] });
+});
+
+test.each([
+  ['text', 'varchar(200)', { length: 200 }],
+  ['varchar(200)', 'text', { hasMaxLength: true }],
+  ['numeric(10,2)', 'numeric(10)', { precision: 10 }],
+  ['timestamp(3)', 'timestamp', {}],
+])('a column that was %s has the size of %s, and no other', async (before, after, expected) => {
+  for (const target of [exampleTarget, polyglotTarget]) {
+    let model = getEmptyModel(target);
+    for (const type of [before, after]) {
+      const text = `CREATE TABLE t (a ${type});`;
+      const result = await readText(readDdl, { text, target, options: { dialect: 'postgres' } });
+      model = await mergeFile(target, model, { path: 'a.sql', format: 'ddl', result });
+    }
+    const [field = {}] = model.collections?.[0]?.properties ?? [];
+    expect(pick(field, ['length', 'hasMaxLength', 'precision', 'scale'])).toEqual(expected);
+  }
+});
+
+test('a column keeps its size where a diagram or a document only has its type', async () => {
+  const order = await mergeDiagram(getEmptyModel(exampleTarget), 'order { varchar(40) name }');
+  const drawn = await mergeDiagram(order, 'order { string name }');
+  const { collections } = await mergeOrder(exampleTarget, drawn, { name: 'x' });
+
+  expect(collections).toMatchObject([{ properties: [{ length: 40 }] }]);
 });
 
 test('a table has the primary key of its newest script, and the unique keys that a person has added', async () => {

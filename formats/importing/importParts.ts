@@ -97,8 +97,8 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
     const traced = source ? await traceParts(named, source.id, breathe) : named;
     const parts = sendToDestination(traced, { ...request, openContainerIds, container: containerName }, file);
     joinedParts.push(parts);
-    const { isOfDocuments, describedIds, unreadNames } = file;
-    model = await joinParts(model, parts, { ...joining, isOfDocuments, describedIds, unreadNames });
+    const { isOfDocuments, describedIds, tellsSizes, unreadNames } = file;
+    model = await joinParts(model, parts, { ...joining, isOfDocuments, describedIds, tellsSizes, unreadNames });
     if (source) model = withModelSource(model, source);
   }
 

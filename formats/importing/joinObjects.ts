@@ -126,7 +126,7 @@ const findMoves = (model: Model, { before, after, isDefinition }: Change): reado
 
 const joinContent = (
   { item, existing, strategy, category, isLasting, isSampled }: Succession,
-  { target, mergeSourceId, removedIds }: Joining,
+  { target, mergeSourceId, removedIds, tellsSizes }: Joining,
 ): TreeItem => {
   // A container that only has the same name may be another one.
   if (category === 'bucket' && !isLasting)
@@ -134,7 +134,7 @@ const joinContent = (
 
   // Of documents, a key is only guessed.
   const own = category === 'collection' && !isSampled ? leavePrimaryKey(target, existing, item) : existing;
-  const merged = strategy === 'merge' ? mergeItem(own, item, { target, category, mergeSourceId }) : item;
+  const merged = strategy === 'merge' ? mergeItem(own, item, { target, category, mergeSourceId, tellsSizes }) : item;
   const successor = strategy === 'merge' && isSampled ? loosen(merged, [existing, item]) : merged;
   // Entities that are nested in it, or that it is nested in, count on it whatever the file says.
   const nesting = ['childCollection', 'parentCollections'].flatMap((keyword) => {

@@ -15,6 +15,8 @@ export interface AboutFile {
   readonly isOfDocuments?: boolean | undefined;
   /** But of these entities it has a schema. */
   readonly describedIds?: readonly Id[] | undefined;
+  /** It tells the type of each column whole: a size that isn't there is none. */
+  readonly tellsSizes?: boolean | undefined;
   /** What the source has, but didn't give. */
   readonly unreadNames?: readonly string[] | undefined;
 }

@@ -199,3 +199,18 @@ test('a definition made of a counting key stays in use, and is no key where that
   expect(outline(again)).toEqual(['a { id!* #shared, b int }']);
   expect(outline(await take(again, 'b'))).toEqual(['a { id #shared, b!* int }']);
 });
+
+test('a definition of the model stays in use as long as its size is that of the column', async () => {
+  const take = async (model: Model, type: string) => {
+    const text = `CREATE TABLE "order" (price ${type});`;
+    const result = await readText(readDdl, { text, target: exampleTarget, options: { dialect: 'postgres' } });
+    return mergeFile(exampleTarget, model, { path: 'a.sql', format: 'ddl', result });
+  };
+  const outline = ({ collections }: Model) => outlineParts({ collections });
+  const known = define(await take(getEmptyModel(exampleTarget), 'numeric(10,2)'));
+
+  expect(outline(await take(known, 'numeric(10,2)'))).toEqual(['order { price #shared }']);
+  expect(outline(await take(known, 'numeric(10)'))).toEqual(['order { price decimal }']);
+  const named = define(await take(getEmptyModel(exampleTarget), 'varchar(40)'));
+  expect(outline(await mergeOrder(exampleTarget, named, { price: '5 €' }))).toEqual(['order { price #shared }']);
+});

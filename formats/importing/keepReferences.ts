@@ -23,7 +23,7 @@ import type { ObjectDecisions } from './decideObjects.ts';
 import { findPartners, isAlternative, pairFields } from './findPartners.ts';
 import { isSampled, type Joining } from './joining.ts';
 import { holds } from './keepTypes.ts';
-import { mergeItem, saysNothing, tellsType } from './mergeItems.ts';
+import { mergeItem, saysNothing, settleSizes, tellsType } from './mergeItems.ts';
 import { getAlternatives, pairIds } from './pairIds.ts';
 
 interface Scope {
@@ -218,7 +218,9 @@ const saysOfType = (scope: Scope, own: TreeItem, found: TreeItem): boolean => {
     saysNothing(keyword, value) ||
     isAlike(own[keyword] ?? false, value) ||
     isDefault(keyword);
-  if (typeOf(own) !== typeOf(found) || !Object.entries(found).every(isSaid)) return false;
+  if (typeOf(own) !== typeOf(found)) return false;
+  const { incoming, lost } = settleSizes(own, found, scope.joining);
+  if (lost.length > 0 || !Object.entries(incoming).every(isSaid)) return false;
 
   const findOwn = createOwnSearch(scope, own, found);
   const hasField = (field: Field): boolean => {

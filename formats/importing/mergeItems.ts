@@ -6,11 +6,12 @@ import type { Field, TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
-import { isBlank, pick } from '../../model/objects.ts';
+import { isBlank, omit, pick } from '../../model/objects.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { removeFromPrimaryKey } from '../../modelling/keys/compositeKeys.ts';
 import { markKeyFields } from '../../modelling/keys/markKeyFields.ts';
 import { getFieldSources } from '../../modelling/lineage/sources.ts';
+import { getTypeSizes } from '../../modelling/typeMapping/sizes.ts';
 import { getAlternatives, isRows, type Row } from './pairIds.ts';
 
 export interface Merging {
@@ -18,6 +19,7 @@ export interface Merging {
   readonly category: ItemCategory;
   /** The source of the model that says "merged", where lineage is on. */
   readonly mergeSourceId?: Id | undefined;
+  readonly tellsSizes?: boolean | undefined;
 }
 
 /**
@@ -27,10 +29,13 @@ export interface Merging {
 export const mergeItem = <Item extends TreeItem>(existing: Item, read: Item, merging: Merging): Item => {
   const { target, category, mergeSourceId } = merging;
   const isTold = tellsType(read);
-  const incoming = isTold ? read : (pick(read, ['id', ...keysOfAnyType]) as Item);
   // Length, mode and the way to a definition mean nothing for another type.
-  const isSameType = !isTold || typeOf(existing) === typeOf(incoming);
+  const isSameType = !isTold || typeOf(existing) === typeOf(read);
+  const known = isTold ? read : (pick(read, ['id', ...keysOfAnyType]) as Item);
+  const hasSizes = category === 'field' && isTold && isSameType;
+  const { incoming, lost } = hasSizes ? settleSizes(existing, known, merging) : { incoming: known, lost: [] };
   const merged: Record<string, unknown> = isSameType ? { ...existing } : pick(existing, keysOfAnyType);
+  for (const keyword of lost) delete merged[keyword];
   for (const [keyword, value] of Object.entries(incoming)) {
     const isKept = keysThatStay.has(keyword) && !isBlank(merged[keyword]);
     // Numbers of any mode are wider than those of one.
@@ -71,6 +76,28 @@ export const mergeItem = <Item extends TreeItem>(existing: Item, read: Item, mer
   }
   // A file knows nothing of the keys that somebody has added.
   return category === 'collection' ? markKeyFields({ target, entity: merged as Item }) : (merged as Item);
+};
+
+/**
+ * The sizes of a type belong together: `VARCHAR(200)` isn't `VARCHAR(MAX)` any more. Who tells one of them tells all,
+ * and those are lost that the model has beside them. A diagram that only says "string" tells none: what it has is the
+ * size that any new field gets.
+ */
+export const settleSizes = <Item extends TreeItem>(
+  existing: TreeItem,
+  read: Item,
+  { target, tellsSizes }: Pick<Merging, 'target' | 'tellsSizes'>,
+): { readonly incoming: Item; readonly lost: readonly string[] } => {
+  const ofNewField = getTypeSizes(target, typeOf(read));
+  const keywords = Object.keys(ofNewField);
+  const saysSize = (item: TreeItem, keyword: string): boolean => !isBlank(item[keyword]) && item[keyword] !== false;
+  const isTold =
+    tellsSizes || keywords.some((keyword) => saysSize(read, keyword) && read[keyword] !== ofNewField[keyword]);
+  if (!isTold) return { incoming: omit(read, keywords) as Item, lost: [] };
+  return {
+    incoming: read,
+    lost: keywords.filter((keyword) => saysSize(existing, keyword) && !saysSize(read, keyword)),
+  };
 };
 
 /** A table has one primary key. The fields that it has in the model alone leave it, if the file names others. */

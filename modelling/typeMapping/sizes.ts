@@ -1,8 +1,10 @@
+import { memoize } from '../../common/memoize.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field } from '../../model/field.ts';
 import { omit, ownValue, pick, textOf } from '../../model/objects.ts';
 import { typeOf } from '../fieldTypes/fieldTypes.ts';
+import { getFieldByType } from '../items/newFields.ts';
 
 type Values = Readonly<Record<string, unknown>>;
 type TypeNames = Pick<Field, 'type' | 'childType' | 'mode'>;
@@ -23,6 +25,29 @@ export const withSizesFor = (target: TargetConfigs, created: TypeNames, given: F
     return { ...omit(field, ['length']), hasMaxLength: true };
   }
   return find('maxLength') ? field : { ...field, length };
+};
+
+/**
+ * What the target counts as part of a type: `VARCHAR(20)`, `DECIMAL(10,2)`. With each keyword comes the value that a new
+ * field of the type has.
+ */
+export const getTypeSizes = (target: TargetConfigs, type: string): Values => {
+  const known = sizesByType(target);
+  const sizes = known.get(type) ?? findSizes(target, type);
+  known.set(type, sizes);
+  return sizes;
+};
+
+const sizesByType = memoize((_target: TargetConfigs) => new Map<string, Values>());
+
+const findSizes = (target: TargetConfigs, type: string): Values => {
+  const descriptors = ownValue(target.fieldConfiguration.structure, type) ?? [];
+  const keywords = descriptors.flatMap(({ fieldKeyword, typeDecorator, isTypeSize }) =>
+    fieldKeyword && (typeDecorator || isTypeSize) ? fieldKeyword : [],
+  );
+  if (keywords.length === 0) return {};
+  const created: Values = getFieldByType({ target, type });
+  return Object.fromEntries(keywords.map((keyword) => [keyword, created[keyword]]));
 };
 
 /** What the name of a type says by itself, and a type that only stands in for it has to be told. */

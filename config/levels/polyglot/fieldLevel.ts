@@ -36,30 +36,32 @@ interface PolyglotType {
   readonly abbreviation: string;
 }
 
-const wholeNumber = (fieldKeyword: string, fieldName: string): PropertyDescriptor => ({
+const size = (fieldKeyword: string, fieldName: string): PropertyDescriptor => ({
   fieldName,
   fieldKeyword,
   fieldType: 'numeric',
   valueType: 'number',
   number: true,
   allowNegative: false,
+  isTypeSize: true,
   changeAction: 'changeFieldProperty',
 });
 
-const length = wholeNumber('length', 'Length');
+const length = size('length', 'Length');
 /** As long as the database allows. A length that is only left open becomes the usual one of a derived model's target. */
 const hasMaxLength: PropertyDescriptor = {
   fieldName: 'Unlimited length',
   fieldKeyword: 'hasMaxLength',
   fieldType: 'checkbox',
   valueType: 'boolean',
+  isTypeSize: true,
   changeAction: 'changeFieldProperty',
 };
 /** No draft of JSON Schema holds here: a derived model may have a type for any format, such as one for UUIDs. */
 const format = omit(sharedField.format_draft_2019, ['dependency']);
 const textLimits = [length, hasMaxLength, ...stringLimits.map((key) => (key === 'format' ? format : key))];
-const precision = wholeNumber('precision', 'Precision');
-const scale = wholeNumber('scale', 'Scale');
+const precision = size('precision', 'Precision');
+const scale = size('scale', 'Scale');
 
 /**
  * The types of no database in particular. Their names, and those of their modes, are in lower case and in this order:
