@@ -13,6 +13,7 @@ import { collectItemIds } from '../../modelling/polyglot/separateObjects.ts';
 import { alignSiblings } from '../visual/alignSiblings.ts';
 import type { ComparedRow, Comparison, Decisions, HeadingKind } from '../visual/comparison.ts';
 import { getDifferenceResolution } from '../visual/decisions.ts';
+import { getOwnRows } from '../visual/rows.ts';
 import { joinPolyglotDefinitions, joinPolyglotLinks } from './joinPolyglotParts.ts';
 import { keepItems, mergeRows, type Merging } from './mergeItems.ts';
 import { mergeValues } from './mergeValues.ts';
@@ -28,7 +29,7 @@ export function* assembleModel(comparison: Comparison, choice: Choice): Sliced<M
   const { target, root } = comparison;
   const [left, right] = [comparison.left.model, comparison.right.model];
   const rows = groupRows(root);
-  const taken = collectTaken(comparison, choice.decisions);
+  const taken = collectTaken(root, choice.decisions);
   const movedRows = new Map(
     comparison.differences.filter(({ types }) => types.includes('moved')).map((row) => [row.key, row]),
   );
@@ -69,16 +70,15 @@ export function* assembleModel(comparison: Comparison, choice: Choice): Sliced<M
 /** A file would have its keys in another order if they stood there without a value. */
 const withDefined = (model: object): Model => pickBy(model, (value) => value !== undefined) as Model;
 
-const collectTaken = ({ differences }: Comparison, decisions: Decisions): ReadonlySet<Id> => {
+const collectTaken = (root: ComparedRow, decisions: Decisions): ReadonlySet<Id> => {
   const taken = new Set<Id>();
-  const take = ({ stored, right }: ComparedRow): unknown => collectItemIds(stored?.right ?? right, taken);
-  for (const row of differences) {
-    if (row.types.includes('added') && getDifferenceResolution(decisions, row)) take(row);
-    const below = row.children?.flatMap((child) => (child.heading ? (child.children ?? []) : child)) ?? [];
-    for (const child of below) {
-      if (child.goesWith && child.right && getDifferenceResolution(decisions, child)) take(child);
-    }
-  }
+  const visit = (row: ComparedRow): void => {
+    const { types, goesWith, stored, right } = row;
+    const isOnlyRight = types.includes('added') || (goesWith && right);
+    if (isOnlyRight && getDifferenceResolution(decisions, row)) collectItemIds(stored?.right ?? right, taken);
+    getOwnRows(row).forEach(visit);
+  };
+  visit(root);
   return taken;
 };
 

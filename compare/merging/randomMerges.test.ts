@@ -122,6 +122,30 @@ test.each(everyTarget)(
 );
 
 test.each(everyTarget)(
+  'what one person shows in the diagram views of a $link model takes nothing from what another one rebuilds (seed $seed)',
+  ({ target, seed }) => {
+    const pick = createPicker(seed);
+    const { merge, expectSame } = createTrial(target);
+    const first = [...beginning, ...Array<string>(6).fill('draw a relationship'), 'add a key', 'add a diagram view'];
+    const empty = { model: getEmptyModel(target), layout: emptyLayout };
+    const base = edit(target, empty, { pick, steps: 50, beginning: first });
+    const shown = edit(target, base, { pick, steps: 3, names: ['choose what a diagram view shows'] });
+    const rebuilt = edit(target, base, { pick, steps: 5, names: ['drag a field', 'make a definition'] });
+
+    for (const sides of [
+      { left: shown, right: rebuilt },
+      { left: rebuilt, right: shown },
+    ]) {
+      const { comparison, decisions } = atOnce(followBase({ target, ...sides }, base));
+      const merged = merge('both have changed', comparison, decisions);
+      // A note that no diagram shows any longer is gone.
+      const { diagramViews = [], decorativeSymbols = [] } = shown.model;
+      expectSame('rebuilt', merged, { ...rebuilt, model: { ...rebuilt.model, diagramViews, decorativeSymbols } });
+    }
+  },
+);
+
+test.each(everyTarget)(
   'what two people did alike to a $link model is there once, and they can go on with it (seed $seed)',
   ({ target, seed }) => {
     const pick = createPicker(seed);
