@@ -9,6 +9,7 @@ import { type ReadModel, tryToRead } from './opening/readModel.ts';
 import { showDocument } from './opening/showDocument.ts';
 import { tellLostItems } from './opening/tellLostItems.ts';
 import { findOutsideChange } from './outsideChanges.ts';
+import { restoreDecisions } from './uiSettings/uiSettingsFile.ts';
 import { addModelExtension, getModelNameOfFile } from './saving/modelExtension.ts';
 import { explainSavingFailure, writeModel } from './saving/saveModel.ts';
 
@@ -19,6 +20,7 @@ export const openModelFile = (typed: string): Thunk<Promise<void>> =>
   async function openModelFileAction(dispatch) {
     const { document, changedAt, path } = await dispatch(readFileOfModel(typed));
     dispatch(showDocument({ document, file: { path, changedAt } }));
+    await dispatch(restoreDecisions);
   };
 
 /** What a file holds, and where it is. The open model stays. */

@@ -11,6 +11,7 @@ import {
   withNormalizedParts,
 } from '../../modelling/polyglot/selectByNames.ts';
 import { updateModelFile as updateExternalDefinitionsOfFile } from '../external/updateModelFile.ts';
+import { filesDecided, readFileTimes } from '../lifecycle/linked/decidedFiles.ts';
 import { getModelFolders } from '../lifecycle/linked/linkedFiles.ts';
 import {
   openModelFile,
@@ -18,6 +19,7 @@ import {
   saveModelFile,
   type WantedModel,
 } from '../lifecycle/withoutQuestions.ts';
+import { keepUiSettings } from '../lifecycle/uiSettings/uiSettingsFile.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
 import { isApiTarget } from './apiTargets.ts';
@@ -58,6 +60,7 @@ export const deriveModelFile = (derivation: Derivation): Thunk<Promise<Changes>>
     const sources = [];
     const steps: Partial<Changes>[] = [];
     for (const filePath of new Set(polyglotPaths)) {
+      dispatch(filesDecided(await dispatch(readFileTimes([filePath]))));
       const document = await dispatch(readPolyglotModel(filePath));
       const { link: path } = toLink(filePath, kind, dispatch(getModelFolders));
       const normalization = derivation.normalization && canNormalize(target);
@@ -111,11 +114,14 @@ export const updateModelFile = (path: string, references: readonly string[]): Th
     const wishes: Wish[] = [];
     for (const link of getLinks(before)) {
       if (references.length > 0 && !references.includes(link.vodaravoModelName ?? '')) continue;
-      const document = await dispatch(readPolyglotModel(dispatch(getPathOfLink(link))));
+      const filePath = dispatch(getPathOfLink(link));
+      dispatch(filesDecided(await dispatch(readFileTimes([filePath]))));
+      const document = await dispatch(readPolyglotModel(filePath));
       wishes.push(await dispatch(convertSource(document, link)));
     }
     const changes = await dispatch(takeFromSources('', wishes));
     if (getState().mainModel !== before) await dispatch(saveModelFile);
+    else await dispatch(keepUiSettings());
 
     return changes;
   };

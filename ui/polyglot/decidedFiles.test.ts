@@ -27,11 +27,10 @@ test('whoever has decided about a polyglot model is asked again once it has chan
     expect([await opening, getState().dialogs]).toEqual([true, []]);
     return questions[0];
   };
-  expect(await openAgain('no')).toContain(source);
   await openAgain();
 
   utimesSync(source, 1000, 1000);
-  await openAgain('no');
+  expect(await openAgain('no')).toContain(source);
   await openAgain();
 
   const discard = async () => {

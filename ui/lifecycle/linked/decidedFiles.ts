@@ -84,5 +84,5 @@ export const isDecided = (uiSettings: unknown, paths: readonly string[], times: 
   return paths.every((path) => times[path] !== undefined && times[path] === known[path]);
 };
 
-const getDecisions = (uiSettings: unknown): FileTimes =>
+export const getDecisions = (uiSettings: unknown): FileTimes =>
   recordOrEmpty(recordOrEmpty(uiSettings)[keptDecisions.name]) as FileTimes;

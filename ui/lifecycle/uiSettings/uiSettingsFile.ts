@@ -4,22 +4,32 @@ import type {} from '../../../common/channels/instances.ts';
 import type {} from '../../../common/channels/log.ts';
 import { toPlainError } from '../../../common/messages/plainError.ts';
 import type { Id } from '../../../model/ids.ts';
+import { recordOrEmpty } from '../../../model/objects.ts';
 import { joinPath } from '../../frame/dialogs/files/paths.ts';
 import type { Thunk } from '../../store/store.ts';
-import { withDecisionsOfFile } from '../linked/decidedFiles.ts';
+import { getDecisions, keptDecisions, withDecisionsOfFile, withoutOldDecisions } from '../linked/decidedFiles.ts';
 import { prepareSettingsContentForSave } from './uiSettings.ts';
 
-/** Notes how the open model is shown now. The model itself is safe by then, so a failure is for the log only. */
+/**
+ * Notes how the open model is shown now. The model itself is safe by then, so a failure is for the log only. A command
+ * shows nothing: it only notes which files the model has followed, so that a window doesn't ask about them again.
+ */
 export const keepUiSettings = (): Thunk<Promise<void>> =>
   async function keepUiSettingsAction(dispatch, getState, { host }) {
     const state = getState();
     const { mainModel, openFile } = state;
-    if (mainModel.id === '' || host.unattended) return;
+    if (mainModel.id === '' || (host.unattended && Object.keys(state.decidedFiles).length === 0)) return;
     const { fileId = mainModel.id } = openFile;
     try {
       const place = await dispatch(findPlace(fileId));
       if (!place) return;
-      const content = prepareSettingsContentForSave(await dispatch(withDecisionsOfFile(state, readUiSettings(fileId))));
+      const decided = await dispatch(withDecisionsOfFile(state, readUiSettings(fileId)));
+      const content = host.unattended
+        ? JSON.stringify({
+            ...recordOrEmpty(await dispatch(readUiSettings(fileId))),
+            [keptDecisions.name]: decided.decidedFiles,
+          })
+        : prepareSettingsContentForSave(decided);
       // An id that was made by hand, such as "1", also stands where it means something else.
       const text = validate(mainModel.id) ? content.replaceAll(mainModel.id, fileId) : content;
       await host.main.request('files:createFolder', { path: place.folder });
@@ -39,6 +49,13 @@ export const readUiSettings = (modelId: Id): Thunk<Promise<unknown>> =>
       return undefined;
     }
   };
+
+/** For a command, which restores nothing else: what it saves keeps the decisions that a person has made. */
+export const restoreDecisions: Thunk<Promise<void>> = async function restoreDecisionsAction(dispatch, getState) {
+  const { mainModel, openFile } = getState();
+  const kept = await dispatch(readUiSettings(mainModel.id));
+  dispatch(keptDecisions.restore(getDecisions(withoutOldDecisions(kept, openFile.path ?? '', openFile.changedAt))));
+};
 
 /** The id comes from a file that anybody may have written: only a real one may become part of a path. */
 const findPlace = (modelId: Id): Thunk<Promise<{ readonly folder: string; readonly path: string } | undefined>> =>
