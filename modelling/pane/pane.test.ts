@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest';
-import { jsonTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
+import { jsonTarget, mongoDbTarget, polyglotTarget } from '../../config/builtInTargets.ts';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import type { TargetConfigs } from '../../config/target.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import type { Model } from '../../model/model.ts';
 import { getSubschema } from '../items/newFields.ts';
@@ -94,6 +95,17 @@ describe('the pane', () => {
     const knows = { id: 'knows', name: 'KNOWS', level: 'entity', lineSize: 4 };
     const tabs = getSettings({ target: mongoDbTarget, model, category: 'relationship', path: ['knows'] }, knows);
     expect(tabs.map(({ tabName }) => tabName)).not.toContain('Custom');
+  });
+
+  test('shows no tab of all relationships of a polyglot model because a script said ON DELETE', () => {
+    const relationships = [{ id: 'key', name: 'key', customProperties: { relationshipOnDelete: 'CASCADE' } }];
+    const polyglotModel = { ...model, appTarget: 'Vodaravo', relationships };
+    const namesOf = (target: TargetConfigs) =>
+      getSettings({ target, model: polyglotModel, category: 'model', path: [model.id] }, polyglotModel).map(
+        ({ tabName }) => tabName,
+      );
+    expect(namesOf(mongoDbTarget)).toContain('Custom');
+    expect(namesOf(polyglotTarget)).not.toContain('Custom');
   });
 
   test.each<ItemCategory>(['bucket', 'collection', 'view', 'field', 'reference', 'relationship'])(

@@ -9,6 +9,8 @@ import { isRecord, recordOrEmpty } from '../../model/objects.ts';
 import { getContainerLevelKeyConfig } from '../convert/containerKeys.ts';
 import { typeOf } from '../fieldTypes/fieldTypes.ts';
 import { getCompositeKeywords } from '../keys/fieldKeys.ts';
+import { isPolyglotTarget } from '../polyglot/links.ts';
+import { keyActionKeywords } from '../relationships/keyActions.ts';
 import { systemKeysOf } from './systemKeys.ts';
 
 /**
@@ -118,6 +120,8 @@ const describeRelationshipValues = ({
   const declared = new Set<string | undefined>([
     ...relationshipProperties.map(({ fieldKeyword }) => fieldKeyword),
     ...Object.keys(recordOrEmpty(target.modelConfigJSON.relationship?.['customProperties'])),
+    // A polyglot model passes on to tables what a script says of their keys. That is nobody's own property.
+    ...(isPolyglotTarget(target) ? keyActionKeywords : []),
   ]);
   const values = new Map<string, unknown>();
   // Of an item other than the model, a property of this name may be anything.

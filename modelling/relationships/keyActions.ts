@@ -5,6 +5,8 @@ import { omit } from '../../model/objects.ts';
 
 type Values = Readonly<Record<string, unknown>>;
 
+export const keyActionKeywords = ['relationshipOnDelete', 'relationshipOnUpdate', 'relationshipMatch'];
+
 /** Where a database has no RESTRICT, this refuses a change as well. */
 const refusals: readonly unknown[] = ['RESTRICT', 'NO ACTION'];
 
