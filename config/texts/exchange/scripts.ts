@@ -93,7 +93,11 @@ export const scriptsTexts = {
   SCRIPTS___STATEMENTS: 'Script',
   SCRIPTS___STEPS: 'Steps',
   SCRIPTS___NAMED_UNEQUAL_KEY: 'The script leaves out the foreign key ${name}: it pairs columns of different types.',
-  SCRIPTS___REFUSED_DEFAULT: 'No DEFAULT ${value}: the database refuses it.',
+  SCRIPTS___REFUSED_PART: 'No ${part}: the database refuses it.',
+  SCRIPTS___FOREIGN_PART: 'No ${part}: the database has no ${foreign}.',
+  SCRIPTS___FOREIGN: 'The database has no ${foreign}.',
+  SCRIPTS___FOREIGN_IN_VIEW: 'The script leaves out the view ${view}: the database has no ${foreign}.',
+  SCRIPTS___VIEW_OF_REFUSED: 'The script leaves out the view ${view}: it needs the view ${source}.',
   SCRIPTS___REFUSED_ACTION: 'No ${action}: it would reach a table in two ways, which the database refuses.',
   SCRIPTS___UNEQUAL_KEY: 'This foreign key pairs columns of different types. Give both the same, and create it again:',
   SCRIPTS___LOST_COLUMNS:

@@ -10,7 +10,10 @@ export interface Literals {
   readonly translate: (sql: string) => string;
 }
 
-/** One property holds values and expressions alike. What doesn't look like an expression is a value. */
+/**
+ * One property holds values and expressions alike. What doesn't look like an expression is a value.
+ * @param family that of the column's type, as `getFamily` tells it
+ */
 export const writeDefault = (value: unknown, family: string, literals: Literals): string => {
   const { truthValues, translate } = literals;
   const quoteText = (family === 'binary' && literals.quoteBytes) || literals.quoteText;
@@ -19,12 +22,26 @@ export const writeDefault = (value: unknown, family: string, literals: Literals)
   if (isRecord(value) || Array.isArray(value)) return quoteText(JSON.stringify(value));
 
   const text = String(value);
+  // SQL Server shows `((0))`. In a text, brackets are a part of it.
+  const bare = family === 'string' ? text : withoutAllBrackets(text);
   const isTruth = typeof value === 'boolean' || family === 'boolean';
-  if (isTruth && /^(?:true|false|0|1)$/i.test(text)) return truthValues[/^[t1]/i.test(text) ? 1 : 0];
-  if (typeof value === 'number' || (family === 'numeric' && readNumber(text) !== undefined)) return text;
+  if (isTruth && /^(?:true|false|0|1)$/i.test(bare)) return truthValues[/^[t1]/i.test(bare) ? 1 : 0];
+  if (family === 'moment' && readNumber(bare) === 0) return quoteText('1900-01-01');
+  // No other database can say so: without quotes, it is found out as a word of PostgreSQL.
+  if (family === 'moment' && /^'?-?infinity'?$/i.test(bare)) return bare.replaceAll("'", '');
+  if (typeof value === 'number' || (family === 'numeric' && readNumber(bare) !== undefined)) return bare;
+  if (bytes.test(bare) && family === 'numeric') return String(BigInt(bare === '0x' ? 0 : bare));
+  if (bytes.test(bare) && (family === 'binary' || family === 'id')) return bare;
   if (quotedText.test(text)) return quoteText(text.slice(text.indexOf("'") + 1, -1).replaceAll("''", "'"));
   if (isExpression(text.trim(), family)) return translate(inOneLine(text.trim()));
   return isCompound(text) ? inBrackets(translate(inOneLine(text))) : quoteText(text);
+};
+
+const bytes = /^0x[\da-f]*$/i;
+
+const withoutAllBrackets = (text: string): string => {
+  const inside = withoutEnclosingBrackets(text);
+  return inside === text ? text : withoutAllBrackets(inside);
 };
 
 /** At the beginning of other lines, clients have commands of their own. */
@@ -72,12 +89,7 @@ const isLoneExpression = (text: string, family: string): boolean => {
   const isCast = uncast !== code;
   const [, name, inside = ')'] = /^((?:\w+::)?[\w.]*)\((.*)\)$/s.exec(uncast) ?? [];
   const isCall = isBalanced(inside) && (Boolean(name) || family !== 'string' || isCast);
-  return (
-    isCall ||
-    (isCast && uncast === '¤') ||
-    withoutArguments.test(uncast) ||
-    (family === 'binary' && /^0x[\da-f]*$/i.test(code))
-  );
+  return isCall || (isCast && uncast === '¤') || withoutArguments.test(uncast);
 };
 
 /** PostgreSQL writes `(now())::timestamp without time zone`. */

@@ -28,9 +28,11 @@ import type {
   SchemaObject,
   Table,
 } from './provider.ts';
+import { refuseDefault, refuseExpression } from './providers/common.ts';
 import { isFunctionElsewhere } from './providers/wordings.ts';
 import type { NamesOfModel } from './translate.ts';
 import { saysAnything, trimmedText } from './values.ts';
+import { findForeign } from './vocabulary/findForeign.ts';
 
 export const describeSchema = ({ model, provider }: DdlJob, bucketId: Id = ''): Schema => {
   const container = indexById(model.buckets).get(bucketId);
@@ -78,9 +80,11 @@ export const describeTable = (job: DdlJob, entity: TreeItem): Table => {
 
   const checks = listRows(entity['chkConstr']).flatMap((row) => {
     const given = trimmedText(row['constrExpression']);
-    const isActivated = isItemActivated(row) && isSound(given, entity);
-    const expression = translate(job, given);
-    return given ? [{ name: trimmedText(row['chkConstrName']), expression, isActivated, properties: row }] : [];
+    const { sql: expression, foreign } = translate(job, given);
+    const isActivated = isItemActivated(row) && isSound(given, entity) && !foreign;
+    return given
+      ? [{ name: trimmedText(row['chkConstrName']), expression, foreign, isActivated, properties: row }]
+      : [];
   });
   const own = describeObject(job, entity);
   const indexes = describeIndexes(job, entity, findKeys).flatMap(
@@ -106,9 +110,20 @@ const getDeactivatedNames = memoize(({ properties = [] }: TreeItem): readonly st
   properties.filter((field) => !isItemActivated(field)).map((field) => getNameInDatabase(field).toLowerCase()),
 );
 
+interface Translated {
+  readonly sql: string;
+  /** What is left of other databases, which would cost all that the SQL stands in. */
+  readonly foreign: string | undefined;
+}
+
 /** An expression or a query. It can read any column of the model. */
-export const translate = ({ provider, model }: DdlJob, sql: string): string =>
-  sql && provider.translate(sql, describeNames(model));
+export const translate = (job: DdlJob, given: string): Translated => {
+  const sql = given && job.provider.translate(given, describeNames(job.model));
+  return { sql, foreign: findForeignIn(job, sql) };
+};
+
+const findForeignIn = ({ provider, model }: DdlJob, sql: string): string | undefined =>
+  sql ? findForeign(sql, provider.speaker, describeNames(model).functions) : undefined;
 
 const describeNames = memoize(({ buckets = [], collections = [], views = [] }: Model): NamesOfModel => ({
   columns: new Set([...collections, ...views].flatMap(findOwnMistakable)),
@@ -116,6 +131,11 @@ const describeNames = memoize(({ buckets = [], collections = [], views = [] }: M
     [...buckets, ...collections, ...views].some((item: Properties) => item['isCaseSensitive'] === true)
       ? []
       : [...[...buckets, ...views].map(getNameInDatabase), ...collections.flatMap(findOwnNames)],
+  ),
+  functions: new Set(
+    buckets
+      .flatMap((bucket: Properties) => [...listRows(bucket['UDFs']), ...listRows(bucket['functions'])])
+      .map(({ name }) => trimmedText(name).toLowerCase()),
   ),
 }));
 
@@ -134,9 +154,11 @@ const findOwnMistakable = memoize(({ properties = [] }: TreeItem): readonly stri
 export const describeColumn = (job: DdlJob, field: Field, entity?: TreeItem): Column => {
   const resolved = job.provider.hydrateJsonSchemaColumn(resolveField(job, field));
   const given = withoutEnclosingBrackets(trimmedText(resolved['expression']));
-  const properties = given ? { ...resolved, expression: translate(job, given) } : resolved;
+  const { sql: expression, foreign } = translate(job, given);
+  const translated = given ? { ...resolved, expression } : resolved;
+  const properties = foreign ? refuseExpression(translated, foreign) : translated;
   const definition = entity && field.ref ? findUserType(job, field.ref, entity) : undefined;
-  return job.provider.hydrateColumn({
+  return withoutForeignDefault(job, {
     name: getNameInDatabase(field),
     isActivated: isColumnActivated(field, entity),
     properties,
@@ -146,6 +168,12 @@ export const describeColumn = (job: DdlJob, field: Field, entity?: TreeItem): Co
     isUnique: false,
     userType: definition && isItemActivated(definition) ? describeColumn(job, definition) : undefined,
   });
+};
+
+const withoutForeignDefault = (job: DdlJob, given: Column): Column => {
+  const column = job.provider.hydrateColumn(given);
+  const foreign = findForeignIn(job, job.provider.getDefault(column));
+  return foreign ? { ...column, properties: refuseDefault(column.properties, foreign) } : column;
 };
 
 /** What a column holds inside is no business of the table: only the definition itself is taken over. */
@@ -254,14 +282,16 @@ const placeKeys = (job: DdlJob, entity: TreeItem, given: readonly Column[]): Pic
 export const describeIndexes = (job: DdlJob, owner: TreeItem, findKeys: Table['findKeys']): readonly Index[] =>
   listRows(owner['Indxs']).map((row, place) => {
     const [keys, include] = [findKeys(row['indxKey']), findKeys(row['indxInclude'])];
-    const filterExpression = trimmedText(row['indxFilterExpression']);
+    const given = trimmedText(row['indxFilterExpression']);
+    const { sql: filterExpression, foreign } = translate(job, given);
     return {
       name: trimmedText(row['indxName']) || `${getNameInDatabase(owner)}_index_${place + 1}`,
       isActivated:
-        isItemActivated(row) && (keys.length === 0 || keys.some(isActive)) && isSound(filterExpression, owner),
+        isItemActivated(row) && (keys.length === 0 || keys.some(isActive)) && isSound(given, owner) && !foreign,
       keys,
       include: include.length > 0 ? [...include, ...findKeys(row['indxIncludedColumn'])] : [],
-      filterExpression: translate(job, filterExpression),
+      filterExpression,
+      foreign,
       properties: row,
     };
   });

@@ -28,20 +28,24 @@ import { isActive } from './lists.ts';
 import type { DdlJob, ForeignKey, KeyPart, Schema, SchemaObject, SqlView, ViewColumn, ViewSource } from './provider.ts';
 import { trimmedText } from './values.ts';
 
-export const describeView = (job: DdlJob, view: View): SqlView =>
-  job.provider.hydrateView({ ...describeAlone(view, job), isActivated: isViewActivated(job, view) });
+export const describeView = (job: DdlJob, view: View): SqlView => {
+  const alone = describeAlone(view, job);
+  const missing = findMissingView(job, view);
+  const refusedSource = missing !== alone && missing?.foreign ? missing.name : undefined;
+  return job.provider.hydrateView({ ...alone, isActivated: !missing, refusedSource });
+};
 
 /** A view is off with what it can't be created without, be that several views away. */
-const isViewActivated = (job: DdlJob, view: View): boolean => {
+const findMissingView = (job: DdlJob, view: View): SqlView | undefined => {
   const sound = getSoundViews(job);
   const reached = new Set([view]);
   for (const each of reached) {
-    const { isActivated, sourceViews } = describeAlone(each, job);
-    if (!isActivated) return false;
-    for (const source of sourceViews) if (!sound.has(source)) reached.add(source);
+    const described = describeAlone(each, job);
+    if (!described.isActivated) return described;
+    for (const source of described.sourceViews) if (!sound.has(source)) reached.add(source);
   }
   for (const each of reached) sound.add(each);
-  return true;
+  return undefined;
 };
 
 const getSoundViews = memoize((_job: DdlJob) => new Set<View>());
@@ -78,7 +82,7 @@ const findGoneNames = (items: readonly KeyPart[]): readonly string[] =>
 /** It is off with the table that it is defined on, and when nothing is left for it to show. */
 const describeOwnProperties = (job: DdlJob, view: View): SqlView => {
   const own = describeObject(job, view);
-  const selectStatement = translate(job, trimmedText(view['selectStatement']).replace(/;$/, ''));
+  const { sql: selectStatement, foreign } = translate(job, trimmedText(view['selectStatement']).replace(/;$/, ''));
   const columns = (view.properties ?? []).map((field) => describeViewColumn(job, field));
   const base = findObject(job, view.viewOn);
   const partitionedTables = listRows(view['partitioned'] && view['partitionedTables']).flatMap(
@@ -95,8 +99,9 @@ const describeOwnProperties = (job: DdlJob, view: View): SqlView => {
   const hasQuery = selectStatement || (partitionedTables.length > 0 ? partitionedTables.some(isActive) : hasColumns);
   return {
     ...own,
-    isActivated: own.isActivated && (base?.isActivated ?? true) && Boolean(hasQuery),
+    isActivated: own.isActivated && (base?.isActivated ?? true) && Boolean(hasQuery) && !foreign,
     selectStatement,
+    foreign,
     columns,
     renamesColumns: renamesColumns(selectStatement, columns),
     sources,

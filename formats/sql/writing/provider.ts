@@ -4,6 +4,7 @@ import type { RelationshipRecord } from '../../../model/relationship.ts';
 import type { Versions } from '../../delta/delta.ts';
 import type { ScriptJob } from '../../writing/writer.ts';
 import type { NamesOfModel } from './translate.ts';
+import type { Speaker } from './vocabulary/findForeign.ts';
 
 /** One dialect. The order of its statements, and which of them become comments, is the same for all. */
 export interface DdlProvider extends Hydration, Creation, Alteration {
@@ -11,6 +12,9 @@ export interface DdlProvider extends Hydration, Creation, Alteration {
   readonly quoteName: Quote;
   /** An expression or a query, as a person or another database has written it. */
   readonly translate: (sql: string, names?: NamesOfModel) => string;
+  readonly speaker: Speaker;
+  /** Empty where a column has none. */
+  readonly getDefault: (column: Column) => string;
 }
 
 export interface DdlJob extends ScriptJob {
@@ -281,6 +285,8 @@ export interface Key extends Named {
 
 export interface Check extends Named {
   readonly expression: string;
+  /** What the database lacks of it, which is why it is off. */
+  readonly foreign?: string | undefined;
 }
 
 export interface ForeignKey extends Named {
@@ -297,11 +303,17 @@ export interface Index extends Named {
   readonly keys: readonly KeyPart[];
   readonly include: readonly KeyPart[];
   readonly filterExpression: string;
+  /** What the database lacks of that, which is why the index is off. */
+  readonly foreign?: string | undefined;
 }
 
 export interface SqlView extends SchemaObject {
   /** As a person wrote it. Without one, the query is made of `columns` and `sources`. */
   readonly selectStatement: string;
+  /** What the database lacks of that, which is why the view is off. */
+  readonly foreign?: string | undefined;
+  /** Another view that is off for such a reason, without which this one can't be. */
+  readonly refusedSource?: string | undefined;
   readonly columns: readonly ViewColumn[];
   /** The statement calls its columns otherwise than the view does. */
   readonly renamesColumns: boolean;

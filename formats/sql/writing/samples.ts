@@ -20,6 +20,7 @@ const toPattern = (sample: string, flags: string): RegExp => {
     (sign, name: keyof typeof placeholders | undefined, at: number) => {
       if (name) return `(?<${name}>${placeholders[name]})`;
       if (sign === '()') return String.raw`\(\d?\)`;
+      if (sign === '(' && /\w/.test(sample.charAt(at - 1))) return String.raw`\s*\(`;
       const isBetweenWords = /\w/.test(sample.charAt(at - 1)) && /[\w$]/.test(sample.charAt(at + 1));
       return sign === ' ' ? String.raw`\s${isBetweenWords ? '+' : '*'}` : `\\${sign}`;
     },
@@ -41,8 +42,16 @@ const balanced = [1, 2, 3, 4, 5].reduce((inside) => String.raw`[^()]*(?:\(${insi
 
 const sizes = String.raw`\d+(?:, ?\d+)?`;
 
+/** Of a call. */
+const argument = String.raw`(?=[^\s)])[^(),]*(?:\(${balanced}\)[^(),]*)*`;
+
 const placeholders = {
   text: String.raw`'\d+'`,
+  /** What is a text for sure, so neither `DATE '2000-01-01'` nor `'7 days'::interval`. */
+  words:
+    String.raw`(?<!\b(?:interval|date|time|timestamp)\s*)'\d+'(?!::)|` +
+    String.raw`\b(?:upper|lower|[lr]?trim|left|right|substring|concat|replace)\(${balanced}\)|` +
+    String.raw`\b(?:nvl|isnull|coalesce)\([^()]*'\d+'\)|\bcast\([^()]* as varchar(?:\(\d+\))?\)`,
   number: String.raw`\d+(?:\.\d+)?`,
   name,
   schema: name,
@@ -50,6 +59,14 @@ const placeholders = {
   path,
   /** A column, a call, or whatever stands in brackets. */
   value: String.raw`${path}(?:\(${balanced}\))?|\(${balanced}\)`,
+  a: argument,
+  b: argument,
+  c: argument,
+  /** All other arguments of a call, or whatever stands in a pair of brackets. */
+  rest: `${balanced}`,
+  /** Another one than `path`. */
+  other: path,
+  unit: 'year|quarter|month|week|day|hour|minute|second',
   sign: String.raw`[^\w\s()]+`,
   sizes,
   /** Of an array. */

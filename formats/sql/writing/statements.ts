@@ -8,6 +8,7 @@ import { writeForeignKey } from './foreignKeys.ts';
 import { isActive } from './lists.ts';
 import { findBusinessNames } from './missingNames.ts';
 import type { Constraint, DdlJob, ForeignKey, Index, Schema, Statement, SqlView, Table } from './provider.ts';
+import { explainForeign } from './providers/common.ts';
 import { joinFilled } from './values.ts';
 
 // All statements of one object, with those of deactivated items as comments.
@@ -93,7 +94,14 @@ export const createViewDdl = (job: DdlJob, view: SqlView): string => {
         noteGuesses(job, view) + provider.createView(view),
         createIndexesDdl(job, view.indexes, (index) => provider.createViewIndex(index, view)),
       ];
-  return provider.commentIfDeactivated(joinStatements(statements), view);
+  return noteForeign(job, view) + provider.commentIfDeactivated(joinStatements(statements), view);
+};
+
+/** What a person has switched off needs no reason. */
+const noteForeign = (job: DdlJob, { name: view, foreign, refusedSource: source, properties }: SqlView): string => {
+  if (!isItemActivated(properties)) return '';
+  if (foreign) return noteRefusal(job, getText(undefined, 'SCRIPTS___FOREIGN_IN_VIEW', { view, foreign }));
+  return source ? noteRefusal(job, getText(undefined, 'SCRIPTS___VIEW_OF_REFUSED', { view, source })) : '';
 };
 
 /** Such a view runs without an error, and may give wrong rows: both the script and its run say so. */
@@ -107,7 +115,10 @@ const noteGuesses = ({ warn }: DdlJob, view: SqlView): string => {
 
 const createIndexesDdl = ({ provider }: DdlJob, indexes: readonly Index[], create: (index: Index) => string): string =>
   joinFilled(
-    indexes.map((index) => provider.commentIfDeactivated(create(index), index)),
+    indexes.map((index) => {
+      const reason = index.foreign ? `${explainForeign(index.foreign)}\n` : '';
+      return provider.commentIfDeactivated(reason + create(index), index);
+    }),
     '\n',
   );
 

@@ -28,7 +28,7 @@ test.each([
   ['((due >= (placed)::date) AND (x = 1))', '((due >= CONVERT(DATE, placed)) AND (x = 1))'],
   ['((count(*))::numeric / (total)::numeric)', '(count(*) * 1.0 / total)'],
   ['((a)::numeric(9,2) / (b)::integer)', '(a * 1.0 / b)'],
-  ['date_trunc(\'day\'::text, "a ]b")::date > b', "CONVERT(DATE, date_trunc('day', [a ]]b])) > b"],
+  ['date_trunc(\'day\'::text, "a ]b")::date > b', 'CONVERT(DATE, DATEADD(day, DATEDIFF(day, 0, [a ]]b]), 0)) > b'],
   ['((NOT a.gone) AND a.paid) OR (a.b IS NOT NULL)', '((a.gone = 0) AND a.paid = 1) OR (a.b IS NOT NULL)'],
   ['((paid IS TRUE) OR (b IS FALSE))', '((paid = 1) OR (b = 0))'],
   [
@@ -112,7 +112,7 @@ test('Redshift makes no ids of its own, so its tables go without such a default'
     'CREATE TABLE t (a uniqueidentifier DEFAULT newid(), b datetime DEFAULT sysdatetime());',
   );
   expect(await writeDdl(model, { format: 'redshift' })).toContain(
-    '\ta CHAR(36) /* No DEFAULT newid(): the database refuses it. */,\n\tb TIMESTAMP DEFAULT GETDATE()\n',
+    '\ta CHAR(36) /* No DEFAULT newid(): the database has no newid. */,\n\tb TIMESTAMP DEFAULT GETDATE()\n',
   );
 });
 
@@ -165,7 +165,7 @@ test('a view for Snowflake calls its columns as a person has written them', asyn
 
 test('SQL Server gets a table also where it lacks words for a default or a check', async () => {
   const model = await modelOfDdl(
-    `CREATE TABLE t (a date DEFAULT now() + interval '1 day', CHECK (b ~ '^x'), b text CHECK (b <> 'an interval'),
+    `CREATE TABLE t (a date DEFAULT now() + age(b), CHECK (b ~ '^x'), b text CHECK (b <> 'an interval'),
       interval int CHECK (interval > 0), trunc int CHECK (trunc > s.trunc(1)), CHECK (trunc(1.5) = 1));`,
     'postgres',
   );
@@ -174,12 +174,12 @@ test('SQL Server gets a table also where it lacks words for a default or a check
     GO
 
     CREATE TABLE [public].[t] (
-    	[a] DATE /* No DEFAULT now()+interval '1 day': the database refuses it. */,
+    	[a] DATE /* No DEFAULT now()+age(b): the database has no age. */,
     	[b] VARCHAR(MAX),
     	[interval] INT,
     	[trunc] INT,
-    	-- CHECK (b ~ '^x'),
-    	-- CHECK (trunc(1.5) = 1),
+    	-- CHECK (b ~ '^x') /* The database has no ~. */,
+    	-- CHECK (trunc(1.5) = 1) /* The database has no trunc. */,
     	CHECK (b <> 'an interval'),
     	CHECK (interval > 0),
     	CHECK (trunc > s.trunc(1))
@@ -211,7 +211,7 @@ test('Synapse works nothing out for a row', async () => {
 CREATE TABLE [dbo].[t] (
 	[a] DATE /* No DEFAULT getdate(): the database refuses it. */,
 	[b] INT DEFAULT 1,
-	[c] DECIMAL(38,6)
+	[c] DECIMAL(38,6) /* No AS (b * 2): the database has no computed columns. */
 )
 GO
 

@@ -1,15 +1,16 @@
 import type { Quote } from './provider.ts';
 import type { Wording } from './samples.ts';
+import type { Speaker } from './vocabulary/findForeign.ts';
 
-export interface Dialect {
+export interface Dialect extends Speaker {
   readonly wordings: readonly Wording[];
   readonly quoteName: Quote;
-  /** What this database takes for a text, a name or a comment. */
-  readonly quotedParts: RegExp;
   /** Names in square brackets are those of another database. */
   readonly hasSquareBrackets: boolean;
   /** `"a"` is another name than `a`. */
   readonly quotesKeepCase?: boolean;
+  /** Texts that tell what a function is to do: they aren't hidden from the wordings. */
+  readonly spokenTexts: RegExp;
 }
 
 export interface NamesOfModel {
@@ -17,7 +18,11 @@ export interface NamesOfModel {
   readonly columns: ReadonlySet<string>;
   /** Tables and their columns that the script names without quotes. */
   readonly unquoted: ReadonlySet<string>;
+  /** In small letters, those that a person has made. */
+  readonly functions: ReadonlySet<string>;
 }
+
+const noNames: NamesOfModel = { columns: new Set(), unquoted: new Set(), functions: new Set() };
 
 /**
  * Models are read from the dump of one database and written for another, with checks, defaults and queries that the
@@ -26,8 +31,8 @@ export interface NamesOfModel {
  */
 export const translate = (
   sql: string,
-  { wordings, quoteName, quotedParts, hasSquareBrackets, quotesKeepCase }: Dialect,
-  { columns, unquoted }: NamesOfModel = { columns: new Set(), unquoted: new Set() },
+  { wordings, quoteName, quotedParts, hasSquareBrackets, quotesKeepCase, spokenTexts }: Dialect,
+  { columns, unquoted }: NamesOfModel = noNames,
 ): string => {
   // A lone name in brackets may be a list of one column.
   const hasLists = hasSquareBrackets || (/\bselect\b/i.test(sql) && !/(?:\b(?:from|join)\s*|\.)\[/i.test(sql));
@@ -45,8 +50,7 @@ export const translate = (
     return quotesKeepCase && unquoted.has(name) && !aliases.has(part) ? quoteName(name) : part;
   };
   const code = sql.replace(quotedParts, (part, place: number) => {
-    // PostgreSQL calls the time so.
-    if (part === "'now'") return part;
+    if (spokenTexts.test(part)) return part.toLowerCase();
     const number = quoted.push(write(part, sql[place + part.length])) - 1;
     return part.startsWith("'") ? `'${number}'` : `"${number}"`;
   });
@@ -57,9 +61,21 @@ export const translate = (
           columns.has(word.toLowerCase()) ? `"${quoted.push(word) - 1}"` : word,
         );
   return wordings
-    .reduce((text, [from, to, unless]) => (unless?.test(text) ? text : text.replace(from, to)), named)
+    .reduce(reword, named)
     .replace(/'(\d+)'|"(\d+)"/g, (_, text: string, name: string) => quoted[Number(text ?? name)] ?? '');
 };
+
+const reword = (text: string, [from, to, unless]: Wording): string => {
+  if (unless?.test(text)) return text;
+  let [old, changed] = [text, text.replace(from, to)];
+  // Calls stand in calls: `nvl2(a, nvl2(b, 1, 2), 3)`.
+  for (let depth = 0; depth < 20 && changed !== old && nests.test(to); depth += 1) {
+    [old, changed] = [changed, changed.replace(from, to)];
+  }
+  return changed;
+};
+
+const nests = /\$<(?:a|rest)>/;
 
 /**
  * PostgreSQL prints these with quotes, in which others don't know them. So it does with `position`, whose values stand

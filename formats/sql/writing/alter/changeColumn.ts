@@ -56,4 +56,4 @@ const noteColumn = ({ provider }: DdlJob, old: Column, column: Column, table: Ta
 
 const alterable =
   `type childType mode subtype length maxLength hasMaxLength precision scale timePrecision fractSecPrecision default
-  refusedDefault defaultConstraintName required name code description refDescription`.split(/\s+/);
+  refusal defaultConstraintName required name code description refDescription`.split(/\s+/);

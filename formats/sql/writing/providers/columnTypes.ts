@@ -42,6 +42,19 @@ export const decorateType = (names: readonly string[], field: Field, types: Type
   return undefined;
 };
 
+/** What the values of a type are. By that, `0` is a number, a day or a text. */
+export const getFamily = (type: string, field: Field): string =>
+  families.find(([pattern]) => pattern.test(type))?.[1] ?? field.type;
+
+const families: readonly (readonly [RegExp, string])[] = [
+  [/^(?:SMALLDATE|DATE|TIMESTAMP)/, 'moment'],
+  [/^(?:BIT|BOOL)/, 'boolean'],
+  [/^(?:(?:VAR)?BINARY|VARBYTE|IMAGE)/, 'binary'],
+  [/^UNIQUEIDENTIFIER$/, 'id'],
+  [/INT(?:EGER)?$|^(?:NUM|DEC|FLOAT|DOUBLE|REAL|(?:SMALL)?MONEY)/, 'numeric'],
+  [/CHAR|TEXT|STRING/, 'string'],
+];
+
 const getLength = (field: Field): number => numberOf(field['length']) || numberOf(field['maxLength']) || 0;
 
 const isTooLong = (type: string, field: Field, { limits, withLength }: TypeTable): boolean =>

@@ -1,9 +1,10 @@
 import { getText } from '../../../../config/texts/getText.ts';
 import type { Field } from '../../../../model/field.ts';
-import { omit } from '../../../../model/objects.ts';
+import { omit, textOf } from '../../../../model/objects.ts';
 import { isDefaultRelationshipName } from '../../../../modelling/relationships/relationshipName.ts';
 import type { Versions } from '../../../delta/delta.ts';
 import { commentInline } from '../../../writing/comments.ts';
+import { inBrackets } from '../expressions.ts';
 import { commentIfDeactivated, isActive } from '../lists.ts';
 import type {
   Change,
@@ -15,7 +16,7 @@ import type {
   StandingConstraint,
   Table,
 } from '../provider.ts';
-import { when } from '../values.ts';
+import { clause, trimmedText } from '../values.ts';
 
 /** What a dialect does unless it says otherwise. */
 export const commonOperations = {
@@ -39,17 +40,35 @@ export const commonOperations = {
 /** The database would refuse a table with checks. As comments, the rules at least stay in sight. */
 export const withoutChecks = (table: Table): Table => ({
   ...table,
-  checks: table.checks.map((check) => ({ ...check, isActivated: false })),
+  checks: table.checks.map((check) => ({ ...check, isActivated: false, foreign: undefined })),
 });
 
-/** In place of a default that a dialect's `hydrateColumn` has taken away. */
-export const tellOfDefault = ({ refusedDefault: value }: Field): string =>
-  when(value, ` ${commentInline(getText(undefined, 'SCRIPTS___REFUSED_DEFAULT', { value: String(value) }))}`);
+/** In place of a default or an expression that the database would refuse, and the whole table with it. */
+export const tellOfRefusal = ({ refusal }: Field): string => clause(' ', textOf(refusal));
 
-export const refuseDefault = (field: Field): Field => ({
+/** @param foreign what the database lacks of it, where that can be said */
+export const refuseDefault = (field: Field, foreign?: string): Field => ({
   ...omit(field, ['default', 'defaultConstraintName']),
-  refusedDefault: field.default,
+  refusal: explainRefusal(`DEFAULT ${String(field.default)}`, foreign),
 });
+
+/** The column is there all the same, and has to be filled by others. */
+export const refuseExpression = (field: Field, foreign: string): Field => {
+  const expression = trimmedText(field['expression']);
+  return expression
+    ? { ...omit(field, ['expression']), refusal: explainRefusal(`AS ${inBrackets(expression)}`, foreign) }
+    : field;
+};
+
+const explainRefusal = (part: string, foreign: string | undefined): string =>
+  commentInline(
+    foreign
+      ? getText(undefined, 'SCRIPTS___FOREIGN_PART', { part, foreign })
+      : getText(undefined, 'SCRIPTS___REFUSED_PART', { part }),
+  );
+
+/** Behind a check, or above an index, that is a comment for that reason. */
+export const explainForeign = (foreign: string): string => getText(undefined, 'SCRIPTS___FOREIGN', { foreign });
 
 /** A person sees what a column lacks that stands. */
 export const refuseChanges = (statements: readonly string[]): readonly Change[] => {

@@ -57,7 +57,7 @@ test.each([
     format,
     'int',
     { default: "nextval('lot')" },
-    "INT /* No DEFAULT nextval('lot'): the database refuses it. */",
+    "INT /* No DEFAULT nextval('lot'): the database has no nextval. */",
   ]),
   ['mssql', 'varchar', { length: 8001 }, 'VARCHAR(MAX)'],
   ['mssql', 'nchar', { length: 4001 }, 'NVARCHAR(MAX)'],

@@ -1,5 +1,4 @@
-import type { Field } from '../../../../model/field.ts';
-import { omit, textOrEmpty } from '../../../../model/objects.ts';
+import { textOrEmpty } from '../../../../model/objects.ts';
 import type { Versions } from '../../../delta/delta.ts';
 import { commentIfDeactivated, isActive, writeElements, writeKeyList } from '../lists.ts';
 import { getDependentEntityNames } from '../queries.ts';
@@ -18,18 +17,31 @@ import type {
   Table,
 } from '../provider.ts';
 import { clause, joinFilled, oneOf, trimmedText, when, wordOf } from '../values.ts';
-import { changesOf, differ, isSameName, refuseChanges, refuseDefault, tellOfDefault, withoutChecks } from './common.ts';
+import {
+  changesOf,
+  differ,
+  isSameName,
+  refuseChanges,
+  refuseExpression,
+  tellOfRefusal,
+  withoutChecks,
+} from './common.ts';
 import { redshiftWords } from './reservedWords.ts';
 import { getIdentity, quoteBody, quoteUnlessPlain, type Routine } from './standard.ts';
 import { redshiftTypes } from './typeTables.ts';
-import { isNewUuid, redshiftWordings } from './wordings.ts';
+import { redshiftWordings } from './wordings.ts';
 import { commentOn, createWarehouseSql } from './warehouse.ts';
 
 const quote = (name: string): string => quoteUnlessPlain(name, redshiftWords);
 
 const { standard, getType, getDefault, operations } = createWarehouseSql(quote, redshiftTypes, {
+  key: 'redshift',
   wordings: redshiftWordings,
-  fitDefault: (value, type) => (value === 'CURRENT_TIMESTAMP' && type === 'DATE' ? 'CURRENT_DATE' : value),
+  fitDefault: (value, type) => {
+    if (value === 'CURRENT_TIMESTAMP' && type === 'DATE') return 'CURRENT_DATE';
+    const [, digits] = /^0x([\da-f]*)$/i.exec(value) ?? [];
+    return digits === undefined ? value : `FROM_HEX('${digits.length % 2 === 0 ? digits : `0${digits}`}')`;
+  },
 });
 
 /** A script can't leave the database that it is run in, so this is for whoever runs it. */
@@ -76,7 +88,7 @@ const convertColumnDefinition = (column: Column): string => {
   // Only these two can count.
   const start = identity
     ? (/^(?:SMALLINT|INT[24]?|INTEGER)$/.test(type) ? 'INT' : 'BIGINT') + identity
-    : type + clause(' DEFAULT ', getDefault(column)) + tellOfDefault(field);
+    : type + clause(' DEFAULT ', getDefault(column)) + tellOfRefusal(field);
   return (
     `${quote(column.name)} ${start}${clause(' ENCODE ', wordOf(field['encoding']))}${when(column.isRequired, ' NOT NULL')}` +
     `${when(column.isPrimaryKey, ' PRIMARY KEY')}${when(column.isUnique, ' UNIQUE')}`
@@ -203,14 +215,8 @@ const joinLines = (lines: readonly string[]): string => joinFilled(lines, '\n');
 /** It has no sequences and no indexes. */
 export const redshiftProvider: DdlProvider = {
   ...operations,
-  // Nor computed columns.
-  hydrateColumn: (column) => {
-    const properties: Field = omit(column.properties, ['expression']);
-    return operations.hydrateColumn({
-      ...column,
-      properties: isNewUuid(properties.default) ? refuseDefault(properties) : properties,
-    });
-  },
+  hydrateColumn: (column) =>
+    operations.hydrateColumn({ ...column, properties: refuseExpression(column.properties, 'computed columns') }),
   hydrateIndex: () => undefined,
   hydrateTable,
   hydrateView,

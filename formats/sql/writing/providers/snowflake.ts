@@ -34,7 +34,7 @@ import {
   isSameName,
   refuseChanges,
   refuseDefault,
-  tellOfDefault,
+  tellOfRefusal,
 } from './common.ts';
 import { snowflakeWords } from './reservedWords.ts';
 import {
@@ -71,6 +71,7 @@ const ownValues: readonly (readonly [RegExp, RegExp])[] = [
 ];
 
 const { standard, getType, getDefault, operations } = createWarehouseSql(getName, snowflakeTypes, {
+  key: 'snowflake',
   wordings: snowflakeWordings,
   fitDefault,
   quotesKeepCase: true,
@@ -142,7 +143,7 @@ const convertColumnDefinition = (column: Column, table: Table): string => {
     ? ` AS ${inBrackets(expression)}`
     : getAutoIncrement(type, 'IDENTITY', field['identity']) ||
       getAutoIncrement(type, 'AUTOINCREMENT', field['autoincrement']) ||
-      clause(' DEFAULT ', getDefault(column)) + tellOfDefault(field);
+      clause(' DEFAULT ', getDefault(column)) + tellOfRefusal(field);
   return (
     `${getName(column.name, table)} ${type}${value}${when(column.isRequired && !expression, ' NOT NULL')}` +
     `${when(column.isPrimaryKey, ' PRIMARY KEY')}${when(column.isUnique, ' UNIQUE')}` +

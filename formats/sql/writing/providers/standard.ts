@@ -1,4 +1,5 @@
 import { listRows, textOrEmpty } from '../../../../model/objects.ts';
+import { commentInline } from '../../../writing/comments.ts';
 import { isItemActivated } from '../../../writing/deactivated.ts';
 import { endComment, inBrackets } from '../expressions.ts';
 import { isActive, writeKeyList } from '../lists.ts';
@@ -16,6 +17,7 @@ import type {
   SchemaObject,
 } from '../provider.ts';
 import { clause, numberOf, trimmedText, when } from '../values.ts';
+import { explainForeign } from './common.ts';
 import { createQueryWriter } from './viewQueries.ts';
 
 /** A name in double quotes, where it needs them. */
@@ -84,8 +86,10 @@ export const createStandardSql = (quote: Quote, { end, hasOverloads }: Manners) 
     return nameConstraint(key, table, `${key.keyType} ${columns}`);
   };
 
-  const createCheckConstraint = (check: Check, table: SchemaObject): Constraint =>
-    nameConstraint(check, table, `CHECK ${inBrackets(check.expression)}`);
+  const createCheckConstraint = (check: Check, table: SchemaObject): Constraint => {
+    const reason = check.foreign ? ` ${commentInline(explainForeign(check.foreign))}` : '';
+    return nameConstraint(check, table, `CHECK ${inBrackets(check.expression)}${reason}`);
+  };
 
   const createForeignKeyConstraint = (key: ForeignKey, { listsAll = key.isActivated } = {}): Constraint => {
     const { foreignTable, primaryTable } = key;

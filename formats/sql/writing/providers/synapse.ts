@@ -2,7 +2,7 @@ import { omit } from '../../../../model/objects.ts';
 import { isActive, writeKeyList, writeOptions } from '../lists.ts';
 import type { Column, DdlProvider, Key, Table } from '../provider.ts';
 import { clause, oneOf, when } from '../values.ts';
-import { refuseDefault, withoutChecks } from './common.ts';
+import { refuseDefault, refuseExpression, withoutChecks } from './common.ts';
 import { alterTable } from './mssql/alterations.ts';
 import { getDefaultValue, isConstant } from './mssql/columns.ts';
 import { hydrateIndex } from './mssql/indexes.ts';
@@ -18,7 +18,8 @@ import { createTable } from './mssql/tables.ts';
 export const synapseProvider: DdlProvider = {
   ...mssqlProvider,
   hydrateColumn: (column) => {
-    const plain: Column = { ...column, userType: undefined, properties: omit(column.properties, ['expression']) };
+    const properties = refuseExpression(column.properties, 'computed columns');
+    const plain: Column = { ...column, userType: undefined, properties };
     const value = getDefaultValue(plain);
     return value && !isConstant(value) ? { ...plain, properties: refuseDefault(plain.properties) } : plain;
   },

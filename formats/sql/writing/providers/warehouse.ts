@@ -1,21 +1,26 @@
 import type { Field } from '../../../../model/field.ts';
 import { type Literals, writeDefault } from '../defaults.ts';
-import { opaque } from '../expressions.ts';
 import { type Dialect, escapedQuotes, type NamesOfModel, translate } from '../translate.ts';
 import type { Column, DdlProvider, Quote, Schema } from '../provider.ts';
 import { numberOf, trimmedText, when } from '../values.ts';
-import { decorateType, getTypeNames, type TypeTable } from './columnTypes.ts';
+import { decorateType, getFamily, getTypeNames, type TypeTable } from './columnTypes.ts';
 import { changesOf, commonOperations, compareColumns, isSameName, refuseDefault, withoutChecks } from './common.ts';
 import { createStandardSql, quoteEscapedText } from './standard.ts';
 
-interface Manners extends Pick<Dialect, 'wordings' | 'quotesKeepCase'> {
+interface Manners extends Pick<Dialect, 'key' | 'wordings' | 'quotesKeepCase'> {
   /** A default that the database takes for a column of this type. */
   readonly fitDefault: (value: string, type: string) => string;
 }
 
 /** What Snowflake and Redshift write alike. Neither has types of a person's own, checks, or indexes on views. */
 export const createWarehouseSql = (quote: Quote, types: TypeTable, { fitDefault, ...manners }: Manners) => {
-  const dialect = { ...manners, quoteName: quote, quotedParts: escapedQuotes, hasSquareBrackets: false };
+  const dialect = {
+    ...manners,
+    quoteName: quote,
+    quotedParts: escapedQuotes,
+    hasSquareBrackets: false,
+    spokenTexts: /^'now'$/,
+  };
   const translateSql = (sql: string, names?: NamesOfModel): string => translate(sql, dialect, names);
   const literals: Literals = {
     quoteText: quoteEscapedText,
@@ -23,8 +28,9 @@ export const createWarehouseSql = (quote: Quote, types: TypeTable, { fitDefault,
     translate: translateSql,
   };
   const getDefault = (column: Column): string => {
-    const value = writeDefault(column.properties.default, column.properties.type, literals);
-    return value && value !== 'NULL' ? fitDefault(value, getType(column)) : value;
+    const type = getType(column);
+    const value = writeDefault(column.properties.default, getFamily(type, column.properties), literals);
+    return value && value !== 'NULL' ? fitDefault(value, type) : value;
   };
   const standard = createStandardSql(quote, { end: (statement) => `${statement};`, hasOverloads: true });
 
@@ -39,6 +45,8 @@ export const createWarehouseSql = (quote: Quote, types: TypeTable, { fitDefault,
     ...commonOperations,
     quoteName: quote,
     translate: translateSql,
+    speaker: dialect,
+    getDefault,
     hydrateSchema: (schema) =>
       isInEveryDatabase(schema) ? { ...schema, properties: { ...schema.properties, ifNotExist: true } } : schema,
     hydrateJsonSchemaColumn: withScale,
@@ -46,9 +54,7 @@ export const createWarehouseSql = (quote: Quote, types: TypeTable, { fitDefault,
     hydrateColumn: (column) => {
       const value = getDefault(column);
       const isText = /^(?:VARIANT|OBJECT|ARRAY|SUPER)$/.test(getType(column)) && value.startsWith("'");
-      // So PostgreSQL counts. Snowflake does it in other words, and Redshift not at all.
-      const counts = /\bnextval ?\(/i.test(value.replaceAll(opaque, "''"));
-      return isText || counts ? { ...column, properties: refuseDefault(column.properties) } : column;
+      return isText ? { ...column, properties: refuseDefault(column.properties) } : column;
     },
     hydrateTable: withoutChecks,
     hydrateViewIndex: () => undefined,

@@ -49,7 +49,29 @@ const common: readonly Sample[] = [
   ['= ANY (ARRAY[$items])', 'IN ($items)'],
   ['<> ALL (ARRAY[$items])', 'NOT IN ($items)'],
   ['WITH READ ONLY', ''],
+  ['count(*) FILTER (WHERE $rest)', 'COUNT(CASE WHEN $rest THEN 1 END)'],
+  ['$name($a) FILTER (WHERE $rest)', '$name(CASE WHEN $rest THEN $a END)'],
+  ['datediff($a, $b)', 'DATEDIFF(DAY, $b, $a)'],
+  ['date_add($a, INTERVAL $number $name)', 'DATEADD($name, $number, $a)'],
+  ['date_sub($a, INTERVAL $number $name)', 'DATEADD($name, -$number, $a)'],
+  ['empty_clob()', "''"],
+  ['ON OVERFLOW TRUNCATE $text WITH COUNT', ''],
 ];
+
+/** What a group of rows has, in one text. MySQL puts a comma between where nothing is said. */
+const listInText = (to: string): readonly Sample[] => [
+  ['string_agg($a, $b ORDER BY $rest)', `${to}($a, $b) WITHIN GROUP (ORDER BY $rest)`],
+  ['group_concat($a ORDER BY $rest SEPARATOR $text)', `${to}($a, $text) WITHIN GROUP (ORDER BY $rest)`],
+  ['group_concat($a ORDER BY $rest)', `${to}($a, ',') WITHIN GROUP (ORDER BY $rest)`],
+  ['group_concat($a SEPARATOR $text)', `${to}($a, $text)`],
+  ['group_concat($a)', `${to}($a, ',')`],
+];
+
+/** `CAST(a AS signed)` */
+const castTypes = (types: Readonly<Record<string, string>>): readonly Sample[] =>
+  Object.entries(types)
+    .flatMap(([names, to]) => each(names, ')', `${to})`))
+    .map(([from, to]) => [`AS ${from}`, `AS ${to}`]);
 
 /** What Redshift, which came from PostgreSQL, prints as well. */
 const postgres: readonly Sample[] = [
@@ -83,6 +105,14 @@ const truths: readonly Sample[] = [
 export const mssqlWordings = [
   ...toWordings([
     ...postgres,
+    ['($path IS NULL)::$type', 'IIF($path IS NULL, 1, 0)'],
+    ['($path IS NOT NULL)::$type', 'IIF($path IS NOT NULL, 1, 0)'],
+    ['($path IS NULL) <> ($other IS NULL)', '(IIF($path IS NULL, 1, 0) <> IIF($other IS NULL, 1, 0))'],
+    ['($path IS NULL) = ($other IS NULL)', '(IIF($path IS NULL, 1, 0) = IIF($other IS NULL, 1, 0))'],
+    ['($path IS NOT NULL) <> ($other IS NOT NULL)', '(IIF($path IS NULL, 1, 0) <> IIF($other IS NULL, 1, 0))'],
+    ['($path IS NOT NULL) = ($other IS NOT NULL)', '(IIF($path IS NULL, 1, 0) = IIF($other IS NULL, 1, 0))'],
+    ['num_nonnulls($a, $rest)', '(num_nonnulls($a) + num_nonnulls($rest))'],
+    ['num_nonnulls($a)', 'IIF($a IS NOT NULL, 1, 0)'],
     ['timezone($text::text, now())', 'now() AT TIME ZONE $text'],
     ['timezone($text, now())', 'now() AT TIME ZONE $text'],
     // Its own CURRENT_TIMESTAMP has no zone to be taken to another one.
@@ -122,6 +152,62 @@ export const mssqlWordings = [
     ['json_unquote(json_extract($path,$text))', 'JSON_VALUE($path,$text)'],
     ['json_valid($value)', 'ISJSON($value) = 1'],
     ['$value IS JSON', 'ISJSON($value) = 1'],
+    ...each('json_object jsonb_build_object json_build_object', '()', "N'{}'"),
+    ...each('json_array jsonb_build_array json_build_array', '()', "N'[]'"),
+    ['md5(random())', "LOWER(REPLACE(NEWID(), '-', ''))"],
+    ['random()', 'RAND()'],
+    ['uuid_to_bin(NEWID())', 'NEWID()'],
+    ['empty_blob()', '0x'],
+    ['mod($value, $number)', '$value % $number'],
+    ['mod($a, $b)', '(($a) % ($b))'],
+    ...each('instr strpos posstr', '($a, $b)', 'CHARINDEX($b, $a)'),
+    ['position($a IN $b)', 'CHARINDEX($a, $b)'],
+    ['locate(', 'CHARINDEX('],
+    ...each('to_char to_nchar', '($a)', 'CONVERT(VARCHAR(40), $a)'),
+    ["to_date($text, 'yyyy-mm-dd')", 'CONVERT(DATE, $text)'],
+    ['nvl2($a, $b, $c)', 'IIF($a IS NOT NULL, $b, $c)'],
+    ['decode($a, $b, $c, $rest)', 'IIF($a = $b, $c, decoded($a, $rest))'],
+    ['decoded($a, $b, $c, $rest)', 'IIF($a = $b, $c, decoded($a, $rest))'],
+    ...each('decode decoded', '($a, $b, $c)', 'IIF($a = $b, $c, NULL)'),
+    ['decoded($a, $b)', '$b'],
+    ['listagg(', 'STRING_AGG('],
+    ...listInText('STRING_AGG'),
+    ["date_trunc('$unit', $b)", 'DATEADD($unit, DATEDIFF($unit, 0, $b), 0)'],
+    ['extract(epoch FROM $a)', "DATEDIFF_BIG(SECOND, '1970-01-01', $a)"],
+    ['unix_timestamp()', "DATEDIFF_BIG(SECOND, '1970-01-01', GETUTCDATE())"],
+    ['timestampdiff(', 'DATEDIFF('],
+    ['timestampadd(', 'DATEADD('],
+    ['date($a)', 'CONVERT(DATE, $a)'],
+    ...listWords('hour minute second quarter week').map((unit): Sample => [`${unit}($a)`, `DATEPART(${unit}, $a)`]),
+    ['last_day(', 'EOMONTH('],
+    ['add_months($a, $b)', 'DATEADD(MONTH, $b, $a)'],
+    ['pow(', 'POWER('],
+    ['ceil(', 'CEILING('],
+    ['ln(', 'LOG('],
+    ['atan2(', 'ATN2('],
+    ['chr(', 'CHAR('],
+    ...each('octet_length lengthb', '(', 'DATALENGTH('),
+    ['repeat(', 'REPLICATE('],
+    ['dayofmonth(', 'DAY('],
+    ['btrim($a)', 'TRIM($a)'],
+    ['trunc($a, $number)', 'ROUND($a, $number, 1)'],
+    ['truncate($a, $b)', 'ROUND($a, $b, 1)'],
+    ...each('stddev stddev_samp', '(', 'STDEV('),
+    ['stddev_pop(', 'STDEVP('],
+    ...each('variance var_samp', '(', 'VAR('),
+    ['var_pop(', 'VARP('],
+    ['FROM dual', ''],
+    ['WITH RECURSIVE', 'WITH'],
+    ['MINUS SELECT', 'EXCEPT SELECT'],
+    ...castTypes({
+      'signed unsigned': 'BIGINT',
+      'text char string clob': 'VARCHAR(MAX)',
+      'json jsonb': 'NVARCHAR(MAX)',
+      boolean: 'BIT',
+      timestamp: 'DATETIME2',
+      double: 'FLOAT',
+      uuid: 'UNIQUEIDENTIFIER',
+    }),
     ...listWords('year quarter month day hour minute second').map((unit): Sample => [
       `EXTRACT(${unit} FROM `,
       `DATEPART(${unit}, `,
@@ -139,6 +225,8 @@ export const mssqlWordings = [
     // Its texts are compared without case, unless a database was made otherwise.
     ['ILIKE', 'LIKE'],
     ...truths,
+    ['true', '1'],
+    ['false', '0'],
   ]),
   reserved('database disk file function key load open plan procedure public rule save transaction', '[$&]'),
 ];
@@ -157,6 +245,27 @@ const warehouse: readonly Sample[] = [
   ['now() AT TIME ZONE $text', 'CONVERT_TIMEZONE($text, now())'],
   ['INTERVAL $number $name', "INTERVAL '$number $name'"],
   ['N$text', '$text'],
+  ['WITH (NOLOCK)', ''],
+  ['datepart(', 'DATE_PART('],
+  ['eomonth(', 'LAST_DAY('],
+  ['lcase(', 'LOWER('],
+  ['ucase(', 'UPPER('],
+  ...listInText('LISTAGG'),
+  ['string_agg(', 'LISTAGG('],
+  ...castTypes({
+    'nvarchar nvarchar(max) varchar(max) char text': 'VARCHAR',
+    'signed unsigned': 'BIGINT',
+    bit: 'BOOLEAN',
+    'datetime2 datetime2() datetime smalldatetime': 'TIMESTAMP',
+    uniqueidentifier: 'VARCHAR(36)',
+    money: 'DECIMAL(19, 4)',
+  }),
+  ['AS nvarchar(', 'AS VARCHAR('],
+  // A sum of texts is one text in SQL Server only.
+  ['$words + ', '$words || '],
+  ['+ $words', '|| $words'],
+  ['|| $value +', '|| $value ||'],
+  ['+ $value ||', '|| $value ||'],
 ];
 
 export const snowflakeWordings = [
@@ -177,18 +286,19 @@ export const snowflakeWordings = [
     ...newUuid('UUID_STRING()', serverUuid),
     ...each(serverUser, '()', 'CURRENT_USER'),
     ['isnull(', 'NVL('],
-    ['if(', 'IFF('],
+    ...each('if iif', '(', 'IFF('),
+    ['convert($type, $a)', 'CAST($a AS $type)'],
+    ...each('char_length character_length', '(', 'LENGTH('),
+    ...each('instr strpos', '($a, $b)', 'POSITION($b, $a)'),
+    ['locate(', 'POSITION('],
+    ['replicate(', 'REPEAT('],
+    ['stuff(', 'INSERT('],
+    ['starts_with(', 'STARTSWITH('],
+    ['bool_or(', 'BOOLOR_AGG('],
+    ['bool_and(', 'BOOLAND_AGG('],
   ]),
   reserved('increment start trigger', '"$&"'),
 ];
-
-/** Redshift has nothing like it, and would refuse the table. */
-export const isNewUuid = (value: unknown): boolean => typeof value === 'string' && newUuids.test(value.trim());
-
-const newUuids = new RegExp(
-  String.raw`^(?:(?:\w+\.)?(?:${extensionUuid})|${uuid} ${serverUuid} uuid_string)\(\)$`.replaceAll(' ', '|'),
-  'i',
-);
 
 export const redshiftWordings = [
   ...toWordings([
@@ -199,6 +309,18 @@ export const redshiftWordings = [
     ['curdate()', 'CURRENT_DATE'],
     ...each(serverUser, '()', 'CURRENT_USER'),
     ...each('isnull ifnull', '(', 'NVL('),
+    ...each('if iif', '($a, $b, $c)', 'CASE WHEN $a THEN $b ELSE $c END'),
+    ['instr($a, $b)', 'STRPOS($a, $b)'],
+    ['locate($a, $b)', 'STRPOS($b, $a)'],
+    ['concat($a, $b, $rest)', 'CONCAT(CONCAT($a, $b), $rest)'],
+    ...listWords('year quarter month week day hour minute second').map((unit): Sample => [
+      `${unit}($a)`,
+      `DATE_PART(${unit}, $a)`,
+    ]),
+    ['rand()', 'RANDOM()'],
+    ['truncate(', 'TRUNC('],
+    ['regexp_like($a, $b)', '$a ~ $b'],
+    ['FROM dual', ''],
   ]),
   // Behind AS and behind a table it takes them as well.
   reserved('delta language open percent permissions raw snapshot system tag', '"$&"', String.raw`(?<!\.|\bas\s{1,9})`),

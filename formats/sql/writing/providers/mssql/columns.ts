@@ -2,12 +2,12 @@ import { listRows } from '../../../../../model/objects.ts';
 import type { Field } from '../../../../../model/field.ts';
 import { writeDefault } from '../../defaults.ts';
 import { hasOtherOrder } from '../../describeTable.ts';
-import { inBrackets, opaque } from '../../expressions.ts';
+import { inBrackets } from '../../expressions.ts';
 import { isActive } from '../../lists.ts';
 import type { Column, KeyPart, Schema, Table } from '../../provider.ts';
 import { clause, joinFilled, oneOf, trimmedText, when, wordOf } from '../../values.ts';
-import { decorateType, getTypeNames } from '../columnTypes.ts';
-import { refuseDefault, tellOfDefault } from '../common.ts';
+import { decorateType, getFamily, getTypeNames } from '../columnTypes.ts';
+import { tellOfRefusal } from '../common.ts';
 import { getIdentity } from '../standard.ts';
 import { mssqlTypes } from '../typeTables.ts';
 import { literals, quote, quotePath, quoteText, standard } from './spelling.ts';
@@ -19,25 +19,7 @@ export const hydrateJsonSchemaColumn = (field: Field): Field =>
 export const hydrateColumn = (column: Column): Column => ({
   ...column,
   userType: column.userType && getBaseType(column.userType) ? column.userType : undefined,
-  properties: isForeign(getDefaultValue(column)) ? refuseDefault(column.properties) : column.properties,
 });
-
-/**
- * What only other databases say. It would cost the whole table. A column may be called so as well, and a function that a
- * person has made here stands behind its owner.
- */
-export const isForeign = (expression: string): boolean =>
-  foreign.test(expression.replaceAll(opaque, (part) => (part.startsWith("'") ? "''" : '¤')));
-
-const foreignFunctions =
-  'add_months btrim date_format date_part date_trunc instr jsonb_typeof mod months_between nextval num_nonnulls nvl2 ' +
-  'octet_length position str_to_date to_char to_date to_number to_timestamp trunc';
-
-const foreign = new RegExp(
-  String.raw`::interval\b|\b(?:interval|regexp|rlike|similar to) (?:''|\d)|~\*? ?''|` +
-    String.raw`(?<![\w.@]|\{fn )(?:${foreignFunctions.replaceAll(' ', '|')}) ?\(`,
-  'i',
-);
 
 export const convertColumnDefinition = (column: Column, table: Table): string => {
   const { name, userType, properties: field } = column;
@@ -61,7 +43,7 @@ export const convertColumnDefinition = (column: Column, table: Table): string =>
     getEncryptedWith(column) +
     (column.isRequired ? ' NOT NULL' : when(userType?.isRequired && !column.isPrimaryKey, ' NULL')) +
     (getDefaultConstraintName(column) ? '' : clause(' DEFAULT ', getDefaultValue(column))) +
-    tellOfDefault(field) +
+    tellOfRefusal(field) +
     keys
   );
 };
@@ -81,10 +63,12 @@ export const getDefaultConstraintName = ({ properties }: Column): string =>
 /** None where the server itself fills the column. */
 export const getDefaultValue = ({ properties: field }: Column): string => {
   if (trimmedText(field['expression']) || getIdentity(field['identity'])) return '';
-  const value = writeDefault(field.default, field.type, literals);
+  const type = decorateType(getTypeNames(field), field, mssqlTypes) ?? '';
+  const value = writeDefault(field.default, getFamily(type, field), literals);
   // That one has no time zone, and the column would take the server's own time for that of Greenwich.
-  const isZoned = value === 'CURRENT_TIMESTAMP' && getTypeNames(field).some((name) => /^datetimeoffset$/i.test(name));
-  return isZoned ? 'SYSDATETIMEOFFSET()' : value;
+  return type.startsWith('DATETIMEOFFSET') && !isConstant(value)
+    ? value.replaceAll(/\bCURRENT_TIMESTAMP\b/g, 'SYSDATETIMEOFFSET()')
+    : value;
 };
 
 /** Nothing that the database works out for each row. */

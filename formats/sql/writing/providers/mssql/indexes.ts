@@ -38,7 +38,7 @@ const createRowIndex = (index: Index, owner: SchemaObject): string => {
     [
       `CREATE${kind} INDEX ${writeHead(index, owner)} (${writeKeyList(keys, { write: writeIndexKey, isParentActivated })})`,
       when(include.some(isActive), `INCLUDE (${included})`),
-      clause('WHERE ', writeFilter(index.filterExpression)),
+      clause('WHERE ', writeCondition(index.filterExpression)),
       writeOptions(getRelationOptionsIndex(properties), { depth: 1 }),
     ],
     '\n\t',
@@ -58,7 +58,7 @@ const createColumnStoreIndex = (index: Index, owner: SchemaObject): string => {
     ? [`CREATE CLUSTERED ${head}`]
     : [
         `CREATE ${head} (${writeKeyList(keys, { write: writeName, isParentActivated })})`,
-        clause('WHERE ', writeFilter(index.filterExpression)),
+        clause('WHERE ', writeCondition(index.filterExpression)),
       ];
   return joinFilled([...parts, writeOptions(options, { depth: 1 })], '\n\t');
 };
@@ -95,7 +95,7 @@ const writers = new Map([
 const writeHead = ({ name }: Index, owner: SchemaObject): string => `${quote(name)} ON ${standard.getFullName(owner)}`;
 
 /** A column alone is no condition here, as it is for PostgreSQL. */
-export const writeFilter = (expression: string): string => {
+export const writeCondition = (expression: string): string => {
   const filter = withoutEnclosingBrackets(expression);
   return /^(?:\w+|\[[^\]]+\])$/.test(filter) ? `${filter} = 1` : endComment(filter);
 };

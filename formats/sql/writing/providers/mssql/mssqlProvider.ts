@@ -21,10 +21,17 @@ import { commonOperations } from '../common.ts';
 import { getNewStart, type Routine, writeSequenceStep, writeSequenceSteps } from '../standard.ts';
 import { alterations, isBound } from './alterations.ts';
 import { type ActionKeyword, isRefused, readAction } from './cascades.ts';
-import { convertColumnDefinition, createType, hydrateColumn, hydrateJsonSchemaColumn } from './columns.ts';
+import {
+  convertColumnDefinition,
+  createType,
+  getDefaultValue,
+  hydrateColumn,
+  hydrateJsonSchemaColumn,
+} from './columns.ts';
 import { createIndex, hydrateIndex } from './indexes.ts';
 import {
   describe,
+  dialect,
   findObject,
   hasBatchEnd,
   inOwnBatch,
@@ -185,6 +192,8 @@ export const mssqlProvider: DdlProvider = {
   ...alterations,
   quoteName: quote,
   translate: translateSql,
+  speaker: dialect,
+  getDefault: getDefaultValue,
   hydrateJsonSchemaColumn,
   hydrateColumn,
   hydrateIndex,

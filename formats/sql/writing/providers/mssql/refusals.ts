@@ -14,7 +14,7 @@ import {
 import { clause, trimmedText, when } from '../../values.ts';
 import { changesOf } from '../common.ts';
 import { getDefaultValue, getType, isConstant } from './columns.ts';
-import { writeFilter } from './indexes.ts';
+import { writeCondition } from './indexes.ts';
 import { quote, quoteText, standard, writeBatches } from './spelling.ts';
 
 export const refuseRows = ({ table, column, wanted, message }: RefusedRows, skip?: ''): readonly Change[] => {
@@ -77,7 +77,7 @@ const findRepeated = (
   // Under other names or types, the rows that it is about can't be told beforehand.
   const isKnown = filter?.values.every((value) => readValue(value, table, '') === quote(value.new.name)) ?? true;
   if (!isKnown) return undefined;
-  const rows = `${standard.getFullName(table)}${clause(' WHERE ', writeFilter(filter?.expression ?? ''))}`;
+  const rows = `${standard.getFullName(table)}${clause(' WHERE ', writeCondition(filter?.expression ?? ''))}`;
   return `(SELECT COUNT(*) AS [count] FROM ${rows}${groups} HAVING COUNT(*) > 1) AS [repeated]`;
 };
 

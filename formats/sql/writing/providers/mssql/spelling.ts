@@ -3,7 +3,7 @@ import type { Literals } from '../../defaults.ts';
 import { commentIfDeactivated } from '../../lists.ts';
 import type { Schema, Statement } from '../../provider.ts';
 import { joinFilled } from '../../values.ts';
-import { type NamesOfModel, plainQuotes, translate } from '../../translate.ts';
+import { type Dialect, type NamesOfModel, plainQuotes, translate } from '../../translate.ts';
 import { createStandardSql } from '../standard.ts';
 import { mssqlWordings } from '../wordings.ts';
 
@@ -36,13 +36,33 @@ export const defaultSchemaName = 'dbo';
 
 export const isDefaultSchema = ({ name }: Schema): boolean => name.toLowerCase() === defaultSchemaName;
 
-const dialect = { wordings: mssqlWordings, quoteName: quote, quotedParts: plainQuotes, hasSquareBrackets: true };
+export const dialect: Dialect = {
+  key: 'mssql',
+  wordings: mssqlWordings,
+  quoteName: quote,
+  quotedParts: plainQuotes,
+  hasSquareBrackets: true,
+  spokenTexts: /^'(?:now|year|quarter|month|week|day|hour|minute|second|yyyy-mm-dd)'$/i,
+};
 
 /** PostgreSQL prints a time zone without its minutes, which are wanted here. */
 const zoneWithoutMinutes = /(?<=:[\d.]{2,9}[+-]\d\d)(?='::timestamp with time zone)/g;
 
+/** `'7 days'::interval` and `interval '1 mon'` as MySQL has them, whose words the wordings know: `interval 7 day`. */
+const sayInterval = (sql: string): string =>
+  sql.replaceAll(
+    interval,
+    (all, before: string | undefined, count, unit: string, hours, behind: string | undefined) => {
+      if (!before && !behind) return all;
+      return hours ? `interval ${hours} hour` : `interval ${count} ${/^mon/i.test(unit) ? 'month' : unit}`;
+    },
+  );
+
+const interval =
+  /(\binterval )?'(?:(\d+) (year|mon|week|day|hour|minute|second)(?:th)?s?|0?(\d+):00:00)'(::interval\b)?/gi;
+
 export const translateSql = (sql: string, names?: NamesOfModel): string =>
-  translate(sql.replaceAll(zoneWithoutMinutes, ':00'), dialect, names);
+  translate(sayInterval(sql.replaceAll(zoneWithoutMinutes, ':00')), dialect, names);
 
 /** MySQL writes a byte of zeros as `\0`. */
 const quoteBytes = (text: string): string =>

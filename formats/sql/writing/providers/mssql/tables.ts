@@ -7,17 +7,16 @@ import {
   getDefaultConstraintName,
   getDefaultValue,
   getPeriodColumns,
-  isForeign,
   isPeriodOff,
 } from './columns.ts';
-import { createMemoryOptimizedIndex, writeIndexKey } from './indexes.ts';
+import { createMemoryOptimizedIndex, writeCondition, writeIndexKey } from './indexes.ts';
 import { describe, findObject, quote, quotePath, standard, writeBatches } from './spelling.ts';
 
 /** Without its period, a table keeps no history. */
 export const hydrateTable = (table: Table): Table => ({
   ...table,
   ...(isPeriodOff(table) && { properties: { ...table.properties, temporal: false, systemVersioning: false } }),
-  checks: table.checks.map((check) => (isForeign(check.expression) ? { ...check, isActivated: false } : check)),
+  checks: table.checks.map((check) => ({ ...check, expression: writeCondition(check.expression) })),
 });
 
 export const createTable = (

@@ -1,0 +1,70 @@
+import type { WrittenDialect } from './findForeign.ts';
+
+export interface Construct {
+  /** How a person knows it. */
+  readonly name: string;
+  /** In SQL whose texts are `'0'`, whose names in quotes are `"0"`, and which has no comments. */
+  readonly pattern: RegExp;
+  readonly lackedBy: readonly WrittenDialect[];
+}
+
+const all = ['mssql', 'snowflake', 'redshift'] as const;
+const [server, snowflake, redshift] = all;
+const warehouses = [snowflake, redshift];
+
+/** Operators, literals and clauses that some databases have, and others don't. */
+export const constructs: readonly Construct[] = [
+  { name: '~', pattern: /!~|~\*|[)'"] ?~|~ ?[ebn]?'/i, lackedBy: [server, snowflake] },
+  { name: '~*', pattern: /~\*/, lackedBy: [redshift] },
+  { name: 'SIMILAR TO', pattern: /\bsimilar to\b/i, lackedBy: [server, snowflake] },
+  { name: 'REGEXP', pattern: /\b(?:regexp|rlike)(?: ?'| \w+ ?\()/i, lackedBy: [server, redshift] },
+  { name: '->', pattern: /[-#]>/, lackedBy: [server, redshift] },
+  { name: '->>', pattern: /->>|#>|-> ?'/, lackedBy: [snowflake] },
+  { name: '@>', pattern: /@>|<@ /, lackedBy: all },
+  { name: '?', pattern: /\? ?'|\?[|&]/, lackedBy: all },
+  { name: '&&', pattern: /&&/, lackedBy: all },
+  { name: '<=>', pattern: /<=>/, lackedBy: all },
+  { name: 'DIV', pattern: /[\w)"] div [\w("]/i, lackedBy: all },
+  {
+    name: 'types of PostgreSQL',
+    pattern: /::(?:reg\w+|jsonb?|uuid|inet|cidr|ts\w+|xml|bytea|\w+\[)/i,
+    lackedBy: warehouses,
+  },
+  { name: 'INTERVAL', pattern: /::interval\b|\binterval ?(?:'|\d|"0"|\()/i, lackedBy: [server] },
+  { name: '::', pattern: /::(?!\w+ ?\()/, lackedBy: [server] },
+  { name: "E'…'", pattern: /(?<!\w)(?:[ebq]|u&)'/i, lackedBy: [server, snowflake] },
+  { name: 'ARRAY[…]', pattern: /\barray ?\[/i, lackedBy: all },
+  { name: 'FILTER', pattern: /\bfilter ?\( ?where\b/i, lackedBy: all },
+  { name: 'ON OVERFLOW', pattern: /\bon overflow\b/i, lackedBy: all },
+  { name: 'STRING_AGG(DISTINCT …)', pattern: /\bstring_agg ?\( ?distinct\b/i, lackedBy: [server] },
+  { name: 'DISTINCT ON', pattern: /\bdistinct on ?\(/i, lackedBy: all },
+  { name: 'LATERAL', pattern: /\blateral [\w(]/i, lackedBy: [server, redshift] },
+  { name: 'USING', pattern: /\busing ?\(/i, lackedBy: [server] },
+  { name: 'NATURAL JOIN', pattern: /\bnatural (?:\w+ ){0,2}join\b/i, lackedBy: [server] },
+  { name: 'NULLS FIRST', pattern: /\bnulls (?:first|last)\b/i, lackedBy: [server] },
+  { name: 'CONNECT BY', pattern: /\bconnect by\b/i, lackedBy: [server] },
+  { name: 'QUALIFY', pattern: /[\w)"] qualify \w+ ?[(=<>]/i, lackedBy: [server] },
+  { name: '(+)', pattern: /\( ?\+ ?\)/, lackedBy: [server] },
+  { name: 'LIMIT', pattern: /\blimit \d+(?!\d| *$)/i, lackedBy: [server] },
+  { name: 'DUAL', pattern: /\bfrom dual\b/i, lackedBy: [server, redshift] },
+  {
+    name: 'conditions as values',
+    pattern: /\bnull\) ?(?:<>|=|!=)|(?:<>|!=|=) ?\([\w." ]+ is (?:not )?null\)/i,
+    lackedBy: [server],
+  },
+  { name: 'AT TIME ZONE', pattern: /\bat time zone\b/i, lackedBy: [snowflake] },
+  { name: 'NEXT VALUE FOR', pattern: /\bnext value for\b/i, lackedBy: warehouses },
+  { name: 'NEXTVAL', pattern: /\.(?:next|curr)val\b/i, lackedBy: [server, redshift] },
+  { name: 'infinity', pattern: /^-?infinity\b/i, lackedBy: all },
+  // Of XML, and of places in a tree or on a map.
+  {
+    name: 'methods of values',
+    pattern:
+      /\.(?:(?:value|query|exist) ?\( ?'|(?:nodes|getlevel|getancestor|isdescendantof|st(?:astext|area|distance)) ?\()/i,
+    lackedBy: warehouses,
+  },
+  { name: 'APPLY', pattern: /\b(?:cross|outer) apply\b/i, lackedBy: warehouses },
+  { name: 'FOR XML', pattern: /\bfor (?:xml|json) (?:path|auto|raw)\b/i, lackedBy: warehouses },
+  { name: 'COLLATE', pattern: /\bcollate (?:\w+\.)?(?:"|utf8|latin1_(?!general_c))/i, lackedBy: [server] },
+  { name: 'COLLATE', pattern: /\bcollate [\w"]/i, lackedBy: warehouses },
+];
