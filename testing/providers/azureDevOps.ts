@@ -197,7 +197,11 @@ export const azureDevOpsStage: ProviderStage = {
       azureDevOps(`POST ${pullRequest}/threads`, {
         body: { comments: [{ content: 'Well done', commentType: 'text' }] },
       }),
-      azureDevOps(`PUT ${pullRequest}/reviewers/{reviewer}`, { path: { reviewer: 11 }, body: { vote: 10 } }),
+      azureDevOps(`GET ${pullRequest}/reviewers`, { answer: { value: [bob, { ...ann, isRequired: true }] } }),
+      azureDevOps(`PUT ${pullRequest}/reviewers/{reviewer}`, {
+        path: { reviewer: 11 },
+        body: { vote: 10, isRequired: true },
+      }),
     ],
 
     'finds people who can review': [

@@ -147,6 +147,9 @@ export const startLivingAzure = (files: Readonly<Record<string, string>>) =>
           proposal.reviewers = [...new Set([...proposal.reviewers, ...findPeople(body.map(({ id }) => id))])];
           return {};
         }),
+        on(`GET ${pullRequest}/reviewers`, ({ words }) => ({
+          body: { value: toPullRequest(proposals.find(words['number'])).reviewers ?? [] },
+        })),
         on(`PUT ${pullRequest}/reviewers/{reviewer}`, ({ words, body, person }) => {
           const proposal = proposals.find(words['number']);
           if (!proposal.reviewers.includes(person)) proposal.reviewers = [...proposal.reviewers, person];

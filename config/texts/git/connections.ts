@@ -48,6 +48,7 @@ export const gitConnectionsTexts = {
   GIT_ERROR_PROBLEM_WITH_GIT_CLIENT: 'There is a problem with your Git client',
   GIT_ERROR_PROVIDER_BAD_CREDENTIALS: 'Bad credentials, this might be caused by an issue with your Personal Access token validity or allowed scopes. You could also check your repository roles (read/write) with your Git provider administrator.',
   GIT_ERROR_PROVIDER_BAD_CREDENTIALS_BITBUCKET: 'Bad credentials, this might be caused by an issue with your Personal Access Token validity or repository permissions. You could also check your project permissions with your Bitbucket administrator.',
+  GIT_ERROR_PROVIDER_BAD_CREDENTIALS_BITBUCKET_CLOUD: 'Bitbucket Cloud refuses this login. An API token goes with the email address of its Atlassian account, is made for Bitbucket, and needs the scopes that the form of the connection lists. It may also have expired.',
   GIT_ERROR_PROVIDER_BAD_CREDENTIALS_GITHUB: 'Bad credentials, this might be caused by an issue with your Personal Access token validity or allowed scopes. You could also check your repository roles (read/write) with your ${provider} administrator.',
   GIT_ERROR_READ_ONLY_ACCESS: 'It seems you only have read-only access to ${repositoryUrl}.\nPlease check your access rights with your Git administrator if you think you need write access.',
   GIT_ERROR_REMOTE_BRANCH_DOES_NOT_EXIST: 'Remote branch does not exist.',

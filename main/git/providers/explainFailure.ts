@@ -153,8 +153,11 @@ export const createCredentialsError = (connectionData: ConnectionData, added: ob
 /** Bitbucket Server has one status for a wrong token and for a missing right, and tells them apart by this name. */
 const lacksRight = /\bAuthorisationException\b/;
 
-/** "The Personal Access Token used has expired", "Token is expired." */
-const expiredToken = /\btoken\b[^."]{0,20}\bexpired\b/i;
+/**
+ * "The Personal Access Token used has expired", "Token is expired." Bitbucket Cloud says the same of every refusal,
+ * "Token is invalid, expired, or not supported for this endpoint", which tells nothing.
+ */
+const expiredToken = /\btoken\b[^.",]{0,20}\bexpired\b/i;
 
 /** GitHub misses the version that would be replaced: "sha" wasn't supplied. */
 const takenName = /already exists|"sha" wasn't supplied/i;

@@ -74,6 +74,27 @@ test.each([
   expect(error).toMatchObject({ message: expect.stringMatching(words), ...(code && { code }) });
 });
 
+test('GitHub hides one fork from this person, and all others are listed', async () => {
+  const fork = { nameWithOwner: 'bob/models', url: '', sshUrl: '' };
+  const repository = { ...fork, nameWithOwner: 'shop/models', forks: { nodes: [null, fork] } };
+  const errors = [{ type: 'FORBIDDEN', path: ['repository', 'forks', 'nodes', 0], message: 'Not yours' }];
+  await using server = await answerWith(200, {}, { data: { repository }, errors });
+  const forks = await openProviders().ask('getRepoForks', { connectionData: connectionTo(server) });
+  expect(forks.childForks).toHaveLength(1);
+});
+
+test('Bitbucket Cloud’s only word for a refused token isn’t taken for an expired one', async () => {
+  const message = 'Token is invalid, expired, or not supported for this endpoint.';
+  await using server = await answerWith(401, {}, { type: 'error', error: { message } });
+  const { http, ask } = openProviders();
+  http.redirects.set({ routesMap: { 'https://api.bitbucket.org/*': `http://${server.host}:${server.port}` } });
+  const connectionData = connectionTo(server, { provider: 'bitbucketCloud', domain: 'bitbucket.org' });
+  await expect(ask('getPullRequestByNumber', { connectionData, prNumber: 7 })).rejects.toMatchObject({
+    code: 'providerBadCredentials',
+    message: expect.stringMatching(/email address.*scopes/),
+  });
+});
+
 test('Bitbucket Server names the checks that forbid a merge', async () => {
   const vetoes = [{ summaryMessage: 'Not all builds are successful.', detailedMessage: 'Wait for “nightly”.' }];
   await using server = await answerWith(409, {}, { errors: [{ message: 'A check forbids it.', vetoes }] });

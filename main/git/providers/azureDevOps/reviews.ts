@@ -35,9 +35,13 @@ export const createReviews = ({ ask, target }: AzureApi, { userId = '' }: { read
     },
     createPRReview: async ({ pullRequest, event, body }) => {
       if (body) await createPRComment({ pullRequest, body });
+      const path = pathOf(pullRequest.number);
+      const { value: reviewers = [] } = (await ask(`GET ${onePullRequest}/reviewers`, { path })).body;
+      // A vote takes the place of the whole record: without this, a required reviewer would be one no longer.
+      const isRequired = reviewers.some((reviewer) => reviewer.id === userId && reviewer.isRequired);
       await ask(`PUT ${onePullRequest}/reviewers/{reviewer}`, {
-        path: { ...pathOf(pullRequest.number), reviewer: userId },
-        body: { vote: votes[event] },
+        path: { ...path, reviewer: userId },
+        body: { vote: votes[event], ...(isRequired && { isRequired }) },
       });
     },
     updatePRComment: async ({ prNumber, comment: { id, threadId = '', body: content } }) => {

@@ -84,8 +84,12 @@ interface OfRepository {
   'GET /pullrequests/{number}': Answer<AzurePullRequest>;
   'PATCH /pullrequests/{number}': Change<Said<AzurePullRequest>, AzurePullRequest>;
   'GET /pullrequests/{number}/commits': Answer<AzureList<AzureCommit>, { readonly continuationToken?: string }>;
+  'GET /pullrequests/{number}/reviewers': Answer<AzureList<OnWire<AzureUser>>>;
   'POST /pullrequests/{number}/reviewers': Change<readonly NewReviewer[]>;
-  'PUT /pullrequests/{number}/reviewers/{reviewer}': Change<{ readonly vote: number }>;
+  'PUT /pullrequests/{number}/reviewers/{reviewer}': Change<{
+    readonly vote: number;
+    readonly isRequired?: boolean;
+  }>;
   'DELETE /pullrequests/{number}/reviewers/{reviewer}': Answer<undefined>;
 
   'GET /pullrequests/{number}/threads': Answer<AzureList<AzureThread>>;

@@ -35,6 +35,20 @@ test.each([
   expect(connected).toMatchObject(outcome);
 });
 
+test('an empty repository has no branches, and is no failure', async () => {
+  const { outcome } = await playProvider({
+    stage,
+    exchanges: [
+      bitbucketServer(`GET ${repository}/branches`, { answer: { values: [], isLastPage: true } }),
+      bitbucketServer(`GET ${repository}/default-branch`, { status: 404 }),
+      bitbucketServer(`GET ${repository}/branches/default`, { status: 204 }),
+    ],
+    operation: 'getRepositoryBranches',
+    request: place,
+  });
+  expect(outcome).toMatchObject({ list: [] });
+});
+
 test('a repository without a default branch shows the branch that was changed last', async () => {
   const query = { start: 0, limit: 1000, blame: true, noContent: true };
   const { outcome, asked, expected } = await playProvider({

@@ -32,7 +32,9 @@ export const createRepositories = ({ ask, target }: ServerApi) => {
     const path = toPath(place);
     const found = await ask(`GET ${repository}/default-branch`, { path }).catch(whenGone(undefined));
     // Older servers have only this one, and newer ones won't have it for ever.
-    return (found ?? (await ask(`GET ${repository}/branches/default`, { path }))).body.displayId;
+    const { body } = found ?? (await ask(`GET ${repository}/branches/default`, { path }));
+    // An empty repository has no branch: the answer is empty, too.
+    return (body as typeof body | undefined)?.displayId;
   };
   const findLatestBranch = async (place: RepositoryPlace): Promise<string | undefined> => {
     const query = { orderBy: 'MODIFICATION', limit: 1 } as const;

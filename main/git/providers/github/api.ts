@@ -1,7 +1,9 @@
 import type { components, paths } from '@octokit/openapi-types';
+import { mapValues } from '../../../../common/records.ts';
 import { withoutEscapes } from '../../../../common/withoutEscapes.ts';
 import type { RepositoryPlace } from '../../../../common/git/providerOperations.ts';
 import type { ConnectionData } from '../../../../common/git/providers.ts';
+import { isRecord } from '../../../../model/objects.ts';
 import type { HttpAnswer } from '../../../http/httpClient.ts';
 import type { HttpResponseError } from '../../../http/responses.ts';
 import { createApi, type Api } from '../api.ts';
@@ -37,11 +39,18 @@ export const createGithubApi = ({ connectionData, ...context }: ClientContext): 
     askGraphql: async <Data>(query: string, variables: object) => {
       const { body, headers: answered } = await api('POST /graphql', { body: { query, variables } });
       const { data, errors } = body;
-      if (errors?.[0]) throw createRefusal(errors[0], answered);
-      return data as Data;
+      const isMissing = !isRecord(data) || Object.values(data).includes(null);
+      if (errors?.[0] && isMissing) throw createRefusal(errors[0], answered);
+      return withoutHidden(data) as Data;
     },
     repository: { owner, repo: name },
   };
+};
+
+/** In lists, GitHub puts null where something isn't for this person to see, and says in an error what it was. */
+const withoutHidden = (value: unknown): unknown => {
+  if (Array.isArray(value)) return value.filter((entry) => entry !== null && entry?.node !== null).map(withoutHidden);
+  return isRecord(value) ? mapValues(value, withoutHidden) : value;
 };
 
 const getGithubHeaders = ({ accessToken }: ConnectionData) => ({

@@ -31,7 +31,11 @@ export const mergeObstacles: Readonly<Record<string, string>> = {
   conflict: 'There are conflicts with the target branch.',
   discussions_not_resolved: 'All threads have to be resolved first.',
   draft_status: 'It is still a draft.',
+  merge_request_blocked: 'Another merge request has to be merged first.',
   need_rebase: 'The source branch has to be rebased first.',
   not_approved: 'It has to be approved first.',
+  preparing: 'GitLab is still preparing this merge request. Try again in a moment.',
   requested_changes: 'A reviewer has requested changes.',
+  status_checks_must_pass: 'All status checks have to pass first.',
+  unchecked: 'GitLab hasn’t checked yet whether it can be merged. Try again in a moment.',
 };
