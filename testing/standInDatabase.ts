@@ -131,6 +131,8 @@ const translations: Readonly<Record<Dialect, readonly Translation[]>> = {
       "CASE WHEN pg_input_is_valid($2::text, '$1') THEN $2::text::$1 END",
     ],
     [/DEFAULT NEXT VALUE FOR (\S+?)(?=[,\s)])/g, "DEFAULT nextval('$1')"],
+    // A name in another case is the same one here.
+    [/EXEC sp_rename N'\S+\.(\w+)', N'\1'(?:, N'COLUMN')?$/im, ''],
     [/EXEC sp_rename N'(\S+)\.(\w+)', N'(\w+)', N'OBJECT'/, "CALL public.rename_constraint('$1', '$2', '$3')"],
     [/PRIMARY KEY CLUSTERED/g, 'PRIMARY KEY'],
     [/^\s*DECLARE.*ALTER SCHEMA (\w+) TRANSFER (\w+)\..*$/s, "CALL public.transfer('$2', '$1')"],

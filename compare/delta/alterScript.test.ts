@@ -56,6 +56,72 @@ test.each([
   expect(outline(after)).toEqual(outline(present));
 });
 
+const listStatements = (script: string): readonly string[] =>
+  script.split('\n').filter((line) => /^(?!GO|SET|--)./.test(line));
+
+test.each([
+  [
+    'the case of all names',
+    'CREATE TABLE S.ORDERS (ID int NOT NULL, NAME varchar(20), OLD_NOTE varchar(9), CONSTRAINT PK PRIMARY KEY (ID)); CREATE INDEX IX ON S.ORDERS (NAME);',
+    'CREATE TABLE s.orders (id int NOT NULL, name varchar(20), CONSTRAINT pk PRIMARY KEY (id)); CREATE INDEX ix ON s.orders (name);',
+    [
+      'ALTER TABLE [S].[ORDERS] DROP COLUMN [OLD_NOTE]',
+      "EXEC sp_rename N'[S].[ORDERS]', N'orders'",
+      "EXEC sp_rename N'[S].[orders].[ID]', N'id', N'COLUMN'",
+      "EXEC sp_rename N'[S].[orders].[NAME]', N'name', N'COLUMN'",
+    ],
+  ],
+  [
+    'letters that are two',
+    'CREATE TABLE Straße (Größe int, GROSSE int)',
+    'CREATE TABLE STRASSE (GROSSE int, Größe int)',
+    ["EXEC sp_rename N'[dbo].[Straße]', N'STRASSE'"],
+  ],
+  [
+    'accents and blanks',
+    'CREATE TABLE t ([prénom ] int, cote int, côté int)',
+    'CREATE TABLE t (prenom int, [Côté] int, cote int)',
+    [
+      "EXEC sp_rename N'[dbo].[t].[prénom ]', N'prenom', N'COLUMN'",
+      "EXEC sp_rename N'[dbo].[t].[côté]', N'Côté', N'COLUMN'",
+    ],
+  ],
+  [
+    'brackets and blanks in what is checked, computed and filtered',
+    'CREATE TABLE t (a int, b AS ([a]*(2)), CONSTRAINT k CHECK ([A] > 0)); CREATE INDEX i ON t (a) WHERE [A]>(1)',
+    'CREATE TABLE t (a int, b AS (a * (2)), CONSTRAINT K CHECK (a>0)); CREATE INDEX I ON t (a) WHERE a > (1)',
+    [],
+  ],
+])(
+  'a table keeps its rows, keys and indexes when a script only spells otherwise: %s',
+  async (_what, from, to, lines) => {
+    expect(listStatements(await writeAlter(await modelOfDdl(from), await modelOfDdl(to)))).toEqual(lines);
+  },
+);
+
+test.each([
+  ['mssql', 'mssql', 'mysql', []],
+  ['mssql', 'mysql', 'mssql', []],
+  ['mssql', 'mssql', 'postgres', ['CREATE SCHEMA [public]', 'ALTER SCHEMA [public] TRANSFER [dbo].[t]']],
+  ['snowflake', 'snowflake', 'mysql', []],
+  ['snowflake', 'mssql', 'mysql', ['ALTER TABLE dbo.t RENAME TO t;', 'DROP SCHEMA IF EXISTS dbo RESTRICT;']],
+  ['redshift', 'mysql', 'mssql', ['CREATE SCHEMA dbo;']],
+])('%s: a table keeps its rows when scripts of %s and %s name no schema', async (format, from, to, lines) => {
+  const [old, present] = [from, to].map((dialect) => modelOfDdl('CREATE TABLE t (id int)', dialect));
+  expect(listStatements(await writeAlter(await old!, await present!, { format }))).toEqual(lines);
+});
+
+test('Snowflake tells names in quotes apart, so they get their new case', async () => {
+  const old = await modelOfDdl('CREATE TABLE "Orders" ("Id" int, "NOTE" int, "my col" int)', 'snowflake');
+  const quoted = { ...old, collections: old.collections!.map((entity) => ({ ...entity, isCaseSensitive: true })) };
+  const present = await modelOfDdl('CREATE TABLE orders (id int, note int, "My Col" int)', 'snowflake');
+  expect(listStatements(await writeAlter(quoted, present, { format: 'snowflake' }))).toEqual([
+    'ALTER TABLE PUBLIC."Orders" RENAME TO PUBLIC.orders;',
+    'ALTER TABLE PUBLIC.orders RENAME COLUMN "Id" TO Id;',
+    'ALTER TABLE PUBLIC.orders RENAME COLUMN "my col" TO "My Col";',
+  ]);
+});
+
 test('an action that clashes with a key that stays is left out of an alter script as of any other', async () => {
   const write = (action: string): string => `
     CREATE TABLE a (id int PRIMARY KEY);

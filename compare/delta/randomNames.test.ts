@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest';
+import { isEqual } from '../../common/records.ts';
 import type { Container } from '../../model/container.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
+import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import type { View } from '../../model/view.ts';
@@ -72,6 +74,41 @@ test.each(dialects)(
   },
   600_000,
 );
+
+test.each(dialects)(
+  'a %s database keeps the values, keys and foreign keys that both scripts have, however either spells their names',
+  async (format) => {
+    const database = await startDatabase(format);
+    for (const seed of seeds) {
+      const old = createModel(createPicker(seed));
+      const revised = changeModel(old, createPicker(seed + 1000), format, { keepsNames: true });
+      const present = respell(revised, createPicker(seed + 2000));
+      for (const applyDropStatements of [false, true]) {
+        await database.run(await writeDdl(old, { format }));
+        const script = await writeAlter(old, present, { format, matching: 'technicalName', applyDropStatements });
+        const before = await fillFor(script, database);
+        const constraints = await database.describe();
+        await expect(database.run(script), `Seed ${seed}\n${script}`).resolves.toBeUndefined();
+        const wanted = new Set(listColumns(present));
+        const kept = before.filter(({ name }) => wanted.has(name));
+        expect(await database.readValues(), `Seed ${seed}\n${script}`).toEqual(expect.arrayContaining(kept));
+        const same = (await database.describe()).filter((each) => constraints.some((other) => isEqual(each, other)));
+        const dropped = same.filter(({ name }) =>
+          new RegExp(`^ALTER.* DROP CONSTRAINT \\W?${name}\\b`, 'im').test(script),
+        );
+        expect(dropped, `Seed ${seed}\n${script}`).toEqual([]);
+        await database.clear();
+      }
+    }
+  },
+  600_000,
+);
+
+/** In small letters, with their tables and schemas. */
+const listColumns = ({ buckets, collections = [] }: Model): readonly string[] =>
+  collections.flatMap(({ bucketId = '', collectionName, properties = [] }) =>
+    properties.map(({ name }) => `${indexById(buckets).get(bucketId)?.name}.${collectionName}.${name}`.toLowerCase()),
+  );
 
 /** Whatever needs values that no row has stops at the beginning. There is nothing to see with rows. */
 const fillFor = async (script: string, database: StandInDatabase): Promise<readonly StoredColumn[]> => {
@@ -193,12 +230,12 @@ const writeQuery = (model: Model): Model => {
 };
 
 /** Some go, some come, some move, and then the names are handed round. */
-const changeModel = (old: Model, pick: Pick, format: Dialect): Model => {
+const changeModel = (old: Model, pick: Pick, format: Dialect, { keepsNames = false } = {}): Model => {
   const stays = (): boolean => pick([true, true, true, false]);
   const buckets = [...(old.buckets ?? []).filter(stays), { id: 'new schema', name: '' }];
   const isHomeless = ({ bucketId = '' }: Entity): boolean => !indexById(buckets).has(bucketId);
-  // In Redshift, a table stays in its schema.
-  const canMove = format !== 'redshift';
+  // In Redshift, a table stays in its schema. Elsewhere, only its id tells where it has gone.
+  const canMove = format !== 'redshift' && !keepsNames;
   // Snowflake makes no text shorter.
   const lengths = format === 'snowflake' ? [9] : [5, 9];
   const collections = [
@@ -216,10 +253,31 @@ const changeModel = (old: Model, pick: Pick, format: Dialect): Model => {
       })),
     createEntity('new', pick(buckets).id, pick, lengths),
   ];
-  const present = rename(withDependents({ ...old, buckets, collections }, pick, stays), pick, () =>
-    pick([true, false]),
+  const renamed = rename(
+    withDependents({ ...old, buckets, collections }, pick, stays),
+    pick,
+    () => keepsNames || pick([true, false]),
   );
+  // By the name of another table, the new one would be that one, and have its rows.
+  const present = keepsNames
+    ? {
+        ...renamed,
+        collections: mapList(renamed.collections!, (each) =>
+          each.id === 'new' ? { ...each, collectionName: 'i' } : each,
+        ),
+      }
+    : renamed;
   return pick([true, false]) ? writeQuery(present) : present;
+};
+
+/** Any name may be in capital letters, each time that it is written. */
+const respell = (model: Model, pick: Pick): Model => {
+  const keywords = new Set(['name', 'collectionName', 'constraintName']);
+  return JSON.parse(
+    JSON.stringify(model, (keyword, value: unknown) =>
+      keywords.has(keyword) && typeof value === 'string' && pick([true, false]) ? value.toUpperCase() : value,
+    ),
+  ) as Model;
 };
 
 const deactivateSome = (model: Model, pick: Pick): Model => {

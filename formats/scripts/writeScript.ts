@@ -13,6 +13,7 @@ import { getIgnoredOptions, getScriptHeader, settleGenerationChoices } from './g
 import { canShowDelta, commentsDeactivated, findFormat, getKind, getWriterKey, type KindChoice } from './kinds.ts';
 import { prepareModel } from './prepareModel.ts';
 import type { ChosenContainer, Script, ScriptJob, ScriptOptions, ScriptPart, ScriptWriter } from '../writing/writer.ts';
+import { findDialectOf } from '../sql/dialectNames.ts';
 import { writers } from './writers.ts';
 
 export interface ScriptRequest
@@ -100,7 +101,7 @@ export const startWriting = async (request: ScriptRequest): Promise<Writing> => 
   if (!model.compMode || !alter) return { request, writer, job };
 
   const { prepareDelta } = await import('./prepareDelta.ts');
-  const delta = prepareDelta(model, prepare);
+  const delta = prepareDelta(model, { prepare, defaultSchemaName: findDialectOf(target)?.defaultSchemaName });
   // A delta model has one entity, whose script is that of the model.
   return { request, writer: { entity: () => alter({ ...job, model: delta.new }, delta) }, job };
 };

@@ -22,7 +22,7 @@ export const sqlDialects: readonly SqlDialect[] = [
   { key: 'postgres', title: 'PostgreSQL', antlr: true, defaultSchemaName: 'public' },
   { key: 'redshift', title: 'Redshift', defaultSchemaName: 'public' },
   { key: 'snowflake', title: 'Snowflake', defaultSchemaName: 'PUBLIC' },
-  { key: 'mssql', title: 'SQL Server', defaultSchemaName: 'dbo', otherNames: ['mssqlserver'] },
+  { key: 'mssql', title: 'SQL Server', defaultSchemaName: 'dbo', otherNames: ['mssqlserver', 'synapse'] },
   { key: 'teradata', title: 'Teradata' },
   { key: 'yugabytedb-ysql', title: 'YugabyteDB', antlr: true, defaultSchemaName: 'public' },
 ];

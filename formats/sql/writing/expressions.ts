@@ -54,6 +54,12 @@ export const quoteLike = (expression: string, name: string): string => {
 
 const tokenPattern = new RegExp(String.raw`(?:"[^"]*")+|\x60[^\x60]*\x60|${opaque.source}|[\p{L}\p{N}_$#@]+|\S`, 'gu');
 
+/** Two texts have the same if they differ only in the case and brackets of names, and in blanks. Double quotes may keep a case. */
+export const withoutSpelling = (sql: string): string =>
+  (sql.match(tokenPattern) ?? [])
+    .map((token) => (isOpaque(token) || token.startsWith('"') ? token : toName(token)))
+    .join(' ');
+
 export const splitIntoTokens = (sql: string): readonly string[] =>
   (sql.match(tokenPattern) ?? []).filter((token) => !isOpaque(token));
 

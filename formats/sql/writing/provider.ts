@@ -69,6 +69,8 @@ interface Alteration {
   readonly dropDatabase: (schema: Schema) => readonly Change[];
   readonly hydrateAlterDatabase: (schemas: Versions<Schema>) => Difference<Schema>;
   readonly alterDatabase: (difference: Difference<Schema>) => readonly Change[];
+  /** Otherwise all that is in one moves to another, and loses its rights. */
+  readonly canRenameSchemas: boolean;
   readonly addColumn: (column: Column, table: Table) => readonly Change[];
   readonly hydrateAlterColumn: (columns: Versions<Column>, table: SchemaObject) => ColumnDifference;
   readonly alterColumn: (difference: ColumnDifference, table: Table) => readonly Change[];

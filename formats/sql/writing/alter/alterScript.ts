@@ -18,6 +18,7 @@ import { createJobs, describeOne, findEntity } from './jobs.ts';
 import { refuseMisfits } from './misfits.ts';
 import { deleteReplaced } from './replaced.ts';
 import { changeSchemas } from './schemaChanges.ts';
+import { keepSchemaSpelling } from './schemaSpelling.ts';
 import { keepTablesInPlace } from './stayingTables.ts';
 import { asComments, at, type Step, withDrops, writeSteps } from './steps.ts';
 import { changeTypes } from './typeChanges.ts';
@@ -27,7 +28,8 @@ import { changeViews } from './viewChanges.ts';
 export const generateAlterScript = (given: ScriptJob, delta: Delta): string => {
   const job = withProvider(given);
   const standing = job.provider.canMoveTables ? { delta, note: '' } : keepTablesInPlace(delta);
-  const steps = listSteps(job, deleteReplaced(standing.delta));
+  const spelled = job.provider.canRenameSchemas ? standing.delta : keepSchemaSpelling(standing.delta);
+  const steps = listSteps(job, deleteReplaced(spelled));
   const applies = appliesDrops(job);
   const written = steps.map(({ schema, change }) =>
     change.losesData && !applies ? { schema, change: { ...change, isActivated: false } } : { schema, change },

@@ -1,5 +1,6 @@
 import { omit, pick } from '../../../../model/objects.ts';
 import type { Versions } from '../../../delta/delta.ts';
+import { withoutSpelling } from '../expressions.ts';
 import { isActive } from '../lists.ts';
 import type { Change, Column, DdlJob, Table } from '../provider.ts';
 import { type ColumnPair, isComputedAnew, isNarrowed } from './columnPairs.ts';
@@ -49,7 +50,8 @@ const retype = ({ provider }: DdlJob, old: Column, column: Column, table: Table)
 const noteColumn = ({ provider }: DdlJob, old: Column, column: Column, table: Table): readonly Change[] => {
   const fixed = { ...omit(old.properties, alterable), ...pick(column.properties, alterable) } as Column['properties'];
   const definition = provider.convertColumnDefinition(column, table);
-  if (provider.convertColumnDefinition({ ...column, properties: fixed }, table) === definition) return [];
+  const standing = provider.convertColumnDefinition({ ...column, properties: fixed }, table);
+  if (withoutSpelling(standing) === withoutSpelling(definition)) return [];
 
   return note('SCRIPTS___UNALTERABLE_COLUMN', definition);
 };

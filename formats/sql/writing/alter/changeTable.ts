@@ -1,8 +1,9 @@
 import { memoize } from '../../../../common/memoize.ts';
 import { getText } from '../../../../config/texts/getText.ts';
 import type { Id } from '../../../../model/ids.ts';
+import { omit } from '../../../../model/objects.ts';
 import { appliesDrops } from '../../../writing/drops.ts';
-import { findNames } from '../expressions.ts';
+import { findNames, withoutSpelling } from '../expressions.ts';
 import { isActive } from '../lists.ts';
 import type { Change, Column, DdlJob, Table } from '../provider.ts';
 import { changeColumn } from './changeColumn.ts';
@@ -200,10 +201,16 @@ const noteOptions = ({ provider }: DdlJob, { renamed, table }: ChangedTable): re
         indexes: [],
         findKeys: each.findKeys,
         findWay: each.findWay,
-        properties: { ...each.properties, description: '', ifNotExist: false },
+        properties: {
+          ...omit(each.properties, ['isCaseSensitive']),
+          description: '',
+          ifNotExist: false,
+        },
       },
       [],
     ),
   );
-  return old === wanted ? [] : note('SCRIPTS___UNALTERABLE_TABLE', wanted ?? '');
+  return withoutSpelling(old ?? '') === withoutSpelling(wanted ?? '')
+    ? []
+    : note('SCRIPTS___UNALTERABLE_TABLE', wanted ?? '');
 };

@@ -1,6 +1,7 @@
 import type { Id } from '../../../../model/ids.ts';
 import { isBlank } from '../../../../model/objects.ts';
 import type { Versions } from '../../../delta/delta.ts';
+import { withoutSpelling } from '../expressions.ts';
 import { isActive } from '../lists.ts';
 import type { Column, DdlJob, Table } from '../provider.ts';
 import { trimmedText } from '../values.ts';
@@ -81,7 +82,8 @@ export const losesValues = ({ old, renamed, new: column }: ColumnPair): boolean 
   isComputedAnew(renamed, column) &&
   !(getExpression(renamed) && getExpression(column));
 
-export const isComputedAnew = (old: Column, column: Column): boolean => getExpression(old) !== getExpression(column);
+export const isComputedAnew = (old: Column, column: Column): boolean =>
+  withoutSpelling(getExpression(old)) !== withoutSpelling(getExpression(column));
 
 /** What a column is computed from. */
 export const getExpression = (column: Column | undefined): string => trimmedText(column?.properties['expression']);

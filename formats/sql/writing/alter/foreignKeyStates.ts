@@ -5,6 +5,7 @@ import { indexById } from '../../../../model/indexById.ts';
 import type { Delta } from '../../../delta/delta.ts';
 import { appliesDrops } from '../../../writing/drops.ts';
 import { describeForeignKey } from '../describeTable.ts';
+import { withoutSpelling } from '../expressions.ts';
 import { isActive } from '../lists.ts';
 import type { DdlJob, ForeignKey, KeyPart, SchemaObject, Table } from '../provider.ts';
 import type { TablesInChange } from './changeTables.ts';
@@ -30,7 +31,7 @@ export const judgeForeignKeys = (jobs: Jobs, { entities }: Delta, surroundings: 
     const { renamed, next } = findVersions(id);
     // A comment says why a key lacks an action. In the database, it is like one that never had it.
     const write = (key: ForeignKey) =>
-      `${key.isActivated} ${jobs.present.provider.createForeignKey(key).statement.replaceAll(/ \/\*.*?\*\//gs, '')}`;
+      `${key.isActivated} ${withoutSpelling(jobs.present.provider.createForeignKey(key).statement.replaceAll(/ \/\*.*?\*\//gs, ''))}`;
     if (!renamed || !next || write(renamed) !== write(next)) return false;
     // Another table may have taken the name.
     return renamed.foreignTable.id === next.foreignTable.id && renamed.primaryTable.id === next.primaryTable.id;

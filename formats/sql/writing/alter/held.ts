@@ -1,4 +1,4 @@
-import { findNames } from '../expressions.ts';
+import { findNames, withoutSpelling } from '../expressions.ts';
 import { isActive } from '../lists.ts';
 import type { Change, Constraint, DdlJob, Demand, Index, Key, Table } from '../provider.ts';
 
@@ -6,7 +6,7 @@ import type { Change, Constraint, DdlJob, Demand, Index, Key, Table } from '../p
 export interface Held {
   /** Empty where the database makes one up. */
   readonly name: string;
-  /** Says all about it, so two of the same text are the same. */
+  /** Says all about it, however that is spelled: two of the same text are the same. */
   readonly statement: string;
   readonly isActivated: boolean;
   /** Its columns must be filled. */
@@ -67,7 +67,7 @@ const holdConstraint = (
   const own = table.columns.map((column) => column.name).filter((each) => columns.includes(each.toLowerCase()));
   return {
     name,
-    statement: identity,
+    statement: withoutSpelling(identity),
     isActivated,
     isPrimaryKey: kind === 'PRIMARY KEY',
     columns: inSmallLetters(columns),
@@ -91,7 +91,7 @@ const holdIndex = ({ provider }: DdlJob, table: Table, index: Index): Held => {
   const keys = index.keys.filter(isActive).map(({ name }) => name);
   return {
     name: index.name,
-    statement,
+    statement: withoutSpelling(statement),
     isActivated: index.isActivated,
     isPrimaryKey: false,
     // Only one that holds all columns names none.

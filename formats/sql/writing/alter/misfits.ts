@@ -5,7 +5,7 @@ import type { Id } from '../../../../model/ids.ts';
 import { indexById } from '../../../../model/indexById.ts';
 import { mapList } from '../../../../model/lists.ts';
 import { describeTable } from '../describeTable.ts';
-import { findNames } from '../expressions.ts';
+import { findNames, withoutSpelling } from '../expressions.ts';
 import { isActive } from '../lists.ts';
 import {
   type Change,
@@ -18,9 +18,8 @@ import {
   type RowValue,
   type Table,
 } from '../provider.ts';
-import { trimmedText } from '../values.ts';
 import type { Jobs } from './jobs.ts';
-import { needsValues } from './columnPairs.ts';
+import { isComputedAnew, needsValues } from './columnPairs.ts';
 import { findKey } from './foreignKeyStates.ts';
 import { at, type Step } from './steps.ts';
 import { nameFully } from './viewChanges.ts';
@@ -158,8 +157,7 @@ const namesOf = (parts: readonly KeyPart[]): readonly string[] => parts.filter(i
 const findValue = ({ old, new: table }: Rows, name: string): RowValue | undefined => {
   const column = table.columns.find((each) => each.name === name);
   const standing = old?.columns.find(({ properties }) => properties.id === column?.properties.id);
-  const getExpression = ({ properties }: RowValue['new']): string => trimmedText(properties['expression']);
-  if (!column || (standing && getExpression(standing) !== getExpression(column))) return undefined;
+  if (!column || (standing && isComputedAnew(standing, column))) return undefined;
   return { old: standing && isActive(standing) ? standing : undefined, new: column };
 };
 
@@ -174,7 +172,8 @@ const isFulfilled = ({ renamed }: Jobs, demand: Demand, { old, new: table }: Row
   if (demand.kind === 'check') {
     const entity = indexById(renamed.model.collections).get(table.id);
     const checks = entity ? describeTable(renamed, entity).checks : [];
-    return checks.some((check) => check.isActivated && check.expression === demand.expression);
+    const wanted = withoutSpelling(demand.expression);
+    return checks.some((check) => check.isActivated && withoutSpelling(check.expression) === wanted);
   }
   const toIds = ({ columns }: Table, names: readonly string[]) =>
     columns.filter(({ name }) => names.includes(name)).map(({ properties }) => properties.id);

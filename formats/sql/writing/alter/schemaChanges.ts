@@ -87,13 +87,11 @@ const placeInOrder = (job: DdlJob, pairs: readonly SchemaPair[]): readonly Step[
   });
   const change = (schemas: Versions<Schema>): readonly Step[] =>
     at(schemas.new, provider.alterDatabase(provider.hydrateAlterDatabase(schemas)));
-  /** Where a schema is made anew under its new name, the old one is in its way if only their case differs. */
-  const isRespelled = (schemas: Versions<Schema>): boolean =>
-    nameFully(schemas.old) === nameFully(schemas.new) && provider.hydrateAlterDatabase(schemas).isRenamed;
-  const renamings = sortByNames(pairs, getNames, []).map(({ item: { old, new: schema }, interimName }, place) => {
-    const name = interimName ?? (old && isRespelled({ old, new: schema }) ? `respelled_${place}` : undefined);
-    return { old, interim: old && name !== undefined ? { ...old, name } : undefined, new: schema };
-  });
+  const renamings = sortByNames(pairs, getNames, []).map(({ item: { old, new: schema }, interimName: name }) => ({
+    old,
+    interim: old && name !== undefined ? { ...old, name } : undefined,
+    new: schema,
+  }));
   return [
     ...renamings.flatMap(({ old, interim }) => (old && interim ? change({ old, new: interim }) : [])),
     ...renamings.flatMap(({ old, interim, new: schema }) =>

@@ -7,6 +7,10 @@ import { getNameInDatabase } from '../../../../modelling/items/idToNames.ts';
 import type { Delta } from '../../../delta/delta.ts';
 import { isItemActivated } from '../../../writing/deactivated.ts';
 import { renameInQueries } from '../renameInQueries.ts';
+import { joinFilled } from '../values.ts';
+
+/** Of a table that is in no schema. */
+const noHome: Container = { id: '', name: '' };
 
 /**
  * For databases that can't move a table to another schema. It stays, and its schema with it. Under the name that it was
@@ -19,8 +23,8 @@ export const keepTablesInPlace = (delta: Delta): { readonly delta: Delta; readon
   const homes = indexById(delta.old.buckets);
   const findHome = (entity: Entity): Container | undefined => {
     const old = before.get(entity.id);
-    const home = old && isItemActivated(old) ? homes.get(old.bucketId ?? '') : undefined;
-    return home && isItemActivated(home) && home.id !== entity.bucketId ? home : undefined;
+    const home = old && isItemActivated(old) ? (homes.get(old.bucketId ?? '') ?? noHome) : undefined;
+    return home && isItemActivated(home) && home.id !== (entity.bucketId ?? noHome.id) ? home : undefined;
   };
   const staying = delta.entities.new.filter(findHome);
   if (staying.length === 0) return { delta, note: '' };
@@ -30,9 +34,14 @@ export const keepTablesInPlace = (delta: Delta): { readonly delta: Delta; readon
     return home ? { ...entity, bucketId: home.id } : entity;
   };
   const known = indexById(buckets);
-  const kept = [...new Set(staying.flatMap((entity) => findHome(entity) ?? []))].filter(({ id }) => !known.has(id));
-  const tables = staying.map(
-    (entity) => `${getNameInDatabase(findHome(entity) ?? {})}.${getNameInDatabase(before.get(entity.id) ?? {})}`,
+  const kept = [...new Set(staying.flatMap((entity) => findHome(entity) ?? []))].filter(
+    ({ id }) => id !== noHome.id && !known.has(id),
+  );
+  const tables = staying.map((entity) =>
+    joinFilled(
+      [findHome(entity), before.get(entity.id)].map((item) => getNameInDatabase(item ?? {})),
+      '.',
+    ),
   );
   return {
     delta: {

@@ -101,11 +101,16 @@ const compare = <Item extends Schema | Column>(versions: Versions<Item>): Differ
   isDescribedAnew: versions.old.description !== versions.new.description,
 });
 
-/** Also of names with their schemas. What stands in no quotes has no case. */
+/** Also of names with their schemas. What stands in no quotes is in capital letters. */
 export const isSameName = (left: string, right: string): boolean => withoutCase(left) === withoutCase(right);
 
+/** Where quotes keep no case either. */
+export const isSameWithoutCase = (left: string, right: string): boolean => left.toLowerCase() === right.toLowerCase();
+
 const withoutCase = (name: string): string =>
-  name.replaceAll(/"[^"]*"|[^"]+/g, (part) => (part.startsWith('"') ? part : part.toLowerCase()));
+  name.replaceAll(/"([^"]*)"|[^"]+/g, (part, quoted?: string) =>
+    quoted === undefined ? part.toUpperCase() : /^[A-Z_][A-Z\d_]*$/.test(quoted) ? quoted : part,
+  );
 
 export const differ = (versions: Versions<string>): boolean => versions.old !== versions.new;
 

@@ -20,7 +20,7 @@ import { clause, joinFilled, oneOf, trimmedText, when, wordOf } from '../values.
 import {
   changesOf,
   differ,
-  isSameName,
+  isSameWithoutCase,
   refuseChanges,
   refuseExpression,
   tellOfRefusal,
@@ -186,7 +186,7 @@ const alterTable = ({ old, new: table }: Versions<Table>): readonly Change[] => 
     [table],
     [
       when(
-        !isSameName(quote(old.name), quote(table.name)),
+        !isSameWithoutCase(old.name, table.name),
         `ALTER TABLE ${standard.getFullName(old)} RENAME TO ${quote(table.name)};`,
       ),
       when(before !== description, commentOn(`TABLE ${standard.getFullName(table)}`, description ?? '')),

@@ -255,12 +255,19 @@ const alterColumn = (difference: ColumnDifference, table: Table): readonly Chang
 };
 
 const alterTable = ({ old, new: table }: Versions<Table>): readonly Change[] => {
+  const known = new Map(old.columns.map((column) => [column.properties.id, column]));
   const [from, to] = [standard.getFullName(old), standard.getFullName(table)];
   const [before, description] = [old, table].map(({ properties }) => textOrEmpty(properties.description));
   return changesOf(
     [table],
     [
       when(!isSameName(from, to), `ALTER TABLE ${from} RENAME TO ${to};`),
+      ...table.columns.map(({ properties }) => {
+        // Only one of the two tables may have its names in quotes.
+        const { name } = known.get(properties.id) ?? { name: '' };
+        const [standing, plain] = [getName(name, old), getName(name, table)];
+        return when(!isSameName(standing, plain), `ALTER TABLE ${to} RENAME COLUMN ${standing} TO ${plain};`);
+      }),
       when(before !== description, commentOn(`TABLE ${to}`, description ?? '')),
     ],
   );

@@ -4,7 +4,15 @@ import { type Dialect, escapedQuotes, type NamesOfModel, translate } from '../tr
 import type { Column, DdlProvider, Quote, Schema } from '../provider.ts';
 import { numberOf, trimmedText, when } from '../values.ts';
 import { decorateType, getFamily, getTypeNames, type TypeTable } from './columnTypes.ts';
-import { changesOf, commonOperations, compareColumns, isSameName, refuseDefault, withoutChecks } from './common.ts';
+import {
+  changesOf,
+  commonOperations,
+  compareColumns,
+  isSameName,
+  isSameWithoutCase,
+  refuseDefault,
+  withoutChecks,
+} from './common.ts';
 import { createStandardSql, quoteEscapedText } from './standard.ts';
 
 interface Manners extends Pick<Dialect, 'key' | 'wordings' | 'quotesKeepCase'> {
@@ -32,6 +40,7 @@ export const createWarehouseSql = (quote: Quote, types: TypeTable, { fitDefault,
     const value = writeDefault(column.properties.default, getFamily(type, column.properties), literals);
     return value && value !== 'NULL' ? fitDefault(value, type) : value;
   };
+  const isSame = manners.quotesKeepCase ? isSameName : isSameWithoutCase;
   const standard = createStandardSql(quote, { end: (statement) => `${statement};`, hasOverloads: true });
 
   /** A type that the table doesn't know may be newer than it. */
@@ -85,11 +94,11 @@ export const createWarehouseSql = (quote: Quote, types: TypeTable, { fitDefault,
     },
     hydrateAlterDatabase: (schemas) => ({
       ...commonOperations.hydrateAlterDatabase(schemas),
-      isRenamed: !isSameName(quote(schemas.old.name, schemas.old), quote(schemas.new.name, schemas.new)),
+      isRenamed: !isSame(quote(schemas.old.name, schemas.old), quote(schemas.new.name, schemas.new)),
     }),
     hydrateAlterColumn: (columns, table) => ({
       ...compareColumns(columns, { getType, getDefault }),
-      isRenamed: !isSameName(quote(columns.old.name, table), quote(columns.new.name, table)),
+      isRenamed: !isSame(quote(columns.old.name, table), quote(columns.new.name, table)),
     }),
     dropColumn: (column, table) =>
       changesOf(
@@ -105,6 +114,7 @@ export const createWarehouseSql = (quote: Quote, types: TypeTable, { fitDefault,
     },
     dropUdt: () => [],
     renameConstraint: () => [],
+    canRenameSchemas: true,
     canMoveTables: true,
     canRequireValues: true,
     // No other statement of theirs fails on a condition.

@@ -265,6 +265,7 @@ export const alterations = {
   renameConstraint,
   isInTheWay,
   canConvert: canConvertSilently,
+  canRenameSchemas: false,
   canMoveTables: true,
   canRequireValues: true,
   refuseRows: (rows) => refuseRows(rows),
