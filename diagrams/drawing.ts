@@ -23,7 +23,7 @@ export interface Drawing {
   readonly isEmpty: boolean;
   /** May leave out what is not in the sheet's sight. */
   readonly paint: (sheet: Sheet) => void;
-  /** Whether surely nothing is painted in an area. Only diagrams with wide gaps can tell. */
+  /** Whether surely nothing is painted in an area but the ground of containers. Only diagrams with wide gaps can tell. */
   readonly isBlank?: (area: Rectangle) => boolean;
 }
 

@@ -48,7 +48,7 @@ const createBlankCheck = ({ containers, boxes, annotations, lines }: Scene): ((a
   let findParts: ReturnType<typeof indexByCell> | undefined;
   return (area) => {
     findParts ??= indexByCell([
-      ...containers,
+      ...containers.map(getNameArea),
       ...boxes,
       ...annotations,
       ...listNames(annotations),
@@ -59,6 +59,14 @@ const createBlankCheck = ({ containers, boxes, annotations, lines }: Scene): ((a
     return !findParts(area).some((part) => intersects(part, area));
   };
 };
+
+/** A page with nothing but the ground and the edge of a container says nothing. */
+const getNameArea = ({ x, y, width, title }: Scene['containers'][number]): Rectangle => ({
+  x,
+  y,
+  width: Math.min(width, ruler.measure(title, 'bold') + 50),
+  height: 30,
+});
 
 /** Also lines that run around the boxes, and the names above rectangles. */
 const getExtent = ({ boundaries, lines, annotations }: Scene): Rectangle | undefined => {

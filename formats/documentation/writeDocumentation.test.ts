@@ -134,6 +134,14 @@ test.each<[Partial<ContentOptions>, readonly string[]]>([
   expect(find('figure').map((figure) => figure.getAttribute('aria-label'))).toEqual(titles);
 });
 
+test('a diagram view says what a person has noted about it', async () => {
+  const [view] = shop.model.diagramViews ?? [];
+  const { text } = await read({
+    source: { model: { ...shop.model, diagramViews: [{ ...view!, comments: 'For the sales team' }] } },
+  });
+  expect(text).toContain('For the sales team');
+});
+
 test('a definition that holds itself ends, and references lead to it', async () => {
   const reference = (id: string) =>
     field(id, 'reference', { refType: 'model', ref: 'part', refIdPath: ['model', 'definitions', 'part'] });
@@ -142,6 +150,22 @@ test('a definition that holds itself ends, and references lead to it', async () 
   const { texts } = await read(withModel(modelOf([entity('things', [reference('outer')])], { definitions })));
 
   expect(texts('.fields a[href="#part"]')).toEqual(['→\u00a0part', '→\u00a0part', '→\u00a0part', '→\u00a0part']);
+});
+
+test("an entity's own definitions have their places in the contents, and say fields by their names", async () => {
+  const street = field('streetId', 'string', { name: 'street' });
+  const town = field('townId', 'string', { name: 'town', dependencies: ['streetId'] });
+  const address = field('address', 'document', { properties: [street, town] });
+  const definitions = { id: 'own', type: 'definitions', properties: [address] } as const;
+  const home = field('home', 'reference', { refType: 'internal', ref: 'address', refIdPath: ['a', 'own', 'address'] });
+  const { texts, rows } = await read({
+    ...withModel(modelOf([{ ...entity('a', [home]), definitions }])),
+    options: { properties: 'NOT_EMPTY' },
+  });
+
+  expect(texts('a[href="#address"]')).toEqual([expect.stringMatching(/ address$/), '→\u00a0address']);
+  expect(texts('[id="address"]')).toEqual([expect.stringMatching(/Definition address$/)]);
+  expect(rows('.fields').join()).toMatch(/Dependencies street/);
 });
 
 test("a view's field is known by the definition of the field that it shows", async () => {

@@ -10,8 +10,13 @@ test('pages that show nothing are only printed if the person asks for them', () 
   const [first, second] = layout.erd;
   const drawing = getDrawing({
     ...source,
-    model: { ...model, buckets: [], views: [], relationships: [], decorativeSymbols: [] },
-    layout: { ...layout, buckets: [], decorativeSymbols: [], erd: [first!, { ...second!, x: 2500, y: 900 }] },
+    model: { ...model, buckets: model.buckets!.slice(0, 1), views: [], relationships: [], decorativeSymbols: [] },
+    layout: {
+      ...layout,
+      buckets: [{ id: 'sales', x: 60, y: 60, width: 2700, height: 960 }],
+      decorativeSymbols: [],
+      erd: [first!, { ...second!, x: 2500, y: 900 }],
+    },
   });
 
   expect(planPrint({ ...paper, drawing, zoom: 1 }).chosenPages).toEqual([1, 6]);

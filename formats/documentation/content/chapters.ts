@@ -1,5 +1,6 @@
 import { getFileName } from '../../../common/fileName.ts';
 import { hasGraphDiagram } from '../../../config/features/features.ts';
+import { getDiagramViewProperties } from '../../../config/levels/drawnItems.ts';
 import { getContainerLevel, getModelLevel } from '../../../config/levels/levelConfigs.ts';
 import type { TextKey } from '../../../config/texts/getText.ts';
 import { noContainer } from '../../../diagrams/layout/containers.ts';
@@ -111,7 +112,9 @@ const describeDiagramViews = async (scope: Scope): Promise<readonly Section[]> =
     await scope.step(view.name, 0);
     const shown = view.entities?.flatMap((id) => findInLists<TreeItem>([model.collections, model.views], id) ?? []);
     const pictures = drawDiagram(scope, { kind, diagramId: view.id }, view.name);
-    const blocks = [...getDescription(view), ...pictures, ...listObjects(scope, shown ?? [])];
+    const tabs = [{ tabName: say('DOCUMENTATION___PROPERTIES'), structure: getDiagramViewProperties(scope.target) }];
+    const properties = withoutNumbers(describeTabs(scope, { item: view, path: [view.id], tabs }));
+    const blocks = [...getDescription(view), ...pictures, ...properties, ...listObjects(scope, shown ?? [])];
     return { id: view.id, rank: 'object', label: say(key), title: view.name, blocks };
   };
   const chosen = (ids: ReadonlySet<string>) => (model.diagramViews ?? []).filter(({ id }) => ids.has(id));

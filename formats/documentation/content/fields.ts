@@ -109,10 +109,9 @@ const getTabsByType = memoize((target: TargetConfigs) =>
 const getType = ({ target, model, nameOf }: Scope, branch: Branch): Value => {
   const typing = findTypingReference(model, branch);
   if (typing?.definition) {
-    const { item, definition, path } = typing;
+    const { item, definition } = typing;
     const shown = findNamedDefinition(model, item, definition) ?? definition;
-    const linkTo = (item.refType === 'internal' && getItemByPath(model, path.slice(0, 1))?.definitions?.id) || shown.id;
-    return { text: `→\u00a0${nameOf(shown)}`, linkTo };
+    return { text: `→\u00a0${nameOf(shown)}`, linkTo: shown.id };
   }
   const { item, definition, path } = branch;
   const typed = (definition ?? item) as Field;

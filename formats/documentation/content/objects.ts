@@ -2,7 +2,7 @@ import { getEntityLevel, getViewLevel } from '../../../config/levels/levelConfig
 import type { LevelConfig } from '../../../config/descriptors/levelConfig.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { TreeItem } from '../../../model/field.ts';
-import type { Id } from '../../../model/ids.ts';
+import type { Id, IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { View } from '../../../model/view.ts';
 import { getShownItem } from '../../../modelling/edits/shownItems.ts';
@@ -40,9 +40,14 @@ export const describeView = (scope: Scope, stored: View): Promise<Section> => {
   return describeObject(scope, { item, label, tabs: getViewLevel(target) });
 };
 
-export const describeDefinition = (scope: Scope, stored: TreeItem): Promise<Section> => {
+/** One of the model, or of the item at the end of this path. */
+export const describeDefinition = (
+  scope: Scope,
+  stored: TreeItem,
+  above: IdPath = [scope.model.id, scope.model.definitions?.id ?? ''],
+): Promise<Section> => {
   const item = getShownItem(scope.model, stored);
-  const path = [scope.model.id, scope.model.definitions?.id ?? '', item.id];
+  const path = [...above, item.id];
   const label = scope.say('DOCUMENTATION___DEFINITION');
   return describeObject(scope, { item, label, path, tabs: getFieldTabs(scope, item) });
 };
@@ -62,7 +67,7 @@ const describeObject = async (
   await scope.step(title);
   const parts = [
     ...describeStructure(scope, path, title),
-    ...describeOwnDefinitions(scope, item),
+    ...(await describeOwnDefinitions(scope, item, path)),
     ...describeTabs(scope, { item, path, tabs }),
     ...getListings(scope, item.id),
   ];
@@ -80,11 +85,16 @@ export const describeStructure = (scope: Scope, path: readonly Id[], name: strin
   return [...(blocks.length > 0 ? [tree] : []), fields];
 };
 
-const describeOwnDefinitions = (scope: Scope, { id, definitions }: TreeItem): readonly Section[] => {
-  const title = scope.say('DOCUMENTATION___DEFINITIONS');
-  const parts = definitions?.properties?.length ? describeStructure(scope, [id, definitions.id], title) : [];
-  const [blocks, sections] = [parts.flatMap((part) => part.blocks ?? []), parts.flatMap((part) => part.sections ?? [])];
-  return definitions && parts.length > 0 ? [{ id: definitions.id, rank: 'part', title, blocks, sections }] : [];
+const describeOwnDefinitions = async (
+  scope: Scope,
+  { definitions }: TreeItem,
+  path: readonly Id[],
+): Promise<readonly Section[]> => {
+  if (!definitions?.properties?.length) return [];
+  const sections = await mapInTurn(definitions.properties, (definition) =>
+    describeDefinition(scope, definition, [...path, definitions.id]),
+  );
+  return [{ id: definitions.id, rank: 'part', title: scope.say('DOCUMENTATION___DEFINITIONS'), sections }];
 };
 
 export const getListings = ({ listings }: Scope, id: Id): readonly Section[] =>

@@ -3,11 +3,13 @@ import { filterConfig } from '../../../config/descriptors/filterConfig.ts';
 import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
 import { getUsualValue } from '../../../config/descriptors/usualValues.ts';
 import type { TreeItem } from '../../../model/field.ts';
-import type { IdPath } from '../../../model/ids.ts';
+import type { Id, IdPath } from '../../../model/ids.ts';
 import { findInLists, indexById } from '../../../model/indexById.ts';
+import type { Model } from '../../../model/model.ts';
 import { isRecord, listRows, ownValue } from '../../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
 import { getDependencyContext } from '../../../modelling/dependencyContext.ts';
+import { getItemByPath } from '../../../modelling/navigation.ts';
 import { getFieldId, getKeyPartName } from '../../../modelling/pane/keyParts.ts';
 import { getPropertySource } from '../../../modelling/pane/propertySources.ts';
 import { getReferencePath } from '../../../modelling/references/referencePath.ts';
@@ -151,8 +153,12 @@ const nameValue = ({ scope, path }: ValueHolder, { fieldType, options }: Propert
   const item = findInLists<TreeItem>([model.collections, model.views, model.buckets, model.relationships], text);
   if (item) return { text: scope.nameOf(item), linkTo: item.id };
   const source = findInLists([model.sources as readonly TreeItem[] | undefined], text);
-  return showValue(source?.['sourceName']) || getFieldName(scope, [path[0] ?? '', text]) || text;
+  return showValue(source?.['sourceName']) || getFieldName(scope, [getOwnerId(model, path), text]) || text;
 };
+
+/** Whose fields the ids in an item's properties name: those of its entity, or of the definition that it stands in. */
+const getOwnerId = (model: Model, [root = '', block = '', definitionId]: IdPath): Id =>
+  definitionId !== undefined && getItemByPath(model, [root, block])?.type === 'definitions' ? definitionId : root;
 
 type End = RelationshipRecord['parentField'];
 
@@ -173,7 +179,7 @@ const getPartName = (
   if (!isRecord(values)) return showValue(values);
 
   const { target, model, nameOf } = scope;
-  const [ownerId = ''] = path;
+  const ownerId = getOwnerId(model, path);
   const viewOn = descriptor.dataToLoad === 'viewOn' ? findInLists([model.views], ownerId)?.viewOn : undefined;
   const part = { id: getFieldId(values), values };
   const name = getKeyPartName({ target, model, entityIds: [viewOn || ownerId], part, descriptor, nameOf });
