@@ -43,7 +43,7 @@ const balanced = [1, 2, 3, 4, 5].reduce((inside) => String.raw`[^()]*(?:\(${insi
 const sizes = String.raw`\d+(?:, ?\d+)?`;
 
 /** Of a call. */
-const argument = String.raw`(?=[^\s)])[^(),]*(?:\(${balanced}\)[^(),]*)*`;
+export const argument = String.raw`(?=[^\s)])[^(),]*(?:\(${balanced}\)[^(),]*)*`;
 
 const placeholders = {
   text: String.raw`'\d+'`,

@@ -36,6 +36,10 @@ test.each([
     'SELECT CASE WHEN paid = 1 THEN 1 END FROM t ON t.actor = 1',
   ],
   ['SELECT t.key, EXTRACT(year FROM d) FROM public.t', 'SELECT t.[key], DATEPART(year, d) FROM [public].t'],
+  ["((unit)::text = ANY ((ARRAY['Day'::character varying])::text[]))", "(unit IN ('Day'))"],
+  ['(COALESCE(a, false) OR (b IS NULL))', '(COALESCE(a, 0) = 1 OR (b IS NULL))'],
+  ['(((a IS NOT NULL))::integer + (b)::integer)', '(IIF(a IS NOT NULL, 1, 0) + CAST(b AS INT))'],
+  ["to_char(a, 'YYYY-MM-DD HH24:MI'::text) || to_char(b, '999')", "FORMAT(a, 'yyyy-MM-dd HH:mm') + to_char(b, '999')"],
   // As Oracle and Db2 have them.
   ['TRUNC(SYSDATE)', 'CONVERT(DATE, GETDATE())'],
   ['SELECT a FROM t\nWITH READ ONLY', 'SELECT a FROM t\n'],
@@ -53,6 +57,8 @@ test.each([
   ['SELECT [a] FROM [dbo].[t]', 'SELECT a FROM dbo.t'],
   ["SELECT [a] AS list, b[0], ['x'] FROM t", "SELECT [a] AS list, b[0], ['x'] FROM t"],
   ['a::text || now()', 'a::text || CURRENT_TIMESTAMP'],
+  ["date_format(a,'%d.%m.%Y')", "TO_CHAR(a,'DD.MM.YYYY')"],
+  ['SELECT p.[2002], CONVERT(varchar(10), [a], 112) FROM [p]', `SELECT p."2002", TO_CHAR(a, 'YYYYMMDD') FROM p`],
   [
     "round((avg((a + b)))::numeric, 2) > ((b + c))::numeric / 2 AND c = 'x'::s.kind AND d = 'y'::character varying",
     "round(avg((a + b)), 2) > (b + c) * 1.0 / 2 AND c = 'x' AND d = 'y'::varchar",

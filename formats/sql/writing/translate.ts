@@ -1,3 +1,4 @@
+import { type DateWriter, writeDatesBy } from './dateFormats.ts';
 import type { Quote } from './provider.ts';
 import type { Wording } from './samples.ts';
 import type { Speaker } from './vocabulary/findForeign.ts';
@@ -11,6 +12,7 @@ export interface Dialect extends Speaker {
   readonly quotesKeepCase?: boolean;
   /** Texts that tell what a function is to do: they aren't hidden from the wordings. */
   readonly spokenTexts: RegExp;
+  readonly dateWriter: DateWriter;
 }
 
 export interface NamesOfModel {
@@ -30,18 +32,22 @@ const noNames: NamesOfModel = { columns: new Set(), unquoted: new Set(), functio
  * knows where a text is from, and a person's own must come out as it is: so it changes only what this database refuses.
  */
 export const translate = (
-  sql: string,
-  { wordings, quoteName, quotedParts, hasSquareBrackets, quotesKeepCase, spokenTexts }: Dialect,
+  given: string,
+  { wordings, quoteName, quotedParts, hasSquareBrackets, quotesKeepCase, spokenTexts, dateWriter }: Dialect,
   { columns, unquoted }: NamesOfModel = noNames,
 ): string => {
+  const sql = writeDatesBy(dateWriter, given);
   // A lone name in brackets may be a list of one column.
   const hasLists = hasSquareBrackets || (/\bselect\b/i.test(sql) && !/(?:\b(?:from|join)\s*|\.)\[/i.test(sql));
   const quoted: string[] = [];
   const aliases = new Set(quotesKeepCase ? sql.match(/(?<=\bas\s)"[^"]*"/gi) : []);
-  const write = (part: string, next: string | undefined): string => {
+  const write = (part: string, place: number): string => {
+    const next = sql[place + part.length];
     const name = part.slice(1, -1);
     if (part.startsWith('`')) return quoteName(name.replaceAll('``', '`'));
-    if (!hasLists && squareName.test(part)) return quoteName(name.replaceAll(']]', ']'));
+    // Behind an owner, it is the name of a column whatever it is: `pivoted.[2002]`.
+    const isOwned = sql[place - 1] === '.' && part.startsWith('[');
+    if (isOwned || (!hasLists && squareName.test(part))) return quoteName(name.replaceAll(']]', ']'));
     if (!part.startsWith('"')) return part;
     if ((quotesKeepCase || hasSquareBrackets) && printedFunction.test(name) && next === '(') return name;
     // Some clients begin with a setting that makes texts of such names.
@@ -50,8 +56,8 @@ export const translate = (
     return quotesKeepCase && unquoted.has(name) && !aliases.has(part) ? quoteName(name) : part;
   };
   const code = sql.replace(quotedParts, (part, place: number) => {
-    if (spokenTexts.test(part)) return part.toLowerCase();
-    const number = quoted.push(write(part, sql[place + part.length])) - 1;
+    if (spokenTexts.test(part)) return part;
+    const number = quoted.push(write(part, place)) - 1;
     return part.startsWith("'") ? `'${number}'` : `"${number}"`;
   });
   const named =

@@ -28,7 +28,8 @@ export const createWarehouseSql = (quote: Quote, types: TypeTable, { fitDefault,
     quotedParts: escapedQuotes,
     hasSquareBrackets: false,
     spokenTexts: /^'now'$/,
-  };
+    dateWriter: 'to_char',
+  } satisfies Dialect;
   const translateSql = (sql: string, names?: NamesOfModel): string => translate(sql, dialect, names);
   const literals: Literals = {
     quoteText: quoteEscapedText,

@@ -91,22 +91,26 @@ const cast = (type: string, to: string): readonly Sample[] => [
 ];
 
 /** Columns that are true or false are no conditions here. */
-const truths: readonly Sample[] = [
-  ['NOT $path$end', '$path = 0'],
-  ['$start$path$joined', '$path = 1'],
-  ['WHERE $path$end', 'WHERE $path = 1'],
-  ['ON $path$end', 'ON $path = 1'],
-  ['CASE WHEN $path$end', 'CASE WHEN $path = 1'],
-  ['OR $path$end', 'OR $path = 1'],
+const compareTruth = (from: string, to: string): readonly Sample[] => [
+  [`NOT ${from}$end`, `${to} = 0`],
+  [`WHERE ${from}$end`, `WHERE ${to} = 1`],
+  [`ON ${from}$end`, `ON ${to} = 1`],
+  [`CASE WHEN ${from}$end`, `CASE WHEN ${to} = 1`],
+  [`OR ${from}$end`, `OR ${to} = 1`],
   // That of a BETWEEN stands before a value. PostgreSQL prints none.
-  ['AND $path$end', 'AND $path = 1', 'BETWEEN'],
+  [`AND ${from}$end`, `AND ${to} = 1`, 'BETWEEN'],
 ];
 
 export const mssqlWordings = [
   ...toWordings([
     ...postgres,
+    ['(($path IS NULL))::$type', 'IIF($path IS NULL, 1, 0)'],
+    ['(($path IS NOT NULL))::$type', 'IIF($path IS NOT NULL, 1, 0)'],
     ['($path IS NULL)::$type', 'IIF($path IS NULL, 1, 0)'],
     ['($path IS NOT NULL)::$type', 'IIF($path IS NOT NULL, 1, 0)'],
+    // Columns that are true or false have no sum here.
+    ['($path)::integer +', 'CAST($path AS INT) +'],
+    ['+ ($path)::integer', '+ CAST($path AS INT)'],
     ['($path IS NULL) <> ($other IS NULL)', '(IIF($path IS NULL, 1, 0) <> IIF($other IS NULL, 1, 0))'],
     ['($path IS NULL) = ($other IS NULL)', '(IIF($path IS NULL, 1, 0) = IIF($other IS NULL, 1, 0))'],
     ['($path IS NOT NULL) <> ($other IS NOT NULL)', '(IIF($path IS NULL, 1, 0) <> IIF($other IS NULL, 1, 0))'],
@@ -190,6 +194,7 @@ export const mssqlWordings = [
     ['repeat(', 'REPLICATE('],
     ['dayofmonth(', 'DAY('],
     ['btrim($a)', 'TRIM($a)'],
+    ['trim(BOTH FROM $a)', 'TRIM($a)'],
     ['trunc($a, $number)', 'ROUND($a, $number, 1)'],
     ['truncate($a, $b)', 'ROUND($a, $b, 1)'],
     ...each('stddev stddev_samp', '(', 'STDEV('),
@@ -199,6 +204,7 @@ export const mssqlWordings = [
     ['FROM dual', ''],
     ['WITH RECURSIVE', 'WITH'],
     ['MINUS SELECT', 'EXCEPT SELECT'],
+    ['AS char charset $name)', 'AS VARCHAR(MAX))'],
     ...castTypes({
       'signed unsigned': 'BIGINT',
       'text char string clob': 'VARCHAR(MAX)',
@@ -224,7 +230,10 @@ export const mssqlWordings = [
     ['||', '+'],
     // Its texts are compared without case, unless a database was made otherwise.
     ['ILIKE', 'LIKE'],
-    ...truths,
+    ['$start$path$joined', '$path = 1'],
+    ['(COALESCE($a, false)$joined', '(COALESCE($a, 0) = 1'],
+    ...compareTruth('$path', '$path'),
+    ...compareTruth('COALESCE($a, false)', 'COALESCE($a, 0)'),
     ['true', '1'],
     ['false', '0'],
   ]),
@@ -232,6 +241,20 @@ export const mssqlWordings = [
 ];
 
 const castByHand = '$path::';
+
+/** SQL Server numbers its ways to write a day: `CONVERT(varchar(10), a, 103)`. */
+const numberedFormats = Object.entries({
+  101: 'MM/DD/YYYY',
+  103: 'DD/MM/YYYY',
+  104: 'DD.MM.YYYY',
+  112: 'YYYYMMDD',
+  120: 'YYYY-MM-DD',
+}).flatMap(([style, format]) =>
+  each('varchar nvarchar char', `(10), $a, ${style})`, `TO_CHAR($a, '${format}')`).map(([from, to]): Sample => [
+    `convert(${from}`,
+    to,
+  ]),
+);
 
 const warehouse: readonly Sample[] = [
   // Without its sizes, NUMERIC has whole numbers here.
@@ -246,12 +269,14 @@ const warehouse: readonly Sample[] = [
   ['INTERVAL $number $name', "INTERVAL '$number $name'"],
   ['N$text', '$text'],
   ['WITH (NOLOCK)', ''],
+  ...numberedFormats,
   ['datepart(', 'DATE_PART('],
   ['eomonth(', 'LAST_DAY('],
   ['lcase(', 'LOWER('],
   ['ucase(', 'UPPER('],
   ...listInText('LISTAGG'),
   ['string_agg(', 'LISTAGG('],
+  ['AS char charset $name)', 'AS VARCHAR)'],
   ...castTypes({
     'nvarchar nvarchar(max) varchar(max) char text': 'VARCHAR',
     'signed unsigned': 'BIGINT',

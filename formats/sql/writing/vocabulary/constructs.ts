@@ -25,6 +25,9 @@ export const constructs: readonly Construct[] = [
   { name: '&&', pattern: /&&/, lackedBy: all },
   { name: '<=>', pattern: /<=>/, lackedBy: all },
   { name: 'DIV', pattern: /[\w)"] div [\w("]/i, lackedBy: all },
+  { name: 'functions for shapes', pattern: /(?<![\w.])st_\w+ ?\(/i, lackedBy: [server] },
+  { name: 'functions of PostgreSQL', pattern: /(?<![\w.])pg_\w+ ?\(/i, lackedBy: [server, snowflake] },
+  { name: 'XOR', pattern: /[\w)"] xor [\w("]/i, lackedBy: all },
   {
     name: 'types of PostgreSQL',
     pattern: /::(?:reg\w+|jsonb?|uuid|inet|cidr|ts\w+|xml|bytea|\w+\[)/i,
@@ -49,8 +52,13 @@ export const constructs: readonly Construct[] = [
   { name: 'DUAL', pattern: /\bfrom dual\b/i, lackedBy: [server, redshift] },
   {
     name: 'conditions as values',
-    pattern: /\bnull\) ?(?:<>|=|!=)|(?:<>|!=|=) ?\([\w." ]+ is (?:not )?null\)/i,
+    pattern: /\bnull\) ?(?:<>|!=|=|\+)|(?:<>|!=|=|\+|\bthen|\belse) ?\([\w." ]+ is (?:not )?null\)/i,
     lackedBy: [server],
+  },
+  {
+    name: 'PIVOT by names',
+    pattern: /\bpivot ?\([^()]*\([^()]*\)[^()]*\bin ?\( ?["[]/i,
+    lackedBy: warehouses,
   },
   { name: 'AT TIME ZONE', pattern: /\bat time zone\b/i, lackedBy: [snowflake] },
   { name: 'NEXT VALUE FOR', pattern: /\bnext value for\b/i, lackedBy: warehouses },

@@ -42,6 +42,7 @@ export const dialect: Dialect = {
   quoteName: quote,
   quotedParts: plainQuotes,
   hasSquareBrackets: true,
+  dateWriter: 'format',
   spokenTexts: /^'(?:now|year|quarter|month|week|day|hour|minute|second|yyyy-mm-dd)'$/i,
 };
 
