@@ -1,5 +1,6 @@
 import { isEqual } from '../../common/records.ts';
-import { hasPipelines, updateView } from '../../formats/mongoDb/pipeline/updateView.ts';
+import { followInView } from '../../formats/mongoDb/pipeline/followInViews.ts';
+import { hasPipelines } from '../../formats/mongoDb/pipeline/updateView.ts';
 import { parseStages } from '../../formats/mongoDb/pipeline/shape.ts';
 import type { Id } from '../../model/ids.ts';
 import { mapList } from '../../model/lists.ts';
@@ -27,11 +28,11 @@ export const withoutFollowedChanges = (comparison: Comparison): Comparison => {
 const holdsObjects: ReadonlySet<ComparedRow['category']> = new Set(['model', 'bucket', 'heading']);
 const namesFields: ReadonlySet<ComparedRow['category']> = new Set(['collection', 'view']);
 
-const isFollowed = ({ target, right }: Comparison, { left: before, right: now }: ComparedRow): boolean => {
-  if (!hasPipelines(target)) return false;
+const isFollowed = ({ target, left, right }: Comparison, { left: before, right: now }: ComparedRow): boolean => {
+  if (!before || !now || !hasPipelines(target)) return false;
 
-  const view = { ...now, pipeline: before?.['pipeline'] } as View;
-  const { pipeline } = updateView({ target, model: right.model, view });
+  const view = { ...now, pipeline: before['pipeline'] } as View;
+  const { pipeline } = followInView({ target, model: right.model, before: left.model }, before as View, view);
   return isEqual(parseStages(pipeline), parseStages((now as View).pipeline));
 };
 

@@ -1,4 +1,5 @@
 import type { Sliced } from '../../common/breathe.ts';
+import { followInMergedViews } from '../../formats/mongoDb/pipeline/followInViews.ts';
 import { renameInMergedQueries } from '../../formats/sql/writing/renameInQueries.ts';
 import type { Document } from '../../model/document.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
@@ -33,7 +34,7 @@ export function* mergeModels(comparison: Comparison, decisions: Decisions): Slic
   // References and queries tell names, too, and come from either side.
   const changed = new Set(comparison.differences.flatMap((row) => [row.left?.id ?? row.item.id, row.item.id]));
   const named = renameInMergedQueries(renameInReferences(settled, changed), sides);
-  return yield* mergeLayouts(comparison, named);
+  return yield* mergeLayouts(comparison, followInMergedViews({ target, model: named }, sides));
 }
 
 /** The objects that only one side has and the merged model doesn't take. */

@@ -5,6 +5,7 @@ import { isRecordOrList } from '../../common/records.ts';
 import { isRecord } from '../../model/objects.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { graphTarget } from '../../testing/unusualTargets.ts';
+import { followInViews } from '../mongoDb/pipeline/followInViews.ts';
 import { updateViews } from '../mongoDb/pipeline/updateView.ts';
 import { readModelFile } from './readModelFile.ts';
 import { prepareModelContentForSave } from './writeModelFile.ts';
@@ -307,8 +308,11 @@ test('an edit of a view changes its query where it is about it', () => {
   const [full, ...others] = view!.properties!;
   const change = (properties: typeof others) =>
     JSON.parse(
-      updateViews({ target: mongoDbTarget, model: { ...model, views: [{ ...view!, properties }] } }).views![0]!
-        .pipeline!,
+      followInViews({
+        target: mongoDbTarget,
+        model: { ...model, views: [{ ...view!, properties }] },
+        before: model,
+      }).views![0]!.pipeline!,
     );
   const expression = { $concat: ['$first', '-', '$last'] };
 

@@ -11,7 +11,7 @@ import { joinStatements, statement } from '../writing/javaScript.ts';
 import { createDocuments } from '../writing/sampleWriters.ts';
 import type { ChosenContainer, Script, ScriptJob, ScriptWriter } from '../writing/writer.ts';
 import { writeCollation } from './collation.ts';
-import { writePipeline } from './pipeline/writePipeline.ts';
+import { writeScriptStages } from './pipeline/writePipeline.ts';
 import { printCollection, toShellDocument, toShellValue } from './shellValues.ts';
 import { ifMissing, updateIndexFunction } from './updating.ts';
 import { getCollectionScript, getValidatorText } from './writeCollection.ts';
@@ -101,7 +101,7 @@ const getViewScript = ({ target, model, options, warn }: ScriptJob, view: View):
   if (!source) return commentLines(getText(target, 'MONGODB_SCRIPT_WARNING_MESSAGE'));
 
   const [name, viewOn] = [getNameInDatabase(view), getNameInDatabase(source)];
-  const stages = writePipeline({ target, model, view, isForScript: true });
+  const stages = writeScriptStages({ target, model, view });
   // Without its stages it would show what they are there to hide.
   if (!stages) return commentLines(`The pipeline of the view "${name}" is no JSON list of stages.`);
 

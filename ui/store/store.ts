@@ -1,5 +1,6 @@
 import './centralPane.ts';
 import { getMoment, isSameDocument } from './document.ts';
+import { followEdit } from './followEdit.ts';
 import { freezeDeep } from './freezeDeep.ts';
 import { stepExtended, stepTaken } from './history.ts';
 import type { WindowServices } from './services.ts';
@@ -98,9 +99,11 @@ interface Change {
 }
 
 /** Whoever changes the history itself (undo, opening a model) is no step of it. */
-const recordStep = ({ before, after, action }: Change): WindowState => {
+const recordStep = ({ before, after: edited, action }: Change): WindowState => {
+  if (before.history !== edited.history) return edited;
+  const after = followEdit(before, edited);
   const [momentBefore, momentAfter] = [getMoment(before), getMoment(after)];
-  if (before.history !== after.history || isSameDocument(momentBefore, momentAfter)) return after;
+  if (isSameDocument(momentBefore, momentAfter)) return after;
 
   if (extensions.has(action)) {
     // With no step left to join, it belongs to the state that a person has undone everything down to.

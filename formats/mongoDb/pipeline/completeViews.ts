@@ -1,58 +1,103 @@
 import { mapSliced, type Sliced } from '../../../common/breathe.ts';
+import { isEqual } from '../../../common/records.ts';
 import type { Field } from '../../../model/field.ts';
-import { withIdsOf } from '../../../model/ids.ts';
+import { getAssociatedId, type Id } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
 import { omit, pick, withChanges } from '../../../model/objects.ts';
 import type { View } from '../../../model/view.ts';
+import { indexFields } from '../../../modelling/fieldIndex.ts';
 import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
 import { type PipelineOfView, readPipeline } from './readPipeline.ts';
 import { findMember, leftOut, parseStages, type Shape, type Surroundings } from './shape.ts';
 import { splitStages } from './selectingStages.ts';
-import { updateView } from './updateView.ts';
+import { writePipeline } from './writePipeline.ts';
 
 /**
  * Other applications keep a view's expressions in its pipeline alone, and list only some of the fields that it gives.
- * Here the fields say all of that, so that the pipeline that is made of them is the stored one.
+ * Here the fields say all of that, so that an edit of one changes the pipeline for no other.
  */
 export function* completeViews({ target, model }: Surroundings): Sliced<Model> {
   if (!model.views) return model;
 
-  const views = yield* mapSliced(model.views, (view) => completeView({ target, model, view }));
+  const views = yield* mapSliced(model.views, (view) =>
+    view.properties?.length ? completeView({ target, model, view }, keepOthers) : view,
+  );
   return views.some((view, place) => view !== model.views?.[place]) ? { ...model, views } : model;
 }
 
-const completeView = (request: PipelineOfView): View => {
-  const { view } = request;
-  const stages = parseStages(view.pipeline);
-  if (!stages?.length || !view.properties?.length || updateView(request) === view) return view;
+type ListOthers = (fields: Shape, isProjected: boolean) => Shape;
 
-  // Two readings of a file are to be equal.
-  const given = withIdsOf(view.id, () => readPipeline(request, stages));
-  return { ...view, properties: completeFields(view.properties, given, splitStages(stages).isProjected) };
-};
+/** Where no stage projects, the server may let them through. */
+const keepOthers: ListOthers = (fields, isProjected) =>
+  fields.map((field) => (isProjected || field.refIdPath ? { ...field, pipeline: leftOut } : field));
+
+/** Without what it showed of its collection and that has left its place there. */
+const forgetLost: ListOthers = (fields) => fields.filter((field) => !field.refIdPath || field['pipeline'] === leftOut);
 
 /**
- * In the order of the pipeline, and behind them what no stage is known to give. Where none projects, the server may let
- * that through.
+ * The view with the fields that its pipeline gives, in its order.
+ * @param listOthers what becomes of those behind them that no stage is known to give
  */
-const completeFields = (fields: Shape = [], given: Shape, isProjected: boolean): Shape => {
+export const completeView = (request: PipelineOfView, listOthers = forgetLost): View => {
+  const { view } = request;
+  const stages = parseStages(view.pipeline);
+  if (!stages?.length || isEqual(writePipeline(request), stages)) return view;
+
+  const { isProjected } = splitStages(stages);
+  const completion = { listOthers: (fields: Shape) => listOthers(fields, isProjected), getId: createIds(view) };
+  const properties = completeFields(completion, view.properties, readPipeline(request, stages));
+  return isEqual(properties, view.properties ?? []) ? view : { ...view, properties };
+};
+
+/** Two readings of a file are to be equal, and so are fields that two people get from one pipeline. */
+const createIds = (view: View): Completion['getId'] => {
+  const taken = new Set(indexFields(view).keys());
+  return (path) => {
+    let id = getAssociatedId(path, view.id);
+    for (let count = 2; taken.has(id); count += 1) id = getAssociatedId(`${path} ${count}`, view.id);
+    taken.add(id);
+    return id;
+  };
+};
+
+interface Completion {
+  readonly listOthers: (fields: Shape) => Shape;
+  readonly getId: (path: string) => Id;
+  /** The names around the fields. */
+  readonly above?: string;
+}
+
+const completeFields = (completion: Completion, fields: Shape = [], given: Shape): Shape => {
   const haveNames = !given.some(({ arrayItem }) => arrayItem);
   const find = (shape: Shape, field: Field, place: number): Field | undefined =>
     haveNames ? findMember(shape, getNameInDatabase(field)) : shape[place];
   const others = fields.filter((field, place) => !find(given, field, place));
 
   return [
-    ...given.map((each, place) => completeField(find(fields, each, place), each, isProjected)),
-    ...others.map((field) => (isProjected || field.refIdPath ? { ...field, pipeline: leftOut } : field)),
+    ...given.map((each, place) => {
+      const inside = {
+        ...completion,
+        above: `${completion.above ?? ''}/${haveNames ? getNameInDatabase(each) : place}`,
+      };
+      const field = find(fields, each, place);
+      return field ? completeField(inside, field, each) : withIds(inside, each);
+    }),
+    ...completion.listOthers(others),
   ];
 };
 
-const completeField = (field: Field | undefined, given: Field, isProjected: boolean): Field => {
-  if (!field) return given;
+const withIds = (completion: Completion, field: Field): Field => {
+  const { above = '', getId } = completion;
+  const id = getId(above);
+  return field.properties
+    ? { ...field, id, properties: completeFields(completion, [], field.properties) }
+    : { ...field, id };
+};
 
+const completeField = (completion: Completion, field: Field, given: Field): Field => {
   const { pipeline, refIdPath, properties } = given;
   if (pipeline !== undefined) return withChanges<Field>(field, { pipeline });
   if (refIdPath?.join() === field.refIdPath?.join() && refIdPath) return field;
   const own = { ...field, ...omit(given, ['id', 'name', 'code']), ...pick(field, ['isActivated']) };
-  return properties ? { ...own, properties: completeFields(field.properties, properties, isProjected) } : own;
+  return properties ? { ...own, properties: completeFields(completion, field.properties, properties) } : own;
 };

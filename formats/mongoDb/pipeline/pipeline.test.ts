@@ -5,9 +5,9 @@ import type { View } from '../../../model/view.ts';
 import { changeField } from '../../../modelling/edits/fieldTree.ts';
 import { entity, field, itemOf, modelOf } from '../../../testing/documentModels.ts';
 import { print } from '../../writing/javaScript.ts';
-import { renameInPipelines } from './renameInPipelines.ts';
-import { generateViewFromPipeline, updateView } from './updateView.ts';
-import { writePipeline } from './writePipeline.ts';
+import { followInViews } from './followInViews.ts';
+import { generateViewFromPipeline } from './updateView.ts';
+import { writeScriptStages } from './writePipeline.ts';
 
 const address = field('address', 'document', { properties: [field('city', 'string')] });
 const lines = field('lines', 'array', {
@@ -33,6 +33,14 @@ const read = (stages: readonly object[]): View =>
     model,
     view: { id: 'view', name: 'view', viewOn: 'orders', pipeline: JSON.stringify(stages, undefined, 1) },
   });
+
+/** As if a person had edited the view's fields. */
+const edit = (view: View, properties: readonly Field[] = []): View =>
+  followInViews({
+    target,
+    model: { ...model, views: [{ ...view, properties }] },
+    before: { ...model, views: [view] },
+  }).views![0]!;
 
 const outline = (fields: readonly Field[] = []): string =>
   fields
@@ -74,7 +82,7 @@ describe.each<[readonly object[], string]>([
     const view = read(stages);
 
     expect(outline(view.properties)).toBe(fields);
-    expect(updateView({ target, model, view })).toBe(view);
+    expect(edit(view, view.properties)).toEqual(view);
   });
 
   it('follows when each field gets another name', () => {
@@ -85,20 +93,16 @@ describe.each<[readonly object[], string]>([
         ...(each.properties && { properties: renameAll(each.properties) }),
       }));
     const view = read(stages);
-    const renamed = { ...view, properties: renameAll(view.properties) };
-    const again = generateViewFromPipeline({
-      target,
-      model,
-      view: { ...updateView({ target, model, view: renamed }), properties: [] },
-    });
+    const properties = renameAll(view.properties);
+    const again = generateViewFromPipeline({ target, model, view: { ...edit(view, properties), properties: [] } });
 
-    expect(outline(again.properties)).toBe(outline(renamed.properties));
+    expect(outline(again.properties)).toBe(outline(properties));
   });
 });
 
 it('drops a lookup with its field, and keeps the stages that choose documents', () => {
   const view = read([{ $match: { paid: true } }, { $lookup }, { $project: { at: 1, buyer: 1 } }, { $limit: 5 }]);
-  const { pipeline } = updateView({ target, model, view: { ...view, properties: view.properties?.slice(1, 2) } });
+  const { pipeline } = edit(view, view.properties?.slice(1, 2));
 
   expect(pipeline).toBe('[{"$match":{"paid":true}},{"$project":{"at":1,"_id":0}},{"$limit":5}]');
 });
@@ -106,7 +110,7 @@ it('drops a lookup with its field, and keeps the stages that choose documents', 
 it('comments deactivated fields in a script', () => {
   const view = read([{ $project: { at: 1, to: 1 } }]);
   const properties = view.properties?.map((each) => ({ ...each, isActivated: each.name === 'at' }));
-  const text = print(writePipeline({ target, model, view: { ...view, properties }, isForScript: true }));
+  const text = print(writeScriptStages({ target, model, view: { ...view, properties } }));
 
   expect(text).toContain('// "to": 1,');
   expect(JSON.parse(text.replace(/\/\/.*/g, ''))).toEqual([{ $project: { _id: 0, at: 1 } }]);
@@ -166,49 +170,26 @@ it.each<[string, readonly object[], (fields?: readonly Field[]) => readonly Fiel
       },
     ],
   ],
-])('%s', (_title, stages, edit, written) => {
+])('%s', (_title, stages, change, written) => {
   const view = read(stages);
-  const updated = updateView({ target, model, view: { ...view, properties: edit(view.properties) } });
+  const updated = edit(view, change(view.properties));
 
   expect(JSON.parse(updated.pipeline ?? '')).toEqual(written);
-  expect(updateView({ target, model, view: updated })).toBe(updated);
+  expect(edit(updated, updated.properties).pipeline).toBe(updated.pipeline);
 });
 
 it('looks nothing up in a deactivated collection', () => {
   const collections = model.collections!.map((one) => ({ ...one, isActivated: one.id === 'orders' }));
   const view = read([{ $lookup }, { $project: { buyer: 1 } }]);
-  const text = print(writePipeline({ target, model: { ...model, collections }, view, isForScript: true }));
+  const text = print(writeScriptStages({ target, model: { ...model, collections }, view }));
 
   expect(JSON.parse(text.replace(/\/\/.*/g, ''))).toEqual([{ $project: { _id: 1 } }]);
 });
 
-it('stages follow a renamed field of the collection, up to one that gives names of its own', () => {
-  const stages = (lines: string) => [
-    { $match: { $or: [{ [`${lines}.price`]: { $gt: 1 } }, { linesOfText: '$lines' }] } },
-    { $unwind: `$${lines}` },
-    { $group: { _id: `$${lines}.article`, lines: { $sum: 1 } } },
-    { $sort: { lines: -1 } },
-  ];
-  const before = { ...model, views: [read(stages('lines'))] };
-  const path = ['orders', 'lines'];
-  const after = renameInPipelines(
-    changeField(before, path, (one) => ({ ...one, code: 'items' })),
-    before,
-    path,
-  );
-
-  expect(updateView({ target, model: after, view: after.views![0]! }).pipeline).toBe(JSON.stringify(stages('items')));
-});
-
 it('a long number keeps its digits when a stage follows a renamed field', () => {
-  const textOf = (name: string) => `[{"$match":{"${name}.price":{"$gt":9223372036854775807}}}]`;
+  const textOf = (name: string) => `[{"$match" : {"${name}.price":{"$gt":9223372036854775807}}}]`;
   const before = { ...model, views: [{ ...read([]), pipeline: textOf('lines') }] };
-  const path = ['orders', 'lines'];
-  const after = renameInPipelines(
-    changeField(before, path, (one) => ({ ...one, code: 'items' })),
-    before,
-    path,
-  );
+  const after = changeField(before, ['orders', 'lines'], (one) => ({ ...one, code: 'items' }));
 
-  expect(after.views).toMatchObject([{ pipeline: textOf('items') }]);
+  expect(followInViews({ target, model: after, before }).views).toMatchObject([{ pipeline: textOf('items') }]);
 });

@@ -17,6 +17,8 @@ import {
   findMember,
   getMembers,
   isArrayField,
+  isExclusion,
+  isFlag,
   isNested,
   type Shape,
   showMembers,
@@ -100,8 +102,6 @@ const stageReaders: Readonly<Record<string, (scope: Scope, content: unknown) => 
   $replaceWith: (scope, content) => readRoot(scope, content),
 };
 
-const isFlag = (value: unknown): boolean => typeof value === 'number' || typeof value === 'boolean';
-
 /** `"a.b": 1` is `a: { b: 1 }`. */
 const nest = (entries: Stage): Stage => {
   const byName = Map.groupBy(Object.entries(entries), ([path]) => path.split('.')[0] ?? '');
@@ -115,9 +115,6 @@ const nest = (entries: Stage): Stage => {
     }),
   );
 };
-
-const isExclusion = (entries: Stage): boolean =>
-  Object.values(entries).every((value) => (isNested(value) ? isExclusion(value) : isFlag(value) && !value));
 
 const project = (scope: Scope, shape: Shape, entries: Stage, above = '$'): Shape =>
   Object.entries(entries).flatMap(([name, value]) => {

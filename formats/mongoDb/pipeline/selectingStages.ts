@@ -3,7 +3,7 @@ import { isOff } from '../../writing/javaScript.ts';
 import { isNested, type Stage } from './shape.ts';
 
 /** It chooses documents, and leaves their fields alone. */
-export const isSelecting = (stage: Stage): boolean => Object.keys(stage).every((name) => selecting.has(name));
+const isSelecting = (stage: Stage): boolean => Object.keys(stage).every((name) => selecting.has(name));
 
 const selecting = new Set(['$match', '$sort', '$limit', '$skip', '$sample']);
 

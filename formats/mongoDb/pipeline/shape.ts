@@ -71,5 +71,12 @@ export const findLookupDocument = (field: Field): Field | undefined =>
 export const isNested = (value: unknown): value is Stage =>
   isRecord(value) && !Object.keys(value).some((key) => key.startsWith('$'));
 
+/** In a projection: whether it takes the field over. */
+export const isFlag = (value: unknown): boolean => typeof value === 'number' || typeof value === 'boolean';
+
+/** A projection that only says what it leaves out. */
+export const isExclusion = (entries: Stage): boolean =>
+  Object.values(entries).every((value) => (isNested(value) ? isExclusion(value) : isFlag(value) && !value));
+
 /** The expression of a field that a view lists, and its documents haven't. */
 export const leftOut = '$$REMOVE';

@@ -14,17 +14,15 @@ import { type PipelineOfView, readPipeline } from './readPipeline.ts';
 import { parseStages, type Surroundings } from './shape.ts';
 import { writePipeline } from './writePipeline.ts';
 
-// A view's fields follow its pipeline when a person changes that. The other way round nothing needs to be kept in step:
-// whoever shows or writes the pipeline works it out from the fields, whichever edit has changed them.
-
 export const hasPipelines = (target: TargetConfigs): boolean =>
   getViewLevel(target).some(({ structure }) =>
     structure.some(({ fieldKeyword, hidden }) => fieldKeyword === 'pipeline' && !hidden),
   );
 
-/** The view with the pipeline that gives its fields. A text that does so stays as it was typed. */
+/** A view that has no pipeline gets the one that gives its fields. A stored one is for `followInViews` to change. */
 export const updateView = (request: PipelineOfView): View => {
   const { target, model, view } = request;
+  if (view.pipeline?.trim()) return view;
   if (!hasPipelines(target) || isReference(view) || !indexById(model.collections).has(view.viewOn ?? '')) return view;
 
   const { collections, definitions, externalDefinitions, vodaravoDefinitions } = model;
@@ -34,8 +32,7 @@ export const updateView = (request: PipelineOfView): View => {
   if (known?.inputs.every((input, place) => input === inputs[place])) return known.updated;
 
   const stages = writePipeline(request);
-  const pipeline = printMarkedJson(stages);
-  const updated = !stages || pipeline === printMarkedJson(parseStages(view.pipeline)) ? view : { ...view, pipeline };
+  const updated = stages?.length ? { ...view, pipeline: printMarkedJson(stages) } : view;
   updates.set(view, { inputs, updated });
   return updated;
 };

@@ -4,6 +4,7 @@ import type { Field } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { isRecord, recordOrEmpty, textOf } from '../../../model/objects.ts';
+import { indexFields } from '../../../modelling/fieldIndex.ts';
 import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
 import { getDocumentPath } from '../../../modelling/keys/documentPaths.ts';
 import { isOff, offWhen, print } from '../../writing/javaScript.ts';
@@ -52,11 +53,27 @@ export const writePipeline = (request: PipelineRequest): readonly unknown[] | un
   return dropUnusedLookups([...head, ...projectAround(after, { wanted: $project, given })]);
 };
 
-/** With a stage for each lookup that the view has. What was renamed since is called as it is now. */
+/** The stages as a script has them: the stored ones, unless something that they show is deactivated. */
+export const writeScriptStages = (request: PipelineOfView): readonly unknown[] | undefined => {
+  const stored = parseStages(request.view.pipeline);
+  return stored?.length && !showsDeactivated(request, splitStages(stored).isProjected)
+    ? stored
+    : writePipeline({ ...request, isForScript: true });
+};
+
+/** What a stage lets through with all else stands in no query that it could be a comment in. */
+const showsDeactivated = ({ model, view }: PipelineOfView, isProjected: boolean): boolean =>
+  [...indexFields(view).values()].some(({ field: { refIdPath, isActivated } }) => {
+    const isShownOff = refIdPath !== undefined && getDocumentPath(model, refIdPath)?.isActivated === false;
+    return isShownOff ? isProjected : isActivated === false;
+  });
+
+/** With a stage for each lookup that the view has got since. Names follow in those that are there. */
 const withLookups = ({ model, view }: PipelineRequest, stages: readonly Stage[]): readonly Stage[] =>
   (view.properties ?? []).reduce((result, field) => {
     const { stage, properties, localFieldPath, foreignFieldPath }: Partial<Field> = findLookupDocument(field) ?? {};
-    if (!isRecord(stage)) return result;
+    if (!isRecord(stage) || result.some(({ $lookup }) => isRecord($lookup) && $lookup['as'] === stage['as']))
+      return result;
 
     const entity = indexById(model.collections).get(
       properties?.find(({ refIdPath }) => refIdPath)?.refIdPath?.[0] ?? '',
@@ -70,10 +87,7 @@ const withLookups = ({ model, view }: PipelineRequest, stages: readonly Stage[])
       },
       Boolean,
     );
-    const place = result.findIndex(({ $lookup }) => isRecord($lookup) && $lookup['as'] === stage['as']);
-    const present = result[place]?.['$lookup'];
-    if (!isRecord(present)) return [...result, { $lookup: { ...stage, ...names } }];
-    return present['pipeline'] ? result : result.with(place, { $lookup: { ...present, ...names } });
+    return [...result, { $lookup: { ...stage, ...names } }];
   }, stages);
 
 /** One that only deactivated fields need is a comment like them. */

@@ -1,5 +1,5 @@
 import { renameInBuckets } from '../../../formats/couchbase/renameInIndexes.ts';
-import { renameInIndexes, renameInPipelines } from '../../../formats/mongoDb/pipeline/renameInPipelines.ts';
+import { renameInIndexes } from '../../../formats/mongoDb/pipeline/renameInIndexes.ts';
 import { quoteLike } from '../../../formats/sql/writing/expressions.ts';
 import { renameInExpressions } from '../../../formats/sql/writing/renameInExpressions.ts';
 import { renameInQueries } from '../../../formats/sql/writing/renameInQueries.ts';
@@ -12,22 +12,19 @@ import { withChanges } from '../../../model/objects.ts';
 import { renameInShardKey } from '../../../modelling/keys/shardKey.ts';
 import { asOwnItem } from '../../../modelling/polyglot/asOwnItem.ts';
 
-/** Shard keys, queries and expressions know fields by their names alone. Here they learn the new ones. */
+/**
+ * Shard keys, queries and expressions know fields by their names alone. Here they learn the new ones. Pipelines of views
+ * do after every edit, with `followInViews`.
+ */
 export const followNames = (named: Model, before: Model, paths: readonly IdPath[]): Model => {
-  // Once its parent is renamed in a stage, a field isn't found there under its old path any more.
-  const fromBelow = paths.toSorted((one, other) => other.length - one.length);
-  const viewed = new Set(before.views?.map(({ viewOn }) => viewOn));
   let model = renameInBuckets(renameInQueries(named, before), before, paths);
-  for (const path of fromBelow) {
-    model = renameInShardKey(model, before, path);
-    if (viewed.has(path[0])) model = renameInPipelines(model, before, path);
-  }
+  for (const path of paths) model = renameInShardKey(model, before, path);
   if (!model.collections) return model;
 
   const known = indexById(before.collections);
-  const byOwner = Map.groupBy(fromBelow, ([id = '']) => id);
-  const collections = changeByIds(model.collections, new Set(byOwner.keys()), (entity) => {
-    const indexed = renameInIndexes(entity, byOwner.get(entity.id) ?? [], { model, before });
+  const owners = new Set(paths.map(([id = '']) => id));
+  const collections = changeByIds(model.collections, owners, (entity) => {
+    const indexed = renameInIndexes(entity, { model, before });
     const old = known.get(entity.id);
     const renaming = { before: old && asOwnItem(before, old), now: asOwnItem(model, entity), quote: quoteLike };
     const written = renameInExpressions(indexed, renaming);

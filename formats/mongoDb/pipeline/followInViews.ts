@@ -1,0 +1,142 @@
+import { printMarkedJson } from '../../../common/bson/longNumbers.ts';
+import type { Field, TreeItem } from '../../../model/field.ts';
+import { findInLists, indexById } from '../../../model/indexById.ts';
+import { mapList } from '../../../model/lists.ts';
+import type { Model } from '../../../model/model.ts';
+import { omit, pick, withChanges } from '../../../model/objects.ts';
+import type { View } from '../../../model/view.ts';
+import { findChangedTrees } from '../../../modelling/edits/changedTrees.ts';
+import { getEntityIdsAffectedByDefinition } from '../../../modelling/references/usage.ts';
+import type { ModelOfTarget } from '../../../modelling/edits/modelOfTarget.ts';
+import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
+import { getItemByPath, isReference, isThere } from '../../../modelling/navigation.ts';
+import { completeView } from './completeViews.ts';
+import type { Paths } from './paths.ts';
+import type { Renaming } from './renamedPaths.ts';
+import { renameInPipeline } from './renameInPipelines.ts';
+import { leftOut } from './shape.ts';
+import { generateViewFromPipeline, hasPipelines } from './updateView.ts';
+import { writePipeline } from './writePipeline.ts';
+
+type Edit = ModelOfTarget & Renaming;
+
+/**
+ * A view's query belongs to whoever wrote it. After whatever has changed a model, a stored pipeline is another one only
+ * where a name that it uses is another, or where somebody has edited the fields of that very view. All other fields
+ * follow from the pipeline.
+ */
+export const followInViews = (edit: Edit): Model => {
+  const { target, model, before } = edit;
+  if (!model.views || !hasPipelines(target)) return model;
+
+  const isAffected = createTest(edit);
+  return withChanges(model, {
+    views: mapList(model.views, (view) => {
+      const old = indexById(before.views).get(view.id);
+      return old && (view !== old || isAffected(view)) ? followInView(edit, old, view) : view;
+    }),
+  });
+};
+
+/** Most edits are about no view. Reading all pipelines anew would be felt. */
+const createTest = ({ target, model, before }: Edit): ((view: View) => boolean) => {
+  const trees = findChangedTrees(before, model).filter(({ before: old, after }) => !isShownAlike(old, after));
+  const paths = trees.map(({ before: old, after, above }) => [...above, (old ?? after)?.id ?? '']);
+  const definitions = paths.filter(({ length }) => length > 1);
+  const ids = new Set([
+    ...paths.flatMap((path) => (path.length === 1 ? path : [])),
+    ...(definitions.length > 0 ? getEntityIdsAffectedByDefinition(target, model, ...definitions) : []),
+  ]);
+  if (ids.size > 50) return () => true;
+
+  const names = [...ids].flatMap((id) => {
+    const item = findInLists<TreeItem>([before.collections, before.views], id);
+    return item ? JSON.stringify(getNameInDatabase(item)) : [];
+  });
+  return ({ viewOn = '', pipeline = '' }) => ids.has(viewOn) || names.some((name) => pipeline.includes(name));
+};
+
+/** For views, a collection is what its fields are called and hold. */
+const isShownAlike = (one: TreeItem | undefined, other: TreeItem | undefined): boolean => {
+  if (one === other) return true;
+  if (!one || !other || shownKeys.some((key) => one[key] !== other[key])) return false;
+
+  const [old = [], now = []] = [one.properties, other.properties];
+  return old.length === now.length && old.every((field, place) => isShownAlike(field, now[place]));
+};
+
+const shownKeys =
+  `id name code collectionName bucketId type viewOn pipeline refIdPath ref referenceDiff isPatternField`.split(' ');
+
+/** Each merged view has its pipeline from a version in which collections and fields may have had other names. */
+export const followInMergedViews = ({ target, model }: ModelOfTarget, versions: readonly Model[]): Model => {
+  if (!model.views || !hasPipelines(target)) return model;
+
+  const follow = (view: View): View => {
+    for (const before of versions) {
+      const old = indexById(before.views).get(view.id);
+      if (old && old.pipeline === view.pipeline) return followInView({ target, model, before }, old, view);
+    }
+    return view;
+  };
+  return withChanges(model, { views: mapList(model.views, follow) });
+};
+
+export const followInView = ({ target, model, before }: Edit, old: View, view: View): View => {
+  // One without a pipeline is made of its fields, whatever they are when it is asked for.
+  if (view.viewOn !== old.viewOn || !view.pipeline?.trim()) return view;
+  if (view.pipeline !== old.pipeline)
+    return view.properties === old.properties ? generateViewFromPipeline({ target, model, view }) : view;
+
+  const renamed = renameInPipeline({ model, before }, old);
+  if (!renamed) return view;
+
+  const named = withChanges<View>(view, pick(renamed, ['pipeline']));
+  if (isReference(view)) return named;
+
+  const rename = ({ properties }: View): View =>
+    withChanges<View>(named, { ...(properties && { properties: renameFields(model, properties, renamed.paths) }) });
+  const followed = rename(view);
+  if (isEdited({ target, model }, rename(old), followed)) {
+    const stages = writePipeline({ target, model, view: followed });
+    return stages ? { ...followed, pipeline: printMarkedJson(stages) } : followed;
+  }
+  return completeView({ target, model, view: followed });
+};
+
+const isEdited = ({ target, model }: ModelOfTarget, old: View, view: View): boolean => {
+  const outline = outlineFields(model, view.properties);
+  return (
+    outline !== outlineFields(model, old.properties) &&
+    outline !== outlineFields(model, completeView({ target, model, view: old }).properties)
+  );
+};
+
+/** A field of the view that is one of the collection is called as that is. */
+const renameFields = (model: Model, fields: readonly Field[], paths: Paths, above = ''): readonly Field[] =>
+  mapList(fields, (field) => {
+    const old = getNameInDatabase(field);
+    const path = field.arrayItem ? above.slice(0, -1) : above + old;
+    const name = field.arrayItem ? old : paths.get(path)?.split('.').at(-1);
+    const { properties } = field;
+    const inside = properties && renameFields(model, properties, paths, `${path}.`);
+    const kept = inside === properties ? field : { ...field, properties: inside };
+    if (name === undefined || name === old) return kept;
+
+    const source = field.refIdPath && getItemByPath(model, field.refIdPath);
+    if (source && getNameInDatabase(source) === name) return withNames(kept, source);
+    return withNames(kept, field.code ? { name: field.name, code: name } : { name });
+  });
+
+const withNames = (field: Field, { name = '', code }: Pick<TreeItem, 'name' | 'code'>): Field =>
+  code ? { ...field, name, code } : { ...(omit(field, ['code']) as Field), name };
+
+/** What a person can change about a view's fields. That one is gone with what it showed is nobody's edit of the view. */
+const outlineFields = (model: Model, fields: readonly Field[] = []): string =>
+  JSON.stringify(
+    fields.flatMap((field) => {
+      const { refIdPath, properties, pipeline } = field;
+      if (refIdPath && !isThere(model, refIdPath)) return [];
+      return [[getNameInDatabase(field), pipeline === leftOut ? '' : pipeline, outlineFields(model, properties)]];
+    }),
+  );

@@ -1,0 +1,73 @@
+import type { TreeItem } from '../../../model/field.ts';
+import type { Id, IdPath } from '../../../model/ids.ts';
+import type { Model } from '../../../model/model.ts';
+import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
+import { isMember } from '../../../modelling/keys/documentPaths.ts';
+import { getDefinitionByReference, getItemByPath, isReference } from '../../../modelling/navigation.ts';
+import type { Paths } from './paths.ts';
+
+/** A model, and the same before an edit of it. */
+export interface Renaming {
+  readonly model: Model;
+  readonly before: Model;
+}
+
+/**
+ * The fields of an entity's documents, from their paths before an edit to those after it.
+ * @param isMentioned whether a query has this name in it. Only there definitions are entered: those that use each other
+ * have endlessly many paths.
+ */
+export const getRenamedPaths = (
+  { model, before }: Renaming,
+  entityId: Id,
+  isMentioned: (name: string) => boolean,
+): Paths => {
+  const places = listPlaces(before, entityId, ({ path }) => isMentioned(path.slice(path.lastIndexOf('.') + 1)));
+  const known = new Set(places.map(({ key }) => key));
+  const now = new Map(listPlaces(model, entityId, ({ key }) => known.has(key)).map(({ key, path }) => [key, path]));
+
+  const paths = new Map<string, string | undefined>();
+  for (const { key, path } of places) {
+    const renamed = now.get(key) ?? path;
+    // Alternatives of a choice may have fields of one name, of which only one has another now.
+    paths.set(path, !paths.has(path) || paths.get(path) === renamed ? renamed : undefined);
+  }
+  return paths;
+};
+
+interface Place {
+  /** The field, and the references that lead to it: the same wherever the field stands in its entity. */
+  readonly key: string;
+  /** Its names in the documents. */
+  readonly path: string;
+}
+
+const listPlaces = (model: Model, entityId: Id, isEntered: (reference: Place) => boolean): readonly Place[] => {
+  const places: Place[] = [];
+  const visit = (item: TreeItem | undefined, { path, names, uses }: Visit): void => {
+    const definition = item && isReference(item) ? getDefinitionByReference(item, model) : undefined;
+    if (definition) {
+      // A definition may have itself in it. Nobody writes queries that go round more than twice.
+      if (path.filter((id) => id === definition.id).length > 1) return;
+      const inside = [...path, definition.id];
+      visit(getItemByPath(model, inside), { path: inside, names, uses: `${uses}${item?.id}/` });
+      return;
+    }
+    for (const field of item?.properties ?? []) {
+      if (field['isPatternField']) continue;
+      const isNamed = isMember(field);
+      const inside = { path: [...path, field.id], names: isNamed ? [...names, getNameInDatabase(field)] : names, uses };
+      const place = { key: uses + field.id, path: inside.names.join('.') };
+      if (isNamed) places.push(place);
+      if (!isReference(field) || !isNamed || isEntered(place)) visit(field, inside);
+    }
+  };
+  visit(getItemByPath(model, [entityId]), { path: [entityId], names: [], uses: '' });
+  return places;
+};
+
+interface Visit {
+  readonly path: IdPath;
+  readonly names: readonly string[];
+  readonly uses: string;
+}
