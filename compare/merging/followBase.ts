@@ -22,6 +22,7 @@ import {
   type BothChanges,
   type SideChanges,
 } from './sideChanges.ts';
+import { withLeftOut } from '../visual/decisions.ts';
 import { contentKeys } from '../visual/typeChanges.ts';
 
 export interface FollowedComparison {
@@ -55,7 +56,7 @@ export function* followBase(request: ComparisonRequest, ancestor: CommonVersion)
   });
   return {
     comparison: { ...comparison, base },
-    decisions: followChanges(comparison.root, changes),
+    decisions: followChanges(withLeftOut(comparison).root, changes),
   };
 }
 

@@ -11,7 +11,7 @@ import type { Model } from '../../model/model.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { findFaults } from '../../testing/invariants.ts';
 import { graphTarget, shardedTarget } from '../../testing/unusualTargets.ts';
-import type { Decision, Decisions } from '../visual/comparison.ts';
+import type { Comparison, Decision, Decisions } from '../visual/comparison.ts';
 import { compareModelObjects } from '../visual/compareModels.ts';
 import { changeAllDifferences, changeDifference, takeSide } from '../visual/decisions.ts';
 import { mergeModels } from './mergeModels.ts';
@@ -82,6 +82,53 @@ test('undecided, a merge loses nothing; each decision takes or leaves one thing'
       }),
     ),
   ).toEqual(['orders id sum date']);
+});
+
+test('what the right side says nothing of stays; whoever tells a size tells all of it', () => {
+  const columns = (note: Partial<Field>, code: Partial<Field>): Document => ({
+    model: shop([
+      entity('orders', [field('note', { type: 'varchar', ...note }), field('code', { type: 'varchar', ...code })]),
+    ]),
+    layout: emptyLayout,
+  });
+  const left = columns({ length: 20, description: 'Ours', required: true }, { length: 20, description: 'Ours' });
+  const right = columns({ required: false }, { hasMaxLength: true, description: 'Theirs' });
+  const { model } = atOnce(mergeModels(atOnce(compareModelObjects({ target: exampleTarget, left, right })), new Map()));
+  expect(model.collections?.[0]?.properties).toEqual([
+    { id: 'note', name: 'note', type: 'varchar', length: 20, description: 'Ours', required: false },
+    { id: 'code', name: 'code', type: 'varchar', hasMaxLength: true, description: 'Theirs' },
+  ]);
+});
+
+test('notes that aren’t compared stay, and come from one side where all is taken from that', () => {
+  const noted = (comments: Readonly<Record<string, string>>, more: Partial<Field> = {}): Document => ({
+    model: shop([
+      entity(
+        'orders',
+        ['id', 'sum', 'day'].map((id) => field(id, { comments: comments[id] ?? '', ...more })),
+      ),
+    ]),
+    layout: emptyLayout,
+  });
+  const left = noted({ id: 'ours', sum: 'ours' });
+  const options = { ignoreExtraProperties: true };
+  const mergeNotes = (right: Document, decide: (comparison: Comparison) => Decisions = () => new Map()) => {
+    const comparison = atOnce(compareModelObjects({ target, left, right, options }));
+    const { model } = atOnce(mergeModels(comparison, decide(comparison)));
+    return model.collections?.[0]?.properties?.map(({ comments }) => comments);
+  };
+  const theirs = { sum: 'theirs', day: 'theirs' };
+
+  for (const right of [noted(theirs), noted(theirs, { description: 'New' })]) {
+    expect(mergeNotes(right)).toEqual(['ours', 'ours', 'theirs']);
+    expect(mergeNotes(right, (comparison) => changeAllDifferences(comparison, new Map(), false, 'all'))).toEqual([
+      'ours',
+      'ours',
+      'theirs',
+    ]);
+    expect(mergeNotes(right, (comparison) => takeSide(comparison, 'left'))).toEqual(['ours', 'ours', '']);
+    expect(mergeNotes(right, (comparison) => takeSide(comparison, 'right'))).toEqual(['', 'theirs', 'theirs']);
+  }
 });
 
 test('a relationship whose new end was not taken keeps the old one', () => {

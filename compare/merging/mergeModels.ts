@@ -8,14 +8,15 @@ import { renameInReferences } from '../../modelling/names/renameInReferences.ts'
 import { isReference } from '../../modelling/navigation.ts';
 import type { ComparedRow, Comparison, Decisions } from '../visual/comparison.ts';
 import { assembleModel } from './assembleModel.ts';
-import { getDifferenceResolution, getPropertyResolution } from '../visual/decisions.ts';
+import { getDifferenceResolution, getPropertyResolution, withLeftOut } from '../visual/decisions.ts';
 import { mergeLayouts } from './mergeLayouts.ts';
 import { getOwnRows } from '../visual/rows.ts';
 import { settleMerged } from './settleMerged.ts';
 import { contentKeys } from '../visual/typeChanges.ts';
 
 /** The model that the decisions make of both. It can be saved and opened as it is. */
-export function* mergeModels(comparison: Comparison, decisions: Decisions): Sliced<Document> {
+export function* mergeModels(shown: Comparison, decisions: Decisions): Sliced<Document> {
+  const comparison = withLeftOut(shown);
   const { target, left, right, root } = comparison;
   const gone = new Set(listLostObjects(root, decisions));
   const standIns = findStandIns(root, decisions);

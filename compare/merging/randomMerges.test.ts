@@ -62,7 +62,11 @@ test.each(everyTarget)(
 
     expectSame('the right side', merge('all from the right', comparison, takeSide(comparison, 'right')), right);
     expectSame('the left side', merge('all from the left', comparison, takeSide(comparison, 'left')), left);
-    merge('nothing decided', comparison, new Map());
+    const undecided = merge('nothing decided', comparison, new Map());
+    expect(listSilenced(compare(left, undecided)), 'nothing decided').toEqual([]);
+    const short = atOnce(compareModelObjects({ target, left, right, options: { ignoreExtraProperties: true } }));
+    expect(listSilenced(compare(left, merge('notes aren’t compared', short, new Map())))).toEqual([]);
+    expectSame('the left side with its notes', merge('notes of the left', short, takeSide(short, 'left')), left);
     const decide = ({ properties }: ComparedRow): Decision => ({
       resolution: pick([true, false]),
       moved: pick([true, false]),
@@ -201,6 +205,14 @@ const findUndone = (changes: Comparison, after: Comparison): readonly ComparedRo
     return ends.some((key) => isNew || changedEnds.has(key));
   });
 };
+
+/** Texts that somebody has written, and nobody has replaced by others. */
+const listSilenced = ({ differences }: Comparison): readonly string[] =>
+  differences.flatMap(({ key, properties }) =>
+    properties.flatMap(({ keyword, currentValue }) =>
+      ['description', 'comments', 'sample'].includes(keyword) && !currentValue ? `${key} ${keyword}` : [],
+    ),
+  );
 
 /** What a diagram view shows has the id of an object that stands elsewhere, too. */
 const identify = ({ key, path, item }: ComparedRow): string => (path.length > 1 ? item.id : key);

@@ -88,7 +88,7 @@ const compareMoved = ({ root, target, left, right }: Comparison): readonly Compa
   if (former.size === 0) return [];
 
   const models = { left: left.model, right: right.model };
-  const comparing = { target, ...models, ignoreExtraProperties: false, conflicts: new Set<Id>() };
+  const comparing = { target, ...models, conflicts: new Set<Id>() };
   const find = (row: ComparedRow): readonly ComparedRow[] => {
     const { item, category, path, stored } = row;
     const before = former.get(item.id);

@@ -22,7 +22,8 @@ export interface Comparing {
   readonly target: TargetConfigs;
   readonly left: Model;
   readonly right: Model;
-  readonly ignoreExtraProperties: boolean;
+  readonly ignoreExtraProperties?: boolean;
+  readonly marksExtraProperties?: boolean;
   readonly conflicts: ReadonlySet<Id>;
 }
 

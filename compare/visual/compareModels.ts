@@ -22,16 +22,17 @@ export function* compareModelObjects({ target, left, right, options = {} }: Comp
   })) as [typeof left, typeof right];
   yield;
   const aligned = yield* alignIds({ left: old, right: current, matching: options.matching });
-  const root = findOtherPlaces(
-    yield* compareRoots({
-      target,
-      left: old.model,
-      right: aligned.model,
-      ignoreExtraProperties: options.ignoreExtraProperties ?? false,
-      conflicts: new Set(options.guidsToTreatAsGitConflicts),
-    }),
-  );
-  return { target, options, left: old, right: aligned, root, differences: listDifferences(root) };
+  const conflicts = new Set(options.guidsToTreatAsGitConflicts);
+  const comparing = { target, left: old.model, right: aligned.model, conflicts };
+  const { ignoreExtraProperties = false } = options;
+  const shown = yield* findDifferences({ ...comparing, ignoreExtraProperties });
+  const whole = ignoreExtraProperties && (yield* findDifferences({ ...comparing, marksExtraProperties: true }));
+  return { target, options, left: old, right: aligned, ...shown, ...(whole && { whole }) };
+}
+
+function* findDifferences(comparing: Comparing): Sliced<Pick<Comparison, 'root' | 'differences'>> {
+  const root = findOtherPlaces(yield* compareRoots(comparing));
+  return { root, differences: listDifferences(root) };
 }
 
 function* compareRoots(comparing: Comparing): Sliced<ComparedRow> {

@@ -16,6 +16,8 @@ import { tieToType } from './typeChanges.ts';
 export interface ItemPair {
   readonly target: TargetConfigs;
   readonly ignoreExtraProperties?: boolean | undefined;
+  /** Finds what that leaves out, and says so. */
+  readonly marksExtraProperties?: boolean | undefined;
   readonly category: ItemCategory;
   /** As they are shown: with what they refer to in them. */
   readonly left: TreeItem;
@@ -37,7 +39,17 @@ export const compareProperties = (pair: ItemPair): readonly PropertyDifference[]
   for (const keyword in right) if (!(keyword in left)) compare(keyword);
   if (differences.length === 0) return none;
 
-  return tieToType(pair, tieTogether(differences, category));
+  return tieToType(pair, tieTogether(pair.marksExtraProperties ? markExtra(pair, differences) : differences, category));
+};
+
+/** Nobody chooses between two notes that aren't shown: the left one stays, and the right one where there is none. */
+const markExtra = ({ target, category }: ItemPair, differences: readonly PropertyDifference[]) => {
+  const shown = getComparedProperties(target, true)(category);
+  return differences.map((difference): PropertyDifference =>
+    shown.has(difference.keyword)
+      ? difference
+      : { ...difference, isLeftOut: true, startsAs: isBlank(difference.oldValue) ? 'right' : 'left' },
+  );
 };
 
 const none: readonly PropertyDifference[] = [];
@@ -48,10 +60,13 @@ const compareValues = (
   currentValue: unknown,
   above = '',
 ): PropertyDifference | undefined => {
-  const { fieldKeyword: keyword = '', structure, limit = -1 } = descriptor;
+  const { fieldKeyword: keyword = '', fieldType, structure, limit = -1 } = descriptor;
   const key = above + keyword;
-  const difference = { key, keyword, type: 'modified', startsAs: 'right', oldValue, currentValue } as const;
   const preset = getUsualValue(descriptor);
+  // A box without a tick says no. Whatever else is empty says nothing, and nobody has changed it to that.
+  const saysNothing = fieldType !== 'checkbox' && isBlank(currentValue ?? preset);
+  const startsAs = saysNothing ? 'left' : 'right';
+  const difference = { key, keyword, type: 'modified', startsAs, oldValue, currentValue } as const;
   if (isAlike(oldValue ?? preset, currentValue ?? preset)) return undefined;
   if (keyword === 'sources') return haveSameOrigin(oldValue, currentValue) ? undefined : difference;
   if (keyword === 'multipleTypes') return haveSameTypes(oldValue, currentValue) ? undefined : difference;
@@ -147,13 +162,15 @@ const tieTogether = (
 ): readonly PropertyDifference[] => {
   const isOther = (keyword: string): boolean => differences.some((each) => each.keyword === keyword);
   const keywords = inseparable[category]?.find(([first = '']) => isOther(first)) ?? [];
-  const leader = differences.find(({ keyword }) => keywords.includes(keyword));
+  const tied = differences.filter(({ keyword }) => keywords.includes(keyword));
+  const [leader] = tied;
+  if (!leader) return differences;
 
-  return differences.map((difference) =>
-    leader && difference !== leader && keywords.includes(difference.keyword)
-      ? { ...difference, decidedBy: leader.key }
-      : difference,
-  );
+  const startsAs = tied.some((each) => each.startsAs === 'right') ? 'right' : 'left';
+  return differences.map((difference) => {
+    if (difference === leader) return { ...difference, startsAs };
+    return tied.includes(difference) ? { ...difference, decidedBy: leader.key } : difference;
+  });
 };
 
 const parents = ['parentCollection', 'parentCollections'];

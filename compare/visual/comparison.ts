@@ -41,6 +41,11 @@ export interface Comparison {
   readonly differences: readonly ComparedRow[];
   /** The version that both sides come from, where that is known. */
   readonly base?: Document;
+  /**
+   * With notes, colours and samples, where the comparison leaves them out. Merging goes by this, or nobody could say
+   * what becomes of them.
+   */
+  readonly whole?: Pick<Comparison, 'root' | 'differences'>;
 }
 
 /** A heading gathers objects of one kind. The window names it. */
@@ -113,6 +118,8 @@ export interface PropertyDifference {
   readonly currentValue: unknown;
   /** Whose value it has in the merged model while nobody has decided. */
   readonly startsAs: ChosenSide;
+  /** The comparison leaves it out, so a decision about the object isn't one about this. */
+  readonly isLeftOut?: boolean;
   /** A field can keep both of its types. */
   readonly allowsBoth?: boolean;
   /**
@@ -145,6 +152,6 @@ export interface Decision {
 
 /**
  * What a person has decided, by the keys of the rows. An empty map is how every comparison starts, and loses nothing:
- * additions and changes come in, and what the right side has deleted stays.
+ * additions and changes come in, and what the right side has deleted, or says nothing of, stays.
  */
 export type Decisions = ReadonlyMap<string, Decision>;

@@ -9,6 +9,9 @@ import type {
 } from './comparison.ts';
 import { contentKeys, findTypeDifference } from './typeChanges.ts';
 
+/** The comparison as merging needs it: with what a person doesn't see. */
+export const withLeftOut = (comparison: Comparison): Comparison => ({ ...comparison, ...comparison.whole });
+
 /**
  * Whether the merged model takes an object: what the box beside its row shows. Of one that both sides have, it takes the
  * changes of the right side.
@@ -46,7 +49,7 @@ export const getPropertyResolution = (decisions: Decisions, row: ComparedRow, pr
     const side = properties[key];
     if (side) return side;
   }
-  return resolution ? (difference?.startsAs ?? 'right') : 'left';
+  return resolution || difference?.isLeftOut ? (difference?.startsAs ?? 'right') : 'left';
 };
 
 const findProperty = (properties: readonly PropertyDifference[], key: string): PropertyDifference | undefined => {
@@ -160,9 +163,9 @@ export const changeAllDifferences = (
 };
 
 /** The merged model is to be what one side has: without what that side lacks, and with none of the other's values. */
-export const takeSide = ({ differences }: Comparison, side: 'left' | 'right'): Decisions =>
+export const takeSide = (comparison: Comparison, side: 'left' | 'right'): Decisions =>
   new Map(
-    differences.map(({ key, left, right, properties }) => [
+    withLeftOut(comparison).differences.map(({ key, left, right, properties }) => [
       key,
       left && right
         ? {

@@ -5,11 +5,14 @@ import type { Id } from '../../model/ids.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import { omit, pick } from '../../model/objects.ts';
 import { getMultipleShredProperties } from '../../modelling/convert/multipleTypes.ts';
+import { typeKeys } from '../../modelling/convert/fieldType.ts';
 import { canAddType } from '../../modelling/convert/typeRules.ts';
 import { checkIsTypeScalar, isArray, isDocument, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getEntityModelConfig } from '../../modelling/items/defaults.ts';
 import { getHeldType } from '../../modelling/typeMapping/findType.ts';
+import { getTypeSizes } from '../../modelling/typeMapping/sizes.ts';
 import type { PropertyDifference } from './comparison.ts';
+import { isAlike } from './isAlike.ts';
 
 interface TypedPair {
   readonly target: TargetConfigs;
@@ -26,10 +29,10 @@ export const tieToType = (
   if (pair.category !== 'field') return differences;
 
   const [left, right] = [pair.left as Field, pair.right as Field];
-  const leader = findTypeDifference(differences);
-  if (!leader) return differences;
-
   const { target } = pair;
+  const leader = findTypeDifference(differences);
+  if (!leader) return withWholeSize(target, right, differences);
+
   const allowsBoth = canKeepBoth(target, left, right);
   const losesChildren = Boolean(left.properties?.length) && !canShareChildren(target, left, right);
   const startsAs = allowsBoth ? 'both' : losesChildren ? 'left' : 'right';
@@ -42,6 +45,20 @@ export const tieToType = (
     if (difference === leader) return { ...marked, startsAs, ...(allowsBoth && { allowsBoth }) };
     return shared.has(keyword) ? marked : { ...marked, decidedBy: leader.key };
   });
+};
+
+/** Whoever says how large a type is says all of it: `DECIMAL(10)` has no scale, and `VARCHAR(MAX)` no length. */
+const withWholeSize = (
+  target: TargetConfigs,
+  right: Field,
+  differences: readonly PropertyDifference[],
+): readonly PropertyDifference[] => {
+  const sizes = Object.keys(getTypeSizes(target, typeOf(right)));
+  const isSaid =
+    sizes.some((keyword) => !isAlike(right[keyword], undefined)) ||
+    differences.some(({ keyword }) => typeKeys.includes(keyword));
+  if (!isSaid) return differences;
+  return differences.map((each) => (sizes.includes(each.keyword) ? { ...each, startsAs: 'right' } : each));
 };
 
 /** The one that decides about the type. */

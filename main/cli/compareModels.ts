@@ -4,9 +4,9 @@ import { createBreather, inSlices, type Sliced } from '../../common/breathe.ts';
 import { createMergedModel } from '../../compare/delta/createMergedModel.ts';
 import { findChanges } from '../../compare/delta/findChanges.ts';
 import { determineMatching } from '../../compare/visual/alignIds.ts';
-import type { ComparedRow } from '../../compare/visual/comparison.ts';
+import type { ComparedRow, Comparison, Decisions } from '../../compare/visual/comparison.ts';
 import { compareModelObjects } from '../../compare/visual/compareModels.ts';
-import { changeAllDifferences } from '../../compare/visual/decisions.ts';
+import { changeAllDifferences, takeSide } from '../../compare/visual/decisions.ts';
 import { compareVersions } from '../../compare/merging/compareVersions.ts';
 import { mergeModels } from '../../compare/merging/mergeModels.ts';
 import { getConfigsByTarget } from '../../config/registry/targetRegistry.ts';
@@ -71,7 +71,7 @@ export const compareModels = async ({ options, output, openWindow }: CommandRun<
     const { forceResolution, mergeDeletesAsDeactivated: keepsDeleted } = options;
     const merged = await run(
       forceResolution
-        ? mergeModels(comparison, changeAllDifferences(comparison, new Map(), forceResolution === 'merge', 'all'))
+        ? mergeModels(comparison, forceResolution === 'merge' ? new Map() : takeWhatBothHave(comparison))
         : createMergedModel(comparison, { keepsDeleted }),
     );
     await save(window, {
@@ -83,6 +83,10 @@ export const compareModels = async ({ options, output, openWindow }: CommandRun<
     output.reportStep('Merged model has been successfully generated.');
   }
 };
+
+/** As the left one has it. */
+const takeWhatBothHave = (comparison: Comparison): Decisions =>
+  changeAllDifferences(comparison, takeSide(comparison, 'left'), false, 'deleted');
 
 const run = <Result>(work: Sliced<Result>): Promise<Result> => inSlices(work, createBreather());
 

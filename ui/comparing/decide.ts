@@ -12,6 +12,7 @@ import {
   getMoveResolution,
   getPropertyResolution,
   takeSide as takeWhole,
+  withLeftOut,
 } from '../../compare/visual/decisions.ts';
 import type { Thunk } from '../store/store.ts';
 import type { Id } from '../../model/ids.ts';
@@ -43,7 +44,8 @@ export const getTakenSide = (decisions: Decisions, row: ComparedRow): Side | und
 };
 
 /** The one that the merged model is like in all. */
-export const getWholeSide = ({ differences }: Comparison, decisions: Decisions): Side | undefined => {
+export const getWholeSide = (comparison: Comparison, decisions: Decisions): Side | undefined => {
+  const { differences } = withLeftOut(comparison);
   const side = differences[0] && getTakenSide(decisions, differences[0]);
   return differences.every((row) => getTakenSide(decisions, row) === side) ? side : undefined;
 };

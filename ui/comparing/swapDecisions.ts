@@ -1,5 +1,10 @@
 import type { ChosenSide, ComparedRow, Comparison, Decision, Decisions } from '../../compare/visual/comparison.ts';
-import { getDifferenceResolution, getMoveResolution, getPropertyResolution } from '../../compare/visual/decisions.ts';
+import {
+  getDifferenceResolution,
+  getMoveResolution,
+  getPropertyResolution,
+  withLeftOut,
+} from '../../compare/visual/decisions.ts';
 import type { Document } from '../../model/document.ts';
 import type { Id } from '../../model/ids.ts';
 import { isRecordOrList } from '../../common/records.ts';
@@ -15,7 +20,8 @@ interface Swap {
  * The decisions that make the same model of two exchanged sides. What nobody has decided is written down, too: it would
  * come from the other side now.
  */
-export const swapDecisions = ({ before, after, decisions }: Swap): Decisions => {
+export const swapDecisions = ({ decisions, ...comparisons }: Swap): Decisions => {
+  const [before, after] = [withLeftOut(comparisons.before), withLeftOut(comparisons.after)];
   const rows = new Map(before.differences.map((row) => [identify(row, row.left, row.right), row]));
   // Both comparisons go by the ids of their left side.
   const ids = pairIds(after.left, before.right);
