@@ -5,7 +5,9 @@ import { compareModelObjects } from '../compare/visual/compareModels.ts';
 import type { ComparedRow } from '../compare/visual/comparison.ts';
 import { getConfigStructureByItemAndCategory } from '../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../config/target.ts';
+import { readInformation } from '../formats/workbooks/information.ts';
 import type { Cell } from '../formats/workbooks/sheet.ts';
+import { informationSheet } from '../formats/workbooks/sheetNames.ts';
 import { repairInSlices } from '../formats/modelFile/repairs/repairDocument.ts';
 import { emptyLayout } from '../model/layout.ts';
 import type { Model } from '../model/model.ts';
@@ -13,7 +15,7 @@ import { deepPickBy, isBlank } from '../model/objects.ts';
 import { relationshipLinkKeys } from '../modelling/items/relationshipLinks.ts';
 import { getEmptyDefinitions, getEmptyModel } from '../modelling/items/newEntities.ts';
 import { createPicker, type Chance } from './edits/chance.ts';
-import { createRandomModel, editsWithinModel, listRandomCases } from './edits/createRandomModel.ts';
+import { createRandomModel, editRandomly, editsWithinModel, listRandomCases } from './edits/createRandomModel.ts';
 import { findFaults } from './invariants.ts';
 import { readBook, writeBook } from './workbookInMemory.ts';
 
@@ -42,6 +44,23 @@ test.each(cases)('a workbook makes a new $link model like its own (seed $seed)',
   const { differences } = atOnce(compareModelObjects({ target, left, right }));
   expect(differences.flatMap((row) => describe(target, row))).toEqual([]);
 });
+
+test.each(cases)(
+  'an untouched workbook changes nothing, whatever $link model has become of its own (seed $seed)',
+  ({ target, seed }) => {
+    const pick = createPicker(seed);
+    const written = createRandomModel({ target, pick });
+    const book = writeBook(target, written);
+    const { writtenRows, writtenCells } = readInformation(book.get(informationSheet)!);
+    let model = written;
+    for (let round = 0; round < 5; round += 1) {
+      model = editRandomly(model, { target, pick, steps: 10 });
+      const read = readBook(target, model, book, { writtenRows, writtenCells });
+      expect([read.faults, read.warnings]).toEqual([[], []]);
+      expect(read.model).toBe(model);
+    }
+  },
+);
 
 test.each(cases)('whatever is done to a workbook, a $link model stays sound (seed $seed)', ({ target, seed }) => {
   const model = createRandomModel({ target, pick: createPicker(seed) });

@@ -7,7 +7,8 @@ import { indexById } from '../../model/indexById.ts';
 import { applyCells, noName } from './applying.ts';
 import type { SheetStep } from './applySheet.ts';
 import type { BoxChange } from './boxLooks.ts';
-import { isAsWritten, type ReadRow } from './readRows.ts';
+import type { ReadRow } from './readRows.ts';
+import { wasWritten } from './writtenCells.ts';
 
 /** Each row names one of the objects that a diagram view shows. What else it shows, annotations above all, stays. */
 export const applyDiagramViews = (step: SheetStep): readonly DiagramView[] | undefined => {
@@ -22,10 +23,19 @@ export const applyDiagramViews = (step: SheetStep): readonly DiagramView[] | und
     const own = groups.get(view.id) ?? [];
     if (own.length === 0) return view;
     note(own, view.id);
-    const row = findMeant(own.map(withoutLook));
+    // All its rows repeat the name, and a person changes it in one.
+    const row = own.map(withoutLook).find(({ changes }) => changes.length > 0);
     const renamed = row ? (applyCells(step, view as TreeItem, row) as DiagramView) : view;
-    const members = listMembers(step, own);
     const present = view.entities ?? [];
+    const listed = listMembers(step, own);
+    // What others have added since the workbook was written has no row, and what they have removed still has one.
+    const untouched = new Set(own.flatMap(({ isAsWritten, ownerId }) => (isAsWritten && ownerId) || []));
+    const isAdded = (ownerId: Id): boolean =>
+      !wasWritten(applying.writtenCells, { sheet: 'diagramViews', id: view.id, ownerId });
+    const members = new Set([
+      ...[...listed].filter((id) => !untouched.has(id) || present.includes(id)),
+      ...present.filter(isAdded),
+    ]);
     const isSame =
       present.filter(isObject).every((id) => members.has(id)) && [...members].every((id) => present.includes(id));
     if (isSame) return renamed;
@@ -49,17 +59,11 @@ export const applyDiagramViews = (step: SheetStep): readonly DiagramView[] | und
     : [...changed, ...added];
 };
 
-/** All its rows repeat the name, and a person changes it in one. An earlier import may have brought that already. */
-const findMeant = (rows: readonly ReadRow[]): ReadRow | undefined => {
-  const changed = rows.filter(({ changes }) => changes.length > 0);
-  return changed.find((row) => !isAsWritten(row)) ?? (rows.some(({ isUnclear }) => isUnclear) ? undefined : changed[0]);
-};
-
 const listMembers = ({ applying, reader }: SheetStep, rows: readonly ReadRow[]): ReadonlySet<Id> => {
   const members = new Set<Id>();
   for (const row of rows) {
     if (row.ownerId) members.add(row.ownerId);
-    else if (row.ownerName) {
+    else if (row.ownerName && !(row.existing && row.isAsWritten)) {
       const message = getText(applying.target, 'WORKBOOKS___NO_SUCH_OBJECT', { name: row.ownerName });
       applying.warnings.push({ place: reader.locate(row, reader.findColumn('entityName')), message });
     }

@@ -3,7 +3,7 @@ import type { Field, TreeItem } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { pick, withChanges } from '../../model/objects.ts';
+import { withChanges } from '../../model/objects.ts';
 import { hasCompositeKey } from '../../modelling/keys/fieldKeys.ts';
 import { withoutRepetitions, type Applying } from './applying.ts';
 import { indexPlacedFields } from './fieldPaths.ts';
@@ -105,18 +105,13 @@ const keepKeys = <Owner extends TreeItem>(
   const isOneKey = fields.filter(({ primaryKey }) => primaryKey).length < 2 && !fields.some(hasCompositeKey);
   if (rekeyed.length === 0 || isOneKey) return owner;
 
-  const isOutdated = ({ outdated }: ReadRow, keyword: string): boolean =>
-    outdated.some(({ column }) => column.keyword === keyword);
-  const typed = rekeyed.find((row) => !isOutdated(row, 'primaryKey'));
+  const [typed] = rekeyed;
   const message = getText(applying.target, 'EXCEL_EXPORT___PRIMARY_KEY_CELL_TOOLTIP');
   if (typed) applying.warnings.push({ place: reader.locate(typed, reader.findColumn('primaryKey')), message });
   const keys = indexById(before.properties);
-  // Keys make their fields required. What their rows say of that is from before the key, unless somebody has typed it.
-  const required = new Set(rekeyed.flatMap((row) => (isOutdated(row, 'required') && row.existing?.item.id) || []));
   const restore = (field: Field): Field => {
     const old = keys.get(field.id);
-    const keywords = required.has(field.id) ? ['primaryKey', 'required'] : ['primaryKey'];
-    return (old ?? hadKey) ? withChanges<Field>(field, pick({ primaryKey: undefined, ...old }, keywords)) : field;
+    return (old ?? hadKey) ? withChanges<Field>(field, { primaryKey: old?.primaryKey }) : field;
   };
   return withChanges<TreeItem>(owner, { properties: mapList(fields, restore) }) as Owner;
 };

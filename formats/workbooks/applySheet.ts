@@ -28,7 +28,7 @@ import { getAllColumns } from './columns.ts';
 import { bringFields, moveFields } from './moveRows.ts';
 import { listOwners } from './owners.ts';
 import { placeEntities } from './placeEntities.ts';
-import { isAsWritten, type ReadCell, type ReadRow, type SheetReader } from './readRows.ts';
+import type { ReadCell, ReadRow, SheetReader } from './readRows.ts';
 import { getFieldOwners, relationshipEnds, writeRow, type WorkbookSource } from './rows.ts';
 
 export interface SheetStep {
@@ -169,7 +169,7 @@ const withFieldsAtEnds = ({ applying, reader }: SheetStep, row: ReadRow): ReadRo
 
 /** A workbook of some objects has all relationships, as it was written. */
 const isWithoutEnd = ({ applying, model, reader }: SheetStep, row: ReadRow): boolean => {
-  if (row.existing || !isAsWritten(row)) return false;
+  if (row.existing || !row.isAsWritten) return false;
   const isMissing = row.changes.some(
     ({ column, cell }) =>
       endKeywords.has(column.keyword) && !findObject({ applying, model }, ['collections'], String(cell).trim()),
@@ -201,7 +201,7 @@ const noteUnequalEnds = ({ applying, rows, reader }: SheetStep, relationships: I
   for (const row of rows) {
     const relationship = relationships.get(row.existing?.item.id ?? row.newId ?? '');
     const typed = row.changes.find(({ column }) => fieldKeywords.has(column.keyword));
-    if (!relationship || !typed || isAsWritten(row)) continue;
+    if (!relationship || !typed || row.isAsWritten) continue;
     const [parents, children] = [relationship.parentField, relationship.childField].map(
       (end) => getFieldPaths(end).length,
     );

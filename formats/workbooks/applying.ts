@@ -18,6 +18,7 @@ import { type CellPlace, type ReadCell, type ReadRow, type SheetReader } from '.
 import { markName } from './rowMarks.ts';
 import { getReferredList, getValue, relationshipEnds } from './rows.ts';
 import type { Cell } from './sheet.ts';
+import type { WrittenCells } from './writtenCells.ts';
 
 export interface CellMessage {
   readonly place: CellPlace;
@@ -31,6 +32,7 @@ export interface Applying {
   readonly before: Model;
   /** The marks of the workbook when it was written. */
   readonly writtenRows: ReadonlySet<string>;
+  readonly writtenCells: WrittenCells | undefined;
   /** With any of these, nothing is imported. */
   readonly faults: CellMessage[];
   readonly warnings: CellMessage[];
@@ -86,7 +88,7 @@ export const applyCells = <Item extends TreeItem>(
 const nameKeywords: ReadonlySet<string> = new Set(['name', 'collectionName']);
 
 /** Together they lead to a definition. To leave one out is no way to leave it. */
-export const linkKeywords: ReadonlySet<string> = new Set(['$ref', 'refIdPath', 'refType']);
+const linkKeywords: ReadonlySet<string> = new Set(['$ref', 'refIdPath', 'refType']);
 
 const isEmpty = (cell: Cell): boolean => cell === null || String(cell).trim() === '';
 

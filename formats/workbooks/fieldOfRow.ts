@@ -1,4 +1,3 @@
-import { isEqual } from '../../common/records.ts';
 import { getSnippetByType } from '../../config/registry/snippets.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
@@ -29,7 +28,7 @@ import { relationshipLinkKeys } from '../../modelling/items/relationshipLinks.ts
 import { isReference } from '../../modelling/navigation.ts';
 import { getHeldType } from '../../modelling/typeMapping/findType.ts';
 import { isJoinSubquery } from '../../modelling/views/joins.ts';
-import { applyCells, linkKeywords, noName, type Applying } from './applying.ts';
+import { applyCells, noName, type Applying } from './applying.ts';
 import { readStep, splitPath } from './fieldPaths.ts';
 import type { ReadCell, ReadRow } from './readRows.ts';
 import { getValue, hasProperty } from './rows.ts';
@@ -51,15 +50,14 @@ export const changeField = (given: FieldRows, field: Field, found: ReadRow): Fie
   });
 };
 
-/** The key of a container gets its name and its type there. What nobody has typed here may be the old ones. */
+/** The key of a container gets its name there. */
 const withoutContainerKey = ({ applying: { target, warnings }, reader }: FieldRows, row: ReadRow): ReadRow => {
   const changes = row.changes.filter((change) => {
-    const isOutdated = row.outdated.includes(change);
-    if (change.column.keyword !== 'name') return change.column.keyword !== 'type' || !isOutdated;
+    if (change.column.keyword !== 'name') return true;
     const message = getText(target, 'WORKBOOKS___KEY_OF_CONTAINER', {
       container: getText(target, 'DOCUMENTATION___BUCKET').toLowerCase(),
     });
-    if (!isOutdated) warnings.push({ place: reader.locate(row, change), message });
+    warnings.push({ place: reader.locate(row, change), message });
     return false;
   });
   return { ...row, changes };
@@ -99,10 +97,7 @@ const applyValues = (given: FieldRows, field: Field, row: ReadRow): Field => {
   return named;
 };
 
-/**
- * A type has only some of the columns. Where the type was typed into this workbook, and that was imported before, the
- * cells beside it are those of the old type.
- */
+/** A type has only some of the columns. */
 const withoutStrayCells = ({ applying, reader }: FieldRows, field: Field, row: ReadRow): readonly ReadCell[] => {
   const { target, warnings } = applying;
   // Those that come out of another model bring what they had there.
@@ -110,13 +105,9 @@ const withoutStrayCells = ({ applying, reader }: FieldRows, field: Field, row: R
   const type = typeOf(field);
   return row.changes.filter((change) => {
     const { column, cell } = change;
-    const value = getValue(field, column);
-    if (cell === null || cell === '')
-      return !row.isUnclear || !isEqual(value, getValue({ id: '', ...getFieldByType({ target, type }) }, column));
-    if (!isBlank(value) || hasProperty(target, column, type))
-      return !row.isUnclear || !linkKeywords.has(column.keyword) || isReference(field);
-    const message = getText(target, 'WORKBOOKS___NO_PROPERTY', { type });
-    if (!row.isUnclear) warnings.push({ place: reader.locate(row, change), message });
+    const isMeant = cell === null || cell === '' || !isBlank(getValue(field, column));
+    if (isMeant || hasProperty(target, column, type)) return true;
+    warnings.push({ place: reader.locate(row, change), message: getText(target, 'WORKBOOKS___NO_PROPERTY', { type }) });
     return false;
   });
 };

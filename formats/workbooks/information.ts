@@ -1,10 +1,13 @@
+import { tryParseJson } from '../../common/parseJson.ts';
 import type { Definition } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
+import { isRecord } from '../../model/objects.ts';
 import { getLinks } from '../../modelling/polyglot/links.ts';
 import { joinMarks, splitMarks } from './rowMarks.ts';
 import type { CellRow, SheetHead } from './sheet.ts';
 import { informationSheet } from './sheetNames.ts';
 import type { WorkbookRequest } from './writeWorkbook.ts';
+import { readWrittenCells, type WrittenCells } from './writtenCells.ts';
 
 /** How a workbook was written, and by whom. An import has to know, to tell what a person has changed. */
 export interface WorkbookInformation {
@@ -19,6 +22,8 @@ export interface WorkbookInformation {
   readonly externalDefinitions?: string | undefined;
   /** The marks of its rows, and of what names something else. One that still has its mark is as it was written. */
   readonly writtenRows: ReadonlySet<string>;
+  /** Nothing in workbooks that earlier versions have written. */
+  readonly writtenCells?: WrittenCells;
 }
 
 const keys = {
@@ -32,12 +37,15 @@ const keys = {
   sources: 'Derived from',
   externalDefinitions: 'External definitions',
   writtenRows: 'Rows as written',
+  writtenColumns: 'Columns as written',
+  writtenCells: 'Cells as written',
 } as const;
 
 /** Row 2 tells the version of the application. */
 export const writeInformation = (
   request: WorkbookRequest,
   marks: readonly string[],
+  cells: { readonly columns: string; readonly rows: string },
 ): readonly [SheetHead, readonly CellRow[]] => {
   const { target, model, fullPathTechnicalNames, resolvedDefinitions, applicationVersion } = request;
   return [
@@ -64,6 +72,8 @@ export const writeInformation = (
       ],
       ...writeLongText(keys.externalDefinitions, writeExternalDefinitions(request)),
       ...writeLongText(keys.writtenRows, joinMarks(marks)),
+      ...writeLongText(keys.writtenColumns, cells.columns),
+      ...writeLongText(keys.writtenCells, cells.rows),
     ],
   ];
 };
@@ -84,6 +94,7 @@ const writeExternalDefinitions = ({ model, chosen, externalDefinitions }: Workbo
 export const readInformation = (rows: readonly CellRow[]): WorkbookInformation => {
   const values = new Map(rows.map(([name, value]) => [name, String(value ?? '') || undefined]));
   const readLongText = (key: string): string => rows.flatMap(([name, text]) => (name === key ? [text] : [])).join('');
+  const writtenColumns = tryParseJson(readLongText(keys.writtenColumns));
   const isSet = (key: string): boolean => values.get(key)?.toLowerCase() === 'true';
   return {
     target: values.get(keys.target),
@@ -94,5 +105,8 @@ export const readInformation = (rows: readonly CellRow[]): WorkbookInformation =
     sources: values.get(keys.sources),
     externalDefinitions: readLongText(keys.externalDefinitions),
     writtenRows: splitMarks(readLongText(keys.writtenRows)),
+    ...(isRecord(writtenColumns) && {
+      writtenCells: readWrittenCells(writtenColumns, readLongText(keys.writtenCells)),
+    }),
   };
 };

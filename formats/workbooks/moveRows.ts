@@ -42,7 +42,9 @@ export const bringFields = (step: SheetStep): SheetStep => {
     const existing = findFieldRow(source, step.reader.sheet, { id: moved.path.at(-1) ?? '', ownerId });
     if (!existing) continue;
     const changes = row.changes.filter(
-      ({ column, cell }) => !isSameCell(writeRow(source, [column], existing)[0] ?? null, cell),
+      (change) =>
+        !row.outdated.includes(change) &&
+        !isSameCell(writeRow(source, [change.column], existing)[0] ?? null, change.cell),
     );
     brought.set(row, { ...row, existing, changes });
   }

@@ -2,6 +2,7 @@ import type { FieldRows } from './applyFields.ts';
 import { splitPath } from './fieldPaths.ts';
 import type { ReadRow } from './readRows.ts';
 import { markPath } from './rowMarks.ts';
+import { wasWritten } from './writtenCells.ts';
 
 /**
  * By row, the one of the field around it: the nearest above with the names that lead there, or else one below. A field
@@ -33,12 +34,19 @@ export const findParents = (given: FieldRows): ReadonlyMap<ReadRow, ReadRow> => 
     present.set(row, own);
     renamed.set(toKey(own), row);
     if (parent && !isBelow(parent, row)) parents.set(row, parent);
-    else if (around.length > 0) {
+    else if (around.length > 0 && !isInNewParent(given, row)) {
       const message = `Parent object: "${around.join('.')}" is missing for child object: "${names.join('.')}"`;
       applying.faults.push({ place: reader.locate(row, reader.findColumn('name')), message });
     }
   }
   return parents;
+};
+
+/** What its field lies in by now has come to the model after the workbook was written. */
+const isInNewParent = ({ applying: { writtenCells }, reader: { sheet } }: FieldRows, { existing, name }: ReadRow) => {
+  const { placed, owner } = existing ?? {};
+  const isThere = placed?.parentId !== undefined && placed.path === name;
+  return isThere && !wasWritten(writtenCells, { sheet, id: placed.parentId, ownerId: owner?.id });
 };
 
 interface NamedRow {

@@ -10,7 +10,6 @@ import { placeInContainer } from '../../modelling/entities/membership.ts';
 import { getParentIds, hasSeveralParents, needsParent, withParents } from '../../modelling/entities/nesting.ts';
 import type { SheetStep } from './applySheet.ts';
 import type { ReadRow } from './readRows.ts';
-import { nestingKeywords } from './rowMarks.ts';
 
 /**
  * Containers, parents and children name each other. Whoever changes one side in a workbook means both: the other one
@@ -38,12 +37,11 @@ export function* placeEntities(step: SheetStep, given: readonly Entity[]): Slice
 
   for (const { row, now, old } of placed) {
     const [wanted = [], present = []] = [now.childCollection, old.childCollection];
-    const isHeld = (id: Id): boolean => isCopy(row) && !hasSeveralParents(target) && isStillChild(given, find(id));
+    // Whoever copies the row of an entity doesn't mean to take its children away.
+    const isHeld = (id: Id): boolean => !row.existing && !hasSeveralParents(target) && isStillChild(given, find(id));
     for (const id of wanted.filter((each) => !present.includes(each) && !isHeld(each)))
       nest(id, hasSeveralParents(target) ? [...getParentIds(find(id)), now.id] : [now.id]);
-    // A workbook doesn't know the children that came after it was written.
-    const isOutdated = row.outdated.some(({ column }) => column.keyword === 'childCollection');
-    for (const id of present.filter((each) => !isOutdated && !wanted.includes(each)))
+    for (const id of present.filter((each) => !wanted.includes(each)))
       nest(
         id,
         getParentIds(find(id)).filter((each) => each !== now.id),
@@ -78,36 +76,20 @@ interface Placed {
   readonly old: Entity;
 }
 
+const nestingKeywords = ['parentCollection', 'parentCollections', 'childCollection'] as const;
 const placeKeywords = [...nestingKeywords, 'bucketId'] as const;
 
 /** What comes out of another model has both sides already. */
 const findPlaced = ({ model, rows }: SheetStep, given: readonly Entity[]): readonly Placed[] => {
   const entities = indexById(model.collections);
-  // An earlier import has brought what somebody typed there. The untouched rows at the other end don't take it back.
-  const typed = new Set(rows.flatMap(({ isNestingTyped, existing }) => (isNestingTyped && existing?.item.id) || []));
-  const isTypedElsewhere = ({ row, now, old }: Placed): boolean => {
-    if (!row.outdated.some(({ column }) => nestingKeywords.some((keyword) => keyword === column.keyword))) return false;
-    const moved = nestingKeywords.flatMap((keyword) => {
-      const [before = [], after = []] = [old[keyword], now[keyword]].map(listIds);
-      return [...before.filter((id) => !after.includes(id)), ...after.filter((id) => !before.includes(id))];
-    });
-    const parents = moved.flatMap((id) => entities.get(id) ?? []).flatMap(getParentIds);
-    return [...moved, ...parents].some((id) => typed.has(id));
-  };
-
   return rows.flatMap((row): readonly Placed[] => {
     if (!row.existing && row.id !== undefined) return [];
     const now = indexById(given).get(row.existing?.item.id ?? row.newId ?? '');
     if (!now) return [];
     const old = entities.get(now.id) ?? { id: now.id, collectionName: '' };
-    const placed = { row, now, old };
-    if (placeKeywords.every((keyword) => isSameList(old[keyword], now[keyword]))) return [];
-    return [isTypedElsewhere(placed) ? { ...placed, now: withNesting(now, old) } : placed];
+    return placeKeywords.every((keyword) => isSameList(old[keyword], now[keyword])) ? [] : [{ row, now, old }];
   });
 };
-
-/** Whoever copies the row of an entity doesn't mean to take its children away. */
-const isCopy = ({ existing, isUnclear }: ReadRow): boolean => !existing || isUnclear;
 
 const isStillChild = (given: readonly Entity[], { id, parentCollection = '' }: Entity): boolean =>
   indexById(given).get(parentCollection)?.childCollection?.includes(id) === true;
@@ -130,7 +112,7 @@ const listParents = (now: Entity, old: Entity): readonly Id[] =>
 const warnOfPlaces = ({ applying, reader }: SheetStep, { row, now }: Placed, after: Entity): void => {
   for (const keyword of placeKeywords) {
     const change = row.changes.find(({ column }) => column.keyword === keyword);
-    if (change && !row.outdated.includes(change) && !isSameList(now[keyword], after[keyword]))
+    if (change && !isSameList(now[keyword], after[keyword]))
       applying.warnings.push({
         place: reader.locate(row, change),
         message: getText(applying.target, 'WORKBOOKS___NOT_PLACED'),

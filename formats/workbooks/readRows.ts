@@ -8,7 +8,8 @@ import { markName, markPath } from './rowMarks.ts';
 import { createFinder, findFieldsByPath, listItemRows, writeRow, type ItemRow, type WorkbookSource } from './rows.ts';
 import { isSameCell, nameColumn, toText, type Cell, type CellRow, type SheetRow } from './sheet.ts';
 import { getSheetNames, type ModelSheet } from './sheetNames.ts';
-import { findUntouched, isFormerName, type ChangedCell } from './untouchedCells.ts';
+import { findUntouched, isFormerName } from './untouchedCells.ts';
+import type { WrittenCells } from './writtenCells.ts';
 
 /** Where something stands in a workbook, for the person to find it. */
 export interface CellPlace {
@@ -32,26 +33,20 @@ export interface ReadRow {
   readonly name: string;
   /** What the model has under this id. */
   readonly existing?: ItemRow | undefined;
-  /** Those that say something else than the model does. Of a new item, all that aren't empty. */
+  /** What somebody has typed that the model doesn't say. Of an item that is new to it, all cells that aren't empty. */
   readonly changes: readonly ReadCell[];
-  /** Those of the changes that are as they were written, so it is the model that has changed since. */
+  /** Cells that are as they were written, though the model says something else by now. */
   readonly outdated: readonly ReadCell[];
-  /**
-   * Neither the person alone nor the model explains the changes. An earlier import of the same workbook may have
-   * brought some, such as what belongs to a type that was typed in.
-   */
-  readonly isUnclear: boolean;
-  /** Somebody has typed in this row what the entity is nested in, or what is nested in it. */
-  readonly isNestingTyped: boolean;
+  /** Nobody has touched any of its cells. */
+  readonly isAsWritten: boolean;
 }
-
-/** Nobody has touched it, though the model says something else now. */
-export const isAsWritten = ({ outdated, changes }: ReadRow): boolean =>
-  outdated.length > 0 && outdated.length === changes.length;
 
 export interface ReadingSource extends WorkbookSource {
   /** The marks of the workbook's rows when it was written. */
   readonly writtenRows?: ReadonlySet<string>;
+  readonly writtenCells?: WrittenCells;
+  /** The model is made of the workbook. */
+  readonly isNew?: boolean;
 }
 
 /** A column where a sheet has it. */
@@ -88,9 +83,10 @@ export const createSheetReader = (
   titles: CellRow,
   findOwner: FindOwner,
 ): SheetReader => {
+  const { isNew } = given;
   const written = placeColumns(given, sheet, titles);
   const { source, writtenRows, columns, findColumn, ownName } = written;
-  const [idColumn, containerColumn] = [findColumn('id'), findColumn('bucketId')];
+  const [idColumn, ownerColumn, containerColumn] = [findColumn('id'), findColumn('entityId'), findColumn('bucketId')];
   const readOwner = createOwnerReader(written, findOwner);
   const findExisting = createFinder(source, sheet);
   // One has several rows, and its name tells it as well.
@@ -125,7 +121,11 @@ export const createSheetReader = (
       const id = ownId || (knownId ?? diagramIds.get(name));
       const owner = readOwner(cells);
       const existing = id ? findExisting(id, owner.ownerId) : undefined;
-      const changes = listChanges(written, { cells, existing, id, isFoundByName: !ownId });
+      const said = listChanges(written, { cells, existing, id, isFoundByName: !ownId });
+      const ownerId = textAt(cells, ownerColumn) || owner.ownerId;
+      const isUntouched = findUntouched(written, { cells, existing, id, ownerId });
+      // Whatever has happened to the model since then, a cell that nobody has touched changes nothing.
+      const changes = existing && !isNew ? said.filter((each) => !isUntouched(each)) : said;
       const path = existing?.placed?.path;
       const isFormer = path !== undefined && !changes.some(({ column }) => column.keyword === 'name');
       return {
@@ -135,7 +135,8 @@ export const createSheetReader = (
         name: isFormer ? path : name,
         existing,
         changes,
-        ...findUntouched(written, { cells, existing, changes }),
+        outdated: said.filter(isUntouched),
+        isAsWritten: columns.every(isUntouched),
       };
     },
   };
@@ -145,6 +146,7 @@ export const createSheetReader = (
 export interface WrittenSheet extends Pick<SheetReader, 'sheet' | 'findColumn'> {
   readonly source: WorkbookSource;
   readonly writtenRows: ReadonlySet<string>;
+  readonly writtenCells: WrittenCells | undefined;
   readonly titles: CellRow;
   readonly columns: readonly PlacedColumn[];
   /** Those that say what an item holds, and not only which one it is. */
@@ -155,7 +157,7 @@ export interface WrittenSheet extends Pick<SheetReader, 'sheet' | 'findColumn'> 
 
 /** Of titles that repeat, the first one counts. */
 const placeColumns = (
-  { writtenRows = new Set(), ...source }: ReadingSource,
+  { writtenRows = new Set(), writtenCells, ...source }: ReadingSource,
   sheet: ModelSheet,
   titles: CellRow,
 ): WrittenSheet => {
@@ -170,7 +172,7 @@ const placeColumns = (
   const findColumn: SheetReader['findColumn'] = (...keywords) =>
     columns.find(({ column }) => keywords.includes(column.keyword));
   const ownName = findColumn('name', 'collectionName', 'modelName');
-  return { source, writtenRows, sheet, titles, columns, compared, findColumn, ownName };
+  return { source, writtenRows, writtenCells, sheet, titles, columns, compared, findColumn, ownName };
 };
 
 /** Workbooks have been written in which a column was called as the pane has it below a heading. */
@@ -224,10 +226,10 @@ interface RowOfItem extends Pick<ReadRow, 'id' | 'existing'> {
 const listChanges = (
   { source, writtenRows, compared, ownName }: WrittenSheet,
   { cells, existing, id, isFoundByName }: RowOfItem,
-): readonly ChangedCell[] => {
+): readonly ReadCell[] => {
   const columns = compared.map(({ column }) => column);
   const written = existing && writeRow(source, columns, existing);
-  return compared.flatMap(({ column, index }, place): readonly ChangedCell[] => {
+  return compared.flatMap(({ column, index }, place): readonly ReadCell[] => {
     const cell = cells[index] ?? null;
     // A person may have typed the row for an earlier import, which gave the object what these cells don't say.
     if (existing && isFoundByName && (cell === null || cell === '')) return [];
@@ -238,7 +240,7 @@ const listChanges = (
     // A name of another model comes as it was there. Nobody types one that ends in blanks on purpose.
     const isTyped = column === ownName?.column && typeof cell === 'string' && (existing || !id);
     const read = isTyped ? cell.trim() : cell;
-    return isSameCell(present, read) ? [] : [{ column, index, cell: read, present }];
+    return isSameCell(present, read) ? [] : [{ column, index, cell: read }];
   });
 };
 

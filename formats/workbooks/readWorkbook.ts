@@ -12,7 +12,6 @@ import { objectLists } from './objectNames.ts';
 import { createOwnerFinder } from './owners.ts';
 import {
   createSheetReader,
-  isAsWritten,
   type CellPlace,
   type ReadCell,
   type ReadingSource,
@@ -20,9 +19,8 @@ import {
   type SheetReader,
 } from './readRows.ts';
 import { noteRepeatedNames } from './repeatedNames.ts';
-import { createFinder, writeRow } from './rows.ts';
 import { settleModel, type Settling } from './settleModel.ts';
-import { isSameCell, type CellRow, type SheetRow } from './sheet.ts';
+import type { CellRow, SheetRow } from './sheet.ts';
 import type { ModelSheet } from './sheetNames.ts';
 
 export interface WorkbookReading {
@@ -43,6 +41,8 @@ export interface ReadWorkbook {
   readonly warnings: readonly CellMessage[];
   /** How many objects each sheet tells of. */
   readonly found: ReadonlyMap<ModelSheet, number>;
+  /** How many rows are older than the model, which stays as it is there. */
+  readonly keptRows: number;
 }
 
 interface ReadSheet {
@@ -59,10 +59,12 @@ export const createWorkbookReading = (source: ReadingSource): WorkbookReading =>
   // What it has of other files may have come with the workbook.
   const isNew = itemLists.every((list) => !before[list]?.length);
   const newIds = new Map<string, Id>();
+  const returning = new Set<Id>();
   const applying: Applying = {
     target,
     before,
     writtenRows: source.writtenRows ?? new Set(),
+    writtenCells: source.writtenCells,
     faults: [],
     warnings: [],
     newIds,
@@ -73,6 +75,10 @@ export const createWorkbookReading = (source: ReadingSource): WorkbookReading =>
     takeId: createIdGiver(before),
   };
   const owners = createOwnerFinder(applying);
+  let keptRows = 0;
+  /** The model had it when the workbook was written. Nobody asks for it back, unless with all that it belongs to. */
+  const isGone = ({ existing, isAsWritten, ownerId = '' }: ReadRow): boolean =>
+    !existing && isAsWritten && !returning.has(ownerId);
 
   const register = ({ reader }: ReadSheet, row: ReadRow): ReadRow => {
     owners.warnIfIgnored(reader, row);
@@ -86,6 +92,7 @@ export const createWorkbookReading = (source: ReadingSource): WorkbookReading =>
       newIds.set(key, (newIds.get(key) ?? ownId) === ownId ? ownId : '');
     }
     if (newId && row.id) newIds.set(row.id, newId);
+    if (newId) returning.add(newId);
     if (list) owners.noteName(ownId, row.name);
     return { ...row, ...(newId && { newId }) };
   };
@@ -108,7 +115,7 @@ export const createWorkbookReading = (source: ReadingSource): WorkbookReading =>
   return {
     startSheet: (sheet, titles) => {
       endSheet();
-      const reader = createSheetReader(source, sheet, titles, (id, name) => owners.find(sheet, id, name));
+      const reader = createSheetReader({ ...source, isNew }, sheet, titles, (id, name) => owners.find(sheet, id, name));
       sheets.set(sheet, { reader, rows: [], namesakes: new Map() });
       checkTitles(applying, reader, isNew);
     },
@@ -117,6 +124,8 @@ export const createWorkbookReading = (source: ReadingSource): WorkbookReading =>
       if (!sheet) throw new Error('No sheet has been started');
       if (!hasTitles(sheet.reader)) return;
       const row = sheet.reader.takeRow(given);
+      if (!isNew && (row.existing ? row.outdated.length > 0 : isGone(row))) keptRows += 1;
+      if (!isNew && isGone(row)) return;
       const ids = sheet.reader.findNamesakes(given);
       if (ids.length > 0) sheet.namesakes.set(row, { given, ids });
       sheet.rows.push(ids.length > 0 ? row : register(sheet, row));
@@ -129,12 +138,11 @@ export const createWorkbookReading = (source: ReadingSource): WorkbookReading =>
       }
       const { boxChanges, faults, warnings } = applying;
       const found = new Map([...sheets].map(([sheet, { rows }]) => [sheet, countObjects(sheet, rows)]));
-      if (model === before) return { model, boxChanges, faults, warnings, found };
+      if (model === before) return { model, boxChanges, faults, warnings, found, keptRows };
 
       const settled = yield* settleModel(model, describeChange(applying, sheets, isNew));
       yield* noteRepeatedNames(applying, settled, { sheets: sheets.values(), isNew });
-      const outdated = isNew ? [] : [...sheets.values()].flatMap((sheet) => listTakenBack(source, settled, sheet));
-      return { model: settled, boxChanges, faults, warnings: [...outdated, ...warnings], found };
+      return { model: settled, boxChanges, faults, warnings, found, keptRows };
     },
   };
 };
@@ -171,23 +179,6 @@ const describeChange = (applying: Applying, sheets: ReadonlyMap<ModelSheet, Read
     if (place) warnings.push({ place, message });
   };
   return { target, before, isNew, isRenamed, renewedIds, typedIds, redirectedIds, onBroken };
-};
-
-/** Cells that nobody has touched, and that the model has come to say again. */
-const listTakenBack = (source: ReadingSource, model: Model, { reader, rows }: ReadSheet): readonly CellMessage[] => {
-  const suspects = rows.filter(({ outdated }) => outdated.length > 0);
-  if (suspects.length === 0) return [];
-  const message = getText(source.target, 'WORKBOOKS___OUTDATED');
-  const findNow = createFinder({ ...source, model }, reader.sheet);
-  return suspects.flatMap((row) => {
-    const now = findNow(row.existing?.item.id ?? row.newId ?? row.id ?? '', row.ownerId);
-    const columns = row.outdated.map(({ column }) => column);
-    const cells = now ? writeRow({ ...source, model }, columns, now) : [];
-    const taken = row.outdated.filter(({ cell }, place) => isSameCell(cells[place] ?? null, cell));
-    if (!now || taken.length === 0) return [];
-    const places = isAsWritten(row) ? [reader.locate(row)] : taken.map((cell) => reader.locate(row, cell));
-    return places.map((place) => ({ place, message }));
-  });
 };
 
 /** A diagram view has a row for each object that it shows. */

@@ -8,7 +8,7 @@ import { duplicateMark } from '../../modelling/checks/checkNames.ts';
 import { getMark } from '../../modelling/checks/itemErrors.ts';
 import { getItemById } from '../../modelling/fieldIndex.ts';
 import type { Applying } from './applying.ts';
-import { isAsWritten, type ReadRow, type SheetReader } from './readRows.ts';
+import type { ReadRow, SheetReader } from './readRows.ts';
 import type { ModelSheet } from './sheetNames.ts';
 
 interface SheetRows {
@@ -46,7 +46,7 @@ export function* noteRepeatedNames(
   }
 }
 
-const isTyped = (row: ReadRow): boolean => row.changes.length > 0 && !isAsWritten(row);
+const isTyped = (row: ReadRow): boolean => row.changes.length > 0 && !row.isAsWritten;
 
 const isRepeated = ({ sheet }: SheetReader, item: TreeItem | undefined, keyword: string): boolean =>
   item !== undefined && getMark(item, categories[sheet] ?? 'field', keyword) === duplicateMark;

@@ -1,10 +1,9 @@
 import type { Id } from '../../model/ids.ts';
 import { longestCell, type Cell, type CellRow } from './sheet.ts';
-import type { ModelSheet } from './sheetNames.ts';
 
 const markLength = 11;
 
-/** A short text that only rows with the same cells have. So a workbook can tell which rows nobody has changed since. */
+/** A short text that only rows with the same cells have. */
 export const markRow = (titles: CellRow, cells: CellRow): string => {
   let [one, other] = [0xdeadbeef, 0x41c6ce57];
   const add = (text: string): void => {
@@ -21,21 +20,14 @@ export const markRow = (titles: CellRow, cells: CellRow): string => {
   return ((one >>> 11) * 2 ** 32 + (other >>> 0)).toString(36).padStart(markLength, '0');
 };
 
+/** The same for cells whose columns are known. */
+export const hashCells = (cells: CellRow): string => markRow([], cells);
+
 /**
  * Of a cell that names something else than its own row. That may get another name, in this very workbook: then whoever
  * imports it once more still means the same by the old one.
  */
 export const markName = (id: Id, keyword: string, cell: Cell): string => markRow(['', keyword], [id, cell]);
-
-/** The parents and the children of an entity name each other, each in a row of its own. So it shows which one was typed. */
-export const nestingKeywords = ['parentCollection', 'parentCollections', 'childCollection'] as const;
-
-/** Relationships have such keywords, too. */
-export const isNesting = (sheet: ModelSheet, keyword: string): boolean =>
-  sheet === 'entities' && nestingKeywords.some((each) => each === keyword);
-
-/** Of a cell with such a keyword, also an empty one. */
-export const markNesting = (id: Id, keyword: string, cell: Cell): string => markRow([keyword, keyword], [id, cell]);
 
 /** Of a field with others in it, whose names begin with its own. */
 export const markPath = (id: Id, steps: readonly string[]): string => markName(id, 'name', steps.join('\0'));

@@ -8,39 +8,48 @@ import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { classesTarget, nestedTarget } from '../../testing/nestingPlugins.ts';
 import { editBook, readBook, writeBook, type Edits } from '../../testing/workbookInMemory.ts';
 import { attributes, listFields, shop } from '../../testing/workbookShop.ts';
-import { describeCell } from './describeCells.ts';
 import { readInformation } from './information.ts';
 import { informationSheet } from './sheetNames.ts';
 
 /** Writes the workbook of a model, and reads it after a person has edited it: as often as one likes, into any model. */
 const open = (own: TargetConfigs, written: Model, edits: Edits = {}) => {
   const book = editBook(writeBook(own, written), edits);
-  const { writtenRows } = readInformation(book.get(informationSheet)!);
-  return (model: Model, more: Edits = {}) => readBook(own, model, editBook(book, more), { writtenRows });
+  const { writtenRows, writtenCells } = readInformation(book.get(informationSheet)!);
+  return (model: Model, more: Edits = {}) => readBook(own, model, editBook(book, more), { writtenRows, writtenCells });
 };
 
 const [customers, orders] = shop.collections!;
 
-test('rows and cells that nobody has touched say so when they take back what the model has now', () => {
+test('a workbook brings what was typed into it, and takes back nothing that the model has got since', () => {
   const collections = [
-    { ...customers!, description: 'By Ben' },
-    { ...orders!, collectionName: 'purchases' },
+    { ...customers!, description: 'By Ben', comments: 'Asked Ben' },
+    { ...orders!, collectionName: 'purchases', properties: orders!.properties?.slice(1) },
   ];
-  const read = open(target, shop, { 'Collections/Description/3': 'By Ann' });
+  const read = open(target, shop, {
+    'Collections/Description/2': 'By Ann',
+    'Collections/Description/3': 'By Ann',
+  });
 
-  const { model, warnings } = read({ ...shop, collections });
-  expect(model.collections?.map(({ description }) => description)).toEqual([undefined, 'By Ann']);
-  expect(warnings.map(describeCell)).toEqual([
-    expect.stringMatching(/^Collections, row 2: the model has changed/),
-    expect.stringMatching(/^Collections, row 3, column "Collection name" \(B3\): the model has changed/),
-  ]);
+  const { model, warnings, keptRows } = read({ ...shop, collections });
+  expect(model.collections).toEqual(collections.map((entity) => ({ ...entity, description: 'By Ann' })));
+  expect([warnings, keptRows]).toEqual([[], 3]);
 });
 
-test('what nobody could enter stops no import where nobody has touched it', () => {
-  const loose = { ...shop, collections: [customers!, { ...orders!, validationLevel: 'Loose' }] };
-  const { model, faults } = open(target, loose, { 'Collections/Description/3': 'typed' })(shop);
-  expect(faults).toEqual([]);
-  expect(model.collections?.[1]).toMatchObject({ description: 'typed', validationLevel: 'Loose' });
+test('a table that is gone comes back whole where somebody has worked on it in a workbook', () => {
+  const read = open(target, shop, { 'Collections/Description/3': 'By Ann' });
+  const { model } = read({ ...shop, collections: [customers!] });
+
+  expect(model.collections).toMatchObject([{ id: 'customers' }, { id: 'orders', description: 'By Ann' }]);
+  expect(listFields(model.collections?.[1]?.properties)).toEqual(listFields(orders!.properties));
+});
+
+test('workbooks of earlier versions know the rows that nobody has touched', () => {
+  const book = editBook(writeBook(target, shop), { 'Collections/Description/3': 'By Ann' });
+  const { writtenRows } = readInformation(book.get(informationSheet)!);
+  const described = { ...shop, collections: [{ ...customers!, description: 'By Ben' }, orders!] };
+  const { model } = readBook(target, described, book, { writtenRows });
+
+  expect(model.collections?.map(({ description }) => description)).toEqual(['By Ben', 'By Ann']);
 });
 
 test('a workbook that gave new names can be imported again, though other cells have the old ones', () => {
@@ -138,12 +147,4 @@ test('rows that nobody has touched don’t take back what the others have brough
     expect(read(model)).toMatchObject({ faults: [], warnings: [] });
     expect(read(model).model).toBe(model);
   }
-});
-
-test('whoever takes a change back in the same workbook gets what there was', () => {
-  const model: Model = { ...shop, buckets: [...shop.buckets!, { id: 'old', name: 'old', collectionIds: [] }] };
-  const read = open(target, model);
-  const moved = read(model, { 'Collections/Database/2': 'old' }).model;
-  expect(moved.buckets).toMatchObject([{ collectionIds: ['orders'] }, { collectionIds: ['customers'] }]);
-  expect(read(moved, { 'Collections/Database/2': 'sales' }).model.collections).toEqual(model.collections);
 });

@@ -1,60 +1,31 @@
+import type { Id } from '../../model/ids.ts';
 import { splitPath, withoutPlace } from './fieldPaths.ts';
-import { isNesting, markName, markNesting, markPath, markRow } from './rowMarks.ts';
-import type { PlacedColumn, ReadCell, ReadRow, WrittenSheet } from './readRows.ts';
+import type { PlacedColumn, ReadCell, WrittenSheet } from './readRows.ts';
+import { markName, markPath, markRow } from './rowMarks.ts';
 import { getNamed, isNaming, type ItemRow } from './rows.ts';
-import { toText, type Cell, type CellRow } from './sheet.ts';
+import { toText, type CellRow } from './sheet.ts';
+import { findWrittenRow } from './writtenCells.ts';
 
-// The marks of a workbook tell how its cells were written. Where they still are so, the model has changed since, or an
-// earlier import of the same workbook has.
-
-export interface ChangedCell extends ReadCell {
-  /** What the model says in its place. */
-  readonly present: Cell;
-}
-
-interface ChangedRow {
+interface RowOfWorkbook {
   readonly cells: CellRow;
+  readonly id: Id | undefined;
+  readonly ownerId: Id | undefined;
   readonly existing: ItemRow | undefined;
-  readonly changes: readonly ChangedCell[];
 }
 
-/** What nobody has typed in a row that says something else than the model does. */
+/** Tells the cells of a row that nobody has touched since the workbook was written. */
 export const findUntouched = (
-  written: WrittenSheet,
-  { cells, existing, changes }: ChangedRow,
-): Pick<ReadRow, 'outdated' | 'isUnclear' | 'isNestingTyped'> => {
-  const { writtenRows, sheet, compared } = written;
-  const explained = findOutdated(written, cells, changes);
-  const isTypedNesting = ({ column: { keyword }, index }: PlacedColumn): boolean =>
-    isNesting(sheet, keyword) &&
-    !(existing && writtenRows.has(markNesting(existing.item.id, keyword, cells[index] ?? null)));
-  return {
-    outdated: changes.filter(
-      (change) => explained?.includes(change) || (isNesting(sheet, change.column.keyword) && !isTypedNesting(change)),
-    ),
-    isUnclear: existing !== undefined && explained === undefined && writtenRows.size > 0,
-    isNestingTyped: compared.some(isTypedNesting),
-  };
-};
-
-/**
- * A person may have changed some cells of a row, and others the model. With the model's own words in the cells of the
- * person alone, the row is as it was written. Nothing comes where no choice of them explains it.
- */
-const findOutdated = (
-  { writtenRows, titles }: WrittenSheet,
-  cells: CellRow,
-  changes: readonly ChangedCell[],
-): readonly ReadCell[] | undefined => {
-  const all = 2 ** changes.length - 1;
-  const choices = changes.length <= 5 ? Array.from({ length: all + 1 }, (_, choice) => all - choice) : [all, 0];
-  const isChosen = (choice: number, place: number): boolean => Math.floor(choice / 2 ** place) % 2 === 1;
-  const edited = choices.find((choice) => {
-    const before = [...cells];
-    for (const [place, { index, present }] of changes.entries()) if (isChosen(choice, place)) before[index] = present;
-    return writtenRows.has(markRow(titles, before));
-  });
-  return edited === undefined ? undefined : changes.filter((_, place) => !isChosen(edited, place));
+  { writtenRows, writtenCells, sheet, titles }: WrittenSheet,
+  { cells, id = '', ownerId, existing }: RowOfWorkbook,
+): ((cell: PlacedColumn) => boolean) => {
+  // Workbooks of earlier versions only know whether a row as a whole is as it was.
+  if (!writtenCells) {
+    const isUntouched = writtenRows.has(markRow(titles, cells));
+    return () => isUntouched;
+  }
+  const place = { sheet, id: existing?.item.id ?? id, ownerId: existing?.owner?.id ?? ownerId };
+  const isWritten = findWrittenRow(writtenCells, place);
+  return ({ column, index }) => isWritten?.(column.title, cells[index] ?? null) ?? false;
 };
 
 /** What the cell names was called so when the workbook was written, and is called otherwise now. */

@@ -7,11 +7,12 @@ import { getName } from '../../modelling/items/idToNames.ts';
 import { getChoiceValue, type Column } from './columns.ts';
 import { splitPath } from './fieldPaths.ts';
 import { writeInformation } from './information.ts';
-import { isNesting, markName, markNesting, markPath, markRow } from './rowMarks.ts';
+import { markName, markPath, markRow } from './rowMarks.ts';
 import { getNamed, isNaming, listItemRows, writeRow, type WorkbookSource } from './rows.ts';
 import { longestCell, nameColumn, type CellRow, type SheetColumn, type SheetHead } from './sheet.ts';
 import { getSheetNames, guidelineSheet, listSheet, type ModelSheet } from './sheetNames.ts';
 import { chooseColumns, type WorkbookOptions } from './workbookOptions.ts';
+import { createCellMarker } from './writtenCells.ts';
 
 export interface WorkbookRequest extends WorkbookSource {
   readonly options: WorkbookOptions;
@@ -51,8 +52,10 @@ export function* writeWorkbook(request: WorkbookRequest, writer: WorkbookWriter)
       .map((line) => [line]),
   );
   const marks = new Set<string>();
+  const cellMarker = createCellMarker();
   for (const [sheet, columns] of sheets) {
     const titles = columns.map(({ title }) => title);
+    cellMarker.startSheet(sheet, titles);
     writer.startSheet({
       name: getSheetNames(target)[sheet],
       columns: columns.map((column) => describeColumn(target, sheet, column, lists.findRange(column))),
@@ -62,13 +65,14 @@ export function* writeWorkbook(request: WorkbookRequest, writer: WorkbookWriter)
       for (const [index, cell] of row.entries()) {
         if (typeof cell === 'string' && cell.length > longestCell) noteLongCell(sheet, columns[index]?.title ?? '');
       }
+      cellMarker.addRow({ sheet, id: item.item.id, ownerId: item.owner?.id }, row);
+      // Earlier versions of the application know these alone.
       marks.add(markRow(titles, row));
       if (!item.placed) marks.add(markName(item.item.id, 'entityName', getName(item.item)));
       else if (item.item.properties?.length) marks.add(markPath(item.item.id, splitPath(item.placed.path)));
       for (const [index, column] of columns.entries()) {
         const cell = row[index] ?? null;
         const { keyword } = column;
-        if (isNesting(sheet, keyword)) marks.add(markNesting(item.item.id, keyword, cell));
         if (cell === null) continue;
         if (keyword === 'entityName' && item.owner) marks.add(markName(item.owner.id, keyword, cell));
         else if (isNaming(column)) marks.add(markName(getNamed(item.item, column), keyword, cell));
@@ -77,7 +81,7 @@ export function* writeWorkbook(request: WorkbookRequest, writer: WorkbookWriter)
       yield;
     }
   }
-  writeSheet(...writeInformation(request, [...marks]));
+  writeSheet(...writeInformation(request, [...marks], cellMarker.print()));
   return longCells;
 }
 

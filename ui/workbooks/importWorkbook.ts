@@ -14,7 +14,7 @@ import { describeChanges, describeFound } from '../../formats/workbooks/describe
 import { readInformation, type WorkbookInformation } from '../../formats/workbooks/information.ts';
 import { createWorkbookReading, type ReadWorkbook } from '../../formats/workbooks/readWorkbook.ts';
 import type { ReadingSource } from '../../formats/workbooks/readRows.ts';
-import type { SheetRow } from '../../formats/workbooks/sheet.ts';
+import type { CellRow, SheetRow } from '../../formats/workbooks/sheet.ts';
 import { getSheetNames, informationSheet, listSheet, modelSheets } from '../../formats/workbooks/sheetNames.ts';
 import type { Document } from '../../model/document.ts';
 import type { Entity } from '../../model/entity.ts';
@@ -87,7 +87,7 @@ export const readWorkbookFile = (
       report({ message: getText(undefined, 'EXCEL_IMPORT___LOG_FINISHING_IMPORT') });
       const isOpenModel = source.model === getDocument(getState()).model;
       if (read.model === source.model && isOpenModel && read.boxChanges.length === 0)
-        return { imported: getText(undefined, 'WORKBOOKS___NOTHING_NEW'), warnings };
+        return { imported: tellKept(getText(undefined, 'WORKBOOKS___NOTHING_NEW'), read), warnings };
 
       const document = await dispatch(completeDocument(source, read, { path, distribution }, signal));
       const { summary, details } = describeChanges({
@@ -97,11 +97,14 @@ export const readWorkbookFile = (
         redrawn: new Set(read.boxChanges.map(({ diagramId }) => diagramId)),
       });
       log('info', details.join('\n'));
-      return { document, imported: summary, warnings };
+      return { document, imported: tellKept(summary, read), warnings };
     } finally {
       await main.request('workbooks:close');
     }
   };
+
+const tellKept = (text: string, { keptRows }: ReadWorkbook): string =>
+  keptRows > 0 ? `${text}\n${getText(undefined, 'WORKBOOKS___KEPT', { count: keptRows })}` : text;
 
 /** The model that was read, made sound, with a place for all that is new and the looks that its boxes were given. */
 const completeDocument = (
@@ -168,13 +171,13 @@ const findSource = (
   path: string,
   sheetNames: readonly string[],
 ): Thunk<Promise<ReadingSource & Pick<WorkbookInformation, 'sources'> & { readonly isNew: boolean }>> =>
-  async function findSourceAction(_dispatch, getState, { host: { main } }) {
+  async function findSourceAction(dispatch, getState, { host: { main } }) {
     const { mainModel, openFile } = getState();
     const target = getTarget(getState());
     checkInformation(sheetNames);
+    const information = await dispatch(readInformationSheet);
     const readStart = async (sheet: string): Promise<readonly SheetRow[]> =>
       sheetNames.includes(sheet) ? main.request('workbooks:read', { sheet, isFirst: true }) : [];
-    const information = readInformation((await readStart(informationSheet)).map(({ cells }) => cells));
     if (information.target && information.target !== target.target.link) {
       const own = target.target.link;
       throw createReadFailure(getText(undefined, 'WORKBOOKS___ANOTHER_TARGET', { target: information.target, own }));
@@ -192,6 +195,20 @@ const findSource = (
     const moveLinks = createLinkMover({ from: path, to: openFile.path });
     return { ...information, target, isNew: true, model: moveLinks(asModel(mainModel, modelId, information)) };
   };
+
+/** That of a large model has more than one portion. */
+const readInformationSheet: Thunk<Promise<WorkbookInformation>> = async function readInformationAction(
+  _dispatch,
+  _getState,
+  { host: { main } },
+) {
+  const rows: CellRow[] = [];
+  for (let isFirst = true; ; isFirst = false) {
+    const portion = await main.request('workbooks:read', { sheet: informationSheet, isFirst });
+    if (portion.length === 0) return readInformation(rows);
+    rows.push(...portion.map(({ cells }) => cells));
+  }
+};
 
 /** An empty model becomes the workbook's own: its references fit, and the workbook can be read again. */
 const asModel = (model: Model, id: Id, { definitionsId, externalDefinitions = '' }: WorkbookInformation): Model => {

@@ -1,0 +1,70 @@
+import type { Id } from '../../model/ids.ts';
+import { attributeSheets } from './columns.ts';
+import { hashCells } from './rowMarks.ts';
+import type { Cell, CellRow } from './sheet.ts';
+import type { ModelSheet } from './sheetNames.ts';
+
+// A workbook remembers what its cells held when it was written, in a few letters each. So an import knows what people
+// have typed since then: all else may be older than the model, and changes nothing.
+
+export interface WrittenCells {
+  /** By sheet, the titles of its columns. */
+  readonly columns: ReadonlyMap<string, readonly string[]>;
+  /** By the key of its row, the marks of its cells. */
+  readonly rows: ReadonlyMap<string, string>;
+}
+
+interface RowPlace {
+  readonly sheet: ModelSheet;
+  readonly id: Id;
+  readonly ownerId: Id | undefined;
+}
+
+/** Collects the marks of the rows while they are written. */
+export const createCellMarker = () => {
+  const columns: Record<string, readonly string[]> = {};
+  const rows = new Map<string, string>();
+  return {
+    startSheet: (sheet: ModelSheet, titles: readonly string[]): void => void (columns[sheet] = titles),
+    addRow: (place: RowPlace, cells: CellRow): void => {
+      const key = toKey(place);
+      // A field that moves to another owner is still known, unless a definition shows it in several.
+      const ofField = toKey({ ...place, ownerId: undefined });
+      const isKnown = !attributeSheets.has(place.sheet) || rows.has(ofField);
+      rows.set(isKnown ? key : ofField, cells.map(markCell).join(''));
+    },
+    print: () => ({ columns: JSON.stringify(columns), rows: [...rows].map((row) => row.join('')).join(separator) }),
+  };
+};
+
+export const readWrittenCells = (columns: unknown, rows: string): WrittenCells => ({
+  columns: new Map(Object.entries((columns ?? {}) as Readonly<Record<string, readonly string[]>>)),
+  rows: new Map(rows.split(separator).map((row) => [row.slice(0, keyLength), row.slice(keyLength)])),
+});
+
+/** Whether it had a row. Those of earlier versions are taken to have had all. */
+export const wasWritten = (written: WrittenCells | undefined, place: RowPlace): boolean =>
+  !written || findMarks(written, place) !== undefined;
+
+/** Whether a cell of this row still holds what was written there. Nothing where the workbook doesn't remember the row. */
+export const findWrittenRow = (
+  written: WrittenCells,
+  place: RowPlace,
+): ((title: string, cell: Cell) => boolean) | undefined => {
+  const marks = findMarks(written, place)?.match(/\.|\w{4}/g);
+  const titles = written.columns.get(place.sheet) ?? [];
+  return marks ? (title, cell) => marks[titles.indexOf(title)] === markCell(cell) : undefined;
+};
+
+const findMarks = ({ rows }: WrittenCells, place: RowPlace): string | undefined =>
+  rows.get(toKey(place)) ??
+  (attributeSheets.has(place.sheet) ? rows.get(toKey({ ...place, ownerId: undefined })) : undefined);
+
+const separator = '|';
+const keyLength = 10;
+
+const toKey = ({ sheet, id, ownerId = '' }: RowPlace): string => hashCells([sheet, id, ownerId]).slice(-keyLength);
+
+/** Most cells are empty. */
+const markCell = (cell: Cell): string => (isEmpty(cell) ? '.' : hashCells([cell]).slice(2, 6));
+const isEmpty = (cell: Cell): boolean => cell === null || cell === '';
