@@ -3,7 +3,6 @@ import { cpSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writ
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
-import { examplePluginFolder } from './examplePlugin.ts';
 
 const root = join(import.meta.dirname, '..');
 const home = mkdtempSync(join(tmpdir(), 'guide-'));
@@ -31,7 +30,6 @@ test.each([
   mkdirSync(folder);
   cpSync(join(root, 'examples'), folder, { recursive: true });
   cpSync(join(root, 'examples'), join(folder, 'examples'), { recursive: true });
-  cpSync(examplePluginFolder, join(home, '.quorvelan/plugins/plainsql'), { recursive: true });
   for (const [path, text] of listFiles(document)) {
     const file = join(path === 'tallybase.json' ? folder : join(home, '.quorvelan/plugins/tallybase'), path);
     mkdirSync(dirname(file), { recursive: true });

@@ -51,10 +51,7 @@ test('a command that names its target hears of no other plugin', async () => {
   const warn = vi.fn();
   const open = (typed: string) =>
     openCommandWindow({ settings, target: typed, output: { report: () => {}, warn, showProgress: () => {} } });
-  await expect(open('plain sql')).rejects.toThrow(join(plugins, 'plainsql'));
-
-  cpSync(examplePluginFolder, join(plugins, 'plainsql'), { recursive: true });
-  mkdirSync(join(plugins, 'old'));
+  mkdirSync(join(plugins, 'old'), { recursive: true });
   writeFileSync(join(plugins, 'old', 'package.json'), '{"name": "old", "engines": {"quorvelan": "<0.0.1"}}');
   const path = join(folder, 'shop.json');
 
@@ -65,6 +62,20 @@ test('a command that names its target hears of no other plugin', async () => {
   expect([second.getState().targets.has('PLAINSQL'), warn.mock.calls]).toEqual([false, []]);
   await expect(second.openOrCreateModel({ path, target })).rejects.toThrow('is for Plain SQL');
   expect(warn.mock.calls).toEqual([]);
+});
+
+test('what comes with the application needs no installation, and an installed one of its name goes first', async () => {
+  const getTitle = async () => (await openWindow()).getState().targets.get('PLAINSQL')?.target.title;
+  expect(await getTitle()).toBe('Plain SQL');
+
+  const installed = join(folder, '.quorvelan/plugins/own');
+  cpSync(examplePluginFolder, installed, { recursive: true });
+  const file = join(installed, 'package.json');
+  const packageFile = readFileSync(file, 'utf8');
+  writeFileSync(file, packageFile.replaceAll('Plain SQL', 'Own SQL'));
+  expect(await getTitle()).toBe('Own SQL');
+  writeFileSync(file, packageFile.replace('{', '{"disabled": true,'));
+  expect(await getTitle()).toBe(undefined);
 });
 
 test('a copy of the open model is another model', async () => {

@@ -10,6 +10,8 @@ import {
 import { agreeToRead } from '../../ui/lifecycle/linked/linkedFiles.ts';
 import { loadPackages, reloadPlugin } from '../../ui/plugins/loadPackages.ts';
 import type { Thunk, WindowStore } from '../../ui/store/store.ts';
+import type { PluginReading } from '../../common/channels/plugins.ts';
+import { includedFolder } from '../plugins/pluginFolders.ts';
 import { createMainProcess, type MainProcessOptions } from '../mainProcess.ts';
 import { openNodeWindow } from '../window/nodeWindow.ts';
 import { findTarget } from './checks.ts';
@@ -45,7 +47,7 @@ export const openCommandWindow = async ({
   const main = createMainProcess(options);
   const { dispatch, getState } = await openNodeWindow({
     windows: main.windows,
-    handlers: withoutKeepingSettings(main.handlers),
+    handlers: forCommands(main.handlers),
     unattended: { report: output.report, warn: output.warn, progress: output.showProgress },
   });
   /** A plugin that wasn't read isn't to be called missing: what opens a model of it begins anew with it. */
@@ -69,8 +71,6 @@ export const openCommandWindow = async ({
   dispatch(agreeToRead(namedPaths));
   await perform(loadPackages(target ? { target } : {}));
   if (target && !findTarget(getState().targets, target)) {
-    const advice = await (await import('./missingPlugin.ts')).tellHowToInstall(target);
-    if (advice) throw new Error(advice);
     // Whoever has mistyped it is told what there is.
     await perform(loadPackages());
   }
@@ -86,8 +86,15 @@ export const openCommandWindow = async ({
   };
 };
 
-/** Recent files, last folders and the choices of dialogs are the person's: a command leaves no trace in them. */
-const withoutKeepingSettings =
+/**
+ * Recent files, last folders and the choices of dialogs are the person's: a command leaves no trace in them. Nor does it
+ * ask anybody to install what comes with the application.
+ */
+const forCommands =
   (handlers: FindHandlers): FindHandlers =>
-  async (channel) =>
-    channel === 'settings:set' ? { [channel]: () => {} } : handlers(channel);
+  async (channel) => {
+    if (channel === 'settings:set') return { [channel]: () => {} };
+    if (channel !== 'plugins:read') return handlers(channel);
+    const { readPlugins } = await import('../plugins/readPlugins.ts');
+    return { [channel]: (request: PluginReading) => readPlugins({ ...request, spareFolder: includedFolder }) };
+  };

@@ -4,11 +4,13 @@ import type { FolderContent, PluginReading, PluginsContent, TextFile } from '../
 import { isPluginFile, type PackageFile, skippedNames } from '../../config/plugins/pluginTree.ts';
 import { writeLog } from '../log/writeLog.ts';
 import { isCompatible } from './compatibility.ts';
-import { findPluginFolders, getCustomizationsFolder, getPluginsFolder } from './pluginFolders.ts';
+import { findPluginFolders, findPlugins, getCustomizationsFolder, getPluginsFolder } from './pluginFolders.ts';
 import { readOptionFiles } from './customization.ts';
 
 interface Folders {
   readonly folder?: string;
+  /** Of the plugins in here those count that the other folder has not, not even switched off. */
+  readonly spareFolder?: string;
 }
 
 /** What windows build their targets from: every plugin that is switched on and fits this version of the application. */
@@ -16,13 +18,17 @@ export const readPlugins = async ({
   target,
   customPropertiesPath = getCustomizationsFolder(),
   folder = getPluginsFolder(),
+  spareFolder,
 }: PluginReading & Folders = {}): Promise<PluginsContent> => {
   // Without a folder for plugins, the built-in targets still work.
   const { plugins, damaged } = await findPluginFolders(folder).catch((error: unknown) => {
     writeLog({ kind: 'error', title: 'Plugins', data: error });
     return { plugins: [], damaged: [] };
   });
-  const wanted = plugins.filter(
+  const spare = (spareFolder ? await findPlugins(spareFolder) : []).filter(
+    (place) => !plugins.some((installed) => isCalled(installed.package, place.package.name)),
+  );
+  const wanted = [...plugins, ...spare].filter(
     ({ package: packageFile }) => !packageFile.disabled && (!target || isCalled(packageFile, target)),
   );
   // One that names no versions at all has a wrong package file: a window tells that like any other fault of a folder.
@@ -48,7 +54,7 @@ export const readPlugins = async ({
 };
 
 /** People type a plugin's name or its title. */
-export const isCalled = ({ name, contributes }: PackageFile, typed: string): boolean =>
+const isCalled = ({ name, contributes }: PackageFile, typed: string): boolean =>
   [name, contributes?.target?.title].some((each) => String(each).toUpperCase() === typed.trim().toUpperCase());
 
 const withoutVersions =
