@@ -45,6 +45,10 @@ test.each([
   ['SELECT a FROM t\nWITH READ ONLY', 'SELECT a FROM t\n'],
   ["DATE '2000-01-01'", "'2000-01-01'"],
   ["CURRENT DATE || ' current date'", "CONVERT(DATE, GETDATE()) + ' current date'"],
+  [
+    "TO_DATE(a, 'YYYY-MM-DD') > TRUNC(b, 'MM') OR SUBSTR(c, -2) = LPAD(d, 2, '0')",
+    "CONVERT(DATE, a) > DATEADD(MONTH, DATEDIFF(MONTH, 0, b), 0) OR RIGHT(c, 2) = RIGHT(REPLICATE('0', 2) + CONVERT(VARCHAR(4000), d), 2)",
+  ],
   // Its own.
   ['[geography]::Point(1, 2, 4326)', '[geography]::Point(1, 2, 4326)'],
   ['[dbo].uuid() + [now()] + getdate()', '[dbo].uuid() + [now()] + getdate()'],
@@ -58,7 +62,7 @@ test.each([
   ["SELECT [a] AS list, b[0], ['x'] FROM t", "SELECT [a] AS list, b[0], ['x'] FROM t"],
   ['a::text || now()', 'a::text || CURRENT_TIMESTAMP'],
   ["date_format(a,'%d.%m.%Y')", "TO_CHAR(a,'DD.MM.YYYY')"],
-  ['SELECT p.[2002], CONVERT(varchar(10), [a], 112) FROM [p]', `SELECT p."2002", TO_CHAR(a, 'YYYYMMDD') FROM p`],
+  ['SELECT p.[2002], CONVERT([varchar](8), [a], (112)) FROM [p]', `SELECT p."2002", TO_CHAR(a, 'YYYYMMDD') FROM p`],
   [
     "round((avg((a + b)))::numeric, 2) > ((b + c))::numeric / 2 AND c = 'x'::s.kind AND d = 'y'::character varying",
     "round(avg((a + b)), 2) > (b + c) * 1.0 / 2 AND c = 'x' AND d = 'y'::varchar",
@@ -73,6 +77,7 @@ test.each([
   ['ifnull(a, now() - interval 7 day)', "NVL(a, GETDATE() - INTERVAL '7 day')"],
   ["timezone('cet'::text, now())", "CONVERT_TIMEZONE('cet', GETDATE())"],
   ['SELECT tag FROM t', 'SELECT "tag" FROM t'],
+  ["day + '7 days' || a + ' ' + b", "day + '7 days' || a || ' ' || b"],
 ])('Redshift says %s in its own words', (sql, written) => {
   expect(redshiftProvider.translate(sql)).toBe(written);
 });

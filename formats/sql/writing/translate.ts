@@ -57,6 +57,8 @@ export const translate = (
   };
   const code = sql.replace(quotedParts, (part, place: number) => {
     if (spokenTexts.test(part)) return part;
+    // SQL Server shows its types like names: `CONVERT([varchar](8), day, 112)`.
+    if (!hasSquareBrackets && /^\[n?(?:var)?char\]$/i.test(part)) return part.slice(1, -1);
     const number = quoted.push(write(part, place)) - 1;
     return part.startsWith("'") ? `'${number}'` : `"${number}"`;
   });

@@ -27,7 +27,8 @@ export const createWarehouseSql = (quote: Quote, types: TypeTable, { fitDefault,
     quoteName: quote,
     quotedParts: escapedQuotes,
     hasSquareBrackets: false,
-    spokenTexts: /^'now'$/,
+    // Behind a plus, these are no texts: `day + '7 days'`.
+    spokenTexts: /^'(?:now|\d+ (?:year|month|week|day|hour|minute|second)s?)'$/i,
     dateWriter: 'to_char',
   } satisfies Dialect;
   const translateSql = (sql: string, names?: NamesOfModel): string => translate(sql, dialect, names);

@@ -148,6 +148,9 @@ export const mssqlWordings = [
     ...newUuid('NEWID()', 'uuid_string'),
     ...each('length char_length character_length', '(', 'LEN('),
     ...each('ifnull nvl', '(', 'ISNULL('),
+    ['substring($a FROM $b FOR $c)', 'SUBSTRING($a, $b, $c)'],
+    ['substr($a, -$number)', 'RIGHT($a, $number)'],
+    ...each('substr substring', '($a, $b)', 'SUBSTRING($a, $b, LEN($a))'),
     ['substr(', 'SUBSTRING('],
     ['ucase(', 'UPPER('],
     ['lcase(', 'LOWER('],
@@ -168,7 +171,17 @@ export const mssqlWordings = [
     ['position($a IN $b)', 'CHARINDEX($a, $b)'],
     ['locate(', 'CHARINDEX('],
     ...each('to_char to_nchar', '($a)', 'CONVERT(VARCHAR(40), $a)'),
-    ["to_date($text, 'yyyy-mm-dd')", 'CONVERT(DATE, $text)'],
+    ["to_date($a, 'yyyy-mm-dd')", 'CONVERT(DATE, $a)'],
+    ...each('to_date to_timestamp', "($a, 'yyyy-mm-dd hh24:mi:ss')", 'CONVERT(DATETIME2, $a)'),
+    ["trunc($a, 'mm')", 'DATEADD(MONTH, DATEDIFF(MONTH, 0, $a), 0)'],
+    ["trunc($a, 'yyyy')", 'DATEADD(YEAR, DATEDIFF(YEAR, 0, $a), 0)'],
+    ["trunc($a, '$unit')", 'DATEADD($unit, DATEDIFF($unit, 0, $a), 0)'],
+    ['lpad($a, $b, $c)', 'RIGHT(REPLICATE($c, $b) + CONVERT(VARCHAR(4000), $a), $b)'],
+    ['rpad($a, $b, $c)', 'LEFT(CONVERT(VARCHAR(4000), $a) + REPLICATE($c, $b), $b)'],
+    // Behind an OFFSET, it is its own.
+    ['FETCH FIRST $number ROWS ONLY', 'LIMIT $number', 'OFFSET'],
+    // Its empty columns are the least.
+    ['DESC NULLS LAST', 'DESC'],
     ['nvl2($a, $b, $c)', 'IIF($a IS NOT NULL, $b, $c)'],
     ['decode($a, $b, $c, $rest)', 'IIF($a = $b, $c, decoded($a, $rest))'],
     ['decoded($a, $b, $c, $rest)', 'IIF($a = $b, $c, decoded($a, $rest))'],
@@ -242,18 +255,23 @@ export const mssqlWordings = [
 
 const castByHand = '$path::';
 
-/** SQL Server numbers its ways to write a day: `CONVERT(varchar(10), a, 103)`. */
-const numberedFormats = Object.entries({
-  101: 'MM/DD/YYYY',
-  103: 'DD/MM/YYYY',
-  104: 'DD.MM.YYYY',
-  112: 'YYYYMMDD',
-  120: 'YYYY-MM-DD',
-}).flatMap(([style, format]) =>
-  each('varchar nvarchar char', `(10), $a, ${style})`, `TO_CHAR($a, '${format}')`).map(([from, to]): Sample => [
-    `convert(${from}`,
-    to,
-  ]),
+/** SQL Server numbers its ways to write a time: `CONVERT(varchar(10), a, 103)`. It shows those numbers in brackets. */
+const numberedFormats = (
+  [
+    [10, 101, 'MM/DD/YYYY'],
+    [10, 103, 'DD/MM/YYYY'],
+    [10, 104, 'DD.MM.YYYY'],
+    [10, 120, 'YYYY-MM-DD'],
+    [8, 108, 'HH24:MI:SS'],
+    [8, 112, 'YYYYMMDD'],
+  ] as const
+).flatMap(([length, style, format]) =>
+  listWords('varchar nvarchar char').flatMap((type) =>
+    [style, `(${style})`].map((number): Sample => [
+      `convert(${type}(${length}), $a, ${number})`,
+      `TO_CHAR($a, '${format}')`,
+    ]),
+  ),
 );
 
 const warehouse: readonly Sample[] = [
@@ -269,6 +287,8 @@ const warehouse: readonly Sample[] = [
   ['INTERVAL $number $name', "INTERVAL '$number $name'"],
   ['N$text', '$text'],
   ['WITH (NOLOCK)', ''],
+  ['TOP ($number)', 'TOP $number'],
+  ['atn2(', 'ATAN2('],
   ...numberedFormats,
   ['datepart(', 'DATE_PART('],
   ['eomonth(', 'LAST_DAY('],
@@ -301,6 +321,7 @@ export const snowflakeWordings = [
     ['::time without time zone', '::time'],
     ['::character varying(', '::varchar('],
     ['::character varying', '::varchar'],
+    ["'$number $name'::interval", "INTERVAL '$number $name'"],
     ['$text::interval', 'INTERVAL $text'],
     ['(USER)', 'CURRENT_USER'],
     ['trunc(sysdate)', 'CURRENT_DATE'],
@@ -316,7 +337,11 @@ export const snowflakeWordings = [
     ...each('char_length character_length', '(', 'LENGTH('),
     ...each('instr strpos', '($a, $b)', 'POSITION($b, $a)'),
     ['locate(', 'POSITION('],
+    ['substring($a FROM $b FOR $c)', 'SUBSTRING($a, $b, $c)'],
     ['replicate(', 'REPEAT('],
+    ['ceiling(', 'CEIL('],
+    ['log10(', 'LOG(10, '],
+    ['rand()', 'UNIFORM(0::FLOAT, 1::FLOAT, RANDOM())'],
     ['stuff(', 'INSERT('],
     ['starts_with(', 'STARTSWITH('],
     ['bool_or(', 'BOOLOR_AGG('],
@@ -343,6 +368,9 @@ export const redshiftWordings = [
       `DATE_PART(${unit}, $a)`,
     ]),
     ['rand()', 'RANDOM()'],
+    ['log10(', 'LOG('],
+    ['space($a)', "REPEAT(' ', $a)"],
+    ['FETCH FIRST $number ROWS ONLY', 'LIMIT $number'],
     ['truncate(', 'TRUNC('],
     ['regexp_like($a, $b)', '$a ~ $b'],
     ['FROM dual', ''],

@@ -44,7 +44,7 @@ export const constructs: readonly Construct[] = [
   { name: 'LATERAL', pattern: /\blateral [\w(]/i, lackedBy: [server, redshift] },
   { name: 'USING', pattern: /\busing ?\(/i, lackedBy: [server] },
   { name: 'NATURAL JOIN', pattern: /\bnatural (?:\w+ ){0,2}join\b/i, lackedBy: [server] },
-  { name: 'NULLS FIRST', pattern: /\bnulls (?:first|last)\b/i, lackedBy: [server] },
+  { name: 'NULLS LAST', pattern: /\bnulls (?:first|last)\b/i, lackedBy: [server] },
   { name: 'CONNECT BY', pattern: /\bconnect by\b/i, lackedBy: [server] },
   { name: 'QUALIFY', pattern: /[\w)"] qualify \w+ ?[(=<>]/i, lackedBy: [server] },
   { name: '(+)', pattern: /\( ?\+ ?\)/, lackedBy: [server] },
@@ -71,8 +71,13 @@ export const constructs: readonly Construct[] = [
       /\.(?:(?:value|query|exist) ?\( ?'|(?:nodes|getlevel|getancestor|isdescendantof|st(?:astext|area|distance)) ?\()/i,
     lackedBy: warehouses,
   },
+  {
+    name: 'CONVERT with a format',
+    pattern: /\bconvert ?\( ?\w+ ?(?:\([^()]*\))? ?,(?:[^(),]|\([^()]*\))*,/i,
+    lackedBy: [redshift],
+  },
   { name: 'APPLY', pattern: /\b(?:cross|outer) apply\b/i, lackedBy: warehouses },
   { name: 'FOR XML', pattern: /\bfor (?:xml|json) (?:path|auto|raw)\b/i, lackedBy: warehouses },
-  { name: 'COLLATE', pattern: /\bcollate (?:\w+\.)?(?:"|utf8|latin1_(?!general_c))/i, lackedBy: [server] },
+  { name: 'COLLATE', pattern: /\bcollate (?:\w+\.)?(?:"|utf8|latin1_(?:swedish|bin))/i, lackedBy: [server] },
   { name: 'COLLATE', pattern: /\bcollate [\w"]/i, lackedBy: warehouses },
 ];

@@ -14,19 +14,31 @@ const common = `
 
 const own = {
   mssql: `
-    app_name approx_count_distinct approx_percentile_cont approx_percentile_disc atn2 binary_checksum bit_count
-    ceiling checksum checksum_agg choose columns_updated compress concat_ws contains containstable convert count_big
-    crypt_gen_random current_timezone current_timezone_id datalength date_bucket datediff_big datefromparts datename
-    datepart datetime2fromparts datetimefromparts datetimeoffsetfromparts datetrunc db_id db_name decompress
-    difference eomonth error_message format formatmessage freetext freetexttable generate_series get_bit getutcdate
-    has_perms_by_name hashbytes host_name ident_current iif isdate isjson isnull isnumeric json_array json_arrayagg
-    json_modify json_object json_objectagg json_path_exists json_query json_value left_shift log10 nchar newid
-    newsequentialid object_id object_name object_schema_name opendatasource openjson openquery openrowset openxml
-    parsename patindex quotename rand replicate right_shift rowcount_big schema_id schema_name scope_identity
-    session_context session_user set_bit smalldatetimefromparts space square stdev stdevp str string_agg
-    string_escape string_split stuff suser_id suser_name suser_sid suser_sname switchoffset sysdatetime
-    sysdatetimeoffset system_user sysutcdatetime tertiary_weights timefromparts todatetimeoffset try_cast
-    try_convert try_parse unicode user_id user_name var varp`,
+    app_name applock_mode applock_test approx_count_distinct approx_percentile_cont approx_percentile_disc
+    assemblyproperty asymkey_id asymkeyproperty atn2 binary_checksum bit_count ceiling cert_id certencoded
+    certprivatekey certproperty checksum checksum_agg choose col_length col_name collationproperty columnproperty
+    columns_updated compress concat_ws connectionproperty contains containstable context_info convert count_big
+    crypt_gen_random current_request_id current_timezone current_timezone_id current_transaction_id cursor_status
+    database_principal_id databasepropertyex datalength date_bucket datediff_big datefromparts datename datepart
+    datetime2fromparts datetimefromparts datetimeoffsetfromparts datetrunc db_id db_name decompress decryptbyasymkey
+    decryptbycert decryptbykey decryptbykeyautoasymkey decryptbykeyautocert decryptbypassphrase difference
+    encryptbyasymkey encryptbycert encryptbykey encryptbypassphrase eomonth error_line error_message error_number
+    error_procedure error_severity error_state eventdata file_id file_idex file_name filegroup_id filegroup_name
+    filegroupproperty fileproperty filepropertyex format formatmessage freetext freetexttable
+    fulltextcatalogproperty fulltextserviceproperty generate_series get_bit get_filestream_transaction_context
+    getansinull getutcdate has_dbaccess has_perms_by_name hashbytes host_id host_name ident_current ident_incr
+    ident_seed iif index_col indexkey_property indexproperty is_member is_objectsigned is_rolemember
+    is_srvrolemember isdate isjson isnull isnumeric json_array json_arrayagg json_modify json_object json_objectagg
+    json_path_exists json_query json_value key_guid key_id key_name left_shift log10 loginproperty
+    min_active_rowversion nchar newid newsequentialid object_definition object_id object_name object_schema_name
+    objectproperty objectpropertyex opendatasource openjson openquery openrowset openxml original_db_name
+    original_login parsename patindex publishingservername pwdcompare pwdencrypt quotename rand replicate
+    right_shift rowcount_big schema_id schema_name scope_identity serverproperty session_context session_user
+    sessionproperty set_bit signbyasymkey signbycert smalldatetimefromparts space sql_variant_property square stdev
+    stdevp str string_agg string_escape string_split stuff suser_id suser_name suser_sid suser_sname switchoffset
+    symkeyproperty sysdatetime sysdatetimeoffset system_user sysutcdatetime tertiary_weights textptr textvalid
+    timefromparts todatetimeoffset trigger_nestlevel try_cast try_convert try_parse typeproperty unicode user_id
+    user_name var varp verifysignedbyasymkey verifysignedbycert xact_state`,
   snowflake: `
     acosh add_months any_value approx_count_distinct approx_percentile approx_top_k array_agg array_append array_cat
     array_compact array_construct array_construct_compact array_contains array_distinct array_except array_flatten
@@ -80,8 +92,8 @@ const own = {
     set_config setseed sha sha1 sha2 split_part split_to_array stddev stddev_pop stddev_samp strpos strtol subarray
     substr supportsbbox sysdate text_to_int_alt text_to_numeric_alt textlen timeofday timestamp_cmp
     timestamp_cmp_date timestamp_cmp_timestamptz timestamptz_cmp timestamptz_cmp_date timestamptz_cmp_timestamp
-    timezone to_char to_date to_hex to_number to_timestamp to_varbyte trunc upper_attribute_names var_pop var_samp
-    variance`,
+    timezone to_char to_date to_hex to_number to_timestamp to_varbyte trunc try_cast upper_attribute_names var_pop
+    var_samp variance`,
   postgres: `
     acosd acosh age akeys array_agg array_append array_cat array_dims array_fill array_length array_lower
     array_ndims array_position array_positions array_prepend array_remove array_replace array_to_json

@@ -43,7 +43,7 @@ export const dialect: Dialect = {
   quotedParts: plainQuotes,
   hasSquareBrackets: true,
   dateWriter: 'format',
-  spokenTexts: /^'(?:now|year|quarter|month|week|day|hour|minute|second|yyyy-mm-dd)'$/i,
+  spokenTexts: /^'(?:now|year|quarter|month|week|day|hour|minute|second|mm|yyyy|yyyy-mm-dd(?: hh24:mi:ss)?)'$/i,
 };
 
 /** PostgreSQL prints a time zone without its minutes, which are wanted here. */
