@@ -1,5 +1,5 @@
 import { createReadStream } from 'node:fs';
-import { readFile, realpath, stat } from 'node:fs/promises';
+import { readFile, stat } from 'node:fs/promises';
 import { basename, dirname, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { withoutEscapes } from '../common/withoutEscapes.ts';
@@ -7,13 +7,14 @@ import { getText } from '../config/texts/getText.ts';
 import { createDecoder } from '../formats/importing/decodeText.ts';
 import { createReadFailure } from '../formats/reading/readFailure.ts';
 import type { SourceFile } from '../formats/reading/sourceFile.ts';
+import { findRealPath } from './findRealPath.ts';
 
 /** A file of this computer, as readers want it. */
 export const openSourceFile = async (given: string): Promise<SourceFile> => {
   const explain = (error: unknown): never => {
     throw explainFailure(given, (error as NodeJS.ErrnoException).code);
   };
-  const path = await realpath(given).catch(explain);
+  const path = await findRealPath(given).catch(explain);
   const facts = await stat(path).catch(explain);
   // A stranger's file may name a device or a pipe, which never ends.
   if (!facts.isFile()) throw explainFailure(given);

@@ -1,8 +1,8 @@
 import { existsSync, readdirSync } from 'node:fs';
-import { realpath } from 'node:fs/promises';
 import { setTimeout } from 'node:timers/promises';
 import { subscribe, type SubscribeCallback } from '@parcel/watcher';
 import { serveWorker } from './serveWorker.ts';
+import { findRealPath } from './findRealPath.ts';
 
 /** Folders with all that is below them. The library's own code may fail hard, so it runs here. */
 export interface WatchChannels {
@@ -34,7 +34,7 @@ const watch = async (folders: readonly WatchedFolder[], tell: () => void): Promi
   let isLost = false;
   const subscriptions = folders.map(async ({ folder, ignored }) => {
     // A link itself never changes.
-    const place = await realpath(folder);
+    const place = await findRealPath(folder);
     const hear: SubscribeCallback = (error, events) => {
       if (error) return;
       tell();

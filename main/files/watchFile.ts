@@ -1,6 +1,6 @@
 import { existsSync, watch } from 'node:fs';
-import { realpath } from 'node:fs/promises';
 import { basename, dirname } from 'node:path';
+import { findRealPath } from '../../workers/findRealPath.ts';
 
 /** What belongs to one change comes within this time, in milliseconds. */
 const pause = 100;
@@ -10,7 +10,7 @@ export const watchFile = async (
   path: string,
   onChange: (change: { readonly isDeleted: boolean }) => void,
 ): Promise<() => void> => {
-  const file = await realpath(path);
+  const file = await findRealPath(path);
   let timer: NodeJS.Timeout | undefined;
   const tell = () => {
     timer = undefined;

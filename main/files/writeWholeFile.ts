@@ -1,9 +1,10 @@
 import { rmSync, type Stats } from 'node:fs';
-import { access, constants, open, readdir, readlink, realpath, rename, rm, stat, writeFile } from 'node:fs/promises';
+import { access, constants, open, readdir, readlink, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
 import { refuseToReplaceModel } from './keepModels.ts';
 import { isRunning } from '../processes/isRunning.ts';
 import { whenFree } from './whenFree.ts';
+import { findRealPath } from '../../workers/findRealPath.ts';
 
 /** A long text may come in chunks, and bytes as a stream. */
 export type Content = string | readonly string[] | Uint8Array | AsyncIterable<Uint8Array>;
@@ -38,7 +39,7 @@ const replaceFile = async ({ path: given, content, isPrivate }: Writing): Promis
   const before = await stat(given).catch(() => undefined);
   // A device or a pipe can't be replaced, only written to.
   if (before && !before.isFile()) return writeFile(given, content);
-  const path = before ? await realpath(given) : await followLink(resolve(given));
+  const path = before ? await findRealPath(given) : await followLink(resolve(given));
   if (before) await checkWritable(path, before);
   if (before) await refuseToReplaceModel(path, content);
   await removeLeftovers(dirname(path));

@@ -1,8 +1,8 @@
-import { realpath } from 'node:fs/promises';
 import { basename, dirname, join, sep } from 'node:path';
 import { createGitError } from '../../common/git/errorCodes.ts';
 import { openSettings, type Settings } from '../settings/settings.ts';
 import { runGitProcess } from './gitProcess.ts';
+import { findRealPath } from '../../workers/findRealPath.ts';
 
 // The settings inside of a repository name programs that git runs by itself: filters, hooks, ways to a server, and more
 // with each version of git. In a folder out of an archive or from a share, those are a stranger's. So git runs there only
@@ -54,7 +54,7 @@ const knownFolders = new Set<string>();
 const findPlace = async (folder: string): Promise<string | undefined> => {
   try {
     const place = await runGitProcess({ args: ['rev-parse', '--absolute-git-dir'], folder });
-    return await realpath(place.toString().replace(/\r?\n$/, ''));
+    return await findRealPath(place.toString().replace(/\r?\n$/, ''));
   } catch (error) {
     if (/not a git repository|cannot use bare repository/i.test((error as Error).message)) return undefined;
     throw error;
@@ -71,7 +71,7 @@ const isNamedToGit = async (place: string): Promise<boolean> => {
   for (const path of named.split('\0').filter(Boolean)) {
     // "*" only says that it doesn't matter to whom folders belong.
     const parent = /^(.+)[\\/]\*$/.exec(path)?.[1];
-    const real = await realpath(parent ?? path).catch(() => undefined);
+    const real = await findRealPath(parent ?? path).catch(() => undefined);
     if (real !== undefined && (isWithin(place, parent ? real : join(real, '.git')) || place === real)) return true;
   }
   return false;

@@ -1,5 +1,5 @@
 import { createReadStream } from 'node:fs';
-import { chmod, mkdir, readdir, readFile, realpath, rm, stat } from 'node:fs/promises';
+import { chmod, mkdir, readdir, readFile, rm, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { basename, dirname, join, resolve } from 'node:path';
 import { buffer } from 'node:stream/consumers';
@@ -8,6 +8,7 @@ import type { Handlers, Peer } from '../../common/messages/peer.ts';
 import { decodeFile } from '../files/decodeFile.ts';
 import { createTemporaryFolder } from '../files/temporaryFolder.ts';
 import { writeWholeFile, type Content } from '../files/writeWholeFile.ts';
+import { findRealPath } from '../../workers/findRealPath.ts';
 
 export const createHandlers = (): Handlers<keyof FileChannels> => ({
   'files:readText': async ({ path }) => decodeFile(await readFile(path)),
@@ -26,7 +27,9 @@ export const createHandlers = (): Handlers<keyof FileChannels> => ({
   },
   'files:describe': async ({ path }, asking) => describeFile(await spellAsDisk(path), asking),
   'files:isAmong': async ({ path, others }) =>
-    (await Promise.all(others.map(async (other) => other && findRealPath(other)))).includes(await findRealPath(path)),
+    (await Promise.all(others.map(async (other) => other && findPlaceOnDisk(other)))).includes(
+      await findPlaceOnDisk(path),
+    ),
   'files:listFolder': async ({ path }, asking) => {
     const names = await readdir(path);
     const descriptions = await Promise.all(names.map((name) => describeFile(join(path, name), asking)));
@@ -47,8 +50,10 @@ export const createHandlers = (): Handlers<keyof FileChannels> => ({
 });
 
 /** A file that isn't there yet may still be named through a linked folder. */
-const findRealPath = (path: string): Promise<string> =>
-  realpath(path).catch(async () => resolve(await realpath(dirname(path)).catch(() => dirname(path)), basename(path)));
+const findPlaceOnDisk = (path: string): Promise<string> =>
+  findRealPath(path).catch(async () =>
+    resolve(await findRealPath(dirname(path)).catch(() => dirname(path)), basename(path)),
+  );
 
 /**
  * Many disks find a file by other letters than its own: "shop.json" for "Shop.json", or an umlaut in two parts. Git
@@ -56,7 +61,7 @@ const findRealPath = (path: string): Promise<string> =>
  */
 const spellAsDisk = async (path: string): Promise<string> => {
   const given = resolve(path);
-  const real = await realpath(given).catch(() => given);
+  const real = await findRealPath(given).catch(() => given);
   const fold = (name: string) => name.normalize().toLowerCase();
   return fold(real) === fold(given) ? real : given;
 };
