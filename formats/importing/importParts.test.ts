@@ -282,6 +282,16 @@ test('with lineage, fields tell their file, and that they were merged', async ()
   expect(shop.sources).toBeUndefined();
 });
 
+test('with lineage, a file that is read again only renews the time of its source', async () => {
+  const read = (model: Model, prefix: string) => run(model, sales(prefix, { customers: ['id', 'mail'] }), 'merge');
+  const first = await read({ ...shop, isLineageEnabled: true }, '+');
+  const again = await read(first, '-');
+  const withoutTimes = (model: Model) => getModelSources(model).map((source) => omit(source, ['lineageTimestamp']));
+
+  expect(again).toEqual({ ...first, sources: expect.any(Array) });
+  expect(withoutTimes(again)).toEqual(withoutTimes(first));
+});
+
 test('an answer for all is given once on its level, and no answer cancels', async () => {
   const answers = [
     { strategy: 'replace', applyToAll: false },

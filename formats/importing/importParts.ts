@@ -15,7 +15,8 @@ import {
   createModelSource,
   extendEntityWithSource,
   extendFieldWithSource,
-  withModelSource,
+  renewSource,
+  withRenewedSource,
 } from '../../modelling/lineage/sources.ts';
 import { noteAllUsersInSlices } from '../../modelling/references/noteAllUsers.ts';
 import { updateReferenceNames } from '../../modelling/references/referenceNames.ts';
@@ -69,7 +70,7 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
   const { displayName } = convention;
   const { buckets = [], isLineageEnabled } = request.model;
   const container = buckets.find(({ name, code }) => request.container && [name, code].includes(request.container));
-  const mergeSource = isLineageEnabled ? createModelSource('merged') : undefined;
+  const mergeSource = isLineageEnabled ? renewSource(request.model, createModelSource('merged')) : undefined;
   const breathe = createBreather(signal);
   const openContainerIds = new Set(container && [container.id]);
   const joining: Joining = {
@@ -89,7 +90,7 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
 
   let { model } = request;
   const joinedParts: ModelParts[] = [];
-  const getSource = createSources();
+  const getSource = createSources(request.model);
   for (const file of files) {
     const source = isLineageEnabled ? getSource(file) : undefined;
     const adapted = await adaptToModel({ target, model }, file.parts, breathe);
@@ -99,11 +100,11 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
     joinedParts.push(parts);
     const { isOfDocuments, describedIds, tellsSizes, unreadNames } = file;
     model = await joinParts(model, parts, { ...joining, isOfDocuments, describedIds, tellsSizes, unreadNames });
-    if (source) model = withModelSource(model, source);
+    if (source) model = withRenewedSource(model, source);
   }
 
   const isMerged = [...joining.changed].some(([id, how]) => how === 'merge' && !indexById(model.buckets).has(id));
-  if (mergeSource && isMerged) model = withModelSource(model, mergeSource);
+  if (mergeSource && isMerged) model = withRenewedSource(model, mergeSource);
   model = await completeModel(model, { target, before: request.model, breathe });
   if (hasOtherNames(model, joinedParts, joining.idMap)) model = updateReferenceNames(model);
 
@@ -136,11 +137,11 @@ const withoutFallbackMark = (field: Field): Field =>
   '_fallbackType' in field ? omit(field, ['_fallbackType']) : field;
 
 /** All that comes from one place has one source: the subjects of a registry, say. */
-const createSources = () => {
+const createSources = (model: Model) => {
   const known = new Map<string, ReturnType<typeof createModelSource>>();
   return ({ sourceKind, path }: FileParts) => {
     const key = `${sourceKind} ${path}`;
-    if (!known.has(key)) known.set(key, createModelSource(sourceKind, path));
+    if (!known.has(key)) known.set(key, renewSource(model, createModelSource(sourceKind, path)));
     return known.get(key);
   };
 };

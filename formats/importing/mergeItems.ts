@@ -10,7 +10,7 @@ import { isBlank, omit, pick } from '../../model/objects.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { removeFromPrimaryKey } from '../../modelling/keys/compositeKeys.ts';
 import { markKeyFields } from '../../modelling/keys/markKeyFields.ts';
-import { getFieldSources } from '../../modelling/lineage/sources.ts';
+import { getFieldSources, listNewSources } from '../../modelling/lineage/sources.ts';
 import { getTypeSizes } from '../../modelling/typeMapping/sizes.ts';
 import { getAlternatives, isRows, type Row } from './pairIds.ts';
 
@@ -69,10 +69,14 @@ export const mergeItem = <Item extends TreeItem>(existing: Item, read: Item, mer
     const properties = mergeFields(existing.definitions.properties ?? [], incoming.definitions.properties ?? [], below);
     merged['definitions'] = { ...existing.definitions, properties };
   }
-  const sources = getFieldSources(incoming);
-  if (sources.length > 0) {
+  if (getFieldSources(incoming).length > 0) {
+    const sources = listNewSources(existing, getFieldSources(incoming));
     const notes = sources.map((source) => ({ ...source, id: getNewGuid(), lineageSourceGUID: mergeSourceId }));
-    merged['sources'] = [...getFieldSources(existing), ...sources, ...(mergeSourceId ? notes : [])];
+    merged['sources'] = [
+      ...getFieldSources(existing),
+      ...sources,
+      ...(mergeSourceId ? listNewSources(existing, notes) : []),
+    ];
   }
   // A file knows nothing of the keys that somebody has added.
   return category === 'collection' ? markKeyFields({ target, entity: merged as Item }) : (merged as Item);

@@ -3,7 +3,8 @@ import { getText } from '../../config/texts/getText.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
-import { isRecord } from '../../model/objects.ts';
+import { changeById } from '../../model/lists.ts';
+import { isRecord, pick } from '../../model/objects.ts';
 import { mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
 import { getName } from '../items/idToNames.ts';
 import { sourceKinds, type SourceKind } from './sourceKinds.ts';
@@ -60,6 +61,28 @@ export const withModelSource = (model: Model, source: ModelSource): Model =>
     ? model
     : { ...model, sources: [...getModelSources(model), source] };
 
+/**
+ * The source of something that was read. Read again, it is the same one at a new time: else a model would grow each time
+ * that its database is looked at.
+ */
+export const renewSource = (model: Model, created: ModelSource): ModelSource => {
+  const known = getModelSources(model).find((source) => placeOfSource.every((key) => source[key] === created[key]));
+  return known ? { ...known, ...pick(created, ['lineageTimestamp']) } : created;
+};
+
+const placeOfSource = [
+  'lineageSourceFormat',
+  'lineageSourceType',
+  'lineageFilePathName',
+  'lineageSourceConnectionName',
+] as const;
+
+/** The model with a source that it may have from an earlier time. */
+export const withRenewedSource = (model: Model, source: ModelSource): Model => {
+  const known = withModelSource(model, source);
+  return { ...known, sources: changeById(getModelSources(known), source.id, () => source) };
+};
+
 /** What held a field in its source. */
 export interface Origin {
   readonly sourceId: Id;
@@ -82,11 +105,15 @@ export const createFieldSource = ({ sourceId, container, entity }: Origin, field
 export const withFieldSource = <Item extends TreeItem>(field: Item, source: FieldSource): Item => {
   const sources = getFieldSources(field);
   const last = sources.at(-1);
-  const isRepeated =
-    last && Object.entries(source).every(([key, value]) => key === 'id' || Reflect.get(last, key) === value);
-
-  return isRepeated ? field : { ...field, sources: [...sources, source] };
+  return last && isSameOrigin(last, source) ? field : { ...field, sources: [...sources, source] };
 };
+
+/** Those of the sources that a field doesn't have yet. */
+export const listNewSources = (field: TreeItem, sources: readonly FieldSource[]): readonly FieldSource[] =>
+  sources.filter((source) => !getFieldSources(field).some((own) => isSameOrigin(own, source)));
+
+const isSameOrigin = (own: FieldSource, source: FieldSource): boolean =>
+  Object.entries(source).every(([key, value]) => key === 'id' || Reflect.get(own, key) === value);
 
 /** Notes the origin on every field below the item, its own definitions included. */
 export const extendEntityWithSource = <Item extends TreeItem>(item: Item, origin: Origin): Item =>

@@ -17,7 +17,9 @@ import {
   getFieldSources,
   getModelSources,
   withFieldSource,
+  renewSource,
   withModelSource,
+  withRenewedSource,
   type ModelSource,
   type Origin,
 } from './sources.ts';
@@ -109,8 +111,9 @@ export const tracePaste = (model: Model, { copies = [], idMap = {}, from, fromPa
 };
 
 /** After a file has edited a model: every field that is new, or that says something else, notes that file. */
-export const traceFile = (model: Model, before: Model, source: ModelSource): Model => {
+export const traceFile = (model: Model, before: Model, created: ModelSource): Model => {
   if (!model.isLineageEnabled) return model;
+  const source = renewSource(model, created);
 
   const trace = <Owner extends TreeItem>(owner: Owner, old: TreeItem | undefined): Owner => {
     if (owner === old) return owner;
@@ -133,7 +136,7 @@ export const traceFile = (model: Model, before: Model, source: ModelSource): Mod
     ...(definitions && { definitions: trace(definitions, before.definitions) }),
   });
 
-  return traced === model ? model : withModelSource(traced, source);
+  return traced === model ? model : withRenewedSource(traced, source);
 };
 
 /** What stands below a field has sources itself. */
