@@ -133,6 +133,8 @@ export interface PropertyDescriptor {
   readonly helpUrl?: string;
   readonly helpInfo?: HelpInfo;
   readonly markdown?: boolean;
+  /** It is typed in the pane itself with all its lines. */
+  readonly hasLines?: boolean;
   readonly addTimestampButton?: boolean;
   readonly excludeInDocumentation?: boolean;
   /** The caption where several levels stand side by side, as in a spreadsheet's header. */

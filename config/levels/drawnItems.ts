@@ -54,6 +54,7 @@ const decorativeSymbolProperties = withChangeAction('changeDecorativeSymbolUiPro
     fieldKeyword: 'value',
     fieldType: 'details',
     template: 'textarea',
+    hasLines: true,
     changeAction: 'changeDecorativeSymbolValue',
     dependency: isNote,
   },

@@ -9,7 +9,7 @@ import { mainMenu } from '../frame/commands/mainMenu.ts';
 import { enableTextCommands, isTextInput } from '../frame/commands/textCommands.tsx';
 import { useWindowDispatch, useWindowState, useWording } from '../frame/hooks.tsx';
 import { Logo } from '../frame/Logo.tsx';
-import { Menu, toRectangle } from '../frame/menus/Menu.tsx';
+import { isWithCtrl, Menu, toRectangle } from '../frame/menus/Menu.tsx';
 import { useDismissal } from '../frame/menus/useDismissal.tsx';
 import { useMenuRunner } from '../frame/menus/useMenuRunner.tsx';
 import { useMenuKeys } from './useMenuKeys.tsx';
@@ -50,6 +50,7 @@ export const MenuBar = () => {
     button?.focus();
   });
   const pressKey = (event: KeyboardEvent) => {
+    if (isWithCtrl(event)) return close();
     const buttons = findTitles(bar.current);
     const index = open ? titles.indexOf(open.title) : buttons.indexOf(document.activeElement as HTMLElement);
     const nextTitle =

@@ -3,9 +3,13 @@ import { shallowEqual } from 'react-redux';
 import { getText } from '../../config/texts/getText.ts';
 import { getOpenTabs } from '../store/openTabs.ts';
 import type { TabType } from '../store/tabObjects.ts';
+import { afterTyping } from '../host/typing.tsx';
 import { closeTab, openTab, showModelPage } from '../editing/tabs/tabActions.ts';
 import { Icon, type IconName } from '../look/Icon.tsx';
-import { useWindowDispatch, useWindowState, useWording } from '../frame/hooks.tsx';
+import { matchesShortcut } from '../frame/commands/shortcuts.ts';
+import { isDialogOpen } from '../frame/dialogs/dialogs.ts';
+import { useWindowDispatch, useWindowState, useWindowStore, useWording } from '../frame/hooks.tsx';
+import { isMac } from '../frame/isMac.tsx';
 import { walk } from '../frame/walk.tsx';
 
 const icons: Readonly<Record<TabType, IconName>> = {
@@ -20,6 +24,7 @@ export const TopTabs = () => {
   const dispatch = useWindowDispatch();
   const modelName = useWindowState(({ mainModel }) => mainModel.modelName);
   const { topTabs, shown, modelPage } = useWindowState(getOpenTabs, shallowEqual);
+  useClosingKeys();
 
   return (
     <div className="band">
@@ -43,6 +48,22 @@ export const TopTabs = () => {
       </div>
     </div>
   );
+};
+
+/** These close a tab everywhere. Left to the browser, they would close the whole application. */
+const closingKeys = ['Ctrl+W', 'Ctrl+F4', 'Ctrl+Shift+W'];
+
+const useClosingKeys = () => {
+  const { dispatch, getState } = useWindowStore();
+  useEffect(() => {
+    const pressKey = (event: KeyboardEvent) => {
+      if (isDialogOpen(getState()) || !closingKeys.some((keys) => matchesShortcut(event, keys, isMac))) return;
+      const { shown } = getOpenTabs(getState());
+      if (shown) afterTyping(() => dispatch(closeTab(shown.id)));
+    };
+    addEventListener('keydown', pressKey);
+    return () => removeEventListener('keydown', pressKey);
+  }, [dispatch, getState]);
 };
 
 /** The focus goes on to the tab that is in front then. */

@@ -5,7 +5,7 @@ import { keepHistoryInInput } from '../frame/commands/typedHistory.tsx';
 /**
  * What a browser does with a page, and an application must not: zoom it away, show a dropped file in its place, go back
  * to the page before, count a number up and down while a person only scrolls past it, make 125 of a pasted "12,5", take
- * a click for another one, or undo what was typed elsewhere.
+ * a click for another one, press a button by a key that wasn't meant for it, or undo what was typed elsewhere.
  */
 export const useWindowGuards = (): void =>
   useEffect(() => {
@@ -18,6 +18,7 @@ export const useWindowGuards = (): void =>
     addEventListener('wheel', leaveNumber, { signal });
     addEventListener('paste', pasteNumber, { signal });
     addEventListener('pointerdown', holdTarget, { signal, capture: true });
+    addEventListener('click', leaveButton, { signal });
     keepHistoryInInput(signal);
     addEventListener('dragover', prevent, { signal });
     addEventListener('drop', prevent, { signal });
@@ -35,6 +36,18 @@ const holdTarget = ({ target, pointerId, button }: PointerEvent): void => {
   const { activeElement: input } = document;
   if (button === 0 && isTextInput(input) && target instanceof Element && target !== input)
     target.setPointerCapture(pointerId);
+};
+
+/**
+ * Whoever presses a button with the mouse doesn't mean it with the keys that follow: the space bar would press it again.
+ * What it belongs to, such as a row, may have them. Tabs and menus are walked through from where they were pressed.
+ */
+const leaveButton = ({ detail }: MouseEvent): void => {
+  const { activeElement: button } = document;
+  if (detail === 0 || !(button instanceof HTMLButtonElement) || button.closest('dialog, [role^=menu], [role=tablist]'))
+    return;
+  button.parentElement?.closest<HTMLElement>('[tabindex]')?.focus({ preventScroll: true });
+  button.blur();
 };
 
 const pasteNumber = (event: ClipboardEvent): void => {

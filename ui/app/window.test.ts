@@ -201,18 +201,17 @@ test('fields are added one after another by keyboard alone, in the tree and in t
   await page.waitForSelector('.diagram-page [role="treeitem"][aria-label^="first_seen,"]');
 });
 
-test('the keyboard goes on from the next row after each deletion, also a confirmed one', async () => {
+test('the keyboard goes on from the next row after each deletion, also a confirmed one, but to nothing bigger', async () => {
   await page.click('.tree-row[title="customerId"]');
   await press('Delete');
   await page.waitForSelector('dialog button:focus');
   await press('Enter');
   await page.waitForSelector('.tree-row[title="address"]:focus');
   await press('Delete');
-  await page.waitForSelector('.tree-row[title="customers"]:focus');
-  await press('Delete');
-  await page.waitForSelector('.tree-row[title="sales"]:focus');
-  await press('Delete');
-  await page.waitForSelector('.tree-row[title="Shop"]:focus');
+  await page.waitForSelector('.tree-row[title="orders"]:focus');
+  await press('Delete', 'Delete');
+  await createPerson(page).press('Control+x');
+  expect((await createPerson(page).getDocument()).model.collections).toHaveLength(2);
 });
 
 test('once a new diagram view has its name, none of its boxes has the focus: Delete means the view', async () => {

@@ -1,12 +1,13 @@
-import { useMemo, type ReactNode } from 'react';
+import { useEffect, useMemo, type ReactNode } from 'react';
 import { getText } from '../../config/texts/getText.ts';
+import { addSelectionPlace } from '../frame/commands/selectionInSight.ts';
 import { useWindowState, useWindowStore, useWording } from '../frame/hooks.tsx';
 import { NameInput } from '../look/NameInput.tsx';
 import { getCollapsedKeys } from './rows/collapsing.ts';
 import { rowNameEdited } from './navigationPane.ts';
 import { getNameChoices, renameRow } from './rowActions.ts';
 import { getRowAt } from './rows/rowList.ts';
-import { findFoldsOfSelection, getSelectedWords, isRowSelected } from './rowSelection.ts';
+import { findFoldsOfSelection, getSelectedWords, isAllSelectedShown, isRowSelected } from './rowSelection.ts';
 import { getRowNote, getRowTexts } from './rows/rowTexts.ts';
 import { createSearchExpression } from './find/searchExpression.ts';
 import { getCollapsedNodes, getRowReader, getShownRows, getUnfoldedRows } from './shownRows.ts';
@@ -40,6 +41,16 @@ export const Tree = ({ label }: { readonly label: string }) => {
   const pointer = useRowPointer();
   const pressKey = useRowKeys(current, rowWindow);
   useRowNameOffer(rowWindow);
+  const { scroller } = rowWindow;
+  useEffect(
+    () =>
+      addSelectionPlace(
+        () =>
+          Boolean(scroller.current?.contains(document.activeElement)) &&
+          isAllSelectedShown(getShownRows(getState()), getState().selection),
+      ),
+    [scroller, getState],
+  );
 
   const getEditor = (row: TreeRow, name: string): ReactNode =>
     row.key === editedRow && (

@@ -29,6 +29,17 @@ export const findSelectedRow = (rows: RowList, { selectedObject }: SelectionStat
   );
 };
 
+/** Whether none of it is below a collapsed row, or left out by a search. */
+export const isAllSelectedShown = ({ pieces }: RowList, selection: SelectionState): boolean => {
+  const missing = new Set(getSelectedWords(selection));
+  const owners = new Set(getSelectedItems(selection).flatMap(({ path }) => getOwnerIds(path)));
+  for (const { owner, getRows, readRows = getRows } of pieces) {
+    if (owner && !owners.has(owner.id)) continue;
+    for (const row of readRows()) if (row.selection) missing.delete(toWord(row.selection));
+  }
+  return missing.size === 0;
+};
+
 /** The keys of the collapsed rows that are in sight and hide something selected. */
 export const findFoldsOfSelection = (
   { pieces, starts }: RowList,

@@ -57,6 +57,9 @@ export const useCurrentRow = (
     setPlace((before) => (before.key === key && before.index === next ? before : { key, index: next }));
   };
   const showSelected = useEffectEvent(() => {
+    const { path, objectBrowser } = selection.selectedObject;
+    // Where nothing is selected any more, as after a deletion, the person is still at this place.
+    if (path.length === 0 && !objectBrowser) return;
     const [fold] = folds;
     const current = getRowAt(rows, index);
     // Whoever adds a row to the selected ones goes on from there.

@@ -47,7 +47,7 @@ test('a field is added where the selection is, copied, pasted, and all of it und
   expect(getFields()).toBe(before);
 });
 
-test('after a field is deleted the next one is selected, and in the end what held them', async () => {
+test('after a field is deleted the next one is selected, and in the end nothing', async () => {
   const store = createShopStore();
   const [entity] = shopModel.collections ?? [];
   const ids = entity?.properties?.map((field) => field.id) ?? [];
@@ -61,13 +61,13 @@ test('after a field is deleted the next one is selected, and in the end what hel
   await new Promise((resolve) => setTimeout(resolve));
   expect(getSelected()).toMatchObject({ category: 'field', path: [entity?.id, ids[1]] });
   for (const _ of ids.slice(1)) runCommand(store, 'delete');
-  expect(getSelected()).toMatchObject({ category: 'collection', path: [entity?.id] });
+  expect(getSelected()).toMatchObject({ category: 'model' });
 
   runCommand(store, 'undo');
   expect(store.getState().mainModel.collections?.[0]?.properties).toHaveLength(1);
 });
 
-test('where several fields are deleted or cut, one beside them is selected', () => {
+test('where several fields are deleted or cut, the next one is selected', () => {
   const store = createShopStore();
   const at = (id: string): SelectedItem => ({ category: 'field', path: ['customers', 'address', id] });
   const run = (command: CommandId, ...ids: readonly string[]) => {
@@ -78,7 +78,7 @@ test('where several fields are deleted or cut, one beside them is selected', () 
   for (const id of ['zip', 'country']) store.dispatch(addField({ path: ['customers', 'address'], id }));
 
   expect(run('delete', 'street', 'zip')).toMatchObject(at('city'));
-  expect(run('cut', 'country')).toMatchObject(at('city'));
+  expect(run('cut', 'city')).toMatchObject(at('country'));
   runCommand(store, 'paste');
   expect(store.getState().mainModel.collections?.[0]?.properties?.[1]?.properties).toHaveLength(2);
 });

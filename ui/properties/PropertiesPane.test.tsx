@@ -88,9 +88,11 @@ test('a name is one step, taken with Enter, and Escape gives the old one back', 
   expect([input.value, nameOfOrders()]).toEqual(['orders', 'orders']);
 });
 
-test('Enter in the name of a new item goes back at once to where it was added, so that no key is lost', () => {
-  const button = document.body.appendChild(document.createElement('button'));
-  button.focus();
+test('Enter in the name of a new item goes back at once to the tree where it was added, so that no key is lost', () => {
+  const tree = document.body.appendChild(document.createElement('div'));
+  tree.role = 'tree';
+  tree.innerHTML = '<div tabindex="0"><button></button></div>';
+  tree.querySelector('button')?.focus();
   const selectedObject = { category: 'collection', path: ['customers'] } as const;
   act(() => store.dispatch(selectionChanged({ selectedObject, selectedObjects: [], focusNameField: true })));
   const input = inputOf('Collection name');
@@ -98,7 +100,7 @@ test('Enter in the name of a new item goes back at once to where it was added, s
   type(input, 'people');
   press(input, 'Enter');
 
-  expect(document.activeElement).toBe(button);
+  expect(document.activeElement).toBe(tree.firstChild);
   expect(store.getState().mainModel.collections?.[0]?.collectionName).toBe('people');
 });
 

@@ -107,20 +107,17 @@ const icons: Readonly<Partial<Record<ItemCategory, IconName>>> = {
   diagramView: 'workflow',
 };
 
-/** Enter ends the name, and goes back to where the item was added: there the next one can be. */
+/** Enter ends the name, and gives the keyboard to the item that has it now: in the tree where it was added, or on the page. */
 const typeName = (input: HTMLInputElement): void => {
-  const origin = document.activeElement;
-  const tree = origin?.closest('[role="tree"]');
+  const tree = document.activeElement?.closest('[role="tree"]');
   input.focus();
   input.select();
 
   const stop = new AbortController();
   input.addEventListener('blur', () => stop.abort(), { signal: stop.signal });
   const goBack = (): void => {
-    const place = tree?.isConnected ? tree.querySelector('[tabindex="0"]') : origin;
     if (document.activeElement !== input) return;
-    if (place instanceof HTMLElement) place.focus({ preventScroll: true });
-    // The button of an empty page has gone with its first item.
+    if (tree?.isConnected) tree.querySelector<HTMLElement>('[tabindex="0"]')?.focus({ preventScroll: true });
     if (document.activeElement === input) focusCentralPage();
   };
   // The input itself has taken the name by then. Later, the next key of a fast typist would be lost.

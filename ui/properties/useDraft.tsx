@@ -53,6 +53,8 @@ export const useDraft = ({ place, stored, onCommit, canTake = () => true, onType
   const pressKey = (event: KeyboardEvent<TypedIn>) => {
     const { key, currentTarget } = event;
     const step = readHistoryKey(event);
+    // Where a text has lines, Enter begins the next one.
+    if (key === 'Enter' && currentTarget instanceof HTMLTextAreaElement) return;
     if (key === 'Enter' || (key === 'Escape' && draft !== undefined)) {
       (key === 'Enter' ? commit : end)();
       clearBadInput(currentTarget);

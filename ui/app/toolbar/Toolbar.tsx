@@ -43,7 +43,7 @@ export const Toolbar = () => {
       role="toolbar"
       aria-label={getText(wording, 'MAIN_MENU___TOOLBAR')}
       onKeyDown={(event) => {
-        // The Enter that ends a new item's name comes back to the button that added it. Held, it would add one after the other.
+        // Held, it would press the button again and again.
         if (event.key === 'Enter' && event.repeat) event.preventDefault();
         walk(event, findStops(event.currentTarget));
       }}

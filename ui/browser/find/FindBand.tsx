@@ -7,7 +7,7 @@ import type { Thunk } from '../../store/store.ts';
 import { getAllRows } from '../shownRows.ts';
 import { FilesBand } from './FilesBand.tsx';
 import { findInFiles } from './findInFiles.ts';
-import { clearSearch, findOnward, findPrevious, largeTree, searchFor } from './findActions.ts';
+import { clearSearch, findOnward, findPrevious, largeTree, renameMatch, searchFor } from './findActions.ts';
 import { FindOptions } from './FindOptions.tsx';
 import { MatchBand } from './MatchBand.tsx';
 import { ReplaceBand } from './ReplaceBand.tsx';
@@ -74,6 +74,7 @@ export const FindBand = () => {
     else if (event.key === 'Escape') leave();
     // As in editors: the options between the two are a step back from there.
     else if (event.key === 'Tab' && !event.shiftKey && mode === 'replace') replacement.current?.focus();
+    else if (event.key === 'F2' && mode !== 'files') void findAndGo(renameMatch);
     else if (event.key !== 'Enter') return;
     else void findAndGo(event.shiftKey ? findPrevious : findOnward);
     event.preventDefault();

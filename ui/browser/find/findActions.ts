@@ -1,7 +1,7 @@
 import { createBreather, inSlices } from '../../../common/breathe.ts';
 import type { Thunk } from '../../store/store.ts';
-import { filesSearched, findModeChanged, matchShown, searchChanged } from '../navigationPane.ts';
-import { selectRow } from '../rowActions.ts';
+import { filesSearched, findModeChanged, matchShown, rowNameEdited, searchChanged } from '../navigationPane.ts';
+import { canBeRenamed, selectRow } from '../rowActions.ts';
 import { getSelectedWords, isRowSelected } from '../rowSelection.ts';
 import { getAllRows, getCurrentMatch, getFindings, getRowReader } from '../shownRows.ts';
 import { searchInSlices, type Search } from './search.ts';
@@ -55,6 +55,15 @@ export const findOnward: Thunk = function findOnwardAction(dispatch, getState) {
 
 export const findPrevious: Thunk = function findPreviousAction(dispatch, getState) {
   dispatch(showMatch(getCurrentMatch(getState()) - 1));
+};
+
+/** Lets the person type another name for the match that is counted, whatever was selected before. */
+export const renameMatch: Thunk = function renameMatchAction(dispatch, getState) {
+  const index = getCurrentMatch(getState());
+  const row = getFindings(getState())?.exactMatchedItems[index];
+  if (!canBeRenamed(getState(), row?.selection)) return;
+  dispatch(showMatch(index));
+  dispatch(rowNameEdited(row?.key));
 };
 
 export const clearSearch: Thunk = function clearSearchAction(dispatch) {

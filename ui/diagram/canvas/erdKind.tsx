@@ -296,6 +296,15 @@ export const erdKind: DiagramKind<ErdProps, SceneItem, ErdExtras> = (stage) => {
     },
     onReveal: reveal,
     getSelectedArea: () => getArea(props?.selection.itemIds[0] ?? ''),
+    showsSelected: () => {
+      const { itemIds, relationshipIds, fieldPaths = [] } = props?.selection ?? noSelection;
+      const rows = look.highlights.selectedRows;
+      return (
+        itemIds.every(findItem) &&
+        fieldPaths.every(([boxId = '']) => rows.has(boxId)) &&
+        (relationshipIds.length === 0 || look.highlights.lines.size > 0)
+      );
+    },
     editNameAt: (path) => {
       const [id = ''] = path;
       const box = indexById(scene.boxes).get(id);

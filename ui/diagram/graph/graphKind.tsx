@@ -159,6 +159,7 @@ export const graphKind: DiagramKind<GraphProps, GraphItem, GraphExtras> = (tools
     showView: placeBar,
     getArea: findWholeArea,
     getSelectedArea: () => findArea(props.selection.itemIds[0]),
+    showsSelected: () => [...props.selection.itemIds, ...props.selection.relationshipIds].every(findItem),
     editNameAt: ([id = '', ...fields]) => fields.length === 0 && editNameOf(id),
     onFit: () => following.begin(() => fitView(scene.boundaries, tools.getSize())),
     onReveal: bringIntoSight,

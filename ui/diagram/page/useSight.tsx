@@ -2,6 +2,7 @@ import { useCallback, useEffect, useState } from 'react';
 import { getDiagramKey, type DiagramName } from '../../../diagrams/diagramName.ts';
 import type { View } from '../../../diagrams/view.ts';
 import { viewRested } from '../../editing/diagramViews/sight.ts';
+import { addSelectionPlace } from '../../frame/commands/selectionInSight.ts';
 import { useWindowState, useWindowStore } from '../../frame/hooks.tsx';
 import { useNameOffer } from '../../frame/panes/useNameOffer.tsx';
 import type { StageHandle } from '../stage/createStage.tsx';
@@ -15,7 +16,10 @@ interface Sight<Handle> {
   readonly onView: (view: View) => void;
 }
 
-/** Ties a diagram of any kind to the window: it shows what it showed last, and commands that zoom or rename reach it. */
+/**
+ * Ties a diagram of any kind to the window: it shows what it showed last, commands that zoom or rename reach it, and it
+ * hands on the keys for what is selected.
+ */
 export const useSight = <Handle extends StageHandle>({ kind, diagramId }: DiagramName): Sight<Handle> => {
   const { dispatch, getState } = useWindowStore();
   const key = getDiagramKey({ kind, diagramId });
@@ -37,6 +41,14 @@ export const useSight = <Handle extends StageHandle>({ kind, diagramId }: Diagra
   );
   useNameOffer(() => handle?.editNameAt(getState().selection.selectedObject.path) ?? false);
   useEffect(() => handle && bringToFront(handle), [handle]);
+  useEffect(() => {
+    if (!handle) return undefined;
+    return addSelectionPlace(() => {
+      const { category, path } = getState().selection.selectedObject;
+      const isPageItself = category === 'diagramView' && path[0] === diagramId;
+      return handle.hasFocus() && (isPageItself || handle.showsSelected());
+    });
+  }, [handle, getState, diagramId]);
   useEffect(() => {
     if (!handle || kept) return;
     handle.fit();

@@ -30,6 +30,8 @@ export interface StageHandle {
   readonly editNameAt: (path: IdPath) => boolean;
   /** A person works in the diagram, not beside it. */
   readonly hasFocus: () => boolean;
+  /** Nothing that is selected is hidden, or on another page. */
+  readonly showsSelected: () => boolean;
   readonly isSharp: () => boolean;
 }
 
@@ -166,6 +168,7 @@ export const createStage = <Props, Item, Extras>(
       getPlace: () => host.getBoundingClientRect(),
       editNameAt: diagram.editNameAt,
       hasFocus: () => host.contains(document.activeElement),
+      showsSelected: diagram.showsSelected,
     },
     dispose: () => {
       stop.abort();

@@ -37,6 +37,7 @@ interface StagedDiagram<Props, Extras> {
   readonly showFocus: () => void;
   readonly getArea: (itemId: Id) => Rectangle | undefined;
   readonly getSelectedArea: () => Rectangle | undefined;
+  readonly showsSelected: () => boolean;
   /** Answers whether the diagram shows that name. */
   readonly editNameAt: (path: IdPath) => boolean;
   /** The view has been set to show everything. */

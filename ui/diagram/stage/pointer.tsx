@@ -130,9 +130,11 @@ export const listenToPointer = <Item,>(stage: StageTools<Item>, pointing: Pointi
     { ...listen, capture: true },
   );
   const holdSpace = (event: KeyboardEvent): void => {
-    const isTyping =
-      event.target instanceof Element && event.target.matches('input, textarea, select, button, [contenteditable]');
-    const isHeld = event.type === 'keydown' && event.key === ' ' && !isTyping && host.matches(':hover');
+    // A tab that was pressed keeps the focus, but it has been pressed already.
+    const isTaken =
+      event.target instanceof Element &&
+      event.target.matches('input, textarea, select, button:not([role=tab]), [contenteditable]');
+    const isHeld = event.type === 'keydown' && event.key === ' ' && !isTaken && host.matches(':hover');
     if (event.key !== ' ' || isHeld === isSpaceHeld) return;
     isSpaceHeld = isHeld;
     if (!press) host.style.cursor = isHeld ? 'grab' : '';

@@ -99,6 +99,7 @@ export const treeKind: DiagramKind<TreeProps, TreeNode> = (stage) => {
     showFocus: showMarks,
     getArea: (key) => props?.tree.byKey.get(key),
     getSelectedArea: () => props?.selection.anchor,
+    showsSelected: () => props?.selection.anchor !== undefined,
     editNameAt: (path) => editName(findNode(getProps().tree, path)),
     extras: {},
   };

@@ -176,5 +176,5 @@ test('a field that a derived entity has removed is selected no more', () => {
   dispatch(modelReplaced({ model }));
   dispatch(setSelectedObject({ category: 'field', path: ['products', 'product', 'sku'] }));
   dispatch(deleteSelected);
-  expect(getState().selection.selectedObject).toMatchObject({ category: 'collection', path: ['products'] });
+  expect(getState().selection.selectedObject).toMatchObject({ category: 'model' });
 });

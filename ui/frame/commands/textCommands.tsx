@@ -29,6 +29,12 @@ export const isTextInput = (element: Element | null): boolean =>
   element instanceof HTMLTextAreaElement ||
   (element instanceof HTMLElement && element.isContentEditable);
 
+export type TypedIn = HTMLInputElement | HTMLTextAreaElement;
+
+/** A text that can be changed. That of a chosen value or a script can only be marked and copied. */
+export const isTypedIn = (element: EventTarget | null): element is TypedIn =>
+  element instanceof Element && isTextInput(element) && 'readOnly' in element && !element.readOnly;
+
 /**
  * Does to the input that has the focus what the command's key does: some know the key themselves, the browser does the
  * rest. What it pastes comes from the clipboard, as if it were typed.

@@ -1,6 +1,5 @@
-import { isTextInput } from './textCommands.tsx';
+import { isTypedIn, type TypedIn } from './textCommands.tsx';
 
-type TypedIn = HTMLInputElement | HTMLTextAreaElement;
 type HistoryKey = Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'metaKey' | 'altKey' | 'shiftKey'>;
 
 export const readHistoryKey = ({
@@ -46,6 +45,3 @@ export const keepHistoryInInput = (signal: AbortSignal): void => {
   addEventListener('input', noteChange, { signal, capture: true });
   addEventListener('keydown', pressKey, { signal });
 };
-
-const isTypedIn = (target: EventTarget | null): target is TypedIn =>
-  target instanceof Element && isTextInput(target) && 'value' in target;

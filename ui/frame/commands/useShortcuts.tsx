@@ -5,14 +5,18 @@ import { useWindowStore } from '../hooks.tsx';
 import { isMac } from '../isMac.tsx';
 import { getCommands, isCommandVisible, runCommand } from './commands.ts';
 import type { CommandId } from './commandId.ts';
+import { isSelectionMeant } from './selectionInSight.ts';
 import { matchesShortcut } from './shortcuts.ts';
-import { isTextCommand, isTextInput } from './textCommands.tsx';
+import { isTextCommand, isTextInput, isTypedIn } from './textCommands.tsx';
+import { readHistoryKey } from './typedHistory.tsx';
 
 /** Keys at which the browser would show through. Some would leave the page, and lose what is open. */
 const browserShortcuts = [
-  ...'F1 F3 F5 F7 F12 Ctrl+F5 Ctrl+Shift+F5 Ctrl++ Ctrl+- Shift+F5 Shift+F3 Shift+Escape Ctrl+Shift+Delete'.split(' '),
-  ...[...'DFGHJNOPRSTU'].map((letter) => `Ctrl+${letter}`),
-  ...[...'ABCDGIJMNOPRT'].map((letter) => `Ctrl+Shift+${letter}`),
+  ...'F1 F3 F5 F7 F12 Ctrl+F4 Ctrl+F5 Ctrl+Shift+F5 Ctrl++ Ctrl+- Shift+F5 Shift+F3 Shift+Escape Ctrl+Shift+Delete'.split(
+    ' ',
+  ),
+  ...[...'DFGHJNOPRSTUW'].map((letter) => `Ctrl+${letter}`),
+  ...[...'ABCDGIJMNOPRTW'].map((letter) => `Ctrl+Shift+${letter}`),
   // On a Mac these move the caret.
   ...(isMac ? [] : ['Alt+ArrowLeft', 'Alt+ArrowRight', 'Alt+Home']),
 ];
@@ -26,14 +30,15 @@ export const useShortcuts = (): void => {
       const matches = (shortcut: string) => matchesShortcut(event, shortcut, isMac);
       // Some keyboards have keys of their own for it: "BrowserRefresh", "BrowserHome".
       if (browserShortcuts.some(matches) || event.key?.startsWith('Browser')) event.preventDefault();
-      if (document.activeElement?.closest('[role=menu], [role=menubar]')) return;
+      // The browser's undo would go on in an input that was left long ago.
+      if (readHistoryKey(event) && !isTypedIn(event.target)) event.preventDefault();
       const state = store.getState();
       const [id] =
         [...getCommands()].find(
           ([name, { shortcut = '', otherShortcut = '' }]) =>
             (matches(shortcut) || matches(otherShortcut)) && isCommandVisible(state, name),
         ) ?? [];
-      if (!id || belongsToInput(event, id)) return;
+      if (!id || !isMeant(event, id)) return;
 
       event.preventDefault();
       if (!isDialogOpen(state)) afterTyping(() => runCommand(store, id));
@@ -43,14 +48,17 @@ export const useShortcuts = (): void => {
   }, [store]);
 };
 
-/** "Delete" pressed in an input is about its value, never about the selected object. */
-const belongsToInput = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent, id: CommandId): boolean => {
-  const focused = document.activeElement;
-  if (isTextInput(focused) && isTextCommand(id)) return true;
+/** They work on what is selected, so their keys mean it only where it is seen. */
+const commandsOfSelection: ReadonlySet<CommandId> = new Set(['cut', 'copy', 'paste', 'duplicate', 'delete', 'rename']);
+
+/** A key is first of all for what has the focus. */
+const isMeant = ({ target, key, ctrlKey, metaKey, altKey }: KeyboardEvent, id: CommandId): boolean => {
+  const focused = target instanceof Element ? target : null;
+  const isTaken = focused?.closest('input, select, textarea, [contenteditable], [role^=menu]') != null;
+  if (commandsOfSelection.has(id)) return !isTaken && isSelectionMeant();
+  // What can only be read has nothing to undo.
+  if (isTextCommand(id) && (id === 'undo' || id === 'redo' ? isTypedIn(focused) : isTextInput(focused))) return false;
   // No list and no checkbox has a use for it.
-  if (key === 'Insert' && !isTextInput(focused)) return false;
-  return (
-    focused?.closest('input, select, textarea, [contenteditable]') != null &&
-    !(ctrlKey || metaKey || altKey || /^F\d+$/.test(key))
-  );
+  if (key === 'Insert' && !isTextInput(focused)) return true;
+  return !isTaken || ctrlKey || metaKey || altKey || /^F\d+$/.test(key);
 };

@@ -78,6 +78,8 @@ export const Menu = ({ label, groups, anchor, side = 'below', isByKeyboard = fal
     const menu = element.current;
     const focused = document.activeElement;
     if (!menu || !(focused instanceof HTMLElement) || focused.closest('[role=menu]') !== menu) return;
+    // These mean something else than the menu, which goes before they do it.
+    if (event.key === 'Tab' || isWithCtrl(event)) return onClose();
     const items = findItems(menu);
     const index = items.indexOf(focused);
     const isTyped = event.key.length === 1 && event.key !== ' ';
@@ -167,6 +169,10 @@ const MenuItem = ({ item, isOpen, onPress, onPoint }: MenuItemProps) => (
     {item.groups && <Icon name="chevronRight" className="icon push" />}
   </button>
 );
+
+/** Not the press of Ctrl itself, which tells nothing yet. */
+export const isWithCtrl = ({ key, ctrlKey, metaKey }: KeyboardEvent): boolean =>
+  (ctrlKey || metaKey) && key !== 'Control' && key !== 'Meta';
 
 const findItems = (menu: HTMLElement): readonly HTMLElement[] => [
   ...menu.querySelectorAll<HTMLElement>(':scope > .menu-item:enabled'),

@@ -13,17 +13,17 @@ import { ToolButton } from '../../look/ToolButton.tsx';
 import { isJsonText, toText } from '../typedValues.ts';
 import { useDraft } from '../useDraft.tsx';
 
-/** A text that may have many lines. One line is typed in place; more, and code, in a window of their own. */
+/** A text that may have many lines. One line is typed in place; more, and code, in a window of their own, but for a note's. */
 export const DetailsInput = (props: InputProps) => {
   const { owner, descriptor, value, inputId, isDisabled, tooltip, problem } = props;
   const { target, model, path } = usePane().selection;
   const dispatch = useWindowDispatch();
-  const { fieldName = '', fieldKeyword = '', template } = descriptor;
+  const { fieldName = '', fieldKeyword = '', template, hasLines = false } = descriptor;
   const text = Array.isArray(value) ? value.map(toText).join('\n') : toText(value);
   const isText = template === undefined ? fieldKeyword !== 'refPath' : textTemplates.has(template);
   const isReadOnly = isDisabled || Boolean(descriptor.readonly) || !descriptor.changeAction || !isText;
   const isWords = !isReadOnly && !getMode(descriptor);
-  const isInPlace = isWords && !/[\r\n]/.test(text);
+  const isInPlace = isWords && (hasLines || !/[\r\n]/.test(text));
   const { write, edit } = useTextEditing(props, { text, isReadOnly });
   const { draft, inputProps } = useDraft({ place: getPlaceKey(owner, fieldKeyword), stored: text, onCommit: write });
 
@@ -34,6 +34,15 @@ export const DetailsInput = (props: InputProps) => {
       .find(Boolean) ?? {};
   const open = (shown: string) => void (change && !isDisabled ? dispatch(change) : edit(shown));
 
+  const shared = {
+    id: inputId,
+    className: 'input',
+    title: text || tooltip,
+    ...inputProps,
+    readOnly: !isInPlace,
+    'aria-invalid': Boolean(problem),
+    'aria-describedby': problem?.id,
+  };
   const pressKey = (event: KeyboardEvent<HTMLInputElement>) => {
     const isTyped = event.key.length === 1 && !event.ctrlKey && !event.metaKey;
     const isChanging = isTyped || event.key === 'Backspace' || event.key === 'Delete';
@@ -59,19 +68,17 @@ export const DetailsInput = (props: InputProps) => {
 
   return (
     <span className="values">
-      <input
-        id={inputId}
-        className="input"
-        title={text || tooltip}
-        {...inputProps}
-        value={draft ?? text.replace(/\s*\n\s*/g, ' ')}
-        readOnly={!isInPlace}
-        aria-invalid={Boolean(problem)}
-        aria-describedby={problem?.id}
-        onDoubleClick={() => isInPlace || open(text)}
-        onKeyDown={pressKey}
-        onPaste={paste}
-      />
+      {hasLines ? (
+        <textarea {...shared} rows={3} />
+      ) : (
+        <input
+          {...shared}
+          value={draft ?? text.replace(/\s*\n\s*/g, ' ')}
+          onDoubleClick={() => isInPlace || open(text)}
+          onKeyDown={pressKey}
+          onPaste={paste}
+        />
+      )}
       <ToolButton icon="ellipsis" text={editText} onPress={() => open(draft ?? text)} />
       {update && (
         <ToolButton

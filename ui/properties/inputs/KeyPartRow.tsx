@@ -4,6 +4,7 @@ import { textOrEmpty } from '../../../model/objects.ts';
 import { useWindowDispatch } from '../../frame/hooks.tsx';
 import { getPartProperties, type KeyList } from '../keyLists.ts';
 import { isTyped, type KeyPart } from '../../../modelling/pane/keyParts.ts';
+import { deletableRow } from '../listRow.tsx';
 import { MoveButtons } from '../MoveButtons.tsx';
 import { usePane } from '../paneContext.tsx';
 import { ToolButton } from '../../look/ToolButton.tsx';
@@ -23,7 +24,7 @@ export const KeyPartRow = ({ list, part, index, name, descriptor, hasOrder, isDi
   const { target } = usePane().selection;
   const dispatch = useWindowDispatch();
   return (
-    <div className="key-row">
+    <div className="key-row" {...deletableRow(isDisabled ? undefined : () => dispatch(list.remove(index)))}>
       {hasOrder && (
         <MoveButtons
           index={index}

@@ -45,18 +45,18 @@ export const GroupRow = ({ owner, descriptor, isDisabled, row, index, count, isN
     if (input instanceof HTMLInputElement) input.select();
   }, [isNew]);
 
+  const remove =
+    removeAction && !isDisabled
+      ? () => dispatch(removeRow({ owner, descriptor, id: textOrEmpty(row['id']) }))
+      : undefined;
   const move = (direction: Direction) => dispatch(moveRow({ owner, descriptor, itemIndex: index, direction }));
   return (
     <div ref={element}>
-      <EntryHeader name={name} isOpen={isOpen} onToggle={() => toggle()}>
+      <EntryHeader name={name} isOpen={isOpen} onToggle={() => toggle()} onDelete={remove}>
         {hidesFault && <FaultMark />}
         {isOpen && !isDisabled && moveAction && count > 1 && <MoveButtons index={index} count={count} onMove={move} />}
-        {isOpen && !isDisabled && removeAction && (
-          <ToolButton
-            icon="trash2"
-            text={`${getText(target, 'TOOLTIPS___DELETE')} ${name}`}
-            onPress={() => dispatch(removeRow({ owner, descriptor, id: textOrEmpty(row['id']) }))}
-          />
+        {isOpen && remove && (
+          <ToolButton icon="trash2" text={`${getText(target, 'TOOLTIPS___DELETE')} ${name}`} onPress={remove} />
         )}
       </EntryHeader>
       {isOpen && (

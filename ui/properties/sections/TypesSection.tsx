@@ -39,16 +39,17 @@ const TypeEntry = ({ owner, isDisabled, alternative, index, count }: TypeEntryPr
   const { path } = owner.selected;
   const move = (direction: Direction) =>
     dispatch(moveMultipleType({ path, additionalId: alternative.id, distance: direction === 'up' ? -1 : 1 }));
+  const remove = () => dispatch(removeFieldFromMultiple({ path, additionalId: alternative.id }));
 
   return (
     <section>
-      <EntryHeader name={name} isOpen={isOpen} onToggle={() => toggle()}>
+      <EntryHeader name={name} isOpen={isOpen} onToggle={() => toggle()} onDelete={isDisabled ? undefined : remove}>
         {isOpen && !isDisabled && <MoveButtons index={index} count={count} onMove={move} />}
         <ToolButton
           icon="x"
           text={`${getText(target, 'TOOLTIPS___DELETE')} ${name}`}
           isDisabled={isDisabled}
-          onPress={() => dispatch(removeFieldFromMultiple({ path, additionalId: alternative.id }))}
+          onPress={remove}
         />
       </EntryHeader>
       {isOpen && (

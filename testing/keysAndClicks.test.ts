@@ -1,0 +1,109 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { mongoDbTarget } from '../config/builtInTargets.ts';
+import { shopLayout, shopModel } from './exampleShop.ts';
+import { openWindowOn } from './openWindowOn.ts';
+
+const sitDown = async () => {
+  const { page, person, close } = await openWindowOn({ model: shopModel, layout: shopLayout }, mongoDbTarget);
+  onTestFinished(close);
+  const clickOn = async (selector: string, count = 1) => (await page.waitForSelector(selector))!.click({ count });
+  const getModel = async () => (await person.getDocument()).model;
+  return {
+    ...person,
+    page,
+    getModel,
+    clickOn,
+    clickRow: (name: string, count?: number) => clickOn(`.object-tree .tree-row[title="${name}"]`, count),
+    clickTab: (name: string) => clickOn(`.top-tabs .tab[title="${name}"]`),
+    clickBox: async (name: string) => {
+      const { x, y } = await person.findBox(name);
+      await page.mouse.click(x + 60, y + 14);
+    },
+    listEntities: async () => (await getModel()).collections?.map(({ collectionName }) => collectionName),
+  };
+};
+
+test('Delete and its like mean what was clicked last, as far as it is seen', { timeout: 120_000 }, async () => {
+  const window = await sitDown();
+  const { page, press, click, clickOn, type, clickRow, clickTab, clickBox, listEntities, getModel } = window;
+  const all = ['customers', 'orders'];
+  const countIndexes = async () => ((await getModel()).collections?.[1]?.['indexes'] as unknown[] | undefined)?.length;
+
+  await clickBox('orders');
+  await click('Indexes');
+  for (const name of ['first', 'second']) {
+    await click('Add index');
+    await page.waitForSelector('.properties input:focus');
+    await press('Control+a');
+    await type(`${name}\n`);
+  }
+  await clickOn('.properties .group-header [title=first]');
+  await press('Delete');
+  expect([await countIndexes(), await listEntities()]).toEqual([1, all]);
+  await page.waitForSelector('.properties .group-header:focus [title=second]');
+
+  for (const turnTo of [() => clickTab('Shop'), () => click('Fit Diagram to Pane'), () => click('Edit')])
+    for (const keys of ['Delete', 'Control+x', 'Control+d']) {
+      // A second press of the same box would open it.
+      await clickBox('customers');
+      await clickBox('orders');
+      await turnTo();
+      await press(keys);
+      expect(await listEntities()).toEqual(all);
+      await press('Escape');
+    }
+
+  // What comes back is selected again, but the tab of another entity doesn't show it.
+  await clickBox('customers');
+  await press('Control+d');
+  await clickRow('orders', 2);
+  await clickBox('buyer');
+  for (const keys of ['Control+z', 'Control+y', 'Delete']) await press(keys);
+  expect(await listEntities()).toEqual([...all, 'customers_1']);
+  await press('Control+w');
+  expect(await page.$$('.top-tabs .tab')).toHaveLength(1);
+  await press('Control+w');
+
+  await clickRow('Shop');
+  await click('find in model...');
+  await type('customers_1');
+  await press('F2');
+  await page.waitForSelector('.tree-row input:focus');
+  await type('sales\n');
+  expect([await listEntities(), (await getModel()).modelName]).toEqual([[...all, 'sales'], 'Shop']);
+});
+
+test('what follows a press of a button, or a menu, is not for them', { timeout: 120_000 }, async () => {
+  const window = await sitDown();
+  const { page, press, click, type, clickRow, clickBox, findBox, drag, getModel } = window;
+  await clickRow('Shop');
+  await click('Author');
+  await type('Ada');
+  await press('Tab');
+  await press('Alt');
+  await press('Control+z');
+  expect((await getModel())['author']).toBeUndefined();
+  await press('Alt');
+  await press('Control+y');
+  expect((await getModel())['author']).toBe('Ada');
+
+  await click('Add Annotation');
+  await page.waitForSelector('.properties input:focus');
+  await type('Why\nand when');
+  await page.waitForSelector('.diagram-page [aria-label="Why, Annotation"]:focus');
+  await click('Text');
+  await type('One\nTwo');
+  await press('Tab');
+  expect((await getModel()).decorativeSymbols?.slice(1)).toMatchObject([{ name: 'Why', value: 'One\nTwo' }]);
+
+  await clickBox('orders');
+  await click('Zoom In');
+  const { layout } = await window.getDocument();
+  const { x, y } = await findBox('orders');
+  await page.mouse.move(x + 60, y + 14);
+  await page.keyboard.down(' ');
+  await drag({ x: x + 60, y: y + 14 }, { x: x + 160, y: y + 14 });
+  await page.keyboard.up(' ');
+  expect((await findBox('orders')).x).toBeCloseTo(x + 100, 0);
+  expect((await window.getDocument()).layout.erd).toEqual(layout.erd);
+});
