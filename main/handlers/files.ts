@@ -6,6 +6,7 @@ import { buffer } from 'node:stream/consumers';
 import type { FileChannels, FileDescription, Place } from '../../common/channels/files.ts';
 import type { Handlers, Peer } from '../../common/messages/peer.ts';
 import { decodeFile } from '../files/decodeFile.ts';
+import { findPersonalFolders } from '../files/personalFolders.ts';
 import { createTemporaryFolder } from '../files/temporaryFolder.ts';
 import { writeWholeFile, type Content } from '../files/writeWholeFile.ts';
 import { findRealPath } from '../../workers/findRealPath.ts';
@@ -36,10 +37,9 @@ export const createHandlers = (): Handlers<keyof FileChannels> => ({
     return descriptions.filter((description) => description !== undefined);
   },
   'files:listPlaces': async (_, asking) => {
-    const home = homedir();
     const usual: readonly Place[] = [
-      { name: 'Home', path: home },
-      ...['Documents', 'Desktop', 'Downloads'].map((name) => ({ name, path: join(home, name) })),
+      { name: 'Home', path: homedir() },
+      ...(await findPersonalFolders()),
       ...(process.platform === 'win32' ? disks : [{ name: 'Computer', path: '/' }]),
     ];
     const found = await Promise.all(
