@@ -31,6 +31,8 @@ export interface SystemData {
   readonly isDenormalized?: boolean;
   /** On a view whose query stayed behind where it came from: its fields don't tell which rows it is to show. */
   readonly hasLostQuery?: boolean;
+  /** On a view whose query may say names from before a rename, since it couldn't be told what follows from that. */
+  readonly hasOldNames?: boolean;
   /** On an entity whose fields say themselves that they are the primary key, where that has them in another order. */
   readonly keyOrder?: readonly Id[];
   /** On a collection that was read from a server: where the validator there says otherwise than the model would. */

@@ -153,8 +153,11 @@ test.each(fields)('views show the same once $path has another name', ({ path, na
   const [before, after] = [show(typed), show(model, held)];
   const others = queries.filter((_, place) => !isEqual(before[place], after[place]));
 
+  const marked = queries.filter((_, place) => model.views![place]!.quorvelanMeta?.hasOldNames);
+
   // Documents of both collections come in, and one of them still has the old name.
   expect(others.map(({ stages }) => stages)).toEqual(names[0] === 'age' ? [viewOfBoth] : []);
+  expect(marked).toEqual(others);
 });
 
 test.each(['customers', 'orders', 'employees', 'depots'])('views show the same once "%s" has another name', (id) => {

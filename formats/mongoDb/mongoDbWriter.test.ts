@@ -343,6 +343,23 @@ it.each([true, false])('keeps a name a name (activated: %s)', async (isActivated
   expect(new Set(calls.map(([, named]) => named))).toEqual(new Set([name]));
 });
 
+it('tells of each view whose query may be out of date', async () => {
+  const view = { bucketId: 'sales', viewOn: 'orders', pipeline: '[{"$match":{"paid":true}}]' };
+  const views = [
+    { ...view, id: 'old', name: 'old', quorvelanMeta: { hasOldNames: true } },
+    { ...view, id: 'lost', name: 'lost', viewOn: '' },
+  ];
+  const warnings: string[] = [];
+  const warn = (text: string) => void warnings.push(text);
+  const script = await scriptOf({ target, model: modelOf([orders()], { views }), kindKey: 'MongoDB Script', warn });
+
+  expect(warnings).toEqual([
+    expect.stringContaining('"old" may have names'),
+    expect.stringContaining('"lost" was left'),
+  ]);
+  expect(script).toMatch(/^\/\/ .*"old" may have names/m);
+});
+
 it('tells what a server would refuse', async () => {
   const secret = field('secret', 'string', { encrypt: true });
   const indexes = [{ ...byCity, key: [{ keyId: 'count', type: 'hashed' }] }];

@@ -98,9 +98,13 @@ const getSamplesScript = async (job: ScriptJob, entity: Entity): Promise<string>
 
 const getViewScript = ({ target, model, options, warn }: ScriptJob, view: View): string => {
   const source = indexById(model.collections).get(view.viewOn ?? '');
-  if (!source) return commentLines(getText(target, 'MONGODB_SCRIPT_WARNING_MESSAGE'));
+  const name = getNameInDatabase(view);
+  if (!source) {
+    if (view.pipeline?.trim()) warn?.(getText(undefined, 'SCRIPTS___VIEW_WITHOUT_SOURCE', { name }));
+    return commentLines(getText(target, 'MONGODB_SCRIPT_WARNING_MESSAGE'));
+  }
 
-  const [name, viewOn] = [getNameInDatabase(view), getNameInDatabase(source)];
+  const viewOn = getNameInDatabase(source);
   const stages = writeScriptStages({ target, model, view });
   // Without its stages it would show what they are there to hide.
   if (!stages) return commentLines(`The pipeline of the view "${name}" is no JSON list of stages.`);
@@ -113,10 +117,14 @@ const getViewScript = ({ target, model, options, warn }: ScriptJob, view: View):
     : [creation];
   const isActivated = isItemActivated(view) && isItemActivated(source);
   const script = joinStatements(written, isActivated);
+  const { hasLostQuery, hasOldNames } = view.quorvelanMeta ?? {};
   // Any stage before the closing $project is one that a person has written since.
-  if (!isActivated || !view.quorvelanMeta?.hasLostQuery || stages.length > 1) return script;
+  const isWithoutQuery = hasLostQuery && stages.length === 1;
+  if (!isActivated || !(isWithoutQuery || hasOldNames)) return script;
 
-  const note = `${getText(undefined, 'SCRIPTS___NAMED_VIEW_WITHOUT_QUERY', { name })} ${getText(undefined, 'SCRIPTS___LOST_QUERY')}`;
+  const note = isWithoutQuery
+    ? `${getText(undefined, 'SCRIPTS___NAMED_VIEW_WITHOUT_QUERY', { name })} ${getText(undefined, 'SCRIPTS___LOST_QUERY')}`
+    : getText(undefined, 'SCRIPTS___OLD_NAMES', { name });
   warn?.(note);
   return `${commentLines(note)}\n${script}`;
 };

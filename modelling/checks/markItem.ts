@@ -8,7 +8,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import { validate } from '../../config/values/checks/validate.ts';
 import type { AnyItem } from '../../model/field.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
-import { isRecord } from '../../model/objects.ts';
+import { isBlank, isRecord } from '../../model/objects.ts';
 import { duplicateMark } from './checkNames.ts';
 import { getMark, isField, mergeErrors } from './itemErrors.ts';
 
@@ -42,8 +42,15 @@ export const findMarks = (check: ItemCheck<AnyItem>): Readonly<Record<string, bo
   for (const [keyword, mark] of listWrongValues(check, { values: item, descriptors }))
     if (!isLeftAlone(keyword)) marks[keyword] = mark;
   if (isField(category) && isSecondPrimaryKey(check)) marks['primaryKey'] = true;
+  // Its query stays as it was written, whatever becomes of the collections that it reads.
+  if (category === 'view' && !isBlank(item['pipeline'])) {
+    if (isBlank(item['viewOn'])) marks['viewOn'] = true;
+    if (item.quorvelanMeta?.hasOldNames) marks['pipeline'] = oldNamesMark;
+  }
   return marks;
 };
+
+export const oldNamesMark = 'oldNames';
 
 /** Beside a primary key that lists its fields, another field can't be it as well. */
 const isSecondPrimaryKey = ({ item, context }: ItemCheck<AnyItem>): boolean => {

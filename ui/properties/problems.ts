@@ -11,6 +11,7 @@ import { isBlank, isRecord, ownValue } from '../../model/objects.ts';
 import { getEditorType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getParentField } from '../../modelling/navigation.ts';
 import { duplicateMark } from '../../modelling/checks/checkNames.ts';
+import { oldNamesMark } from '../../modelling/checks/markItem.ts';
 import { findJsonError } from '../frame/textEditor/textEditor.ts';
 import { getKindName } from './itemNames.ts';
 import { getPropertyPath, type Owner, type Values } from './owner.ts';
@@ -64,6 +65,7 @@ const describeMark = (question: PropertyQuestion, mark: unknown, isList: boolean
   if (mark === duplicateMark) {
     return getText(target, 'PROPERTIES_PANE___DUPLICATE_NAME_ERROR', { entity: itemName.toLowerCase() });
   }
+  if (mark === oldNamesMark) return getText(target, 'PROPERTIES_PANE___OLD_NAMES_ERROR');
   const { fieldKeyword: keyword = '', validation } = descriptor;
   // The name of such a row is right; what it names isn't complete.
   const keys = owner.values[validation?.indexKey ?? ''];

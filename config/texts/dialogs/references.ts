@@ -105,6 +105,7 @@ export const referencesTexts = {
   POLYGLOT___OWN_FIELDS_LOST: 'These fields were added here, and are removed because what held them is gone from the Vodaravo model: ${names}.',
   POLYGLOT___OWN_KEYS_SHORTENED: 'Keys or indexes here have lost fields that are gone from the Vodaravo model, or in another entity there. Check these: ${names}.',
   POLYGLOT___OWN_ROWS_LOST: 'A key or an index that was changed here is gone from the Vodaravo model, and is removed with those changes. Check these: ${names}.',
+  POLYGLOT___QUERIES_WITHOUT_SOURCE: 'These views have queries that were written here, and the collections that they read are gone from the Vodaravo model. Give them others, or delete them: ${names}.',
   POLYGLOT___PATH_IS_TAKEN: 'This model derives from that file already.',
   POLYGLOT___TEMPLATE_NEEDS_API: 'Only API targets have templates.',
   POLYGLOT___USE_TEMPLATE: 'Should a template give each entity its paths and requests?',

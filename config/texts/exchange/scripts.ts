@@ -70,6 +70,8 @@ export const scriptsTexts = {
   SCRIPTS___VIEW_WITHOUT_QUERY: 'The model has no query for this view.',
   SCRIPTS___NAMED_VIEW_WITHOUT_QUERY: 'The model has no query for the view "${name}".',
   SCRIPTS___LOST_QUERY: 'The original one was left behind, so any conditions and grouping are missing.',
+  SCRIPTS___OLD_NAMES: 'The query of the view "${name}" may have names in it from before a rename. Read it through.',
+  SCRIPTS___VIEW_WITHOUT_SOURCE: 'The view "${name}" was left out, since the collection that it reads is gone.',
   SCRIPTS___GUESSED_JOINS: 'Its joins are guessed from relationships.',
   SCRIPTS___GUESSED_CROSS_JOINS: 'Tables without a relationship get a CROSS JOIN.',
   SCRIPTS___GUESSED_COLUMNS: 'Columns that come from no table are NULL.',

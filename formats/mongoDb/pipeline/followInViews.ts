@@ -15,7 +15,7 @@ import type { Paths } from './paths.ts';
 import type { Renaming } from './renamedPaths.ts';
 import { renameInPipeline } from './renameInPipelines.ts';
 import { leftOut } from './shape.ts';
-import { generateViewFromPipeline, hasPipelines } from './updateView.ts';
+import { generateViewFromPipeline, hasPipelines, noteOldNames } from './updateView.ts';
 import { writePipeline } from './writePipeline.ts';
 
 type Edit = ModelOfTarget & Renaming;
@@ -83,13 +83,15 @@ export const followInMergedViews = ({ target, model }: ModelOfTarget, versions: 
 };
 
 export const followInView = ({ target, model, before }: Edit, old: View, view: View): View => {
+  if (view.pipeline !== old.pipeline) {
+    const read = view.properties === old.properties ? generateViewFromPipeline({ target, model, view }) : view;
+    return noteOldNames(read, false);
+  }
   // One without a pipeline is made of its fields, whatever they are when it is asked for.
   if (view.viewOn !== old.viewOn || !view.pipeline?.trim()) return view;
-  if (view.pipeline !== old.pipeline)
-    return view.properties === old.properties ? generateViewFromPipeline({ target, model, view }) : view;
 
   const renamed = renameInPipeline({ model, before }, old);
-  if (!renamed) return view;
+  if (!renamed) return noteOldNames(view, true);
 
   const named = withChanges<View>(view, pick(renamed, ['pipeline']));
   if (isReference(view)) return named;

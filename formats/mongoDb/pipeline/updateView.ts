@@ -5,7 +5,7 @@ import type { TargetConfigs } from '../../../config/target.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
-import { withChanges } from '../../../model/objects.ts';
+import { omit, withChanges } from '../../../model/objects.ts';
 import type { View } from '../../../model/view.ts';
 import { indexFields } from '../../../modelling/fieldIndex.ts';
 import { isReference } from '../../../modelling/navigation.ts';
@@ -57,7 +57,17 @@ export const generateViewFromPipeline = (request: PipelineOfView): View => {
   if (!stages) return view;
 
   return {
-    ...view,
+    ...noteOldNames(view, false),
     properties: view.pipeline?.trim() ? keepFields(view.properties, readPipeline(request, stages)) : [],
+  };
+};
+
+/** Whether the query of the view may have names from before a rename in it. Whoever writes it has read it. */
+export const noteOldNames = (view: View, hasOldNames: boolean): View => {
+  const { quorvelanMeta = {} } = view;
+  if (Boolean(quorvelanMeta.hasOldNames) === hasOldNames) return view;
+  return {
+    ...view,
+    quorvelanMeta: hasOldNames ? { ...quorvelanMeta, hasOldNames } : omit(quorvelanMeta, ['hasOldNames']),
   };
 };

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { couchbaseTarget, mongoDbTarget as target } from '../../../config/builtInTargets.ts';
+import { couchbaseTarget, mongoDbTarget as target, polyglotTarget } from '../../../config/builtInTargets.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { Field } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
@@ -7,6 +7,7 @@ import type { Model } from '../../../model/model.ts';
 import { polyglotShop, takeFrom, text } from '../../../testing/polyglotShop.ts';
 import { changeChildren, getChildren } from '../../edits/fieldTree.ts';
 import { changeShownItem, getShownItem } from '../../edits/shownItems.ts';
+import { withoutObjects } from '../../edits/withoutObjects.ts';
 import { getEmptyModel } from '../../items/newEntities.ts';
 import { getItemByPath } from '../../navigation.ts';
 import { linkFields } from '../../relationships/fieldLinks.ts';
@@ -134,6 +135,17 @@ test('an entity that the source nests keeps all that was said of it here, as a f
     viewOn: again.id,
     properties: show([again.id, 'orders']),
   });
+});
+
+test('a view that has its own query keeps it when the source loses its entity, and the person is told', () => {
+  const { model } = takeFrom({ target, model: getEmptyModel(target) });
+  const pipeline = '[{"$match":{"fullName":"Ann"}}]';
+  const edited = { ...model, views: model.views!.map((view) => ({ ...view, pipeline })) };
+  const polyglotModel = withoutObjects(polyglotTarget, polyglotShop, new Set(['customers']));
+  const after = takeFrom({ target, model: edited, polyglotModel });
+
+  expect(after.model.views).toMatchObject([{ viewOn: '', pipeline }]);
+  expect(after.warnings).toEqual([expect.stringMatching(/queries.*names/)]);
 });
 
 test('an entity with fields of its own stays when the source loses it, unless what holds those is in another one now', () => {

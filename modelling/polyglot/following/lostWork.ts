@@ -5,6 +5,8 @@ import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
 import { isRemoved, listAdded, listDifferingRows } from '../../../model/referenceDiff.ts';
+import { isBlank } from '../../../model/objects.ts';
+import type { View } from '../../../model/view.ts';
 import type { ModelOfTarget } from '../../edits/modelOfTarget.ts';
 import { indexFields } from '../../fieldIndex.ts';
 import { getName } from '../../items/idToNames.ts';
@@ -51,7 +53,17 @@ export const describeLostWork = ({ target, model: before }: ModelOfTarget, after
       'OWN_KEYS_SHORTENED',
       listWith((keys, keysNow = keys) => keysNow < keys),
     ),
+    ...tell('QUERIES_WITHOUT_SOURCE', listViewsWithoutSource(before, after)),
   ];
+};
+
+const listViewsWithoutSource = (before: Model, after: Model): readonly string[] => {
+  const hasSource = ({ collections }: Model, { viewOn = '' }: View): boolean => indexById(collections).has(viewOn);
+  const isLeftAlone = (view: View): boolean => {
+    const old = indexById(before.views).get(view.id);
+    return !isBlank(view.pipeline) && old !== undefined && hasSource(before, old) && !hasSource(after, view);
+  };
+  return (after.views ?? []).filter(isLeftAlone).map(getName);
 };
 
 /** The objects that hold only where they differ from their definitions. */
@@ -79,7 +91,7 @@ const countKeys = (target: TargetConfigs, object: TreeItem): ReadonlyMap<Id, num
 };
 
 const tell = (
-  what: 'ENTITIES_KEPT' | 'OWN_FIELDS_LOST' | 'OWN_ROWS_LOST' | 'OWN_KEYS_SHORTENED',
+  what: 'ENTITIES_KEPT' | 'OWN_FIELDS_LOST' | 'OWN_ROWS_LOST' | 'OWN_KEYS_SHORTENED' | 'QUERIES_WITHOUT_SOURCE',
   names: readonly string[],
 ): readonly string[] =>
   names.length > 0 ? [getText(undefined, `POLYGLOT___${what}`, { names: names.join(', ') })] : [];
