@@ -17,6 +17,8 @@ import { readDatabases } from '../mongoDb/readDatabases.ts';
 import { readDdl } from '../sql/readDdl.ts';
 import { readXsd } from '../xsd/readXsd.ts';
 import { readJson } from '../documents/readFile.ts';
+import { getFileParts } from './fileParts.ts';
+import { importParts } from './importParts.ts';
 
 const schema = (properties: object, required: readonly string[] = []) => ({
   $schema: 'http://json-schema.org/draft-07/schema#',
@@ -186,6 +188,20 @@ test('of two lines without a label, one joins the fields that the diagram has by
   const { relationships } = await mergeDiagram(drawn, 'A ||--o{ B : ""\n A { int id PK }\n B { int a_id FK }');
 
   expect(relationships?.map(({ childField }) => childField?.length)).toEqual([1, 0]);
+});
+
+test('a schema that is replaced by what it was stays the same, down to its keys and relationships', async () => {
+  const text = `CREATE TABLE a (id int, n int, PRIMARY KEY (id, n), CHECK (id > 0));
+    CREATE TABLE b (a int, n int, a2 int UNIQUE, FOREIGN KEY (a, n) REFERENCES a (id, n));`;
+  let model = getEmptyModel(exampleTarget);
+  const replace = async (): Promise<Model> => {
+    const result = await readText(readDdl, { text, target: exampleTarget, options: { dialect: 'postgres' } });
+    const files = [getFileParts(exampleTarget, model, { path: 'a.sql', format: 'ddl', result })];
+    return (await importParts({ target: exampleTarget, model, files, choose: async () => 'replace' })).model;
+  };
+  model = await replace();
+
+  expect(await replace()).toEqual(model);
 });
 
 test('a computed column of a view keeps the type that somebody gave it', async () => {

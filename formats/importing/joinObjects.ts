@@ -149,7 +149,7 @@ const joinContent = (
  * their successors take their place: so they keep their boxes, and what leads to them from outside.
  */
 export const emptyContainers = (model: Model, { entities, views }: ObjectDecisions, joining: Replacing): Model => {
-  const { target, replacedIds, removedIds, unreadNames = [] } = joining;
+  const { target, idMap, replacedIds, removedIds, unreadNames = [] } = joining;
   if (replacedIds.size === 0) return model;
 
   const isUnread = (item: TreeItem): boolean =>
@@ -162,7 +162,9 @@ export const emptyContainers = (model: Model, { entities, views }: ObjectDecisio
     ...members.filter(({ id }) => !coming.has(id)),
     ...(model.relationships ?? []).filter(({ childCollection = '' }) => indexById(members).has(childCollection)),
   ].map(({ id }) => id);
-  for (const id of gone) removedIds.add(id);
+  // Relationships that the file has, too, come again with their ids, and find their lines in the diagram.
+  const paired = new Set(Object.values(idMap));
+  for (const id of gone) if (!paired.has(id)) removedIds.add(id);
 
   return withoutObjects(target, model, new Set(gone));
 };

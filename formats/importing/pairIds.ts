@@ -66,7 +66,7 @@ export const pairRowIds = (existing: Values, incoming: Values, pairing: Pick<Pai
   const { idMap } = pairing;
   const keyOf = (row: Row): string => {
     const keyId = textOf(row['keyId']);
-    return keyId ? (ownValue(idMap, keyId) ?? keyId) : (getRowName(row) ?? row.id);
+    return keyId ? (ownValue(idMap, keyId) ?? keyId) : (getRowName(row) ?? printContent(row, idMap));
   };
   for (const [keyword, value] of Object.entries(incoming)) {
     if (typeof value !== 'object' || keysOfNoRows.has(keyword)) continue;
@@ -79,6 +79,13 @@ export const pairRowIds = (existing: Values, incoming: Values, pairing: Pick<Pai
     }
   }
 };
+
+/** A constraint that nobody has named is known by what it says. */
+const printContent = (row: Row, idMap: Readonly<Record<Id, Id>>): string =>
+  JSON.stringify(row, (key, value: unknown) => {
+    if (key === 'id') return undefined;
+    return typeof value === 'string' ? (ownValue(idMap, value) ?? value) : value;
+  });
 
 const keysOfNoRows: ReadonlySet<string> = new Set(['properties', 'multipleTypes', 'definitions', 'sources']);
 

@@ -2,11 +2,14 @@ import type { TreeItem } from '../../model/field.ts';
 import { getNewGuid } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
+import { ownValue } from '../../model/objects.ts';
+import type { RelationshipRecord } from '../../model/relationship.ts';
 import { collectIds } from '../../model/replaceIds.ts';
 import type { ModelParts } from '../reading/reader.ts';
 import type { Decision } from './conflicts.ts';
 import type { Decisions } from './decideObjects.ts';
 import type { Joining } from './joining.ts';
+import { getRelationshipKey } from './joinRelationships.ts';
 import { pairIds, pairRowIds, type Pairing } from './pairIds.ts';
 
 /** Notes which items of the model those of a file are, by what was decided about their objects. */
@@ -22,9 +25,33 @@ export const pairParts = async (
     await joining.breathe();
   }
   pairRowIds(model, parts.modelProperties ?? {}, joining);
+  pairReplaced(model, parts, decisions, joining);
   if (parts.hasLastingIds) {
     pairRelationships(model, parts, joining);
     renewTakenIds(model, parts, joining);
+  }
+};
+
+/** A container that is replaced goes with its relationships. What leads to them means those that come in their place. */
+const pairReplaced = (
+  model: Model,
+  { relationships = [] }: ModelParts,
+  decisions: Decisions,
+  joining: Joining,
+): void => {
+  const { idMap } = joining;
+  const replaced = new Set(
+    decisions.containers.flatMap(({ existing, strategy }) => (strategy === 'replace' && existing?.id) || []),
+  );
+  if (replaced.size === 0) return;
+  const isReplaced = ({ childCollection = '' }: RelationshipRecord): boolean =>
+    replaced.has(indexById(model.collections).get(childCollection)?.bucketId ?? '');
+  const own = new Map(model.relationships?.filter(isReplaced).map((each) => [getRelationshipKey(each), each.id]));
+  for (const relationship of relationships) {
+    const key = getRelationshipKey(relationship, (end) => ownValue(idMap, String(end)) ?? String(end));
+    const id = own.get(key);
+    if (id) idMap[relationship.id] = id;
+    own.delete(key);
   }
 };
 
