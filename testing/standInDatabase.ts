@@ -4,8 +4,8 @@ export type Dialect = 'mssql' | 'redshift' | 'snowflake';
 
 /** PostgreSQL, told what the scripts of other databases do. It refuses any name that isn't there, or is taken. */
 export interface StandInDatabase {
-  /** Stops at the first statement that fails, and says which. */
-  readonly run: (script: string) => Promise<void>;
+  /** Stops at the first statement that fails, and says which. Some clients go on. */
+  readonly run: (script: string, options?: { readonly goesOn?: boolean }) => Promise<void>;
   /** Every table, view and constraint, by name. Each view can be read. */
   readonly describe: () => Promise<readonly Description[]>;
   /** Gives each table two rows. No column but keys has a value of another one. */
@@ -31,10 +31,16 @@ interface Description {
 /** Empty. All tests of a process have the same one, since its start takes longer than most of them together. */
 export const startDatabase = async (dialect: Dialect): Promise<StandInDatabase> => {
   const database = await (started ??= startPostgres());
-  const run = async (script: string): Promise<void> => {
+  const run: StandInDatabase['run'] = async (script, { goesOn = false } = {}) => {
+    let isSkipping = false;
     for (const statement of splitScript(script, dialect)) {
+      isSkipping &&= !statement.includes('SET NOEXEC OFF');
+      if (isSkipping) continue;
       const translated = translations[dialect].reduce((text, [from, to]) => text.replace(from, to), statement);
       await database.exec(translated).catch((error: unknown) => {
+        // One that names what isn't there fails before it can say so.
+        isSkipping = statement.includes('SET NOEXEC ON') && String(error).includes('division by zero');
+        if (goesOn) return;
         throw new Error(`${String(error)}\n${statement}\nof\n${script}`);
       });
     }
@@ -99,7 +105,7 @@ const translations: Readonly<Record<Dialect, readonly Translation[]>> = {
       /ALTER TABLE (\S+?)\.(\S+) RENAME TO (\S+?)\.(\S+)/,
       'ALTER TABLE $1.$2 RENAME TO moving; ALTER TABLE $1.moving SET SCHEMA $3; ALTER TABLE $3.moving RENAME TO $4',
     ],
-    [/(ALTER COLUMN \S+ SET DATA TYPE .*)/, '$1'],
+    [/INFORMATION_SCHEMA\.(\w+)/g, 'public.capital_$1'],
   ],
   mssql: [
     [/\[(\w+)\]/g, '$1'],
@@ -172,8 +178,12 @@ const storedColumns = `SELECT attrelid::regclass || '.' || attname AS name, attr
     attname, attname, attrelid::regclass), false, true, '')))[1]::text AS values
   FROM (${tableColumns}) found`;
 
-/** `transfer` moves all that lies in a schema. `require_free` refuses a table that a view is bound to. */
+/** Snowflake lists names in capital letters. `transfer` moves all that lies in a schema. `require_free` refuses a table that a view is bound to. */
 const procedures = `
+  CREATE VIEW public.capital_schemata AS SELECT upper(schema_name) AS schema_name FROM information_schema.schemata;
+  CREATE VIEW public.capital_columns AS SELECT upper(table_schema) AS table_schema, upper(table_name) AS table_name,
+    upper(column_name) AS column_name, ordinal_position FROM information_schema.columns;
+  CREATE VIEW public.capital_tables AS SELECT DISTINCT table_schema, table_name FROM public.capital_columns;
   CREATE PROCEDURE public.require_free(name regclass) LANGUAGE plpgsql AS $$
   BEGIN
     IF EXISTS (SELECT FROM pg_depend WHERE refobjid = name AND classid = 'pg_rewrite'::regclass AND deptype = 'n')

@@ -12,6 +12,13 @@ await startDatabase('mssql');
 const orders = 'CREATE TABLE s.orders (id int NOT NULL, note varchar(9), CONSTRAINT pk PRIMARY KEY (id));';
 const lines = 'CREATE TABLE s.lines (o int, CONSTRAINT fk FOREIGN KEY (o) REFERENCES s.orders (id));';
 
+/** Without what looks first whether it is the right database. */
+const writeChanges = async (...given: Parameters<typeof writeAlter>): Promise<string> =>
+  (await writeAlter(...given)).replace(
+    /^(?:IF EXISTS \(|SELECT CAST\()[^;]*?INFORMATION_SCHEMA[^]*?(?:;|\nEND\nGO)\n\n/m,
+    '',
+  );
+
 /** Columns that stand keep their order. */
 const outline = (model: Model) =>
   outlineTables({
@@ -95,7 +102,7 @@ test.each([
 ])(
   'a table keeps its rows, keys and indexes when a script only spells otherwise: %s',
   async (_what, from, to, lines) => {
-    expect(listStatements(await writeAlter(await modelOfDdl(from), await modelOfDdl(to)))).toEqual(lines);
+    expect(listStatements(await writeChanges(await modelOfDdl(from), await modelOfDdl(to)))).toEqual(lines);
   },
 );
 
@@ -108,14 +115,14 @@ test.each([
   ['redshift', 'mysql', 'mssql', ['CREATE SCHEMA dbo;']],
 ])('%s: a table keeps its rows when scripts of %s and %s name no schema', async (format, from, to, lines) => {
   const [old, present] = [from, to].map((dialect) => modelOfDdl('CREATE TABLE t (id int)', dialect));
-  expect(listStatements(await writeAlter(await old!, await present!, { format }))).toEqual(lines);
+  expect(listStatements(await writeChanges(await old!, await present!, { format }))).toEqual(lines);
 });
 
 test('Snowflake tells names in quotes apart, so they get their new case', async () => {
   const old = await modelOfDdl('CREATE TABLE "Orders" ("Id" int, "NOTE" int, "my col" int)', 'snowflake');
   const quoted = { ...old, collections: old.collections!.map((entity) => ({ ...entity, isCaseSensitive: true })) };
   const present = await modelOfDdl('CREATE TABLE orders (id int, note int, "My Col" int)', 'snowflake');
-  expect(listStatements(await writeAlter(quoted, present, { format: 'snowflake' }))).toEqual([
+  expect(listStatements(await writeChanges(quoted, present, { format: 'snowflake' }))).toEqual([
     'ALTER TABLE PUBLIC."Orders" RENAME TO PUBLIC.orders;',
     'ALTER TABLE PUBLIC.orders RENAME COLUMN "Id" TO Id;',
     'ALTER TABLE PUBLIC.orders RENAME COLUMN "my col" TO "My Col";',
@@ -309,7 +316,11 @@ ALTER TABLE s.lines RENAME TO crm.lines;`,
 -- ALTER TABLE s.lines ADD CONSTRAINT fk FOREIGN KEY (o) REFERENCES s.orders (id);`,
   ],
 ])('rows survive %s', async (_what, present, script) => {
-  const written = await writeAlter(given, present, { format: 'snowflake', applyDropStatements: false, matching: 'id' });
+  const written = await writeChanges(given, present, {
+    format: 'snowflake',
+    applyDropStatements: false,
+    matching: 'id',
+  });
   expect(written.replaceAll('\n\n', '\n').trim()).toBe(script);
 });
 
@@ -352,7 +363,7 @@ test('a view whose query has names that are gone stays, and its statements are c
   const present = JSON.parse(
     JSON.stringify(old).replaceAll('"orders"', '"purchases"').replaceAll('"notes"', '"remarks"'),
   );
-  const script = await writeAlter(old, present, { matching: 'id' });
+  const script = await writeChanges(old, present, { matching: 'id' });
   expect(script.split('\n').filter((line) => /VIEW|SELECT|gone/.test(line))).toEqual([
     '-- The query of the view s.remarks still has names that are gone: s.orders',
     '-- DROP VIEW IF EXISTS [s].[notes]',
@@ -363,7 +374,7 @@ test('a view whose query has names that are gone stays, and its statements are c
 
 test('a schema gives its name to a new one first', async () => {
   const buckets = [...(withSales({ name: 'shop', code: '' }).buckets ?? []), { id: 'new', name: 's' }];
-  const script = await writeAlter(given, { ...given, buckets }, { format: 'snowflake', matching: 'id' });
+  const script = await writeChanges(given, { ...given, buckets }, { format: 'snowflake', matching: 'id' });
   expect(script).toBe('ALTER SCHEMA s RENAME TO shop;\n\nCREATE SCHEMA s;\n');
 });
 
@@ -386,7 +397,7 @@ test('a view that has to go, and whose query has names that are gone, waits for 
   const old = await modelOfDdl(`${orders}\nGO\nCREATE VIEW s.notes AS SELECT note FROM s.orders`);
   const [entity] = old.collections ?? [];
   const collections = [{ ...entity!, properties: (entity?.properties ?? []).filter(({ name }) => name !== 'note') }];
-  expect(await writeAlter(old, { ...old, collections }, { format: 'redshift', matching: 'id' }))
+  expect(await writeChanges(old, { ...old, collections }, { format: 'redshift', matching: 'id' }))
     .toBe(`-- This script deletes data. Look for DROP, and for types that hold less, before you run it.
 
 -- Views that are made anew lose the rights that were given on them: s.notes
@@ -430,7 +441,7 @@ test('a column that is deactivated gives its name to another, and stays under it
     { ...b!, name: 'a', code: 'a' },
   ];
   const present = { ...old, collections: [{ ...entity!, properties }] };
-  expect(await writeAlter(old, present, { format: 'snowflake', matching: 'id' }))
+  expect(await writeChanges(old, present, { format: 'snowflake', matching: 'id' }))
     .toBe(`ALTER TABLE s.t RENAME COLUMN a TO c;
 
 -- ALTER TABLE s.t DROP COLUMN c;
@@ -542,7 +553,7 @@ test('what is checked, computed and filtered by a column is away while that gets
     'CREATE TABLE s.t (b AS (a * 2), a int, c int, CONSTRAINT k CHECK (a > 0)); CREATE INDEX i ON s.t (c) WHERE a > 1',
   );
   const present = JSON.parse(JSON.stringify(old).replaceAll('"a"', '"the a"')) as Model;
-  const script = await writeAlter(old, present, { matching: 'id' });
+  const script = await writeChanges(old, present, { matching: 'id' });
   expect(script.split(/\s+GO\s+/).map((statement) => statement.replace(/\s+/g, ' '))).toEqual([
     'SET QUOTED_IDENTIFIER ON',
     'ALTER TABLE [s].[t] DROP CONSTRAINT [k]',
@@ -552,6 +563,7 @@ test('what is checked, computed and filtered by a column is away while that gets
     'ALTER TABLE [s].[t] ADD [b] AS ([the a] * 2)',
     'ALTER TABLE [s].[t] ADD CONSTRAINT [k] CHECK ([the a] > 0)',
     'CREATE INDEX [i] ON [s].[t] ([c]) WHERE [the a] > 1',
+    'SET NOEXEC OFF',
     '',
   ]);
 });
@@ -743,12 +755,13 @@ test('a new schema comes into the database of the others, also when it names non
   const old = await modelOfDdl(`USE shop\nGO\nCREATE SCHEMA s\nGO\n${orders}`);
   const buckets = [...(old.buckets ?? []), { id: 'new', name: 'crm', code: 'crm' }];
   const collections = (old.collections ?? []).map((entity) => ({ ...entity, bucketId: 'new' }));
-  const script = await writeAlter(old, { ...old, buckets, collections }, { matching: 'id' });
+  const script = await writeChanges(old, { ...old, buckets, collections }, { matching: 'id' });
   expect(script.split(/\s+GO\s+/)).toEqual([
     'SET QUOTED_IDENTIFIER ON',
     'USE [shop]',
     'CREATE SCHEMA [crm]',
     '-- What moves to another schema loses the rights that were given on it: s.orders\n\nALTER SCHEMA [crm] TRANSFER [s].[orders]',
+    'SET NOEXEC OFF',
     '',
   ]);
 });
@@ -765,7 +778,7 @@ test('where no table can move to another schema, its own statements find it in t
   const [s] = old.buckets ?? [];
   const collections = [{ ...first!, bucketId: second!.bucketId!, properties: first!.properties!.slice(1) }];
   const buckets = old.buckets!.filter(({ id }) => id !== s!.id);
-  const script = await writeAlter(old, { ...old, buckets, collections }, { format: 'redshift', matching: 'id' });
+  const script = await writeChanges(old, { ...old, buckets, collections }, { format: 'redshift', matching: 'id' });
   expect(script).toBe(`-- This script deletes data. Look for DROP, and for types that hold less, before you run it.
 
 -- This database can't move tables to another schema. These stay in theirs: s.t

@@ -97,3 +97,33 @@ test.each(['mssql', 'redshift', 'snowflake'] as const)(
     }
   },
 );
+
+const goods = 'CREATE TABLE s.items (id int, price int, price_new int); CREATE TABLE s.parts (id int, weight int);';
+
+test.each(['mssql', 'redshift', 'snowflake'] as const)(
+  '%s: a script that runs again stops before names mean other data than in its model',
+  async (format) => {
+    const old = await modelOfDdl(goods);
+    const rename = (...names: readonly (readonly [string, string])[]): Model =>
+      JSON.parse(names.reduce((text, [from, to]) => text.replaceAll(`"${from}"`, `"${to}"`), JSON.stringify(old)));
+    const [items] = old.collections!;
+    const withoutPrice = { ...items!, properties: items!.properties!.filter(({ name }) => name !== 'price') };
+    const handedOn = { ...old, collections: [withoutPrice, old.collections![1]!] };
+    const database = await startDatabase(format);
+    for (const present of [
+      JSON.parse(JSON.stringify(handedOn).replaceAll('"price_new"', '"price"')) as Model,
+      rename(['price', '#'], ['price_new', 'price'], ['#', 'price_new']),
+      rename(['items', '#'], ['parts', 'items'], ['#', 'parts']),
+    ]) {
+      await database.run(await writeDdl(old, { format }));
+      await database.fill();
+      const script = await writeAlter(old, present, { format, matching: 'id' });
+      await database.run(script);
+      const values = await database.readValues();
+      const refusal = format === 'mssql' ? 'division by zero' : 'This script has run here before';
+      await expect(database.run(script)).rejects.toThrow(refusal);
+      expect(await database.readValues()).toEqual(values);
+      await database.clear();
+    }
+  },
+);

@@ -47,6 +47,9 @@ test.each(dialects)(
           expect(pickKept(after, present, old), `Seed ${seed}\n${script}`).toEqual(pickKept(before, old, present));
         else expect(withPlaces(after), `Seed ${seed}\n${script}`).toMatchObject(withPlaces(before));
         if (applyDropStatements) expect(await describe(), `Seed ${seed}\n${script}`).toEqual(wanted);
+        if (format !== 'mssql') continue;
+        await database.run(script, { goesOn: true });
+        expect(await database.readValues(), `Run again, seed ${seed}\n${script}`).toEqual(after);
       }
       await database.clear();
     }

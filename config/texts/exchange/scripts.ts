@@ -123,6 +123,7 @@ export const scriptsTexts = {
     'The view ${view} has to be deleted, since the database refuses changes below it. Its query still has names that are gone: ${names}. Change the query, and create the view again:',
   SCRIPTS___VIEWS_MADE_ANEW: 'Views that are made anew lose the rights that were given on them: ${views}',
   SCRIPTS___MOVED_WITHOUT_RIGHTS: 'What moves to another schema loses the rights that were given on it: ${names}',
+  SCRIPTS___OTHER_DATABASE: 'Nothing has been changed. This script has run here before, or it is for another database, which has these in this order: ${names}',
   SCRIPTS___NEEDS_VALUES: 'Rows need a value in these columns, or the script stops before it changes anything. Fill the columns first, and give new ones a default: ${columns}',
   SCRIPTS___MISFITS: 'Rows must fit these new types, keys, checks and foreign keys, or the script stops before it changes anything: ${names}',
   SCRIPTS___LATE_MISFITS: 'Whether rows fit these new keys, checks and foreign keys shows only when the script comes to them. It fails there if some don\'t: ${names}',

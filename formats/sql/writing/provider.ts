@@ -95,7 +95,9 @@ interface Alteration {
   readonly canNumberRows: boolean;
   /** Whether a column can be made one that must be filled. */
   readonly canRequireValues: boolean;
-  /** Stops a script that has changed nothing yet. */
+  /** Stops a script that has changed nothing yet, unless all of these are there. */
+  readonly refuseOtherDatabase: (expected: ExpectedNames) => readonly Change[];
+  /** The same for rows that lack a value. */
   readonly refuseRows: (rows: RefusedRows) => readonly Change[];
   /** The same for rows that don't fit something new. Empty where they needn't, or do for sure. */
   readonly refuseMisfits: (misfits: Misfits) => readonly Change[] | typeof onlyLate;
@@ -119,6 +121,23 @@ export interface Change extends Statement {
   readonly losesData?: boolean | undefined;
   /** It fails if rows don't fulfil that. */
   readonly demand?: Demand | undefined;
+  /** The schema, table or column that it drops or gives another name. */
+  readonly expects?: Id | undefined;
+}
+
+/** What a database has that a script was written for. */
+export interface ExpectedNames {
+  readonly schemas: readonly Schema[];
+  readonly tables: readonly SchemaObject[];
+  readonly columns: readonly ExpectedColumn[];
+  readonly message: string;
+}
+
+export interface ExpectedColumn {
+  readonly table: SchemaObject;
+  readonly name: string;
+  /** A column that stands somewhere behind it. */
+  readonly follower?: string | undefined;
 }
 
 /** By the names that columns are to have. */

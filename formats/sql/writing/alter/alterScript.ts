@@ -12,6 +12,7 @@ import { withProvider } from '../providers/providers.ts';
 import { createTableDdl, joinStatements } from '../statements.ts';
 import { changeTables, freeOfTypes, refuseRows, sortTables, type TablesInChange } from './changeTables.ts';
 import { releaseNames } from './constraintNames.ts';
+import { expecting, refuseOtherDatabases } from './expected.ts';
 import { changeForeignKeys } from './foreignKeyChanges.ts';
 import { releaseDefaults } from './heldDefaults.ts';
 import { createJobs, describeOne, findEntity } from './jobs.ts';
@@ -62,7 +63,7 @@ const listSteps = (job: DdlJob, delta: Delta): readonly Step[] => {
   const freed = kept.map(({ id }) => freeOfTypes(jobs, id, types.released));
   const foreignKeys = changeForeignKeys(jobs, delta, { tables, dropped });
   const views = changeViews(jobs, delta, tables);
-  const refused = [
+  const refusedRows = [
     ...refuseRows(jobs, tables),
     ...refuseMisfits(jobs, listDemanding(job, tables, foreignKeys.add), { created, changed: delta.entities.old }),
   ];
@@ -75,8 +76,7 @@ const listSteps = (job: DdlJob, delta: Delta): readonly Step[] => {
     return dropped.filter(({ bucketId }) => bucketId === id).flatMap((entity) => drop(jobs.old, entity, delta));
   });
 
-  return [
-    ...refused,
+  const steps = [
     ...views.drop,
     ...foreignKeys.drop,
     ...schemas.deleted,
@@ -100,22 +100,27 @@ const listSteps = (job: DdlJob, delta: Delta): readonly Step[] => {
     ...views.create,
     ...types.drop,
     ...schemas.left,
-    ...endRefusal(job, refused),
   ];
+  const running = steps.map(({ change }) => change).filter((change) => isRunning(job, change));
+  const refused = [...refuseOtherDatabases(jobs, running), ...refusedRows];
+  return [...refused, ...steps, ...endRefusal(job, refused)];
 };
+
+const isRunning = (job: DdlJob, { isActivated, losesData }: Change): boolean =>
+  isActivated && (!losesData || appliesDrops(job));
 
 /** The changes that run, and may fail if the rows don't fit them. */
 const listDemanding = (job: DdlJob, { changed }: TablesInChange, foreignKeys: readonly Step[]): readonly Change[] =>
   [
     ...changed.flatMap(({ alter, constrain }) => [...alter, ...constrain]),
     ...foreignKeys.map(({ change }) => change),
-  ].filter((change) => change.isActivated && (!change.losesData || appliesDrops(job)));
+  ].filter((change) => isRunning(job, change));
 
 const drop = (job: DdlJob, { id }: Entity, { entities }: Delta): readonly Step[] => {
   const table = describeOne(job, id);
   // One that is only deactivated may come back.
   const isGone = !indexById(entities.new).has(id);
-  const changes = job.provider.dropTable(table);
+  const changes = expecting(job.provider.dropTable(table), id);
   return at(table.schema, isGone ? changes : asComments(changes));
 };
 

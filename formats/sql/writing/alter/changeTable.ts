@@ -9,10 +9,11 @@ import type { Change, Column, DdlJob, Table } from '../provider.ts';
 import { changeColumn } from './changeColumn.ts';
 import { findObstacle } from './columnObstacles.ts';
 import { getExpression } from './columnPairs.ts';
+import { expecting } from './expected.ts';
 import { changeHeld, type HeldChanges } from './heldChanges.ts';
 import { type ColumnPlan, planColumns, withObstacles } from './planColumns.ts';
 import { asComments, note, withDrops } from './steps.ts';
-import { joinObstacles, type Obstacle } from './viewChanges.ts';
+import { joinObstacles, nameFully, type Obstacle } from './viewChanges.ts';
 
 /** A table that both models have. */
 export interface ChangedTable {
@@ -71,7 +72,7 @@ export const changeTable = (job: DdlJob, changed: ChangedTable, remadeTypes: Rea
 
   return {
     release: release(work, released),
-    makeWay: provider.alterTable({ old: standing, new: waiting }),
+    makeWay: expecting(provider.alterTable({ old: standing, new: waiting }), table.id),
     alter: alter(work),
     constrain: constrain(work, constrained),
     remadeColumns: withObstacles(
@@ -131,16 +132,26 @@ const alter = (work: TableWork): readonly Change[] => {
   const { job, changed, plan, waiting, keyColumns } = work;
   const { provider } = job;
   const { table } = changed;
+  const isMoved = nameFully(waiting) !== nameFully(table);
   return [
-    ...plan.columns.flatMap((pair) => (pair.old && !pair.new ? provider.dropColumn(pair.old, waiting) : [])),
-    ...provider.alterTable({ old: waiting, new: table }),
+    ...plan.columns.flatMap((pair) =>
+      pair.old && !pair.new ? expecting(provider.dropColumn(pair.old, waiting), pair.old.properties.id) : [],
+    ),
+    ...expecting(provider.alterTable({ old: waiting, new: table }), table.id, isMoved),
     ...plan.steps.flatMap(({ detour }) =>
-      detour ? provider.alterColumn(provider.hydrateAlterColumn(detour, table), table) : [],
+      detour
+        ? expecting(provider.alterColumn(provider.hydrateAlterColumn(detour, table), table), detour.old.properties.id)
+        : [],
     ),
     ...plan.steps.flatMap(({ pair, needsDrop: waits }) => {
       const isFreed = pair.new?.isRequired === false && keyColumns.has(pair.new.name.toLowerCase());
       const needsDrop = waits || isFreed;
-      const changes = withDrops(changeColumn(job, pair, table), needsDrop);
+      const isRenamed = pair.old !== undefined && pair.old.name !== pair.new?.name;
+      const changes = expecting(
+        withDrops(changeColumn(job, pair, table), needsDrop),
+        pair.old?.properties.id,
+        isRenamed,
+      );
       return pair.new ? noteLost(work, { changes, names: findNames(getExpression(pair.new)), needsDrop }) : changes;
     }),
     ...noteOptions(job, changed),

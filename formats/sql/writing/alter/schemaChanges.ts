@@ -5,6 +5,7 @@ import { isActive } from '../lists.ts';
 import type { Change, DdlJob, DdlProvider, ObjectStatement, Schema } from '../provider.ts';
 import { createSchemaDdl } from '../statements.ts';
 import { sortByNames, toNameKey } from '../order.ts';
+import { expecting } from './expected.ts';
 import type { Jobs } from './jobs.ts';
 import { at, type Step } from './steps.ts';
 
@@ -33,7 +34,9 @@ export const changeSchemas = (
     const schema = provider.hydrateDropDatabase(described);
     const objects = provider.createSchemaObjects(described).map(dropObject);
     return {
-      makeWay: isInTheWay ? at(described, provider.alterDatabase(provider.hydrateAlterDatabase(names))) : [],
+      makeWay: isInTheWay
+        ? at(described, expecting(provider.alterDatabase(provider.hydrateAlterDatabase(names)), container.id))
+        : [],
       content: isInTheWay ? 'is emptied later' : empty(container),
       drop: [...at(described, objects), ...(schema ? at(schema, provider.dropDatabase(schema)) : [])],
     };
@@ -85,8 +88,11 @@ const placeInOrder = (job: DdlJob, pairs: readonly SchemaPair[]): readonly Step[
     ...(old && { old: nameFully(old) }),
     new: nameFully(schema),
   });
-  const change = (schemas: Versions<Schema>): readonly Step[] =>
-    at(schemas.new, provider.alterDatabase(provider.hydrateAlterDatabase(schemas)));
+  const change = (schemas: Versions<Schema>): readonly Step[] => {
+    const difference = provider.hydrateAlterDatabase(schemas);
+    const changes = provider.alterDatabase(difference);
+    return at(schemas.new, expecting(changes, schemas.old.properties['id'], difference.isRenamed));
+  };
   const renamings = sortByNames(pairs, getNames, []).map(({ item: { old, new: schema }, interimName: name }) => ({
     old,
     interim: old && name !== undefined ? { ...old, name } : undefined,

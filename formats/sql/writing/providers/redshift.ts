@@ -37,6 +37,8 @@ const quote = (name: string): string => quoteUnlessPlain(name, redshiftWords);
 const { standard, getType, getDefault, operations } = createWarehouseSql(quote, redshiftTypes, {
   key: 'redshift',
   wordings: redshiftWordings,
+  // The standard's list has only those that one owns.
+  schemas: ['pg_namespace', 'nspname'],
   fitDefault: (value, type) => {
     if (value === 'CURRENT_TIMESTAMP' && type === 'DATE') return 'CURRENT_DATE';
     const [, digits] = /^0x([\da-f]*)$/i.exec(value) ?? [];

@@ -73,6 +73,7 @@ const ownValues: readonly (readonly [RegExp, RegExp])[] = [
 const { standard, getType, getDefault, operations } = createWarehouseSql(getName, snowflakeTypes, {
   key: 'snowflake',
   wordings: snowflakeWordings,
+  schemas: ['INFORMATION_SCHEMA.SCHEMATA', 'SCHEMA_NAME'],
   fitDefault,
   quotesKeepCase: true,
 });

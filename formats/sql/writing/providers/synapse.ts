@@ -6,7 +6,7 @@ import { refuseDefault, refuseExpression, withoutChecks } from './common.ts';
 import { alterTable } from './mssql/alterations.ts';
 import { getDefaultValue, isConstant } from './mssql/columns.ts';
 import { hydrateIndex } from './mssql/indexes.ts';
-import { refuseRows } from './mssql/refusals.ts';
+import { refuseOtherDatabase, refuseRows } from './mssql/refusals.ts';
 import { mssqlProvider } from './mssql/mssqlProvider.ts';
 import { quote, standard } from './mssql/spelling.ts';
 import { createTable } from './mssql/tables.ts';
@@ -33,6 +33,7 @@ export const synapseProvider: DdlProvider = {
   createTable: (table, constraints) => createTable(table, constraints, getTableOptions(table)),
   createUdt: () => '',
   alterTable: (tables) => alterTable(tables, (fullName, newName) => `RENAME OBJECT ${fullName} TO ${quote(newName)}`),
+  refuseOtherDatabase: (expected) => refuseOtherDatabase(expected, ''),
   refuseRows: (rows) => refuseRows(rows, ''),
   refuseMisfits: () => [],
   endRefusal: [],

@@ -13,11 +13,14 @@ import {
   refuseDefault,
   withoutChecks,
 } from './common.ts';
+import { countExpected } from './expectedNames.ts';
 import { createStandardSql, quoteEscapedText } from './standard.ts';
 
 interface Manners extends Pick<Dialect, 'key' | 'wordings' | 'quotesKeepCase'> {
   /** A default that the database takes for a column of this type. */
   readonly fitDefault: (value: string, type: string) => string;
+  /** Where it lists all schemas, and their names there. */
+  readonly schemas: readonly [list: string, name: string];
 }
 
 /** What Snowflake and Redshift write alike. Neither has types of a person's own, checks, or indexes on views. */
@@ -41,6 +44,11 @@ export const createWarehouseSql = (quote: Quote, types: TypeTable, { fitDefault,
     const type = getType(column);
     const value = writeDefault(column.properties.default, getFamily(type, column.properties), literals);
     return value && value !== 'NULL' ? fitDefault(value, type) : value;
+  };
+  /** What stands in no quotes is kept in one case. */
+  const store: Quote = (name, owner) => {
+    if (!manners.quotesKeepCase) return name.toLowerCase();
+    return quote(name, owner).startsWith('"') ? name : name.toUpperCase();
   };
   const isSame = manners.quotesKeepCase ? isSameName : isSameWithoutCase;
   const standard = createStandardSql(quote, { end: (statement) => `${statement};`, hasOverloads: true });
@@ -119,6 +127,16 @@ export const createWarehouseSql = (quote: Quote, types: TypeTable, { fitDefault,
     canRenameSchemas: true,
     canMoveTables: true,
     canRequireValues: true,
+    // What is no number ends in an error that has the whole text.
+    refuseOtherDatabase: (expected) => {
+      const { found, total } = countExpected(expected, {
+        write: (name, owner) => quoteEscapedText(store(name, owner)),
+        currentSchema: 'CURRENT_SCHEMA()',
+        schemas: manners.schemas,
+      });
+      const answer = `CASE WHEN found < ${total} THEN ${quoteEscapedText(expected.message)} ELSE '0' END`;
+      return changesOf([], [`SELECT CAST(${answer} AS INT)\nFROM (SELECT ${found} AS found) AS expected;`]);
+    },
     // No other statement of theirs fails on a condition.
     refuseRows: ({ table, column }) =>
       changesOf(

@@ -28,7 +28,7 @@ import {
   standard,
   writeBatches,
 } from './spelling.ts';
-import { refuseMisfits, refuseRows } from './refusals.ts';
+import { refuseMisfits, refuseOtherDatabase, refuseRows } from './refusals.ts';
 import { createDefaultConstraint } from './tables.ts';
 
 const dropDatabase = (schema: Schema): readonly Change[] =>
@@ -268,6 +268,7 @@ export const alterations = {
   canRenameSchemas: false,
   canMoveTables: true,
   canRequireValues: true,
+  refuseOtherDatabase: (expected) => refuseOtherDatabase(expected),
   refuseRows: (rows) => refuseRows(rows),
   refuseMisfits,
   // Without it, no table can change that has an index with a filter or over a computed column.

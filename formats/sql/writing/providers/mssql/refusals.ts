@@ -4,6 +4,7 @@ import { inBrackets } from '../../expressions.ts';
 import {
   type Change,
   type Column,
+  type ExpectedNames,
   type Misfits,
   onlyLate,
   type RefusedRows,
@@ -13,9 +14,19 @@ import {
 } from '../../provider.ts';
 import { clause, trimmedText, when } from '../../values.ts';
 import { changesOf } from '../common.ts';
+import { countExpected } from '../expectedNames.ts';
 import { getDefaultValue, getType, isConstant } from './columns.ts';
 import { writeCondition } from './indexes.ts';
-import { quote, quoteText, standard, writeBatches } from './spelling.ts';
+import { defaultSchemaName, quote, quoteText, standard, writeBatches } from './spelling.ts';
+
+export const refuseOtherDatabase = (expected: ExpectedNames, skip?: ''): readonly Change[] => {
+  const { found, total } = countExpected(expected, {
+    write: quoteText,
+    currentSchema: quoteText(defaultSchemaName),
+    schemas: ['INFORMATION_SCHEMA.SCHEMATA', 'SCHEMA_NAME'],
+  });
+  return refuse(`(SELECT ${found} AS [count]) AS [found] WHERE [count] < ${total}`, expected.message, skip);
+};
 
 export const refuseRows = ({ table, column, wanted, message }: RefusedRows, skip?: ''): readonly Change[] => {
   // The server fills these itself.

@@ -1,0 +1,48 @@
+import type { ExpectedNames, Named, SchemaObject } from '../provider.ts';
+import { joinFilled, when } from '../values.ts';
+
+interface Catalogue {
+  /** A text with the name as the database keeps it. */
+  readonly write: (name: string, owner: Pick<Named, 'properties'>) => string;
+  /** The schema of what the script names without one. */
+  readonly currentSchema: string;
+  /** Where the database lists all schemas, and their names there. */
+  readonly schemas: readonly [list: string, name: string];
+}
+
+/** How many of these there are, as an expression, and how many there must be. */
+export const countExpected = ({ schemas, tables, columns }: ExpectedNames, catalogue: Catalogue) => {
+  const {
+    write,
+    currentSchema,
+    schemas: [schemaList, schemaName],
+  } = catalogue;
+  const isIn = ({ name, schema, properties }: SchemaObject): string =>
+    `TABLE_SCHEMA = ${schema.name ? write(schema.name, schema) : currentSchema} AND TABLE_NAME = ${write(name, { properties })}`;
+  const count = (list: string, conditions: readonly string[]): string =>
+    when(conditions.length > 0, `(SELECT COUNT(*) FROM ${list} WHERE ${conditions.join('\n OR ')})`);
+  const listColumns = (table: SchemaObject, names: readonly string[]): string =>
+    `${isIn(table)} AND COLUMN_NAME IN (${names.map((name) => write(name, table)).join(', ')})`;
+  const { ordered = [], plain = [] } = Object.groupBy(columns, ({ follower }) => (follower ? 'ordered' : 'plain'));
+  const counts = [
+    count(
+      schemaList,
+      schemas.map((schema) => `${schemaName} = ${write(schema.name, schema)}`),
+    ),
+    count('INFORMATION_SCHEMA.TABLES', tables.map(isIn)),
+    count('INFORMATION_SCHEMA.COLUMNS', [
+      ...[...Map.groupBy(plain, ({ table }) => table)].map(([table, listed]) =>
+        listColumns(
+          table,
+          listed.map(({ name }) => name),
+        ),
+      ),
+      ...ordered.map(({ table, name, follower = '' }) => {
+        const condition = listColumns(table, [follower]);
+        const place = `(SELECT ORDINAL_POSITION FROM INFORMATION_SCHEMA.COLUMNS WHERE ${condition})`;
+        return `${listColumns(table, [name])} AND ORDINAL_POSITION < ${place}`;
+      }),
+    ]),
+  ];
+  return { found: joinFilled(counts, '\n+ '), total: schemas.length + tables.length + columns.length };
+};
