@@ -3,10 +3,12 @@
 import { spawn, spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import {
+  closeSync,
   copyFileSync,
   existsSync,
   lstatSync,
   mkdirSync,
+  openSync,
   readdirSync,
   readFileSync,
   renameSync,
@@ -42,11 +44,15 @@ if (!isInstalled()) {
 prepare();
 
 async function installPackages() {
+  const ownNode = findOwnNode();
+  const isOnOwnNode = process.execPath.toLowerCase() === ownNode?.toLowerCase();
+  if (process.platform === 'win32' && ownNode && !isOnOwnNode && isRunningFrom(ownNode)) {
+    console.error('The application has changed, and is still open. Close all of its windows, then start again.');
+    process.exit(1);
+  }
   console.error('Installing packages. This takes some minutes, once…');
   const isOffline = !isRegistryThere();
   if (isOffline) console.error("npm's registry can't be reached. Trying with the packages that npm has kept here…");
-  const ownNode = findOwnNode();
-  const isOnOwnNode = process.execPath.toLowerCase() === ownNode?.toLowerCase();
   if (process.platform === 'win32' && isOnOwnNode) moveRunningNode(ownNode);
   // npm begins by removing all that is there: without a network, an older version could no longer be started either.
   // Where that was interrupted, they still lie aside.
@@ -72,6 +78,16 @@ async function installPackages() {
   // While node.cmd runs, Windows still reads it.
   if (process.platform === 'win32' && !isOnOwnNode) leaveMachineItsNode();
   writeFileSync(stampFile, stamp);
+}
+
+/** Windows deletes no program that runs: npm would notice after it has deleted nearly all others. */
+function isRunningFrom(program) {
+  try {
+    closeSync(openSync(program, 'r+'));
+    return false;
+  } catch (error) {
+    return error.code === 'EBUSY';
+  }
 }
 
 /**

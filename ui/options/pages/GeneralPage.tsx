@@ -2,6 +2,7 @@ import { gitProviderIds } from '../../../common/git/providers.ts';
 import { latestRelease } from '../../../config/texts/addresses.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { titleOfProvider } from '../../../config/texts/providerWording.ts';
+import { isMac } from '../../frame/isMac.tsx';
 import { FontStyleInput } from '../../frame/FontStyleInput.tsx';
 import { isModelOpen } from '../../frame/activity.ts';
 import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
@@ -115,7 +116,7 @@ export const GeneralPage = ({ draft, onClose }: PageProps) => {
           {...general('fkBehaviorDnd')}
         />
         <Select
-          label={wordsOf('MODAL_WINDOW___OPTIONS_GENERAL_FK_BEHAVIOR_CTRL_DND')}
+          label={wordsOf('MODAL_WINDOW___OPTIONS_GENERAL_FK_BEHAVIOR_CTRL_DND').replace('ctrl', isMac ? '⌘' : 'ctrl')}
           choices={directions}
           {...general('fkBehaviorCtrlDnd')}
         />
