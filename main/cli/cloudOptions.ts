@@ -12,7 +12,10 @@ export const cloudOptions = {
     choices: ['s3', 'azure', 'adls', 'google', 'confluent', 'azschr', 'pulsarschr'],
     description: 'Where the files are, unless a saved connection tells. Without it, s3.',
   },
-  path: { kind: 'text', description: '"bucket/folder", or the address of a registry.' },
+  path: {
+    kind: 'text',
+    description: '"bucket/folder", or the address of a registry. Goes before that of a saved connection.',
+  },
   accessKeyId: { kind: 'text', description: 'For S3. For a registry, the API key, the user or the client ID.' },
   secretAccessKey: {
     kind: 'text',

@@ -45,6 +45,10 @@ test('files beyond the first portion are found, a missing one is a failure, and 
   expect(collections.map(({ collectionName }) => collectionName).toSorted()).toEqual(['leads', 'orders']);
   expect(text).toContain('"leads.ndjson, orders.json"');
 
+  writeFileSync(join(home, 's3.json'), JSON.stringify({ ...s3.connection, path: `${s3.connection.path}/in` }));
+  await run(`revengcloud --target JSON --model crm.json --connectFile s3.json --path ${s3.connection.path}/in/crm`);
+  expect(JSON.parse(readFileSync(join(home, 'crm.json'), 'utf8')).collections).toHaveLength(1);
+
   writeFileSync(join(home, 'c.json'), JSON.stringify(cloud(cloudTypes.confluent, registry.origin)));
   await run('forweng --model m.json --connectFile c.json');
   const sent = registry.requests.find(({ line }) => line.includes('orders'));

@@ -17,7 +17,7 @@ import type { cloudOptions } from './cloudOptions.ts';
 import { getConnectionOfCommand } from './connectionOfCommand.ts';
 import type { CommandRun } from './defineCommand.ts';
 import { errors } from './errors.ts';
-import { changeVersion, getCommonRequest, importOrFail, printImport } from './importIntoModel.ts';
+import { changeVersion, getCommonRequest, importOrFail, printImport, tellFailures } from './importIntoModel.ts';
 import { parseArray } from './notations.ts';
 
 type Run = CommandRun<typeof cloudOptions>;
@@ -29,7 +29,9 @@ export const importCloud = async ({ options, output, openWindow }: Run): Promise
   const target = validateTarget(window.getState().targets, options.target);
   const targetVersion = validateTargetVersion(target, options.targetVersion);
   const isSaved = options.connectName !== undefined || options.connectFile !== undefined;
-  const connection = isSaved ? await getConnectionOfCommand(window, target, options) : describeConnection(options);
+  const connection = isSaved
+    ? { ...(await getConnectionOfCommand(window, target, options)), ...(options.path && { path: options.path }) }
+    : describeConnection(options);
   if (!isCloudConnection(connection) || !listCloudTypes(target).some((type) => type === connection.connectionType))
     throw new Error(`${target.target.name} reads no files from ${connection.connectionType ?? connection.name}.`);
 
@@ -39,6 +41,8 @@ export const importCloud = async ({ options, output, openWindow }: Run): Promise
   await window.saveModel();
   output.report('Reverse engineering from cloud has been successfully finished.');
   printImport(output, report);
+  // A whole registry or folder was asked for, not this file.
+  if (report.failures.length > 0) output.warn(tellFailures(report, report.failures.length));
 };
 
 const describeConnection = (options: Options): CloudConnection => {
@@ -88,7 +92,7 @@ const readFiles = (connection: CloudConnection, options: Options): Thunk<Promise
       const files = await dispatch(runLong({ title: '' }, (run) => dispatch(watchSession(run, list))));
       if (!files?.length) throw new Error(getText(target, 'CLOUDS___NOTHING_TO_READ'));
       const source = createCloudSource(connection, { files, combineSchemas: options.combineSchemas ?? false });
-      return await dispatch(importOrFail({ ...getCommonRequest(options), files: [], source }));
+      return await dispatch(importOrFail({ ...getCommonRequest(options), files: [], source, isAllOrNothing: false }));
     } finally {
       await dispatch(closeSession);
     }

@@ -24,7 +24,7 @@ import { keepYoungMemorySmall } from './youngMemory.ts';
 /** More than these would bury the result. */
 const printedWarnings = 20;
 
-/** Checks the arguments, imports and saves. A file that fails leaves the model's file as it was. */
+/** Checks the arguments, imports and saves. What can be read comes, and then the command fails for the other files. */
 export const importIntoModel = async (
   { options, output, openWindow }: ImportRun,
   { kind, reType = kind, format, options: readOptions }: FileImport,
@@ -52,10 +52,12 @@ export const importIntoModel = async (
       files,
       options: { ...readOptions, destination: entityHandling === 'ERD' ? 'entity' : 'model_definition', normalization },
       ...getCommonRequest(options),
+      isAllOrNothing: false,
     }),
   );
   await window.saveModel();
   printImport(output, report);
+  if (report.failures.length > 0) throw new Error(tellFailures(report, files.length));
 };
 
 export const getCommonRequest = (
@@ -86,12 +88,16 @@ export const changeVersion = (value: string): Thunk<Promise<void>> =>
     dispatch(changeAndAdaptModel({ selected: { category: 'model', path: [] }, fieldKeyword: 'dbVersion', value }));
   };
 
+/** One file that fails keeps all others out, unless the request says otherwise. */
 export const importOrFail = (request: ImportRequest): Thunk<Promise<ImportReport>> =>
   async function importOrFailAction(dispatch) {
-    const report = await dispatch(runImport({ ...request, isAllOrNothing: true }));
+    const report = await dispatch(runImport({ isAllOrNothing: true, ...request }));
     if (!report) throw new Error(errors.IMPORT_CANCELLED);
-    if (report.failures.length === 0) return report;
-
-    const { title, message } = describeFailures(report.failures, request.files.length);
-    throw new Error(`${title}: ${message}`);
+    if (report.failures.length === 0 || report.imported !== undefined) return report;
+    throw new Error(tellFailures(report, request.files.length));
   };
+
+export const tellFailures = ({ failures }: ImportReport, fileCount: number): string => {
+  const { title, message } = describeFailures(failures, fileCount);
+  return `${title}: ${message}`;
+};

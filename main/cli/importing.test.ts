@@ -71,8 +71,17 @@ test('a script of Couchbase becomes its buckets and their indexes', async () => 
   ]);
 });
 
+test('one bad file keeps no other out, and the command fails all the same', { timeout: 60_000 }, async () => {
+  expect(await run(`${revengddl} --file shop.sql --files wrong.sql --model partly.json`)).toMatchObject({
+    status: 1,
+    stdout: expect.stringContaining('Model saved.'),
+    stderr: expect.stringMatching(/Error reading DDL file: .*\n1\) wrong\.sql, line 1/),
+  });
+  expect((JSON.parse(read('partly.json')) as Model).collections).not.toEqual([]);
+});
+
 test.each([
-  [`${revengddl} --file shop.sql --files wrong.sql`, /Error reading DDL file: .*\n1\) wrong\.sql, line 1/],
+  [`${revengddl} --file wrong.sql`, /Error reading DDL file: .*wrong\.sql, line 1/],
   [`${revengddl} --file missing.sql`, /missing\.sql" doesn't exist/],
   ['revengddl --target json --file shop.sql --database abacus', /Database abacus is not valid/],
   ['revengjson --target json --file shop.sql --entityhandling definitions --normalization', /only for ERD/],
