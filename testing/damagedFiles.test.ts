@@ -20,6 +20,7 @@ import { describeShownItem } from '../ui/properties/shownItem.ts';
 import { getDocument } from '../ui/store/document.ts';
 import type { WindowServices } from '../ui/store/services.ts';
 import { createWindowStore } from '../ui/store/store.ts';
+import { damage, listPlaces, wrongValues } from './damage.ts';
 import { edits } from './edits/exampleEdits.ts';
 import { exampleTarget } from './examplePlugin.ts';
 import { shopLayout, shopModel } from './exampleShop.ts';
@@ -66,18 +67,6 @@ const writeFiles = (target: TargetConfigs): readonly string[] =>
     return write(getDocument(window.getState()), target);
   });
 
-/** Every member of a file, but for the table of names, which nobody reads. */
-const listPlaces = (value: unknown, path: readonly string[] = []): (readonly string[])[] =>
-  Object.entries(typeof value === 'object' && value !== null ? value : {})
-    .filter(([key]) => key !== 'idToNameHashTable')
-    .flatMap(([key, member]) => [[...path, key], ...listPlaces(member, [...path, key])]);
-
-const damage = (text: string, path: readonly string[], value: unknown): string => {
-  const file = JSON.parse(text);
-  path.slice(0, -1).reduce((holder, key) => holder[key], file)[path.at(-1)!] = value;
-  return JSON.stringify(file);
-};
-
 /** Works out all that the tree, the pane, the diagram and the preview would show, and saves. */
 const showAndSave = async ({ model, layout }: Document, target: TargetConfigs): Promise<void> => {
   const state = createWindow({ model, layout }).getState();
@@ -110,8 +99,6 @@ const findFault = async (text: string): Promise<unknown> => {
   }
   return fault;
 };
-
-const wrongValues = [undefined, null, true, 2024, -1, 1e300, '', 'text', [], {}, [null], [7], [[]], [{}], { a: 1 }];
 
 test.each([...targets])(
   'a file of %s with one damage opens, or a sentence says where it is broken',

@@ -2,7 +2,7 @@ import { getText } from '../../config/texts/getText.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { isRecord, listOrEmpty, omit, recordOrEmpty, textOf } from '../../model/objects.ts';
-import { settleShapes } from '../modelFile/settleShapes.ts';
+import { hasSoundShapes } from '../../model/settleShapes.ts';
 import type { Attributes, FoundAsset, FoundDomain } from './assets.ts';
 import {
   type AssetKind,
@@ -167,7 +167,7 @@ const readSoundValues = (
 
   const list = listsOfKinds[kind];
   const inPlace = list ? { [list]: [others] } : { definitions: { properties: [others] } };
-  if (isRecord(others) && !settleShapes(inPlace, [])) return values;
+  if (isRecord(others) && hasSoundShapes(inPlace)) return values;
   tell(otherProperties.name);
   return omit(values, ['otherProperties']);
 };

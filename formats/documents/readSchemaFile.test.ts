@@ -161,6 +161,32 @@ test('what later drafts have given a meaning has none in a schema of an earlier 
   expect(['', 1].map((a) => findViolations({ schema, data: { a } }).length)).toEqual([0, 1]);
 });
 
+test.each([
+  ['description', ['In', 'lines'], 'draft-07'],
+  ['comments', { by: 'hand' }, 'draft-07'],
+  ['readOnly', 'yes', 'draft-07'],
+  ['deprecated', 'Use b', 'draft-07'],
+  ['deprecated', 'Use b', '2019-09'],
+] as const)(
+  'a wrong value of "%s" costs a schema only itself, and is named: %j in %s',
+  async (keyword, value, draft) => {
+    const model = { ...getEmptyModel(jsonTarget), dbVersion: '2019-09' };
+    const properties = { a: { ...text, maxLength: 3 } };
+    const given = { $schema: draftWords[draft].uri, properties: { a: { ...properties.a, [keyword]: value } } };
+    const { parts, warnings } = await read(given, { model });
+    const schema = convertEntityToJsonSchema({
+      target: jsonTarget,
+      model,
+      collection: parts.collections![0]!,
+      schemaType: 'full',
+      removeIds: true,
+    });
+
+    expect(warnings).toEqual([expect.objectContaining({ message: expect.stringContaining(`"${keyword}"`) })]);
+    expect(schema['properties']).toEqual({ a: { ...properties.a, isActivated: true } });
+  },
+);
+
 test('a part with an id of its own refers to the definitions beside it', async () => {
   const address = {
     $id: 'https://example.com/address',

@@ -5,7 +5,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
-import { isRecord, omit, pick, textOf } from '../../model/objects.ts';
+import { omit, pick, textOf } from '../../model/objects.ts';
 import { isChoice, isExistingType } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { findJsonType } from '../../modelling/fieldTypes/jsonTypes.ts';
 import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
@@ -15,9 +15,10 @@ import { finishParts, isNormalizing } from '../drafts/finishParts.ts';
 import type { ReadRequest, ReadResult, ReadWarning } from '../reading/reader.ts';
 import { createReadFailure } from '../reading/readFailure.ts';
 import { getNameWithoutExtension } from '../reading/sourceFile.ts';
-import { findStructureFaults, getOwnDefault } from '../jsonSchema/checkStructure.ts';
-import { documentKeywords, getDraftOfSchema, type JsonSchema, mapJsonSchema } from '../jsonSchema/jsonSchema.ts';
-import { conditionalKeywords, isOfLaterDraft } from '../jsonSchema/keywords.ts';
+import { findStructureFaults, getOwnDefault, withoutFaultyValue } from '../jsonSchema/checkStructure.ts';
+import { documentKeywords, type JsonSchema, mapJsonSchema } from '../jsonSchema/jsonSchema.ts';
+import { isLimit } from '../jsonSchema/keywords.ts';
+import { withoutLaterKeywords } from '../jsonSchema/laterKeywords.ts';
 import { convertJsonSchemaToEntity } from '../jsonSchema/readSchema.ts';
 import { toJsonText } from '../jsonSchema/texts.ts';
 import { bundleSchema } from './bundleSchema.ts';
@@ -26,9 +27,10 @@ import { withPlainLimits } from './plainLimits.ts';
 
 /** The entity that a JSON Schema describes, called after its file. */
 export const readSchemaFile = async (request: ReadRequest, read: JsonSchema): Promise<ReadResult> => {
-  const content = withoutLaterKeywords(read);
   const { target, model, file, options, report } = request;
   const warnings: ReadWarning[] = [];
+  const warn = (message: string, $ref?: string): void => void warnings.push({ message, $ref, skipped: 'schema part' });
+  const content = withoutLaterKeywords(read, warn);
   const reducedChoices = new Set<string>();
 
   report(getText(target, 'JSON_RE_LOG___ADAPT_JSON_SCHEMA'));
@@ -55,14 +57,12 @@ export const readSchemaFile = async (request: ReadRequest, read: JsonSchema): Pr
   const bundled = hasNoChoices ? withPlainChoices(fresh) : hasNull ? fresh : withoutNull(fresh, hasNullable);
   const isOneField =
     (checkFeature(target, 'reverseSchemaIntoOneColumn') && !keepsNesting) || !describesDocuments(bundled);
-  const schema = {
+  const described = {
     ...(isOneField ? putSchemaIntoOneField(bundled, name) : bundled),
     type: 'object',
     collectionName: name,
   };
-  refuseWrongSchema(target, schema);
-
-  const warn = (message: string, $ref?: string): void => void warnings.push({ message, $ref, skipped: 'schema part' });
+  const schema = withSoundValues(target, described, warn);
   const converted = convertJsonSchemaToEntity({ target, model, schema, warn, keepsNesting, isForMerge: true });
   const fields = mapFieldsBelow(converted, handleSelectHashedPropertyOnField(target, model));
 
@@ -87,31 +87,21 @@ export const readSchemaFile = async (request: ReadRequest, read: JsonSchema): Pr
   };
 };
 
-/** To its own draft, a keyword of a later one is a member like any other, and may hold anything. */
-const withoutLaterKeywords = (schema: JsonSchema): JsonSchema => {
-  const draft = getDraftOfSchema(schema);
-  if (!draft) return schema;
-
-  return mapJsonSchema(schema, (node) =>
-    omit(
-      node,
-      ['prefixItems', '$defs', ...conditionalKeywords].filter(
-        (keyword) => isOfLaterDraft(keyword, draft) && (keyword === 'prefixItems' || !isRecord(node[keyword])),
-      ),
-    ),
-  );
-};
-
 /**
  * What is right in JSON Schema is read, and becomes what the target has for it; what is right for the target too.
- * References that lead nowhere and types that go unnamed are common, and cost a field its type at most.
+ * References that lead nowhere and types that go unnamed are common, and cost a field its type at most. A wrong value
+ * that limits nothing, such as a description, costs only itself.
  */
-const refuseWrongSchema = (target: TargetConfigs, schema: JsonSchema): void => {
+const withSoundValues = (target: TargetConfigs, schema: JsonSchema, warn: (message: string) => void): JsonSchema => {
   const ofTarget = new Set(findStructureFaults({ target, schema }).map(({ namePath }) => namePath));
-  const fault = findStructureFaults({ target: jsonTarget, schema }).find(
+  const faults = findStructureFaults({ target: jsonTarget, schema }).filter(
     ({ namePath }) => ofTarget.has(namePath) && !namePath.endsWith('/$ref'),
   );
-  if (!fault) return;
+  const fault = faults.find(({ keyword }) => keyword === undefined || isLimit(keyword));
+  if (!fault) {
+    for (const { errorMessage } of faults) warn(`${errorMessage} It was left out.`);
+    return faults.reduce(withoutFaultyValue, schema);
+  }
 
   const message = `${getText(target, 'MODAL_WINDOW___INVALID_JSON_SCHEMA')}\n${fault.errorMessage} (at ${fault.namePath})`;
   throw createReadFailure(message, { title: getText(target, 'MODAL_WINDOW___ERROR_READING_JSON_SCHEMA') });

@@ -29,6 +29,7 @@ import { joinParts } from './joinParts.ts';
 import { nameParts } from './nameParts.ts';
 import { adaptToModel, gatherInContainer, giveContainer, nameContainerKeys, putWhereKnown } from './placeParts.ts';
 import type { Destination, ModelParts } from '../reading/reader.ts';
+import { withSoundShapes } from '../reading/soundParts.ts';
 import { defaultNamingOptions, type NamingConvention } from '../../modelling/names/conventions/namingOptions.ts';
 
 export interface PartsImport {
@@ -93,7 +94,8 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
   const getSource = createSources(request.model);
   for (const file of files) {
     const source = isLineageEnabled ? getSource(file) : undefined;
-    const adapted = await adaptToModel({ target, model }, file.parts, breathe);
+    const sound = withSoundShapes(file.parts, (warning) => void joining.warnings.push(warning));
+    const adapted = await adaptToModel({ target, model }, sound, breathe);
     const named = await nameParts(adapted, { target, kind: request.namesAre, convention, breathe });
     const traced = source ? await traceParts(named, source.id, breathe) : named;
     const parts = sendToDestination(traced, { ...request, openContainerIds, container: containerName }, file);

@@ -13,6 +13,7 @@ test.each<[unknown, readonly string[], object?, TargetConfigs?]>([
   [{ type: ['string', 'text'] }, ['/type']],
   [{ description: 'no type' }, ['']],
   [{ description: 'any type' }, [], {}, jsonTarget],
+  [{ description: ['a', 'b'], oneOf: [{ type: 'string' }] }, ['/description']],
   [5, ['']],
   [{ type: 'string', minLength: '3', default: 3 }, ['/minLength', '/default']],
   [{ type: 'number', maximum: 1, exclusiveMaximum: true }, []],

@@ -4,16 +4,25 @@ import { checkDependency } from '../../config/descriptors/checkDependency.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { KeywordKinds } from '../../config/types/jsonSchema/jsonSchemaProps.ts';
-import { isRecord, ownValue, recordOrEmpty, textOf } from '../../model/objects.ts';
+import { isRecord, omit, ownValue, recordOrEmpty, setByKeys, textOf } from '../../model/objects.ts';
 import { getChildType, getChildValueTypes, isExistingType } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { itemShapes } from '../../model/shapes.ts';
 import { findJsonType, type JsonKind } from '../../modelling/fieldTypes/jsonTypes.ts';
 import { canContainType } from '../../modelling/fieldTypes/nesting.ts';
 import { findSubschema } from './bindReferences.ts';
-import { getDraftOfSchema, type JsonSchema, listSchemas, toPointerStep } from './jsonSchema.ts';
+import {
+  followPointer,
+  getDraftOfSchema,
+  getPointerSteps,
+  type JsonSchema,
+  listSchemas,
+  toPointerStep,
+} from './jsonSchema.ts';
 import {
   choiceKeywords,
   conditionalKeywords,
   countKeywords,
+  modelOnlyKeys,
   schemaListKeywords,
   schemaMapKeywords,
 } from './keywords.ts';
@@ -31,6 +40,8 @@ export interface StructureFault {
   readonly errorMessage: string;
   /** A JSON Pointer to what is wrong. */
   readonly namePath: string;
+  /** Where its value is what is wrong. */
+  readonly keyword?: string;
 }
 
 /** Why a schema can't become an entity of the target. None when it can. */
@@ -40,7 +51,8 @@ export const findStructureFaults = ({ schema: given, ...check }: StructureCheck)
   if (!isRecord(schema)) return [{ errorMessage: 'A schema must be an object.', namePath: '' }];
 
   const faults: StructureFault[] = [];
-  const report = (namePath: string, errorMessage: string) => void faults.push({ errorMessage, namePath });
+  const report: Place['report'] = (namePath, errorMessage, keyword) =>
+    void faults.push({ errorMessage, namePath, ...(keyword !== undefined && { keyword }) });
   const place: Place = { ...check, document: schema, report, path: '', name: textOf(schema['title']) ?? 'the root' };
   const { type = 'object' } = schema;
   if (!['object', 'document', 'array'].includes(textOf(type) ?? '')) {
@@ -56,9 +68,16 @@ export const findStructureFaults = ({ schema: given, ...check }: StructureCheck)
   return faults;
 };
 
+/** The schema without the keyword whose value is wrong. */
+export const withoutFaultyValue = (schema: JsonSchema, { namePath }: StructureFault): JsonSchema => {
+  const steps = getPointerSteps(namePath);
+  const holder = followPointer(schema, steps.slice(0, -1));
+  return isRecord(holder) ? setByKeys(schema, steps.slice(0, -1), omit(holder, steps.slice(-1))) : schema;
+};
+
 interface Place extends Omit<StructureCheck, 'schema'> {
   readonly document: JsonSchema;
-  readonly report: (namePath: string, errorMessage: string) => void;
+  readonly report: (namePath: string, errorMessage: string, keyword?: string) => void;
   readonly path: string;
   /** What a message calls the subschema. */
   readonly name: string;
@@ -70,6 +89,10 @@ const schemaKinds = ['object', 'boolean'] as const;
 
 /** What these keywords are in every target. */
 const commonKinds: KeywordKinds = {
+  // A schema hands these on to the model as they are.
+  ...Object.fromEntries(
+    [...itemShapes].flatMap(([key, shape]) => (shape === 'text' && !modelOnlyKeys.has(key) ? [[key, 'string']] : [])),
+  ),
   ...Object.fromEntries(schemaMapKeywords.map((keyword) => [keyword, 'object'])),
   ...Object.fromEntries([...conditionalKeywords, 'not'].map((keyword) => [keyword, schemaKinds])),
   ...Object.fromEntries(['oneOf', 'anyOf', 'allOf', 'prefixItems', 'enum'].map((keyword) => [keyword, 'array'])),
@@ -77,6 +100,7 @@ const commonKinds: KeywordKinds = {
   items: [...schemaKinds, 'array'],
   required: ['array', 'boolean'],
   title: 'string',
+  $comment: 'string',
   $ref: 'string',
 };
 
@@ -172,7 +196,7 @@ const verifyKeywords = (schema: JsonSchema, kinds: KeywordKinds, { document, rep
       expected.length > 0 && keyword !== 'name' && keyword !== 'type' && !(keyword === 'default' && value === null);
     if (isChecked && !expected.includes(getKindOfValue(value))) {
       const wanted = expected.map((kind) => `"${kind}"`).join(' or ');
-      report(`${path}/${keyword}`, `The keyword "${keyword}" of "${name}" must be of the type ${wanted}.`);
+      report(`${path}/${keyword}`, `The keyword "${keyword}" of "${name}" must be of the type ${wanted}.`, keyword);
     }
   }
 };

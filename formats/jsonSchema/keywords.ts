@@ -67,6 +67,14 @@ export const countKeywords: ReadonlySet<string> = new Set(
 
 export const numberKeywords: ReadonlySet<string> = new Set(words('minimum maximum multipleOf divisibleBy'));
 
+/** Whether a member of a schema can decide which documents are valid. */
+export const isLimit = (keyword: string): boolean =>
+  keywordsByDraft['2020-12'].has(keyword) && !annotationKeywords.has(keyword);
+
+const annotationKeywords: ReadonlySet<string> = new Set(
+  words('title description examples $comment readOnly writeOnly deprecated'),
+);
+
 /** Their values are values of the field's own type. */
 export const valueKeywords: ReadonlySet<string> = new Set(words('default const sample'));
 

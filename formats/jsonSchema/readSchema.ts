@@ -15,6 +15,7 @@ import { getEntityModelConfig } from '../../modelling/items/defaults.ts';
 import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { getEmptyDefinitions } from '../../modelling/items/newEntities.ts';
 import { type KeyRow, mapKeyRows } from '../../modelling/keys/keyLinks.ts';
+import { withSoundShapes } from '../reading/soundParts.ts';
 import {
   bindReferences,
   findInEntity,
@@ -85,7 +86,9 @@ export const convertJsonSchemaToEntity = (source: EntitySource): Entity => {
     definitions: { ...block, properties: definitions },
   };
   const structure = getConfigStructureByItemAndCategory({ target, item: {}, category: 'collection' });
-  return setKeysToIds(target, generateIdForStructureInputs({ item: entity, structure }));
+  // A schema may have members of any kind under names that mean something in a model.
+  const [sound = entity] = withSoundShapes({ collections: [entity] }, reading.warn).collections;
+  return setKeysToIds(target, generateIdForStructureInputs({ item: sound, structure }));
 };
 
 /**

@@ -7,13 +7,14 @@ import type { Document } from '../../model/document.ts';
 import { getNewGuid } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { getFirstRow, isRecord, omit, textOf } from '../../model/objects.ts';
+import { type Damage, type Losses, settleShapes } from '../../model/settleShapes.ts';
+import { describeShape } from '../reading/soundParts.ts';
 import { keysBesideModel, persistenceSchemaVersion } from './header.ts';
-import { readIdKeys } from './idKeys.ts';
+import { nameInFile, readIdKeys } from './idKeys.ts';
 import { splitLayout } from './layoutSettings.ts';
 import { detectTypeOfJsonData } from './modelKinds.ts';
 import type { Log } from './oldForms/adaptModel.ts';
 import { parseEntries, type KnownEntries } from './parseEntries.ts';
-import { settleShapes, type Damage, type Gap } from './settleShapes.ts';
 
 /** A document, or a sentence that says why there is none. */
 export type ModelParsing =
@@ -44,20 +45,22 @@ export function* parseInSlices(text: string, log?: Log, known?: KnownEntries): S
     return problem(getText(undefined, 'MODAL_WINDOW___ERROR_MODEL_IS_NOT_COMPATIBLE'));
   }
   yield;
-  const gaps: Gap[] = [];
-  const damage =
-    settleShapes(file, gaps) ?? (file['appTarget'] ? undefined : { place: ['appTarget'], expected: 'text' });
+  const losses: Losses = { damages: [], gaps: [] };
+  const settled = settleShapes(file, losses);
+  if (!settled['appTarget']) losses.damages.push({ place: ['appTarget'], expected: 'text' });
+  // Showing the rest of the model would mean to lose these parts at the next save.
+  const [damage] = losses.damages;
   if (damage) return problem(describeDamage(damage));
 
-  for (const gap of gaps) {
+  for (const gap of losses.gaps) {
     const errorMsg = `Have been found a corrupted field among properties in ${gap.join('/')}`;
     log?.({ kind: 'warn', title: 'Repair model', data: { errorMsg } });
   }
   yield;
   return {
     kind: 'document',
-    document: splitLayout(joinAnnotations(readHeader(file as unknown as Model))),
-    applicationVersion: textOf(getFirstRow(file['applicationInformation'])['version']),
+    document: splitLayout(joinAnnotations(readHeader(settled as unknown as Model))),
+    applicationVersion: textOf(getFirstRow(settled['applicationInformation'])['version']),
   };
 }
 
@@ -72,18 +75,9 @@ const describeDamage = ({ place, expected }: Damage): string =>
   expected === 'shallower'
     ? getText(undefined, 'MODAL_WINDOW___MODEL_FILE_IS_TOO_DEEP', { place: place.slice(0, 4).join('/') })
     : getText(undefined, 'MODAL_WINDOW___MODEL_FILE_IS_DAMAGED', {
-        place: place.join('/'),
-        shape: getText(undefined, shapeTexts[expected]),
+        place: [...place.slice(0, -1), ...place.slice(-1).map(nameInFile)].join('/'),
+        shape: describeShape(expected),
       });
-
-const shapeTexts = {
-  text: 'MODEL_FILE___A_TEXT',
-  texts: 'MODEL_FILE___A_LIST_OF_IDS',
-  paths: 'MODEL_FILE___A_LIST_OF_IDS',
-  record: 'MODEL_FILE___AN_OBJECT',
-  item: 'MODEL_FILE___AN_OBJECT',
-  items: 'MODEL_FILE___A_LIST',
-} as const;
 
 const readHeader = (file: Model): Model => {
   const isOurs = file['persistenceSchemaVersion'] === persistenceSchemaVersion;

@@ -52,7 +52,7 @@ export const readViews = async ({ target, model, packages, containers, warn }: V
       const view = { ...made, properties };
       views.push(view);
       known.knownViews.add(
-        { schemaName: containers.get(container)?.code || container || undefined, name: view.code || view.name },
+        { schemaName: containers.get(container)?.code || container || undefined, name: String(view.code || view.name) },
         view,
       );
     }

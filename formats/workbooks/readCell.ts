@@ -6,8 +6,11 @@ import { isEqual, mapValues, pickBy } from '../../common/records.ts';
 import { readColor, toColorParts, toColorText } from '../../model/color.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { getNewGuid } from '../../model/ids.ts';
+import { hasSoundShapes } from '../../model/settleShapes.ts';
+import { itemShapes } from '../../model/shapes.ts';
 import { deepPickBy, isBlank, isRecord, listOrEmpty, omit, recordOrEmpty } from '../../model/objects.ts';
 import { getParentType, isExistingType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { describeShape } from '../reading/soundParts.ts';
 import { readList, readRecord } from './cellText.ts';
 import { getChoiceValue, type Column } from './columns.ts';
 import { getValue } from './rows.ts';
@@ -40,6 +43,14 @@ export class UnknownChoice extends WrongCell {
 
 /** The value that a property gets from its cell; nothing from an empty one. */
 export const readPropertyCell = (given: PropertyCell): unknown => {
+  const { cell, column } = given;
+  const value = readCell(given);
+  const shape = column.parentObject ? undefined : itemShapes.get(column.keyword);
+  if (!shape || hasSoundShapes({ definitions: { [column.keyword]: value } })) return value;
+  throw new WrongCell(`"${String(cell)}" isn’t ${describeShape(shape)}`);
+};
+
+const readCell = (given: PropertyCell): unknown => {
   const { target, cell, item, isField } = given;
   if (cell === null || cell === '') return undefined;
   if (typeof cell === 'object') throw new WrongCell(`its formula gives ${cell.error}`);

@@ -14,7 +14,8 @@ const changes: readonly ((entry: Entry) => readonly Entry[])[] = [
   (entry) => [entry, [`f${getNewGuid().slice(0, 6)}`, entry[1]]],
   ([name]) => [[name, { type: 'boolean' }]],
   ([name, schema]) => [[name, { type: 'object', properties: { inner: schema } }]],
-  ([name, schema]) => [[name, { ...schema, description: 'Typed' }]],
+  // No model can hold such comments.
+  ([name, schema]) => [[name, { ...schema, description: 'Typed', comments: ['by', 'hand'] }]],
 ];
 
 export const editSchemaText =

@@ -2,12 +2,14 @@ import { getText } from '../../config/texts/getText.ts';
 import { applySchemaEdit } from '../../formats/jsonSchema/applySchemaEdit.ts';
 import { findStructureFaults, type StructureFault } from '../../formats/jsonSchema/checkStructure.ts';
 import type { JsonSchema } from '../../formats/jsonSchema/jsonSchema.ts';
+import { withoutLaterKeywords } from '../../formats/jsonSchema/laterKeywords.ts';
 import { createLocator, parseText } from '../../formats/jsonSchema/parseText.ts';
 import { restoreReferences } from '../../formats/jsonSchema/restoreReferences.ts';
 import { toPlainValues } from '../../formats/jsonSchema/texts.ts';
 import type { DefinitionsRender } from '../../formats/jsonSchema/writing.ts';
 import type { Id } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
+import { isRecord } from '../../model/objects.ts';
 import { autoExpandEntities } from '../editing/diagramViews/fitBoxes.ts';
 import { selectWhatIsLeft } from '../editing/items/removeObjects.ts';
 import { checkNamesOf } from '../editing/names/renameItem.ts';
@@ -39,13 +41,13 @@ export const onSchemaChanged = ({ id, text, stay = {} }: TypedSchema): Thunk<Pro
     if (findReadOnlyReason(preview)) return;
 
     const turn = (stay.texts = (stay.texts ?? 0) + 1);
-    const { schema, messages } = await readSchema(text, preview);
+    const { schema, warnings, messages } = await readSchema(text, preview);
     if (stay.texts !== turn || getState().mainModel.id !== preview.model.id) return;
     if (!schema) return void dispatch(previewSchemaEdited({ id, edit: { text, messages } }));
 
     const present = getState().mainModel;
     const before = stay.models?.after === present ? stay.models.before : present;
-    const edit = editEntityBySchema({ ...preview, model: before }, schema);
+    const edit = editEntityBySchema({ ...preview, model: before }, schema, warnings);
     dispatch(before === present ? edit : inLastStep(edit));
     stay.models = { before, after: getState().mainModel };
   };
@@ -59,9 +61,12 @@ const readSchema = async (text: string, preview: Preview) => {
   // What the model itself has wrong must not stand in the way of an edit elsewhere.
   const describe = ({ errorMessage, namePath }: StructureFault): string => `${namePath} ${errorMessage}`;
   const known = new Set(findStructureFaults({ target, schema: getSchema(preview) }).map(describe));
-  const schema = typeof parsed.value === 'string' ? null : parsed.value;
+  const warnings: string[] = [];
+  const schema = isRecord(parsed.value)
+    ? withoutLaterKeywords(parsed.value, (warning) => void warnings.push(warning))
+    : null;
   const faults = findStructureFaults({ target, schema }).filter((fault) => !known.has(describe(fault)));
-  if (faults.length === 0) return { schema: schema as JsonSchema, messages: [] };
+  if (schema && faults.length === 0) return { schema, warnings, messages: [] };
 
   const locate = await createLocator(text);
   return {
@@ -69,12 +74,13 @@ const readSchema = async (text: string, preview: Preview) => {
   };
 };
 
-export const editEntityBySchema = (preview: Preview, typed: JsonSchema): Thunk =>
+export const editEntityBySchema = (preview: Preview, typed: JsonSchema, warnings: readonly string[] = []): Thunk =>
   function editEntityBySchemaAction(dispatch, getState) {
     const { id, target, model, mode } = preview;
     const messages: PreviewMessage[] = [];
     const warn = (context: string) =>
-      messages.push({ title: getText(target, 'PREVIEW___WARNING'), context, isWarning: true });
+      void messages.push({ title: getText(target, 'PREVIEW___WARNING'), context, isWarning: true });
+    warnings.forEach(warn);
     const write = (definitionsRender: DefinitionsRender): JsonSchema => {
       const schema = getSchema(preview, { removeIds: false, definitionsRender });
       return mode === 'yaml' ? (toPlainValues(schema) as JsonSchema) : schema;

@@ -4,7 +4,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { repairInSlices } from '../../formats/modelFile/repairs/repairDocument.ts';
 import { withoutMadeUpBoxes } from '../../formats/modelFile/repairs/repairLayout.ts';
-import { settleShapes } from '../../formats/modelFile/settleShapes.ts';
+import { hasSoundShapes } from '../../model/settleShapes.ts';
 import { createReadFailure } from '../../formats/reading/readFailure.ts';
 import type {} from '../../formats/workbooks/channels.ts';
 import { changeBoxColors, changeBoxOptions, type BoxChange } from '../../formats/workbooks/boxLooks.ts';
@@ -213,7 +213,7 @@ const readInformationSheet: Thunk<Promise<WorkbookInformation>> = async function
 /** An empty model becomes the workbook's own: its references fit, and the workbook can be read again. */
 const asModel = (model: Model, id: Id, { definitionsId, externalDefinitions = '' }: WorkbookInformation): Model => {
   const external = { externalDefinitions: tryParseJson(externalDefinitions) };
-  const isWhole = isRecord(external.externalDefinitions) && !settleShapes(external, []);
+  const isWhole = isRecord(external.externalDefinitions) && hasSoundShapes(external);
   return {
     ...model,
     id,

@@ -13,6 +13,8 @@ export const readingTexts = {
   READING___INDEX_REDUCED: 'The wildcard index "${name}" excludes fields, or has other keys beside. A model can’t say that: its script won’t make the same index.',
   READING___INDEX_LEFT_OUT: 'The index "${name}" was left out: the target has no such indexes, or one of its fields is not in the entity, or is in a definition that it uses twice.',
   READING___KEY_LEFT_OUT: 'The unique key "${name}" was left out: the target has no such key, or its fields are on different levels.',
+  READING___PART_LEFT_OUT: '“${place}” was left out: it should be ${shape}, and is not.',
+  READING___PART_TOO_DEEP: '“${place}” is nested hundreds of levels deep. What is below was left out.',
   READING___RELATIONSHIP_LEFT_OUT: 'The relationship "${name}" was left out: one of its fields is not in the model.',
   READING___TOO_DEEP: 'What the file describes is nested too deeply to be read.',
   READING___TYPES_REDUCED: '"${name}" has values of several types (${types}), which this target does not allow. It became ${type}.',

@@ -1,0 +1,60 @@
+import type { KeywordKinds } from '../../config/types/jsonSchema/jsonSchemaProps.ts';
+import { omit, ownValue } from '../../model/objects.ts';
+import { getDraftOfSchema, type JsonSchema, mapJsonSchema } from './jsonSchema.ts';
+import { isOfLaterDraft } from './keywords.ts';
+import { getKindOfValue } from './readType.ts';
+
+/**
+ * To its own draft, a keyword of a later one is a member like any other, and may hold anything. Many schemas mean the
+ * later keyword all the same. Where the value shows that they don't, it is left out.
+ */
+export const withoutLaterKeywords = (schema: JsonSchema, warn: (text: string) => void): JsonSchema => {
+  const draft = getDraftOfSchema(schema);
+  if (!draft) return schema;
+
+  const leftOut = new Set<string>();
+  const reduced = mapJsonSchema(schema, (node) => {
+    const strange = Object.keys(node).filter((keyword) => {
+      const kinds = isOfLaterDraft(keyword, draft) ? ownValue(kindsOfValues, keyword) : undefined;
+      return kinds !== undefined && ![kinds].flat().includes(getKindOfValue(node[keyword]) as 'string');
+    });
+    for (const keyword of strange) leftOut.add(keyword);
+    return omit(node, strange);
+  });
+  for (const keyword of leftOut)
+    warn(
+      `"${keyword}" was left out: ${draft} has no such keyword, and its value is none that a later draft means by it.`,
+    );
+  return reduced;
+};
+
+const schema = ['object', 'boolean'] as const;
+
+const kindsOfValues: KeywordKinds = {
+  propertyNames: schema,
+  contains: schema,
+  examples: 'array',
+
+  $comment: 'string',
+  if: schema,
+  // oxlint-disable-next-line unicorn/no-thenable -- a keyword of JSON Schema
+  then: schema,
+  else: schema,
+  readOnly: 'boolean',
+  writeOnly: 'boolean',
+  contentEncoding: 'string',
+  contentMediaType: 'string',
+
+  $defs: 'object',
+  dependentRequired: 'object',
+  dependentSchemas: 'object',
+  $anchor: 'string',
+  unevaluatedProperties: schema,
+  unevaluatedItems: schema,
+  maxContains: 'number',
+  minContains: 'number',
+  deprecated: 'boolean',
+
+  // It would change what `items` means.
+  prefixItems: [],
+};

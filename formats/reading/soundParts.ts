@@ -1,0 +1,37 @@
+import { getText } from '../../config/texts/getText.ts';
+import { type Damage, type Losses, settleShapes } from '../../model/settleShapes.ts';
+import type { ModelParts } from './reader.ts';
+
+/**
+ * Parts as the open model may have them, whoever made them: the shapes are those of a model file, so that whatever is
+ * saved can be opened again. A wrong value is left out, and named.
+ */
+export const withSoundShapes = <Parts extends ModelParts>(parts: Parts, warn: (message: string) => void): Parts => {
+  const losses: Losses = { damages: [], gaps: [] };
+  const { definitions: properties, modelProperties, ...lists } = parts;
+  const sound = {
+    ...settleShapes(lists, losses),
+    ...(properties && { definitions: settleShapes({ definitions: { properties } }, losses).definitions.properties }),
+    ...(modelProperties && { modelProperties: settleShapes(modelProperties, losses) }),
+  };
+  for (const damage of losses.damages) warn(describe(damage));
+  return sound as Parts;
+};
+
+const describe = ({ place, expected }: Damage): string =>
+  getText(undefined, expected === 'shallower' ? 'READING___PART_TOO_DEEP' : 'READING___PART_LEFT_OUT', {
+    place: (expected === 'shallower' ? place.slice(0, 4) : place).join('/'),
+    shape: describeShape(expected),
+  });
+
+export const describeShape = (expected: Damage['expected']): string =>
+  expected === 'shallower' ? '' : getText(undefined, shapeTexts[expected]);
+
+const shapeTexts = {
+  text: 'MODEL_FILE___A_TEXT',
+  texts: 'MODEL_FILE___A_LIST_OF_IDS',
+  paths: 'MODEL_FILE___A_LIST_OF_IDS',
+  record: 'MODEL_FILE___AN_OBJECT',
+  item: 'MODEL_FILE___AN_OBJECT',
+  items: 'MODEL_FILE___A_LIST',
+} as const;
