@@ -19,7 +19,7 @@ import { getRepositoryRequest } from '../runOnRepository.ts';
 import { decrementOpenPullRequestCounts } from './lists.ts';
 import { pullRequestsChanged, reviewChanged } from './pullRequests.ts';
 import { askRepositoryProvider, changeAtProvider } from './questions.ts';
-import { readPullRequestAgain, recentMergeMethodKey, updateReviewEvents } from './review.ts';
+import { checkSourceBranch, readPullRequestAgain, recentMergeMethodKey, updateReviewEvents } from './review.ts';
 
 export const mergeMethodTexts: Readonly<Record<MergeMethod, TextKey>> = {
   merge: 'GIT_CONTEXT_ACTIONS_MERGE_PR___MERGE',
@@ -174,7 +174,10 @@ const hasOpenRequestForChanges = (events: readonly ReviewEvent[]): boolean => {
 export const askAndMerge = (merge: Merge): Thunk<Promise<boolean>> =>
   async function askAndMergeAction(dispatch, getState) {
     const { review } = getState().pullRequests;
-    const { isSourceBranchOutOfDate, pullRequest } = review ?? {};
+    const { pullRequest } = review ?? {};
+    const { repositoryFolderPath } = getState().gitContext;
+    // Whatever takes a while, the person may look at another pull request after it, or at another repository.
+    const isStillOpen = (): boolean => getState().gitContext.repositoryFolderPath === repositoryFolderPath;
     const mergeMethod = getText(undefined, mergeMethodTexts[merge.mergeMethod ?? 'merge']);
     if (review && hasOpenRequestForChanges([...review.reviewEvents, ...review.recentReviewEvents])) {
       const choice = await dispatch(
@@ -187,9 +190,14 @@ export const askAndMerge = (merge: Merge): Thunk<Promise<boolean>> =>
       );
       if (choice !== 'merge') return false;
     }
-    if (!pullRequest || !isSourceBranchOutOfDate) return dispatch(mergePullRequest(merge));
+    if (!review || !pullRequest) return dispatch(mergePullRequest(merge));
     const { number, sourceBranch, targetBranch } = pullRequest;
-    const { repositoryFolderPath } = getState().gitContext;
+    const mergeThis = mergePullRequest({ ...merge, number });
+    const isOutOfDate = review.isSourceBranchOutOfDate ?? (await dispatch(waitForSourceBranch));
+    if (!isStillOpen()) return false;
+    if (!isOutOfDate) return dispatch(mergeThis);
+    // Updating is for the one on the screen.
+    if (getState().pullRequests.review?.number !== number) return false;
     const choice = await dispatch(
       showMessageBox({
         type: 'warning',
@@ -208,9 +216,18 @@ export const askAndMerge = (merge: Merge): Thunk<Promise<boolean>> =>
         },
       }),
     );
-    if (choice === 'merge') return dispatch(mergePullRequest(merge));
+    if (choice === 'merge') return dispatch(mergeThis);
     if (choice !== 'update' || !(await dispatch(updateSourceBranch))) return false;
-    // That takes a while, and the person may look at another pull request by now, or at another repository.
-    const isStillOpen = getState().gitContext.repositoryFolderPath === repositoryFolderPath;
-    return isStillOpen && dispatch(mergePullRequest({ ...merge, number }));
+    return isStillOpen() && dispatch(mergeThis);
   };
+
+/** Git may still be fetching the branches when a person merges them. The screen rests until it has. */
+const waitForSourceBranch: Thunk<Promise<boolean>> = async function waitForSourceBranchAction(dispatch) {
+  let isOutOfDate = false;
+  await dispatch(
+    changeAtProvider(async function checkBeforeMergingAction() {
+      isOutOfDate = await dispatch(checkSourceBranch);
+    }),
+  );
+  return isOutOfDate;
+};

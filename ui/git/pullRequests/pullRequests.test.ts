@@ -173,9 +173,13 @@ test(
       openPullRequest({ ...branches, sourceBranch: 'origin/other', title: 'Other', description: '' }),
     );
 
-    await store.dispatch(openReviewScreen(1));
+    // As soon as the pull request is there, and before git has fetched its branches.
+    const opened = store.dispatch(openReviewScreen(1));
+    await expect.poll(() => getKnown().review?.pullRequest).toBeDefined();
+    expect(getKnown().review?.isSourceBranchOutOfDate).toBeUndefined();
     const merged = store.dispatch(askAndMerge({ mergeMethod: 'merge', deleteSourceBranch: false }));
     await answer('update');
+    await opened;
     await store.dispatch(openReviewScreen(2));
     expect(await merged).toBe(true);
     const getStates = () => [1, 2].map((number) => gitlab.proposals.find(number).state);

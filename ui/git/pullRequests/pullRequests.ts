@@ -91,7 +91,8 @@ export interface ReviewState {
   /** The page that was loaded last. */
   readonly reviewEventsPage: number;
   readonly hasMoreReviewEvents: boolean;
-  readonly isSourceBranchOutOfDate: boolean;
+  /** Nothing until git has fetched both branches. */
+  readonly isSourceBranchOutOfDate?: boolean;
   readonly verdict: ReviewType | 'comment' | 'close';
   /** What the provider says of each verdict, where it does. */
   readonly verdictOptions?: readonly { readonly type: ReviewType; readonly isDisabled: boolean }[];

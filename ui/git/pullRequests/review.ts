@@ -39,7 +39,6 @@ const nothingRead: Omit<ReviewState, 'list' | 'number'> = {
   recentReviewEvents: [],
   reviewEventsPage: 1,
   hasMoreReviewEvents: false,
-  isSourceBranchOutOfDate: false,
   verdict: 'comment',
 };
 
@@ -127,14 +126,14 @@ export const readPullRequestAgain = (number: number): Thunk<Promise<boolean>> =>
   });
 
 /** A branch of a fork is its owner's to keep up to date. */
-const checkSourceBranch: Thunk<Promise<void>> = async function checkSourceBranchAction(
+export const checkSourceBranch: Thunk<Promise<boolean>> = async function checkSourceBranchAction(
   dispatch,
   getState,
   { host: { main } },
 ) {
   const { pullRequest } = getState().pullRequests.review ?? {};
   const remote = getDefaultRemote(getState().gitContext.remotes)?.name;
-  if (pullRequest?.state !== 'open' || pullRequest.sourceBranchOwner || remote === undefined) return;
+  if (pullRequest?.state !== 'open' || pullRequest.sourceBranchOwner || remote === undefined) return false;
   // A branch that git doesn't find here can't be said to lack anything.
   const isSourceBranchOutOfDate = await main
     .request('git:checkIsSourceBranchOutOfDate', {
@@ -144,6 +143,7 @@ const checkSourceBranch: Thunk<Promise<void>> = async function checkSourceBranch
     })
     .catch(() => false);
   dispatch(reviewChanged({ number: pullRequest.number, isSourceBranchOutOfDate }));
+  return isSourceBranchOutOfDate;
 };
 
 export const mergingTopic = 'merging';
