@@ -30,7 +30,7 @@ const say = (key: TextKey) => getText(undefined, key);
 export const ComparedProperties = ({ file, shown, columns, size, isBeside, onResize }: ComparedPropertiesProps) => {
   const { comparison, decisions, showsDeviations } = file;
   const { row } = shown;
-  const isMissing = !(row.left && row.right) && !getMergedItem(comparison.target, decisions, shown);
+  const isMissing = !(row.left && row.right) && !getMergedItem(comparison, decisions, shown);
   const deviation = (showsDeviations && findDeviation(shown, 'right')) || {};
   const displayName = useWindowState(({ options }) => options.namingConvention.displayName);
   const [onlyDifferences, setOnlyDifferences] = useState(true);

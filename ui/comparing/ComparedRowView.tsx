@@ -1,5 +1,5 @@
 import { memo } from 'react';
-import type { Decisions } from '../../compare/visual/comparison.ts';
+import type { Comparison, Decisions } from '../../compare/visual/comparison.ts';
 import type { RowReader } from '../browser/rows/rowTexts.ts';
 import { rowIcons } from '../browser/TreeRowView.tsx';
 import { Icon } from '../look/Icon.tsx';
@@ -13,6 +13,7 @@ import { getColumnMarks, getItemInColumn, type Column } from './rowMarks.ts';
 import type { ShownRow } from './shownRows.ts';
 
 interface ComparedRowProps {
+  readonly comparison: Comparison;
   readonly shown: ShownRow;
   readonly index: number;
   readonly columns: readonly Column[];
@@ -51,6 +52,7 @@ export const ComparedRowView = memo(function ComparedRowView(props: ComparedRowP
 
 const Cell = ({
   column,
+  comparison,
   shown,
   readers,
   decisions,
@@ -61,7 +63,7 @@ const Cell = ({
   columns,
 }: ComparedRowProps & { readonly column: Column }) => {
   const { row, lines } = shown;
-  const place = { target: readers.left.target, shown, column, decisions, isUpdate, showsDeviations };
+  const place = { comparison, shown, column, decisions, isUpdate, showsDeviations };
   const item = getItemInColumn(place);
   const marks = getColumnMarks(place, item !== undefined);
   const reader = readers[column === 'left' || !row.right ? 'left' : 'right'];

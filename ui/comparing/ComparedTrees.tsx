@@ -102,6 +102,7 @@ export const ComparedTrees = ({ file, columns }: ComparedTreesProps) => {
             shown && (
               <ComparedRowView
                 key={shown.row.key}
+                comparison={comparison}
                 shown={shown}
                 index={place}
                 columns={columns}

@@ -16,9 +16,9 @@ import {
 } from '../../compare/visual/decisions.ts';
 import type { Thunk } from '../store/store.ts';
 import type { Id } from '../../model/ids.ts';
-import { textOrEmpty } from '../../model/objects.ts';
 import { canMerge, comparedFileChanged, getChoiceId, getShownFile } from './comparing.ts';
 import { listEnds } from '../../compare/visual/propertyEnds.ts';
+import { decideDependents } from './dependents.ts';
 import { findRowsAbove } from './shownRows.ts';
 
 export type Side = 'left' | 'right';
@@ -102,38 +102,9 @@ export const takeSide = (row: ComparedRow, side: Side): Thunk =>
     const { comparison, decisions } = getShownFile(getState()) ?? {};
     if (!comparison || !decisions || !canMerge(getState())) return;
     const decided = decideFor(decisions, row, side);
-    const settle = isMoveOnly(row) ? keepContainer : bringRelationships;
+    const settle = isMoveOnly(row) ? keepContainer : decideDependents;
     dispatch(comparedFileChanged({ decisions: settle(comparison, decided, row) }));
   };
-
-/**
- * Entities that one side lacks come and go with the relationships that it lacks too, as when a person deletes them. Any
- * of these can still be taken alone, and then waits for another end.
- */
-const bringRelationships = ({ differences }: Comparison, decisions: Decisions, row: ComparedRow): Decisions => {
-  const decided = new Set(listOneSided(row));
-  if (decided.size === 0) return decisions;
-
-  const isGone = (each: ComparedRow): boolean =>
-    each.category === 'collection' && !getDifferenceResolution(decisions, each);
-  const gone = new Set(differences.filter(isGone).flatMap(listOneSided));
-  const changed = new Map(decisions);
-  for (const { key, category, item, left, right } of differences) {
-    if ((category !== 'relationship' && category !== 'graphConnection') || (left && right)) continue;
-    const ends = [item['parentCollection'], item['childCollection']].map(textOrEmpty);
-    if (ends.some((id) => decided.has(id)))
-      changed.set(key, { ...changed.get(key), resolution: !ends.some((id) => gone.has(id)) });
-  }
-  return changed;
-};
-
-/** An entity that one side has nowhere, or those of a container. */
-const listOneSided = ({ key, category, item, left, right, elsewhere, children = [] }: ComparedRow): readonly Id[] => {
-  if (left && right) return [];
-  // Diagram views have rows for what they show, with keys of their own.
-  if (category === 'collection') return key === item.id && elsewhere === undefined ? [item.id] : [];
-  return category === 'bucket' || category === 'heading' ? children.flatMap(listOneSided) : [];
-};
 
 /** An object can only stand in a container that the merged model has. */
 const keepContainer = ({ root }: Comparison, decisions: Decisions, row: ComparedRow): Decisions => {

@@ -1,16 +1,16 @@
-import type { ComparedRow, Decisions } from '../../compare/visual/comparison.ts';
+import type { ComparedRow, Comparison, Decisions } from '../../compare/visual/comparison.ts';
 import { getDifferenceResolution, getMoveResolution } from '../../compare/visual/decisions.ts';
 import { mergeValues } from '../../compare/merging/mergeValues.ts';
-import type { TargetConfigs } from '../../config/target.ts';
 import type { TreeItem } from '../../model/field.ts';
+import { isWithoutFields } from './dependents.ts';
 import type { ShownRow } from './shownRows.ts';
 
 /** The object as the merged model will have it. Nothing where it won't be there, or stands elsewhere. */
-export const getMergedItem = (target: TargetConfigs, decisions: Decisions, shown: ShownRow): TreeItem | undefined => {
+export const getMergedItem = (comparison: Comparison, decisions: Decisions, shown: ShownRow): TreeItem | undefined => {
   const { row } = shown;
-  if (!isThere(decisions, shown)) return undefined;
+  if (!isThere(decisions, shown) || isWithoutFields(comparison, decisions, row)) return undefined;
   const { left, right, item } = row;
-  return left && right ? mergeValues(target, decisions, { ...row, left, right }) : item;
+  return left && right ? mergeValues(comparison.target, decisions, { ...row, left, right }) : item;
 };
 
 /** It goes with all that it lies in. */

@@ -1,6 +1,5 @@
 import type { TextKey } from '../../config/texts/getText.ts';
-import type { Decisions } from '../../compare/visual/comparison.ts';
-import type { TargetConfigs } from '../../config/target.ts';
+import type { Comparison, Decisions } from '../../compare/visual/comparison.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { getTakenSide } from './decide.ts';
 import { getDeviationMark } from './deviations.ts';
@@ -33,7 +32,7 @@ export const markTexts: Readonly<Record<Exclude<Mark, 'ghost'>, TextKey>> = {
 };
 
 interface Place {
-  readonly target: TargetConfigs;
+  readonly comparison: Comparison;
   readonly shown: ShownRow;
   readonly column: Column;
   readonly decisions: Decisions;
@@ -44,10 +43,10 @@ interface Place {
 }
 
 /** The object as a column has it. Nothing where its line stays empty. */
-export const getItemInColumn = ({ target, shown, column, decisions, isUpdate }: Place): TreeItem | undefined => {
+export const getItemInColumn = ({ comparison, shown, column, decisions, isUpdate }: Place): TreeItem | undefined => {
   const { row } = shown;
   if (row.category === 'heading') return row.item;
-  if (column === 'merged') return getMergedItem(target, decisions, shown);
+  if (column === 'merged') return getMergedItem(comparison, decisions, shown);
   if (column === 'right' && isUpdate) return row.movedTo === undefined ? row.item : undefined;
   // On the left, a moved object stands where it stood.
   return column === 'left' && row.types.includes('moved') && row.movedTo === undefined ? undefined : row[column];

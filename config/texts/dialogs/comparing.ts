@@ -3,7 +3,7 @@ export const comparingTexts = {
   COMPARING___ALL: 'All',
   COMPARING___CHOOSE: 'Choose a model',
   COMPARING___COMPARE: 'Compare',
-  COMPARING___DELTA_DIRECTION: 'The left model counts as the old one.',
+  COMPARING___DELTA_DIRECTION: 'The left model counts as the old one, and all differences go in, ticked or not.',
   COMPARING___DROP: 'Close without saving',
   COMPARING___DROP_DECISIONS: 'The merged model isn’t saved. Your decisions will be lost.',
   COMPARING___IS_COMPARING: 'Comparing model "${left}" with "${right}" …',
