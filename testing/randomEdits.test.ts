@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { mongoDbTarget } from '../config/builtInTargets.ts';
 import type { TargetConfigs } from '../config/target.ts';
 import { findSchemaViolation } from '../formats/modelFile/findSchemaViolation.ts';
 import { readModelFile } from '../formats/modelFile/readModelFile.ts';
@@ -6,13 +7,20 @@ import { prepareModelContentForSave } from '../formats/modelFile/writeModelFile.
 import { updateViews } from '../formats/mongoDb/pipeline/updateView.ts';
 import type { Document } from '../model/document.ts';
 import { emptyLayout } from '../model/layout.ts';
+import type { Model } from '../model/model.ts';
 import { getEmptyModel } from '../modelling/items/newEntities.ts';
 import { getDocument, isSameDocument } from '../ui/store/document.ts';
 import { redo, undo } from '../ui/store/history.ts';
 import type { WindowServices } from '../ui/store/services.ts';
 import { createWindowStore, type WindowStore } from '../ui/store/store.ts';
-import { createChance, createPicker, NothingToPick } from './edits/chance.ts';
-import { beginning, listRandomCases, targetsOfRandomModels as targets } from './edits/createRandomModel.ts';
+import { createChance, createPicker, listSeeds, NothingToPick } from './edits/chance.ts';
+import {
+  beginning,
+  createRandomModel,
+  editRandomly,
+  listRandomCases,
+  targetsOfRandomModels as targets,
+} from './edits/createRandomModel.ts';
 import { randomEdits } from './edits/randomEdits.ts';
 import { findFaults } from './invariants.ts';
 
@@ -73,3 +81,23 @@ const check = ({
   const changed = text.split('\n').find((line, index) => line !== lines[index]);
   expect(again, `${edit}: opening changes ${changed?.trim()}`).toBe(text);
 };
+
+// What an entity has in it is nobody's edit of a view, so none of its stages may come or go.
+const editsOfEntities = [
+  'add a field',
+  'add from the menu',
+  'change a type',
+  'make a definition',
+  'refer to a definition',
+  'edit the text of a schema',
+];
+
+test.each(listSeeds(8))('edits of entities leave the queries of views as they were written (seed %i)', (seed) => {
+  const editing = { target: mongoDbTarget, pick: createPicker(seed) };
+  const drawn = createRandomModel({ ...editing, names: ['add a view', 'add from the menu'], steps: 30 });
+  const model = editRandomly(drawn, { ...editing, names: ['write a pipeline'], steps: 10 });
+  const listStages = (each: Model) =>
+    updateViews({ target: mongoDbTarget, model: each }).views?.map(({ pipeline }) => pipeline?.match(/"\$\w+"(?=:)/g));
+
+  expect(listStages(editRandomly(model, { ...editing, names: editsOfEntities, steps: 20 }))).toEqual(listStages(model));
+});

@@ -4,6 +4,9 @@ import { mongoDbTarget as target } from '../config/builtInTargets.ts';
 import { builtInRegistry } from '../config/registry/targetRegistry.ts';
 import { readModelFile } from '../formats/modelFile/readModelFile.ts';
 import { prepareModelContentForSave } from '../formats/modelFile/writeModelFile.ts';
+import { atOnce } from '../common/breathe.ts';
+import { followBase } from '../compare/merging/followBase.ts';
+import { mergeModels } from '../compare/merging/mergeModels.ts';
 import { isEqual } from '../common/records.ts';
 import { mapFieldsBelow } from '../model/mapFields.ts';
 import { indexFields } from '../modelling/fieldIndex.ts';
@@ -165,6 +168,31 @@ test.each(['customers', 'orders', 'employees', 'depots'])('views show the same o
   const { [id as 'customers']: renamed, ...others } = documents;
 
   expect(show(model, { ...others, [`${id}Now`]: renamed })).toEqual(show(typed));
+});
+
+test('a merge changes no query, but for the names that either person has changed', () => {
+  const rename = (id: string, value: string) =>
+    changeFieldBusinessName({
+      path: typed.collections!.flatMap((owner) => indexFields(owner).get(id)?.path ?? []),
+      value,
+    });
+  const [email, city] = [rename('customers email', 'mail'), rename('customers city', 'town')];
+  const add = (name: string) => addField({ path: ['customers'], initialData: { name } });
+  const cases = [
+    { sides: [add('phone'), add('fax')], both: [] },
+    { sides: [add('phone'), removeFields({ paths: [['customers', 'customers email']] })], both: [] },
+    { sides: [add('phone'), city], both: [city] },
+    { sides: [email, city], both: [email, city] },
+  ];
+  for (const { sides, both } of cases) {
+    const [left, right] = sides.map((thunk) => ({ model: edit(thunk), layout: emptyLayout }));
+    const base = { model: typed, layout: emptyLayout };
+    const { comparison, decisions } = atOnce(followBase({ target, left: left!, right: right! }, base));
+    const merged = atOnce(mergeModels(comparison, decisions)).model;
+
+    expect(comparison.differences.filter(({ isConflict }) => isConflict)).toEqual([]);
+    expect(listPipelines(merged)).toEqual(listPipelines(edit((dispatch) => both.forEach(dispatch))));
+  }
 });
 
 test('names follow in stages that only a server runs', () => {

@@ -5,6 +5,7 @@ import { mapList } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
 import { omit, pick, withChanges } from '../../../model/objects.ts';
 import type { View } from '../../../model/view.ts';
+import { withoutShownFields } from '../../../modelling/edits/forgetFields.ts';
 import { findChangedTrees } from '../../../modelling/edits/changedTrees.ts';
 import { getEntityIdsAffectedByDefinition } from '../../../modelling/references/usage.ts';
 import type { ModelOfTarget } from '../../../modelling/edits/modelOfTarget.ts';
@@ -106,11 +107,13 @@ export const followInView = ({ target, model, before }: Edit, old: View, view: V
   return completeView({ target, model, view: followed });
 };
 
+/** That a field is gone with what it showed is nobody's edit of the view. */
 const isEdited = ({ target, model }: ModelOfTarget, old: View, view: View): boolean => {
-  const outline = outlineFields(model, view.properties);
+  const drop = (each: View): View => withoutShownFields(each, (path) => !isThere(model, path));
+  const outline = outlineFields(drop(view).properties);
   return (
-    outline !== outlineFields(model, old.properties) &&
-    outline !== outlineFields(model, completeView({ target, model, view: old }).properties)
+    outline !== outlineFields(drop(old).properties) &&
+    outline !== outlineFields(completeView({ target, model, view: drop(old) }).properties)
   );
 };
 
@@ -133,12 +136,11 @@ const renameFields = (model: Model, fields: readonly Field[], paths: Paths, abov
 const withNames = (field: Field, { name = '', code }: Pick<TreeItem, 'name' | 'code'>): Field =>
   code ? { ...field, name, code } : { ...(omit(field, ['code']) as Field), name };
 
-/** What a person can change about a view's fields. That one is gone with what it showed is nobody's edit of the view. */
-const outlineFields = (model: Model, fields: readonly Field[] = []): string =>
+/** What a person can change about a view's fields. */
+const outlineFields = (fields: readonly Field[] = []): string =>
   JSON.stringify(
-    fields.flatMap((field) => {
-      const { refIdPath, properties, pipeline } = field;
-      if (refIdPath && !isThere(model, refIdPath)) return [];
-      return [[getNameInDatabase(field), pipeline === leftOut ? '' : pipeline, outlineFields(model, properties)]];
+    fields.map((field) => {
+      const { pipeline, properties } = field;
+      return [getNameInDatabase(field), pipeline === leftOut ? '' : pipeline, outlineFields(properties)];
     }),
   );
