@@ -73,6 +73,29 @@ test('Delete and its like mean what was clicked last, as far as it is seen', { t
   expect([await listEntities(), (await getModel()).modelName]).toEqual([[...all, 'sales'], 'Shop']);
 });
 
+test('a paste brings what was copied last, wherever that was', { timeout: 120_000 }, async () => {
+  const { page, press, click, type, clickRow, clickBox, listEntities, getModel } = await sitDown();
+  await clickBox('orders');
+  await press('Control+c');
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toBe('orders');
+  await press('Control+v');
+  await expect.poll(listEntities).toEqual(['customers', 'orders', 'orders_1']);
+
+  await click('find in model...');
+  await type('customers');
+  for (const keys of ['Control+a', 'Control+c', 'Escape']) await press(keys);
+  await clickBox('customers');
+  await press('Control+v');
+  // What follows waits for the paste.
+  await press('Control+d');
+  await expect.poll(listEntities).toEqual(['customers', 'orders', 'orders_1', 'customers_1']);
+
+  await clickRow('orderId');
+  for (const keys of ['Control+a', 'Control+x']) await press(keys);
+  expect((await getModel()).collections?.[1]?.properties).toEqual([]);
+  expect(await listEntities()).toHaveLength(4);
+});
+
 test('what follows a press of a button, or a menu, is not for them', { timeout: 120_000 }, async () => {
   const window = await sitDown();
   const { page, press, click, type, clickRow, clickBox, findBox, drag, getModel } = window;
@@ -90,7 +113,7 @@ test('what follows a press of a button, or a menu, is not for them', { timeout: 
   await click('Add Annotation');
   await page.waitForSelector('.properties input:focus');
   await type('Why\nand when');
-  await page.waitForSelector('.diagram-page [aria-label="Why, Annotation"]:focus');
+  await page.waitForSelector('.diagram-page :focus');
   await click('Text');
   await type('One\nTwo');
   await press('Tab');

@@ -1,7 +1,7 @@
 import { rowNameEdited } from '../browser/navigationPane.ts';
 import { getCanvasInFront } from '../diagram/page/canvasInFront.ts';
 import { addAtPoint } from '../editing/items/addAtPoint.ts';
-import { pasteFromClipboard } from '../editing/items/pasteItems.ts';
+import { pasteLatestCopy } from '../editing/items/pasteItems.ts';
 import type { Thunk } from '../store/store.ts';
 import type { CommandId } from '../frame/commands/commandId.ts';
 import type { ShownItem } from '../frame/commands/commands.ts';
@@ -22,7 +22,7 @@ export const runWhereOpened = (
   return add ? { ...item, run: add(point) } : item;
 };
 
-const placed: typeof addAtPoint = { ...addAtPoint, paste: (position) => pasteFromClipboard({ position }) };
+const placed: typeof addAtPoint = { ...addAtPoint, paste: (position) => pasteLatestCopy({ position }) };
 
 const editRowName = (editedRow: string): Thunk =>
   function editRowNameAction(dispatch) {

@@ -38,7 +38,7 @@ test('a field is added where the selection is, copied, pasted, and all of it und
   expect(getFields()).toBe(Number(before) + 2);
   expect(store.getState().history.undoable.map(({ name }) => name)).toEqual([
     'newFieldAction',
-    'pasteFromClipboardAction',
+    'pasteLatestCopyAction',
   ]);
 
   runCommand(store, 'undo');

@@ -20,7 +20,7 @@ import { addEntityFromUi } from './entities/addEntity.ts';
 import { addViewFromUi } from './entities/addView.ts';
 import { addAnnotation } from './items/addAnnotation.ts';
 import { canBeCut } from './items/deleteItems.ts';
-import { copyToClipboard, duplicateSelected, pasteFromClipboard } from './items/pasteItems.ts';
+import { copyToClipboard, duplicateSelected, pasteLatestCopy } from './items/pasteItems.ts';
 import { addRelationship } from './relationships/addRelationship.ts';
 import { selectAllBoxes } from './selection/selectAll.ts';
 import { getSelectedBoxIds, getSelectedItems, setSelectedObject } from './selection/selectObjects.ts';
@@ -60,7 +60,7 @@ const commands = {
     run: cutSelected,
   },
   copy: { text: 'MAIN_MENU___COPY', readOnly: [], shortcut: 'Ctrl+C', when: isEnableCopyItem, run: copyToClipboard },
-  paste: { text: 'MAIN_MENU___PASTE', shortcut: 'Ctrl+V', when: canPaste, run: pasteFromClipboard() },
+  paste: { text: 'MAIN_MENU___PASTE', shortcut: 'Ctrl+V', when: canPaste, run: pasteLatestCopy() },
   duplicate: { text: 'MAIN_MENU___DUPLICATE', shortcut: 'Ctrl+D', when: isEnableDuplicate, run: duplicateSelected },
   delete: {
     // What always has to be there gets its first content back.

@@ -13,12 +13,20 @@ export interface Host {
   readonly endTyping?: () => Promise<unknown> | undefined;
   /** Begins anew, with the settings as they are now. Whatever wasn't saved is gone. */
   readonly reload?: () => void;
+  /** What the person has copied last, in whatever program. */
+  readonly systemClipboard?: SystemClipboard;
   setTitle(title: string): void;
   onAppearanceOfSystem(listener: (appearance: 'light' | 'dark') => void): void;
   /** The person has turned to the window, or away from it. */
   onActivation(listener: (isActive: boolean) => void): void;
   /** The person points, scrolls or types. */
   onInput(listener: () => void): void;
+}
+
+export interface SystemClipboard {
+  readonly write: (text: string) => void;
+  /** Whether the text that was written is still there. */
+  readonly has: (text: string) => Promise<boolean>;
 }
 
 /** Where a window that nobody looks at says what it would have shown. */

@@ -4,7 +4,7 @@ import type { Peer, Port } from '../../common/messages/peer.ts';
 import { createPeer } from '../../common/messages/peer.ts';
 import { createSocketPort, type Socket } from '../../common/messages/socketPort.ts';
 import { getText } from '../../config/texts/getText.ts';
-import type { Host } from './host.ts';
+import type { Host, SystemClipboard } from './host.ts';
 import { endTyping } from './typing.tsx';
 
 declare global {
@@ -25,6 +25,7 @@ export const connectPage = async (): Promise<Host> => {
     holdClosing: createClosingGuard(),
     endTyping,
     reload: () => location.reload(),
+    systemClipboard: createSystemClipboard(),
     setTitle: (title) => {
       document.title = title;
     },
@@ -85,6 +86,18 @@ const connect = (key: string | null): Promise<Port> =>
     socket.addEventListener('open', () => resolve(createSocketPort(socket as Socket, 'the application')));
     socket.addEventListener('error', () => reject(new Error(getText(undefined, 'WELCOME_PAGE___NO_APPLICATION'))));
   });
+
+/** A browser that isn't ours may refuse both. Then nobody can tell, and what was copied here counts. */
+const createSystemClipboard = (): SystemClipboard => {
+  let refused: string | undefined;
+  return {
+    write: (text) => {
+      refused = undefined;
+      navigator.clipboard.writeText(text).catch(() => (refused = text));
+    },
+    has: async (text) => text === refused || (await navigator.clipboard.readText().catch(() => text)) === text,
+  };
+};
 
 /** Left to the browser, such a link would leave an empty window of the browser behind. */
 const openLinksOutside = (main: Peer): void =>

@@ -1,6 +1,7 @@
 import type { Id } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
 import type { ErdLayout } from '../../../model/layout.ts';
+import { getNameById } from '../../../modelling/names/getNameById.ts';
 import { createSlice } from '../../store/slice.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
 import type { SelectionState } from '../../store/selection.ts';
@@ -50,3 +51,9 @@ export const { itemsCopied, itemsCut } = clipboard.actions;
 /** The file of the model that a paste comes from. */
 export const findCopiedFile = ({ clipboard: copied }: WindowState, source: Model): string | undefined =>
   copied.model === source ? copied.filePath : undefined;
+
+/** What other programs get of a copy. By it, a paste sees whether something else was copied since. */
+export const describeCopy = ({ items, model }: ClipboardState): string => {
+  const ids = items.map(({ path }) => path.at(-1) ?? '');
+  return ids.flatMap((id) => (model && getNameById(model, id)) || []).join(', ') || ids.join(', ');
+};

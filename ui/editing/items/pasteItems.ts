@@ -7,6 +7,7 @@ import { getItemCategory } from '../../../modelling/itemCategory.ts';
 import { getBoundaries, moveBy } from '../../../diagrams/geometry/rectangles.ts';
 import { changeDiagramView } from '../../../model/layoutLists.ts';
 import type { ErdBox, ErdLayout, Point } from '../../../model/layout.ts';
+import { noteArrival } from '../../host/arrivals.ts';
 import { changeLayout } from '../../store/layout.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -19,7 +20,7 @@ import { checkNamesOf } from '../names/renameItem.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
 import { getSelectedItems, selectAndSeek } from '../selection/selectObjects.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
-import { itemsCopied, type ClipboardState } from './clipboard.ts';
+import { describeCopy, itemsCopied, type ClipboardState } from './clipboard.ts';
 import { copyObjects } from '../../../modelling/edits/copyObjects.ts';
 import { getAllBoxesFromDbLevel } from '../../../diagrams/layout/containers.ts';
 import { settleBoxes } from '../diagramViews/settleBoxes.ts';
@@ -43,6 +44,18 @@ interface PastePlace {
   /** Where on the diagram in front the boxes go. Beside the originals when left out. */
   readonly position?: Point | undefined;
 }
+
+/** Nothing when something else was copied since, such as a text in another program: that is what the person means. */
+export const pasteLatestCopy = (place?: PastePlace): Thunk<unknown> =>
+  function pasteLatestCopyAction(dispatch, getState, { host }) {
+    const paste = pasteFromClipboard(place);
+    // Without a clipboard of the system, as in a command, nothing else can be copied.
+    const search = host?.systemClipboard?.has(describeCopy(getState().clipboard));
+    if (!search) return dispatch(paste);
+    const pasting = search.then((isThere) => isThere && dispatch(paste));
+    noteArrival(pasting);
+    return pasting;
+  };
 
 /** Pastes into what is selected: fields into an item that can hold them, entities into a container. */
 export const pasteFromClipboard = ({ position }: PastePlace = {}): Thunk =>

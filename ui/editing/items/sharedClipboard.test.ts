@@ -58,19 +58,3 @@ test('what is copied in one instance is pasted in another, and nothing else of t
   ]);
   expect([mainModel.relationships?.length, findFaults(mainModel, layout)]).toEqual([1, []]);
 });
-
-test('a copy of another target leaves what can be pasted here', async () => {
-  const folder = mkdtempSync(join(tmpdir(), 'clipboard-'));
-  const [here, other, fresh] = [startInstance(folder), startInstance(folder), startInstance(folder)];
-  const copy = async (store: typeof here, id: string) => {
-    store.dispatch(setSelectedObjects({ selectedObjects: [{ category: 'collection', path: [id] }] }));
-    store.dispatch(copyToClipboard);
-    await expect.poll(() => fresh.getState().clipboard.items[0]?.path).toEqual([id]);
-  };
-  for (const { dispatch, getState } of [other, fresh])
-    dispatch(modelReplaced({ model: { ...getState().mainModel, appTarget: 'JSON' } }));
-
-  await copy(here, 'orders');
-  await copy(other, 'customers');
-  expect(here.getState().clipboard.items[0]?.path).toEqual(['orders']);
-});

@@ -7,7 +7,7 @@ import { withNested } from '../../../modelling/entities/membership.ts';
 import { findAllReferences } from '../../../modelling/references/allReferences.ts';
 import type { Host } from '../../host/host.ts';
 import type { WindowStore } from '../../store/store.ts';
-import { itemsCopied, type CopiedItems } from './clipboard.ts';
+import { describeCopy, itemsCopied, type CopiedItems } from './clipboard.ts';
 
 /** Lets what is copied in this instance be pasted in others, and the other way round. The last copy counts. */
 export const shareClipboard = ({ host, store }: { readonly host: Host; readonly store: WindowStore }): void => {
@@ -23,6 +23,7 @@ export const shareClipboard = ({ host, store }: { readonly host: Host; readonly 
     known = clipboard;
     const { model, layout } = clipboard;
     if (!model || !layout) return;
+    host.systemClipboard?.write(describeCopy(clipboard));
     const content = withoutUncopied({ ...clipboard, model, layout });
     main.request('clipboard:share', { id, version: start.version, content }).catch(logFailure);
   });
@@ -30,9 +31,6 @@ export const shareClipboard = ({ host, store }: { readonly host: Host; readonly 
   main.listen('clipboard:changed', (copy) => {
     if (copy.id === id || copy.version !== start.version) return;
     const copied = copy.content as CopiedItems;
-    // What can't be pasted here doesn't take the place of what can.
-    const { appTarget } = store.getState().mainModel;
-    if (known.model?.appTarget === appTarget && copied.model.appTarget !== appTarget) return;
     known = copied;
     store.dispatch(itemsCopied(copied));
   });
