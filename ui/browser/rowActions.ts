@@ -1,7 +1,8 @@
 import { assertNever } from '../../common/assertNever.ts';
-import type { Id } from '../../model/ids.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { getOfferedNames, isCalledByRole } from '../../modelling/names/ownNames.ts';
+import { isSamePath } from '../../modelling/itemPaths.ts';
 import { getItemByPath } from '../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../modelling/owners.ts';
 import { renameFields } from '../editing/fields/fieldNames.ts';
@@ -34,6 +35,16 @@ export const selectRow = (selected: SelectedItem, mode: SelectionMode = 'one'): 
       const shown = listRows(getShownRows(state)).flatMap((row) => row.selection ?? []);
       dispatch(setSelectedObjects(handleShiftSelection(selection, selected, shown)));
     }
+  };
+
+/** Selects a field with all that stand beside it, as far as the tree shows them. */
+export const selectSiblings = (path: IdPath): Thunk =>
+  function selectSiblingsAction(dispatch, getState) {
+    const parentPath = path.slice(0, -1);
+    const selectedObjects = listRows(getShownRows(getState())).flatMap(({ path: each, selection }) =>
+      selection && isSamePath(each.slice(0, -1), parentPath) ? selection : [],
+    );
+    dispatch(setSelectedObjects({ selectedObjects }));
   };
 
 /** A page of the window, of the object with this id or of the model. */

@@ -8,7 +8,7 @@ import { toggleNode } from './collapseActions.ts';
 import { getCollapsedKeys } from './rows/collapsing.ts';
 import { getKeyMove } from './keyboard.ts';
 import { rowNameEdited } from './navigationPane.ts';
-import { canBeRenamed, getPageOfRow, getTabOfRow, selectRow, showPage } from './rowActions.ts';
+import { canBeRenamed, getPageOfRow, getTabOfRow, selectRow, selectSiblings, showPage } from './rowActions.ts';
 import { getRowAt } from './rows/rowList.ts';
 import { getRowName } from './rows/rowTexts.ts';
 import { getCollapsedNodes, getRowReader, getShownRows } from './shownRows.ts';
@@ -60,6 +60,8 @@ export const useRowKeys = ({ index, go }: CurrentRow, { getPageSize }: RowWindow
     else if (event.key === ' ' && row.selection) dispatch(selectRow(row.selection, event.ctrlKey ? 'toggle' : 'one'));
     else if (event.key === 'F2' && canBeRenamed(getState(), row.selection)) dispatch(rowNameEdited(row.key));
     else if (isTyped) type(event);
+    else if (row.selection && row.selection.path.length > 1 && matchesShortcut(event, 'Ctrl+A', isMac))
+      dispatch(selectSiblings(row.path));
     // On a heading, these would take away what is still selected elsewhere.
     else if (row.selection || !['Delete', 'Ctrl+X'].some((keys) => matchesShortcut(event, keys, isMac))) return;
     event.preventDefault();

@@ -88,6 +88,13 @@ test('a name is one step, taken with Enter, and Escape gives the old one back', 
   expect([input.value, nameOfOrders()]).toEqual(['orders', 'orders']);
 });
 
+test('a name that is left empty stays as it was', () => {
+  const input = inputOf('Collection name');
+  type(input, ' ');
+  press(input, 'Enter');
+  expect([input.value, nameOfOrders(), stepCount()]).toEqual(['orders', 'orders', 0]);
+});
+
 test('Enter in the name of a new item goes back at once to the tree where it was added, so that no key is lost', () => {
   const tree = document.body.appendChild(document.createElement('div'));
   tree.role = 'tree';

@@ -65,13 +65,16 @@ export const getHeading = (
 };
 
 /**
- * What tells a row of a group from the others: its present name, or else the first text in it. The order is that of the
- * group's properties, and not the one in which somebody has filled them in.
+ * What tells a row of a group from the others: its present name, or else the first text that somebody wrote in it. The
+ * order is that of the group's properties, and not the one in which they were filled in.
  */
 export const getRowName = (row: Values, index: number, structure: readonly PropertyDescriptor[]): string => {
+  // What was chosen from a list, such as a storage engine, is mostly the same in all of them.
+  const chosen = structure.flatMap(({ fieldType, fieldKeyword }) => (fieldType === 'select' && fieldKeyword) || []);
   const keywords = structure.flatMap(({ fieldKeyword }) => fieldKeyword ?? []);
   const names = keywords.filter((keyword) => /name$/i.test(keyword));
-  const all = ['name', 'sourceName', ...names, ...keywords, ...Object.keys(omit(row, ['id']))];
+  const written = [...names, ...keywords, ...Object.keys(omit(row, ['id']))].filter((each) => !chosen.includes(each));
+  const all = ['name', 'sourceName', ...written];
   const filled = all.find((keyword) => textOrEmpty(row[keyword]).trim() !== '');
   return filled === undefined ? String(index + 1) : textOrEmpty(row[filled]);
 };

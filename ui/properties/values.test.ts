@@ -45,14 +45,17 @@ test('a value that the target no longer offers can still be seen', () => {
 });
 
 test('a row is headed by its present name, whatever was typed first', () => {
-  const structure = ['description', 'indxName', 'indxType'].map((fieldKeyword) => property({ fieldKeyword }));
-  const row = { id: 'i', indxType: 'Secondary', description: 'For reports' };
+  const structure = [
+    ...['description', 'indxName', 'indxType'].map((fieldKeyword) => property({ fieldKeyword })),
+    property({ fieldKeyword: 'storageEngineName', fieldType: 'select' }),
+  ];
+  const row = { id: 'i', indxType: 'Secondary', description: 'For reports', storageEngineName: 'WiredTiger' };
   const name = (more: object) => getRowName({ ...row, ...more }, 0, structure);
-  expect([name({}), name({ indxName: 'by_city' }), getRowName({ id: 'i' }, 1, structure)]).toEqual([
-    'For reports',
-    'by_city',
-    '2',
-  ]);
+  expect([
+    name({}),
+    name({ indxName: 'by_city' }),
+    getRowName({ id: 'i', storageEngineName: 'WiredTiger' }, 1, structure),
+  ]).toEqual(['For reports', 'by_city', '2']);
 });
 
 test('colours are read in each form, and written as each kind of item keeps them', () => {

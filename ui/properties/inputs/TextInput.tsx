@@ -1,4 +1,7 @@
-import { getPlaceKey } from '../owner.ts';
+import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
+import type { TreeItem } from '../../../model/field.ts';
+import { isCalledByRole } from '../../../modelling/names/ownNames.ts';
+import { getPlaceKey, type Owner } from '../owner.ts';
 import type { InputProps } from '../paneContext.tsx';
 import { findBrokenLimits, fromText, toText } from '../typedValues.ts';
 import { useDraft } from '../useDraft.tsx';
@@ -29,7 +32,7 @@ export const TextInput = ({
   const { draft, inputProps } = useDraft({
     place: getPlaceKey(owner, descriptor.fieldKeyword),
     stored: toText(value),
-    onCommit: (text) => onChange(read(text)),
+    onCommit: (text) => !(text.trim() === '' && isNameOfItem(owner, descriptor)) && onChange(read(text)),
     canTake: (text) => !findBrokenLimits(text, descriptor),
     onType: (text) => onType(text === undefined ? undefined : read(text)),
   });
@@ -61,3 +64,10 @@ export const TextInput = ({
     </>
   );
 };
+
+/** Left empty, it stays as it was, like in the tree and on the diagram. Only notes and the like may do without one. */
+const isNameOfItem = ({ selected, values, path }: Owner, { fieldKeyword = '' }: PropertyDescriptor): boolean =>
+  path.length === 0 &&
+  ['name', 'collectionName', 'modelName'].includes(fieldKeyword) &&
+  selected.category !== 'decorativeSymbol' &&
+  !isCalledByRole(values as unknown as TreeItem);
