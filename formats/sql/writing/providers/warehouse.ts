@@ -1,3 +1,4 @@
+import { memoize } from '../../../../common/memoize.ts';
 import type { Field } from '../../../../model/field.ts';
 import { type Literals, writeDefault } from '../defaults.ts';
 import { type Dialect, escapedQuotes, type NamesOfModel, translate } from '../translate.ts';
@@ -40,11 +41,12 @@ export const createWarehouseSql = (quote: Quote, types: TypeTable, { fitDefault,
     truthValues: ['FALSE', 'TRUE'],
     translate: translateSql,
   };
-  const getDefault = (column: Column): string => {
-    const type = getType(column);
-    const value = writeDefault(column.properties.default, getFamily(type, column.properties), literals);
+  const computeDefault = memoize((field: Field): string => {
+    const type = getType({ properties: field });
+    const value = writeDefault(field.default, getFamily(type, field), literals);
     return value && value !== 'NULL' ? fitDefault(value, type) : value;
-  };
+  });
+  const getDefault = ({ properties }: Column): string => computeDefault(properties);
   /** What stands in no quotes is kept in one case. */
   const store: Quote = (name, owner) => {
     if (!manners.quotesKeepCase) return name.toLowerCase();
@@ -54,7 +56,7 @@ export const createWarehouseSql = (quote: Quote, types: TypeTable, { fitDefault,
   const standard = createStandardSql(quote, { end: (statement) => `${statement};`, hasOverloads: true });
 
   /** A type that the table doesn't know may be newer than it. */
-  const getType = ({ properties: field }: Column): string => {
+  const getType = ({ properties: field }: Pick<Column, 'properties'>): string => {
     const names = getTypeNames(field);
     const name = names[0]?.toUpperCase() ?? '';
     return decorateType(names, field, types) ?? (/^\w+$/.test(name) ? name : quote(name));

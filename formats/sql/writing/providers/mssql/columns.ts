@@ -1,3 +1,4 @@
+import { memoize } from '../../../../../common/memoize.ts';
 import { listRows } from '../../../../../model/objects.ts';
 import type { Field } from '../../../../../model/field.ts';
 import { writeDefault } from '../../defaults.ts';
@@ -61,7 +62,9 @@ export const getDefaultConstraintName = ({ properties }: Column): string =>
   trimmedText(properties['defaultConstraintName']);
 
 /** None where the server itself fills the column. */
-export const getDefaultValue = ({ properties: field }: Column): string => {
+export const getDefaultValue = ({ properties }: Column): string => computeDefault(properties);
+
+const computeDefault = memoize((field: Field): string => {
   if (trimmedText(field['expression']) || getIdentity(field['identity'])) return '';
   const type = decorateType(getTypeNames(field), field, mssqlTypes) ?? '';
   const value = writeDefault(field.default, getFamily(type, field), literals);
@@ -69,7 +72,7 @@ export const getDefaultValue = ({ properties: field }: Column): string => {
   return type.startsWith('DATETIMEOFFSET') && !isConstant(value)
     ? value.replaceAll(/\bCURRENT_TIMESTAMP\b/g, 'SYSDATETIMEOFFSET()')
     : value;
-};
+});
 
 /** Nothing that the database works out for each row. */
 export const isConstant = (value: string): boolean => /^(?:N?'(?:[^']|'')*'|-?[\d.]+|0x[\da-f]*)$/i.test(value);
