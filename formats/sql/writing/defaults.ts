@@ -40,7 +40,7 @@ export const writeDefault = (value: unknown, family: string, literals: Literals)
 const bytes = /^0x[\da-f]*$/i;
 
 const withoutAllBrackets = (text: string): string => {
-  const inside = withoutEnclosingBrackets(text);
+  const inside = text.length < 400 ? withoutEnclosingBrackets(text) : text;
   return inside === text ? text : withoutAllBrackets(inside);
 };
 
@@ -93,7 +93,7 @@ const isLoneExpression = (text: string, family: string): boolean => {
 };
 
 /** PostgreSQL writes `(now())::timestamp without time zone`. */
-const cast = /(?:::\w+(?: varying| precision| with(?:out)? time zone)?(?:\(\d+\))?)+$/i;
+const cast = /(?:::\w+(?:\(\d+\))?(?: varying| precision| with(?:out)? time zone)?(?:\(\d+\))?)+$/i;
 
 const constants =
   'CURRENT[ _](?:DATE|TIME|TIMESTAMP|USER)|LOCALTIME(?:STAMP)?|(?:SESSION|SYSTEM)_USER|SYSDATE|SYSTIMESTAMP';

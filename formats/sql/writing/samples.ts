@@ -35,7 +35,7 @@ const getStart = (sample: string): string => {
   return /^[\w$']/.test(sample) ? String.raw`(?<![\w.:$#@"]|\{fn ${isAlias})` : '';
 };
 
-const name = String.raw`(?!(?:not|null)\b)(?:"\d+"|[a-z_]\w*)`;
+const name = String.raw`(?!(?:not|null|true|false)\b)(?:"\d+"|[a-z_]\w*)`;
 const path = String.raw`${name}(?:\.(?:"\d+"|\w+))*`;
 /** With pairs of brackets inside each other. */
 const balanced = [1, 2, 3, 4, 5].reduce((inside) => String.raw`[^()]*(?:\(${inside}\)[^()]*)*`, '[^()]*');
@@ -64,6 +64,8 @@ const placeholders = {
   c: argument,
   /** All other arguments of a call, or whatever stands in a pair of brackets. */
   rest: `${balanced}`,
+  /** A condition that could stand behind WHERE: no query, and no CASE. */
+  comparison: String.raw`(?![^()]*\b(?:select|case|join|over)\b)[^(),]*(?:[<>=]|\b(?:like|null)\b)[^(),]*`,
   /** Another one than `path`. */
   other: path,
   unit: 'year|quarter|month|week|day|hour|minute|second',

@@ -10,7 +10,7 @@ test.each([
   ['uuid()', 'NEWID()'],
   [
     "if(`a`,json_unquote(json_extract(`b`,'$.c')),now() - interval 7 day)",
-    "IIF([a] = 1,JSON_VALUE([b],'$.c'),DATEADD(day, -7, CURRENT_TIMESTAMP))",
+    "IIF([a] = 1,JSON_VALUE([b], '$.c'),DATEADD(day, -7, CURRENT_TIMESTAMP))",
   ],
   // As pg_dump writes them.
   [

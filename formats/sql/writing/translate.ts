@@ -1,4 +1,5 @@
 import { type DateWriter, writeDatesBy } from './dateFormats.ts';
+import { type JsonReader, readJsonBy } from './jsonPaths.ts';
 import type { Quote } from './provider.ts';
 import type { Wording } from './samples.ts';
 import type { Speaker } from './vocabulary/findForeign.ts';
@@ -13,6 +14,7 @@ export interface Dialect extends Speaker {
   /** Texts that tell what a function is to do: they aren't hidden from the wordings. */
   readonly spokenTexts: RegExp;
   readonly dateWriter: DateWriter;
+  readonly jsonReader: JsonReader;
 }
 
 export interface NamesOfModel {
@@ -31,12 +33,9 @@ const noNames: NamesOfModel = { columns: new Set(), unquoted: new Set(), functio
  * first one has printed. This covers what such dumps have in every second table, and is no translator of SQL. Nobody
  * knows where a text is from, and a person's own must come out as it is: so it changes only what this database refuses.
  */
-export const translate = (
-  given: string,
-  { wordings, quoteName, quotedParts, hasSquareBrackets, quotesKeepCase, spokenTexts, dateWriter }: Dialect,
-  { columns, unquoted }: NamesOfModel = noNames,
-): string => {
-  const sql = writeDatesBy(dateWriter, given);
+export const translate = (given: string, dialect: Dialect, { columns, unquoted }: NamesOfModel = noNames): string => {
+  const { wordings, quoteName, quotedParts, hasSquareBrackets, quotesKeepCase, spokenTexts } = dialect;
+  const sql = readJsonBy(dialect.jsonReader, writeDatesBy(dialect.dateWriter, given));
   // A lone name in brackets may be a list of one column.
   const hasLists = hasSquareBrackets || (/\bselect\b/i.test(sql) && !/(?:\b(?:from|join)\s*|\.)\[/i.test(sql));
   const quoted: string[] = [];

@@ -39,6 +39,8 @@ const { standard, getType, getDefault, operations } = createWarehouseSql(quote, 
   wordings: redshiftWordings,
   // The standard's list has only those that one owns.
   schemas: ['pg_namespace', 'nspname'],
+  jsonReader: (document, keys) =>
+    `JSON_EXTRACT_PATH_TEXT(JSON_SERIALIZE(${document}), ${keys.map((key) => `'${key}'`).join(', ')})`,
   fitDefault: (value, type) => {
     if (value === 'CURRENT_TIMESTAMP' && type === 'DATE') return 'CURRENT_DATE';
     const [, digits] = /^0x([\da-f]*)$/i.exec(value) ?? [];

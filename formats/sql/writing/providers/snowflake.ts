@@ -74,6 +74,7 @@ const { standard, getType, getDefault, operations } = createWarehouseSql(getName
   key: 'snowflake',
   wordings: snowflakeWordings,
   schemas: ['INFORMATION_SCHEMA.SCHEMATA', 'SCHEMA_NAME'],
+  jsonReader: (document, keys) => `${document}:${keys.join('.')}::VARCHAR`,
   fitDefault,
   quotesKeepCase: true,
 });

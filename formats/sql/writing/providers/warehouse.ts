@@ -17,7 +17,7 @@ import {
 import { countExpected } from './expectedNames.ts';
 import { createStandardSql, quoteEscapedText } from './standard.ts';
 
-interface Manners extends Pick<Dialect, 'key' | 'wordings' | 'quotesKeepCase'> {
+interface Manners extends Pick<Dialect, 'key' | 'wordings' | 'quotesKeepCase' | 'jsonReader'> {
   /** A default that the database takes for a column of this type. */
   readonly fitDefault: (value: string, type: string) => string;
   /** Where it lists all schemas, and their names there. */

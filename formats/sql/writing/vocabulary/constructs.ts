@@ -60,6 +60,12 @@ export const constructs: readonly Construct[] = [
     pattern: /\bpivot ?\([^()]*\([^()]*\)[^()]*\bin ?\( ?["[]/i,
     lackedBy: warehouses,
   },
+  { name: 'IS TRUE', pattern: /\bis (?:not )?[01]\b/i, lackedBy: [server] },
+  {
+    name: 'functions of extensions',
+    pattern: /\b(?:gen_random_\w+|uuid_generate_v\w+|gen_salt|unaccent|word_similarity) ?\(/i,
+    lackedBy: all,
+  },
   { name: 'AT TIME ZONE', pattern: /\bat time zone\b/i, lackedBy: [snowflake] },
   { name: 'NEXT VALUE FOR', pattern: /\bnext value for\b/i, lackedBy: warehouses },
   { name: 'NEXTVAL', pattern: /\.(?:next|curr)val\b/i, lackedBy: [server, redshift] },

@@ -73,6 +73,12 @@ test.each([
   ],
   [
     'postgres',
+    'x boolean GENERATED ALWAYS AS (n > 1) STORED',
+    '[x] AS (CAST(CASE WHEN (n > 1) THEN 1 WHEN NOT (n > 1) THEN 0 END AS BIT)) PERSISTED',
+  ],
+  ['mysql', "x varchar(7) AS (date_format(d, '%Y-%m')) STORED", "[x] AS (FORMAT(d, 'yyyy-MM'))"],
+  [
+    'postgres',
     "x tsvector GENERATED ALWAYS AS (to_tsvector('english', a)) STORED",
     "[x] VARCHAR(MAX) /* No AS (to_tsvector('english', a)): the database has no to_tsvector. */",
   ],
@@ -93,6 +99,11 @@ test.each([
   ],
   [
     'postgres',
+    "CREATE VIEW x AS SELECT ((a -> 'b'::text) ->> 'c'::text) AS c, (n > 1) AS e FROM t",
+    "(JSON_VALUE(a, '$.b.c')) AS c, IIF(n > 1, 1, 0) AS e FROM t",
+  ],
+  [
+    'postgres',
     'CREATE VIEW x AS SELECT DISTINCT ON (a) a FROM t',
     '-- The script leaves out the view x: the database has no DISTINCT ON.',
   ],
@@ -102,6 +113,8 @@ test.each([
 
 test.each([
   ['postgres', 'x uuid DEFAULT (gen_random_uuid())', 'redshift', 'has no gen_random_uuid. */'],
+  ['postgres', 'x uuid DEFAULT public.uuid_generate_v4()', 'redshift', 'has no functions of extensions. */'],
+  ['mysql', "CREATE VIEW x AS SELECT a->>'$.b.c' AS c FROM t", 'snowflake', 'a:b.c::VARCHAR AS c FROM t'],
   ['mysql', 'x varchar(9) AS (lower(a))', 'redshift', '/* No AS (lower(a)): the database has no computed columns. */'],
   ['mssql', 'x date DEFAULT (CONVERT([date],getdate()))', 'snowflake', 'x DATE DEFAULT CAST(getdate() AS date)::DATE'],
   ['mssql', "CREATE VIEW x AS SELECT t.a + ' ' + t.b AS c FROM t", 'snowflake', "t.a || ' ' || t.b AS c FROM t"],

@@ -135,16 +135,16 @@ const own = {
     is_ipv6 is_used_lock is_uuid isnull json_array json_array_append json_array_insert json_arrayagg json_compact
     json_contains json_contains_path json_depth json_detailed json_exists json_extract json_insert json_keys
     json_length json_loose json_merge json_merge_patch json_merge_preserve json_object json_objectagg json_overlaps
-    json_pretty json_query json_quote json_remove json_replace json_search json_set json_table json_type
-    json_unquote json_valid json_value last_day last_insert_id lastval lcase length lengthb ln localtime
-    localtimestamp locate log10 log2 lpad make_set makedate maketime md5 median mod monthname natural_sort_key
-    nextval now nth_value nvl nvl2 octet_length old_password password period_add period_diff position pow rand
-    random_bytes regexp_instr regexp_like regexp_replace regexp_substr release_all_locks release_lock repeat
-    row_count rpad sec_to_time session_user setval sformat sha sha1 sha2 sleep space std stddev stddev_pop
-    stddev_samp str_to_date strcmp subdate substr substring_index subtime sys_guid sysdate time_format time_to_sec
-    timediff timestampadd timestampdiff to_base64 to_char to_days to_seconds truncate ucase unhex unix_timestamp
-    updatexml utc_date utc_time utc_timestamp uuid uuid_short uuid_to_bin var_pop var_samp variance weekday
-    weekofyear weight_string yearweek`,
+    json_pretty json_query json_quote json_remove json_replace json_schema_valid json_search json_set
+    json_storage_size json_table json_type json_unquote json_valid json_value last_day last_insert_id lastval lcase
+    length lengthb ln load_file localtime localtimestamp locate log10 log2 lpad make_set makedate maketime md5
+    median mod monthname natural_sort_key nextval now nth_value nvl nvl2 octet_length old_password password
+    period_add period_diff position pow rand random_bytes regexp_instr regexp_like regexp_replace regexp_substr
+    release_all_locks release_lock repeat row_count rpad sec_to_time session_user setval sformat sha sha1 sha2 sleep
+    space std stddev stddev_pop stddev_samp str_to_date strcmp subdate substr substring_index subtime sys_guid
+    sysdate time_format time_to_sec timediff timestampadd timestampdiff to_base64 to_char to_days to_seconds
+    truncate ucase unhex unix_timestamp updatexml utc_date utc_time utc_timestamp uuid uuid_short uuid_to_bin
+    var_pop var_samp variance weekday weekofyear weight_string yearweek`,
   oracle: `
     add_months any_value approx_count_distinct asciistr atan2 bin_to_num bit_and_agg bitand cardinality ceil chr
     convert corr corr_k corr_s cosh current_date dbtimezone decode empty_blob empty_clob existsnode extract

@@ -3,7 +3,7 @@ import { listRows } from '../../../../../model/objects.ts';
 import type { Field } from '../../../../../model/field.ts';
 import { writeDefault } from '../../defaults.ts';
 import { hasOtherOrder } from '../../describeTable.ts';
-import { inBrackets } from '../../expressions.ts';
+import { inBrackets, opaque } from '../../expressions.ts';
 import { isActive } from '../../lists.ts';
 import type { Column, KeyPart, Schema, Table } from '../../provider.ts';
 import { clause, joinFilled, oneOf, trimmedText, when, wordOf } from '../../values.ts';
@@ -30,8 +30,9 @@ export const convertColumnDefinition = (column: Column, table: Table): string =>
     when(column.isUnique, ' UNIQUE');
   const expression = trimmedText(field['expression']);
   if (expression) {
-    const storage = when(field['persisted'], ` PERSISTED${when(column.isRequired, ' NOT NULL')}`);
-    return `${quote(name)} AS ${inBrackets(expression)}${storage}${keys}`;
+    const isKept = field['persisted'] && !changing.test(expression);
+    const storage = when(isKept, ` PERSISTED${when(column.isRequired, ' NOT NULL')}`);
+    return `${quote(name)} AS ${inBrackets(asValue(expression))}${storage}${keys}`;
   }
 
   const mask = trimmedText(field['maskedWithFunction']);
@@ -48,6 +49,20 @@ export const convertColumnDefinition = (column: Column, table: Table): string =>
     keys
   );
 };
+
+/** The server keeps no value that depends on the day, or on somebody's language. */
+const changing = /\b(?:format|datename|getdate|current_timestamp|sysdatetime(?:offset)?|newid|rand)\b/i;
+
+/** Elsewhere, a column may hold whether something is so. */
+const asValue = (expression: string): string => {
+  let code = expression.replaceAll(opaque, "''");
+  for (let depth = 0; depth < 20; depth += 1) code = code.replaceAll(innermost, ' ');
+  const isCondition = /[<>=]|\b(?:and|or|not|is|like|in|between)\b/i.test(code);
+  const condition = inBrackets(expression);
+  return isCondition ? `CAST(CASE WHEN ${condition} THEN 1 WHEN NOT ${condition} THEN 0 END AS BIT)` : expression;
+};
+
+const innermost = /\([^()]*\)|\bcase\b(?:(?!\bcase\b)[^])*?\bend\b/gi;
 
 /** That is for columns which most rows leave empty. */
 const canBeSparse = (column: Column, { keys }: Table): boolean => {

@@ -43,6 +43,7 @@ export const dialect: Dialect = {
   quotedParts: plainQuotes,
   hasSquareBrackets: true,
   dateWriter: 'format',
+  jsonReader: (document, keys) => `JSON_VALUE(${document}, '$.${keys.join('.')}')`,
   spokenTexts: /^'(?:now|year|quarter|month|week|day|hour|minute|second|mm|yyyy|yyyy-mm-dd(?: hh24:mi:ss)?)'$/i,
 };
 
