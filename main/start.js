@@ -7,6 +7,7 @@ import { homedir } from 'node:os';
 import { dirname, isAbsolute, join } from 'node:path';
 import { findOwnNode, isNewEnough } from './ownNode.js';
 
+endWithNpm();
 if (isNewEnough) {
   // Without it, everything would be compiled again at each start.
   const cache = makeCacheFolder();
@@ -44,6 +45,13 @@ function isOutOfReach(place, user) {
   const { uid, mode } = statSync(path);
   if (![0, user].includes(uid) || (mode & 0o1002) === 0o002) return false;
   return path === dirname(path) || isOutOfReach(dirname(path), user);
+}
+
+/** Whoever ends npm means the command that it runs. But npm only ends the shell between them. */
+function endWithNpm() {
+  const { npm_lifecycle_event: script } = process.env;
+  const shell = process.ppid;
+  if (script === 'cli') setInterval(() => process.ppid !== shell && process.kill(process.pid, 'SIGTERM'), 200).unref();
 }
 
 function handOver() {

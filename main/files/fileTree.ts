@@ -3,6 +3,7 @@ import { appendFile, mkdir } from 'node:fs/promises';
 import { EOL } from 'node:os';
 import { dirname, join, resolve, sep } from 'node:path';
 import type { FilePortion } from '../../common/channels/fileTrees.ts';
+import { isRunning } from '../processes/isRunning.ts';
 import { refuseToMoveOntoModel } from './keepModels.ts';
 import { whenFreeSync } from './whenFree.ts';
 
@@ -55,13 +56,24 @@ export const startFileTree = (given: string, lineEnd: string = EOL): FileTree =>
 };
 
 const makeDrafts = (folder: string): string => {
-  const drafts = join(folder, '.quorvelan-unfinished-');
+  removeLeftovers(folder);
+  const drafts = join(folder, `.quorvelan-unfinished-${process.pid}-`);
   try {
     return mkdtempSync(drafts);
   } catch (error) {
     // The person knows nothing of the drafts.
     if (error instanceof Error) error.message = error.message.replace(`${drafts}XXXXXX`, () => folder);
     throw error;
+  }
+};
+
+/** Of runs that were killed. One that was killed while it moved its files has others than new ones, which nobody else has. */
+const removeLeftovers = (folder: string): void => {
+  for (const name of readdirSync(folder)) {
+    const writer = Number(/^\.quorvelan-unfinished-(\d+)-/.exec(name)?.[1]);
+    if (!writer || isRunning(writer)) continue;
+    const isNewOnly = readdirSync(join(folder, name)).every((entry) => entry === 'new');
+    if (isNewOnly) rmSync(join(folder, name), { recursive: true, force: true });
   }
 };
 

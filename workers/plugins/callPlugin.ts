@@ -6,6 +6,7 @@ import type { PluginCall, PluginProgress } from '../../common/channels/scripts.t
 import type { Peer } from '../../common/messages/peer.ts';
 import { errorFromPlain, toPlainError } from '../../common/messages/plainError.ts';
 import { isRecord, textOf } from '../../model/objects.ts';
+import { endWithParent } from './endWithParent.ts';
 import { lendModule } from './lentModules.ts';
 import { listTexts } from './listTexts.ts';
 
@@ -58,6 +59,7 @@ export const callPlugin = async (
 
 export const loadMethod = async (folder: string, method: string): Promise<PluginMethod> => {
   const file = join(folder, 'api.js');
+  endWithParent();
   const loaded: Record<string, unknown> = existsSync(file)
     ? await import(pathToFileURL(file).href).catch(failToLoad(file))
     : {};
