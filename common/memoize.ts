@@ -39,22 +39,43 @@ export const rememberLast = <Arguments extends readonly unknown[], Result>(
   };
 };
 
-/** `memoize` for what depends on other things as well. Of those, each record remembers the last. */
+/**
+ * `memoize` for what depends on other things as well. Of those, each record remembers the last, but holds none: an item
+ * that nobody has looked at since would otherwise keep the whole model as it was then.
+ */
 export const memoizeWith = <Key extends object, Others extends readonly unknown[], Result>(
   compute: (record: Key, ...others: Others) => Result,
 ): ((record: Key, ...others: Others) => Result) => {
-  const results = new WeakMap<Key, { readonly others: Others; readonly result: Result }>();
+  const results = new WeakMap<Key, { readonly others: readonly unknown[]; readonly result: Result }>();
   return (record, ...others) => {
     const known = results.get(record);
-    if (known && areSame(known.others, others)) return known.result;
+    if (known && areMeant(known.others, others)) return known.result;
 
     const result = compute(record, ...others);
-    results.set(record, { others, result });
+    results.set(record, { others: others.map(nameObject), result });
     return result;
   };
 };
 
+const names = new WeakMap<object, symbol>();
+
+/** A value, or what stands for an object without holding it. */
+const nameObject = (value: unknown): unknown => {
+  if ((typeof value !== 'object' && typeof value !== 'function') || value === null) return value;
+  const name = names.get(value) ?? Symbol('object');
+  names.set(value, name);
+  return name;
+};
+
 /** Without a function for each value: pictures of thousands of boxes ask this in every frame. */
+const areMeant = (known: readonly unknown[], values: readonly unknown[]): boolean => {
+  for (let index = 0; index < values.length; index += 1) {
+    const [one, other] = [known[index], values[index]];
+    if (one !== (typeof one === 'symbol' ? names.get(other as object) : other)) return false;
+  }
+  return true;
+};
+
 const areSame = (one: readonly unknown[], other: readonly unknown[]): boolean => {
   for (let index = 0; index < one.length; index += 1) if (one[index] !== other[index]) return false;
   return true;

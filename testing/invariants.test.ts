@@ -1,4 +1,4 @@
-import { describe, expect, test } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { changeItemAt } from '../modelling/edits/changeItemAt.ts';
 import { getDocument } from '../ui/store/document.ts';
 import { historyDropped, redo, undo } from '../ui/store/history.ts';
@@ -9,6 +9,11 @@ import { createShopStore, shopLayout, shopModel } from './exampleShop.ts';
 import { addReference } from '../ui/editing/fields/addReferences.ts';
 import { findFaults } from './invariants.ts';
 import { changeItemProperty } from '../ui/editing/items/changeItemProperty.ts';
+import { forgetAtOnce } from './forgetAtOnce.ts';
+
+// Undo has to find its way back to states that nobody holds any more.
+beforeEach(forgetAtOnce);
+afterEach(() => void vi.unstubAllGlobals());
 
 test('the example has no faults to begin with', () => {
   expect(findFaults(shopModel, shopLayout)).toEqual([]);

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { mongoDbTarget } from '../config/builtInTargets.ts';
 import type { TargetConfigs } from '../config/target.ts';
 import { findSchemaViolation } from '../formats/modelFile/findSchemaViolation.ts';
@@ -23,6 +23,11 @@ import {
 } from './edits/createRandomModel.ts';
 import { randomEdits } from './edits/randomEdits.ts';
 import { findFaults } from './invariants.ts';
+import { forgetAtOnce } from './forgetAtOnce.ts';
+
+// Undo has to find its way back to states that nobody holds any more.
+beforeEach(forgetAtOnce);
+afterEach(() => void vi.unstubAllGlobals());
 
 const editsOfARun = 80;
 

@@ -4,6 +4,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
+import { omit } from '../../model/objects.ts';
 import { sortCompositeKeys } from '../../modelling/keys/compositeKeys.ts';
 import { getFieldKey, isInPrimaryKey, isPrimaryKeySortable } from '../../modelling/keys/keyMarks.ts';
 import { getDependencyContext } from '../../modelling/dependencyContext.ts';
@@ -156,10 +157,12 @@ const getReferenceSign = (field: Field, model: Model): string => {
 };
 
 const surroundings = new WeakMap<Holder, Model>();
+/** An entity that stays as it is would keep all of these as they once were. */
+const otherLists = ['relationships', 'views', 'graphConnections', 'diagramViews', 'decorativeSymbols'];
 
 /** The model as far as an entity's fields depend on it, with the entity as it is now. */
 const getSurroundings = (model: Model, entity: Holder): Model => {
-  const known = surroundings.get(entity) ?? { ...model, collections: [entity as Entity] };
+  const known = surroundings.get(entity) ?? { ...omit(model, otherLists), collections: [entity as Entity] };
   surroundings.set(entity, known);
 
   return known;

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { builtInTargets } from '../../config/builtInTargets.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
@@ -13,6 +13,11 @@ import { createWindowStore, type WindowStore } from '../store/store.ts';
 import { getShownMenu, registerCommands, type ShownItem, type ShownMenu } from '../frame/commands/commands.ts';
 import { contextMenus } from '../frame/commands/contextMenus.ts';
 import { editingCommands } from '../editing/editingCommands.ts';
+import { forgetAtOnce } from '../../testing/forgetAtOnce.ts';
+
+// Undo has to find its way back to states that nobody holds any more.
+beforeEach(forgetAtOnce);
+afterEach(() => void vi.unstubAllGlobals());
 
 registerCommands(editingCommands);
 registerCommands(menuCommands);

@@ -9,6 +9,7 @@ import { getParentPath } from '../../../modelling/edits/fieldTree.ts';
 import { canMoveInto } from '../../../modelling/edits/placeRules.ts';
 import { withNested } from '../../../modelling/entities/membership.ts';
 import { isThere } from '../../../modelling/navigation.ts';
+import { findStateBefore } from '../../store/history.ts';
 import { layoutChanged } from '../../store/layout.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
@@ -46,7 +47,7 @@ export const findMoveOfCut = (state: WindowState, position?: Point): Thunk | und
   const { items, model, layout, cut } = clipboard;
   const [first] = items;
   // Boxes may have moved since, which the model doesn't tell: the last step has to be the cut.
-  const isLastStep = cut?.rest === mainModel && history.undoable.at(-1)?.before.model === model;
+  const isLastStep = cut?.rest === mainModel && findStateBefore(history)?.model === model;
   if (!first || !model || !layout || !cut || !isLastStep) return undefined;
 
   const findMove = fieldCategories.has(first.category) ? findMoveOfFields : findMoveOfObjects;
