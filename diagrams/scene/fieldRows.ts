@@ -222,15 +222,16 @@ const unfold = (entity: Holder, { reader, collapsed }: RowsRequest): Unfolded =>
   let rowsOfDefinitions = 0;
   const getDefinition = (reference: Holder) => reader.getDefinition(reference, entity);
   const known = getKnownReferences(reader);
+  const ownKnown = new Map<Field, Shown>();
   const findShown = (reference: Field): Shown => {
-    const shown = known.get(reference);
+    const shown = known.get(reference) ?? ownKnown.get(reference);
     if (shown) return shown;
 
     const chain = followReferences(reference, getDefinition);
     const definitions = chain.slice(1);
     const found = { definition: definitions.at(-1), definitionIds: definitions.map(({ id }) => id) };
     // Copies of a derived entity share their fields, but not the definitions of their own.
-    if (!chain.some(({ refType }) => refType === 'internal')) known.set(reference, found);
+    (chain.some(({ refType }) => refType === 'internal') ? ownKnown : known).set(reference, found);
     return found;
   };
   // The fields of a derived entity are its definition's, and are edited like its own.

@@ -1,3 +1,4 @@
+import { rememberLast } from '../../common/memoize.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Definition, TreeItem } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
@@ -32,7 +33,10 @@ export const resolveEntityReferenceDiff = ({
 
 /** The model in which an entity's references to its own definitions are read: copies of a derived entity share them. */
 export const withOwnDefinitionsOf = (model: Model, reference: TreeItem, entity: Entity | undefined): Model =>
-  reference.refType === 'internal' && entity ? { ...model, collections: [entity] } : model;
+  reference.refType === 'internal' && entity ? withOnly(entity, model) : model;
+
+/** An entity may have thousands of such references. */
+const withOnly = rememberLast((entity: Entity, model: Model): Model => ({ ...model, collections: [entity] }));
 
 /** An entity, view, container or relationship whose content comes from a polyglot model, as one item. */
 export const resolvePolyglotReference = (reference: TreeItem, definition: Definition): TreeItem => {

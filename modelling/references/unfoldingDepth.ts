@@ -9,11 +9,15 @@ import { getShownDefinition } from './chains.ts';
  * Through how many definitions, this one included, a list may follow references and still be of a size to look at.
  * Thirty definitions that each refer twice to the next would unfold into billions of fields.
  */
-export const getUnfoldingDepth = (model: Model, definition: TreeItem): number => {
+export const getUnfoldingDepth = (
+  model: Model,
+  definition: TreeItem,
+  mostFields: number = getMostFields(model),
+): number => {
   for (let depth = 1; depth < deepest; depth += 1) {
     const [size, deeper] = [countFields(model, definition, depth), countFields(model, definition, depth + 1)];
     if (deeper === size) return Infinity;
-    if (deeper > alwaysShown && deeper > getMostFields(model)) return depth;
+    if (deeper > alwaysShown && deeper > mostFields) return depth;
   }
   return deepest;
 };
@@ -21,20 +25,26 @@ export const getUnfoldingDepth = (model: Model, definition: TreeItem): number =>
 const alwaysShown = 50;
 const deepest = 32;
 
-/** Below one reference. Where a model has thousands of them, each gets less, or together they would be millions. */
-const getMostFields = memoize(({ collections = [], definitions }: Model): number => {
+/**
+ * Below one reference. Where a model has thousands of them, each gets less, or together they would be millions. Only
+ * twice as many make a difference, so that hardly any edit changes what all references show.
+ */
+export const getMostFields = memoize(({ collections = [], definitions }: Model): number => {
   const references = [...collections, ...(definitions ? [definitions] : [])].reduce(
     (sum, item) => sum + countReferences(item),
     0,
   );
-  return Math.min(1000, 200_000 / references);
+  return Math.min(1000, 2 ** Math.round(Math.log2(200_000 / references)));
 });
 
 /** Kept for whole items only: a record of each field would cost more than a look at it. */
 const countReferences = memoize((item: TreeItem): number => countReferencesBelow(item));
 
-const countReferencesBelow = ({ properties = [] }: TreeItem): number =>
-  properties.reduce((sum, field) => sum + (isReference(field) ? 1 : countReferencesBelow(field)), 0);
+const countReferencesBelow = ({ properties = [], definitions }: TreeItem): number =>
+  properties.reduce(
+    (sum, field) => sum + (isReference(field) ? 1 : countReferencesBelow(field)),
+    definitions ? countReferencesBelow(definitions) : 0,
+  );
 
 interface Counted {
   /** References count as one field each. */

@@ -20,29 +20,34 @@ const toWord = ({ category, path }: SelectedItem): string =>
 /** The first row that stands for what the properties pane shows, or -1: it may be below a collapsed one. */
 export const findSelectedRow = (rows: RowList, { selectedObject }: SelectionState): number => {
   const selected = new Set([toWord(selectedObject)]);
-  const owners = getOwnerIds(selectedObject.path);
+  const owners = new Set(getOwnerIds(selectedObject.path));
 
   return findRowIndex(
     rows,
-    (ownerId) => owners.includes(ownerId),
+    (ownerId) => owners.has(ownerId),
     (row) => isRowSelected(row, selected),
   );
 };
 
 /** Whether none of it is below a collapsed row, or left out by a search. */
-export const isAllSelectedShown = ({ pieces }: RowList, selection: SelectionState): boolean => {
+export const isAllSelectedShown = (list: RowList, selection: SelectionState): boolean => {
   const missing = new Set(getSelectedWords(selection));
   const owners = new Set(getSelectedItems(selection).flatMap(({ path }) => getOwnerIds(path)));
-  for (const { owner, getRows, readRows = getRows } of pieces) {
-    if (owner && !owners.has(owner.id)) continue;
-    for (const row of readRows()) if (row.selection) missing.delete(toWord(row.selection));
-  }
+  const visit = ({ pieces, scope }: RowList): void => {
+    for (const piece of pieces) {
+      if (missing.size === 0) return;
+      if ('rows' in piece) {
+        for (const row of piece.rows) if (row.selection) missing.delete(toWord(row.selection));
+      } else if (!piece.owner || owners.has(piece.owner.id)) visit(piece.read(scope));
+    }
+  };
+  visit(list);
   return missing.size === 0;
 };
 
 /** The keys of the collapsed rows that are in sight and hide something selected. */
 export const findFoldsOfSelection = (
-  { pieces, starts }: RowList,
+  list: RowList,
   collapsed: ReadonlySet<string>,
   selection: SelectionState,
 ): ReadonlySet<string> => {
@@ -52,17 +57,22 @@ export const findFoldsOfSelection = (
   const selected = getSelectedWords(selection);
   const owners = new Set(getSelectedItems(selection).flatMap(({ path }) => getOwnerIds(path)));
   let fold = { key: '', end: -1 };
-  for (const [place, { owner, getRows }] of pieces.entries()) {
-    const start = starts[place] ?? 0;
-    if (owner && !owners.has(owner.id)) continue;
-    // Thousands of boxes may be selected: none of them has to make its rows.
-    if (owner && start <= fold.end) folds.add(fold.key);
-    else if (!owner || !selected.has(owner.id))
-      for (const [offset, row] of getRows().entries()) {
-        if (start + offset > fold.end) {
-          if (collapsed.has(row.key)) fold = { key: row.key, end: start + offset + row.size };
-        } else if (owners.has(row.selection?.path[0] ?? '') && isRowSelected(row, selected)) folds.add(fold.key);
-      }
-  }
+  const visit = ({ pieces, starts, scope }: RowList, above: number): void => {
+    for (const [place, piece] of pieces.entries()) {
+      const start = above + (starts[place] ?? 0);
+      if ('rows' in piece) {
+        for (const [offset, row] of piece.rows.entries()) {
+          if (start + offset > fold.end) {
+            if (collapsed.has(row.key)) fold = { key: row.key, end: start + offset + row.size };
+          } else if (owners.has(row.selection?.path[0] ?? '') && isRowSelected(row, selected)) folds.add(fold.key);
+        }
+      } else if (!piece.owner) visit(piece.open(scope), start);
+      else if (!owners.has(piece.owner.id)) continue;
+      // Thousands of boxes may be selected: none of them has to make its rows.
+      else if (start <= fold.end) folds.add(fold.key);
+      else if (!selected.has(piece.owner.id)) visit(piece.open(scope), start);
+    }
+  };
+  visit(list, 0);
   return folds;
 };

@@ -3,7 +3,7 @@ import type { Point } from '../../../model/layout.ts';
 import { getKeyMove } from '../keyboard.ts';
 import { findRowOfEvent } from '../rowOfEvent.tsx';
 import { collapseData } from '../rows/collapsing.ts';
-import { createRowList, getRowAt, toPiece } from '../rows/rowList.ts';
+import { createRowList, getRowAt, listRows, toPiece } from '../rows/rowList.ts';
 import { TreeRowView } from '../TreeRowView.tsx';
 import { getDrawnRows, rowHeight, useRowWindow } from '../useRowWindow.tsx';
 import type { ListedRow } from './listedRow.ts';
@@ -26,7 +26,7 @@ interface ListedTreeProps<Row> {
 export const ListedTree = <Row extends ListedRow>(props: ListedTreeProps<Row>) => {
   const { label, rows, chosen, collapsed, expression, onChoose, onCollapsed, onOpen, onMenu } = props;
   const shown = useMemo(() => collapseData(createRowList([toPiece(rows)]), collapsed), [rows, collapsed]);
-  const index = useMemo(() => Math.max(0, shown.pieces[0]?.getRows().indexOf(chosen as Row) ?? 0), [shown, chosen]);
+  const index = useMemo(() => Math.max(0, listRows(shown).indexOf(chosen as Row)), [shown, chosen]);
   const { scroller, first, last, onScroll, showRow, getPageSize } = useRowWindow();
   const folded = useMemo(() => new Set(collapsed), [collapsed]);
 

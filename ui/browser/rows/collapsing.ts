@@ -1,30 +1,51 @@
 import { memoize } from '../../../common/memoize.ts';
-import { createRowList, toPiece, type RowList, type RowPiece } from './rowList.ts';
+import { createRowList, getRowAt, toPiece, type ClosedRows, type RowList, type RowPiece } from './rowList.ts';
 import type { TreeRow } from './treeRow.ts';
 
 /** The rows that can be seen: not those below a collapsed one. */
 export const collapseData = (list: RowList, collapsedNodes: readonly string[]): RowList => {
   if (collapsedNodes.length === 0) return list;
 
-  const collapsed = getCollapsedKeys(collapsedNodes);
-  const owners = findOwners(list, collapsedNodes);
   const pieces: RowPiece[] = [];
+  addVisible(pieces, list, { keys: collapsedNodes, collapsed: getCollapsedKeys(collapsedNodes) });
+  return createRowList(pieces, list.scope);
+};
+
+interface Folds {
+  readonly collapsed: ReadonlySet<string>;
+  /** Those of the collapsed rows that may be in the list. */
+  readonly keys: readonly string[];
+}
+
+const addVisible = (visible: RowPiece[], list: RowList, { keys, collapsed }: Folds): void => {
+  const owners = findOwners(list, keys);
   let hidden = 0;
   for (const piece of list.pieces) {
-    const { owner, length, getRows, isFlat } = piece;
+    const { length } = piece;
     if (hidden >= length) {
       hidden -= length;
-    } else if (isFlat || (owner && !owners.has(owner.id))) {
-      pieces.push(piece);
-    } else if (owner && collapsed.has(owner.key)) {
-      pieces.push({ length: 1, getRows: () => getRows().slice(0, 1), owner });
+    } else if ('rows' in piece) {
+      const { rows, hidden: hiddenAfter } = collapseRows(piece.rows, collapsed, hidden);
+      hidden = hiddenAfter;
+      if (rows.length > 0) visible.push(toPiece(rows));
+    } else if (!piece.owner || !owners.has(piece.owner.id)) {
+      visible.push(piece);
+    } else if (collapsed.has(piece.owner.key)) {
+      visible.push(closeOwner(piece));
     } else {
-      const visible = collapseRows(getRows(), collapsed, hidden);
-      hidden = visible.hidden;
-      if (visible.rows.length > 0) pieces.push({ ...toPiece(visible.rows), owner });
+      const { id } = piece.owner;
+      addVisible(visible, piece.open(list.scope), { collapsed, keys: keys.filter((key) => key.startsWith(id)) });
     }
   }
-  return createRowList(pieces);
+};
+
+/** Only the row that comes first, which stays closed with the others. */
+const closeOwner = ({ owner, open, read }: ClosedRows): ClosedRows => {
+  const cut = (list: RowList): RowList => {
+    const row = getRowAt(list, 0);
+    return createRowList(row ? [toPiece([row])] : [], list.scope);
+  };
+  return { length: 1, owner, open: (scope) => cut(open(scope)), read: (scope) => cut(read(scope)) };
 };
 
 const collapseRows = (
@@ -42,12 +63,12 @@ const collapseRows = (
   return { rows: visible, hidden: index - rows.length };
 };
 
-/** The objects that are collapsed, or hold something that is. Keys begin with the id of the object. */
-const findOwners = ({ pieces }: RowList, collapsedNodes: readonly string[]): ReadonlySet<string> => {
+/** The owners that are collapsed, or hold something that is. Keys begin with the id of the owner. */
+const findOwners = ({ pieces }: RowList, keys: readonly string[]): ReadonlySet<string> => {
   const lengths = new Set<number>();
-  for (const { owner } of pieces) if (owner) lengths.add(owner.id.length);
+  for (const piece of pieces) if ('open' in piece && piece.owner) lengths.add(piece.owner.id.length);
 
-  return new Set(collapsedNodes.flatMap((key) => [...lengths].map((length) => key.slice(0, length))));
+  return new Set(keys.flatMap((key) => [...lengths].map((length) => key.slice(0, length))));
 };
 
 export const getCollapsedKeys = memoize((keys: readonly string[]): ReadonlySet<string> => new Set(keys));
@@ -58,9 +79,8 @@ export const getCollapsedKeys = memoize((keys: readonly string[]): ReadonlySet<s
  */
 export const getCollapsibleKeys = ({ pieces }: RowList): readonly string[] =>
   pieces
-    .flatMap(({ owner, length, getRows, isFlat }) => {
-      if (isFlat) return [];
-      if (owner) return length > 1 ? [owner.key] : [];
-      return getRows().flatMap(({ key, size }) => (size > 0 ? [key] : []));
+    .flatMap((piece) => {
+      if ('rows' in piece) return piece.rows.flatMap(({ key, size }) => (size > 0 ? [key] : []));
+      return piece.owner && piece.length > 1 ? [piece.owner.key] : [];
     })
     .slice(1);

@@ -7,6 +7,7 @@ import type { Entity } from '../../../model/entity.ts';
 import type { Definitions, TreeItem } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
+import { omit } from '../../../model/objects.ts';
 import { getDefinitionByReferenceWithoutReferenceDiffResolving, isReference } from '../../../modelling/navigation.ts';
 import { resolvePolyglotReference } from '../../../modelling/references/polyglot.ts';
 import { measureItem } from '../../../modelling/labels/measureItem.ts';
@@ -74,9 +75,11 @@ const getEntities = (scope: Scope, entities: readonly Entity[]): KeptBranches =>
     // With others nested in it, it changes as they do.
     getScope: (entity) => (groups.nestedEntities.has(entity.id) ? undefined : keptWith[measureItem(entity).shows]),
     getLength: (entity) => measureItem(entity).length ?? countRows(scope.model, entity as Entity),
-    create: (entity) => getEntity(scope, entity as Entity),
+    create: createEntityBranch,
   };
 };
+
+const createEntityBranch = (scope: Scope, entity: TreeItem): Branch => getEntity(scope, entity as Entity);
 
 /** Nothing for what stands for another item: its key is longer, too. */
 const countRows = (model: Model, entity: Entity): number | undefined => {
@@ -102,11 +105,14 @@ const getEntity = (scope: Scope, entity: Entity, { above = [], nesting = 0, isRe
       ...(definitions?.properties?.length
         ? withAbove(
             [
-              getDefinitions(scope, {
-                name: getText(target, 'OBJECT___BROWSER_INTERNAL_DEFINITIONS'),
-                definitions,
-                path,
-              }),
+              {
+                ...getDefinitions(scope, {
+                  name: getText(target, 'OBJECT___BROWSER_INTERNAL_DEFINITIONS'),
+                  definitions,
+                  path,
+                }),
+                countBelow: () => countFieldRows(model, entity, definitions.properties),
+              },
             ],
             above,
           )
@@ -119,8 +125,9 @@ const getEntity = (scope: Scope, entity: Entity, { above = [], nesting = 0, isRe
 const withAbove = (branches: readonly Branch[], above: IdPath): readonly Branch[] =>
   above.length === 0
     ? branches
-    : branches.map(({ path, getChildren, ...branch }) => ({
-        ...branch,
+    : // What is selected is found by its path, which tells nothing of what is above: here all rows are made at once.
+      branches.map(({ path, getChildren, ...branch }) => ({
+        ...omit(branch, ['countBelow']),
         path: [...above, ...path],
         getChildren: getChildren && (() => withAbove(getChildren() as readonly Branch[], above)),
       }));

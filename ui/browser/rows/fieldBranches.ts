@@ -1,4 +1,4 @@
-import { memoize, memoizeWith } from '../../../common/memoize.ts';
+import { memoize, memoizeWith, rememberLast } from '../../../common/memoize.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { Definitions, Field, TreeItem } from '../../../model/field.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
@@ -9,7 +9,7 @@ import { isInPrimaryKey } from '../../../modelling/keys/keyMarks.ts';
 import { getFieldHolder } from '../../../modelling/references/chains.ts';
 import { isReference } from '../../../modelling/navigation.ts';
 import { resolveEntityReferenceDiff, withOwnDefinitionsOf } from '../../../modelling/references/polyglot.ts';
-import { getUnfoldingDepth } from '../../../modelling/references/unfoldingDepth.ts';
+import { getMostFields, getUnfoldingDepth } from '../../../modelling/references/unfoldingDepth.ts';
 import { measureItem } from '../../../modelling/labels/measureItem.ts';
 import type { Branch, KeptBranches } from './growRows.ts';
 import type { Scope } from './treeScope.ts';
@@ -24,28 +24,43 @@ export interface FieldsOf {
 }
 
 /** The fields of an item in its own order, each with those below it. */
-export const getFieldBranches = (place: FieldsOf): readonly Branch[] => {
-  const fields = place.holder.properties ?? [];
-  const own = { ...place, passed: [] };
-  const branches = fields.map((field, index) => getFieldBranch(own, field, index));
+export const getFieldBranches = ({ model, holder, path, sortPrimaryKeysToTop }: FieldsOf): readonly Branch[] => {
+  const place = { ...getSurroundings(model, findOwner(model, path)), holder, path, passed: [] };
+  const branches = (holder.properties ?? []).map((field, index) => getFieldBranch(place, field, index));
 
-  return place.sortPrimaryKeysToTop ? sortPrimaryKeys(branches, place.model) : branches;
+  return sortPrimaryKeysToTop ? sortPrimaryKeys(branches, model) : branches;
 };
 
+const findOwner = ({ collections }: Model, path: IdPath): Entity | undefined =>
+  indexById(collections).get(path[0] ?? '');
+
+export type DefinitionBlock = 'definitions' | 'externalDefinitions';
+
 /** The same for the definitions of the model, whose rows are made when somebody looks at them. */
-export const keepDefinitionBranches = ({ model, keptWith }: Scope, definitions: Definitions): KeptBranches => {
-  const { properties: sources = [] } = definitions;
-  const above = [model.id, definitions.id];
-  const place = { model, holder: definitions, path: above, passed: [] };
+export const keepDefinitionBranches = ({ model, keptWith }: Scope, key: DefinitionBlock): KeptBranches => {
+  const { id = '', properties: sources = [] } = model[key] ?? {};
 
   return {
     sources,
-    above,
+    above: [model.id, id],
     // Each row knows its place among the others.
     getScope: (source) => keptWith[measureItem(source).shows === 'entities' ? 'entities' : 'definitions'],
-    getLength: (source) => countFieldRows(model, undefined, [source as Field]),
-    create: (source) => getFieldBranch(place, source as Field, sources.indexOf(source as Field)),
+    getLength: (source) => countFieldRows(model, source, [source as Field]),
+    create: createDefinitionBranch[key],
   };
+};
+
+const createFrom =
+  (key: DefinitionBlock): KeptBranches['create'] =>
+  ({ model }, source) => {
+    const holder = model[key] ?? { id: '' };
+    const place = { ...getSurroundings(model, source), holder, path: [model.id, holder.id], passed: [] };
+    return getFieldBranch(place, source as Field, holder.properties?.indexOf(source as Field) ?? 0);
+  };
+
+const createDefinitionBranch: Readonly<Record<DefinitionBlock, KeptBranches['create']>> = {
+  definitions: createFrom('definitions'),
+  externalDefinitions: createFrom('externalDefinitions'),
 };
 
 /** The keys first, all else as it was. */
@@ -55,13 +70,51 @@ const sortPrimaryKeys = (branches: readonly Branch[], model: Model): readonly Br
   return [true, false].flatMap((wanted) => branches.filter((branch) => isKey(branch) === wanted));
 };
 
-/** How many rows these branches have, without making any: where definitions refer to each other, there are millions. */
-export const countFieldRows = (model: Model, entity: Entity | undefined, fields: readonly Field[] = []): number =>
-  countRows({ model, entity, passed: [] }, fields);
-
-interface CountedPlace extends Pick<FieldPlace, 'model' | 'passed' | 'depth'> {
+/** What the fields of an entity or a definition may show. */
+interface Surroundings {
+  readonly model: Model;
+  /** Whose own definitions they may refer to. */
   readonly entity: Entity | undefined;
+  /** Below each reference. */
+  readonly mostFields: number;
 }
+
+/**
+ * As long as no definition changes, the fields of most items have the same surroundings. So an edit leaves what is known
+ * of them as it is, and rows that nobody has looked at don't keep the whole model as it was before.
+ */
+const getSurroundings = (model: Model, owner: TreeItem | undefined): Surroundings => {
+  const entity = owner && findOwner(model, [owner.id]);
+  const mostFields = getMostFields(model);
+  const showsOthers = !owner || isReference(owner) || measureItem(owner).shows === 'entities';
+  if (showsOthers || model.vodaravoDefinitions?.properties?.length) return { model, entity, mostFields };
+
+  const definitionsOnly = getDefinitionsOnly(model.id, model.definitions, model.externalDefinitions);
+  return entity?.definitions
+    ? { ...withOwnDefinitions(entity.definitions, entity.id, definitionsOnly), mostFields }
+    : { model: definitionsOnly, entity: undefined, mostFields };
+};
+
+const getDefinitionsOnly = rememberLast(
+  (id: Id, definitions: Definitions | undefined, externalDefinitions: Definitions | undefined): Model => ({
+    id,
+    appTarget: '',
+    modelName: '',
+    definitions,
+    externalDefinitions,
+  }),
+);
+
+const withOwnDefinitions = memoizeWith((definitions: Definitions, id: Id, model: Model) => {
+  const entity: Entity = { id, collectionName: '', definitions };
+  return { model: { ...model, collections: [entity] }, entity };
+});
+
+/** How many rows these fields have, without making any: where definitions refer to each other, there are millions. */
+export const countFieldRows = (model: Model, owner: TreeItem, fields: readonly Field[] = []): number =>
+  countRows({ ...getSurroundings(model, owner), passed: [] }, fields);
+
+type CountedPlace = Surroundings & Pick<FieldPlace, 'passed' | 'depth'>;
 
 const countRows = (place: CountedPlace, fields: readonly Field[] = []): number => {
   let count = fields.length;
@@ -78,6 +131,8 @@ interface Shown {
   readonly path: IdPath;
   readonly definition: TreeItem;
   readonly holder: TreeItem;
+  /** The ids that lead from the definition to what holds the fields. */
+  readonly ids: IdPath;
   /** The rows below a reference that no other one leads to. */
   count?: number;
 }
@@ -85,27 +140,27 @@ interface Shown {
 /** By the definition's id: thousands of references may lead to the same few. */
 const knownShown = memoize((_model: Model) => new Map<Id, Shown>());
 
-const findShown = ({ model, entity }: CountedPlace, reference: Field): Shown | undefined => {
-  const { refIdPath: path = [], refType, referenceDiff } = reference;
+const findShown = ({ model, entity }: Surroundings, reference: Field): Shown | undefined => {
+  const { refIdPath: path = [], referenceDiff } = reference;
   const id = path.at(-1);
-  // Differences belong to one reference, and internal definitions to one entity.
-  const isCommon = id !== undefined && refType !== 'internal' && !referenceDiff;
-  const known = isCommon ? knownShown(model).get(id) : undefined;
-  if (known && isSamePath(known.path, path)) return known;
+  const surroundings = withOwnDefinitionsOf(model, reference, entity);
+  const known = id === undefined ? undefined : knownShown(surroundings).get(id);
+  if (known && !referenceDiff && isSamePath(known.path, path)) return known;
 
-  const definition = findDefinition(model, reference, entity);
+  const definition = resolveEntityReferenceDiff({ model: surroundings, reference });
   if (!definition) return undefined;
-  const shown = { path, definition, holder: getFieldHolder(model, definition).holder };
-  if (isCommon) knownShown(model).set(id, shown);
+  const shown = { path, definition, ...getFieldHolder(model, definition) };
+  // Differences belong to one reference.
+  if (id !== undefined && !referenceDiff) knownShown(surroundings).set(id, shown);
   return shown;
 };
 
 const countShown = (place: CountedPlace, shown: Shown): number => {
-  const { model, passed } = place;
+  const { model, mostFields, passed } = place;
   const { definition, holder } = shown;
   if (passed.length === 0 && shown.count !== undefined) return shown.count;
 
-  const { depth = getUnfoldingDepth(model, definition) } = place;
+  const { depth = getUnfoldingDepth(model, definition, mostFields) } = place;
   if (passed.length >= depth || passed.includes(holder.id)) return 0;
   const count =
     passed.length + 1 === depth
@@ -117,15 +172,13 @@ const countShown = (place: CountedPlace, shown: Shown): number => {
 
 /** Of a definition whose references show nothing: the same wherever it stands. */
 const countOwnRows = memoizeWith((holder: TreeItem, model: Model): number =>
-  countRows({ model, entity: undefined, passed: [holder.id], depth: 1 }, holder.properties),
+  countRows({ model, entity: undefined, mostFields: 0, passed: [holder.id], depth: 1 }, holder.properties),
 );
 
-const findDefinition = (model: Model, field: Field, entity: Entity | undefined): TreeItem | undefined =>
-  isReference(field)
-    ? resolveEntityReferenceDiff({ model: withOwnDefinitionsOf(model, field, entity), reference: field })
-    : undefined;
-
-interface FieldPlace extends FieldsOf {
+interface FieldPlace extends Surroundings {
+  /** The entity, view or definition whose fields they are, and their path. */
+  readonly holder: TreeItem;
+  readonly path: IdPath;
   /** The definitions that the way leads through. One that refers to itself would go on for ever. */
   readonly passed: readonly Id[];
   /** Through how many it may lead. The first one tells. */
@@ -133,28 +186,24 @@ interface FieldPlace extends FieldsOf {
 }
 
 const getFieldBranch = (place: FieldPlace, field: Field, index: number): Branch => {
-  const { model, holder, passed } = place;
+  const { model, mostFields, holder, passed } = place;
   const path = [...place.path, field.id];
   const row = { item: field, path, holderId: holder.id, place: index };
+  const grow = (from: FieldPlace, fields: readonly Field[]) => () =>
+    fields.map((child, childIndex) => getFieldBranch(from, child, childIndex));
 
-  const entity = indexById(model.collections).get(path[0] ?? '');
-  const definition = findDefinition(model, field, entity);
-  if (definition) {
-    const { holder: content, ids } = getFieldHolder(model, definition);
-    const { depth = getUnfoldingDepth(model, definition) } = place;
+  const shown = isReference(field) ? findShown(place, field) : undefined;
+  if (shown) {
+    const { definition, holder: content, ids } = shown;
+    const { depth = getUnfoldingDepth(model, definition, mostFields) } = place;
     const children = passed.length >= depth || passed.includes(content.id) ? [] : (content.properties ?? []);
+    const below = { ...place, path: [...path, ...ids], passed: [...passed, content.id], depth };
     return {
       ...row,
       category: 'referenceRoot',
       selection: { category: 'referenceRoot', path: [...path, definition.id] },
-      getChildren: () =>
-        children.map((child, childIndex) =>
-          getFieldBranch(
-            { ...place, path: [...path, ...ids], passed: [...passed, content.id], depth },
-            child,
-            childIndex,
-          ),
-        ),
+      getChildren: grow(below, children),
+      countBelow: () => countShown(place, shown),
     };
   }
 
@@ -164,8 +213,9 @@ const getFieldBranch = (place: FieldPlace, field: Field, index: number): Branch 
     ...row,
     category,
     selection: { category, path },
-    getChildren: properties?.length
-      ? () => properties.map((child, childIndex) => getFieldBranch({ ...place, path }, child, childIndex))
-      : undefined,
+    ...(properties?.length && {
+      getChildren: grow({ ...place, path }, properties),
+      countBelow: () => countRows(place, properties),
+    }),
   };
 };

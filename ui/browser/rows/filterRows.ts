@@ -1,13 +1,13 @@
 import { atOnce, type Sliced } from '../../../common/breathe.ts';
-import type { RowList, RowPiece } from './rowList.ts';
+import { getRowAt, type ClosedRows, type RowList } from './rowList.ts';
 import type { TreeRow } from './treeRow.ts';
 
 export interface Filter {
   readonly isMatch: (row: TreeRow) => boolean;
-  /** A piece that can't hold a match needn't make its rows. */
-  readonly mayHold?: (piece: RowPiece) => boolean;
+  /** What can't hold a match stays closed. */
+  readonly mayHold?: (ownerId: string) => boolean;
   /** What was found in each entity and definition: while a person edits one of them, the rest isn't searched again. */
-  readonly known?: WeakMap<RowPiece, FoundRows>;
+  readonly known?: WeakMap<ClosedRows, FoundRows>;
 }
 
 /** Matches, each after the rows that lead to it. */
@@ -25,31 +25,35 @@ export interface FilteredRows {
 export const filterRows = (list: RowList, filter: Filter): FilteredRows => atOnce(filterInSlices(list, filter));
 
 /** The same for a window that must not halt meanwhile. */
-export function* filterInSlices({ pieces, length }: RowList, filter: Filter): Sliced<FilteredRows> {
-  const walk = createWalk(0);
-  for (const piece of pieces) {
-    if (filter.mayHold?.(piece) === false) continue;
-    if (piece.owner) walk.add(findInPiece(piece, filter, length <= mostKept));
-    else for (const row of piece.getRows()) walk.visit(row, filter.isMatch(row));
-    yield;
-  }
-  const rows = redrawLines(walk.found.rows);
-  return { rows, matches: walk.found.matchPlaces.map((place) => rows[place] as TreeRow) };
+export function* filterInSlices(list: RowList, filter: Filter): Sliced<FilteredRows> {
+  const found = yield* findRows(list, { ...filter, keepsRows: list.length <= mostKept });
+  const rows = redrawLines(found.rows);
+  return { rows, matches: found.matchPlaces.map((place) => rows[place] as TreeRow) };
 }
 
 /** The next search needs the rows again, but where definitions refer to each other, there are millions. */
 const mostKept = 500_000;
 
-const findInPiece = (piece: RowPiece, { isMatch, known }: Filter, keepsRows: boolean): FoundRows => {
-  const before = known?.get(piece);
-  if (before) return before;
+interface Search extends Filter {
+  readonly keepsRows: boolean;
+}
 
-  const rows = keepsRows || !piece.readRows ? piece.getRows() : piece.readRows();
-  const { visit, found } = createWalk(rows[0]?.lines.length ?? 0);
-  for (const row of rows) visit(row, isMatch(row));
-  known?.set(piece, found);
-  return found;
-};
+function* findRows(list: RowList, search: Search): Sliced<FoundRows> {
+  const { isMatch, mayHold, known, keepsRows } = search;
+  const walk = createWalk(getRowAt(list, 0)?.lines.length ?? 0);
+  for (const piece of list.pieces) {
+    if ('rows' in piece) {
+      for (const row of piece.rows) walk.visit(row, isMatch(row));
+    } else if (!piece.owner || !mayHold || mayHold(piece.owner.id)) {
+      const found =
+        known?.get(piece) ?? (yield* findRows(keepsRows ? piece.open(list.scope) : piece.read(list.scope), search));
+      known?.set(piece, found);
+      walk.add(found);
+    }
+    yield;
+  }
+  return walk.found;
+}
 
 /** Goes through rows from top to bottom, the first of which stands at this depth. */
 const createWalk = (top: number) => {

@@ -1,11 +1,14 @@
 import type { TreeItem } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
-import { createRowList, toPiece, type RowList, type RowPiece } from './rowList.ts';
+import { createRowList, getRowAt, toPiece, type ClosedRows, type RowList, type RowPiece } from './rowList.ts';
 import { getRowKey, type TreeRow } from './treeRow.ts';
+import type { Scope } from './treeScope.ts';
 
 /** A row that doesn't yet know where in the tree it stands. */
 export interface Branch extends Omit<TreeRow, 'key' | 'lines' | 'size'> {
   readonly getChildren?: (() => readonly Branch[] | KeptBranches | KeptLeaves) | undefined;
+  /** How many rows are below it, told without making them. Where they are many, they wait until somebody looks. */
+  readonly countBelow?: (() => number) | undefined;
 }
 
 /**
@@ -19,7 +22,7 @@ export interface KeptBranches {
   readonly getScope: (source: TreeItem) => object | undefined;
   /** How many rows a branch has, when that can be told without making them. */
   readonly getLength: (source: TreeItem) => number | undefined;
-  readonly create: (source: TreeItem) => Branch;
+  readonly create: Create;
   /** What the paths of their rows begin with, where that isn't the source itself. */
   readonly above?: IdPath;
 }
@@ -27,19 +30,28 @@ export interface KeptBranches {
 /** A row for each item of a list, with nothing below it. They are one piece, kept for as long as the list is the same. */
 interface KeptLeaves {
   readonly leaves: readonly TreeItem[];
-  readonly create: (leaf: TreeItem) => Branch;
+  readonly create: Create;
 }
 
+/** One function for all trees, for rows that nobody has looked at hold it. A closure would hold a whole model with it. */
+type Create = (scope: Scope, source: TreeItem) => Branch;
+
 /** The branch as a list of rows, each followed by those below it. */
-export const growRows = (branch: Branch): RowList => {
-  const growth: Growth = { pieces: [], loose: [], length: 0 };
-  addRows(growth, branch, '');
+export const growRows = (scope: Scope, branch: Branch): RowList => ({
+  ...growList(scope, (growth) => addRows(growth, branch, '')),
+  scope,
+});
+
+const growList = (scope: Scope, grow: (growth: Growth) => void): RowList => {
+  const growth: Growth = { scope, pieces: [], loose: [], length: 0 };
+  grow(growth);
   endPiece(growth);
 
   return createRowList(growth.pieces);
 };
 
 interface Growth {
+  readonly scope: Scope;
   readonly pieces: RowPiece[];
   /** The rows since the last piece. */
   loose: TreeRow[];
@@ -63,35 +75,29 @@ const addRows = (growth: Growth, branch: Branch, lines: string): void => {
   } else if ('leaves' in children) {
     addPiece(growth, keepLeaves(children, lines));
   } else {
-    children.forEach((child, index) => addRows(growth, child, index < children.length - 1 ? between : last));
+    children.forEach((child, index) => addBranch(growth, child, index < children.length - 1 ? between : last));
   }
   row.size = growth.length - start;
 };
+
+/** Closing fewer would cost more than making them. */
+const mostMadeAtOnce = 20;
+
+const addBranch = (growth: Growth, branch: Branch, lines: string): void => {
+  const below = branch.countBelow?.() ?? 0;
+  if (below <= mostMadeAtOnce) return addRows(growth, branch, lines);
+
+  const key = getRowKey(branch.path);
+  addPiece(growth, { length: below + 1, owner: { id: key, key }, ...closeBranch(branch, lines) });
+};
+
+const closeBranch = (branch: Branch, lines: string): Opening =>
+  openOnce((scope) => growList(scope, (growth) => addRows(growth, branch, lines)));
 
 const endPiece = (growth: Growth): void => {
   if (growth.loose.length === 0) return;
   growth.pieces.push(toPiece(growth.loose));
   growth.loose = [];
-};
-
-interface KeptPiece {
-  readonly scope: object;
-  readonly lines: string;
-  readonly piece: RowPiece;
-}
-
-const keptPieces = new WeakMap<object, KeptPiece>();
-
-const addKept = (growth: Growth, branches: KeptBranches, source: TreeItem, lines: string): void => {
-  const scope = branches.getScope(source);
-  if (!scope) return addRows(growth, branches.create(source), lines);
-
-  let kept = keptPieces.get(source);
-  if (kept?.scope !== scope || kept.lines !== lines) {
-    kept = { scope, lines, piece: createPiece(branches, source, lines) };
-    keptPieces.set(source, kept);
-  }
-  addPiece(growth, kept.piece);
 };
 
 const addPiece = (growth: Growth, piece: RowPiece): void => {
@@ -100,48 +106,70 @@ const addPiece = (growth: Growth, piece: RowPiece): void => {
   growth.length += piece.length;
 };
 
-const keepLeaves = ({ leaves, create }: KeptLeaves, lines: string): RowPiece => {
-  const kept = keptPieces.get(leaves);
-  if (kept?.lines === lines) return kept.piece;
+interface KeptRows extends ClosedRows {
+  readonly scope: object;
+  readonly lines: string;
+}
 
-  const growLeaves = (): readonly TreeRow[] => {
-    const growth: Growth = { pieces: [], loose: [], length: 0 };
-    leaves.forEach((leaf, index) => addRows(growth, create(leaf), `${lines}${index < leaves.length - 1 ? 1 : 0}`));
-    return growth.loose;
+/** Only the trees that somebody has hold their rows: what was edited or deleted leaves none behind. */
+const keptRows = new WeakMap<object, WeakRef<KeptRows>>();
+
+const keepRows = (
+  source: object,
+  { scope, lines }: Pick<KeptRows, 'scope' | 'lines'>,
+  close: () => ClosedRows,
+): ClosedRows => {
+  const known = keptRows.get(source)?.deref();
+  if (known?.scope === scope && known.lines === lines) return known;
+
+  const kept = { ...close(), scope, lines };
+  keptRows.set(source, new WeakRef(kept));
+  return kept;
+};
+
+const addKept = (growth: Growth, branches: KeptBranches, source: TreeItem, lines: string): void => {
+  const scope = branches.getScope(source);
+  if (!scope) return addRows(growth, branches.create(growth.scope, source), lines);
+
+  const close = (): ClosedRows => {
+    const opening = closeSources([source], [lines], branches.create);
+    const id = getRowKey([...(branches.above ?? []), source.id]);
+    const length = branches.getLength(source);
+    if (length !== undefined) return { length, owner: { id, key: id }, ...opening };
+
+    const list = opening.open(growth.scope);
+    return { length: list.length, owner: { id, key: getRowAt(list, 0)?.key ?? '' }, ...opening };
   };
-  const piece = { length: leaves.length, ...makeOnce(growLeaves), isFlat: true };
-  keptPieces.set(leaves, { scope: leaves, lines, piece });
-
-  return piece;
+  addPiece(growth, keepRows(source, { scope, lines }, close));
 };
 
-const createPiece = (branches: KeptBranches, source: TreeItem, lines: string): RowPiece => {
-  const length = branches.getLength(source);
-  const making = makeOnce(prepareRows(branches.create, source, lines));
-  const id = getRowKey([...(branches.above ?? []), source.id]);
-  const key = length === undefined ? (making.getRows()[0]?.key ?? '') : id;
+const keepLeaves = ({ leaves, create }: KeptLeaves, lines: string): ClosedRows =>
+  keepRows(leaves, { scope: leaves, lines }, () => {
+    const ownLines = leaves.map((_, index) => `${lines}${index < leaves.length - 1 ? 1 : 0}`);
+    return { length: leaves.length, ...closeSources(leaves, ownLines, create) };
+  });
 
-  return { length: length ?? making.getRows().length, ...making, owner: { id, key } };
-};
+type Opening = Pick<ClosedRows, 'open' | 'read'>;
 
-/** What the rows are made from holds a whole model. It is let go as soon as they are there. */
-const makeOnce = (make: () => readonly TreeRow[]): Pick<RowPiece, 'getRows' | 'readRows'> => {
-  let prepare: (() => readonly TreeRow[]) | undefined = make;
-  let rows: readonly TreeRow[] = [];
+/** Apart from its callers: what they have at hand would stay as long as the rows do. */
+const closeSources = (sources: readonly TreeItem[], lines: readonly string[], create: Create): Opening =>
+  openOnce((scope) =>
+    growList(scope, (growth) =>
+      sources.forEach((source, index) => addRows(growth, create(scope, source), lines[index] ?? '')),
+    ),
+  );
+
+/** What the rows are made from isn't needed any more as soon as they are there. */
+const openOnce = (make: (scope: Scope) => RowList): Opening => {
+  let prepare: typeof make | undefined = make;
+  let list: RowList | undefined;
 
   return {
-    getRows: () => {
-      if (prepare) rows = prepare();
+    open: (scope) => {
+      list ??= prepare?.(scope as Scope);
       prepare = undefined;
-      return rows;
+      return list ?? createRowList([]);
     },
-    readRows: () => prepare?.() ?? rows,
+    read: (scope) => list ?? prepare?.(scope as Scope) ?? createRowList([]),
   };
-};
-
-const prepareRows = (create: KeptBranches['create'], source: TreeItem, lines: string) => (): readonly TreeRow[] => {
-  const growth: Growth = { pieces: [], loose: [], length: 0 };
-  addRows(growth, create(source), lines);
-
-  return growth.loose;
 };

@@ -7,7 +7,7 @@ import { shopModel } from '../../../testing/exampleShop.ts';
 import { collapseData } from './collapsing.ts';
 import { classesTarget } from '../../../testing/nestingPlugins.ts';
 import { getModelRows } from './modelTree.ts';
-import { listRows } from './rowList.ts';
+import { getRowAt, listRows, type ClosedRows, type RowList } from './rowList.ts';
 import { getRowTexts } from './rowTexts.ts';
 import type { TreeRow } from './treeRow.ts';
 import type { TreeRequest } from './treeScope.ts';
@@ -126,7 +126,10 @@ test('collapsed rows hide what is below them', () => {
 test('an edit of one entity leaves the rows of the others as they are', () => {
   const [customers, orders] = shopModel.collections as readonly [Entity, Entity];
   const edited: Model = { ...shopModel, collections: [customers, { ...orders, collectionName: 'sales orders' }] };
-  const [before, after] = [getRows({}), getRows({ model: edited })];
+  const [before, after] = [shopModel, edited].map((model) => {
+    const list = getModelRows({ target: mongoDbTarget, model });
+    return Array.from({ length: list.length }, (_, index) => getRowAt(list, index)!);
+  }) as [TreeRow[], TreeRow[]];
   const changed = after.filter(
     (row, index) => row !== before[index] && row.category !== 'root' && row.category !== 'bucket',
   );
@@ -176,6 +179,9 @@ test('a reference shows its definition, and follows a change of it', () => {
   });
 });
 
+const listClosed = ({ pieces, scope }: RowList): readonly ClosedRows[] =>
+  pieces.flatMap((piece) => ('open' in piece ? [piece, ...listClosed(piece.open(scope))] : []));
+
 test('rows that nobody has looked at are counted as they will be', () => {
   const refer = (id: string, ...refIdPath: string[]): Field => ({ id, type: 'reference', refType: 'model', refIdPath });
   const define = (id: string, ...names: string[]): Field => ({
@@ -213,10 +219,11 @@ test('rows that nobody has looked at are counted as they will be', () => {
     definitions: { id: 'block', properties: [part, { id: 'money', name: 'money', type: 'string' }, ...lists] },
     vodaravoDefinitions: { id: 'polyglot', properties: [define('one', 'money'), define('two', 'money', 'part')] },
   };
-  const { pieces } = getModelRows({ target: mongoDbTarget, model });
+  const rows = getModelRows({ target: mongoDbTarget, model });
+  const closed = listClosed(rows);
 
-  expect(pieces.length).toBeGreaterThan(10);
-  expect(pieces.map(({ length }) => length)).toEqual(pieces.map(({ getRows: make }) => make().length));
+  expect(closed.length).toBeGreaterThan(20);
+  expect(closed.map(({ length }) => length)).toEqual(closed.map(({ open }) => listRows(open(rows.scope)).length));
 });
 
 test('items of arrays, alternatives and what has no container', () => {

@@ -6,9 +6,10 @@ import type { Definitions, TreeItem } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
+import { getMostFields } from '../../../modelling/references/unfoldingDepth.ts';
 import { checkHasTwoTypesOfRelationships, filterRelationshipsByType } from '../../../modelling/relationships/rules.ts';
 import { getEntityBranches, getDefinitions } from './entityBranches.ts';
-import { getFieldBranches, keepDefinitionBranches } from './fieldBranches.ts';
+import { getFieldBranches, keepDefinitionBranches, type DefinitionBlock } from './fieldBranches.ts';
 import { groupByContainer } from './groupByContainer.ts';
 import { growRows, type Branch } from './growRows.ts';
 import type { RowList } from './rowList.ts';
@@ -25,12 +26,18 @@ export const getModelRows = (request: TreeRequest): RowList => {
     groups: groupByContainer(target, model, request.diagramId),
     keptWith: {
       itself,
-      definitions: getScopeOfDefinitions(itself, definitions, externalDefinitions, vodaravoDefinitions),
-      entities: model,
+      definitions: getScopeOfDefinitions(
+        itself,
+        definitions,
+        externalDefinitions,
+        vodaravoDefinitions,
+        getMostFields(model),
+      ),
+      entities: getScopeOfEntities(itself, model),
     },
   };
 
-  return growRows({
+  return growRows(scope, {
     category: 'model',
     item: { id: model.id, name: model.modelName, code: model.code, quorvelanMeta: model.quorvelanMeta },
     path: [model.id],
@@ -48,6 +55,7 @@ export const getModelRows = (request: TreeRequest): RowList => {
 
 const getSameScope = rememberLast((..._parts: readonly unknown[]): object => ({}));
 const getScopeOfDefinitions = rememberLast((..._parts: readonly unknown[]): object => ({}));
+const getScopeOfEntities = rememberLast((..._parts: readonly unknown[]): object => ({}));
 
 const getDiagramViews = (scope: Scope): readonly Branch[] => {
   const { target, model } = scope;
@@ -146,29 +154,31 @@ const getRelationships = (scope: Scope): readonly Branch[] => {
       count: shown.length,
       getChildren: () => ({
         leaves: sort(scope, shown),
-        create: (relationship) => ({
-          category: 'relationship',
-          item: relationship,
-          path: [relationship.id],
-          selection: { category: 'relationship', path: [relationship.id] },
-        }),
+        create: createRelationshipBranch,
       }),
     }),
   ];
 };
 
+const createRelationshipBranch = (_: Scope, relationship: TreeItem): Branch => ({
+  category: 'relationship',
+  item: relationship,
+  path: [relationship.id],
+  selection: { category: 'relationship', path: [relationship.id] },
+});
+
 const getModelDefinitions = (scope: Scope): readonly Branch[] => {
   const { target, model } = scope;
   const { definitions, externalDefinitions } = model;
-  const getBlock = (name: TextKey, block: Definitions): Branch => ({
-    ...getDefinitions(scope, { name: getText(target, name), definitions: block, path: [model.id] }),
-    getChildren: () => keepDefinitionBranches(scope, block),
+  const getBlock = (name: TextKey, key: DefinitionBlock, definitions: Definitions): Branch => ({
+    ...getDefinitions(scope, { name: getText(target, name), definitions, path: [model.id] }),
+    getChildren: () => keepDefinitionBranches(scope, key),
   });
 
   return [
-    ...(definitions ? [getBlock('OBJECT___BROWSER_DEFINITIONS', definitions)] : []),
+    ...(definitions ? [getBlock('OBJECT___BROWSER_DEFINITIONS', 'definitions', definitions)] : []),
     ...(externalDefinitions?.properties?.length
-      ? [getBlock('OBJECT___BROWSER_EXTERNAL_DEFINITIONS', externalDefinitions)]
+      ? [getBlock('OBJECT___BROWSER_EXTERNAL_DEFINITIONS', 'externalDefinitions', externalDefinitions)]
       : []),
   ];
 };

@@ -2,43 +2,49 @@ import type { IdPath } from '../../../model/ids.ts';
 import { getRowKey, type TreeRow } from './treeRow.ts';
 
 /**
- * The rows of a tree in pieces, one for each entity and one for what stands between two of them. A large model has
- * hundreds of thousands of rows: an edit makes one piece anew, and pieces that nobody looks at never make their rows.
+ * The rows of a tree in pieces: single rows, and what stays closed until somebody looks inside. A large model has
+ * millions of rows: an edit makes anew what it touches, and what nobody looks at never makes its rows.
  */
 export interface RowList {
   readonly pieces: readonly RowPiece[];
   /** Where each piece begins. */
   readonly starts: readonly number[];
   readonly length: number;
+  /** What entities and definitions make their rows with. The whole tree has it, and not they, who may be older. */
+  readonly scope?: unknown;
 }
 
-export interface RowPiece {
+export type RowPiece = LooseRows | ClosedRows;
+
+interface LooseRows {
   readonly length: number;
-  readonly getRows: () => readonly TreeRow[];
-  /** The same for whoever looks at each row once: nothing is kept. */
-  readonly readRows?: () => readonly TreeRow[];
-  /**
-   * The entity or definition that all rows of the piece belong to: what their keys begin with, and the key of its own
-   * row, which comes first.
-   */
-  readonly owner?: { readonly id: string; readonly key: string } | undefined;
-  /** None of its rows has others below it. */
-  readonly isFlat?: boolean;
+  readonly rows: readonly TreeRow[];
 }
 
-export const createRowList = (pieces: readonly RowPiece[]): RowList => {
+/** An entity, a definition or a field with all that is below it; or a long list of rows with nothing below them. */
+export interface ClosedRows {
+  readonly length: number;
+  /** Its rows stay for the next who asks. */
+  readonly open: (scope: unknown) => RowList;
+  /** The same for whoever looks at each row once: nothing is kept. */
+  readonly read: (scope: unknown) => RowList;
+  /** What all keys in it begin with, and the key of its own row, which comes first. Lists have none. */
+  readonly owner?: { readonly id: string; readonly key: string } | undefined;
+}
+
+export const createRowList = (pieces: readonly RowPiece[], scope?: unknown): RowList => {
   const starts: number[] = [];
   let length = 0;
   for (const piece of pieces) {
     starts.push(length);
     length += piece.length;
   }
-  return { pieces, starts, length };
+  return { pieces, starts, length, scope };
 };
 
-export const toPiece = (rows: readonly TreeRow[]): RowPiece => ({ length: rows.length, getRows: () => rows });
+export const toPiece = (rows: readonly TreeRow[]): RowPiece => ({ length: rows.length, rows });
 
-export const getRowAt = ({ pieces, starts, length }: RowList, index: number): TreeRow | undefined => {
+export const getRowAt = ({ pieces, starts, length, scope }: RowList, index: number): TreeRow | undefined => {
   if (index < 0 || index >= length) return undefined;
 
   let [low, high] = [0, starts.length - 1];
@@ -47,28 +53,41 @@ export const getRowAt = ({ pieces, starts, length }: RowList, index: number): Tr
     if ((starts[middle] ?? 0) <= index) low = middle;
     else high = middle - 1;
   }
-  return pieces[low]?.getRows()[index - (starts[low] ?? 0)];
+  const piece = pieces[low];
+  const place = index - (starts[low] ?? 0);
+  return piece && ('rows' in piece ? piece.rows[place] : getRowAt(piece.open(scope), place));
 };
 
-/** All rows in one list. Costs what the lazy pieces save, so it is for what a person does now and then. */
-export const listRows = ({ pieces }: RowList): readonly TreeRow[] => pieces.flatMap(({ getRows }) => getRows());
+/** All rows in one list. Costs what the closed pieces save, so it is for what a person does now and then. */
+export const listRows = (list: RowList): readonly TreeRow[] => {
+  const rows: TreeRow[] = [];
+  const add = ({ pieces, scope }: RowList): void => {
+    for (const piece of pieces) {
+      if ('rows' in piece) for (const row of piece.rows) rows.push(row);
+      else add(piece.read(scope));
+    }
+  };
+  add(list);
+  return rows;
+};
 
-/** Whose pieces may hold a row of this path: an entity's, or those of a definition of the model. */
-export const getOwnerIds = (path: IdPath): readonly string[] => [path[0] ?? '', getRowKey(path.slice(0, 3))];
-
-/** The first row that passes, or -1. Pieces of objects that can't hold it are skipped without making their rows. */
+/** The first row that passes, or -1. What can't hold it stays closed. */
 export const findRowIndex = (
-  { pieces, starts }: RowList,
+  { pieces, starts, scope }: RowList,
   mayHold: (ownerId: string) => boolean,
   passes: (row: TreeRow) => boolean,
 ): number => {
   for (const [place, piece] of pieces.entries()) {
-    if (piece.owner && !mayHold(piece.owner.id)) continue;
-    const index = piece.getRows().findIndex(passes);
+    if ('open' in piece && piece.owner && !mayHold(piece.owner.id)) continue;
+    const index = 'rows' in piece ? piece.rows.findIndex(passes) : findRowIndex(piece.open(scope), mayHold, passes);
     if (index >= 0) return (starts[place] ?? 0) + index;
   }
   return -1;
 };
+
+/** Of all closed rows that may hold the row of this path. */
+export const getOwnerIds = (path: IdPath): readonly string[] =>
+  path.map((_, index) => getRowKey(path.slice(0, index + 1)));
 
 /** The present place of a row that was at some place before; where it was, when it is gone. */
 export const locateRow = (list: RowList, { key, index }: { readonly key: string; readonly index: number }): number => {

@@ -44,7 +44,7 @@ export const hasLineage = (state: WindowState): boolean => getUses(state).length
 const getLineageTree = (state: WindowState): readonly ListedRow[] => {
   const reader = getRowReader(state);
   const uses = Map.groupBy(getUses(state), ({ path }) => path.join('/'));
-  const owners = new Set(getUses(state).flatMap(({ path }) => [...path, ...getOwnerIds(path)]));
+  const owners = new Set(getUses(state).flatMap(({ path }) => getOwnerIds(path)));
   const usesOf = ({ category, selection }: TreeRow): readonly Use[] => {
     const { path = [] } = selection ?? {};
     return (
@@ -55,7 +55,7 @@ const getLineageTree = (state: WindowState): readonly ListedRow[] => {
 
   const { rows } = filterRows(getModelRows(reader), {
     isMatch: (row) => usesOf(row).length > 0,
-    mayHold: ({ owner }) => !owner || owners.has(owner.id),
+    mayHold: (ownerId) => owners.has(ownerId),
   });
   return rows.map((row) => toListedRow(reader, row, usesOf(row).map(tell).filter(Boolean).join(', ')));
 };
