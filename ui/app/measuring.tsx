@@ -1,6 +1,10 @@
 import { findInFiles } from '../browser/find/findInFiles.ts';
 import { filesChosen } from '../browser/navigationPane.ts';
 import { compareFiles } from '../comparing/compareFiles.ts';
+import { changeItemProperty } from '../editing/items/changeItemProperty.ts';
+import { addField } from '../editing/fields/addFields.ts';
+import { removeFields } from '../editing/fields/removeFields.ts';
+import { setSelectedObject } from '../editing/selection/selectObjects.ts';
 import { renameItem } from '../editing/names/renameItem.ts';
 import { mergeBranch } from '../git/actions/merging.ts';
 import { openLocalRepository } from '../git/repository.ts';
@@ -13,6 +17,10 @@ import type { WindowStore } from '../store/store.ts';
 import { exportWorkbook } from '../workbooks/exportWorkbook.ts';
 
 interface Operations {
+  readonly setSelectedObject: typeof setSelectedObject;
+  readonly removeFields: typeof removeFields;
+  readonly addField: typeof addField;
+  readonly changeItemProperty: typeof changeItemProperty;
   readonly compareFiles: typeof compareFiles;
   readonly exportWorkbook: typeof exportWorkbook;
   readonly filesChosen: typeof filesChosen;
@@ -27,6 +35,10 @@ interface Operations {
 }
 
 const operations: Operations = {
+  setSelectedObject,
+  removeFields,
+  addField,
+  changeItemProperty,
   compareFiles,
   exportWorkbook,
   filesChosen,
