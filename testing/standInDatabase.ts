@@ -108,6 +108,7 @@ const translations: Readonly<Record<Dialect, readonly Translation[]>> = {
     [/INFORMATION_SCHEMA\.(\w+)/g, 'public.capital_$1'],
   ],
   mssql: [
+    [/^\s*DECLARE @collation.*\s+EXEC\(N'(.*)' \+ @collation \+ N'(.*)'\)/, '$1$2'],
     [/\[(\w+)\]/g, '$1'],
     ...lateViewTranslations,
     [/^(\s*CREATE VIEW [^)]*\)?)\s+WITH SCHEMABINDING/, '$1'],

@@ -494,11 +494,30 @@ test.each([
 ])('a column of %s becomes one of %s without a question: %s', async (from, to, isSafe) => {
   const old = await modelOfDdl(`CREATE TABLE s.t (a ${from})`);
   const given = await modelOfDdl(`CREATE TABLE s.t (a ${to})`);
-  const script = await writeAlter(old, given, { applyDropStatements: false });
-  expect(script.split('\n')).toContain(`${isSafe ? '' : '-- '}ALTER TABLE [s].[t] ALTER COLUMN [a] ${to} NULL`);
-  expect(await writeAlter(old, given)).toContain(
-    `\nALTER TABLE [s].[t] ALTER COLUMN [a] ${to} NULL`.slice(isSafe ? 1 : 0),
-  );
+  const writeLines = async (applyDropStatements: boolean) =>
+    (await writeAlter(old, given, { applyDropStatements }))
+      .split('\n')
+      .map((line) => line.replace(/EXEC\(N'(.*)' \+ @collation \+ N'(.*)'\)/, '$1$2'));
+  const statement = `ALTER TABLE [s].[t] ALTER COLUMN [a] ${to} NULL`;
+  expect(await writeLines(false)).toContain(`${isSafe ? '' : '-- '}${statement}`);
+  expect(await writeLines(true)).toContain(statement);
+});
+
+test('a text keeps the collation that its column has, or gets that of the model', async () => {
+  const write = async (length: number, collation?: string): Promise<Model> => {
+    const model = await modelOfDdl(`CREATE TABLE s.t (a varchar(${length}))`);
+    const [t] = model.collections!;
+    return { ...model, collections: [{ ...t!, properties: t!.properties!.map((field) => ({ ...field, collation })) }] };
+  };
+  expect(listStatements(await writeAlter(await write(5), await write(9)))).toEqual([
+    "DECLARE @collation NVARCHAR(200) = ISNULL((SELECT N' COLLATE ' + collation_name FROM sys.columns WHERE object_id = OBJECT_ID(N'[s].[t]') AND name = N'a'), N'');",
+    "EXEC(N'ALTER TABLE [s].[t] ALTER COLUMN [a] VARCHAR(9)' + @collation + N' NULL')",
+  ]);
+  expect(listStatements(await writeAlter(await write(5), await write(9, 'Latin1_General_CS_AS')))).toEqual([
+    'ALTER TABLE [s].[t] ALTER COLUMN [a] VARCHAR(9) COLLATE Latin1_General_CS_AS NULL',
+  ]);
+  // Of another database.
+  expect(await writeAlter(await write(5), await write(9, 'utf8_bin'))).not.toContain('utf8');
 });
 
 test('a foreign key and what it refers to stay until its column can have the type of the next key', async () => {

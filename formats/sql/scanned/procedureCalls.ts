@@ -12,8 +12,12 @@ export const readProcedureCall: StatementReader = (cursor, reading, modifiers) =
 /** A view can't be created behind an IF, so exports put it in quotes there. A text that is put together is unknown. */
 const readQuotedStatement: StatementReader = (cursor, reading) => {
   if (cursor.word.startsWith('@') && cursor.peek(1)?.word === '=') cursor.at += 2;
-  const script = cursor.peek()?.kind === 'text' && cursor.peek(1)?.kind !== 'sign' ? cursor.name() : undefined;
-  return script ? reading.readQuotedScript(script) : [];
+  if (cursor.peek()?.kind !== 'text') return [];
+  const script = cursor.name() ?? '';
+  // Alter scripts look up a collation for the type between these texts.
+  const hasEnd = cursor.takes('+ @COLLATION +') && cursor.peek()?.kind === 'text';
+  const end = hasEnd ? cursor.name() : '';
+  return cursor.peek()?.kind === 'sign' ? [] : reading.readQuotedScript(`${script}${end}`);
 };
 
 /** `sp_rename 'dbo.t.a', 'b', 'COLUMN'`. What else is renamed so can't be told from a table, and is warned of. */

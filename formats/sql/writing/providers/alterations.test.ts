@@ -57,7 +57,8 @@ EXEC(@statement)
 GO
 EXEC sp_rename N'[new one].[t].[a]', N'b'']', N'COLUMN'
 GO
-ALTER TABLE [new one].[t] ALTER COLUMN [b']]] VARCHAR(9) NOT NULL
+DECLARE @collation NVARCHAR(200) = ISNULL((SELECT N' COLLATE ' + collation_name FROM sys.columns WHERE object_id = OBJECT_ID(N'[new one].[t]') AND name = N'b'']'), N'');
+EXEC(N'ALTER TABLE [new one].[t] ALTER COLUMN [b'']]] VARCHAR(9)' + @collation + N' NOT NULL')
 GO
 EXEC sp_addextendedproperty N'MS_Description', N'Second', N'SCHEMA', N'new one', N'TABLE', N't', N'COLUMN', N'b'']'
 GO`,

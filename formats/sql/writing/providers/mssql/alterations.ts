@@ -93,11 +93,10 @@ const alterColumn = (difference: ColumnDifference, table: Table): readonly Chang
   // What is computed has the type of its expression, and none that could be altered.
   const hasOwnType = trimmedText(column.properties['expression']) === '';
   const isMadeAnew = hasOwnType && (differ(types) || old.isRequired !== column.isRequired);
-  const definition = `${quote(column.name)} ${types.new}${when(column.isRequired, ' NOT')} NULL`;
   const others = [
     when(isRenamed, `EXEC sp_rename ${renaming}`),
     when(isMadeAnew && !differ(types), ensureType(column, table)),
-    when(isMadeAnew, `ALTER TABLE ${tableName} ALTER COLUMN ${definition}`),
+    when(isMadeAnew, changeType(difference, tableName)),
     when(isDefaultMadeAnew && defaults.new, createDefaultConstraint(column, table)),
     redescribe(old.description, column, table),
   ];
@@ -107,6 +106,28 @@ const alterColumn = (difference: ColumnDifference, table: Table): readonly Chang
     ...changesOf([table, column], inBatches(others)),
   ];
 };
+
+/** A text would get the collation of the database, and letters that it told apart might be the same in its key. */
+const changeType = ({ new: column, types }: ColumnDifference, tableName: string): string => {
+  const start = `ALTER TABLE ${tableName} ALTER COLUMN ${quote(column.name)} ${types.new}`;
+  const end = `${when(column.isRequired, ' NOT')} NULL`;
+  if (!isText.test(types.new)) return start + end;
+
+  const collation = trimmedText(column.properties['collation']);
+  if (ownCollation.test(collation)) return `${start} COLLATE ${collation}${end}`;
+  // Of any other type, the server knows none. That of a user-defined type isn't known here.
+  if (!isText.test(types.old) && !types.old.startsWith('[')) return start + end;
+  const row = `object_id = OBJECT_ID(${quoteText(tableName)}) AND name = ${quoteText(column.name)}`;
+  return (
+    `DECLARE @collation NVARCHAR(200) = ISNULL((SELECT N' COLLATE ' + collation_name FROM sys.columns WHERE ${row}), N'');\n` +
+    `EXEC(${quoteText(start)} + @collation + ${quoteText(end)})`
+  );
+};
+
+const isText = /^N?(?:(?:VAR)?CHAR|TEXT)\b/;
+
+/** In capital letters, as no other database writes it. */
+const ownCollation = /^\w+_(?:C[IS]_A[IS]|BIN2?)(?:_\w+)?$/;
 
 /** Its default holds on to it. Where the old column is computed, nothing is lost. */
 const dropColumn = (column: Column, table: Table): readonly Change[] => {
