@@ -65,7 +65,7 @@ const placeholders = {
   /** All other arguments of a call, or whatever stands in a pair of brackets. */
   rest: `${balanced}`,
   /** A condition that could stand behind WHERE: no query, and no CASE. */
-  comparison: String.raw`(?![^()]*\b(?:select|case|join|over)\b)[^(),]*(?:[<>=]|\b(?:like|null)\b)[^(),]*`,
+  comparison: String.raw`(?![^()]*\b(?:select|case|join|over)\b)[^(),]*(?:[<>=]|\b(?:like|is (?:not )?null)\b)[^(),]*`,
   /** Another one than `path`. */
   other: path,
   unit: 'year|quarter|month|week|day|hour|minute|second',

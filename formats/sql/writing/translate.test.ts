@@ -92,11 +92,13 @@ test('what a person wrote for the database itself comes out as it is', async () 
       `a BETWEEN ${'DATEADD(DAY, 1, '.repeat(20)}b${')'.repeat(20)} AND c`,
       "CURRENT_TIMESTAMP AT TIME ZONE 'UTC'",
       "SELECT date 'Placed on' FROM t",
+      'SELECT CAST(a AS char), CAST(b AS timestamp), (NULL) AS c, (d + 1) AS e FROM t',
     ],
     snowflake: [
       String.raw`'it\'s now()' || $$it's newid()$$`,
       "SELECT [a], v:now FROM t // it's\n, LOCALTIMESTAMP(3)",
       'sum(nvl(a, 0))::numeric + SYSDATE ()',
+      'SELECT CAST(a AS datetime), b FROM t FETCH FIRST 5 ROWS ONLY',
     ],
     redshift: [
       String.raw`'it\'s now()' || util.uuid()`,
@@ -105,6 +107,7 @@ test('what a person wrote for the database itself comes out as it is', async () 
       // As it prints them itself.
       "((a)::text ~~ 'x%'::text) OR (b < (('now'::text)::date - '7 days'::interval)) OR (c > ((1)::numeric)::numeric(18,0))",
       "'2000-01-01 00:00:00+00'::timestamp with time zone",
+      "SELECT CAST(a AS varchar(max)), getdate() + '1 day' FROM t",
     ],
   };
   const providers = { mssql: mssqlProvider, snowflake: snowflakeProvider, redshift: redshiftProvider };
