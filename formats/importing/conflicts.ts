@@ -13,6 +13,8 @@ export type ConflictLevel = 'container' | 'entity' | 'view' | 'definition';
 export interface Conflict {
   readonly level: ConflictLevel;
   readonly name: string;
+  /** What a container holds that doesn't come again: it would go with it. */
+  readonly onlyInModel?: readonly string[];
 }
 
 export interface ConflictAnswer {

@@ -5,7 +5,9 @@ import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import type { View } from '../../model/view.ts';
+import { listEntitiesAndViews } from '../../model/modelParts.ts';
 import { isStructureType } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { getName } from '../../modelling/items/idToNames.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { findSourceDefinitions } from '../../modelling/references/definitionSources.ts';
 import type { ModelParts } from '../reading/reader.ts';
@@ -19,8 +21,13 @@ import { isSampled, type Joining } from './joining.ts';
 export const decideContainers = async (
   model: Model,
   parts: ModelParts,
-  { displayName, convention, choose, openContainerIds }: Joining,
+  { displayName, convention, choose, openContainerIds, comingNames, unreadNames = [] }: Joining,
 ): Promise<readonly Decision<Container>[]> => {
+  const isComing = (name: string): boolean => comingNames.has(name) || unreadNames.includes(name);
+  const listLost = ({ id }: Container): readonly string[] =>
+    listEntitiesAndViews(model).flatMap((item) =>
+      item['bucketId'] === id && !listNames(item).some(isComing) ? getObjectName(item, displayName) : [],
+    );
   const decisions = await decide({
     existing: model.buckets ?? [],
     incoming: parts.buckets ?? [],
@@ -28,12 +35,19 @@ export const decideContainers = async (
     choose: (existing) =>
       openContainerIds.has(existing.id)
         ? 'merge'
-        : choose({ level: 'container', name: getObjectName(existing, displayName) }),
+        : choose({
+            level: 'container',
+            name: getObjectName(existing, displayName),
+            onlyInModel: listLost(existing),
+          }),
   });
   for (const { item, existing = item } of decisions) openContainerIds.add(existing.id);
 
   return decisions;
 };
+
+/** Either of its names may be the one that a file has. */
+export const listNames = (item: TreeItem): readonly string[] => [getName(item), ...(item.code ? [item.code] : [])];
 
 export interface ObjectDecisions {
   readonly entities: readonly Decision<Entity>[];

@@ -1,6 +1,13 @@
 import { expect, test } from 'vitest';
 import type { FailedFile } from './channels.ts';
-import { describeFailures, describeSkipped } from './describeImport.ts';
+import { getEmptyModel } from '../../modelling/items/newEntities.ts';
+import { exampleTarget as target } from '../../testing/examplePlugin.ts';
+import { readText } from '../../testing/readText.ts';
+import { readDdl } from '../sql/readDdl.ts';
+import type { Conflict, Strategy } from './conflicts.ts';
+import { describeFailures, describeImported, describeSkipped } from './describeImport.ts';
+import { getFileParts } from './fileParts.ts';
+import { importParts } from './importParts.ts';
 
 const broken: FailedFile = {
   path: '/in/a.json',
@@ -36,4 +43,32 @@ test('what was skipped is counted by its kind', () => {
   expect(describeSkipped(warnings.map((each) => ({ message: '', ...each })))).toBe(
     'Skipped: 3 indexes, 1 line, 2 unlimited lengths of a text',
   );
+});
+
+test('an import tells what has changed, and names what would go with a schema and what only the model has', async () => {
+  let model = getEmptyModel(target);
+  const asked: Conflict[] = [];
+  const read = async (text: string, strategy: Strategy = 'merge') => {
+    const result = await readText(readDdl, { text, target, options: { dialect: 'postgres' } });
+    const files = [getFileParts(target, model, { path: 'a.sql', format: 'ddl', result })];
+    const choose = async (conflict: Conflict): Promise<Strategy> => {
+      if (conflict.level === 'container') asked.push(conflict);
+      return strategy;
+    };
+    const before = model;
+    const imported = await importParts({ target, model, files, choose });
+    model = imported.model;
+    return describeImported(target, { before, after: model, ...imported }).split('\n');
+  };
+  const tables = 'CREATE TABLE a (id int PRIMARY KEY, n int); CREATE TABLE b (a int REFERENCES a (id));';
+
+  expect(await read(tables)).toEqual(['Imported. Tables: 2, Relationships: 1']);
+  expect(await read(tables)).toEqual(['Nothing has changed: the model has all of this already.']);
+  expect(await read('CREATE TABLE a (id bigint PRIMARY KEY); CREATE TABLE c (id int);')).toEqual([
+    'Imported. Tables: 1',
+    'Changed. Tables: 1 (a)',
+    'Only in the model, and kept: a.n',
+  ]);
+  await read('CREATE TABLE a (id int PRIMARY KEY);', 'replace');
+  expect(asked.at(-1)).toEqual({ level: 'container', name: 'public', onlyInModel: ['b', 'c'] });
 });

@@ -1,11 +1,18 @@
 import { capitalize } from '../../common/capitalize.ts';
 import { getFileName } from '../../common/fileName.ts';
+import { isEqual } from '../../common/records.ts';
+import { shortenList } from '../../common/shortenList.ts';
 import { findText, getText, type TextKey, type Wording } from '../../config/texts/getText.ts';
+import type { TreeItem } from '../../model/field.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
 import { textOf } from '../../model/objects.ts';
+import { getName } from '../../modelling/items/idToNames.ts';
 import type { FailedFile, ReadFile } from './channels.ts';
 import { formats } from './formats.ts';
+import type { ImportedModel } from './importParts.ts';
 import type { Place } from '../reading/readFailure.ts';
-import type { ModelParts, ReadWarning } from '../reading/reader.ts';
+import type { ReadWarning } from '../reading/reader.ts';
 
 /** A warning that knows its file. */
 export interface ImportWarning extends ReadWarning {
@@ -39,27 +46,58 @@ export const shortenWarning = (warning: ImportWarning): ImportWarning => {
 
 const longestShown = 400;
 
-/** "Imported. Tables: 16, Views: 7" */
-export const describeImported = (target: Wording, all: readonly Counted[]): string => {
-  const describe = ([list, text]: readonly [keyof Counted, TextKey]) => {
-    const count = all.reduce((sum, parts) => sum + (parts[list]?.length ?? 0), 0);
-    // Some targets say "table(s)", for sentences without a number.
-    const name = capitalize(getText(target, text)).replace(/\(s\)$/, 's');
-    return count > 0 ? getText(target, 'IMPORT___COUNT', { name, count }) : [];
+interface ImportedInto extends Pick<ImportedModel, 'changedIds' | 'keptFields'> {
+  readonly before: Model;
+  readonly after: Model;
+}
+
+/** What an import has changed: "Imported. Tables: 16, Views: 7", "Changed. Tables: 2 (orders, users)". */
+export const describeImported = (target: Wording, { before, after, changedIds, keptFields }: ImportedInto): string => {
+  const changed = new Set(changedIds);
+  const kinds = countedLists.map(([text, getItems]) => {
+    const old = indexById(getItems(before));
+    const items = getItems(after) ?? [];
+    const isChanged = (item: TreeItem): boolean =>
+      (changed.has(item.id) || getItems === listRelationships) && !isEqual(old.get(item.id), item);
+    return {
+      // Some targets say "table(s)", for sentences without a number.
+      name: capitalize(getText(target, text)).replace(/\(s\)$/, 's'),
+      added: items.filter(({ id }) => !old.has(id)),
+      changed: items.filter((item) => old.has(item.id) && isChanged(item)),
+    };
+  });
+  const count = (key: 'added' | 'changed', describe: (items: readonly TreeItem[]) => string): readonly string[] => {
+    const counts = kinds.flatMap(({ name, [key]: items }) =>
+      items.length > 0 ? getText(target, 'IMPORT___COUNT', { name, count: describe(items) }) : [],
+    );
+    // Containers are only worth a word where nothing else came.
+    return counts.length > 1 ? counts.filter((text) => !text.startsWith(`${kinds.at(-1)?.name}:`)) : counts;
   };
-  // Containers are only worth a word where nothing else came.
-  const counts = countedLists.flatMap(describe).join(', ') || String(describe(['buckets', 'OBJECT___BROWSER_BUCKET']));
-  return getText(target, 'IMPORT___IMPORTED', { counts });
+  const added = count('added', ({ length }) => String(length)).join(', ');
+  const edited = count('changed', (items) => `${items.length} (${shortenList(items.map(getName)).join(', ')})`);
+  const lines = [
+    ...(added ? [getText(target, 'IMPORT___IMPORTED', { counts: added })] : []),
+    ...(edited.length > 0 ? [getText(target, 'IMPORT___CHANGED', { counts: edited.join(', ') })] : []),
+  ];
+  return [
+    ...(lines.length > 0 ? lines : [getText(target, 'IMPORT___NOTHING_NEW')]),
+    ...(keptFields.length > 0
+      ? [getText(target, 'IMPORT___ONLY_IN_MODEL', { names: shortenList(keptFields).join(', ') })]
+      : []),
+  ].join('\n');
 };
 
-type Counted = Partial<Record<(typeof countedLists)[number][0] | 'buckets', readonly unknown[]>>;
+type GetItems = (model: Model) => readonly TreeItem[] | undefined;
 
-const countedLists = [
-  ['collections', 'MODAL_WINDOW___CONTAIN_COLLECTIONS'],
-  ['views', 'MODAL_WINDOW___VIEWS_LABEL'],
-  ['relationships', 'MODAL_WINDOW___RELATIONSHIPS_LABEL'],
-  ['definitions', 'CENTRAL_PANE___TAB_MODEL_DEFINITIONS'],
-] as const satisfies readonly (readonly [keyof ModelParts, TextKey])[];
+const listRelationships: GetItems = ({ relationships }) => relationships;
+
+const countedLists: readonly (readonly [TextKey, GetItems])[] = [
+  ['MODAL_WINDOW___CONTAIN_COLLECTIONS', ({ collections }) => collections],
+  ['MODAL_WINDOW___VIEWS_LABEL', ({ views }) => views],
+  ['MODAL_WINDOW___RELATIONSHIPS_LABEL', listRelationships],
+  ['CENTRAL_PANE___TAB_MODEL_DEFINITIONS', ({ definitions }) => definitions?.properties],
+  ['OBJECT___BROWSER_BUCKET', ({ buckets }) => buckets],
+];
 
 /** "Skipped: 3 statements, 1 foreign key"; nothing where all arrived. */
 export const describeSkipped = (warnings: readonly ReadWarning[]): string | undefined => {

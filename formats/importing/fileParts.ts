@@ -16,7 +16,7 @@ import { getNameWithoutExtension } from '../reading/sourceFile.ts';
  */
 export const getFileParts = (target: TargetConfigs, model: Model, file: ReadFile, hasOthers = false): FileParts => {
   const { path, format, result, lineage, origin, group } = file;
-  const { sourceKind, schemaSourceKind = sourceKind, containerAfter, namesModel, tellsSizes } = formats[format];
+  const { sourceKind, schemaSourceKind = sourceKind, containerAfter, namesModel, isOfDatabase } = formats[format];
   const { parts, content } = result;
   // Several that belong together are called after their folder.
   const fileName = lineage ? getFileName(lineage.path) : getNameWithoutExtension(getFileName(path));
@@ -40,7 +40,7 @@ export const getFileParts = (target: TargetConfigs, model: Model, file: ReadFile
     containerName: group ?? (hasOthers && ownName ? sharedName : ownName),
     isOfDocuments: content === 'document',
     describedIds: result.describedIds,
-    tellsSizes,
+    isOfDatabase,
     unreadNames: result.warnings?.flatMap(({ unreadName }) => unreadName ?? []),
     parts: { ...parts, modelProperties },
   };

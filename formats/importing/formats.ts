@@ -32,8 +32,8 @@ export interface FormatFacts {
   readonly containerAfter?: 'file' | 'entity' | 'none';
   /** A model that nobody has named yet takes the name of the file. */
   readonly namesModel?: true;
-  /** A database, or what was written for one: a column has the size that it says, or none. */
-  readonly tellsSizes?: true;
+  /** A database, or what was written for one: it tells all columns of a table, with the sizes that they have. */
+  readonly isOfDatabase?: true;
   /** Its files may point to what the model has. Others aren't sent it: that may be many megabytes. */
   readonly looksAtModel?: true;
 }
@@ -43,7 +43,7 @@ export const formats: Readonly<Record<SourceFormat, FormatFacts>> = {
   instance: {
     failureTitle: 'MODAL_WINDOW___ERROR_DURING_REVERSE_ENGINEERING_FROM_INSTANCE',
     sourceKind: 'instance',
-    tellsSizes: true,
+    isOfDatabase: true,
   },
   dictionary: {
     failureTitle: 'MODAL_WINDOW___FAILED_RE_SCHEMA_FROM_DATA_DICTIONARY',
@@ -55,7 +55,7 @@ export const formats: Readonly<Record<SourceFormat, FormatFacts>> = {
   ddl: {
     failureTitle: 'MODAL_WINDOW___ERROR_READING_DDL_FILE',
     sourceKind: 'ddl',
-    tellsSizes: true,
+    isOfDatabase: true,
     namesModel: true,
     looksAtModel: true,
   },
@@ -87,7 +87,7 @@ export const formats: Readonly<Record<SourceFormat, FormatFacts>> = {
   powerDesigner: {
     failureTitle: 'MODAL_WINDOW___ERROR_REVERSE_ENGINEERING_FROM_POWER_DESIGNER_TITLE',
     sourceKind: 'powerDesigner',
-    tellsSizes: true,
+    isOfDatabase: true,
     containerAfter: 'none',
   },
   relmig: { failureTitle: 'MODAL_WINDOW___ERROR_READING_RELMIG_FILE', sourceKind: 'relmig' },

@@ -23,6 +23,7 @@ import { updateReferenceNames } from '../../modelling/references/referenceNames.
 import { repairContainers } from '../modelFile/repairs/repairContainers.ts';
 import { repairLinksOfEntity } from '../modelFile/repairs/repairFieldLinks.ts';
 import { asDefinitions } from './asDefinitions.ts';
+import { listNames } from './decideObjects.ts';
 import type { ChooseStrategy } from './conflicts.ts';
 import type { AboutFile, Joining } from './joining.ts';
 import { joinParts } from './joinParts.ts';
@@ -63,6 +64,8 @@ export interface ImportedModel {
   readonly removedIds: ReadonlySet<Id>;
   /** Of values that objects of the model couldn't take. */
   readonly warnings: readonly string[];
+  /** Columns that a table has in the model, and not in its database: "orders.note". They may be planned. */
+  readonly keptFields: readonly string[];
 }
 
 /** The model with all that files gave, one file after the other. It leaves the window time to draw while it works. */
@@ -85,7 +88,9 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
     openContainerIds,
     changed: new Map(),
     removedIds: new Set(),
+    comingNames: new Set(files.flatMap(({ parts }) => listEntitiesAndViews(parts).flatMap(listNames))),
     warnings: [],
+    keptFields: [],
   };
   const containerName = container ? getObjectName(container, displayName) : request.container;
 
@@ -100,8 +105,8 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
     const traced = source ? await traceParts(named, source.id, breathe) : named;
     const parts = sendToDestination(traced, { ...request, openContainerIds, container: containerName }, file);
     joinedParts.push(parts);
-    const { isOfDocuments, describedIds, tellsSizes, unreadNames } = file;
-    model = await joinParts(model, parts, { ...joining, isOfDocuments, describedIds, tellsSizes, unreadNames });
+    const { isOfDocuments, describedIds, isOfDatabase, unreadNames } = file;
+    model = await joinParts(model, parts, { ...joining, isOfDocuments, describedIds, isOfDatabase, unreadNames });
     if (source) model = withRenewedSource(model, source);
   }
 
@@ -110,7 +115,8 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
   model = await completeModel(model, { target, before: request.model, breathe });
   if (hasOtherNames(model, joinedParts, joining.idMap)) model = updateReferenceNames(model);
 
-  return { model, changedIds: [...joining.changed.keys()], removedIds: joining.removedIds, warnings: joining.warnings };
+  const { changed, removedIds, warnings, keptFields } = joining;
+  return { model, changedIds: [...changed.keys()], removedIds, warnings, keptFields };
 };
 
 /** Brings up to date what items repeat of each other, and marks the names that the target won't have. */

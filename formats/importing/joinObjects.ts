@@ -100,11 +100,18 @@ const succeed = (model: Model, succession: Succession, joining: Joining) => {
           content: keepWays(model, shown, content),
           onBlocked: (warning) => void joining.warnings.push(warning),
         });
+  if (category === 'collection' && succession.strategy === 'merge' && joining.isOfDatabase)
+    joining.keptFields.push(...listKept(arranged, succession.item));
   // Of a newer dump most is as it was, and has to be neither measured nor drawn again.
   if (isEqual(successor, existing)) return undefined;
   const moves = findMoves(model, { before: shown, after: content, isDefinition: category === 'field' });
   return { successor, lostIds: findLostFields(shown, content), moves };
 };
+
+const listKept = (own: TreeItem, read: TreeItem): readonly string[] =>
+  (own.properties ?? []).flatMap((field) =>
+    field.containerLevelKey || indexById(read.properties).has(field.id) ? [] : `${getName(own)}.${getName(field)}`,
+  );
 
 interface Change {
   readonly before: TreeItem;
@@ -126,7 +133,7 @@ const findMoves = (model: Model, { before, after, isDefinition }: Change): reado
 
 const joinContent = (
   { item, existing, strategy, category, isLasting, isSampled }: Succession,
-  { target, mergeSourceId, removedIds, tellsSizes }: Joining,
+  { target, mergeSourceId, removedIds, isOfDatabase }: Joining,
 ): TreeItem => {
   // A container that only has the same name may be another one.
   if (category === 'bucket' && !isLasting)
@@ -134,7 +141,7 @@ const joinContent = (
 
   // Of documents, a key is only guessed.
   const own = category === 'collection' && !isSampled ? leavePrimaryKey(target, existing, item) : existing;
-  const merged = strategy === 'merge' ? mergeItem(own, item, { target, category, mergeSourceId, tellsSizes }) : item;
+  const merged = strategy === 'merge' ? mergeItem(own, item, { target, category, mergeSourceId, isOfDatabase }) : item;
   const successor = strategy === 'merge' && isSampled ? loosen(merged, [existing, item]) : merged;
   // Entities that are nested in it, or that it is nested in, count on it whatever the file says.
   const nesting = ['childCollection', 'parentCollections'].flatMap((keyword) => {

@@ -15,8 +15,8 @@ export interface AboutFile {
   readonly isOfDocuments?: boolean | undefined;
   /** But of these entities it has a schema. */
   readonly describedIds?: readonly Id[] | undefined;
-  /** It tells the type of each column whole: a size that isn't there is none. */
-  readonly tellsSizes?: boolean | undefined;
+  /** It tells all columns of its tables, and their types whole: a size that isn't there is none. */
+  readonly isOfDatabase?: boolean | undefined;
   /** What the source has, but didn't give. */
   readonly unreadNames?: readonly string[] | undefined;
 }
@@ -25,7 +25,7 @@ export interface AboutFile {
 export const isSampled = ({ isOfDocuments, describedIds }: AboutFile, { id }: { readonly id: Id }): boolean =>
   Boolean(isOfDocuments) && !describedIds?.includes(id);
 
-/** One import, over all its files. The sets, `warnings` and `idMap` are written to. */
+/** One import, over all its files. The sets, the lists and `idMap` are written to. */
 export interface Joining extends Pairing, AboutFile {
   readonly target: TargetConfigs;
   readonly choose: ChooseStrategy;
@@ -37,7 +37,11 @@ export interface Joining extends Pairing, AboutFile {
   /** Objects of the model that were merged into or replaced, by which of the two. */
   readonly changed: Map<Id, 'merge' | 'replace'>;
   readonly removedIds: Set<Id>;
+  /** What the objects of all files are called. */
+  readonly comingNames: ReadonlySet<string>;
   readonly warnings: string[];
+  /** Columns that a table has in the model, and not in its database: "orders.note". */
+  readonly keptFields: string[];
 }
 
 /** Gives what was read the ids of the model. Most imports meet nothing there, and are spared the walk. */

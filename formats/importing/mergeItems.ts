@@ -19,7 +19,7 @@ export interface Merging {
   readonly category: ItemCategory;
   /** The source of the model that says "merged", where lineage is on. */
   readonly mergeSourceId?: Id | undefined;
-  readonly tellsSizes?: boolean | undefined;
+  readonly isOfDatabase?: boolean | undefined;
 }
 
 /**
@@ -90,13 +90,13 @@ export const mergeItem = <Item extends TreeItem>(existing: Item, read: Item, mer
 export const settleSizes = <Item extends TreeItem>(
   existing: TreeItem,
   read: Item,
-  { target, tellsSizes }: Pick<Merging, 'target' | 'tellsSizes'>,
+  { target, isOfDatabase }: Pick<Merging, 'target' | 'isOfDatabase'>,
 ): { readonly incoming: Item; readonly lost: readonly string[] } => {
   const ofNewField = getTypeSizes(target, typeOf(read));
   const keywords = Object.keys(ofNewField);
   const saysSize = (item: TreeItem, keyword: string): boolean => !isBlank(item[keyword]) && item[keyword] !== false;
   const isTold =
-    tellsSizes || keywords.some((keyword) => saysSize(read, keyword) && read[keyword] !== ofNewField[keyword]);
+    isOfDatabase || keywords.some((keyword) => saysSize(read, keyword) && read[keyword] !== ofNewField[keyword]);
   if (!isTold) return { incoming: omit(read, keywords) as Item, lost: [] };
   return {
     incoming: read,

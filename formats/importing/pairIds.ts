@@ -4,6 +4,7 @@ import { indexById } from '../../model/indexById.ts';
 import { isRecord, ownValue, textOf } from '../../model/objects.ts';
 import { isAddedInReference } from '../../model/referenceDiff.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { getFieldSources, type FieldSource } from '../../modelling/lineage/sources.ts';
 import { type Naming, pair, pairFields } from './findPartners.ts';
 
 type Values = Readonly<Record<string, unknown>>;
@@ -31,12 +32,21 @@ export const pairIds = (existing: TreeItem, incoming: TreeItem, pairing: Pairing
     ...pair(getAlternatives(existing), getAlternatives(incoming), typeOf),
   ];
   for (const [own, field] of below) pairIds(own, field, pairing);
+  const sources = pair(getFieldSources(existing), getFieldSources(incoming), printOrigin);
+  for (const [own, source] of sources) pairing.idMap[source.id] = own.id;
   if (existing.definitions && incoming.definitions) pairIds(existing.definitions, incoming.definitions, pairing);
   pairAddedInReference(existing.referenceDiff, incoming.referenceDiff, pairing);
   if (existing.referenceDiff ?? incoming.referenceDiff) pairing.references?.push([existing, incoming]);
   // After the fields: the parts of a key are known by theirs.
   pairRowIds(existing, incoming, pairing);
 };
+
+const printOrigin = (source: FieldSource): string =>
+  JSON.stringify(
+    Object.entries(source)
+      .filter(([key]) => key !== 'id')
+      .toSorted(),
+  );
 
 /** The fields that only a reference has, beside those of its definition, stand in its differences. */
 export const pairAddedInReference = (

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { shortenList } from '../../common/shortenList.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { Conflict, ConflictAnswer, Strategy } from '../../formats/importing/conflicts.ts';
 import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
@@ -7,7 +8,10 @@ import { useWording } from '../frame/hooks.tsx';
 import { Check } from '../look/Check.tsx';
 import { getLevelName } from './questions.ts';
 
-export const ConflictDialog = ({ request: { level, name }, onAnswer }: DialogProps<Conflict, ConflictAnswer>) => {
+export const ConflictDialog = ({
+  request: { level, name, onlyInModel = [] },
+  onAnswer,
+}: DialogProps<Conflict, ConflictAnswer>) => {
   const wording = useWording();
   const [applyToAll, setApplyToAll] = useState(false);
   const entityType = getLevelName(wording, level);
@@ -37,6 +41,9 @@ export const ConflictDialog = ({ request: { level, name }, onAnswer }: DialogPro
     >
       <div className="modal-body importing">
         <p>{getText(wording, 'MODAL_WINDOW___RESOLVE_CONFLICTS_MESSAGE', { name })}</p>
+        {onlyInModel.length > 0 && (
+          <p>{getText(wording, 'IMPORT___WOULD_GO', { names: shortenList(onlyInModel).join(', ') })}</p>
+        )}
         <Check
           label={getText(wording, 'MODAL_WINDOW___RESOLVE_CONFLICTS_APPLY_TO_ALL', { entityType })}
           value={applyToAll}

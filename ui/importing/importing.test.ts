@@ -67,7 +67,7 @@ test(
     await click('Merge');
     await see('Reverse-engineering collection level conflict');
     await click('Merge');
-    await see('Imported. Collections: 1');
+    await see('Changed. Collections: 1 (customers)');
     await click('OK');
     const { model, layout } = await getDocument();
     expect(model.collections?.map(({ properties = [] }) => properties.map(({ name }) => name))).toEqual([

@@ -94,7 +94,7 @@ test('a script of indexes brings its buckets, and a later one changes those inde
   const properties = [{ id: 'label', name: 'name', type: 'string' }];
   const beer = { id: 'beer', collectionName: 'beer', bucketId: mainModel.buckets![0]!.id, properties };
   dispatch(modelReplaced({ model: { ...mainModel, collections: [beer] } }));
-  expect(await read('CREATE INDEX b ON beers(name);')).toMatchObject({ imported: 'Imported. Buckets: 1' });
+  expect(await read('CREATE INDEX b ON beers(name);')).toMatchObject({ imported: 'Changed. Buckets: 1 (beers)' });
   expect(getState().mainModel.buckets).toMatchObject([
     {
       name: 'beers',

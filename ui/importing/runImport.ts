@@ -189,7 +189,7 @@ const computeImport = (request: ImportRequest, run: LongRun): Computation =>
     const { model: linked, files } = request.source?.hasTemporaryFiles
       ? asRead
       : await dispatch(linkImportedFiles(asRead, run));
-    const { document, refused } = await dispatch(
+    const { document, imported, refused } = await dispatch(
       mergeAndArrange({ model: linked, files, request: { ...request, namesAre }, run }),
     );
 
@@ -203,10 +203,6 @@ const computeImport = (request: ImportRequest, run: LongRun): Computation =>
       const message = getText(undefined, 'MODAL_WINDOW___NAMING_CONVENTION_WAS_APPLIED_AFTER_RE');
       warnings.push({ message, place });
     }
-    const counted = files.map(({ result: { parts } }) =>
-      isDefinitions ? { definitions: [...(parts.collections ?? []), ...(parts.definitions ?? [])] } : parts,
-    );
-    const imported = describeImported(getTarget(getState()), counted);
     return { document, report: { imported, warnings, failures } };
   };
 
@@ -257,12 +253,14 @@ interface Merge {
   readonly run: LongRun;
 }
 
-const mergeAndArrange = ({
-  model: before,
-  files,
-  request,
-  run,
-}: Merge): Thunk<Promise<{ readonly document: Document; readonly refused: readonly string[] }>> =>
+interface MergedDocument {
+  readonly document: Document;
+  /** What came, and what has changed, in words. */
+  readonly imported: string;
+  readonly refused: readonly string[];
+}
+
+const mergeAndArrange = ({ model: before, files, request, run }: Merge): Thunk<Promise<MergedDocument>> =>
   async function mergeAndArrangeAction(dispatch, getState, { host }) {
     const { signal, report } = run;
     const { strategy, container, namesAre, options, steps = [] } = request;
@@ -278,7 +276,7 @@ const mergeAndArrange = ({
     });
 
     report({ message: getText(target, 'IMPORT___MERGING'), fraction: undefined });
-    const { changedIds, removedIds, ...merged } = await importParts({
+    const { changedIds, removedIds, keptFields, ...merged } = await importParts({
       target,
       model: before,
       files: inReferenceOrder(files).map((file) => getFileParts(target, before, file, files.length > 1)),
@@ -311,5 +309,6 @@ const mergeAndArrange = ({
     const warn = (text: TextKey, names: readonly string[]): readonly string[] =>
       names.length > 0 ? [getText(target, text, { names: shortenList(names).join(', ') })] : [];
     const warnings = [...warn('IMPORT___KEPT_BOTH', doubled), ...warn('IMPORT___REMOVED', removed.map(getName))];
-    return { document, refused: [...merged.warnings, ...warnings] };
+    const imported = describeImported(target, { before, after: document.model, changedIds, keptFields });
+    return { document, imported, refused: [...merged.warnings, ...warnings] };
   };
