@@ -47,29 +47,31 @@ export const ResultDialog = ({ request: { imported, warnings }, onAnswer }: Dial
         {hasFeatures && (
           <p>{getText(wording, unsupported.content, { unsupportedFeaturesNames: `${features.join(', ')}. ` })}</p>
         )}
-        <div className="import-warnings" tabIndex={0}>
-          <table>
-            <thead>
-              <tr>
-                <th>{getText(wording, 'IMPORT___FILE_COLUMN')}</th>
-                <th>{getText(wording, 'IMPORT___LINE_COLUMN')}</th>
-                <th>{getText(wording, 'IMPORT___MESSAGE_COLUMN')}</th>
-              </tr>
-            </thead>
-            <tbody>
-              {warnings
-                .slice(0, shownWarnings)
-                .map(shortenWarning)
-                .map(({ place, message }, index) => (
-                  <tr key={index}>
-                    <td title={place.file}>{getFileName(place.file)}</td>
-                    <td>{place.line}</td>
-                    <td>{message}</td>
-                  </tr>
-                ))}
-            </tbody>
-          </table>
-        </div>
+        {warnings.length > 0 && (
+          <div className="import-warnings" tabIndex={0}>
+            <table>
+              <thead>
+                <tr>
+                  <th>{getText(wording, 'IMPORT___FILE_COLUMN')}</th>
+                  <th>{getText(wording, 'IMPORT___LINE_COLUMN')}</th>
+                  <th>{getText(wording, 'IMPORT___MESSAGE_COLUMN')}</th>
+                </tr>
+              </thead>
+              <tbody>
+                {warnings
+                  .slice(0, shownWarnings)
+                  .map(shortenWarning)
+                  .map(({ place, message }, index) => (
+                    <tr key={index}>
+                      <td title={place.file}>{getFileName(place.file)}</td>
+                      <td>{place.line}</td>
+                      <td>{message}</td>
+                    </tr>
+                  ))}
+              </tbody>
+            </table>
+          </div>
+        )}
       </div>
     </Modal>
   );

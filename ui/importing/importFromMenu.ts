@@ -95,9 +95,13 @@ const importAndTell = (
     if (modelToOpen) await dispatch(openProject({ path: modelToOpen }));
     if (failures.length > 0) await dispatch(showFailures(failures, request?.files.length ?? 0));
     if (!imported) return;
-    if (warnings.length > 0) await dispatch(openDialog(resultDialog, { imported, warnings }));
-    else dispatch(showToast(imported));
+    // Names are there to be read, and a toast has a short line.
+    const isShort = warnings.length === 0 && !imported.includes('\n') && imported.length <= longestToast;
+    if (isShort) dispatch(showToast(imported));
+    else await dispatch(openDialog(resultDialog, { imported, warnings }));
   };
+
+const longestToast = 90;
 
 const tryToImport = (request: ImportRequest): Thunk<Promise<ImportReport | undefined>> =>
   async function tryToImportAction(dispatch) {
