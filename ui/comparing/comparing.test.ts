@@ -15,7 +15,6 @@ import { openModelFile } from '../lifecycle/withoutQuestions.ts';
 import { compareFiles, openModel } from './compareFiles.ts';
 import { getComparedRows, getShownFile } from './comparing.ts';
 import { pressSideBox } from './decide.ts';
-import { getMergedItem } from './mergedItem.ts';
 import { gitAutoModelComparison, gitModelComparison } from './gitComparison.ts';
 import { changeFilter, chooseRow, getDifferenceIndex, goToDifference } from './rowActions.ts';
 import { showFile, swapModels } from './runComparison.ts';
@@ -140,42 +139,6 @@ test('an entity that is left out after all goes with its relationships, and brin
   expect(listMerged()).toEqual([]);
   press('customers', 'left');
   expect(listMerged()).toEqual(all);
-  closeWindow();
-});
-
-test('a relationship and a column of a view go with the field that they need, and bring it back', async () => {
-  const column = {
-    id: 'shown',
-    name: 'buyer',
-    type: 'reference',
-    refType: 'collectionReference',
-    ref: 'buyer',
-  } as const;
-  const [view] = shop.model.views!;
-  const views = [{ ...view!, properties: [{ ...column, refIdPath: ['orders', 'buyer'] }] }];
-  const without = changeEntity('orders', { properties: orders!.properties!.slice(0, 1) }).model;
-  void store.dispatch(
-    compareFiles({
-      left: write('a.json', { ...shop, model: { ...without, relationships: [] } }),
-      right: write('b.json', { ...shop, model: { ...shop.model, views } }),
-    }),
-  );
-  await waitForWindow();
-  const keys = ['orders/buyer', 'places', 'openOrders/shown'];
-  const listShown = () => {
-    const { comparison, decisions } = getShownFile(store.getState())!;
-    const rows = getComparedRows(store.getState()).filter(({ row }) => keys.includes(row.key));
-    return rows.flatMap((shown) => (getMergedItem(comparison!, decisions, shown) ? shown.row.key : []));
-  };
-  const all = listShown();
-  expect(all.toSorted()).toEqual(keys.toSorted());
-  press('orders/buyer', 'right');
-  expect(listShown()).toEqual([]);
-  press('orders/buyer', 'right');
-  expect(listShown()).toEqual(all);
-  press('orders/buyer', 'right');
-  press('places', 'right');
-  expect(listShown().toSorted()).toEqual(['orders/buyer', 'places']);
   closeWindow();
 });
 

@@ -1,0 +1,59 @@
+import { expect, test } from 'vitest';
+import { atOnce } from '../../common/breathe.ts';
+import { mergeModels } from '../../compare/merging/mergeModels.ts';
+import type { Decisions } from '../../compare/visual/comparison.ts';
+import { compareModelObjects } from '../../compare/visual/compareModels.ts';
+import { mongoDbTarget } from '../../config/builtInTargets.ts';
+import type { Field } from '../../model/field.ts';
+import type { Model } from '../../model/model.ts';
+import { exampleTarget } from '../../testing/examplePlugin.ts';
+import { shopLayout as layout, shopModel } from '../../testing/exampleShop.ts';
+import { decideFor } from './decide.ts';
+import { decideDependents } from './dependents.ts';
+import { getMergedItem } from './mergedItem.ts';
+import { listShownRows } from './shownRows.ts';
+
+const column = (id: string): Field => ({
+  id: `${id} shown`,
+  name: id,
+  type: 'reference',
+  refType: 'collectionReference',
+  ref: id,
+  refIdPath: ['orders', id],
+});
+const withColumns = (...ids: readonly string[]) => [{ ...shopModel.views![0]!, properties: ids.map(column) }];
+const [customers, orders] = shopModel.collections!;
+const right: Model = { ...shopModel, views: withColumns('orderId', 'buyer') };
+const left: Model = {
+  ...shopModel,
+  views: withColumns('orderId'),
+  relationships: [],
+  collections: [customers!, { ...orders!, properties: orders!.properties!.slice(0, 1) }],
+};
+
+test.each([mongoDbTarget, exampleTarget])(
+  'the merged column shows what the file will have: relationships and columns go with the fields that they need',
+  (target) => {
+    const sides = { left: { model: left, layout }, right: { model: right, layout } };
+    const comparison = atOnce(compareModelObjects({ target, ...sides }));
+    const press = (decisions: Decisions, key: string, side: 'left' | 'right'): Decisions => {
+      const row = comparison.differences.find((each) => each.key === key)!;
+      return decideDependents(comparison, decideFor(decisions, row, side), row);
+    };
+    const expectShown = (decisions: Decisions, expected: readonly string[]): void => {
+      const shown = listShownRows(comparison.root, { filter: 'differences', folds: new Map() });
+      const keys = ['orders/buyer', 'openOrders/buyer shown', 'places'];
+      const present = shown.filter(({ row }) => keys.includes(row.key));
+      expect(present.flatMap((each) => (getMergedItem(comparison, decisions, each) ? each.row.key : []))).toEqual(
+        expected,
+      );
+      const { collections, views, relationships = [] } = atOnce(mergeModels(comparison, decisions)).model;
+      const fields = [collections?.[1], views?.[0]].map((each) => each?.properties?.slice(1) ?? []);
+      expect(keys.filter((_, place) => [...fields, relationships][place]?.length)).toEqual(expected);
+    };
+    const without = press(new Map(), 'orders/buyer', 'left');
+    expectShown(without, []);
+    expectShown(press(without, 'orders/buyer', 'right'), ['orders/buyer', 'openOrders/buyer shown', 'places']);
+    expectShown(press(without, 'places', 'right'), ['orders/buyer', 'places']);
+  },
+);
