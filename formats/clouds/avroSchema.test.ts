@@ -13,6 +13,9 @@ test('a record becomes an object, and a type that is used again a definition', (
     { name: 'sizes', type: { type: 'map', values: ['null', 'int'] }, default: {} },
     { name: 'state', type: { type: 'enum', name: 'State', symbols: ['NEW'] }, default: 'NEW' },
     { name: 'part', type: part },
+    { name: 'was', type: ['null', 'State'], default: null },
+    { name: 'kind', type: ['null', { type: 'enum', name: 'Kind', symbols: ['A'] }] },
+    { name: 'lines', type: [{ type: 'array', items: 'string' }, 'null'] },
   ];
   const $ref = '#/definitions/shop.Part';
   const items = { anyOf: [{ $ref }, { type: 'null' }] };
@@ -22,13 +25,17 @@ test('a record becomes an object, and a type that is used again a definition', (
     type: 'object',
     properties: {
       at: { type: 'string', format: 'date-time', description: 'When' },
-      note: { type: ['string', 'integer'], format: 'int64' },
+      note: { type: ['string', 'integer', 'null'], format: 'int64' },
       sizes: { type: 'object', patternProperties: { '^.*$': { type: ['integer', 'null'] } } },
-      state: { type: 'string', enum: ['NEW'], default: 'NEW' },
+      state: { $ref: '#/definitions/shop.State', default: 'NEW' },
       part: { $ref },
+      was: { anyOf: [{ $ref: '#/definitions/shop.State' }, { type: 'null' }] },
+      kind: { type: ['string', 'null'], enum: ['A', null] },
+      lines: { type: ['array', 'null'], items: { type: 'string' } },
     },
     required: ['at', 'part'],
     definitions: {
+      'shop.State': { type: 'string', enum: ['NEW'] },
       'shop.Part': { type: 'object', properties: { parts: { type: 'array', items } }, required: ['parts'] },
     },
   });

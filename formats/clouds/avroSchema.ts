@@ -58,10 +58,8 @@ const describeType = (node: Node, convert: (type: unknown) => JsonSchema): JsonS
   const { type, symbols, items, values } = node;
   if (type === 'enum') return { type: 'string', enum: symbols };
   if (type === 'fixed') return { type: 'string' };
-  const convertMember = (member: unknown): JsonSchema =>
-    [member].flat().includes('null') ? orNull(convert(member)) : convert(member);
-  if (type === 'array') return { type: 'array', items: convertMember(items) };
-  if (type === 'map') return { type: 'object', patternProperties: { '^.*$': convertMember(values) } };
+  if (type === 'array') return { type: 'array', items: convert(items) };
+  if (type === 'map') return { type: 'object', patternProperties: { '^.*$': convert(values) } };
   if (type !== 'record' && type !== 'error') return convert(type);
 
   const fields = listRows(node['fields']);
@@ -78,24 +76,27 @@ const describeType = (node: Node, convert: (type: unknown) => JsonSchema): JsonS
   };
 };
 
-/** An element of a list or a map can't be left out, as a field can. */
-const orNull = (schema: JsonSchema): JsonSchema =>
-  isPlain(schema)
-    ? { ...schema, type: [...new Set([schema['type'], 'null'].flat())] }
-    : { anyOf: [schema, { type: 'null' }] };
+/** The schema of a value that may be of each of these types. */
+const unite = (all: readonly JsonSchema[]): JsonSchema => {
+  const members = all.filter(({ type }) => type !== 'null');
+  const [first = { type: 'null' }, ...others] = members;
+  const isNullable = members.length > 0 && members.length < all.length;
+  if (others.length === 0) return isNullable ? orNull(first) : first;
+
+  if (!members.every(isPlain)) return { anyOf: [...members, ...(isNullable ? [{ type: 'null' }] : [])] };
+  const types = new Set(members.map(({ type }) => type));
+  return Object.assign({}, ...members, { type: [...types, ...(isNullable ? ['null'] : [])] });
+};
+
+/** What else a schema says of its values, it says of those of its type. An enumeration names all. */
+const orNull = (schema: JsonSchema): JsonSchema => {
+  const { type, enum: symbols } = schema;
+  if (type === undefined) return { anyOf: [schema, { type: 'null' }] };
+  return { ...schema, type: [type, 'null'].flat(), ...(Array.isArray(symbols) && { enum: [...symbols, null] }) };
+};
 
 const isPlain = (schema: JsonSchema): boolean =>
   Object.entries(schema).every(([key, value]) => key === 'type' || value === 'int64');
-
-/** What may be null is a field that isn't required. */
-const unite = (all: readonly JsonSchema[]): JsonSchema => {
-  const [first = { type: 'null' }, ...others] = all.filter(({ type }) => type !== 'null');
-  if (others.length === 0) return first;
-
-  const members = [first, ...others];
-  if (!members.every(isPlain)) return { anyOf: members };
-  return Object.assign({}, ...members, { type: [...new Set(members.map(({ type }) => type))] });
-};
 
 const getDescription = ({ doc }: Node): JsonSchema => (textOf(doc) ? { description: doc } : {});
 
