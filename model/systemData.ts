@@ -37,5 +37,7 @@ export interface SystemData {
   readonly keyOrder?: readonly Id[];
   /** On a collection that was read from a server: where the validator there says otherwise than the model would. */
   readonly validatorOnServer?: unknown;
+  /** On a field whose schema told no type: the one that the model has given it, since there every field has one. */
+  readonly untoldType?: string;
   readonly [key: string]: unknown;
 }

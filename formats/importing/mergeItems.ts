@@ -42,8 +42,13 @@ export const mergeItem = <Item extends TreeItem>(existing: Item, read: Item, mer
     const isTelling = !saysNothing(keyword, value) || (keyword === 'mode' && value === '');
     if (!(keyword in merged) || (isTelling && !isKept)) merged[keyword] = value;
   }
-  if (existing.quorvelanMeta && incoming.quorvelanMeta)
-    merged['quorvelanMeta'] = { ...existing.quorvelanMeta, ...incoming.quorvelanMeta };
+  const notes = { ...existing.quorvelanMeta, ...incoming.quorvelanMeta };
+  // A schema that tells no type takes back none that somebody has told.
+  const isStandIn = !isTold || read.quorvelanMeta?.untoldType !== undefined;
+  const { untoldType } = (isStandIn && isSameType ? existing : read).quorvelanMeta ?? {};
+  const settled = { ...omit(notes, ['untoldType']), ...(untoldType !== undefined && { untoldType }) };
+  if (!isBlank(settled)) merged['quorvelanMeta'] = settled;
+  else if (!isBlank(notes)) delete merged['quorvelanMeta'];
   // Schemas don't know of keys that somebody has chosen.
   if (merged['primaryKey'] && existing['required']) merged['required'] = true;
 

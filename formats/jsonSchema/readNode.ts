@@ -7,7 +7,7 @@ import type { ChoiceKind, Field } from '../../model/field.ts';
 import { getNewGuid, type IdPath } from '../../model/ids.ts';
 import { isBlank, isRecord, listOrEmpty, omit, ownValue, pick, textOf } from '../../model/objects.ts';
 import { getMultipleShredProperties } from '../../modelling/convert/multipleTypes.ts';
-import { isExistingType } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { isExistingType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { isStructuralJson } from '../../modelling/fieldTypes/jsonTypes.ts';
 import { getPropertiesOfMultipleTypes } from '../../modelling/fieldTypes/multipleTypes.ts';
 import { getEntityModelConfig } from '../../modelling/items/defaults.ts';
@@ -22,7 +22,15 @@ import { type JsonSchema, listSchemas } from './jsonSchema.ts';
 import { choiceKeywords, conditionalKeywords, jsonTypes, schemaListKeywords } from './keywords.ts';
 import { getNeededDefaults, type Reading, takeId } from './reading.ts';
 import { readKeywords, type Values } from './readKeywords.ts';
-import { findTargetType, findTypesAbove, getKindOfValue, getTypeNames, needsLong, untoldTypes } from './readType.ts';
+import {
+  findTargetType,
+  findTypesAbove,
+  getKindOfValue,
+  getTypeNames,
+  needsLong,
+  tellsTypes,
+  untoldTypes,
+} from './readType.ts';
 import { withNoneOfOthers } from './noneOfOthers.ts';
 import { getStandardType } from './standardTypes.ts';
 
@@ -70,6 +78,9 @@ export const readNamed = (
   });
 };
 
+/** These take values of several types as it is. */
+const typeless: ReadonlySet<string> = new Set(['any', 'multiple']);
+
 const readNode = (schema: JsonSchema, place: Place, role: Values): Field => {
   const { reading } = place;
   const id = takeId(schema['GUID'], reading);
@@ -95,9 +106,11 @@ const readNode = (schema: JsonSchema, place: Place, role: Values): Field => {
   // Where null is no type, it is what a field has that isn't required.
   const mayBeNull = types.length > 1 && types.includes('null') && own.type !== 'multiple';
   const isOnlyNull = types.length === 1 && types[0] === 'null' && getStandardType(reading.target, own).type !== 'null';
+  const isUntold = reading.isForMerge && !role['subschema'] && !tellsTypes(content) && !typeless.has(typeOf(own));
   return {
     ...own,
     id,
+    ...(isUntold && { quorvelanMeta: { ...own.quorvelanMeta, untoldType: typeOf(own) } }),
     ...omit(role, mayBeNull ? ['required'] : []),
     ...holdChildren(own, children, reading),
     ...(reading.isForMerge && (isOnlyNull || types === untoldTypes) && { _fallbackType: true }),

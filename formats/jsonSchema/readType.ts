@@ -83,6 +83,9 @@ const getKnownTypes = (schema: JsonSchema, reading: Reading, seen: Set<JsonSchem
   return evident.length > 0 ? evident : getImpliedTypes(schema, reading, seen);
 };
 
+/** Whether a schema itself says which type its values have. */
+export const tellsTypes = (schema: JsonSchema): boolean => getEvidentTypes(schema).length > 0;
+
 const getEvidentTypes = (schema: JsonSchema): readonly string[] => {
   const named = getNamedTypes(schema);
   if (named.length > 0) return named;

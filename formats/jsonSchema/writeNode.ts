@@ -71,9 +71,9 @@ const addType = (node: Node, alternatives: readonly TreeItem[], writing: Writing
   }
 };
 
-const getTypeName = (item: TreeItem, { target, schemaType }: Writing): string | undefined => {
+const getTypeName = (item: TreeItem, { target, schemaType, omitsUntoldTypes }: Writing): string | undefined => {
   const own = typeOf(item);
-  if (typeless.has(own)) return undefined;
+  if (typeless.has(own) || (omitsUntoldTypes && item.quorvelanMeta?.untoldType === own)) return undefined;
   if (schemaType === 'extended' && own === 'numeric' && item['mode'] === 'integer64') return 'long';
 
   return schemaType === 'extended' && !families.has(own) ? own : getStandardType(target, item).type;

@@ -83,6 +83,7 @@ const startWriting = (request: SchemaRequest, root: TreeItem, ownScopes: readonl
     unneededProps: request.unneededProps ?? [],
     allowedCustomProperties: request.allowedCustomProperties ?? [],
     forScripts: request.forScripts ?? false,
+    omitsUntoldTypes: request.omitsUntoldTypes ?? false,
     copiedScopes: definitionsRender === 'referenced' ? ownScopes : ['internal', 'model', 'external'],
     needed: new Map(),
     takenNames: new Set(root.definitions?.properties?.map(getNameInDatabase)),

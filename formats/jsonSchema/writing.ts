@@ -31,6 +31,8 @@ export interface SchemaOptions {
   readonly allowedCustomProperties?: readonly string[];
   /** For a target's own writer, which also wants to know about choices, and whether items of arrays are required. */
   readonly forScripts?: boolean;
+  /** Without the types that fields only have because every field of a model has one. */
+  readonly omitsUntoldTypes?: boolean;
 }
 
 /** One schema while it is written. */

@@ -21,6 +21,7 @@ export const getSchema = (target: TargetConfigs, model: Model, collection: Entit
     schemaDraftVersion: 'draft-04',
     removeIds: true,
     forScripts: true,
+    omitsUntoldTypes: true,
   });
 
 /** A `$jsonSchema`. The server refuses one with a keyword that it doesn't know, so only its own get in. */

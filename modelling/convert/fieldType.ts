@@ -4,7 +4,7 @@ import { getOptionValue } from '../../config/descriptors/search.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field } from '../../model/field.ts';
-import { isBlank, ownValue, pick } from '../../model/objects.ts';
+import { isBlank, omit, ownValue, pick } from '../../model/objects.ts';
 import { getEditorType, isArray, isDocument, typeOf } from '../fieldTypes/fieldTypes.ts';
 import { getArrayItem, getFieldByType, getSubschema } from '../items/newFields.ts';
 import { relationshipLinkKeys } from '../items/relationshipLinks.ts';
@@ -35,6 +35,7 @@ export const changeFieldType = (change: TypeChange): Field => {
   return {
     ...created,
     ...pick(field, keptKeywords),
+    ...(field.quorvelanMeta?.untoldType && { quorvelanMeta: omit(field.quorvelanMeta, ['untoldType']) }),
     ...(Object.keys(errors).length > 0 && { error: errors }),
     ...pick(field, composite.length > 0 ? ['compositeKey', ...composite] : []),
     // Children go on when the new type has children, too.
