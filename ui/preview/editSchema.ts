@@ -11,6 +11,7 @@ import type { Id } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { isRecord } from '../../model/objects.ts';
 import { autoExpandEntities } from '../editing/diagramViews/fitBoxes.ts';
+import { asPreviewOfValidator, readTypedValidator } from './typedValidator.ts';
 import { selectWhatIsLeft } from '../editing/items/removeObjects.ts';
 import { checkNamesOf } from '../editing/names/renameItem.ts';
 import { modelReplaced } from '../store/mainModel.ts';
@@ -41,13 +42,14 @@ export const onSchemaChanged = ({ id, text, stay = {} }: TypedSchema): Thunk<Pro
     if (findReadOnlyReason(preview)) return;
 
     const turn = (stay.texts = (stay.texts ?? 0) + 1);
-    const { schema, warnings, messages } = await readSchema(text, preview);
+    const { schema, warnings, messages, isValidator } = await readSchema(text, preview);
     if (stay.texts !== turn || getState().mainModel.id !== preview.model.id) return;
     if (!schema) return void dispatch(previewSchemaEdited({ id, edit: { text, messages } }));
 
     const present = getState().mainModel;
     const before = stay.models?.after === present ? stay.models.before : present;
-    const edit = editEntityBySchema({ ...preview, model: before }, schema, warnings);
+    const read = { ...(isValidator ? asPreviewOfValidator(preview) : preview), model: before };
+    const edit = editEntityBySchema(read, schema, warnings);
     dispatch(before === present ? edit : inLastStep(edit));
     stay.models = { before, after: getState().mainModel };
   };
@@ -57,6 +59,9 @@ const readSchema = async (text: string, preview: Preview) => {
   const title = getText(target, mode === 'yaml' ? 'PREVIEW___YAML_SCHEMA_ERROR' : 'CENTRAL_PANE___JSON_SCHEMA_ERROR');
   const parsed = await parseText(text, mode);
   if ('error' in parsed) return { messages: [{ title, context: parsed.error, place: parsed.place }] };
+
+  const validator = readTypedValidator(parsed.value, preview);
+  if (validator) return { schema: validator, messages: [], isValidator: true };
 
   // What the model itself has wrong must not stand in the way of an edit elsewhere.
   const describe = ({ errorMessage, namePath }: StructureFault): string => `${namePath} ${errorMessage}`;

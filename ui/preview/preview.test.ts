@@ -62,6 +62,28 @@ test.each([
   expect(getFaults()).toEqual([]);
 });
 
+test.each(['full', 'extended'] as const)(
+  'a validator of MongoDB is read as it comes from a server, and leaves alone what it has no word for: %s',
+  async (schemaType) => {
+    const { type, getState, getFields, getFaults } = await open({ schemaType });
+    const properties = {
+      address: { bsonType: 'object', properties: { street: { bsonType: 'string' }, city: { bsonType: 'string' } } },
+      since: { bsonType: ['date', 'null'] },
+      total: { bsonType: 'decimal', minimum: 0 },
+    };
+
+    await type(JSON.stringify({ $jsonSchema: { bsonType: 'object', required: ['total'], properties } }));
+    expect(getState().jsonPreview.schemaEdits).toEqual({});
+    expect(getFields()).toMatchObject([
+      { id: 'customerId', type: 'objectId', primaryKey: true, childRelationships: ['places'] },
+      { id: 'address', type: 'document', properties: [{ id: 'street' }, { id: 'city' }] },
+      { name: 'since', multipleTypes: [{ type: 'date' }, { type: 'null' }] },
+      { name: 'total', type: 'numeric', mode: 'decimal128', minimum: 0, required: true },
+    ]);
+    expect([getState().mainModel.collections![0]!.collectionName, getFaults()]).toEqual(['customers', []]);
+  },
+);
+
 test('a field that goes takes its relationship along, unless it comes back before the person leaves', async () => {
   const { shown, type, getState, getFields, getFaults } = await open({ schemaType: 'full' });
   const stay = {};
