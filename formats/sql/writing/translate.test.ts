@@ -93,6 +93,8 @@ test('what a person wrote for the database itself comes out as it is', async () 
       "CURRENT_TIMESTAMP AT TIME ZONE 'UTC'",
       "SELECT date 'Placed on' FROM t",
       'SELECT CAST(a AS char), CAST(b AS timestamp), (NULL) AS c, (d + 1) AS e FROM t',
+      "SELECT j.x FROM t CROSS APPLY OPENJSON(t.d) WITH (x int '$.x', y nvarchar(max) AS JSON) j",
+      "SELECT STUFF((SELECT ',' + n FROM u FOR XML PATH(''), TYPE).value('.', 'nvarchar(max)'), 1, 1, '') AS l FROM t",
     ],
     snowflake: [
       String.raw`'it\'s now()' || $$it's newid()$$`,

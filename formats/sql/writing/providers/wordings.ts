@@ -224,7 +224,7 @@ export const mssqlWordings = [
     ...castTypes({
       'signed unsigned': 'BIGINT',
       'string clob': 'VARCHAR(MAX)',
-      'json jsonb': 'NVARCHAR(MAX)',
+      jsonb: 'NVARCHAR(MAX)',
       boolean: 'BIT',
       double: 'FLOAT',
       uuid: 'UNIQUEIDENTIFIER',

@@ -149,8 +149,14 @@ test('what is a function, an operator or a literal elsewhere may be something el
       'WITH digest (a, b) AS (SELECT 1, 2) SELECT [instr] (a), t.doc.value(1), dbo.to_char(1), ~a FROM digest',
       "geography::Point(1, 2, 4326) + 'x ~ y -> now()' -- nvl2(1)",
       'SELECT filter, interval, limit, t.using FROM t',
+      'SELECT a % 2 AS b, a ^ 2 AS c, a COLLATE Latin1_General_100_BIN2 AS d FROM t ORDER BY a OFFSET 5 ROWS FETCH NEXT 9 ROWS ONLY',
+      "SELECT v.a FROM (VALUES (1, 'x')) AS v(a, b) LEFT JOIN t ON v.a = t.a OPTION (MAXRECURSION 10)",
     ],
-    snowflake: ["v:a::int || 'b' RLIKE 'c'", 'SELECT * FROM t QUALIFY row_number() OVER (ORDER BY a NULLS LAST) = 1'],
+    snowflake: [
+      "v:a::int || 'b' RLIKE 'c'",
+      'SELECT FILTER(a, x -> x:v > 1) FROM t, LATERAL FLATTEN(input => v:items) f JOIN u USING (id)',
+      'SELECT * FROM t QUALIFY row_number() OVER (ORDER BY a NULLS LAST) = 1',
+    ],
     redshift: ["a ~ '^b' AND c SIMILAR TO 'd'", "SELECT a.b FROM t a, a.c WHERE d > now + INTERVAL '1 day'"],
   };
   for (const [key, { speaker }] of Object.entries(providers)) {
