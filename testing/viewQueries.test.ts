@@ -117,6 +117,7 @@ const show = ({ views = [] }: Model, held: Documents = documents): readonly unkn
     return JSON.parse(JSON.stringify(shown).replaceAll('Now', ''));
   });
 
+const pipelineOf = (place: number): string => typed.views![place]!.pipeline!;
 const listPipelines = ({ views = [] }: Model) => views.map(({ pipeline }) => pipeline);
 
 test('unless somebody edits it, a view keeps its query to the letter', () => {
@@ -168,6 +169,19 @@ test.each(['customers', 'orders', 'employees', 'depots'])('views show the same o
   const { [id as 'customers']: renamed, ...others } = documents;
 
   expect(show(model, { ...others, [`${id}Now`]: renamed })).toEqual(show(typed));
+});
+
+test('who renames a field of a view changes nothing else in what that shows', () => {
+  const before = show(typed);
+  for (const [place, { id, properties = [] }] of typed.views!.entries()) {
+    // The engine leaves holes where "$redact" takes documents out.
+    const isShown = queries[place]!.isRun && !pipelineOf(place).includes('$redact');
+    const shown = isShown && properties.find((each) => each.name !== '_id');
+    if (!shown) continue;
+    const model = edit(changeFieldBusinessName({ path: [id, shown.id], value: `${shown.name}Now` }));
+
+    expect(show(model)[place], model.views![place]!.pipeline).toEqual(before[place]);
+  }
 });
 
 test('a merge changes no query, but for the names that either person has changed', () => {

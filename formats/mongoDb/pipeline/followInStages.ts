@@ -148,7 +148,7 @@ const putNew = (scope: StageScope, name: unknown, content?: Paths) => {
 
 const followLookup: Follow = (scope, content) => {
   const lookup = recordOrEmpty(content);
-  const { from, localField, foreignField, pipeline, startWith, restrictSearchWithMatch } = lookup;
+  const { from, localField, pipeline, startWith, restrictSearchWithMatch } = lookup;
   const source = followSource(scope, from);
   const { value: variables, variables: held } = followInVariables(scope, lookup['let']);
   const inner = { ...scope, paths: source.paths };
@@ -160,7 +160,7 @@ const followLookup: Follow = (scope, content) => {
     content: withValues(lookup, {
       from: source.from,
       localField: textOf(localField) && follow(scope.paths, String(localField)),
-      foreignField: textOf(foreignField) && foreign('foreignField'),
+      foreignField: foreign('foreignField'),
       startWith: followInExpression(scope, startWith).value,
       connectFromField: foreign('connectFromField'),
       connectToField: foreign('connectToField'),

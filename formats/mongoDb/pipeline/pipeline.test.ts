@@ -154,7 +154,19 @@ it.each<[string, readonly object[], (fields?: readonly Field[]) => readonly Fiel
     'keeps expressions and constants what they are',
     [{ $project: { doubled, none: '', at: 1 } }],
     remove('at'),
-    [{ $project: { _id: 1, doubled, none: { $literal: '' } } }],
+    [{ $project: { _id: 1, doubled, none: '' } }],
+  ],
+  [
+    'leaves out what a person has removed, and hides nothing that the model doesn’t know',
+    [{ $match: { paid: true } }, { $lookup }],
+    (fields) => remove('to')(remove('buyer')(fields)),
+    [{ $match: { paid: true } }, { $project: { to: 0 } }],
+  ],
+  [
+    'gives another name to what comes in, also where that was left out',
+    [{ $match: { paid: true } }, { $project: { to: 0, new: 0 } }],
+    renamed('at'),
+    [{ $match: { paid: true } }, { $addFields: { new: '$at' } }, { $project: { to: 0, at: 0 } }],
   ],
   [
     'finds an array inside of a document',

@@ -9,12 +9,14 @@ import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
 import { getDocumentPath } from '../../../modelling/keys/documentPaths.ts';
 import { isOff, offWhen, print } from '../../writing/javaScript.ts';
 import { type PipelineOfView, readPipeline } from './readPipeline.ts';
+import { changeOpenEnd, keepExpressions } from './keepWritten.ts';
 import { projectAround, splitStages } from './selectingStages.ts';
 import {
   findLookupDocument,
   findMember,
   getMembers,
   isArrayField,
+  isExclusion,
   leftOut,
   parseStages,
   type Shape,
@@ -27,8 +29,8 @@ interface PipelineRequest extends PipelineOfView {
 }
 
 /**
- * The stages that give a view's fields: those that it has, and where they give other fields, a closing `$project` made
- * anew. Nothing when its pipeline can't be read.
+ * The stages that give a view's fields: those that it has, and where they give other fields, what changes that behind
+ * them. Nothing when its pipeline can't be read.
  */
 export const writePipeline = (request: PipelineRequest): readonly unknown[] | undefined => {
   const { properties: fields = [], pipeline } = request.view;
@@ -39,11 +41,20 @@ export const writePipeline = (request: PipelineRequest): readonly unknown[] | un
   const head = withLookups(request, before);
   const shape = readPipeline(request, head);
   const projection = isProjected ? recordOrEmpty(stored[before.length]?.['$project']) : undefined;
+  const present = readPipeline(request, stored);
+  if (stored.length > 0 && !request.isForScript && (!projection || isExclusion(projection))) {
+    const changed = writeOpenEnd(request, { head, closing: stored.slice(before.length), given: present });
+    if (changed) return print(changed) === print(stored) ? stored : changed;
+  }
+
   const lettingIdIn = projection !== undefined && !('_id' in projection) && !findMember(shape, '_id');
   const scope = { ...request, shape, lettingIdIn };
-  const $project = writeProjection(scope, fields);
+  const written = writeProjection(scope, fields);
+  const $project = projection
+    ? keepExpressions(fields, { wanted: written, stored: projection, given: present })
+    : written;
 
-  const given = writeProjection({ ...scope, isForScript: false }, readPipeline(request, stored));
+  const given = writeProjection({ ...scope, isForScript: false }, present);
   // Without a projection, a field that the model doesn't know to come in is let through, too.
   const wanted = Object.entries($project).filter(
     ([name, value]) => isProjected || name in given || value !== `$${name}`,
@@ -51,6 +62,24 @@ export const writePipeline = (request: PipelineRequest): readonly unknown[] | un
   if (print([head, Object.fromEntries(wanted)]) === print([before, given])) return stored;
 
   return dropUnusedLookups([...head, ...projectAround(after, { wanted: $project, given })]);
+};
+
+interface OpenEnd {
+  readonly head: readonly Stage[];
+  /** From a projection on that only leaves fields out. */
+  readonly closing: readonly Stage[];
+  readonly given: Shape;
+}
+
+/** Where no projection says what comes out, documents go on being let through. */
+const writeOpenEnd = (request: PipelineRequest, { head, closing, given }: OpenEnd): readonly Stage[] | undefined => {
+  const { properties: fields = [] } = request.view;
+  const isLast = closing.length === 1;
+  const names = { $project: Object.fromEntries(fields.map((field) => [getNameInDatabase(field), 1])) };
+  const used = dropUnusedLookups([...head, ...closing, names]).filter(isRecord);
+  const stages = used.slice(0, isLast ? -2 : -1);
+  const exclusion = isLast ? recordOrEmpty(closing[0]?.['$project']) : {};
+  return changeOpenEnd(fields, { stages, exclusion, given, shape: readPipeline(request, stages) });
 };
 
 /** The stages as a script has them: the stored ones, unless something that they show is deactivated. */
