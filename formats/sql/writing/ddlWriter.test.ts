@@ -112,6 +112,21 @@ describe('read again', () => {
     expect(script).toContain("[phone] [sales].[Phone] NULL DEFAULT N'none'");
   });
 
+  test('a table comes behind the schema of its history, and behind that history', async () => {
+    const write = (name: string, history: string): string =>
+      `CREATE TABLE ${name} (id int PRIMARY KEY, a datetime2 GENERATED ALWAYS AS ROW START, b datetime2 GENERATED ALWAYS AS ROW END,
+        PERIOD FOR SYSTEM_TIME (a, b)) WITH (SYSTEM_VERSIONING = ON (HISTORY_TABLE = ${history}));`;
+    const model = await modelOfDdl(
+      `${write('t', 'past.t')}${write('u', 'dbo.old_u')}CREATE TABLE old_u (id int); CREATE SCHEMA past;`,
+    );
+    expect((await writeDdl(model)).match(/^CREATE (?:SCHEMA|TABLE) \S+/gm)).toEqual([
+      'CREATE SCHEMA [past]',
+      'CREATE TABLE [dbo].[t]',
+      'CREATE TABLE [dbo].[old_u]',
+      'CREATE TABLE [dbo].[u]',
+    ]);
+  });
+
   test('the database is the one that the script builds in, not the one that it starts from', async () => {
     const model = await modelOfDdl('USE master; CREATE DATABASE shop; USE shop; CREATE TABLE t (a int)');
     expect(await writeDdl(model)).toMatch(/USE \[shop\]\nGO\n\nCREATE TABLE \[dbo\]\.\[t\]/);

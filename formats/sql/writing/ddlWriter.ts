@@ -3,6 +3,7 @@ import type { Entity } from '../../../model/entity.ts';
 import type { Field } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
+import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
 import { relationshipsOf } from '../../../modelling/relationships/relationshipsOf.ts';
 import type { ChosenContainer, NamedScript, ScriptWriter } from '../../writing/writer.ts';
 import { generateAlterScript } from './alter/alterScript.ts';
@@ -12,7 +13,7 @@ import { describeView, findSources } from './describeView.ts';
 import { pairsOtherTypes } from './foreignKeys.ts';
 import { isActive } from './lists.ts';
 import { findMissingNames } from './missingNames.ts';
-import { sortByDependencies, sortContainersByRelationships } from './order.ts';
+import { getHistoryPath, sortByDependencies, sortContainersByRelationships } from './order.ts';
 import type { DdlJob, Schema, SqlView } from './provider.ts';
 import { withProvider } from './providers/providers.ts';
 import {
@@ -201,12 +202,16 @@ const placeSteps = (steps: readonly Step[], { pending, late }: Progress): readon
   return statements;
 };
 
-const sortTables = ({ model }: DdlJob, entities: readonly Entity[]): readonly Entity[] =>
-  sortByDependencies(entities, ({ id }) =>
-    relationshipsOf(model, id).map(({ childCollection, parentCollection = '' }) =>
-      childCollection === id ? indexById(entities).get(parentCollection) : undefined,
+const sortTables = ({ model }: DdlJob, entities: readonly Entity[]): readonly Entity[] => {
+  const byName = new Map(entities.map((entity) => [getNameInDatabase(entity).toLowerCase(), entity]));
+  return sortByDependencies(entities, (entity) => [
+    // The server makes a history that isn't there yet.
+    byName.get(getHistoryPath(entity).at(-1) ?? ''),
+    ...relationshipsOf(model, entity.id).map(({ childCollection, parentCollection = '' }) =>
+      childCollection === entity.id ? indexById(entities).get(parentCollection) : undefined,
     ),
-  );
+  ]);
+};
 
 const sortSteps = (steps: readonly Step[]): readonly Step[] =>
   sortByDependencies(steps, ({ needs }) => needs.map((id) => indexById(steps).get(id)));

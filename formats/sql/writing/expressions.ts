@@ -21,6 +21,12 @@ export const isBalanced = (code: string): boolean => {
   return depth === 0;
 };
 
+/** A name that a person typed with its schema: `history.orders`, or `[history].[orders]`. */
+export const splitPath = (path: string): readonly string[] =>
+  (path.match(/\[(?:[^\]]|\]\])+\](?=\.|$)|[^.]+/g) ?? []).map((name) =>
+    /^\[.*\]$/s.test(name) ? name.slice(1, -1).replaceAll(']]', ']') : name,
+  );
+
 /** A comment in its last line would swallow what follows. */
 export const endComment = (sql: string): string =>
   /--|\/\//.test(sql.slice(sql.lastIndexOf('\n') + 1)) ? `${sql}\n` : sql;

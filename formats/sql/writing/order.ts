@@ -1,9 +1,13 @@
 import type { Versions } from '../../delta/delta.ts';
+import type { Entity } from '../../../model/entity.ts';
 import type { Id } from '../../../model/ids.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
+import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
 import type { ChosenContainer } from '../../writing/writer.ts';
+import { splitPath } from './expressions.ts';
+import { trimmedText } from './values.ts';
 
-/** Each follows the containers of its tables' parents. What lies in none comes first. */
+/** Each follows the containers of its tables' parents and of their histories. What lies in none comes first. */
 export const sortContainersByRelationships = (
   containers: readonly ChosenContainer[],
   relationships: readonly RelationshipRecord[] = [],
@@ -11,12 +15,22 @@ export const sortContainersByRelationships = (
   const homes = new Map<Id, ChosenContainer>();
   for (const chosen of containers) for (const { id } of chosen.entities) homes.set(id, chosen);
   const byChild = Map.groupBy(relationships, ({ childCollection = '' }) => homes.get(childCollection));
-  const sorted = sortByDependencies(containers, (chosen) =>
-    (byChild.get(chosen) ?? []).map(({ parentCollection = '' }) => homes.get(parentCollection)),
+  const byName = new Map(
+    containers.flatMap((chosen) =>
+      chosen.container ? [[getNameInDatabase(chosen.container).toLowerCase(), chosen] as const] : [],
+    ),
   );
+  const sorted = sortByDependencies(containers, (chosen) => [
+    ...chosen.entities.map((entity) => byName.get(getHistoryPath(entity).at(-2) ?? '')),
+    ...(byChild.get(chosen) ?? []).map(({ parentCollection = '' }) => homes.get(parentCollection)),
+  ]);
 
   return [...sorted.filter(({ container }) => !container), ...sorted.filter(({ container }) => container)];
 };
+
+/** In small letters, the schema and the name of the table that keeps its old rows. */
+export const getHistoryPath = ({ historyTable }: Entity): readonly string[] =>
+  splitPath(trimmedText(historyTable).toLowerCase());
 
 /** Each behind those among them that it needs, and otherwise in the given order. A circle is cut where it closes. */
 export const sortByDependencies = <Item>(

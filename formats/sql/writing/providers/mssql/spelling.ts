@@ -1,5 +1,6 @@
 import type { Versions } from '../../../../delta/delta.ts';
 import type { Literals } from '../../defaults.ts';
+import { splitPath } from '../../expressions.ts';
 import { commentIfDeactivated } from '../../lists.ts';
 import type { Schema, Statement } from '../../provider.ts';
 import { joinFilled } from '../../values.ts';
@@ -23,11 +24,8 @@ const batchEnd = /[\r\n][ \t]*g(?=o[ \t\d;]*(?:--|[\r\n]))/gi;
 
 export const hasBatchEnd = (text: string): boolean => text.search(batchEnd) >= 0;
 
-/** A name that a person typed with its schema: `history.orders`, or `[history].[orders]`. */
 export const quotePath = (path: string, schema: Schema): string => {
-  const names = (path.match(/\[(?:[^\]]|\]\])+\](?=\.|$)|[^.]+/g) ?? []).map((name) =>
-    /^\[.*\]$/s.test(name) ? name.slice(1, -1).replaceAll(']]', ']') : name,
-  );
+  const names = splitPath(path);
   return (names.length === 1 ? [schema.name || defaultSchemaName, ...names] : names).map(quote).join('.');
 };
 
