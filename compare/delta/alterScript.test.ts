@@ -503,6 +503,62 @@ test.each([
   expect(await writeLines(true)).toContain(statement);
 });
 
+const versioned = `CREATE TABLE t (id int NOT NULL, n int, a datetime2 GENERATED ALWAYS AS ROW START,
+  b datetime2 GENERATED ALWAYS AS ROW END, PERIOD FOR SYSTEM_TIME (a, b), CONSTRAINT pk PRIMARY KEY (id))
+  WITH (SYSTEM_VERSIONING = ON (HISTORY_TABLE = past.t))`;
+
+test.each([
+  ['a column that the server adds to both', 'n int', 'n bigint, m int', undefined],
+  [
+    'another type of its key',
+    'id int',
+    'id bigint',
+    [
+      'ALTER TABLE [dbo].[t] DROP CONSTRAINT [pk]',
+      'ALTER TABLE [dbo].[t] ALTER COLUMN [id] BIGINT NOT NULL',
+      'ALTER TABLE [past].[t] ALTER COLUMN [id] BIGINT NOT NULL',
+      'ALTER TABLE [dbo].[t] ADD CONSTRAINT [pk] PRIMARY KEY CLUSTERED ([id])',
+    ],
+  ],
+  [
+    'a computed column',
+    'n int',
+    'n int, m AS (n * 2)',
+    [
+      'ALTER TABLE [dbo].[t] ADD [m] AS (n * 2)',
+      "DECLARE @statement NVARCHAR(MAX) = (SELECT N'ALTER TABLE [past].[t] ADD [m] ' + system_type_name + ISNULL(N' COLLATE ' + collation_name, N'')",
+      "FROM sys.dm_exec_describe_first_result_set(N'SELECT [m] FROM [dbo].[t]', NULL, 0));",
+      'EXEC(@statement)',
+    ],
+  ],
+  [
+    'a value for each row',
+    'n int',
+    'n int NOT NULL DEFAULT 5',
+    [
+      'ALTER TABLE [dbo].[t] ALTER COLUMN [n] INT NOT NULL',
+      'ALTER TABLE [dbo].[t] ADD DEFAULT 5 FOR [n]',
+      'UPDATE [past].[t] SET [n] = 5 WHERE [n] IS NULL',
+      'ALTER TABLE [past].[t] ALTER COLUMN [n] INT NOT NULL',
+    ],
+  ],
+])('the history of a table pauses only for what the server refuses meanwhile: %s', async (_what, from, to, lines) => {
+  const script = await writeAlter(await modelOfDdl(versioned), await modelOfDdl(versioned.replace(from, to)));
+  const [, paused] =
+    /SET \(SYSTEM_VERSIONING = OFF\)([^]*)ALTER TABLE \[dbo\]\.\[t\] SET \(SYSTEM_VERSIONING = ON \(HISTORY_TABLE = \[past\]\.\[t\]\)\)/.exec(
+      script,
+    ) ?? [];
+  expect(paused && listStatements(paused)).toEqual(lines);
+});
+
+test('rows that only the history has can lack a value, too', async () => {
+  const script = await writeAlter(
+    await modelOfDdl(versioned),
+    await modelOfDdl(versioned.replace('n int', '$& NOT NULL')),
+  );
+  expect(script).toContain('IF EXISTS (SELECT * FROM [past].[t] WHERE [n] IS NULL)');
+});
+
 test('a text keeps the collation that its column has, or gets that of the model', async () => {
   const write = async (length: number, collation?: string): Promise<Model> => {
     const model = await modelOfDdl(`CREATE TABLE s.t (a varchar(${length}))`);

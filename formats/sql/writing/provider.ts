@@ -77,6 +77,14 @@ interface Alteration {
   readonly dropColumn: (column: Column, table: Table) => readonly Change[];
 
   readonly dropTable: (table: Table) => readonly Change[];
+  /** Where a table keeps the rows that it had before. */
+  readonly findHistory: (table: Table) => HistoryTable | undefined;
+  /** On with a history, off without. */
+  readonly switchHistory: (table: Table, history: HistoryTable | undefined) => readonly Change[];
+  /** Gives rows without a value the default that the column is to have. Empty if it has none. */
+  readonly fillHistory: (columns: Versions<Column>, history: HistoryTable) => readonly Change[];
+  /** A computed column of the table. */
+  readonly addToHistory: (column: Column, table: Table, history: HistoryTable) => readonly Change[];
   /** To another schema. */
   readonly canMoveTables: boolean;
   /** Its name, its schema, its description, and whatever else the database can change of one that stands. */
@@ -124,6 +132,8 @@ export interface Change extends Statement {
   /** The schema, table or column that it drops or gives another name. */
   readonly expects?: Id | undefined;
 }
+
+export type HistoryTable = Pick<SchemaObject, 'name' | 'schema'>;
 
 /** What a database has that a script was written for. */
 export interface ExpectedNames {

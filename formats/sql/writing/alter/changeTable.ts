@@ -11,6 +11,7 @@ import { findObstacle } from './columnObstacles.ts';
 import { getExpression } from './columnPairs.ts';
 import { expecting } from './expected.ts';
 import { changeHeld, type HeldChanges } from './heldChanges.ts';
+import { pauseHistory } from './pausedHistory.ts';
 import { type ColumnPlan, planColumns, withObstacles } from './planColumns.ts';
 import { asComments, note, withDrops } from './steps.ts';
 import { joinObstacles, nameFully, type Obstacle } from './viewChanges.ts';
@@ -70,7 +71,7 @@ export const changeTable = (job: DdlJob, changed: ChangedTable, remadeTypes: Rea
   const keyColumns = new Set(constrained.flatMap(({ replaced }) => (replaced?.isPrimaryKey ? replaced.columns : [])));
   const work = { job, changed, plan, waiting, keyColumns };
 
-  return {
+  const changes: TableChanges = {
     release: release(work, released),
     makeWay: expecting(provider.alterTable({ old: standing, new: waiting }), table.id),
     alter: alter(work),
@@ -99,6 +100,8 @@ export const changeTable = (job: DdlJob, changed: ChangedTable, remadeTypes: Rea
       }),
     ]),
   };
+  const changeHistory = (history: ChangedTable): TableChanges => changeTable(job, history, remadeTypes);
+  return pauseHistory({ job, changed, plan, released, changes, changeHistory });
 };
 
 interface TableWork {

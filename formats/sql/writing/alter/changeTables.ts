@@ -7,7 +7,7 @@ import { type Delta, sortChanges } from '../../../delta/delta.ts';
 import { appliesDrops } from '../../../writing/drops.ts';
 import { describeObject } from '../describeTable.ts';
 import { sortByNames, toNameKey } from '../order.ts';
-import type { DdlJob, SchemaObject, SqlView } from '../provider.ts';
+import type { DdlJob, RefusedRows, SchemaObject, SqlView } from '../provider.ts';
 import { type ChangedTable, changeTable } from './changeTable.ts';
 import { listConstraintNames } from './constraintNames.ts';
 import { endsOf, findKey, nameEnds, namesOf } from './foreignKeyStates.ts';
@@ -157,11 +157,24 @@ export const refuseRows = ({ old, present }: Jobs, { changed, isLate }: TablesIn
       const column = standing.columns.find(({ properties }) => properties.id === wanted.properties.id);
       const name = `${nameFully(table)}.${wanted.name}`;
       const rows = { table: standing, column: column?.isActivated ? column : undefined, wanted, message: write(name) };
-      const changes = present.provider.refuseRows(rows);
+      const changes = [rows, ...findHistoryRows(present, rows, write)].flatMap(present.provider.refuseRows);
       return changes.length > 0 ? { name, steps: at(standing.schema, changes) } : [];
     });
   });
   const steps = found.flatMap((each) => each.steps);
   const note = { statement: write(found.map(({ name }) => name).join(', ')), isActivated: false };
   return [...steps.slice(0, 1).flatMap(({ schema }) => at(schema, [note])), ...steps];
+};
+
+/** Those that a table had before need a value as well, unless the script can give them one. */
+const findHistoryRows = (
+  { provider }: DdlJob,
+  rows: RefusedRows,
+  write: (columns: string) => string,
+): readonly RefusedRows[] => {
+  const { table, column, wanted } = rows;
+  const history = provider.findHistory(table);
+  if (!history || (column && provider.fillHistory({ old: column, new: wanted }, history).length > 0)) return [];
+  const past = { ...table, ...history };
+  return [{ ...rows, table: past, message: write(`${nameFully(past)}.${wanted.name}`) }];
 };

@@ -28,6 +28,7 @@ import {
   hydrateColumn,
   hydrateJsonSchemaColumn,
 } from './columns.ts';
+import { historyOperations } from './history.ts';
 import { createIndex, hydrateIndex } from './indexes.ts';
 import {
   describe,
@@ -190,6 +191,7 @@ const createView = (view: SqlView): string => {
 export const mssqlProvider: DdlProvider = {
   ...commonOperations,
   ...alterations,
+  ...historyOperations,
   quoteName: quote,
   translate: translateSql,
   speaker: dialect,
