@@ -5,7 +5,7 @@ import type { Field, Role, TreeItem } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
 import { isBlank, isRecord, listOrEmpty, omit, ownValue, textOf } from '../../model/objects.ts';
 import { isChoice, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
-import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
+import { getName, getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { definitionOnlyKeys } from '../../modelling/references/referenceKeys.ts';
 import { asAnyValue } from './anyValue.ts';
@@ -145,7 +145,13 @@ const addChildren = (node: Node, item: TreeItem, writing: Writing): void => {
   addProperties(node, children.named, writing);
   addItems(node, { item, children }, writing);
   addChoices(node, { item, children }, writing);
-  if (isOfLaterDraft('if', writing.schemaDraftVersion)) return;
+  if (isOfLaterDraft('if', writing.schemaDraftVersion)) {
+    if (children.conditionals.some(({ properties }) => properties?.some((branch) => branch.properties?.length)))
+      writing.warn(
+        `The conditions ("if", "then", "else") of "${getName(writing.root)}" were left out: ${writing.schemaDraftVersion} has none.`,
+      );
+    return;
+  }
 
   for (const conditional of children.conditionals) {
     const branches = writeConditional(conditional, writing);

@@ -301,3 +301,13 @@ test('keys come first, and those of a composite key last to first', () => {
   const sorted = sortPrimaryKeys({ target: exampleTarget, model: shopModel, collection });
   expect(sorted.properties.map(({ id }) => id)).toEqual(['b', 'a', 'part', 'nested', 'plain']);
 });
+
+test.each([
+  ['draft-07', []],
+  ['draft-04', ['The conditions ("if", "then", "else") of "Order" were left out: draft-04 has none.']],
+] as const)('what %s has no word for is named', (schemaDraftVersion, expected) => {
+  const warnings: string[] = [];
+  const warn = (text: string) => void warnings.push(text);
+  convertEntityToJsonSchema({ ...modelOfSchema(orderSchema), ...standard, schemaDraftVersion, warn });
+  expect(warnings).toEqual(expected);
+});

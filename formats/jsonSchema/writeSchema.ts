@@ -70,6 +70,7 @@ export const convertDefinitionsToJsonSchema = ({
 const startWriting = (request: SchemaRequest, root: TreeItem, ownScopes: readonly ReferenceType[]): Writing => {
   const { target, model, definitionsRender = 'referenced' } = request;
   const modelDraft = getJsonSchemaDraft({ target, model });
+  const said = new Set<string>();
 
   return {
     target,
@@ -84,6 +85,10 @@ const startWriting = (request: SchemaRequest, root: TreeItem, ownScopes: readonl
     allowedCustomProperties: request.allowedCustomProperties ?? [],
     forScripts: request.forScripts ?? false,
     omitsUntoldTypes: request.omitsUntoldTypes ?? false,
+    warn: (text) => {
+      if (!said.has(text)) request.warn?.(text);
+      said.add(text);
+    },
     copiedScopes: definitionsRender === 'referenced' ? ownScopes : ['internal', 'model', 'external'],
     needed: new Map(),
     takenNames: new Set(root.definitions?.properties?.map(getNameInDatabase)),

@@ -33,10 +33,13 @@ export interface SchemaOptions {
   readonly forScripts?: boolean;
   /** Without the types that fields only have because every field of a model has one. */
   readonly omitsUntoldTypes?: boolean;
+  /** Hears of what the draft has no word for, once for each text. */
+  readonly warn?: ((text: string) => void) | undefined;
 }
 
 /** One schema while it is written. */
 export interface Writing extends Required<SchemaOptions> {
+  readonly warn: (text: string) => void;
   readonly target: TargetConfigs;
   readonly model: Model;
   readonly modelDraft: JsonSchemaDraft;

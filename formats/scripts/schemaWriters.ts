@@ -16,10 +16,11 @@ const createSchemaWriter = (
   definitions: (job) => print(job, getJsonSchemaOfDefinitions(getRequest(job))),
 });
 
-const getRequest = ({ target, model, options }: ScriptJob) => {
+const getRequest = ({ target, model, options, warn }: ScriptJob) => {
   const { jsonSchemaType: schemaType = 'standard', definitionsRender, schemaDraftVersion } = options;
 
-  return { target, model, schemaType, definitionsRender, schemaDraftVersion, removeIds: schemaType !== 'extended' };
+  const removeIds = schemaType !== 'extended';
+  return { target, model, schemaType, definitionsRender, schemaDraftVersion, removeIds, warn };
 };
 
 export const jsonSchemaWriter = createSchemaWriter(({ options }, schema) =>
