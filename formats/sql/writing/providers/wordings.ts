@@ -192,6 +192,8 @@ export const mssqlWordings = [
     ['decoded($a, $b)', '$b'],
     ['listagg(', 'STRING_AGG('],
     ...listInText('STRING_AGG'),
+    ["date_part('$unit', $a)", 'DATEPART($unit, $a)'],
+    ['row_number() OVER ()', 'ROW_NUMBER() OVER (ORDER BY (SELECT NULL))'],
     ["date_trunc('$unit', $b)", 'DATEADD($unit, DATEDIFF($unit, 0, $b), 0)'],
     ['extract(epoch FROM $a)', "DATEDIFF_BIG(SECOND, '1970-01-01', $a)"],
     ['unix_timestamp()', "DATEDIFF_BIG(SECOND, '1970-01-01', GETUTCDATE())"],
@@ -236,6 +238,9 @@ export const mssqlWordings = [
     // A query may call a column so, and have another name for it behind.
     ['DATE $text', '$text', 'SELECT'],
     ['TIMESTAMP $text', '$text', 'SELECT'],
+    ['ON true', 'ON 1 = 1'],
+    ['WHERE true', 'WHERE 1 = 1'],
+    ['ON (true)', 'ON 1 = 1'],
     ['$path IS true', '$path = 1'],
     ['$path IS false', '$path = 0'],
     ['$path IS NOT true', 'ISNULL($path, 0) = 0'],

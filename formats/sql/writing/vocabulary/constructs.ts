@@ -15,7 +15,7 @@ const warehouses = [snowflake, redshift];
 /** Operators, literals and clauses that some databases have, and others don't. */
 export const constructs: readonly Construct[] = [
   { name: '~', pattern: /!~|~\*|[)'"] ?~|~ ?[ebn]?'/i, lackedBy: [server, snowflake] },
-  { name: '~*', pattern: /~\*/, lackedBy: [redshift] },
+  { name: '~*', pattern: /(?<!~)~\*/, lackedBy: [redshift] },
   { name: 'SIMILAR TO', pattern: /\bsimilar to\b/i, lackedBy: [server, snowflake] },
   { name: 'REGEXP', pattern: /\b(?:regexp|rlike)(?: ?'| \w+ ?\()/i, lackedBy: [server, redshift] },
   { name: '->', pattern: /[-#]>/, lackedBy: [server, redshift] },

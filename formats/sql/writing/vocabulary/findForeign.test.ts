@@ -157,7 +157,10 @@ test('what is a function, an operator or a literal elsewhere may be something el
       'SELECT FILTER(a, x -> x:v > 1) FROM t, LATERAL FLATTEN(input => v:items) f JOIN u USING (id)',
       'SELECT * FROM t QUALIFY row_number() OVER (ORDER BY a NULLS LAST) = 1',
     ],
-    redshift: ["a ~ '^b' AND c SIMILAR TO 'd'", "SELECT a.b FROM t a, a.c WHERE d > now + INTERVAL '1 day'"],
+    redshift: [
+      "a ~ '^b' AND c SIMILAR TO 'd' AND e ~~* 'f'::text",
+      "SELECT a.b FROM t a, a.c WHERE d > now + INTERVAL '1 day'",
+    ],
   };
   for (const [key, { speaker }] of Object.entries(providers)) {
     expect(own[key as keyof typeof own].filter((sql) => findForeign(sql, speaker))).toEqual([]);
