@@ -1,5 +1,6 @@
 import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
-import { generateViewFromPipeline, updateViews } from '../../formats/mongoDb/pipeline/updateView.ts';
+import { followInViews } from '../../formats/mongoDb/pipeline/followInViews.ts';
+import { generateViewFromPipeline } from '../../formats/mongoDb/pipeline/updateView.ts';
 import type { Model } from '../../model/model.ts';
 import { createLargeModel } from '../../testing/largeModel.ts';
 import { type Measure, medianTime } from './measure.ts';
@@ -21,10 +22,13 @@ const createModel = (count: number): Model => {
 };
 
 export const measures: readonly Measure[] = [1250, 5000].map((count) => ({
-  name: `pipelines of ${count / 10} views before a save, after an edit of an entity`,
+  name: `pipelines of ${count / 10} views once an entity has another name`,
   run: () => {
-    const model = createModel(count);
-    const edit = (): Model => ({ ...model, collections: model.collections!.with(0, { ...model.collections![0]! }) });
-    return medianTime(() => updateViews({ target, model: edit() }), 3);
+    const before = createModel(count);
+    const { collections = [] } = before;
+    return medianTime(() => {
+      const renamed = { ...collections[0]!, collectionName: 'renamed' };
+      followInViews({ target, before, model: { ...before, collections: collections.with(0, renamed) } });
+    }, 3);
   },
 }));

@@ -2,10 +2,11 @@ import { getDigits, printMarkedJson } from '../../../common/bson/longNumbers.ts'
 import { memoize, memoizeFew } from '../../../common/memoize.ts';
 import { isEqual } from '../../../common/records.ts';
 import type { TreeItem } from '../../../model/field.ts';
-import type { Id } from '../../../model/ids.ts';
+import type { Id, IdMap } from '../../../model/ids.ts';
 import { findInLists, indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
-import { isRecord } from '../../../model/objects.ts';
+import { changeByIds } from '../../../model/lists.ts';
+import { isRecord, pick, withChanges } from '../../../model/objects.ts';
 import type { View } from '../../../model/view.ts';
 import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
 import { followInStages, type Source } from './followInStages.ts';
@@ -35,6 +36,26 @@ export const renameInPipeline = (renaming: Renaming, view: View): RenamedPipelin
     if (error instanceof UnclearRename) return undefined;
     throw error;
   }
+};
+
+/** A copied view looks up the copies of what it looked up, as far as that was copied with it. */
+export const renameInCopiedPipelines = (model: Model, source: Model, idMap: IdMap): Model => {
+  const copies = new Set(Object.values(idMap));
+  const copied = (model.views ?? []).filter(({ id, pipeline }) => copies.has(id) && pipeline);
+  if (copied.length === 0) return model;
+
+  // A copy counts as the original under another name.
+  const follow = <Item extends TreeItem>(item: Item): Item => ({
+    ...item,
+    id: idMap[item.id] ?? item.id,
+    ...(item.properties && { properties: item.properties.map(follow) }),
+  });
+  const list = <Item extends TreeItem>(items: readonly Item[] = []): readonly Item[] =>
+    items.flatMap((item) => (idMap[item.id] ? follow(item) : []));
+  const before = { ...source, collections: list(source.collections), views: list(source.views) };
+  const rename = (view: View): View =>
+    withChanges<View>(view, pick(renameInPipeline({ model, before }, view) ?? {}, ['pipeline']));
+  return { ...model, views: changeByIds(model.views ?? [], new Set(copied.map(({ id }) => id)), rename) };
 };
 
 const followInView = (renaming: Renaming, view: View, above: ReadonlySet<Id>) => {

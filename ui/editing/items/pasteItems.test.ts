@@ -41,6 +41,18 @@ test('entities come with the relationships between them, beside the originals', 
   expect(selection.selectedObjects.map(({ path }) => path)).toEqual([[customers?.id], [orders?.id]]);
 });
 
+test('a view of MongoDB that is copied with the collections that it reads looks up the copy', () => {
+  const stages = (from: string) =>
+    `[{"$lookup":{"from":"${from}","localField":"buyer","foreignField":"customerId","as":"who"}},{"$match":{"who.phone":1}}]`;
+  const { dispatch, getState } = createShopStore();
+  const [view] = shopModel.views!;
+  dispatch(modelReplaced({ model: { ...shopModel, views: [{ ...view!, pipeline: stages('customers') }] } }));
+  dispatch(selectBoxes(['customers', 'orders', 'openOrders']));
+  dispatch(duplicateSelected);
+
+  expect(getState().mainModel.views?.map(({ pipeline }) => pipeline)).toEqual(['customers', 'customers_1'].map(stages));
+});
+
 test.each(['archive', 'sales'])(
   'an entity that is cut and pasted into %s after another edit keeps what refers to it, once',
   (bucketId) => {

@@ -1,3 +1,4 @@
+import { renameInCopiedPipelines } from '../../../formats/mongoDb/pipeline/renameInPipelines.ts';
 import { renameInCopiedQueries } from '../../../formats/sql/writing/renameInQueries.ts';
 import type { Id, IdMap } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
@@ -113,7 +114,7 @@ const pasteObjects = ({ ids, source, sourceLayout, position }: PastedObjects): T
       bucketId,
       convention: getState().options.namingConvention,
     });
-    const model = renameInCopiedQueries(copied, source, idMap);
+    const model = renameInCopiedPipelines(renameInCopiedQueries(copied, source, idMap), source, idMap);
     const { diagramId } = getShownDiagram(getState());
 
     dispatch(modelReplaced({ model }));
