@@ -119,7 +119,7 @@ const getViewScript = ({ target, model, options, warn }: ScriptJob, view: View):
   const script = joinStatements(written, isActivated);
   const { hasLostQuery, hasOldNames } = view.quorvelanMeta ?? {};
   // Any stage before the closing $project is one that a person has written since.
-  const isWithoutQuery = hasLostQuery && stages.length === 1;
+  const isWithoutQuery = hasLostQuery && stages.length < 2;
   if (!isActivated || !(isWithoutQuery || hasOldNames)) return script;
 
   const note = isWithoutQuery
