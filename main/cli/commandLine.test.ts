@@ -58,6 +58,14 @@ test('help shows every command with its options, or one', () => {
   expect(run(['version', '--help']).stdout).not.toMatch(/^help /m);
 });
 
+test('without a command, a build server gets the help in place of a window', () => {
+  const { status, stdout } = spawnSync(process.execPath, [startFile], {
+    encoding: 'utf8',
+    env: { ...env, npm_lifecycle_event: 'cli' },
+  });
+  expect([status, stdout.split('\n')[0]]).toEqual([0, expect.stringContaining('Usage')]);
+});
+
 test('polyglottypemaps writes a table for each target, and says so once', () => {
   const folder = join(home, 'maps');
   const saying = { status: 0, stdout: 'Type maps are written.\n', stderr: '' };
