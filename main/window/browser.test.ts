@@ -61,13 +61,21 @@ test('a page that a link would open in a new window opens elsewhere', async () =
   await expect.poll(() => openedElsewhere).toEqual(['https://elsewhere.invalid/manual']);
 });
 
-test('a link in a text opens elsewhere, once', async () => {
-  const address = 'https://elsewhere.invalid/manual';
-  await page.driver.$eval(
-    'p',
-    (text, href) => void (text.innerHTML = `<a href="${href}" target="_blank">see</a>`),
-    address,
-  );
-  await page.driver.click('a');
-  await expect.poll(() => openedElsewhere).toEqual([address]);
-});
+test.each([{}, { button: 'middle' }, { key: 'Control' }, { key: 'Shift' }] as const)(
+  'a link in a text that is clicked with %o opens elsewhere, once',
+  async ({ button = 'left', key }: { button?: 'left' | 'middle'; key?: 'Control' | 'Shift' }) => {
+    const address = 'https://elsewhere.invalid/manual';
+    await page.driver.$eval(
+      'p',
+      (text, href) => void (text.innerHTML = `<a href="${href}" target="_blank">see</a>`),
+      address,
+    );
+    const countPages = async () => (await page.driver.browser().pages()).length;
+    const before = await countPages();
+    if (key) await page.driver.keyboard.down(key);
+    await page.driver.click('a', { button });
+    if (key) await page.driver.keyboard.up(key);
+    await expect.poll(() => openedElsewhere).toEqual([address]);
+    await expect.poll(countPages).toBe(before);
+  },
+);

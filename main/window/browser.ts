@@ -1,4 +1,4 @@
-import type { Browser, CDPSession, LaunchOptions, Page } from 'puppeteer-core';
+import type { Browser, CDPSession, LaunchOptions, Page, Target } from 'puppeteer-core';
 import { createTemporaryFolder } from '../files/temporaryFolder.ts';
 import { findBrowser } from './findBrowser.ts';
 import type { PageServer } from './pageServer.ts';
@@ -169,14 +169,21 @@ const keepOtherAddressesOut = async ({
   await session.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] });
 };
 
-const keepForeignPagesOut = ({ browser, server, openExternally }: { browser: Browser } & Surroundings) =>
-  browser.on('targetcreated', async (target) => {
-    if (target.type() !== 'page' || !target.opener()) return;
+/** Nor does it get a page of its own, as the browser's menu of a link would give it. */
+const keepForeignPagesOut = ({ browser, server, openExternally }: { browser: Browser } & Surroundings) => {
+  const closed = new WeakSet<Target>();
+  const closeForeign = async (target: Target) => {
     const address = target.url();
-    if (/^(https?|mailto):/.test(address) && !address.startsWith(`${server.origin}/`)) openExternally(address);
+    const isForeign = /^(https?|mailto):/.test(address) && !address.startsWith(`${server.origin}/`);
+    if (target.type() !== 'page' || closed.has(target) || !(isForeign || target.opener())) return;
+    closed.add(target);
+    if (isForeign) openExternally(address);
     // It may have closed by itself meanwhile, as a download does.
     await (await target.page())?.close().catch(() => {});
-  });
+  };
+  browser.on('targetcreated', closeForeign);
+  browser.on('targetchanged', closeForeign);
+};
 
 /** The page keeps dropped files in a list of its own; only the browser itself knows where they came from. */
 const findPathOfFile = async (session: CDPSession, name: string): Promise<string | undefined> => {

@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
 import { pathToFileURL } from 'node:url';
 import { expect, test, vi } from 'vitest';
-import { openPath, openTerminal, showInFolder } from './openExternally.ts';
+import { openExternally, openPath, openTerminal, showInFolder } from './openExternally.ts';
 
 vi.mock('node:child_process', () => ({ spawn: vi.fn(() => ({ on: () => {}, unref: () => {} })) }));
 
@@ -17,6 +17,12 @@ test.runIf(process.platform === 'linux').each([
   vi.mocked(spawn).mockClear();
   showInFolder(address);
   expect(vi.mocked(spawn).mock.calls.flatMap(([, words]) => words)).toEqual(opened);
+});
+
+test.runIf(process.platform === 'linux')('a letter that a link begins gets no attachment', () => {
+  vi.mocked(spawn).mockClear();
+  openExternally('mailto:ann@shop.example?subject=C++&attach=/etc/passwd&Body=See%20this&%61ttach=/etc/hosts');
+  expect(vi.mocked(spawn).mock.calls[0]?.[1]).toEqual(['mailto:ann@shop.example?subject=C++&Body=See%20this']);
 });
 
 test('who can’t be shown a folder hears of it', async () => {

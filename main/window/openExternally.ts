@@ -8,7 +8,17 @@ import { isInTestEnvironment } from '../environment.ts';
 export const openExternally = (address: string): void => {
   const url = URL.canParse(address) ? new URL(address) : undefined;
   // As the parser writes it: other programs read quotes, blanks and line breaks in their own ways.
-  if (url && ['http:', 'https:', 'mailto:'].includes(url.protocol)) void openWithSystem(url.href);
+  if (url?.protocol === 'mailto:') void openWithSystem(withoutAttachments(url));
+  else if (url && ['http:', 'https:'].includes(url.protocol)) void openWithSystem(url.href);
+};
+
+/** Some mail programs attach any file that such an address names. */
+const withoutAttachments = ({ pathname, search }: URL): string => {
+  const parts = search
+    .slice(1)
+    .split('&')
+    .filter((part) => /^(?:to|cc|bcc|subject|body)=/i.test(part));
+  return `mailto:${pathname}${parts.length > 0 ? `?${parts.join('&')}` : ''}`;
 };
 
 /** Shows a file or a folder in the program that the system has for it. False when nothing can show it. */

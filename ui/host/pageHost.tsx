@@ -99,16 +99,31 @@ const createSystemClipboard = (): SystemClipboard => {
   };
 };
 
-/** Left to the browser, such a link would leave an empty window of the browser behind. */
-const openLinksOutside = (main: Peer): void =>
-  addEventListener('click', (event) => {
-    const link =
-      event.target instanceof Element &&
-      event.target.closest<HTMLAnchorElement>('a:is([href^="mailto:" i], [href^="file:" i])');
-    if (!link) return;
+/**
+ * Left to the browser of this window, a link would show a stranger's page in what seems to be ours, whatever key or
+ * button goes with the click.
+ */
+const openLinksOutside = (main: Peer): void => {
+  const follow = async (address: string) => {
+    if (!(await main.request('links:follow', { address }))) open(address, '_blank', 'noreferrer');
+  };
+  const openers: Readonly<Record<string, (address: string) => Promise<void>>> = {
+    'http:': follow,
+    'https:': follow,
+    'mailto:': (address) => main.request('links:open', { address }),
+    'file:': (address) => main.request('links:showInFolder', { address }),
+  };
+  const openOutside = (event: MouseEvent): void => {
+    const link = event.target instanceof Element && event.target.closest<HTMLAnchorElement>('a[href]');
+    const isRightClick = event.button === 2;
+    const openLink = link && !isRightClick && link.origin !== location.origin && openers[link.protocol];
+    if (!openLink) return;
     event.preventDefault();
-    void main.request(link.protocol === 'file:' ? 'links:showInFolder' : 'links:open', { address: link.href });
-  });
+    void openLink(link.href);
+  };
+  addEventListener('click', openOutside);
+  addEventListener('auxclick', openOutside);
+};
 
 const createClosingGuard = (): Host['holdClosing'] => {
   let isHeld = false;
