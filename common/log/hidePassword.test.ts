@@ -46,6 +46,11 @@ test.each([
   expect(hidePassword([url])).toEqual([masked]);
 });
 
+test('a server that repeats the beginning of an address a hundred thousand times halts nobody', () => {
+  const text = 'mongodb://a:'.repeat(100_000);
+  expect(hidePassword(text)).toBe(text);
+});
+
 test('an error keeps its message and stack, and what contains itself can be logged', () => {
   const error = Object.assign(new Error('Refused'), { connection: { password: 'pw' }, cause: undefined as unknown });
   error.cause = error;

@@ -8,7 +8,7 @@ const secretMember = new RegExp(String.raw`((?:${secretWord})\w{0,20}" ?: ?")(?:
 
 /** "Password=…;" in a connection string, "?token=…" in an address. */
 const secretSetting = new RegExp(
-  `((?:${secretWord})\\w{0,20} ?= ?)(?:"[^"]*"|'[^']*'|\\{[^}]*\\}|[^;\\n]*(?=;)|[^&\\s]+)`,
+  `((?:${secretWord})\\w{0,20} ?= ?)(?:"[^"]*"|'[^']*'|\\{[^}]{0,4000}\\}|[^;\\n]{0,4000}(?=;)|[^&\\s]+)`,
   'gi',
 );
 
@@ -52,12 +52,19 @@ const membersOf = (item: object): readonly [string, unknown][] =>
  */
 const hideInText = (text: string): string =>
   text
-    .replace(/(\bmongodb(?:\+srv)?:\/\/[^\s:/?#]*:)\S*@/gi, `$1${mask}@`)
+    .replace(/\S+/g, hideInMongoDbAddress)
     .replace(/(\b[a-z][a-z\d+.-]{0,20}:\/\/[^\s:/?#@]*:)[^\s/?#]*@/gi, `$1${mask}@`)
     .replace(secretMember, `$1${mask}`)
     .replace(/([?&]sig=)[^&\s"]+/g, `$1${mask}`)
     .replace(secretSetting, `$1${mask}`)
     .replace(/(\bAuthorization: *)[^\n]+/gi, `$1${mask}`);
+
+/** Of an address: whatever stands between the name and the last "@". Texts of servers may hold thousands of beginnings. */
+const hideInMongoDbAddress = (word: string): string => {
+  const end = word.lastIndexOf('@');
+  const begin = end < 0 ? null : /\bmongodb(?:\+srv)?:\/\/[^:/?#]*:/i.exec(word.slice(0, end));
+  return begin ? `${word.slice(0, begin.index)}${begin[0]}${mask}${word.slice(end)}` : word;
+};
 
 const isEmpty = (value: unknown): boolean =>
   value == null || value === '' || (typeof value === 'object' && Object.keys(value).length === 0);

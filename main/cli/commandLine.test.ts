@@ -96,6 +96,7 @@ test('a mistake gives a sentence and a failure; a silent run still leaves it in 
     stderr: 'There is no option --verbose. "help" shows those that there are.\n',
   });
   expect(run(['revengdl', '--target=JSON']).stderr).toMatch(/^There is no command "revengdl"/);
+  expect(run(['reveng\u001b[2K\r']).stderr).toMatch(/^There is no command "reveng\\x1b\[2K\\x0d"/);
   expect(run(['package.json']).stderr).toMatch('open --model="package.json"');
   expect(run(['open', '--model=nowhere'])).toMatchObject({
     status: 1,

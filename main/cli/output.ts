@@ -31,7 +31,7 @@ export const createOutput = (logLevel: number): Output => {
   const spinner = createSpinner(process.stderr);
   const print = (stream: NodeJS.WriteStream, text: string) => {
     spinner.stop();
-    stream.write(`${text}\n`);
+    stream.write(`${showControlCharacters(text)}\n`);
   };
 
   const warnings = new Set<string>();
@@ -76,6 +76,10 @@ export const createOutput = (logLevel: number): Output => {
   };
 };
 
+/** Names come from strangers' files. A terminal would obey these: erase lines, or print others in their place. */
+const showControlCharacters = (text: string): string =>
+  text.replace(/(?![\n\t])\p{Cc}/gu, (character) => `\\x${character.charCodeAt(0).toString(16).padStart(2, '0')}`);
+
 const createSpinner = (terminal: NodeJS.WriteStream) => {
   const clearLine = '\r\u001b[K';
   let timer: NodeJS.Timeout | undefined;
@@ -86,7 +90,7 @@ const createSpinner = (terminal: NodeJS.WriteStream) => {
   };
   return {
     show: (text: string) => {
-      title = text.replace(/\s+/g, ' ');
+      title = showControlCharacters(text.replace(/\s+/g, ' '));
       timer ??= setInterval(draw, 100).unref();
       draw();
     },
