@@ -106,6 +106,16 @@ test.each([
   },
 );
 
+test('sequences and types keep what they have when their names come in another case', async () => {
+  const script =
+    'CREATE SEQUENCE s.q START WITH 1; CREATE TYPE s.code FROM varchar(5)\nGO\nCREATE TABLE s.t (a s.code)';
+  const [old, present] = [
+    await modelOfDdl(script),
+    await modelOfDdl(script.replace('s.q', 's.Q').replaceAll('code', 'Code')),
+  ];
+  for (const format of ['mssql', 'snowflake']) expect(await writeAlter(old, present, { format })).toBe(noEffect);
+});
+
 test.each([
   ['mssql', 'mssql', 'mysql', []],
   ['mssql', 'mysql', 'mssql', []],

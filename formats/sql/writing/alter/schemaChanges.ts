@@ -1,6 +1,7 @@
 import type { Container } from '../../../../model/container.ts';
 import { type Delta, sortChanges, type Versions } from '../../../delta/delta.ts';
 import { describeSchema } from '../describeTable.ts';
+import { withoutSpelling } from '../expressions.ts';
 import { isActive } from '../lists.ts';
 import type { Change, DdlJob, DdlProvider, ObjectStatement, Schema } from '../provider.ts';
 import { createSchemaDdl } from '../statements.ts';
@@ -116,11 +117,13 @@ interface ObjectStep extends Step {
 const changeObjects = (provider: DdlProvider, schema: Schema, before?: Schema): readonly ObjectStep[] => {
   const known = before ? provider.createSchemaObjects(before) : [];
   const wanted = provider.createSchemaObjects(schema);
-  const isWanted = ({ name }: ObjectStatement): boolean => wanted.some((each) => each.name === name);
+  const isNamed = ({ name }: ObjectStatement, other: ObjectStatement): boolean =>
+    withoutSpelling(name) === withoutSpelling(other.name);
+  const isWanted = (old: ObjectStatement): boolean => wanted.some((each) => isNamed(each, old));
   const pairs = wanted.map((each) => ({
     new: each,
     old:
-      known.find(({ name }) => name === each.name) ??
+      known.find((old) => isNamed(old, each)) ??
       known.find((old) => each.succeed && each.id && old.id === each.id && old.isActivated && !isWanted(old)),
   }));
   const succeeded = new Set(pairs.map(({ old }) => old));
@@ -147,8 +150,11 @@ const changeObject = (
   schema: Schema,
 ): readonly ObjectStep[] => {
   const { statement, alter, succeed, query, isActivated } = wanted;
-  if (old?.statement === statement && old.isActivated === isActivated) return [];
-  const isSuccessor = old !== undefined && old.name !== wanted.name;
+  // The body of a routine may be in a language that tells cases and blanks apart.
+  const spell = (sql: string): string => (alter ? withoutSpelling(sql) : sql);
+  const isSame = old !== undefined && spell(old.statement) === spell(statement);
+  if (isSame && old.isActivated === isActivated) return [];
+  const isSuccessor = old !== undefined && withoutSpelling(old.name) !== withoutSpelling(wanted.name);
   const written = isSuccessor ? succeed?.(old.fullName) : old?.isActivated && alter?.(old.row);
   const change = { statement: written || statement, isActivated: isActivated && schema.isActivated };
   return [{ schema, needsTables: Boolean(query), change }];

@@ -25,10 +25,10 @@ export const changeTypes = (standing: DdlJob, present: DdlJob, delta: Delta): Ty
   const { definitions, containers } = delta;
   const before = listTypes(standing, definitions.old);
   const now = listTypes(present, definitions.new);
-  const remade = [...before].filter(([home, { statement }]) => now.has(home) && now.get(home)?.statement !== statement);
+  const remade = [...before].filter(([home, { statement }]) => now.has(home) && isOther(now.get(home), statement));
   const created = [...now].filter(([home, type]) => {
     const known = before.get(home);
-    return known?.statement !== type.statement || (!known.isActivated && type.isActivated);
+    return isOther(known, type.statement) || (known?.isActivated === false && type.isActivated);
   });
 
   const goneSchemas = new Set<Id | undefined>(sortChanges(containers).deleted.map(({ id }) => id));
@@ -63,6 +63,9 @@ export const changeTypes = (standing: DdlJob, present: DdlJob, delta: Delta): Ty
     released: new Set([...replaced, ...last].map(({ id }) => id)),
   };
 };
+
+const isOther = (type: SqlType | undefined, statement: string): boolean =>
+  type?.statement.toLowerCase() !== statement.toLowerCase();
 
 interface SqlType extends Statement {
   readonly id: Id;

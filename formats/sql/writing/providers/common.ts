@@ -95,9 +95,13 @@ export const compareColumns = (
   { getType, getDefault }: ColumnSpelling,
 ): ColumnDifference => ({
   ...compare(columns),
-  types: { old: getType(columns.old), new: getType(columns.new) },
+  types: spellAlike({ old: getType(columns.old), new: getType(columns.new) }),
   defaults: { old: getDefault(columns.old), new: getDefault(columns.new) },
 });
+
+/** A type of a person's own may have a name in another case. */
+const spellAlike = (types: Versions<string>): Versions<string> =>
+  isSameWithoutCase(types.old, types.new) ? { old: types.new, new: types.new } : types;
 
 const compare = <Item extends Schema | Column>(versions: Versions<Item>): Difference<Item> => ({
   ...versions,
