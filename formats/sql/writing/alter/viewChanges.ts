@@ -7,6 +7,7 @@ import type { View } from '../../../../model/view.ts';
 import { getNameInDatabase } from '../../../../modelling/items/idToNames.ts';
 import { type Delta, sortChanges, type Versions } from '../../../delta/delta.ts';
 import { describeObject } from '../describeTable.ts';
+import { withoutSpelling } from '../expressions.ts';
 import { describeView, findSources } from '../describeView.ts';
 import { countColumns, findUsedColumns, getDependentEntityNames } from '../queries.ts';
 import { isActive } from '../lists.ts';
@@ -107,7 +108,10 @@ const judgeViews = (judging: Judging, { findObstacle, findOtherColumns, isLate }
   });
   const write = (job: DdlJob, view: SqlView | undefined): string =>
     view ? createViewDdl({ ...job, warn: () => undefined }, withoutManner(view)) : '';
-  const isSame = memoizeFew((id: Id): boolean => write(jobs.old, before.get(id)) === write(jobs.present, now.get(id)));
+  const isSame = memoizeFew(
+    (id: Id): boolean =>
+      withoutSpelling(write(jobs.old, before.get(id))) === withoutSpelling(write(jobs.present, now.get(id))),
+  );
   /** Names that are gone from under a query. The database refuses it until a person has changed it. */
   const lostNames = new Map<Id, readonly string[]>();
   const obstacles = new Map<Id, Obstacle>();
