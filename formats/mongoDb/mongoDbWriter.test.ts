@@ -99,7 +99,8 @@ it('creates a database with all that is in it', async () => {
     },
   };
 
-  expect(await run(model, { additionalOptions: { includeSamples: true } })).toEqual([
+  // What a panel shows is saved and copied, so it runs like any other.
+  expect(await run(model, { origin: 'ui', additionalOptions: { includeSamples: true } })).toEqual([
     ['use', 'sales'],
     [
       'createCollection',

@@ -52,7 +52,7 @@ const writeScript = async (
   const statements: string[] = [];
   const samples: string[] = [];
   for (const { container, entities, views } of containers) {
-    const use = container ? getUseDb(job, container) : '';
+    const use = container ? getUseDb(container) : '';
     if (isShell) statements.push(use);
     if (includesSamples(job) && entities.length > 0) samples.push(use);
 
@@ -78,13 +78,9 @@ const writeScript = async (
   return samples.length > 0 ? [{ script }, { title: samplesTitle, script: joinStatements(samples) }] : script;
 };
 
-/** The shell knows the short form only where it is typed. Of a file that begins with it, it runs nothing, in silence. */
-const getUseDb = ({ options }: ScriptJob, container: Container): string => {
-  const name = getNameInDatabase(container);
-  const use = options.origin === 'ui' && /^[\w-]+$/.test(name) ? `use ${name};` : statement('use', name);
-
-  return joinStatements([use], isItemActivated(container));
-};
+/** As a call: a file that begins with the short form, `use shop;`, runs nothing in the shell, and says nothing. */
+const getUseDb = (container: Container): string =>
+  joinStatements([statement('use', getNameInDatabase(container))], isItemActivated(container));
 
 const getSamplesScript = async (job: ScriptJob, entity: Entity): Promise<string> => {
   const inserts = [];

@@ -15,8 +15,7 @@ export const validateValidators = (script: string): readonly ScriptMessage[] =>
 const runChecks = (script: string, checks: readonly Check[]): readonly ScriptMessage[] => {
   let calls: readonly Call[];
   try {
-    const code = script.replace(/^use ([\w-]+);$/gm, 'use("$1");');
-    calls = (parse(code, { ecmaVersion: 'latest', locations: true }).body as Statement[]).flatMap(readCall);
+    calls = (parse(script, { ecmaVersion: 'latest', locations: true }).body as Statement[]).flatMap(readCall);
   } catch (error) {
     if (!(error instanceof SyntaxError)) throw error;
     return [{ type: 'error', title: error.message }];
