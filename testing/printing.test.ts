@@ -30,9 +30,9 @@ test('a person prints some pages of a diagram, saves it as pictures, and hears o
   await person.see('Zoom:');
   await page.select('.printing select:has([value=fit])', '2');
   await person.click('Page 2');
-  // Four others show nothing.
-  expect(await page.$eval('.modal-footer [role=status]', ({ textContent }) => textContent)).toBe('4 of 9 pages');
-  expect((await print('pdf')).toString('latin1').match(/\/Type \/Page\b/g)).toHaveLength(4);
+  // Five others show nothing but the ground of containers.
+  expect(await page.$eval('.modal-footer [role=status]', ({ textContent }) => textContent)).toBe('3 of 9 pages');
+  expect((await print('pdf')).toString('latin1').match(/\/Type \/Page\b/g)).toHaveLength(3);
 
   // Wider than a tile. The browser judges the file: it shows the ground of the last container where that stands.
   await page.select('.print-format select', 'png');
