@@ -1,4 +1,4 @@
-import { createSelector } from '../../common/createSelector.ts';
+import { createSelector } from 'reselect';
 import { memoizeWith } from '../../common/memoize.ts';
 import { erdConfig } from '../../config/defaults/diagramConstants.ts';
 import { checkFeature, checkNestingFeature, hasNestedEntities } from '../../config/features/features.ts';

@@ -61,7 +61,15 @@ const edit = async (run: number): Promise<number> => {
   return performance.now() - start;
 };
 
+/** The first backup makes texts that are kept for the next ones, which is no growth. What is looked at first is one. */
 const measureHeap = async (page: Page): Promise<number> => {
+  await page.waitForFunction(
+    () => {
+      const { openFile, mainModel } = globalThis.measuring!.store.getState();
+      return openFile.backup?.document.model === mainModel;
+    },
+    { timeout: 90_000, polling: 500 },
+  );
   const session = await page.createCDPSession();
   await session.send('HeapProfiler.collectGarbage');
   const { usedSize } = await session.send('Runtime.getHeapUsage');

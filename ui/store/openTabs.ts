@@ -1,4 +1,4 @@
-import { createSelector } from '../../common/createSelector.ts';
+import { createSelector } from 'reselect';
 import type { Id } from '../../model/ids.ts';
 import type { WindowState } from './state.ts';
 import { findObject, type TabType } from './tabObjects.ts';

@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useState } from 'react';
 import { createPortal } from 'react-dom';
-import { createSelector } from '../../../common/createSelector.ts';
+import { createSelector } from 'reselect';
 import { getText } from '../../../config/texts/getText.ts';
 import { describeGraph, type Graph } from '../../../diagrams/graph/graph.ts';
 import { getColorText } from '../../../diagrams/scene/sceneBoxes.ts';

@@ -1,4 +1,4 @@
-import { createSelector } from '../../../common/createSelector.ts';
+import { createSelector } from 'reselect';
 import type { TargetConfigs } from '../../../config/target.ts';
 import type { TreeItem } from '../../../model/field.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
