@@ -130,3 +130,31 @@ test('what follows a press of a button, or a menu, is not for them', { timeout: 
   expect((await findBox('orders')).x).toBeCloseTo(x + 100, 0);
   expect((await window.getDocument()).layout.erd).toEqual(layout.erd);
 });
+
+test(
+  'a header selects and opens a box, and its buttons are pressed where they are seen',
+  { timeout: 120_000 },
+  async () => {
+    const { page, press, click, clickBox, findBox, getModel } = await sitDown();
+    const countFields = async () => (await getModel()).collections?.[1]?.properties?.length;
+    const pressHeader = async (fromRight: number, count = 1) => {
+      const { x, y, width } = await findBox('orders');
+      await page.mouse.click(x + width - fromRight, y + 8, { count });
+    };
+    await clickBox('orders');
+    await pressHeader(52, 2);
+    await page.waitForSelector('.top-tabs .tab[title=orders]');
+    expect(await countFields()).toBe(2);
+    await press('Control+w');
+
+    await clickBox('customers');
+    await clickBox('orders');
+    await pressHeader(52);
+    await expect.poll(countFields).toBe(3);
+
+    for (let step = 0; step < 3; step += 1) await click('Zoom Out');
+    for (const fromRight of [60, 45, 25, 8]) await pressHeader(fromRight);
+    await clickBox('customers');
+    expect(await countFields()).toBe(3);
+  },
+);

@@ -26,6 +26,6 @@ test('a box that is too low says how many rows it hides, but its name goes first
   };
 
   expect(getHeader(160)).toBe('3 hidden,customers');
-  expect(getHeader(160, 'customers')).toMatch(/^c.*…/);
+  expect(getHeader(160, 'customers')).toBe('customers,customerId');
   expect(getHeader(300, 'customers')).toBe('3 hidden,customers');
 });

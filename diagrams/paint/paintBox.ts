@@ -84,7 +84,7 @@ const paintHeader = (picture: Picture, box: SceneBox, { shades, isActive, note =
   pen.fillRect(x + 1, y + 4, width - 2, height - 3);
 
   const middle = y + boxBorder + headerHeight / 2 + 1;
-  const buttons = isActive ? getShownButtons(box) : [];
+  const buttons = isActive ? getShownButtons(box, view.zoom) : [];
   const buttonsStart = x + width - 4 - buttons.length * buttonSize;
   const hasImage = box.icon && pen.drawImageAt(box.icon.icon, { x: x + 9, y: middle - 7, width: 14, height: 14 });
   if (!hasImage) paintIcon(pen, category, { x: x + 9, y: middle - 7, size: 14, color: theme.text });

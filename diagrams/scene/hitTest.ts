@@ -134,7 +134,7 @@ const findPart = (box: SceneBox, { point, zoom, ruler, isActive }: PartRequest):
   if (edges.length > 0 && zoom >= readableZoom) return { name: 'edge', edges };
   if (!contains(box, point)) return undefined;
   if (zoom < readableZoom || point.y < box.y + rowsTop) {
-    const button = isActive && zoom >= readableZoom ? findButton(box, point) : undefined;
+    const button = isActive ? findButton(box, point, zoom) : undefined;
     return button ? { name: 'button', button } : { name: 'header' };
   }
   if (getScrollRange(box) > 0 && point.x > box.x + box.width - scrollBarWidth) return { name: 'scrollBar' };
@@ -158,15 +158,16 @@ const isOnToggle = (box: SceneBox, index: number, { point, ruler }: Pick<PartReq
 
 export const buttonSize = 28;
 const boxButtons: readonly BoxButton[] = ['addField', 'color', 'open'];
-const roomForName = 72;
+/** From here on their icons can be told apart. */
+const buttonsZoom = 0.6;
 
-/** Buttons fill the header from its right end. A narrow box keeps some of it for the name. */
-export const getShownButtons = ({ width }: Rectangle): readonly BoxButton[] =>
-  boxButtons.slice(0, Math.max(0, Math.floor((width - roomForName) / buttonSize)));
+/** Buttons stand at the header's right end. At least half of it is for selecting, dragging and opening the box. */
+export const getShownButtons = ({ width }: Rectangle, zoom: number): readonly BoxButton[] =>
+  zoom < buttonsZoom ? [] : boxButtons.slice(0, Math.floor((width / 2 - 4) / buttonSize));
 
-const findButton = (box: SceneBox, point: Point): BoxButton | undefined => {
+const findButton = (box: SceneBox, point: Point, zoom: number): BoxButton | undefined => {
   const fromRight = Math.floor((box.x + box.width - 4 - point.x) / buttonSize);
-  return fromRight >= 0 ? getShownButtons(box).toReversed()[fromRight] : undefined;
+  return fromRight >= 0 ? getShownButtons(box, zoom).toReversed()[fromRight] : undefined;
 };
 
 const findAnchor = (box: SceneBox, point: Point, scale: number): BoxPart | undefined => {

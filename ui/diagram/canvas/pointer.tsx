@@ -85,7 +85,7 @@ const press = (stage: PointerStage, start: Pointer): Pressed => {
   } else if (!stage.host.contains(document.activeElement)) stage.host.focus({ preventScroll: true });
 
   const click: Pressed['click'] = ({ isSecond, place }) => {
-    if (hit.kind === 'box' && hit.part.name === 'button') {
+    if (hit.kind === 'box' && hit.part.name === 'button' && !isSecond) {
       actions.onPressButton(hit.part.button, target, place);
     } else if (hit.kind === 'box' && hit.part.name === 'toggle') {
       const row = hit.item.list.rows[hit.part.row];
@@ -103,7 +103,8 @@ const press = (stage: PointerStage, start: Pointer): Pressed => {
     }
     return undefined;
   };
-  return { key: target.path.join(), startGesture: () => startGesture(stage, hit, start), click };
+  const isButton = hit.kind === 'box' && hit.part.name === 'button';
+  return { key: target.path.join(), isButton, startGesture: () => startGesture(stage, hit, start), click };
 };
 
 /** Once a row of the box is selected, Shift selects all from there. */

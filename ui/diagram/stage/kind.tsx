@@ -69,6 +69,8 @@ export interface Pressed {
   readonly key: string;
   /** The pointer has begun to move. */
   readonly startGesture: () => Gesture | undefined;
+  /** A button was hit. A double click means what it stands on, so that it waits until no second press comes. */
+  readonly isButton?: boolean;
   /** Not with Ctrl. What it returns is done a moment later, unless a second press or a key comes first. */
   readonly click?: (click: { readonly isSecond: boolean; readonly place: Point }) => (() => void) | undefined;
 }

@@ -1,4 +1,6 @@
 import { getPanAtEdge, getWheelZoom, toCanvas, zoomAt } from '../../../diagrams/view.ts';
+import { getPointsDistance } from '../../../diagrams/geometry/line.ts';
+import type { Point } from '../../../model/layout.ts';
 import { isMac } from '../../frame/isMac.tsx';
 import { startPan, type Gesture, type Pointer } from './gesture.ts';
 import type { Pointing, Pressed, StageTools } from './kind.tsx';
@@ -8,20 +10,24 @@ interface Press {
   readonly start: Pointer;
   /** Nothing when it only takes hold of the paper. */
   readonly pressed?: Pressed;
-  readonly isSecond?: boolean;
+  readonly isSecond?: boolean | undefined;
   gesture?: Gesture | undefined;
 }
 
 const doubleClickTime = 500;
+const doubleClickDistance = 6;
+/** Most double clicks are quicker, and whoever presses a button sees it wait. */
+const buttonTime = 300;
 const dragDistance = 3;
 
 /** Turns what the pointer does into selections, gestures and commands, until the signal ends it. */
 export const listenToPointer = <Item,>(stage: StageTools<Item>, pointing: Pointing): void => {
   const { host, near, signal } = stage;
   let press: Press | undefined;
-  let lastPress: { readonly time: number; readonly key: string } | undefined;
+  let lastPress: { readonly time: number; readonly key: string; readonly place: Point } | undefined;
   let lastEvent: PointerEvent | undefined;
   let renameTimer = 0;
+  let waitingButton: { readonly press: () => void; readonly timer: number } | undefined;
   let edgeFrame = 0;
   /** As in every drawing program, the space bar takes hold of the paper. */
   let isSpaceHeld = false;
@@ -34,14 +40,17 @@ export const listenToPointer = <Item,>(stage: StageTools<Item>, pointing: Pointi
     host.setPointerCapture(event.pointerId);
 
     const start = getPointer(stage, event);
+    const isNear = lastPress && getPointsDistance(lastPress.place, start.place) <= doubleClickDistance;
+    if (waitingButton && !isNear) pressButton();
+    forgetButton();
     if (event.button === 1 || isSpaceHeld) {
       press = { start, gesture: startPan(stage, start) };
       return;
     }
     const pressed = pointing.press(start);
     const { key } = pressed;
-    const isSecond = event.timeStamp - (lastPress?.time ?? -Infinity) < doubleClickTime && lastPress?.key === key;
-    lastPress = isSecond ? undefined : { time: event.timeStamp, key };
+    const isSecond = isNear && lastPress?.key === key && event.timeStamp - lastPress.time < doubleClickTime;
+    lastPress = isSecond ? undefined : { time: event.timeStamp, key, place: start.place };
     press = { start, pressed, isSecond };
   };
 
@@ -86,7 +95,24 @@ export const listenToPointer = <Item,>(stage: StageTools<Item>, pointing: Pointi
     pointing.hover(pointer);
   };
 
+  const forgetButton = (): void => {
+    clearTimeout(waitingButton?.timer);
+    waitingButton = undefined;
+  };
+
+  const pressButton = (): void => {
+    const press = waitingButton?.press;
+    forgetButton();
+    lastPress = undefined;
+    press?.();
+  };
+
   const click = ({ pressed, isSecond = false }: Press, { clientX: x, clientY: y }: PointerEvent): void => {
+    if (pressed?.isButton && !isSecond) {
+      const press = (): void => void pressed.click?.({ isSecond, place: { x, y } });
+      waitingButton = { press, timer: window.setTimeout(pressButton, buttonTime) };
+      return;
+    }
     const later = pressed?.click?.({ isSecond, place: { x, y } });
     // A second press within this time is a double click, which means something else.
     if (later) renameTimer = window.setTimeout(later, doubleClickTime);
@@ -141,6 +167,8 @@ export const listenToPointer = <Item,>(stage: StageTools<Item>, pointing: Pointi
     if (isHeld) pointing.hover(undefined);
   };
   window.addEventListener('keydown', holdSpace, { ...listen, capture: true });
+  // What comes next is about what the button did.
+  window.addEventListener('keydown', () => waitingButton && pressButton(), { ...listen, capture: true });
   // Whoever presses a key or another button by now means something else than the name.
   for (const type of ['keydown', 'pointerdown'])
     window.addEventListener(type, () => clearTimeout(renameTimer), { ...listen, capture: true });
@@ -148,6 +176,7 @@ export const listenToPointer = <Item,>(stage: StageTools<Item>, pointing: Pointi
   window.addEventListener('blur', () => (isSpaceHeld = false), listen);
   signal.addEventListener('abort', () => {
     clearTimeout(renameTimer);
+    forgetButton();
     cancelAnimationFrame(edgeFrame);
   });
 };
