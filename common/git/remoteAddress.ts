@@ -1,3 +1,4 @@
+import { withoutEscapes } from '../withoutEscapes.ts';
 import type { LocalBranch, RemoteAddress, RemoteRecord } from './records.ts';
 
 /** Nothing for what leads to no host: a folder of this computer, or no address at all. */
@@ -31,6 +32,20 @@ const protocols: Readonly<Record<string, RemoteAddress['protocol']>> = {
 
 /** For logs and screens: a token may stand in the place of the user's name. */
 export const maskAddress = (text: string): string => text.replaceAll(/(\bhttps?:\/\/)[^\s/]*@/gi, '$1*****@');
+
+/**
+ * Takes the login out of an address that a person has pasted: what git is started with, everybody on the machine can
+ * read. A long word in the place of the user's name is a token.
+ */
+export const splitLogin = (
+  address: string,
+): { readonly address: string; readonly login?: { readonly username: string; readonly password: string } } => {
+  const [, scheme, login = '', place] = /^(https?:\/\/)([^/]*)@([^/@]*(?:\/.*)?)$/is.exec(address) ?? [];
+  const [, username = '', password] = /^([^:]*):?(.*)$/s.exec(login)?.map(withoutEscapes) ?? [];
+  const isToken = !password && username.length >= 30;
+  if (!password && !isToken) return { address };
+  return { address: `${scheme}${place}`, login: { username, password: password || username } };
+};
 
 /** The one that the application means where it doesn't ask. */
 export const getDefaultRemote = <Remote extends Pick<RemoteRecord, 'name'>>(

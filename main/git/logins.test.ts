@@ -47,6 +47,19 @@ test('a wrong password is asked for again, with what the server said, and the ri
   ]);
 });
 
+test('a login in an address is handed to git unseen, and stands in no file', async () => {
+  await using locked = await createLockedClone();
+  using window = openGitWindow();
+  const { address, repositoryFolderPath } = locked;
+  const repositoryUrl = address.replace('://', `://ann:${encodeURIComponent(password)}@`);
+  const destinationFolderPath = join(repositoryFolderPath, 'second');
+  await window.request('git:cloneRepository', { repositoryUrl, destinationFolderPath });
+  await window.request('git:fetch', { repositoryFolderPath: destinationFolderPath });
+
+  expect(window.questions).toEqual([]);
+  expect(readFileSync(join(destinationFolderPath, '.git/config'), 'utf8')).toContain(`url = ${address}\n`);
+});
+
 test('a refusal ends the operation, and the background disturbs nobody', async () => {
   await using locked = await createLockedClone();
   using window = openGitWindow();

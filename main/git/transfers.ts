@@ -2,7 +2,7 @@ import { readdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { createCancellation } from '../../common/cancellation.ts';
 import { createGitError } from '../../common/git/errorCodes.ts';
-import { getDefaultRemote, maskAddress } from '../../common/git/remoteAddress.ts';
+import { getDefaultRemote, maskAddress, parseRemoteAddress, splitLogin } from '../../common/git/remoteAddress.ts';
 import type { RequestOf } from '../../common/messages/channels.ts';
 import { logGitError } from './gitLog.ts';
 import { fetchRemotes, getRemotes } from './remotes.ts';
@@ -25,9 +25,14 @@ export const cloneRepository = async (request: RequestOf<'git:cloneRepository'>,
   }
   const cloning = new AbortController();
   git.cloning = cloning;
-  const { git: run } = git.open({ connectionOptions, signal: cloning.signal });
+  const { address, login } = splitLogin(repositoryUrl);
+  const host = parseRemoteAddress(`${address}/`)?.host;
+  const { git: run } = git.open(
+    { connectionOptions, signal: cloning.signal },
+    login && host ? { ...login, host } : undefined,
+  );
   try {
-    await run(['clone', '--progress', '--', repositoryUrl, destinationFolderPath]);
+    await run(['clone', '--progress', '--', address, destinationFolderPath]);
     await trustRepository(destinationFolderPath);
   } catch (error) {
     if (cloning.signal.aborted) {
