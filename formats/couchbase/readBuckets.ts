@@ -6,7 +6,7 @@ import { buildParts } from '../drafts/buildParts.ts';
 import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { findByDocumentNames } from '../../modelling/keys/documentPaths.ts';
 import { type EntityDraft, type Values, withValues } from '../drafts/draft.ts';
-import { findByNames, locateFields, withIds } from '../drafts/locate.ts';
+import { findByNames, listNamedFields, withIds } from '../drafts/locate.ts';
 import type { PartsRequest, ReadResult, ReadWarning } from '../reading/reader.ts';
 import type { IndexRecord } from '../statements/n1ql/indexRecord.ts';
 
@@ -34,7 +34,7 @@ export const readBuckets = (
       ...entity,
       fields: withIds(entity.fields.map((field) => withValues(field, { primaryKey: undefined }))),
     }));
-    const fields = entities.flatMap((entity) => locateFields(entity));
+    const fields = entities.flatMap((entity) => listNamedFields(entity));
     const data = {
       ...(settings && readSettings(settings)),
       name,

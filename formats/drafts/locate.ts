@@ -1,14 +1,17 @@
 import { getNewGuid, type Id, type IdPath } from '../../model/ids.ts';
 import type { EntityDraft, FieldDraft } from './draft.ts';
 
-/** A named field of an entity, with the ways to it. */
-export interface Located {
+/** A field of an entity under the names that lead to it. */
+export interface Named {
   readonly id: Id;
   readonly field: FieldDraft;
-  /** Begins with the entity's id. */
-  readonly path: IdPath;
   /** Items of arrays and choices have no names, so they don't stand here. */
   readonly names: readonly string[];
+}
+
+export interface Located extends Named {
+  /** Begins with the entity's id. */
+  readonly path: IdPath;
 }
 
 /** The fields with an id on each, at every depth, so that paths can lead through them. */
@@ -19,32 +22,48 @@ export const withIds = (fields: readonly FieldDraft[]): readonly FieldDraft[] =>
     ...(children && { children: withIds(children) }),
   }));
 
+/** Those to which relationships can lead: what is in a document among several types has no path before it is built. */
+export const locateFields = (entity: EntityDraft, definitions?: readonly FieldDraft[]): readonly Located[] =>
+  listNamedFields(entity, definitions).flatMap(({ path, ...named }) => (path ? [{ ...named, path }] : []));
+
+interface Found extends Named {
+  readonly path: IdPath | undefined;
+}
+
 /** All named fields of an entity that has its ids, also those that it shows of the definitions that are given. */
-export const locateFields = ({ id: entityId, fields }: EntityDraft, definitions: readonly FieldDraft[] = []) => {
+export const listNamedFields = (
+  { id: entityId, fields }: EntityDraft,
+  definitions: readonly FieldDraft[] = [],
+): readonly Found[] => {
   const contents = new Map(definitions.map(({ id, children }) => [id, children]));
-  const located: Located[] = [];
+  const found: Found[] = [];
   let unfoldings = 0;
-  const locate = (field: FieldDraft, above: Pick<Located, 'path' | 'names'>, passed: readonly Id[]): void => {
+  const locate = (field: FieldDraft, above: Pick<Found, 'path' | 'names'>, passed: readonly Id[]): void => {
     const { id = '', name, children = [], kind, definition } = field;
-    const own = { path: [...above.path, id], names: name === undefined ? above.names : [...above.names, name] };
-    if (name !== undefined) located.push({ ...own, id, field });
-    if (kind !== 'multiple') for (const child of children) locate(child, own, passed);
+    const path = above.path && [...above.path, id];
+    const own = { path, names: name === undefined ? above.names : [...above.names, name] };
+    if (name !== undefined) found.push({ ...own, id, field });
+    const around = kind === 'multiple' ? { ...own, path: undefined } : own;
+    for (const child of children) locate(child, around, passed);
 
     const content = definition && contents.get(definition.id);
     if (!content || passed.includes(definition.id) || ++unfoldings > mostUnfoldings) return;
 
-    const inside = { ...own, path: [...own.path, definition.id] };
+    const inside = { ...own, path: path && [...path, definition.id] };
     for (const child of content) locate(child, inside, [...passed, definition.id]);
   };
 
   for (const field of fields) locate(field, { path: [entityId], names: [] }, []);
-  return located;
+  return found;
 };
 
 /** Definitions that each refer twice to the next would show billions of fields. */
 const mostUnfoldings = 1000;
 
-export const findByNames = (fields: readonly Located[], names: readonly string[]): Located | undefined =>
+export const findByNames = <Field extends Named>(
+  fields: readonly Field[],
+  names: readonly string[],
+): Field | undefined =>
   fields.find((field) => field.names.length === names.length && field.names.every((name, at) => name === names[at]));
 
 /** The fields with others in the place of some, at every depth. */

@@ -5,7 +5,7 @@ import { isRecord, omit, ownValue, pick, recordOrEmpty } from '../../model/objec
 import { getIndex } from '../../modelling/entities/indexes.ts';
 import { getEmptyEntity } from '../../modelling/items/newEntities.ts';
 import { type EntityDraft, type FieldDraft, type Values, withValues } from '../drafts/draft.ts';
-import { findByNames, locateFields, withIds } from '../drafts/locate.ts';
+import { findByNames, listNamedFields, withIds } from '../drafts/locate.ts';
 import type { ReadWarning } from '../reading/reader.ts';
 import { readCollation } from './collation.ts';
 
@@ -26,7 +26,7 @@ interface Indexing {
 /** The entity with its indexes, whose keys name its fields by id. */
 export const withIndexes = (draft: EntityDraft, { target, indexes, definitions, warn }: Indexing): EntityDraft => {
   const entity = { ...draft, fields: withIds(draft.fields) };
-  const fields = locateFields(entity, definitions);
+  const fields = listNamedFields(entity, definitions);
   const places = Map.groupBy(fields, ({ id }) => id);
 
   const rows = indexes.flatMap((record) => {
@@ -40,13 +40,14 @@ export const withIndexes = (draft: EntityDraft, { target, indexes, definitions, 
       return {
         keyId: places.get(id)?.length === 1 ? id : undefined,
         type: ownValue(keyTypes, String(kind)) ?? 'ascending',
+        ...(isBesideOthers(told, dotted) && { wildcard: true }),
       };
     });
     if (target.target.link === 'MONGODB' && key.every(({ keyId }) => keyId)) {
       const texts = Object.entries(pick(index, ['partialFilterExpression', 'weights'])).map(
         ([keyword, value]) => [keyword, printMarkedJson(value)] as const,
       );
-      if (isReduced(told, index)) warn({ message: getText(target, 'READING___INDEX_REDUCED', { name }) });
+      if (isReduced(index)) warn({ message: getText(target, 'READING___INDEX_REDUCED', { name }) });
       const preset = getIndex({ target, entity: getEmptyEntity() });
       return [
         {
@@ -66,9 +67,13 @@ export const withIndexes = (draft: EntityDraft, { target, indexes, definitions, 
   return rows.length > 0 ? withValues(entity, { indexes: rows }) : entity;
 };
 
-/** A model's wildcard index lists what it covers. It can leave nothing out, and has no plain keys beside. */
-const isReduced = (told: IndexRecord, { wildcard, wildcardOnAllFields, key }: IndexRecord): boolean =>
-  wildcard === true && !wildcardOnAllFields && (Object.keys(key).length === 0 || Object.keys(told.key).length > 1);
+/** A model's wildcard index lists what it covers. It can leave nothing out. */
+const isReduced = ({ wildcard, wildcardOnAllFields, key }: IndexRecord): boolean =>
+  wildcard === true && !wildcardOnAllFields && Object.keys(key).length === 0;
+
+/** Of several keys, one may stand for all that is in its field. By itself, an index says so of its only key. */
+const isBesideOthers = ({ key }: IndexRecord, dotted: string): boolean =>
+  Object.keys(key).length > 1 && `${dotted}.$**` in key;
 
 /** A server tells the fields of a text index by their weights, and has keys of its own in their place. */
 const withTextFields = (index: IndexRecord): IndexRecord => {

@@ -127,7 +127,7 @@ const draftCollection = ({ target }: PartsRequest, found: FoundCollection, warn:
 
   const described = Object.keys(validator).length > 0 ? draftValidator(schema, options) : undefined;
   const known = described ? withSampledFields(described.fields, draft.fields) : draft.fields;
-  const fields = withIds(withIndexedFields(known, indexes));
+  const fields = withIds(withNamedFields(known, { indexes, options }));
   const values = {
     ...draft.values,
     ...(described?.values ?? readCollation(options['collation'])),
@@ -138,10 +138,24 @@ const draftCollection = ({ target }: PartsRequest, found: FoundCollection, warn:
   return withIndexes({ ...draft, fields, values }, { target, indexes, warn });
 };
 
-/** An index may name a field that no sampled document has. Without the field, the model couldn't hold the index. */
-const withIndexedFields = (fields: readonly FieldDraft[], indexes: readonly IndexRecord[]): readonly FieldDraft[] => {
-  const paths = indexes.flatMap(({ key, weights }) => [...Object.keys(key), ...Object.keys(weights ?? {})]);
-  const missing = paths.filter((path) => !/^_ftsx?$|\$\*\*/.test(path)).map((path) => nest(path, { kind: 'string' }));
+/**
+ * An index or a time series may name a field that no sampled document has. Without the field, the model couldn't hold
+ * it.
+ */
+const withNamedFields = (
+  fields: readonly FieldDraft[],
+  { indexes, options }: Pick<FoundCollection, 'indexes' | 'options'>,
+): readonly FieldDraft[] => {
+  const { timeField, metaField } = recordOrEmpty(options['timeseries']);
+  const indexed = indexes
+    .flatMap(({ key, weights }) => [...Object.keys(key), ...Object.keys(weights ?? {})])
+    .flatMap((path) => (/^_ftsx?$|^\$\*\*$/.test(path) ? [] : path.replace(/\.\$\*\*$/, '')));
+  const missing = [
+    ...(typeof timeField === 'string' ? [nest(timeField, { kind: 'date' })] : []),
+    ...indexed.map((path) => nest(path, { kind: 'string' })),
+    // An index may already have told what is in it.
+    ...(typeof metaField === 'string' ? [nest(metaField, { kind: 'string' })] : []),
+  ];
   const key: FieldDraft = { name: '_id', kind: 'objectId', values: { primaryKey: true, required: true } };
   const keyed = fields.some(({ name }) => name === '_id') ? fields : [key, ...fields];
 
@@ -153,14 +167,14 @@ const readTimeSeries = ({ timeseries, expireAfterSeconds }: Values, fields: read
 
   const listKey = (keyword: string) =>
     fields.filter(({ name }) => name === timeseries[keyword]).map(({ id }) => ({ keyId: id }));
-  const timeseriesOptions = {
+  const row = {
     id: getNewGuid(),
     timeField: listKey('timeField'),
     metaField: listKey('metaField'),
     ...pick(timeseries, ['granularity']),
     ...(typeof expireAfterSeconds === 'number' && { expireAfterSeconds }),
   };
-  return { timeseries: true, timeseriesOptions };
+  return { timeseries: true, timeseriesOptions: [row] };
 };
 
 const readSharding = (sharding: Values | undefined, fields: readonly FieldDraft[]): Values => {

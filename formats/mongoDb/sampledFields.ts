@@ -1,4 +1,4 @@
-import { pick } from '../../model/objects.ts';
+import { omit, pick } from '../../model/objects.ts';
 import { type FieldDraft, withValues } from '../drafts/draft.ts';
 import { isNumberKind } from '../drafts/valueKinds.ts';
 
@@ -35,11 +35,24 @@ const makeOptional = (field: FieldDraft): FieldDraft => ({
   ...(field.children && { children: field.children.map(makeOptional) }),
 });
 
+const canLeadOn = ({ kind }: FieldDraft): boolean => ['document', 'array', 'any', 'reference'].includes(kind);
+
 const mergeField = (field: FieldDraft, sampled: FieldDraft | undefined, merging: Merging): FieldDraft => {
   const { kind, children = [] } = field;
   if (!sampled || kind === 'choice') return field;
-  if (kind === 'any' && !merging.onlyAdds) return withValues(makeOptional(sampled), field.values ?? {});
-  if (kind === 'multiple') return { ...field, children: children.map((each) => mergeField(each, sampled, merging)) };
+  const leadsOn = merging.onlyAdds === true && sampled.kind === 'document';
+  if (kind === 'any' && (leadsOn || !merging.onlyAdds)) {
+    return withValues(makeOptional(sampled), field.values ?? {});
+  }
+  // An index may lead into documents where none was found, only null.
+  const types = kind === 'multiple' ? children : [omit(field, ['name'])];
+  if (leadsOn && !types.some(canLeadOn)) {
+    return { ...field, kind: 'multiple', children: [...types, omit(sampled, ['name'])] };
+  }
+  if (kind === 'multiple') {
+    const merge = (type: FieldDraft) => (leadsOn && !canLeadOn(type) ? type : mergeField(type, sampled, merging));
+    return { ...field, children: children.map(merge) };
+  }
   // A dotted path leads through the items of an array.
   if (kind === 'array' && merging.onlyAdds) {
     return { ...field, children: children.map((item) => mergeField(item, sampled, merging)) };

@@ -25,7 +25,9 @@ export const describeIndexes = (model: Model, entity: Entity): readonly IndexDef
   (entity.indexes ?? []).flatMap((index) => {
     const parts = [index['key']].flat().flatMap((key): readonly KeyPart[] => {
       const path = isRecord(key) ? findDocumentPath(model, entity, String(key['keyId'])) : undefined;
-      return isRecord(key) && path ? [{ ...path, type: String(key['type']) }] : [];
+      return isRecord(key) && path
+        ? [{ ...path, type: String(key['type']), isWildcard: key['wildcard'] === true }]
+        : [];
     });
     const isOnAll = index['wildcard'] === true && index['wildcardOnAllFields'] === true;
     if (parts.length === 0 && !isOnAll) return [];
@@ -54,17 +56,28 @@ export const writeIndex = (
 
 interface KeyPart extends DocumentPath {
   readonly type: string;
+  /** Beside plain keys, it stands for all that is in its field. */
+  readonly isWildcard: boolean;
 }
 
 const writeKeys = (index: GroupRow, parts: readonly KeyPart[]) => {
-  const byPath = (valueOf: (part: KeyPart) => unknown, ending = '') =>
-    new Map(parts.map((part) => [part.names.join('.') + ending, offWhen(!part.isActivated, valueOf(part))]));
+  const byPath = (valueOf: (part: KeyPart) => unknown, hasEnding = (_part: KeyPart) => false) =>
+    new Map(
+      parts.map((part) => [
+        part.names.join('.') + (hasEnding(part) ? '.$**' : ''),
+        offWhen(!part.isActivated, valueOf(part)),
+      ]),
+    );
+  const directionOf = ({ type }: KeyPart): number => (type === 'descending' ? -1 : 1);
 
   if (index['wildcard'] !== true) {
     const isHashed = index['hashed'] === true && !parts.some(({ type }) => type === 'hashed');
     return { keys: byPath((part) => (isHashed && part === parts[0] ? 'hashed' : (ownValue(kinds, part.type) ?? 1))) };
   }
-  if (parts.length === 1) return { keys: byPath(() => 1, '.$**') };
+  if (parts.length === 1) return { keys: byPath(directionOf, () => true) };
+  if (parts.some(({ isWildcard }) => isWildcard)) {
+    return { keys: byPath(directionOf, ({ isWildcard }) => isWildcard) };
+  }
   return { keys: new Map([['$**', 1]]), wildcardProjection: parts.length > 0 ? byPath(() => 1) : undefined };
 };
 

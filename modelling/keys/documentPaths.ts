@@ -1,6 +1,7 @@
 import type { TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
+import { typeOf } from '../fieldTypes/fieldTypes.ts';
 import { getNameInDatabase } from '../items/idToNames.ts';
 import { getDefinitionByReference, getItemByPath, isReference } from '../navigation.ts';
 
@@ -68,6 +69,6 @@ const toDocumentPath = (fields: readonly TreeItem[]): DocumentPath => ({
 
 /** Whether a field stands in a document under a name. */
 export const isMember = (field: TreeItem): boolean =>
-  !field['arrayItem'] && !field['subschema'] && !namelessTypes.has(field.type ?? '');
+  !field['arrayItem'] && !field['subschema'] && !namelessTypes.has(typeOf(field));
 
 const namelessTypes = new Set(['choice', 'conditional', 'conditionalItem', 'multipleDocument', 'multipleArray']);

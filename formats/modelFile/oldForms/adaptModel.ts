@@ -22,6 +22,7 @@ import {
   fixRelationshipProperties,
   forgetOldLines,
 } from './relationships.ts';
+import { listTimeSeriesOptions } from './timeSeries.ts';
 import { findTableOptions, transformTableOptionsFromStringToObject } from './tableOptions.ts';
 
 interface OpenedFile extends ModelOfTarget {
@@ -68,6 +69,7 @@ const fixUps: readonly (readonly [FixUp, applies: (file: OpenedFile) => boolean]
   [cleanReferencesInPolyglotDefinitions, ({ model }) => Boolean(model.vodaravoDefinitions?.properties?.length)],
   [fixMarkLogicContainerLevelKeys, hasOldMarkLogicKeys],
   [transformTableOptionsFromStringToObject, ({ target }) => findTableOptions(target) !== undefined],
+  [listTimeSeriesOptions, ({ model }) => model.appTarget === 'MONGODB'],
   [setDynamoDbKeys, ({ model }) => model.appTarget === 'DYNAMODB'],
   [removeCompositeKeysAndPrimaryKeyFromDefinitions, isModelOld],
   [setRdbmEntityCompositeKeys, isModelOld],

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { LogRecord } from '../../../common/channels/log.ts';
-import { dynamoDbTarget, jsonTarget } from '../../../config/builtInTargets.ts';
+import { dynamoDbTarget, jsonTarget, mongoDbTarget } from '../../../config/builtInTargets.ts';
 import { buildTarget } from '../../../config/plugins/buildTarget.ts';
 import type { ItemConversion } from '../../../config/plugins/modelAdapters.ts';
 import { sortAdapters } from '../../../config/plugins/modelAdapters.ts';
@@ -46,6 +46,13 @@ const input = (propertyKeyword: string, ...structure: readonly PluginDescriptor[
     : { propertyKeyword, propertyType: 'text' };
 const plugin = (name: string, pane: PluginConfigTree['properties_pane'] = {}, features: FeaturesConfig = {}) =>
   buildTarget({ package: { name, version: '1.0.0', contributes: { features } }, properties_pane: pane });
+
+test('a time series of an earlier import keeps its options, as the row of a list', () => {
+  const timeseriesOptions = { GUID: 'row', timeField: [{ keyId: 'at' }], granularity: 'hours' };
+  const { entity } = open(mongoDbTarget, orders([field('at')], { timeseries: true, timeseriesOptions }));
+
+  expect(entity).toMatchObject({ timeseriesOptions: [{ timeField: [{ keyId: 'at' }], granularity: 'hours' }] });
+});
 
 test('a relationship goes with an entity that the file lacks, and the log keeps what was written on it', () => {
   const line = {

@@ -2,6 +2,7 @@ import { BSONRegExp, DBRef, Double, Long, ObjectId } from 'mongodb';
 import { expect, test } from 'vitest';
 import { mongoDbTarget as target } from '../../../config/builtInTargets.ts';
 import type { ConnectionInfo } from '../../../config/connections/connection.ts';
+import { findSchemaViolation } from '../../../formats/modelFile/findSchemaViolation.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { Model } from '../../../model/model.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
@@ -321,6 +322,38 @@ test('a server that dies while a script is applied leaves no doubt about how far
   const script = 'use("shop"); db.createCollection("first"); db.createCollection("second");';
   await expect(database.apply!({ script })).rejects.toThrow(/^Creating collection "second" failed: .* broke off/);
   await database.close();
+});
+
+test('indexes and a time series stay as they are, also where no document shows what they name', async () => {
+  const documents = [
+    { _id: 1, name: 'Ann', home: { city: 'Ulm' }, work: null },
+    { _id: 2, home: null },
+  ];
+  const shop = {
+    people: {
+      indexes: [
+        { name: 'homes', key: { 'home.city': 1, 'home.zip': 1 } },
+        { name: 'works', key: { 'work.city': -1 } },
+        { name: 'all', key: { name: 1, 'home.$**': 1 } },
+        { name: 'below', key: { 'home.$**': -1 } },
+      ],
+    },
+    ticks: {
+      options: { timeseries: { timeField: 'at', metaField: 'sensor', granularity: 'seconds' }, expireAfterSeconds: 60 },
+      indexes: [{ name: 'sensors', key: { 'sensor.id': 1, at: 1 } }],
+    },
+  };
+  await using server = await startMongoDb({ databases: { shop: { ...shop, people: { ...shop.people, documents } } } });
+  await using source = await open(server);
+  const read = await source.readAll({ includeEmptyCollection: true });
+  const model = { ...read.model, dbVersion: 'v7.x' };
+  expect(read.warnings).toEqual([]);
+  expect(findSchemaViolation(model, target)).toBeUndefined();
+
+  await using other = await startMongoDb();
+  await using database = await open(other);
+  await database.apply!({ script: await scriptOf({ target, model, kindKey: 'MongoDB Script' }) });
+  expect(other.databases).toMatchObject({ shop });
 });
 
 test('criteria choose the sample, and how a collection is stored goes into the model and back', async () => {
