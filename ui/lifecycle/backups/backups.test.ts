@@ -1,4 +1,4 @@
-import { readdirSync, utimesSync } from 'node:fs';
+import { copyFileSync, readdirSync, utimesSync } from 'node:fs';
 import { beforeEach, describe, expect, test } from 'vitest';
 import { createHandlers as createFileHandlers } from '../../../main/handlers/files.ts';
 import {
@@ -65,6 +65,16 @@ describe('after a crash', () => {
     expect([await saved, nameIn(pathOf('models/restored.json')), countBackups()]).toEqual([true, 'Not saved', 0]);
     // The file of before is still there, and two with one id would count as one model.
     expect(store.getState().openFile.fileId).toBeDefined();
+  });
+
+  test('of two, the newest is offered, and the message says where the other one is', async () => {
+    const [name = ''] = readdirSync(pathOf('own/backups')).filter((each) => each.endsWith('.json'));
+    const other = pathOf('own/backups/other.json');
+    copyFileSync(pathOf(`own/backups/${name}`), other);
+    utimesSync(other, 1000, 1000);
+    const left = store.dispatch(handleBackupModelOnStartup());
+    expect(await answer()).toMatch(/Other unsaved work.*\n.*other\.json$/);
+    await left;
   });
 
   test('what is declined is offered no more; what is not answered stays', async () => {

@@ -19,10 +19,12 @@ export const handleBackupModelOnStartup = (): Thunk<Promise<void>> =>
     const isAnotherRunning = await host.main.request('instances:isAnotherRunning');
     // One that this very run wrote is from a page that crashed, or from one that is still at work.
     const isOpenTwice = await host.main.request('window:isOpenTwice');
-    const backup = (await dispatch(listBackupFiles())).find(({ writer }) =>
+    const [backup, ...others] = (await dispatch(listBackupFiles())).filter(({ writer }) =>
       writer ? !isOpenTwice : !isAnotherRunning,
     );
     const details = backup && (await dispatch(describeBackup(backup)));
+    const waiting = others.map(({ path }) => path).join('\n');
+    const more = waiting && `\n\n${getText(undefined, 'MODAL_WINDOW___RESTORE_BACKUP_OTHERS')}\n${waiting}`;
     host.main.push('window:started');
     if (!backup || getState().mainModel.id !== '') return;
 
@@ -30,7 +32,7 @@ export const handleBackupModelOnStartup = (): Thunk<Promise<void>> =>
       showMessageBox({
         type: 'info',
         title: getText(undefined, 'MODAL_WINDOW___UNSAVED_CHANGES'),
-        message: `${getText(undefined, 'MODAL_WINDOW___RESTORE_BACKUP_MODEL')}\n\n${details}`,
+        message: `${getText(undefined, 'MODAL_WINDOW___RESTORE_BACKUP_MODEL')}\n\n${details}${more}`,
         buttons: { yes: getText(undefined, 'MODAL_WINDOW___YES'), cancel: getText(undefined, 'MODAL_WINDOW___CANCEL') },
       }),
     );
