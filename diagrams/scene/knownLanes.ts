@@ -1,3 +1,4 @@
+import type { Id } from '../../model/ids.ts';
 import { indexLanes, type LaneIndex } from '../geometry/laneIndex.ts';
 import type { SceneLine } from './sceneItems.ts';
 import { hasOwnRoute } from './sceneLines.ts';
@@ -9,26 +10,34 @@ type Lines = readonly SceneLine[];
 interface Alignment {
   /** -1 for a new line. */
   readonly getFormerPlace: (place: number) => number;
-  /** Where the former lines begin and end that are no more, and the new ones. */
-  readonly gone: readonly [number, number];
-  readonly come: readonly [number, number];
+  /** The lines that are no more. */
+  readonly gone: readonly number[];
 }
 
-/** Edits add or delete lines in one place, or in few: what lies between counts as new. */
+/** Finds the lines again that are still there, in the same order: one that has moved up in the list counts as new. */
 export const alignLines = (lines: Lines, before: Lines): Alignment => {
-  const growth = lines.length - before.length;
-  const isAligned = (place: number, former: number): boolean =>
-    lines[place] === before[former] || lines[place]?.id === before[former]?.id;
-  let start = 0;
-  while (start < Math.min(lines.length, before.length) && isAligned(start, start)) start += 1;
-  let end = lines.length;
-  while (end > start && end - growth > start && isAligned(end - 1, end - 1 - growth)) end -= 1;
-
-  return {
-    getFormerPlace: (place) => (place < start ? place : place >= end ? place - growth : -1),
-    gone: [start, end - growth],
-    come: [start, end],
+  let places: ReadonlyMap<Id, number> | undefined;
+  const findPlace = (id: Id): number => {
+    // Of two with one id, the second follows the first.
+    places ??= new Map(before.map((line, place) => [line.id, place] as const).toReversed());
+    return places.get(id) ?? -1;
   };
+  const formerPlaces: number[] = [];
+  const gone: number[] = [];
+  let next = 0;
+  for (const { id } of lines) {
+    const place = before[next]?.id === id ? next : findPlace(id);
+    if (place < next) {
+      formerPlaces.push(-1);
+      continue;
+    }
+    formerPlaces.push(place);
+    while (next < place) gone.push(next++);
+    next += 1;
+  }
+  while (next < before.length) gone.push(next++);
+
+  return { getFormerPlace: (place) => formerPlaces[place] ?? -1, gone };
 };
 
 /** Where all lines run, and by their places how they rank: who has a higher rank gives way. */
@@ -63,13 +72,38 @@ const createLanes = (lines: readonly (SceneLine | undefined)[]): Lanes => {
 };
 
 /** Gives away the lanes of former lines, to be changed into those of the present ones: that spares most of the work. */
-export const takeLanes = (before: Lines, lines: Lines, { getFormerPlace, come: [start, end] }: Alignment): Lanes => {
-  // Between others there is no rank for a new one.
-  if (start < end && end < lines.length) return createLanes(lines.map((_, place) => before[getFormerPlace(place)]));
-
+export const takeLanes = (before: Lines, lines: Lines, { getFormerPlace }: Alignment): Lanes => {
   const { index, ranks } = getLanes(before);
+  const next = rankLines(lines.map((_, place) => ranks[getFormerPlace(place)]));
+  if (!next) return createLanes(lines.map((_, place) => before[getFormerPlace(place)]));
+
   knownLanes.delete(before);
-  if (start === end && lines.length === before.length) return { index, ranks };
-  const next = (ranks.at(-1) ?? firstRank) + 1;
-  return { index, ranks: lines.map((_, place) => ranks[getFormerPlace(place)] ?? next + place) };
+  return { index, ranks: next };
+};
+
+/** New lines get ranks between those of their neighbours. After very many in one place, there are none left. */
+const rankLines = (known: readonly (number | undefined)[]): readonly number[] | undefined => {
+  const ranks: number[] = [];
+  let last = firstRank;
+  let newLines = 0;
+  const rankNew = (end: number): boolean => {
+    const step = (end - last) / (newLines + 1);
+    for (; newLines > 0; newLines -= 1) {
+      const rank = last + step;
+      if (rank <= last || rank >= end) return false;
+      ranks.push(rank);
+      last = rank;
+    }
+    return true;
+  };
+  for (const rank of known) {
+    if (rank === undefined) {
+      newLines += 1;
+      continue;
+    }
+    if (!rankNew(rank)) return undefined;
+    ranks.push(rank);
+    last = rank;
+  }
+  return rankNew(last + newLines + 1) ? ranks : undefined;
 };

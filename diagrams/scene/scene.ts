@@ -142,23 +142,23 @@ export function* createSceneInSlices(
 /** Made when the first line asks for it: most edits leave all boxes where they are. */
 export const indexBoxes = memoize((boxes: readonly SceneBox[]) => indexByCell(boxes));
 
-/** All boxes that aren't the same as before, at the same place in the list, and where the diagram looks different. */
+/** Which boxes aren't the same as before, wherever they stand in the list, and where the diagram looks different. */
 const findChanges = (
   before: readonly SceneBox[],
   now: readonly SceneBox[],
 ): { readonly changedBoxes: ReadonlySet<Id>; readonly changedAreas: readonly Rectangle[] } => {
-  const changedBoxes = new Set<Id>();
-  const [gone, come] = [new Set<SceneBox>(), new Set<SceneBox>()];
-  for (let place = 0; place < Math.max(before.length, now.length); place += 1) {
-    const [former, box] = [before[place], now[place]];
-    if (former === box) continue;
-    for (const changed of [former, box]) if (changed) changedBoxes.add(changed.id);
-    if (former && box && former.id === box.id && isSameRectangle(former, box)) continue;
-    if (former) gone.add(former);
-    if (box) come.add(box);
+  const isMoved = (box: SceneBox, place: number): boolean => before[place] !== now[place];
+  const [former, moved] = [new Set(before.filter(isMoved)), new Set(now.filter(isMoved))];
+  const gone = new Map([...former].filter((box) => !moved.has(box)).map((box) => [box.id, box]));
+  const come = [...moved].filter((box) => !former.has(box));
+  const changedBoxes = new Set([...gone.keys(), ...come.map(({ id }) => id)]);
+  const changedAreas: SceneBox[] = [];
+  for (const box of come) {
+    const known = gone.get(box.id);
+    if (!known || !isSameRectangle(known, box)) changedAreas.push(box);
+    else gone.delete(box.id);
   }
-  const changedAreas = [...[...gone].filter((box) => !come.has(box)), ...[...come].filter((box) => !gone.has(box))];
-  return { changedBoxes, changedAreas };
+  return { changedBoxes, changedAreas: [...gone.values(), ...changedAreas] };
 };
 
 function* createBoxes(content: DiagramContent, scrolls: RowScrolls): Sliced<readonly SceneBox[]> {

@@ -2,6 +2,7 @@ import type { Sliced } from '../../common/breathe.ts';
 import type { Id } from '../../model/ids.ts';
 import type { ItemIndex } from '../../model/indexById.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
+import { indexByCell } from '../geometry/cells.ts';
 import { adjustRelationshipPath } from '../geometry/cleanPath.ts';
 import { asHighAsDrawn, followBoxes, keepAtRows } from '../geometry/dragLine.ts';
 import { type FindBoxes, getSurroundings, leadAroundBoxes } from '../geometry/detours.ts';
@@ -42,11 +43,11 @@ export function* getSceneLines(request: LinesRequest): Sliced<readonly SceneLine
   const { relationships, boxes, styles } = request;
   const findKept = createKeptFinder(request.before);
   const lines: SceneLine[] = [];
-  const sharing: { readonly draft: Draft; readonly place: number }[] = [];
+  const sharing: { readonly draft: Draft; readonly place: number; readonly kept: SceneLine | undefined }[] = [];
   for (const relationship of relationships) {
     const style = getLineStyle(relationship, styles);
     const kept = findKept(relationship, style);
-    if (kept) {
+    if (kept && isHeldByRows(kept)) {
       lines.push(kept);
       continue;
     }
@@ -55,38 +56,37 @@ export function* getSceneLines(request: LinesRequest): Sliced<readonly SceneLine
     if (!start || !end) continue;
 
     const draft = getDraft({ relationship, start, end, style });
-    if (!isHeldByRows(draft.line)) sharing.push({ draft, place: lines.length });
+    if (!isHeldByRows(draft.line)) sharing.push({ draft, place: lines.length, kept });
     lines.push(isHeldByRows(draft.line) ? getLine(draft, noUsage, request) : draft.line);
     yield;
   }
   // Lines of rows have their place; only the others share the sides of their boxes.
   const usage = getSideUsage(sharing.map(({ draft }) => draft.line));
-  for (const { draft, place } of sharing) {
-    lines[place] = getLine(draft, usage, request);
+  for (const { draft, place, kept } of sharing) {
+    lines[place] = getLine(draft, usage, request, kept);
     yield;
   }
   return lines;
 }
 
-/** Finds the former line of a relationship, if nothing that it depends on has changed. Asked in the order of the lines. */
+/** Finds the former line of a relationship, if neither its ends nor the boxes around it have changed. */
 const createKeptFinder = (
   before: LinesRequest['before'],
 ): ((relationship: RelationshipRecord, style: LineStyle) => SceneLine | undefined) => {
   if (!before) return () => undefined;
   const { lines, changedBoxes, changedAreas } = before;
+  const known = new Map(lines.map((line) => [line.relationship, line]));
+  const findChanged = indexByCell(changedAreas);
   const isNearChange = (line: SceneLine): boolean => {
     if (changedAreas.length === 0 || hasOwnRoute(line)) return false;
     const area = getSurroundings(line);
-    return area !== undefined && changedAreas.some((changed) => intersects(changed, area));
+    return area !== undefined && findChanged(area).some((changed) => intersects(changed, area));
   };
-  let next = 0;
 
   return (relationship, style) => {
-    const line = lines[next];
-    if (line?.relationship !== relationship) return undefined;
-    next += 1;
-    const isSame = line.style === style && !changedBoxes.has(line.start.id) && !changedBoxes.has(line.end.id);
-    return isSame && isHeldByRows(line) && !isNearChange(line) ? line : undefined;
+    const line = known.get(relationship);
+    const isSame = line?.style === style && !changedBoxes.has(line.start.id) && !changedBoxes.has(line.end.id);
+    return isSame && !isNearChange(line) ? line : undefined;
   };
 };
 
@@ -238,10 +238,18 @@ const isHeldByRows = (line: SceneLine): boolean =>
 export const hasOwnRoute = ({ isHandShaped, role }: SceneLine): boolean =>
   isHandShaped || role === 'subclass' || role === 'superclass';
 
-const getLine = (draft: Draft, usage: SideUsageMap, { measures, findBoxes }: LinesRequest): SceneLine => {
+const getLine = (
+  draft: Draft,
+  usage: SideUsageMap,
+  { measures, findBoxes }: LinesRequest,
+  kept?: SceneLine,
+): SceneLine => {
   if (hasOwnRoute(draft.line)) return draft.line;
+  const routedBefore = draft.routed;
   const routed = getRoutedLine(draft, usage, measures);
   if (routed.lineType === 'Oblique') return routed;
+  // It has the same places on its sides, too.
+  if (kept && routed === routedBefore && (kept === routed || kept === draft.drawn)) return kept;
 
   const path = leadAroundBoxes(routed, findBoxes);
   if (path === routed.path) return routed;

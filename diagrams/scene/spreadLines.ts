@@ -48,7 +48,7 @@ export function* spreadLines(lines: Lines, { findBoxes, before }: SpreadRequest)
   };
 
   for (const area of before.changedAreas) changes.add(getOutline(area));
-  for (const line of before.lines.slice(...gone)) replace(line, undefined, 0);
+  for (const place of gone) replace(before.lines[place], undefined, 0);
   // First what all others give way to, also earlier ones.
   for (const [place, line] of lines.entries()) {
     const former = getFormerPlace(place);

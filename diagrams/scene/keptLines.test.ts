@@ -1,0 +1,62 @@
+import { expect, test } from 'vitest';
+import { mongoDbTarget } from '../../config/builtInTargets.ts';
+import type { Document } from '../../model/document.ts';
+import { createLargeModel } from '../../testing/largeModel.ts';
+import { createContentReader, type DiagramOptions } from './diagramContent.ts';
+import { createScene } from './scene.ts';
+
+const options = {
+  general: { autoWidth: true, autoHeight: true, enableAbbreviationMode: false, hideModelViews: false },
+  namingConvention: { displayName: 'business' },
+} as DiagramOptions;
+
+const all = createLargeModel(60, 6);
+const others = all.model.relationships!.filter((_, place) => place % 3 === 0);
+
+/** Each changes a list in another place than its end, where most of the lines after it are to stay as they are. */
+const edits: readonly ((before: Document, number: number) => Document)[] = [
+  ({ model, layout }, number) => {
+    const gone = model.collections![number % model.collections!.length]!.id;
+    return {
+      model: {
+        ...model,
+        collections: model.collections!.filter(({ id }) => id !== gone),
+        relationships: model.relationships!.filter(
+          ({ parentCollection, childCollection }) => parentCollection !== gone && childCollection !== gone,
+        ),
+      },
+      layout: { ...layout, erd: layout.erd.filter(({ id }) => id !== gone) },
+    };
+  },
+  ({ model, layout }, number) => {
+    const moved = layout.erd[number % layout.erd.length]!;
+    const box = { ...moved, x: (number * 37) % 3000, y: (number * 53) % 1500 };
+    return { model, layout: { ...layout, erd: layout.erd.map((each) => (each === moved ? box : each)) } };
+  },
+  ({ model, layout }, number) => {
+    const [moved, ...rest] = model.relationships!;
+    return { model: { ...model, relationships: rest.toSpliced(number % rest.length, 0, moved!) }, layout };
+  },
+  ({ layout }) => ({ model: all.model, layout: { ...layout, erd: all.layout.erd } }),
+  ({ model, layout }) => ({ model: { ...model, relationships: others }, layout }),
+  ({ model, layout }) => ({
+    model,
+    layout: { ...layout, displayOptions: { hideFields: !layout.displayOptions?.['hideFields'] } },
+  }),
+];
+
+test('after any edits, lines run as if the diagram were drawn anew', () => {
+  const read = createContentReader(undefined);
+  const draw = (document: Document, before?: ReturnType<typeof createScene>) =>
+    createScene(read({ ...document, target: mongoDbTarget, options }), before && { before });
+  let document: Document = all;
+  let scene = draw(document);
+
+  for (let number = 1; number <= 60; number += 1) {
+    document = edits[(number * number + (number >> 2)) % edits.length]!(document, number * 7);
+    scene = draw(document, scene);
+    expect(scene.lines.map(({ id, path }) => ({ id, path }))).toEqual(
+      draw(document).lines.map(({ id, path }) => ({ id, path })),
+    );
+  }
+});
