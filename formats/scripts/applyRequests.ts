@@ -16,6 +16,7 @@ import {
   type ScriptRequest,
   type ScriptSubject,
   startWriting,
+  warnOfNames,
   type Writing,
   writeSubject,
 } from './writeScript.ts';
@@ -29,6 +30,7 @@ export const writeApplyRequests = async (
   applied: Applied,
 ): Promise<readonly ApplyRequest[]> => {
   const writing = await startWriting(request);
+  warnOfNames(writing);
   const { job } = writing;
   const isOfPlugin = Boolean(request.target.target.pluginPath);
   // Its usual value is no answer: a person is still to be asked.

@@ -16,6 +16,7 @@ import {
   joinParts,
   startWriting,
   toParts,
+  warnOfNames,
   writeContainer,
   writeItem,
   writeModel,
@@ -45,6 +46,7 @@ export interface FileLayout {
 /** The files of all that was chosen. */
 export const writeScriptFiles = async (request: ScriptRequest, layout: FileLayout): Promise<readonly ScriptFile[]> => {
   const writing = await startWriting(request);
+  warnOfNames(writing);
   const base = getDefaultName(request, layout);
   const extension = layout.extension || getFileInfo(request).extension;
   const name = createNamer();

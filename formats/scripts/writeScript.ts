@@ -1,4 +1,5 @@
 import { assertNever } from '../../common/assertNever.ts';
+import { shortenList } from '../../common/shortenList.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { Entity } from '../../model/entity.ts';
 import { getEntityForForwardEngineering } from '../../model/forwardEngineering.ts';
@@ -8,6 +9,7 @@ import { without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { ownValue } from '../../model/objects.ts';
 import type { View } from '../../model/view.ts';
+import { findNameFaults } from '../../modelling/checks/namesInDatabase.ts';
 import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { getIgnoredOptions, getScriptHeader, settleGenerationChoices } from './generationOptions.ts';
 import { canShowDelta, commentsDeactivated, findFormat, getKind, getWriterKey, type KindChoice } from './kinds.ts';
@@ -107,6 +109,15 @@ export const startWriting = async (request: ScriptRequest): Promise<Writing> => 
 };
 
 const refusePlugin = (): Promise<never> => Promise.reject(new Error("A plugin's code can't run here."));
+
+/** For a script that leaves the model: a server refuses what stands in it twice, and a document keeps the last. */
+export const warnOfNames = ({ request: { ids }, job }: Writing): void => {
+  if (!job.warn) return;
+  const { repeated, nameless } = findNameFaults(job, ids);
+  const list = (names: readonly string[]): string => shortenList(names).join(', ');
+  if (repeated.length > 0) job.warn(getText(undefined, 'SCRIPTS___REPEATED_NAMES', { names: list(repeated) }));
+  if (nameless.length > 0) job.warn(getText(undefined, 'SCRIPTS___NAMELESS', { places: list(nameless) }));
+};
 
 /** With a choice, only containers that have something of it, or that were chosen themselves. */
 export const getChosenContainers = ({

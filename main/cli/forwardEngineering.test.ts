@@ -111,6 +111,22 @@ test('the example plugin writes its own script', () => {
   );
 });
 
+test('two columns of one name are written, and named', () => {
+  installPlugin();
+  const path = join(home, 'shop.json');
+  writeFileSync(
+    path,
+    readFileSync(path, 'utf8')
+      .replace('"na]me"', '"FAX"')
+      .replace(/"isActivated": false/, '"isActivated": true'),
+  );
+
+  expect(forweng('--outputtype ddl')).toMatchObject({
+    status: 0,
+    stderr: expect.stringContaining('Rename the others: sales.customers.FAX ("FAX", "fax").'),
+  });
+});
+
 test('a script that ends like its model takes another name beside it', () => {
   installPlugin();
   const config = join(home, '.quorvelan/plugins/plainsql/forward_engineering/config.json');

@@ -14,7 +14,8 @@ import { findFieldById, indexFields } from '../fieldIndex.ts';
 import { getDefinitionByReferenceWithoutReferenceDiffResolving, isReference } from '../navigation.ts';
 import { filterRedundantReferenceDiff, updateReferenceDiffByPath } from '../references/editDiff.ts';
 import { isReferenceToPolyglot } from '../references/referenceKinds.ts';
-import { checkNames, hasGivenNames } from './checkNames.ts';
+import { checkNames } from './checkNames.ts';
+import { hasGivenNames, ignoresCase } from './namesInDatabase.ts';
 
 /** Marks the names of a whole model: somebody may have edited its file by hand, or under other rules. */
 export const checkAllNames = (target: TargetConfigs, model: Model): Model => atOnce(checkNamesInSlices(target, model));
@@ -85,7 +86,9 @@ const createChildCheck = ({ target, model, checkReference }: ListChecks): Change
 
     const siblings = hasGivenNames(item) ? undefined : properties;
     return withChanges<TreeItem>(item, {
-      ...(siblings && { properties: checkFieldNames(siblings, target, getSurroundings(model)) }),
+      ...(siblings && {
+        properties: checkFieldNames(siblings, target, getSurroundings(model), ignoresCase(target, item)),
+      }),
       ...(definitions && { definitions: checkChildren(definitions) }),
     }) as Item;
   };
@@ -93,8 +96,9 @@ const createChildCheck = ({ target, model, checkReference }: ListChecks): Change
 };
 
 /** Versions of a model share most of their fields, which are checked once. */
-const checkFieldNames = memoizeWith((siblings: readonly Field[], target: TargetConfigs, model: Model) =>
-  checkNames({ target, model, category: 'field', siblings }),
+const checkFieldNames = memoizeWith(
+  (siblings: readonly Field[], target: TargetConfigs, model: Model, isWithoutCase: boolean) =>
+    checkNames({ target, model, category: 'field', siblings, isWithoutCase }),
 );
 
 /** What a model says of itself, which rules may ask for. Where it is the same in another version, it is one object. */

@@ -7,7 +7,8 @@ import { withChanges } from '../../model/objects.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { listUsers } from '../external/copies.ts';
 import { checkNamesBelow, getContainerId } from './checkAllNames.ts';
-import { checkNames, hasGivenNames } from './checkNames.ts';
+import { checkNames } from './checkNames.ts';
+import { hasGivenNames, ignoresCase } from './namesInDatabase.ts';
 
 /** Judges the names in every list of fields that an edit has changed, wherever that has reached. */
 export const checkChangedNames = ({ target, model }: ModelOfTarget, before: Model): Model => {
@@ -21,7 +22,9 @@ export const checkChangedNames = ({ target, model }: ModelOfTarget, before: Mode
     const siblings = properties && checkList(properties, old?.properties);
     const isJudged = siblings && properties !== old?.properties && !hasGivenNames(item);
     return withChanges<TreeItem>(item, {
-      properties: isJudged ? checkNames({ target, model, category: 'field', siblings }) : siblings,
+      properties: isJudged
+        ? checkNames({ target, model, category: 'field', siblings, isWithoutCase: ignoresCase(target, item) })
+        : siblings,
       definitions: definitions && checkItem(definitions, old?.definitions),
     }) as Item;
   };

@@ -1,12 +1,11 @@
 import type { TargetConfigs } from '../../config/target.ts';
-import type { TreeItem } from '../../model/field.ts';
+import type { AnyItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { isMultipleStructureField } from '../fieldTypes/fieldTypes.ts';
 import { getNameValidationError, type NamedCategory } from '../names/nameErrors.ts';
-import type { AnyItem } from '../../model/field.ts';
 import { getMark, mergeErrors } from './itemErrors.ts';
+import { getKeyInDatabase, ignoresCase, isNameless } from './namesInDatabase.ts';
 
 /** What is wrong with a name that a sibling has too. */
 export const duplicateMark = 'duplicate';
@@ -16,6 +15,8 @@ interface NameChecks<Item> {
   readonly model: Model;
   readonly category: NamedCategory;
   readonly siblings: readonly Item[];
+  /** Whether the database takes `Note` and `NOTE` for the same. Of fields, their owner decides it. */
+  readonly isWithoutCase?: boolean;
   /** Names may repeat between groups: tables of two schemas are often called alike. */
   readonly groupOf?: (item: Item) => string | undefined;
   /** The items whose names an edit changed. Those of all others were judged before. All items when left out. */
@@ -23,25 +24,28 @@ interface NameChecks<Item> {
 }
 
 /**
- * Marks the names that break the target's rules, and those that stand twice. Items whose marks stay as they are come
- * back as they are, so that nothing is drawn again for them.
+ * Marks the names that break the target's rules, and those that stand twice, in the model or in the database. Items
+ * whose marks stay as they are come back as they are, so that nothing is drawn again for them.
  */
 export const checkNames = <Item extends AnyItem>({
   target,
   model,
   category,
   siblings,
+  isWithoutCase = category !== 'field' && ignoresCase(target),
   groupOf,
   changedIds,
 }: NameChecks<Item>): readonly Item[] => {
-  const keywords = [category === 'collection' ? 'collectionName' : 'name', 'code'];
-  const counts = keywords.map((keyword) => ({ keyword, byGroup: countNames(siblings, keyword, groupOf) }));
+  const businessKey = category === 'collection' ? 'collectionName' : 'name';
+  const isInModelTwice = findRepeated(siblings, (item) => item[businessKey], groupOf);
+  const isInDatabaseTwice = findRepeated(siblings, (item) => getKeyInDatabase(item, isWithoutCase), groupOf);
 
   return mapList(siblings, (item) => {
     let marked = item;
-    for (const { keyword, byGroup } of counts) {
+    for (const keyword of [businessKey, 'code']) {
       const known = getMark(item, category, keyword);
-      const isRepeated = (byGroup.get(groupOf?.(item))?.get(item[keyword]) ?? 0) > 1;
+      const isNameThere = (keyword === 'code') === Boolean(item['code']);
+      const isRepeated = (isNameThere && isInDatabaseTwice(item)) || (keyword === businessKey && isInModelTwice(item));
       const isJudged = changedIds !== undefined && !changedIds.has(item.id) && known !== duplicateMark;
       const mark = isRepeated
         ? duplicateMark
@@ -55,16 +59,17 @@ export const checkNames = <Item extends AnyItem>({
 };
 
 /**
- * How often each name stands in each group. An edit asks this of thousands of siblings, so no texts are made for it.
+ * Tells which names stand more than once in their group. An edit asks this of thousands of siblings, so no texts are
+ * made for it where letters count as they are.
  */
-const countNames = <Item extends AnyItem>(
+const findRepeated = <Item extends AnyItem>(
   siblings: readonly Item[],
-  keyword: string,
+  nameOf: (item: Item) => unknown,
   groupOf: NameChecks<Item>['groupOf'],
-): ReadonlyMap<string | undefined, ReadonlyMap<unknown, number>> => {
+): ((item: Item) => boolean) => {
   const counts = new Map<string | undefined, Map<unknown, number>>();
   for (const item of siblings) {
-    const name = item[keyword];
+    const name = nameOf(item);
     if (!name) continue;
 
     const group = groupOf?.(item);
@@ -72,10 +77,10 @@ const countNames = <Item extends AnyItem>(
     names.set(name, (names.get(name) ?? 0) + 1);
     counts.set(group, names);
   }
-  return counts;
+  return (item) => (counts.get(groupOf?.(item))?.get(nameOf(item)) ?? 0) > 1;
 };
 
-interface NameCheck extends Omit<NameChecks<AnyItem>, 'siblings' | 'groupOf' | 'changedIds'> {
+interface NameCheck extends Omit<NameChecks<AnyItem>, 'siblings' | 'isWithoutCase' | 'groupOf' | 'changedIds'> {
   readonly item: AnyItem;
   readonly keyword: string;
 }
@@ -88,10 +93,3 @@ const checkName = ({ target, model, category, item, keyword }: NameCheck): boole
 
   return getNameValidationError({ target, model, category, item, fieldKeyword: keyword });
 };
-
-/** Alternatives are told apart by their content, items of arrays by their place. A name is possible, but not needed. */
-const isNameless = (item: AnyItem): boolean =>
-  !item.name && Boolean(item.subschema || item.choice || item.arrayItem || isMultipleStructureField(item));
-
-/** The parts of a reference to a document have the names that the database gives them, whatever it allows to others. */
-export const hasGivenNames = (parent: TreeItem | undefined): boolean => parent?.['dbRef'] === true;

@@ -329,7 +329,8 @@ test('a type that was changed here stays whole, values of a type that is gone go
     text('New Field'),
   ];
   await writeSource({ ...polyglotShop, collections: [{ ...customers, properties }, orders] });
-  await run(updateFromLinks());
+  const [warning] = await run(updateFromLinks(), 'ok');
+  expect(warning?.message).toMatch(/twice .*: sales\.customers\.New Field\.$/);
 
   const shown = resolveEntityReferenceDiff({ model: getModel(), reference: getModel().collections![0]! })?.properties;
   const namesake = { name: 'New Field', error: { name: 'duplicate' } };
@@ -455,7 +456,7 @@ test('in the window a person chooses, is asked about relationships, and may keep
 
   // The ids of its fields are taken by now.
   const asked = await run(deriveFromPolyglot, [at('shop.json')], asOffered, 'absolute', 'ok');
-  expect(asked.at(-1)?.message).toMatch(/twice .*: customers, orders, address\.$/);
+  expect(asked.at(-1)?.message).toMatch(/twice .*: sales\.customers, sales\.orders, address\.$/);
   expect(getModel().collections).toHaveLength(4);
 });
 

@@ -107,7 +107,11 @@ function* followOnce(given: Following): Sliced<FollowedOnce> {
       (id) => former.has(id) && remaining.has(id),
     ),
     removedIds: listObjectIds(model).filter((id) => !remaining.has(id)),
-    warnings: [...waiting, ...describeLostWork(following, settled), ...describeNamesakes(following.model, checked)],
+    warnings: [
+      ...waiting,
+      ...describeLostWork(following, settled),
+      ...describeNamesakes({ target, model: checked }, following.model),
+    ],
   };
 }
 

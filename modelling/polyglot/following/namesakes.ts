@@ -1,27 +1,25 @@
 import { shortenList } from '../../../common/shortenList.ts';
 import { getText } from '../../../config/texts/getText.ts';
-import { indexById } from '../../../model/indexById.ts';
+import { mapList } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
-import { duplicateMark } from '../../checks/checkNames.ts';
-import { getMark } from '../../checks/itemErrors.ts';
-import { getName } from '../../items/idToNames.ts';
-import { getObjects } from '../links.ts';
-
-const namedKinds = [
-  ['bucket', 'bucket', 'name'],
-  ['collection', 'collection', 'collectionName'],
-  ['view', 'view', 'name'],
-  ['modelDefinition', 'field', 'name'],
-] as const;
+import { withChanges } from '../../../model/objects.ts';
+import { findNameFaults } from '../../checks/namesInDatabase.ts';
+import type { ModelOfTarget } from '../../edits/modelOfTarget.ts';
+import { asOwnItem } from '../asOwnItem.ts';
 
 /** What comes or is renamed keeps its name, also where the model has that already. A script of such a model fails. */
-export const describeNamesakes = (before: Model, after: Model): readonly string[] => {
-  const names = namedKinds.flatMap(([kind, category, keyword]) =>
-    getObjects(after, kind)
-      .filter((object) => getMark(object, category, keyword) === duplicateMark)
-      .filter((object) => getName(object) !== getName(indexById(getObjects(before, kind)).get(object.id) ?? {}))
-      .map(getName),
-  );
+export const describeNamesakes = ({ target, model: after }: ModelOfTarget, before: Model): readonly string[] => {
+  const [now, then] = [after, before].map((model) => findNameFaults({ target, model: showWhole(model) }).repeated);
+  const known = new Set(then);
+  const names = (now ?? []).filter((each) => !known.has(each));
 
   return names.length > 0 ? [getText(undefined, 'POLYGLOT___NAMESAKES', { names: shortenList(names).join(', ') })] : [];
+};
+
+const showWhole = (model: Model): Model => {
+  const { collections, definitions } = model;
+  return withChanges(model, {
+    ...(collections && { collections: mapList(collections, (entity) => asOwnItem(model, entity)) }),
+    ...(definitions && { definitions: asOwnItem(model, definitions) }),
+  });
 };

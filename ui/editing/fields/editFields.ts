@@ -11,7 +11,8 @@ import { modelReplaced } from '../../store/mainModel.ts';
 import type { OptionsState } from '../../store/options.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
-import { checkNames, hasGivenNames } from '../../../modelling/checks/checkNames.ts';
+import { checkNames } from '../../../modelling/checks/checkNames.ts';
+import { hasGivenNames, ignoresCase } from '../../../modelling/checks/namesInDatabase.ts';
 import { changeChildren, getChildren, getParent, isInForeignContent } from '../../../modelling/edits/fieldTree.ts';
 import { fitShowingEntities } from './fitShowingEntities.ts';
 
@@ -52,7 +53,12 @@ const getShownPaths = (before: Model, after: Model, path: IdPath): readonly IdPa
 };
 
 /** Inside of a reference to another model, fields stand in no list: they are worked out from what differs. */
-const checkNamesInReference = (target: TargetConfigs, model: Model, path: IdPath): Model =>
-  !isInForeignContent(model, path) || hasGivenNames(getParent(model, path))
+const checkNamesInReference = (target: TargetConfigs, model: Model, path: IdPath): Model => {
+  const owner = getParent(model, path);
+  const isWithoutCase = ignoresCase(target, owner);
+  return !isInForeignContent(model, path) || hasGivenNames(owner)
     ? model
-    : changeChildren(model, path, (siblings) => checkNames({ target, model, category: 'field', siblings }));
+    : changeChildren(model, path, (siblings) =>
+        checkNames({ target, model, category: 'field', siblings, isWithoutCase }),
+      );
+};

@@ -1,0 +1,61 @@
+import { expect, test } from 'vitest';
+import { mongoDbTarget } from '../../config/builtInTargets.ts';
+import type { Field } from '../../model/field.ts';
+import type { View } from '../../model/view.ts';
+import { entity, field, modelOf } from '../../testing/documentModels.ts';
+import { exampleTarget } from '../../testing/examplePlugin.ts';
+import { checkAllNames } from './checkAllNames.ts';
+import { findNameFaults } from './namesInDatabase.ts';
+
+const text = (id: string, others: Partial<Field> = {}) => field(id, 'string', others);
+const clients = entity('clients', [
+  text('mail', { name: 'E-mail', code: 'email' }),
+  text('email'),
+  text('Phone'),
+  text('phone'),
+  text('fax'),
+  text('old', { name: 'fax', isActivated: false }),
+  text('none', { name: '' }),
+  field('home', 'object', {
+    properties: [text('Zip'), text('zip'), text('street'), text('other', { name: 'street' })],
+  }),
+]);
+
+test('what the database would get under one name is marked in the model, and named for a script', () => {
+  const model = modelOf([clients, entity('old', [], { collectionName: 'Customers', code: 'CLIENTS' })], {
+    views: [{ id: 'view', name: 'clients', bucketId: 'sales', properties: [] } as unknown as View],
+  });
+
+  const [checked, old] = checkAllNames(exampleTarget, model).collections!;
+  expect(old?.quorvelanMeta?.validationErrors).toEqual({ code: 'duplicate' });
+  expect(checked?.quorvelanMeta?.validationErrors).toEqual({ collectionName: 'duplicate' });
+  expect(checked?.properties?.map(({ error }) => error)).toEqual([
+    { code: 'duplicate' },
+    { name: 'duplicate' },
+    { name: 'duplicate' },
+    { name: 'duplicate' },
+    { name: 'duplicate' },
+    { name: 'duplicate' },
+    { name: true },
+    undefined,
+  ]);
+
+  expect(findNameFaults({ target: exampleTarget, model })).toEqual({
+    repeated: [
+      'sales.clients ("clients", "Customers", "clients")',
+      'sales.clients.email ("E-mail", "email")',
+      'sales.clients.Phone ("Phone", "phone")',
+      'sales.clients.home.street',
+    ],
+    nameless: ['sales.clients (7)'],
+  });
+});
+
+test('documents tell letter cases apart', () => {
+  const model = modelOf([clients, entity('Clients', [])]);
+  expect(findNameFaults({ target: mongoDbTarget, model }).repeated).toEqual([
+    'sales.clients.email ("E-mail", "email")',
+    'sales.clients.home.street',
+  ]);
+  expect(checkAllNames(mongoDbTarget, model).collections?.[0]?.properties?.[3]).not.toHaveProperty('error');
+});

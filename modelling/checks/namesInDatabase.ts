@@ -1,0 +1,108 @@
+import { memoizeWith } from '../../common/memoize.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { AnyItem, TreeItem } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import { textOf } from '../../model/objects.ts';
+import { isChoice, isMultipleStructureField } from '../fieldTypes/fieldTypes.ts';
+import { getName, getNameInDatabase } from '../items/idToNames.ts';
+
+/** Databases of tables, for which the application writes the scripts itself. */
+const hasTables = ({ forwardEngineeringConfig }: TargetConfigs): boolean =>
+  Boolean(forwardEngineeringConfig?.['ddlType']);
+
+/**
+ * Whether `Note` and `NOTE` are one name among the fields of an item, or among the model's objects. Documents in a column
+ * tell them apart.
+ */
+export const ignoresCase = (target: TargetConfigs, owner?: TreeItem): boolean =>
+  hasTables(target) &&
+  (!owner || (!owner['isCaseSensitive'] && ('collectionName' in owner || owner.definitionEntityType === 'collection')));
+
+/** The same for all that the database takes for one name. Empty where it gets none. */
+export const getKeyInDatabase = (item: AnyItem, isWithoutCase: boolean): string => {
+  const name = getNameInDatabase(item);
+  return isWithoutCase && !item['isCaseSensitive'] ? name.toLowerCase() : name;
+};
+
+/** Alternatives are told apart by their content, items of arrays by their place. A name is possible, but not needed. */
+export const isNameless = (item: AnyItem): boolean =>
+  !item.name && Boolean(item.subschema || item.choice || item.arrayItem || isMultipleStructureField(item));
+
+/** The parts of a reference to a document have the names that the database gives them, whatever it allows to others. */
+export const hasGivenNames = (parent: TreeItem | undefined): boolean => parent?.['dbRef'] === true;
+
+export interface NameFaults {
+  /** What would get one name there, with those that the model has for it: `crm.customers.email ("E-mail", "email")`. */
+  readonly repeated: readonly string[];
+  /** The places of what would get none: `crm.customers (3)`. */
+  readonly nameless: readonly string[];
+}
+
+/**
+ * What can't stand side by side in the database. Nothing deactivated: it stands in no script.
+ * @param ids the entities and views that matter; all when left out
+ */
+export const findNameFaults = (
+  { target, model }: { readonly target: TargetConfigs; readonly model: Model },
+  ids?: ReadonlySet<Id>,
+): NameFaults => {
+  const { buckets = [], collections = [], views = [], definitions } = model;
+  const choose = <Item extends TreeItem>(items: readonly Item[]) => items.filter(({ id }) => ids?.has(id) ?? true);
+  const [entities, chosenViews] = [choose(collections), choose(views)];
+  const isWithoutCase = ignoresCase(target);
+  const findAmong = (items: readonly TreeItem[], path: string) => judgeSiblings(items, path, isWithoutCase);
+
+  const faults = [findAmong(buckets, '')];
+  for (const lists of hasTables(target) ? [[...entities, ...chosenViews]] : [entities, chosenViews]) {
+    for (const [bucketId, items] of Map.groupBy(lists, (item) => textOf(item['bucketId']) ?? '')) {
+      const container = indexById(buckets).get(bucketId);
+      if (container?.isActivated === false) continue;
+      const path = container ? getNameInDatabase(container) : '';
+      faults.push(findAmong(items, path), ...items.filter(isActive).map((item) => judgeFields(item, target, path)));
+    }
+  }
+  if (definitions) faults.push(judgeFields(definitions, target, ''));
+  return joinFaults(faults);
+};
+
+const joinFaults = (faults: readonly NameFaults[]): NameFaults => ({
+  repeated: faults.flatMap(({ repeated }) => repeated),
+  nameless: faults.flatMap(({ nameless }) => nameless),
+});
+
+const isActive = ({ isActivated }: TreeItem): boolean => isActivated !== false;
+
+const judgeFields = memoizeWith((owner: TreeItem, target: TargetConfigs, above: string): NameFaults => {
+  const { properties = [] } = owner;
+  const path = joinPath(above, getNameInDatabase(owner));
+  const faults = [
+    hasGivenNames(owner) ? noFaults : judgeSiblings(properties, path, ignoresCase(target, owner)),
+    ...properties.flatMap((field) => (field.properties && isActive(field) ? judgeFields(field, target, path) : [])),
+  ].filter((each) => each !== noFaults);
+  return faults.length > 0 ? joinFaults(faults) : noFaults;
+});
+
+const noFaults: NameFaults = { repeated: [], nameless: [] };
+
+const judgeSiblings = (siblings: readonly TreeItem[], path: string, isWithoutCase: boolean): NameFaults => {
+  const named = (siblings as readonly AnyItem[]).filter(
+    (item) => isActive(item) && !isNameless(item) && !isChoice(item) && !item['isPatternField'],
+  );
+  const byKey = Map.groupBy(named, (item) => getKeyInDatabase(item, isWithoutCase));
+  if (byKey.size === named.length && !byKey.has('')) return noFaults;
+
+  const nameless = (byKey.get('') ?? []).map((item) => `${path} (${siblings.indexOf(item) + 1})`.trim());
+  byKey.delete('');
+  const repeated = [...byKey.values()].flatMap((items) => (items.length > 1 ? describeNamesakes(items, path) : []));
+  return { repeated, nameless };
+};
+
+const describeNamesakes = (items: readonly TreeItem[], path: string): string => {
+  const name = joinPath(path, getNameInDatabase(items[0] ?? {}));
+  const own = items.map(getName);
+  return new Set(own).size > 1 ? `${name} (${own.map((each) => `"${each}"`).join(', ')})` : name;
+};
+
+const joinPath = (...names: readonly string[]): string => names.filter(Boolean).join('.');
