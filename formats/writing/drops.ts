@@ -17,10 +17,12 @@ export const getDropOptions = ({ additionalOptions = [] }: ScriptJob['kind']) =>
  * @param withoutThem what becomes of them until somebody wants them
  */
 export const tellDrops = (job: Choices, withoutThem: TextKey = 'SCRIPTS___DELETES_IN_COMMENTS'): string => {
-  if (appliesDrops(job)) return getText(undefined, 'SCRIPTS___DELETES_DATA');
+  const { origin, isAppliedByCommand } = job.options;
+  if (appliesDrops(job))
+    return getText(undefined, isAppliedByCommand ? 'APPLYING___DELETES_DATA' : 'SCRIPTS___DELETES_DATA');
 
   const options = getDropOptions(job.kind).map(({ id, name }) =>
-    job.options.origin === 'terminal' ? `--option=${id}` : `The option "${name}"`,
+    origin === 'terminal' || isAppliedByCommand ? `--option=${id}` : `The option "${name}"`,
   );
   return getText(undefined, withoutThem, { option: options[0] ?? '' });
 };

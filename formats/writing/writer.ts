@@ -63,6 +63,8 @@ export interface ScriptJob {
 export interface ScriptOptions {
   /** "ui": for a panel. */
   readonly origin?: 'ui' | 'menu' | 'terminal';
+  /** It runs as soon as it is written, and nobody reads it before. */
+  readonly isAppliedByCommand?: boolean;
   /** The script that brings existing objects up to date, in place of the one that creates them. */
   readonly isUpdate?: boolean;
   /** The kind's switches by id: `minify`, `includeSamples`. A writer gets them all, as chosen or as usual. */

@@ -124,10 +124,13 @@ test('a plugin gets its script, its samples and a tunnel, if it says that it can
       const { jsonData, filePath } = data.entitiesData.orders;
       logger.log('error', 'Tried ' + data.sshTunnelPassword);
       fs.writeFileSync('got.json', JSON.stringify({ script: data.script, jsonData, filePath, others: fs.readFileSync(filePath, 'utf8'), options }));
-      callback();
+      callback(null, { titles: { name: 'Object', state: 'Result' }, messages: [{ name: 'orders', state: 'created' }] });
     }`,
   );
-  expect(await forweng(exampleTarget, connection, '--numberOfDocuments', '2')).toMatchObject({ status: 0 });
+  expect(await forweng(exampleTarget, connection, '--numberOfDocuments', '2')).toEqual({
+    status: 0,
+    output: expect.stringContaining('Object  Result\norders  created\n'),
+  });
 
   const got = JSON.parse(readFileSync(join(home, 'got.json'), 'utf8'));
   expect(got).toMatchObject({

@@ -2,6 +2,7 @@ import type { ScriptLevel } from '../../config/registry/scriptKind.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { fakerLocales } from '../../config/values/fakerLocales.ts';
+import type { ResultTable } from '../../formats/databases/service.ts';
 import {
   getForwardScriptType,
   listFormatWords,
@@ -54,6 +55,7 @@ export const forwardEngineering = async (run: Run): Promise<void> => {
     const connection = await getConnectionOfCommand(window, target, options);
     const { applyScript } = await import('../../ui/scripts/applyScript.ts');
     const outcome = await window.perform(applyScript({ choice, applied: level, connection }));
+    if (outcome?.hasOwnTable) output.report(printTable(outcome.table));
     for (const sentence of outcome ? [...outcome.warnings, ...outcome.remarks] : []) output.warn(sentence);
     return;
   }
@@ -70,6 +72,18 @@ export const forwardEngineering = async (run: Run): Promise<void> => {
 
   for (const warning of saved.warnings) output.warn(warning);
   for (const problem of await window.perform(findFakerProblems(choice))) output.warn(problem);
+};
+
+/** One line for each row, with the columns below each other. */
+const printTable = ({ title = '', columns, rows }: ResultTable): string => {
+  const lines = [columns, ...rows].map((row) =>
+    Object.keys(columns).map((key) => (row[key] ?? '').replaceAll(/\s+/g, ' ').trim()),
+  );
+  const widths = Object.keys(columns).map((_, place) =>
+    lines.reduce((most, cells) => Math.max(most, cells[place]?.length ?? 0), 0),
+  );
+  const printed = lines.map((cells) => cells.map((cell, place) => cell.padEnd(widths[place] ?? 0)).join('  '));
+  return [title, ...printed.map((line) => line.trimEnd())].filter(Boolean).join('\n');
 };
 
 /** The first kind that a server takes, unless the command names another. */

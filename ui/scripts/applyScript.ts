@@ -25,6 +25,7 @@ export interface ApplyOutcome {
   readonly remarks: readonly string[];
   /** The service's own, or else the steps that were taken. */
   readonly table: ResultTable;
+  readonly hasOwnTable: boolean;
 }
 
 /** Writes a script and has a server carry it out. After a cancel it answers with nothing; what was sent by then stays done. */
@@ -34,7 +35,7 @@ export const applyScript = ({
   connection,
   chooseDatabase,
 }: Applying): Thunk<Promise<ApplyOutcome | undefined>> =>
-  function applyScriptAction(dispatch, getState) {
+  function applyScriptAction(dispatch, getState, { host: { unattended } }) {
     const target = getTarget(getState());
     const columns = { message: getText(target, 'PROGRESS_BAR___MESSAGE') };
 
@@ -45,9 +46,11 @@ export const applyScript = ({
         show({ fraction, row: { message } });
       };
       // As for a panel, so that statements and samples stay apart.
-      const written = { ...choice, options: { ...choice.options, origin: 'ui' } } as const;
+      const options = { ...choice.options, origin: 'ui', isAppliedByCommand: unattended !== undefined } as const;
+      // In a window, the panel has told it by now.
+      const warn = unattended?.warn;
       const requests = await dispatch(
-        runScripts(written, { signal }, (request) => writeApplyRequests(request, applied)),
+        runScripts({ ...choice, options }, { signal }, (request) => writeApplyRequests({ ...request, warn }, applied)),
       );
       if (requests.length === 0) throw new Error(getText(target, 'SCRIPTS___NOTHING_ACTIVE'));
 
@@ -77,6 +80,7 @@ export const applyScript = ({
           ...(names ? [getText(target, 'APPLYING___KEPT_INDEXES', { names })] : []),
           ...(names && isCommand ? [getText(target, 'APPLYING___KEPT_INDEXES_OPTION')] : []),
         ],
+        hasOwnTable: tables.length > 0,
         table: tables[0] ? { ...tables[0], rows: tables.flatMap((each) => each.rows) } : { columns, rows },
       };
     };
