@@ -57,7 +57,8 @@ export const getValidatorText = ({ target, model }: ScriptJob, entity: Entity): 
   return joinStatements([print(validator)], isItemActivated(entity));
 };
 
-const writeCreateOptions = (model: Model, entity: Entity, validation: Values): Values => {
+/** How a collection is stored, in the words of the command that creates it. */
+export const writeCreateOptions = (model: Model, entity: Entity, validation: Values = {}): Values => {
   const { storageEngineName, configString, capped, size, max } = entity;
   const series = getTimeSeries(model, entity);
 

@@ -4,6 +4,7 @@ import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
 import { awkwardName, entity, field, itemOf, modelOf } from '../../testing/documentModels.ts';
 import { readText } from '../../testing/readText.ts';
 import { scriptOf } from '../../testing/scriptOf.ts';
+import { startMongoDb } from '../../testing/servers/mongoDbServer.ts';
 import { readMongoose } from './readMongoose.ts';
 
 const reference = (id: string, to: string) =>
@@ -37,9 +38,8 @@ const address = field('address', 'document', {
 const model = modelOf([orders], { definitions: { id: 'definitions', properties: [address] } });
 const write = (kindKey: string) => scriptOf({ target, model, kindKey }, { level: 'entity', id: orders.id });
 
-const load = (script: string) => {
+const load = (script: string, library = new mongoose.Mongoose({ autoIndex: false, autoCreate: false })) => {
   const module = {} as { exports: MongooseModel<Record<string, unknown>> };
-  const library = new mongoose.Mongoose({ autoIndex: false, autoCreate: false });
   // oxlint-disable-next-line no-new-func, no-implied-eval
   new Function('require', 'module', script)(() => library, module);
   return module.exports;
@@ -66,6 +66,37 @@ it('loads in Mongoose, takes the sample document and refuses a wrong one', async
   ]);
   expect(Order.collection.name).toBe('open orders');
   expect(Order.schema.indexes()).toMatchObject([[{ type: -1 }, { name: 'byType', unique: true }]]);
+});
+
+it('creates a collection as the model stores it', async () => {
+  const series = {
+    timeseries: true,
+    timeseriesOptions: [{ timeField: [{ keyId: 'at' }], granularity: 'hours', expireAfterSeconds: 60 }],
+    hasCollation: true,
+    collation: { locale: 'de', strength: '2-Secondary' },
+  };
+  const stored = modelOf([
+    entity('log', [field('_id', 'objectId')], { capped: true, size: '4096', max: '9' }),
+    entity('ticks', [field('at', 'date')], series),
+  ]);
+  await using server = await startMongoDb();
+  const library = await mongoose.connect(`mongodb://${server.host}:${server.port}/shop`, { autoCreate: false });
+  for (const { id } of stored.collections!) {
+    const script = await scriptOf({ target, model: stored, kindKey: 'Mongoose Schema' }, { level: 'entity', id });
+    await load(script, library).createCollection();
+  }
+  await library.disconnect();
+
+  expect(server.databases['shop']).toMatchObject({
+    log: { options: { capped: true, size: 4096, max: 9 } },
+    ticks: {
+      options: {
+        timeseries: { timeField: 'at', granularity: 'hours' },
+        expireAfterSeconds: 60,
+        collation: { locale: 'de', strength: 2 },
+      },
+    },
+  });
 });
 
 it('has the default of a field, not that of its definition', async () => {

@@ -1,4 +1,5 @@
 import { memoize } from '../../common/memoize.ts';
+import type { Entity } from '../../model/entity.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
@@ -7,6 +8,7 @@ import { ownValue, textOf } from '../../model/objects.ts';
 import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { toPlainValues } from '../jsonSchema/texts.ts';
 import { toCount, toFullNumber } from '../jsonSchema/validValues.ts';
+import { writeCreateOptions } from '../mongoDb/writeCollection.ts';
 import { describeIndexes } from '../mongoDb/writeIndexes.ts';
 import { code, joinStatements, print, statement } from '../writing/javaScript.ts';
 import type { ScriptWriter } from '../writing/writer.ts';
@@ -21,7 +23,8 @@ export const mongooseWriter: ScriptWriter = {
       unfitName: /\.|^(?:|__proto__|constructor|prototype|_doc)$/,
       innerOptions: { _id: false },
     };
-    const { name, statements } = writeSchemas(job, entity, { dialect, options: { collection } });
+    const options = { collection, ...describeStorage(job.model, entity) };
+    const { name, statements } = writeSchemas(job, entity, { dialect, options });
     const indexes = describeIndexes(job.model, entity).filter(({ isActivated, fault }) => isActivated && !fault);
     const indexing = indexes.map(({ keys, options }) => statement(`${name}.index`, keys, options));
 
@@ -35,6 +38,12 @@ export const mongooseWriter: ScriptWriter = {
       `module.exports = mongoose.model(${print(collection)}, ${name});\n`,
     ]);
   },
+};
+
+/** Whoever starts the program first creates the collection, and what it is can't be changed after that. */
+const describeStorage = (model: Model, entity: Entity) => {
+  const { capped, size, max, timeseries, collation, expireAfterSeconds } = writeCreateOptions(model, entity);
+  return { capped: capped === true ? { size, max } : undefined, timeseries, collation, expireAfterSeconds };
 };
 
 const shellNames = `const ObjectId = (text) => new mongoose.Types.ObjectId(text);
