@@ -99,6 +99,14 @@ test.each([
     'CREATE TABLE t (a int, b AS (a * (2)), CONSTRAINT K CHECK (a>0)); CREATE INDEX I ON t (a) WHERE a > (1)',
     [],
   ],
+  [
+    'names that a script leaves to the database',
+    `CREATE TABLE dbo.t (id int NOT NULL, b int NOT NULL CONSTRAINT DF_t_b DEFAULT ((1)),
+      CONSTRAINT PK_t PRIMARY KEY CLUSTERED (id ASC) WITH (PAD_INDEX = OFF, IGNORE_DUP_KEY = OFF) ON [PRIMARY],
+      CONSTRAINT UQ_t UNIQUE NONCLUSTERED (b ASC), CONSTRAINT CK_t CHECK (b > 0))`,
+    'CREATE TABLE t (id int PRIMARY KEY, b int NOT NULL UNIQUE DEFAULT 1 CHECK (b > 0))',
+    [],
+  ],
 ])(
   'a table keeps its rows, keys and indexes when a script only spells otherwise: %s',
   async (_what, from, to, lines) => {
@@ -909,7 +917,7 @@ test('a new column in Snowflake gets what is no plain value of its type by an UP
     'SELECT 1 / (1 - SIGN(COUNT(*))) FROM s.t;',
     'ALTER TABLE s.t ADD COLUMN a INT DEFAULT 5;',
     'ALTER TABLE s.t ADD COLUMN b DATE;',
-    "UPDATE s.t SET b = '2024-01-01'::DATE;",
+    "UPDATE s.t SET b = '2024-01-01'::DATE WHERE b IS NULL;",
     'ALTER TABLE s.t ALTER COLUMN b SET NOT NULL;',
     expect.stringMatching(/^-- A table that stands takes no such default/),
     "-- b DATE DEFAULT '2024-01-01'::DATE NOT NULL",

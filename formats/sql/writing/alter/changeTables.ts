@@ -13,6 +13,7 @@ import { listConstraintNames } from './constraintNames.ts';
 import { endsOf, findKey, nameEnds, namesOf } from './foreignKeyStates.ts';
 import { toColumnsKey } from './heldChanges.ts';
 import { describeOne, findEntity, type Jobs } from './jobs.ts';
+import { keepNames } from './keepNames.ts';
 import { planColumns } from './planColumns.ts';
 import { at, type Step, withDrops } from './steps.ts';
 import { joinObstacles, nameFully, type Obstacle } from './viewChanges.ts';
@@ -66,12 +67,14 @@ export const changeTables = ({ jobs, delta, dropped, pairs, remadeTypes }: Stand
   const isNameTaken = ({ schema }: Pick<SchemaObject, 'schema'>, name: string): boolean =>
     name !== '' && taken.has(toNameKey(schema.name, name));
   const awaitedKeys = findAwaitedKeys({ jobs, delta, pairs, remadeTypes });
-  const changed = sortByNames(pairs, getNames, [...heldNames]).map(({ item, interimName, needsDrop }) => {
-    if (needsDrop) heldNames.add(toKey(item.standing));
+  const changed = sortByNames(pairs, getNames, [...heldNames]).map(({ item: pair, interimName, needsDrop }) => {
+    if (needsDrop) heldNames.add(toKey(pair.standing));
+    const isTaken = (name: string): boolean => isNameTaken(pair.standing, name);
+    const item = { ...pair, table: keepNames(pair.renamed, pair.table, isTaken) };
     const given = {
       ...item,
       interimName,
-      isNameTaken: (name: string) => isNameTaken(item.standing, name),
+      isNameTaken: isTaken,
       awaitedKeys: awaitedKeys.get(item.table.id),
     };
     const changes = changeTable(present, given, remadeTypes);

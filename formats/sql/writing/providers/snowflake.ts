@@ -298,7 +298,8 @@ const addColumn = (column: Column, table: Table): readonly Change[] => {
       [table, column],
       [
         add,
-        `UPDATE ${tableName} SET ${name} = ${value};`,
+        // Some clients go on after an error: where the column is there already, it keeps what people have entered.
+        `UPDATE ${tableName} SET ${name} = ${value} WHERE ${name} IS NULL;`,
         when(column.isRequired, `ALTER TABLE ${tableName} ALTER COLUMN ${name} SET NOT NULL;`),
       ],
     ),

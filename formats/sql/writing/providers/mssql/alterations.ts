@@ -16,7 +16,7 @@ import type {
 } from '../../provider.ts';
 import { canConvertSilently } from '../../alter/narrowing.ts';
 import { joinFilled, oneOf, trimmedText, when } from '../../values.ts';
-import { changesOf, compareColumns, differ, hasCertainName } from '../common.ts';
+import { changesOf, compareColumns, differ, hasCertainName, isSameWithoutCase } from '../common.ts';
 import { isInTheWay } from './cascades.ts';
 import { convertColumnDefinition, createType, getDefaultConstraintName, getDefaultValue, getType } from './columns.ts';
 import {
@@ -87,8 +87,10 @@ const ensureType = ({ userType }: Column, { schema }: Table): string => {
 const alterColumn = (difference: ColumnDifference, table: Table): readonly Change[] => {
   const { old, new: column, types, defaults, isRenamed } = difference;
   const tableName = standard.getFullName(table);
-  const isDefaultMadeAnew =
-    differ(defaults) || differ(types) || getDefaultConstraintName(old) !== getDefaultConstraintName(column);
+  const names = { old: getDefaultConstraintName(old), new: getDefaultConstraintName(column) };
+  // Where the new one has no name, any will do.
+  const isNamedAnew = names.new !== '' && !isSameWithoutCase(names.old, names.new);
+  const isDefaultMadeAnew = differ(defaults) || differ(types) || isNamedAnew;
   const renaming = [`${tableName}.${quote(old.name)}`, column.name, 'COLUMN'].map(quoteText).join(', ');
   // What is computed has the type of its expression, and none that could be altered.
   const hasOwnType = trimmedText(column.properties['expression']) === '';
