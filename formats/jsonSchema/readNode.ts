@@ -24,6 +24,7 @@ import { getNeededDefaults, type Reading, takeId } from './reading.ts';
 import { readKeywords, type Values } from './readKeywords.ts';
 import {
   findTargetType,
+  isUnknownType,
   findTypesAbove,
   getKindOfValue,
   getTypeNames,
@@ -145,6 +146,10 @@ const readOwn = (schema: JsonSchema, types: readonly string[], place: Place): Fi
     const name = type === 'integer' && needsLong(schema) ? 'long' : type;
     return findTargetType({ target, name, format, isInJsonText });
   });
+  for (const name of types.filter((type) => isUnknownType(target, type))) {
+    const type = found[types.indexOf(name)]?.type;
+    reading.warn(`${target.target.name} has no type "${name}": fields of it are of the type "${type}" now.`);
+  }
   // A target without a type for null would allow texts in its place.
   const isKnown = ({ type }: (typeof found)[number], index: number) =>
     types[index] !== 'null' || types.length === 1 || getStandardType(target, { id: '', type }).type === 'null';

@@ -30,6 +30,19 @@ const comparable = (entity: TreeItem) =>
     parent.type === 'multiple' || isMultipleStructureField(field) ? { ...field, id: '' } : field,
   );
 
+test('types are known in any letters, and one that is unknown is named', () => {
+  const types = ['INT', 'NVARCHAR', 'DATETIME2', 'GEOPOINT'];
+  const warnings: string[] = [];
+  const { properties } = convertJsonSchemaToEntity({
+    target: exampleTarget,
+    model: getEmptyModel(exampleTarget),
+    schema: { type: 'object', properties: Object.fromEntries(types.map((type) => [type, { type }])) },
+    warn: (text) => warnings.push(text),
+  });
+  expect(properties?.map(typeOf)).toEqual(['int', 'nvarchar', 'datetime2', 'varchar']);
+  expect(warnings).toEqual([expect.stringContaining('"GEOPOINT"')]);
+});
+
 test.each(jsonSchemaDrafts)('to a schema of %s and back is the same entity', (draft) => {
   const hasConditions = draft !== 'draft-04' && draft !== 'draft-06';
   const request = modelOfSchema(hasConditions ? orderSchema : omit(orderSchema, ['if', 'then']), { draft });

@@ -4,7 +4,12 @@ import { memoize } from '../../common/memoize.ts';
 import { jsonTarget } from '../../config/builtInTargets.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { isRecord, listOrEmpty, ownValue, textOf } from '../../model/objects.ts';
-import { getChildType, isExistingType, isTechnicalType } from '../../modelling/fieldTypes/fieldTypes.ts';
+import {
+  findTypeByName,
+  getChildType,
+  isExistingType,
+  isTechnicalType,
+} from '../../modelling/fieldTypes/fieldTypes.ts';
 import { findJsonType, isJsonType } from '../../modelling/fieldTypes/jsonTypes.ts';
 import { findType, type FoundType, getModes } from '../../modelling/typeMapping/findType.ts';
 import { findTypeOfKind } from '../drafts/typeOfKind.ts';
@@ -150,9 +155,23 @@ export const findTargetType = (question: TypeQuestion): FoundType => {
   return found;
 };
 
+/** Servers tell the types of columns in capital letters, too. */
+const spellType = (target: TargetConfigs, name: string): string => {
+  if (getStandardTypeByName(name)) return name;
+  const lowerCase = name.toLowerCase();
+  return findTypeByName(target, name) ?? (getStandardTypeByName(lowerCase) ? lowerCase : name);
+};
+
+/** Whether nothing tells what a type of this name is: a field of it becomes one of the target's usual type. */
+export const isUnknownType = (target: TargetConfigs, name: string): boolean => {
+  const spelled = spellType(target, name);
+  return !getStandardTypeByName(spelled) && !isExistingType(target, spelled);
+};
+
 const knownTypes = memoize((_target: TargetConfigs) => new Map<string, FoundType>());
 
-const searchType = ({ target, name, format, isInJsonText }: TypeQuestion): FoundType => {
+const searchType = ({ target, name: given, format, isInJsonText }: TypeQuestion): FoundType => {
+  const name = spellType(target, given);
   const { type: kind = 'string', ...narrowing } = getStandardTypeByName(name) ?? {};
   const inText =
     isInJsonText && !isJsonType(target, name) && findJsonType(target, kind === 'integer' ? 'number' : kind);
