@@ -160,3 +160,16 @@ test('where naming conventions are off, the names are plain inputs', () => {
   expect(nameOf(getContainerLevel(target))).toBe('text');
   expect(nameOf(getEntityLevel(target))).toBe('coupled');
 });
+
+test.each([couchbaseTarget, dynamoDbTarget, jsonTarget, mongoDbTarget])(
+  'whatever is added to a list of $target.name can be deleted',
+  (target) => {
+    const listLasting = (descriptors: readonly PropertyDescriptor[]): readonly (string | undefined)[] =>
+      descriptors.flatMap(({ fieldType, fieldKeyword, removeAction, structure = [] }) => [
+        ...(fieldType === 'group' && !removeAction ? [fieldKeyword] : []),
+        ...listLasting(structure),
+      ]);
+    const levels = [getModelLevel, getContainerLevel, getEntityLevel, getViewLevel].flatMap((get) => get(target));
+    expect(levels.flatMap(({ structure }) => listLasting(structure))).toEqual([]);
+  },
+);

@@ -60,6 +60,7 @@ const replicas: PropertyDescriptor = {
   fieldName: 'Replicas',
   fieldKeyword: 'replicas',
   fieldType: 'group',
+  removeAction: 'removeCollectionGroupItem',
   moveAction: 'moveCollectionGroupItem',
   structure: [
     { fieldName: 'Region', fieldKeyword: 'replicaRegion', fieldType: 'text' } as const,
