@@ -136,7 +136,6 @@ export const couchbaseTexts = {
   TOOLBAR___ADD_RELATIONSHIP: 'Add Relationship',
   TOOLBAR___ADD_VIEW: 'Add View',
   TOOLBAR___APPEND_FIELD: 'Append Field',
-  TOOLBAR___DISTRIBUTE_ORTHOGONALLY: 'Distribute document kinds orthogonally',
   TOOLBAR___INSERT_FIELD: 'Insert Field',
   TOOLBAR___TOGGLE_FIELD_DETAILS: 'Toggle field details',
 

@@ -110,7 +110,6 @@ export const dynamoDbTexts = {
   TOOLBAR___ADD_RELATIONSHIP: 'Add Relationship',
   TOOLBAR___ADD_VIEW: 'Add View',
   TOOLBAR___APPEND_FIELD: 'Append Attribute',
-  TOOLBAR___DISTRIBUTE_ORTHOGONALLY: 'Distribute tables orthogonally',
   TOOLBAR___INSERT_FIELD: 'Insert Attribute',
   TOOLBAR___TOGGLE_FIELD_DETAILS: 'Toggle attribute details',
 

@@ -106,7 +106,6 @@ export const jsonTexts = {
   TOOLBAR___ADD_RELATIONSHIP: 'Add Relationship',
   TOOLBAR___ADD_VIEW: 'Add View',
   TOOLBAR___APPEND_FIELD: 'Append Field',
-  TOOLBAR___DISTRIBUTE_ORTHOGONALLY: 'Distribute documents orthogonally',
   TOOLBAR___INSERT_FIELD: 'Insert Field',
   TOOLBAR___TOGGLE_FIELD_DETAILS: 'Toggle field details',
 

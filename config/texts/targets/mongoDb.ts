@@ -131,7 +131,6 @@ export const mongoDbTexts = {
   TOOLBAR___ADD_RELATIONSHIP: 'Add Relationship',
   TOOLBAR___ADD_VIEW: 'Add View',
   TOOLBAR___APPEND_FIELD: 'Append Field',
-  TOOLBAR___DISTRIBUTE_ORTHOGONALLY: 'Distribute collections orthogonally',
   TOOLBAR___INSERT_FIELD: 'Insert Field',
   TOOLBAR___TOGGLE_FIELD_DETAILS: 'Toggle field details',
 

@@ -104,7 +104,6 @@ export const polyglotTexts = {
   TOOLBAR___ADD_RELATIONSHIP: 'Add relationship',
   TOOLBAR___ADD_VIEW: 'Add view',
   TOOLBAR___APPEND_FIELD: 'Append attribute',
-  TOOLBAR___DISTRIBUTE_ORTHOGONALLY: 'Distribute entities orthogonally',
   TOOLBAR___INSERT_FIELD: 'Insert attribute',
   TOOLBAR___TOGGLE_FIELD_DETAILS: 'Toggle attribute details',
 

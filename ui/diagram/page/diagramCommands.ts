@@ -1,5 +1,4 @@
-import { checkFeature } from '../../../config/features/features.ts';
-import { getText, type TextKey } from '../../../config/texts/getText.ts';
+import type { TextKey } from '../../../config/texts/getText.ts';
 import { arrangeDiagram } from '../../editing/diagramViews/arrangeBoxes.ts';
 import { collapseEntityRows, expandEntityRows, findFoldableRows } from '../../editing/diagramViews/collapseRows.ts';
 import { fitWaitingBoxes } from '../../editing/diagramViews/fitBoxes.ts';
@@ -13,7 +12,6 @@ import { isOnDiagram, isOnGraph } from '../../frame/commands/selectedContext.ts'
 import { toCommands, type EditingCommand } from '../../frame/commands/toCommands.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
-import { getTarget } from '../../store/targets.ts';
 import { getNextZoom } from '../../../diagrams/view.ts';
 import { countOverlaps } from '../../../diagrams/geometry/rectangles.ts';
 import { findDiagramView } from '../../../model/layoutLists.ts';
@@ -99,12 +97,7 @@ const ownCommands = {
     },
   },
   arrange: {
-    // Nothing stands in rows and columns where entities are nodes.
-    text: (state) =>
-      getText(
-        getTarget(state),
-        checkFeature(getTarget(state), 'graphDB') ? 'TOOLBAR___ARRANGE' : 'TOOLBAR___DISTRIBUTE_ORTHOGONALLY',
-      ),
+    text: 'TOOLBAR___ARRANGE',
     when: (context, state) => (isOnDiagram(context) || isOnGraph(context)) && getBoxes(state).length > 1,
     run: arrange,
   },
