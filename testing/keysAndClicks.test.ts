@@ -158,3 +158,48 @@ test(
     expect(await countFields()).toBe(3);
   },
 );
+
+test(
+  'a name is what can be seen of it, and only a note may do without one, wherever it is typed',
+  { timeout: 120_000 },
+  async () => {
+    const { page, press, click, type, clickRow, findBox, getModel, listEntities } = await sitDown();
+    const getNote = async () => (await getModel()).decorativeSymbols?.[0]?.name;
+    const typeInTree = async (row: string, text: string) => {
+      await clickRow(row);
+      await press('F2');
+      await page.waitForSelector('.tree-row input:focus');
+      for (const keys of ['Control+a', 'Delete']) await press(keys);
+      await type(`${text}\n`);
+    };
+    const typeInPane = async (label: string, text: string) => {
+      await click(label);
+      for (const keys of ['Control+a', 'Delete']) await press(keys);
+      await type(`${text}\n`);
+    };
+    const typeOnDiagram = async (box: string, text: string) => {
+      const { x, y } = await findBox(box);
+      await page.mouse.click(x + 40, y + 8);
+      await press('F2');
+      await page.waitForSelector('.diagram-page input:focus');
+      for (const keys of ['Control+a', 'Delete']) await press(keys);
+      await type(`${text}\n`);
+    };
+    await typeInTree('orders', ' purchases ');
+    await typeInTree('purchases', '');
+    expect(await listEntities()).toEqual(['customers', 'purchases']);
+    await typeInPane('Collection name', 'orders ');
+    await typeOnDiagram('customers', 'people ');
+    await typeOnDiagram('people', ' ');
+    expect(await listEntities()).toEqual(['people', 'orders']);
+
+    await typeOnDiagram('note', '');
+    expect(await getNote()).toBe('');
+    await press('Control+z');
+    await typeInTree('note', '');
+    expect(await getNote()).toBe('');
+    await press('Control+z');
+    await typeInPane('Name', '');
+    expect(await getNote()).toBe('');
+  },
+);

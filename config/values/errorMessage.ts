@@ -5,6 +5,7 @@ import type { Mark } from './checks/propertyCheck.ts';
 
 /** What is said about a wrong value. A value that is right, or that the target has no words for, gives nothing. */
 export const getErrorMessage = ({ target, keyword, mark, itemName = '' }: MessageRequest): string | undefined => {
+  if (mark === 'outerBlanks') return findText(target, 'PROPERTIES_PANE___OUTER_BLANKS_ERROR');
   const { defaults } = target.fieldConfiguration;
   const editor = ownValue(defaults, keyword);
   if (mark === false || !editor) return undefined;

@@ -1,7 +1,7 @@
 import { assertNever } from '../../common/assertNever.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
-import { getOfferedNames, isCalledByRole } from '../../modelling/names/ownNames.ts';
+import { canBeNameless, getOfferedNames, isCalledByRole, readTypedName } from '../../modelling/names/ownNames.ts';
 import { isSamePath } from '../../modelling/itemPaths.ts';
 import { getItemByPath } from '../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../modelling/owners.ts';
@@ -111,10 +111,14 @@ export const renameRows = (names: readonly RowName[]): Thunk<number> =>
     const isTechnical = state.options.namingConvention.displayName === 'technical';
     dispatch(rowNameEdited(undefined));
     // Replacing what was found comes here without an input that would have refused it.
-    const allowed = names.filter(
-      ({ selected, value }) =>
-        (getNameChoices(state, selected)?.includes(value) ?? true) && canBeRenamed(state, selected),
-    );
+    const allowed = names
+      .map(({ selected, value }) => ({ selected, value: readTypedName(value) }))
+      .filter(
+        ({ selected, value }) =>
+          (value !== '' || canBeNameless(selected.category, undefined)) &&
+          (getNameChoices(state, selected)?.includes(value) ?? true) &&
+          canBeRenamed(state, selected),
+      );
     for (const [category, alike] of Map.groupBy(allowed, ({ selected }) => selected.category)) {
       dispatch(renameAlike(category, alike, isTechnical));
     }

@@ -7,7 +7,7 @@ interface NameInputProps {
   readonly label: string;
   readonly className: string;
   readonly style?: CSSProperties;
-  /** Called once, without a name when the person took it back or left nothing: names don't vanish by accident. */
+  /** Called once, without a name when the person left it as it was. */
   readonly onFinish: (name: string | undefined) => void;
   /** After a key, as against a press elsewhere: nothing else has the focus yet. */
   readonly onLeave?: () => void;
@@ -48,7 +48,7 @@ export const NameInput = ({ name, choices, label, onFinish, onLeave, ...look }: 
     onBlur: ({ currentTarget: { value }, relatedTarget }: FocusEvent<Control>): void => {
       if (isLeft.current) return;
       isLeft.current = true;
-      onFinish(value.trim() === '' || value === name ? undefined : value);
+      onFinish(value === name ? undefined : value);
       if (!isPressedElsewhere.current && !relatedTarget && document.hasFocus()) onLeave?.();
     },
   };

@@ -126,6 +126,7 @@ export const propertiesTexts = {
   PROPERTIES_PANE___NORMALIZATION: 'Normalization',
   PROPERTIES_PANE___NOT_SET_ERROR: '[not set]',
   PROPERTIES_PANE___NULL_ALLOWED: 'Null allowed',
+  PROPERTIES_PANE___OUTER_BLANKS_ERROR: 'This name begins or ends with a blank that nobody sees.',
   PROPERTIES_PANE___OLD_NAMES_ERROR: 'A name that this query uses is another now, and it isn’t clear what that means here. Read the query through in its editor, and apply it.',
   PROPERTIES_PANE___NUMBER_ERROR: 'Only a number can stand here.',
   PROPERTIES_PANE___NUMERIC_ORDERING: 'Numeric ordering',

@@ -23,6 +23,9 @@ export const checkName = (check: NameCheck): Marks => {
   if (descriptor.validation?.indexKey) return { [keyword]: checkIndexKey(descriptor.validation, data) };
 
   const level = levelOf(check);
+  // The technical name is what the database has. Beside it, the business name is free.
+  const isUsed = keyword === 'code' || !check.hasTechnicalName;
+  if (isUsed && typeof value === 'string' && value !== value.trim()) return { [keyword]: 'outerBlanks' };
   if (isReservedKeyword(target, level, value)) return { [keyword]: 'reservedWords' };
   return { [keyword]: breaksExpression(expressionFor(check, level), value) };
 };

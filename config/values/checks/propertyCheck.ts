@@ -31,7 +31,7 @@ export type CheckingTarget = Pick<
  * False: right. True: wrong, for the reason that the property's value editor gives. A name: wrong, for the reason that
  * the value editor gives under that name.
  */
-export type Mark = boolean | 'reservedWords' | 'maxMinErrMessage' | 'multipleOfErrMessage';
+export type Mark = boolean | 'reservedWords' | 'outerBlanks' | 'maxMinErrMessage' | 'multipleOfErrMessage';
 
 /** By keyword. A list has a mark for each of its entries. */
 export type Marks = Readonly<Record<string, Mark | readonly Mark[]>>;

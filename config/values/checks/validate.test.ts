@@ -75,6 +75,11 @@ describe('names', () => {
     expect(validate({ ...check, value: '' })).toEqual({ name: true, code: false });
   });
 
+  test('a name that a database has with a blank at its end is marked, where scripts use it', () => {
+    expect(markOf('name', { target: mongoDb, data: { name: 'id ', type: 'string' } })).toBe('outerBlanks');
+    expect(markOf('name', { target: mongoDb, data: { name: 'id ', code: 'id', type: 'string' } })).toBe(false);
+  });
+
   test('a pattern field is named by an expression, which its sample name matches', () => {
     const data = { name: '^[a-z]+$', sampleName: 'ab1', isPatternField: true };
 

@@ -1,6 +1,6 @@
 import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
 import type { TreeItem } from '../../../model/field.ts';
-import { isCalledByRole } from '../../../modelling/names/ownNames.ts';
+import { canBeNameless, readTypedName } from '../../../modelling/names/ownNames.ts';
 import { getPlaceKey, type Owner } from '../owner.ts';
 import type { InputProps } from '../paneContext.tsx';
 import { findBrokenLimits, fromText, toText } from '../typedValues.ts';
@@ -28,11 +28,11 @@ export const TextInput = ({
     maxValue,
     step = 'any',
   } = descriptor;
-  const read = (text: string) => fromText(text, descriptor, owner.values);
+  const read = (text: string) => fromText(isName(descriptor) ? readTypedName(text) : text, descriptor, owner.values);
   const { draft, inputProps } = useDraft({
     place: getPlaceKey(owner, descriptor.fieldKeyword),
     stored: toText(value),
-    onCommit: (text) => !(text.trim() === '' && isNameOfItem(owner, descriptor)) && onChange(read(text)),
+    onCommit: (text) => !(text.trim() === '' && needsName(owner, descriptor)) && onChange(read(text)),
     canTake: (text) => !findBrokenLimits(text, descriptor),
     onType: (text) => onType(text === undefined ? undefined : read(text)),
   });
@@ -65,9 +65,13 @@ export const TextInput = ({
   );
 };
 
-/** Left empty, it stays as it was, like in the tree and on the diagram. Only notes and the like may do without one. */
-const isNameOfItem = ({ selected, values, path }: Owner, { fieldKeyword = '' }: PropertyDescriptor): boolean =>
+const businessNames: readonly string[] = ['name', 'collectionName', 'modelName'];
+
+/** Of an item, or of one of its indexes, users and the like. */
+const isName = ({ fieldKeyword = '' }: PropertyDescriptor): boolean =>
+  [...businessNames, 'code'].includes(fieldKeyword) || fieldKeyword.endsWith('Name');
+
+const needsName = ({ selected, values, path }: Owner, { fieldKeyword = '' }: PropertyDescriptor): boolean =>
   path.length === 0 &&
-  ['name', 'collectionName', 'modelName'].includes(fieldKeyword) &&
-  selected.category !== 'decorativeSymbol' &&
-  !isCalledByRole(values as unknown as TreeItem);
+  businessNames.includes(fieldKeyword) &&
+  !canBeNameless(selected.category, values as unknown as TreeItem);
