@@ -525,7 +525,17 @@ const versioned = `CREATE TABLE t (id int NOT NULL, n int, a datetime2 GENERATED
   b datetime2 GENERATED ALWAYS AS ROW END, PERIOD FOR SYSTEM_TIME (a, b), CONSTRAINT pk PRIMARY KEY (id))
   WITH (SYSTEM_VERSIONING = ON (HISTORY_TABLE = past.t))`;
 
-test.each([
+/** The server says what type it has. */
+const addToHistory = (name: string, expression: string): readonly string[] => [
+  'DECLARE @type NVARCHAR(MAX), @end NVARCHAR(9);',
+  expect.stringMatching(/^SELECT @type = system_type_name .*is_nullable/),
+  `FROM sys.dm_exec_describe_first_result_set(N'SELECT [${name}] FROM [dbo].[t]', NULL, 0);`,
+  `EXEC(N'ALTER TABLE [past].[t] ADD [${name}] ' + @type + N' NULL');`,
+  `EXEC(N'UPDATE [past].[t] SET [${name}] = ${expression}');`,
+  `EXEC(N'ALTER TABLE [past].[t] ALTER COLUMN [${name}] ' + @type + @end)`,
+];
+
+test.each<[what: string, from: string, to: string, lines: readonly string[] | undefined, standing?: string]>([
   ['a column that the server adds to both', 'n int', 'n bigint, m int', undefined],
   [
     'another type of its key',
@@ -542,11 +552,37 @@ test.each([
     'a computed column',
     'n int',
     'n int, m AS (n * 2)',
+    ['ALTER TABLE [dbo].[t] ADD [m] AS (n * 2)', ...addToHistory('m', '(n * 2)')],
+  ],
+  [
+    'another type below a computed column',
+    'n int',
+    'n bigint',
     [
-      'ALTER TABLE [dbo].[t] ADD [m] AS (n * 2)',
-      "DECLARE @statement NVARCHAR(MAX) = (SELECT N'ALTER TABLE [past].[t] ADD [m] ' + system_type_name + ISNULL(N' COLLATE ' + collation_name, N'')",
-      "FROM sys.dm_exec_describe_first_result_set(N'SELECT [m] FROM [dbo].[t]', NULL, 0));",
-      'EXEC(@statement)',
+      'ALTER TABLE [dbo].[t] DROP COLUMN [c]',
+      'ALTER TABLE [dbo].[t] ALTER COLUMN [n] BIGINT NULL',
+      'ALTER TABLE [dbo].[t] ADD [c] AS (n + 1)',
+      'ALTER TABLE [past].[t] DROP COLUMN [c]',
+      'ALTER TABLE [past].[t] ALTER COLUMN [n] BIGINT NULL',
+      ...addToHistory('c', '(n + 1)'),
+    ],
+    'n int, c AS (n + 1)',
+  ],
+  [
+    'another type of its key, one that holds less, and a new column that needs a value',
+    'id int NOT NULL, n int',
+    'id bigint NOT NULL, n smallint, m int NOT NULL DEFAULT 5',
+    [
+      'ALTER TABLE [dbo].[t] DROP CONSTRAINT [pk]',
+      'ALTER TABLE [dbo].[t] ALTER COLUMN [id] BIGINT NOT NULL',
+      'ALTER TABLE [dbo].[t] ALTER COLUMN [n] SMALLINT NULL',
+      'ALTER TABLE [dbo].[t] ADD [m] INT NOT NULL DEFAULT 5',
+      'ALTER TABLE [past].[t] ALTER COLUMN [id] BIGINT NOT NULL',
+      'ALTER TABLE [past].[t] ALTER COLUMN [n] SMALLINT NULL',
+      'ALTER TABLE [past].[t] ADD [m] INT',
+      'UPDATE [past].[t] SET [m] = 5 WHERE [m] IS NULL',
+      'ALTER TABLE [past].[t] ALTER COLUMN [m] INT NOT NULL',
+      'ALTER TABLE [dbo].[t] ADD CONSTRAINT [pk] PRIMARY KEY CLUSTERED ([id])',
     ],
   ],
   [
@@ -560,8 +596,10 @@ test.each([
       'ALTER TABLE [past].[t] ALTER COLUMN [n] INT NOT NULL',
     ],
   ],
-])('the history of a table pauses only for what the server refuses meanwhile: %s', async (_what, from, to, lines) => {
-  const script = await writeAlter(await modelOfDdl(versioned), await modelOfDdl(versioned.replace(from, to)));
+])('the history of a table pauses only for what the server refuses meanwhile: %s', async (...given) => {
+  const [, from, to, lines, standing = from] = given;
+  const old = versioned.replace(from, standing);
+  const script = await writeAlter(await modelOfDdl(old), await modelOfDdl(old.replace(from, to)));
   const [, paused] =
     /SET \(SYSTEM_VERSIONING = OFF\)([^]*)ALTER TABLE \[dbo\]\.\[t\] SET \(SYSTEM_VERSIONING = ON \(HISTORY_TABLE = \[past\]\.\[t\]\)\)/.exec(
       script,
@@ -569,12 +607,21 @@ test.each([
   expect(paused && listStatements(paused)).toEqual(lines);
 });
 
-test('rows that only the history has can lack a value, too', async () => {
+test.each([
+  ['lack a value', 'n int NOT NULL', '[n] IS NULL'],
+  ['hold too much for a new type', 'n smallint', 'TRY_CONVERT(SMALLINT, [n]) IS NULL AND [n] IS NOT NULL'],
+])('rows that only the history has can %s, too', async (_what, column, condition) => {
+  const script = await writeAlter(await modelOfDdl(versioned), await modelOfDdl(versioned.replace('n int', column)));
+  expect(script).toContain(`IF EXISTS (SELECT * FROM [past].[t] WHERE ${condition})`);
+});
+
+test('a script says what the server refuses where it has named the history of a table itself', async () => {
+  const nameless = versioned.replace(' (HISTORY_TABLE = past.t)', '');
   const script = await writeAlter(
-    await modelOfDdl(versioned),
-    await modelOfDdl(versioned.replace('n int', '$& NOT NULL')),
+    await modelOfDdl(nameless),
+    await modelOfDdl(nameless.replace('id int', 'id bigint')),
   );
-  expect(script).toContain('IF EXISTS (SELECT * FROM [past].[t] WHERE [n] IS NULL)');
+  expect(script).toContain('-- The server refuses some of what follows while dbo.t keeps its history.');
 });
 
 test('a text keeps the collation that its column has, or gets that of the model', async () => {

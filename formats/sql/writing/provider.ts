@@ -77,13 +77,13 @@ interface Alteration {
   readonly dropColumn: (column: Column, table: Table) => readonly Change[];
 
   readonly dropTable: (table: Table) => readonly Change[];
-  /** Where a table keeps the rows that it had before. */
+  /** Where a table keeps the rows that it had before. Without a name where the server has made one up. */
   readonly findHistory: (table: Table) => HistoryTable | undefined;
   /** On with a history, off without. */
   readonly switchHistory: (table: Table, history: HistoryTable | undefined) => readonly Change[];
   /** Gives rows without a value the default that the column is to have. Empty if it has none. */
-  readonly fillHistory: (columns: Versions<Column>, history: HistoryTable) => readonly Change[];
-  /** A computed column of the table. */
+  readonly fillHistory: (column: Column, history: HistoryTable) => readonly Change[];
+  /** A computed column of the table, with its values. */
   readonly addToHistory: (column: Column, table: Table, history: HistoryTable) => readonly Change[];
   /** To another schema. */
   readonly canMoveTables: boolean;

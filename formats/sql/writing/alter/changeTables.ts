@@ -177,7 +177,7 @@ const findHistoryRows = (
 ): readonly RefusedRows[] => {
   const { table, column, wanted } = rows;
   const history = provider.findHistory(table);
-  if (!history || (column && provider.fillHistory({ old: column, new: wanted }, history).length > 0)) return [];
+  if (!history?.name || (column && provider.fillHistory(wanted, history).length > 0)) return [];
   const past = { ...table, ...history };
   return [{ ...rows, table: past, message: write(`${nameFully(past)}.${wanted.name}`) }];
 };

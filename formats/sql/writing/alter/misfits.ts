@@ -29,19 +29,26 @@ import { nameFully } from './viewChanges.ts';
  * before it changes anything.
  */
 export const refuseMisfits = (jobs: Jobs, changes: readonly Change[], tables: SortedEntities): readonly Step[] => {
+  const { provider } = jobs.present;
   const describe = createDescriber(jobs, tables);
   const found = changes.flatMap(({ demand }) => {
     if (!demand) return [];
     const rows = describe(demand.kind === 'foreign key' ? demand.key.foreignTable.id : demand.tableId);
     const values = listColumns(demand, rows.new).map((name) => findValue(rows, name));
     const { old: table } = rows;
-    const isEmpty = values.some((value) => value && !value.old && needsValues(value, jobs.present.provider));
+    const isEmpty = values.some((value) => value && !value.old && needsValues(value, provider));
     if (!table?.isActivated || isEmpty || isFulfilled(jobs, demand, rows)) return [];
 
-    const name = nameDemand(demand, rows.new);
-    const misfits = describeMisfits(demand, { table, values, message: write('SCRIPTS___MISFITS', [name]) }, describe);
-    const refusal = misfits ? jobs.present.provider.refuseMisfits(misfits) : onlyLate;
-    return refusal.length > 0 ? { name, schema: table.schema, refusal } : [];
+    const refuse = (owner: Table, name: string) => {
+      const asked = { table: owner, values, message: write('SCRIPTS___MISFITS', [name]) };
+      const misfits = describeMisfits(demand, asked, describe);
+      const refusal = misfits ? provider.refuseMisfits(misfits) : onlyLate;
+      return refusal.length > 0 ? [{ name, schema: table.schema, refusal }] : [];
+    };
+    // The rows that a table had before get its new types as well.
+    const history = demand.kind === 'type' ? provider.findHistory(table) : undefined;
+    const past = history?.name ? { ...table, ...history } : undefined;
+    return [...refuse(table, nameDemand(demand, rows.new)), ...(past ? refuse(past, nameDemand(demand, past)) : [])];
   });
 
   const { late = [], early = [] } = Object.groupBy(found, ({ refusal }) => (refusal === onlyLate ? 'late' : 'early'));

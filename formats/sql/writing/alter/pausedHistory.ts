@@ -1,11 +1,15 @@
+import { getText } from '../../../../config/texts/getText.ts';
+import type { Id } from '../../../../model/ids.ts';
 import { omit } from '../../../../model/objects.ts';
 import { appliesDrops } from '../../../writing/drops.ts';
 import { isActive } from '../lists.ts';
 import type { Change, Column, DdlJob, HistoryTable, Table } from '../provider.ts';
 import type { ChangedTable, TableChanges } from './changeTable.ts';
-import { getExpression } from './columnPairs.ts';
+import { type ColumnPair, getExpression, isComputedAnew } from './columnPairs.ts';
 import type { HeldChanges } from './heldChanges.ts';
 import type { ColumnPlan } from './planColumns.ts';
+import { withDrops } from './steps.ts';
+import { nameFully } from './viewChanges.ts';
 
 interface Pausing {
   readonly job: DdlJob;
@@ -20,57 +24,92 @@ interface Pausing {
  * While a table keeps its history, the server changes both alike. But it takes no key away, adds no computed column, and
  * gives old rows no values that they must have. For these, the history pauses, and gets all changes in statements of its own.
  */
-export const pauseHistory = ({ job, changed, plan, released, changes, changeHistory }: Pausing): TableChanges => {
+export const pauseHistory = (pausing: Pausing): TableChanges => {
+  const { job, changed, plan, released, changes } = pausing;
   const { provider } = job;
-  const { standing, renamed, table } = changed;
-  const [before, history] = [standing, table].map(provider.findHistory);
-  const computed = plan.columns.flatMap(({ old, new: column }) =>
-    !old && column && isActive(column) && getExpression(column) ? column : [],
-  );
+  const { standing, table } = changed;
+  const history = provider.findHistory(standing);
   const losesKey = released.some(
     ({ isPrimaryKey, obstacle }) => isPrimaryKey && (obstacle === 'change' || appliesDrops(job)),
   );
-  if (!before || !history || nameOf(before) !== nameOf(history) || !canFollow(plan)) return changes;
-  const filled = plan.pairs.flatMap(({ old, new: column }) =>
-    old && column && column.isRequired && !old.isRequired ? provider.fillHistory({ old, new: column }, history) : [],
-  );
-  if (!losesKey && computed.length + filled.length === 0) return changes;
-
-  const describe = (each: Table): Table => describeHistory(each, history, renamed);
-  const own = changeHistory({
-    ...changed,
-    standing: describeHistory(standing, history, standing),
-    renamed: describe(renamed),
-    table: describe(table),
-    interimName: undefined,
-  });
+  const isRefused =
+    losesKey ||
+    plan.columns.some(comesComputed) ||
+    plan.pairs.some(({ old, new: column }) => {
+      const isDemanded = old && column?.isRequired && !old.isRequired;
+      return isDemanded && history && provider.fillHistory(column, history).length > 0;
+    });
+  if (!history || !provider.findHistory(table) || !isRefused) return changes;
+  if (!history.name) {
+    const reason = getText(undefined, 'SCRIPTS___KEEPS_HISTORY', { table: nameFully(standing) });
+    return { ...changes, release: [{ statement: reason, isActivated: false }, ...changes.release] };
+  }
   return {
     ...changes,
     release: [...provider.switchHistory(standing, undefined), ...changes.release],
-    alter: [
-      ...changes.alter,
-      ...filled,
-      // What the rows must fit is asked of the table.
-      ...own.alter.map((change): Change => omit(change, ['demand', 'expects'])),
-      ...computed.flatMap((column) => provider.addToHistory(column, table, history)),
-    ],
+    alter: [...changes.alter, ...followInHistory(pausing, history)],
     constrain: [...changes.constrain, ...provider.switchHistory(table, history)],
   };
 };
 
-const nameOf = ({ schema, name }: HistoryTable): string => `${schema.name}.${name}`.toLowerCase();
+const comesComputed = ({ old, renamed, new: column }: ColumnPair): boolean =>
+  column !== undefined &&
+  isActive(column) &&
+  getExpression(column) !== '' &&
+  (!old || !renamed || isComputedAnew(renamed, column));
 
-/** What the history has in these columns can stay as it is. */
-const canFollow = ({ pairs, away, narrowed }: ColumnPlan): boolean =>
-  away.size === 0 &&
-  narrowed.size === 0 &&
-  pairs.every(({ old, new: column }) => {
-    if (!column) return getExpression(old) === '';
-    return old !== undefined || !isActive(column) || !column.isRequired || getExpression(column) !== '';
-  });
+/** Both must have the same columns in the same order, or the server doesn't take the history back. */
+const followInHistory = (
+  { job: { provider }, changed, plan, changeHistory }: Pausing,
+  history: HistoryTable,
+): readonly Change[] => {
+  const { standing, renamed, table } = changed;
+  const computed = plan.steps.filter(({ pair }) => comesComputed(pair));
+  const gone = plan.pairs.filter(
+    (pair) =>
+      getExpression(pair.old) !== '' &&
+      (plan.away.has(pair) || !pair.new || !pair.renamed || isComputedAnew(pair.renamed, pair.new)),
+  );
+  const listIds = (columns: readonly (Column | undefined)[]) => new Set(columns.map((column) => column?.properties.id));
+  const [goneIds, computedIds] = [listIds(gone.map(({ old }) => old)), listIds(computed.map(({ pair }) => pair.new))];
+  const [before, underNewNames] = [standing, renamed].map((each) => describeHistory(each, history, goneIds)) as [
+    Table,
+    Table,
+  ];
+  const wanted = describeHistory(table, history, computedIds);
+  const filledBefore = new Set(
+    before.columns.flatMap(({ isRequired, properties }) => (isRequired ? properties.id : [])),
+  );
+  const demanded = table.columns.filter(
+    ({ isRequired, properties: { id } }) => isRequired && !filledBefore.has(id) && !computedIds.has(id),
+  );
+  const unfilled = {
+    ...wanted,
+    columns: wanted.columns.map((column) =>
+      filledBefore.has(column.properties.id) ? column : { ...column, isRequired: false },
+    ),
+  };
+  const change = (states: Pick<ChangedTable, 'standing' | 'renamed' | 'table'>): readonly Change[] =>
+    // What the rows must fit is asked at the beginning.
+    changeHistory({ ...states, interimName: undefined }).alter.map((each) => omit(each, ['demand', 'expects']));
+
+  return [
+    ...gone.flatMap((pair) =>
+      pair.old
+        ? withDrops(provider.dropColumn(pair.old, { ...standing, ...history }), plan.away.get(pair) === 'deletion')
+        : [],
+    ),
+    ...change({ standing: before, renamed: underNewNames, table: unfilled }),
+    ...demanded.flatMap((column) => provider.fillHistory(column, history)),
+    ...change({ standing: unfilled, renamed: unfilled, table: wanted }),
+    ...computed.flatMap(({ pair, needsDrop }) =>
+      pair.new ? withDrops(provider.addToHistory(pair.new, table, history), needsDrop) : [],
+    ),
+  ];
+};
 
 /** It has the same columns, with nothing but their types, and none of the keys. */
-const describeHistory = (table: Table, history: HistoryTable, known: Table): Table => ({
+const describeHistory = (table: Table, history: HistoryTable, without: ReadonlySet<Id | undefined>): Table => ({
   ...table,
   ...history,
   keys: [],
@@ -78,9 +117,8 @@ const describeHistory = (table: Table, history: HistoryTable, known: Table): Tab
   indexes: [],
   properties: { id: table.id },
   columns: table.columns
-    .filter((column) => !getExpression(column) || known.columns.some(({ name }) => name === column.name))
+    .filter(({ properties }) => !without.has(properties.id))
     .map((column): Column => ({ ...column, description: '', properties: omit(column.properties, ownOfTheTable) })),
 });
 
-const ownOfTheTable =
-  'default defaultConstraintName refusedDefault identity expression sparse maskedWithFunction'.split(' ');
+const ownOfTheTable = 'default defaultConstraintName refusal identity expression sparse maskedWithFunction'.split(' ');

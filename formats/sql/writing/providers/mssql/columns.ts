@@ -32,7 +32,7 @@ export const convertColumnDefinition = (column: Column, table: Table): string =>
   if (expression) {
     const isKept = field['persisted'] && !changing.test(expression);
     const storage = when(isKept, ` PERSISTED${when(column.isRequired, ' NOT NULL')}`);
-    return `${quote(name)} AS ${inBrackets(asValue(expression))}${storage}${keys}`;
+    return `${quote(name)} AS ${writeExpression(column)}${storage}${keys}`;
   }
 
   const mask = trimmedText(field['maskedWithFunction']);
@@ -49,6 +49,10 @@ export const convertColumnDefinition = (column: Column, table: Table): string =>
     keys
   );
 };
+
+/** What a column is computed from. */
+export const writeExpression = ({ properties }: Column): string =>
+  inBrackets(asValue(trimmedText(properties['expression'])));
 
 /** The server keeps no value that depends on the day, or on somebody's language. */
 const changing = /\b(?:format|datename|getdate|current_timestamp|sysdatetime(?:offset)?|newid|rand)\b/i;

@@ -1,17 +1,15 @@
-import type { Versions } from '../../../../delta/delta.ts';
 import { splitPath } from '../../expressions.ts';
 import type { Change, Column, DdlProvider, HistoryTable, Table } from '../../provider.ts';
 import { trimmedText, when } from '../../values.ts';
 import { changesOf } from '../common.ts';
-import { getDefaultValue } from './columns.ts';
+import { getDefaultValue, writeExpression } from './columns.ts';
 import { defaultSchemaName, quote, quoteText, standard, writeBatches } from './spelling.ts';
 
-/** Nothing where the server has made up its name. */
 const findHistory = ({ properties, schema }: Table): HistoryTable | undefined => {
   const { temporal, systemVersioning, historyTable } = properties;
   const path = splitPath(trimmedText(historyTable));
-  const [name, schemaName = schema.name || defaultSchemaName] = path.toReversed();
-  return (temporal || systemVersioning) && name ? { name, schema: { ...schema, name: schemaName } } : undefined;
+  const [name = '', schemaName = schema.name || defaultSchemaName] = path.toReversed();
+  return temporal || systemVersioning ? { name, schema: { ...schema, name: schemaName } } : undefined;
 };
 
 const switchHistory = (table: Table, history: HistoryTable | undefined): readonly Change[] => {
@@ -22,21 +20,24 @@ const switchHistory = (table: Table, history: HistoryTable | undefined): readonl
   );
 };
 
-const fillHistory = ({ old, new: column }: Versions<Column>, history: HistoryTable): readonly Change[] => {
-  const [name, value] = [quote(old.name), getDefaultValue(column)];
+const fillHistory = (column: Column, history: HistoryTable): readonly Change[] => {
+  const [name, value] = [quote(column.name), getDefaultValue(column)];
   const statement = `UPDATE ${standard.getFullName(history)} SET ${name} = ${value} WHERE ${name} IS NULL`;
   return changesOf([column], [when(value, writeBatches(statement))]);
 };
 
-/** There, a computed column is a plain one. Only the server knows its type. */
+/** There, a computed column is a plain one. Only the server knows its type, and whether it can be empty. */
 const addToHistory = (column: Column, table: Table, history: HistoryTable): readonly Change[] => {
-  const name = quote(column.name);
-  const start = quoteText(`ALTER TABLE ${standard.getFullName(history)} ADD ${name} `);
+  const [name, historyName] = [quote(column.name), standard.getFullName(history)];
   const query = quoteText(`SELECT ${name} FROM ${standard.getFullName(table)}`);
+  const alter = (action: string): string => quoteText(`ALTER TABLE ${historyName} ${action} ${name} `);
   const statement = [
-    `DECLARE @statement NVARCHAR(MAX) = (SELECT ${start} + system_type_name + ISNULL(N' COLLATE ' + collation_name, N'')`,
-    `FROM sys.dm_exec_describe_first_result_set(${query}, NULL, 0));`,
-    'EXEC(@statement)',
+    'DECLARE @type NVARCHAR(MAX), @end NVARCHAR(9);',
+    "SELECT @type = system_type_name + ISNULL(N' COLLATE ' + collation_name, N''), @end = IIF(is_nullable = 0, N' NOT NULL', N' NULL')",
+    `FROM sys.dm_exec_describe_first_result_set(${query}, NULL, 0);`,
+    `EXEC(${alter('ADD')} + @type + N' NULL');`,
+    `EXEC(${quoteText(`UPDATE ${historyName} SET ${name} = ${writeExpression(column)}`)});`,
+    `EXEC(${alter('ALTER COLUMN')} + @type + @end)`,
   ].join('\n');
   return changesOf([table, column], [writeBatches(statement)]);
 };
