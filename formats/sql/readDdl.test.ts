@@ -324,6 +324,25 @@ test.each([
   expect(below?.[1]).toMatchObject({ ...a, default: 5 });
 });
 
+test('a partition keeps what it says of its columns, and its own keys', async () => {
+  const { parts } = await read(
+    exampleTarget,
+    'postgres',
+    `CREATE TABLE a (id int PRIMARY KEY); CREATE TABLE m (id int, v numeric(5,2), a int) PARTITION BY RANGE (id);
+     CREATE TABLE m1 PARTITION OF m (v DEFAULT 9 NOT NULL CHECK (v > 1), a REFERENCES a, PRIMARY KEY (id))
+       FOR VALUES FROM (1) TO (9);`,
+  );
+  const [, parent, partition] = parts.collections!;
+  expect(parent?.properties?.[1]).toMatchObject({ name: 'v', required: false });
+  expect(partition?.properties).toMatchObject([
+    { name: 'id', childType: 'int', primaryKey: true },
+    { name: 'v', childType: 'decimal', precision: 5, default: 9, required: true },
+    { name: 'a', childType: 'int' },
+  ]);
+  expect(partition?.['chkConstr']).toMatchObject([{ constrExpression: 'v > 1' }]);
+  expect(parts.relationships).toMatchObject([{ childCollection: partition?.id }]);
+});
+
 test.each(['postgres', 'mysql', 'db2', 'snowflake'])('%s: a schema without tables stays', async (dialect) => {
   const { parts } = await read(exampleTarget, dialect, 'CREATE SCHEMA empty; CREATE TABLE s.t (a int);');
   expect(parts.buckets?.map(({ name }) => name).toSorted()).toEqual(['empty', 's']);

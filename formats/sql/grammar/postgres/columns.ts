@@ -1,5 +1,6 @@
 import type {
   ColumnDefContext,
+  ColumnOptionsContext,
   Column_constraint_listContext,
   Table_func_elementContext,
 } from '../../../../build/parsers/postgresql/PostgresParser.js';
@@ -25,6 +26,12 @@ export const readColumn = (node: ColumnDefContext, settings: ScriptSettings): Pa
   const isPlain = Object.values(properties).every((value) => typeof value !== 'object');
   if (isPlain && references.length + checks.length === 0) knownDefinitions.set(definition, row);
   return { row: { name, ...row }, references, checks };
+};
+
+/** Its type is that of the parent's column. */
+export const readInheritedColumn = (node: ColumnOptionsContext, settings: ScriptSettings): ParsedColumn => {
+  const { properties, ...others } = readColumnConstraints(node.column_constraint_list(), settings);
+  return { row: { name: removeQuotes(getNodeText(node.colid())), type: '', ...properties }, ...others };
 };
 
 /** What stands behind the names of columns: a script has thousands of them, and few that differ. */

@@ -8,15 +8,23 @@ import type {
   Opt_table_storage_parametersContext,
   Opt_tablespaceContext,
   Table_access_method_clauseContext,
+  Table_constraintContext,
   Table_like_clauseContext,
 } from '../../../../build/parsers/postgresql/PostgresParser.js';
 import type { DdlProperties, LikeClause, TableProperties } from '../../parsedDdl.ts';
-import { groupByKind, relate, type DdlCommand, type TableConstraint } from '../../commands/commands.ts';
+import {
+  groupByKind,
+  relate,
+  type DdlCommand,
+  type InTable,
+  type ParsedColumn,
+  type TableConstraint,
+} from '../../commands/commands.ts';
 import type { ObjectName } from '../../commands/namedObjects.ts';
 import type { ScriptSettings } from '../readNode.ts';
 import { getNodeText, getOriginalText } from '../tokens.ts';
 import { readParameters, readPersistence, readWords } from './clauses.ts';
-import { readColumn } from './columns.ts';
+import { readColumn, readInheritedColumn } from './columns.ts';
 import { readForeignKey, readTableConstraint } from './constraints.ts';
 import { readTableIndex } from './indexes.ts';
 import { readName, readObjectName } from './names.ts';
@@ -28,9 +36,6 @@ export const readTable = (node: Create_regular_table_stmtContext, settings: Scri
   const definitions = elements.flatMap((element) => element.columnDef() ?? []);
   const columns = definitions.map((definition) => readColumn(definition, settings));
   const tableConstraints = elements.flatMap((element) => element.table_constraint() ?? []);
-  const constraints = tableConstraints.flatMap((constraint) => readTableConstraint(constraint) ?? []);
-  const columnChecks = columns.flatMap(({ checks }) => checks);
-  const checks = columnChecks.map((data): TableConstraint => ({ kind: 'chkConstr', data }));
   const likes = elements.flatMap((element, index) => {
     const like = element.table_like_clause();
     const place = elements.slice(0, index).filter((before) => before.columnDef()).length;
@@ -38,10 +43,6 @@ export const readTable = (node: Create_regular_table_stmtContext, settings: Scri
   });
   const indexes = elements.flatMap((element) => element.table_index() ?? []);
 
-  const foreignKeys = [
-    ...tableConstraints.flatMap((constraint) => readForeignKey(constraint, settings) ?? []),
-    ...columns.flatMap(({ row, references }) => references.map((each) => ({ ...each, childFields: [row.name] }))),
-  ];
   return [
     {
       type: 'addTable',
@@ -52,26 +53,66 @@ export const readTable = (node: Create_regular_table_stmtContext, settings: Scri
         data: {
           inherits: readParents(node.opt_inherit(), { ...settings, currentSchema: schemaName }),
           ...readTableOptions(node),
-          ...groupByKind([...constraints, ...checks]),
-          ...(tableConstraints.some((each) => each.constraint_element().EXCLUDE()) && { hasExclusions: true }),
+          ...readConstraints(tableConstraints, columns),
         },
         tableContent: { rows: columns.map(({ row }) => row) },
       },
     },
-    ...foreignKeys.map((foreignKey) => relate({ schemaName, tableName: name }, foreignKey)),
+    ...readForeignKeys({ schemaName, tableName: name }, { tableConstraints, columns, settings }),
     ...indexes.map((index) => readTableIndex(index, { schemaName, tableName: name })),
   ];
 };
 
-/** A partition has the columns of its parent. */
+/** Keys and checks of a table, and the checks that stand with its columns. */
+const readConstraints = (
+  tableConstraints: readonly Table_constraintContext[],
+  columns: readonly ParsedColumn[],
+): TableProperties => {
+  const constraints = tableConstraints.flatMap((constraint) => readTableConstraint(constraint) ?? []);
+  const checks = columns
+    .flatMap((column) => column.checks)
+    .map((data): TableConstraint => ({ kind: 'chkConstr', data }));
+  return {
+    ...groupByKind([...constraints, ...checks]),
+    ...(tableConstraints.some((each) => each.constraint_element().EXCLUDE()) && { hasExclusions: true }),
+  };
+};
+
+interface Elements {
+  readonly tableConstraints: readonly Table_constraintContext[];
+  readonly columns: readonly ParsedColumn[];
+  readonly settings: ScriptSettings;
+}
+
+const readForeignKeys = (table: InTable, { tableConstraints, columns, settings }: Elements): readonly DdlCommand[] =>
+  [
+    ...tableConstraints.flatMap((constraint) => readForeignKey(constraint, settings) ?? []),
+    ...columns.flatMap(({ row, references }) => references.map((each) => ({ ...each, childFields: [row.name] }))),
+  ].map((foreignKey) => relate(table, foreignKey));
+
+/** A partition has the columns of its parent. It may say more of them, and have keys and checks of its own. */
 export const readPartition = (
   node: Create_partition_of_parent_table_stmtContext,
   settings: ScriptSettings,
 ): readonly DdlCommand[] => {
   const { schemaName, name } = readObjectName(node.table_name(), settings);
   const parent = readObjectName(node.parent_table_name(), {});
-  const data = { ...readTableOptions(node), ...describePartition(parent, getOriginalText(node.partitionboundspec())) };
-  return [{ type: 'addTable', data: { schemaName, tableName: name, data, tableContent: { rows: [] } } }];
+  const elements = node.opttypedtableelementlist().typedtableelementlist()?.typedtableelement() ?? [];
+  const tableConstraints = elements.flatMap((element) => element.table_constraint() ?? []);
+  const columns = elements.flatMap((element) => {
+    const options = element.columnOptions();
+    return options ? readInheritedColumn(options, settings) : [];
+  });
+  const data = {
+    ...readTableOptions(node),
+    ...readConstraints(tableConstraints, columns),
+    ...describePartition(parent, getOriginalText(node.partitionboundspec())),
+  };
+  const tableContent = { rows: columns.map(({ row }) => row) };
+  return [
+    { type: 'addTable', data: { schemaName, tableName: name, data, tableContent } },
+    ...readForeignKeys({ schemaName, tableName: name }, { tableConstraints, columns, settings }),
+  ];
 };
 
 export const describePartition = (parent: ObjectName, partitionBounds: string): DdlProperties => ({
