@@ -114,6 +114,7 @@ export const scriptsTexts = {
   SCRIPTS___KEY_OF_EMPTY_COLUMNS:
     'This primary key needs columns that take no rows without a value, and the database doesn\'t change that in those that exist. The table keeps the key that it has until you have replaced them:',
   SCRIPTS___DEFAULT_OF_NEW_COLUMN: 'A table that stands takes no such default for a new column. Rows that are there get its value, later ones need one of their own:',
+  SCRIPTS___INDEX_WITHOUT_CLUSTERED: 'The first index of a view has to be unique:',
   SCRIPTS___INDEX_OF_UNBOUND_VIEW: 'Only a view with SCHEMABINDING can have an index:',
   SCRIPTS___TABLE_WITHOUT_COLUMNS: 'The table ${table} has no columns yet, so no database takes it.',
   SCRIPTS___KEY_WITHOUT_PARENT: 'The table that this refers to doesn\'t have that key yet. Create it once it has:',

@@ -18,6 +18,7 @@ import type { DdlJob, Schema, SqlView } from './provider.ts';
 import { withProvider } from './providers/providers.ts';
 import {
   createForeignKeyDdl,
+  createFreeTypesDdl,
   createSchemaDdl,
   createSchemaObjectsDdl,
   createTableDdl,
@@ -88,14 +89,15 @@ const findUsedTypes = ({ model }: DdlJob, entities: readonly Entity[]): readonly
 };
 
 /** What stands above a container's tables, and the routines that must wait for some. */
-const writeHead = (job: DdlJob, { container, entities }: ChosenContainer, moreTypes: readonly Field[]) => {
+const writeHead = (job: DdlJob, { container, entities }: ChosenContainer, freeTypes: readonly Field[]) => {
   const schema = describeSchema(job, container?.id);
   const { first = [], waiting = [] } = Object.groupBy(createSchemaObjectsDdl(job, schema), ({ needs }) =>
     needs.length > 0 ? 'waiting' : 'first',
   );
   const head = joinStatements([
     createSchemaDdl(job, schema),
-    createTypesDdl(job, [...findUsedTypes(job, entities), ...moreTypes], schema),
+    createTypesDdl(job, findUsedTypes(job, entities), schema),
+    createFreeTypesDdl(job, freeTypes, schema),
     ...first.map(({ statement }) => statement),
   ]);
   return { head, steps: waiting.map((routine): Step => ({ ...routine, id: '', schema })) };

@@ -45,6 +45,8 @@ interface Creation {
   readonly createSchemaObjects: (schema: Schema) => readonly ObjectStatement[];
   /** Where this is empty, columns of the type are written with what it stands for. */
   readonly createUdt: (type: Column, schema: Schema) => string;
+  /** A type whose values are rows, for parameters of routines. Empty where the database has none. */
+  readonly createTableType: (type: Column, columns: readonly Column[], schema: Schema) => string;
 
   /** With its columns and descriptions, and these constraints. */
   readonly createTable: (table: Table, constraints: readonly Statement[]) => string;

@@ -42,6 +42,19 @@ export const createTypesDdl = (job: DdlJob, definitions: readonly Field[], schem
     }),
   );
 
+/** No column has one of these as its type. One with columns of its own is a type of whole rows. */
+export const createFreeTypesDdl = (job: DdlJob, definitions: readonly Field[], schema: Schema): string =>
+  joinStatements(
+    definitions.map((definition) => {
+      const type = describeColumn(job, definition);
+      const columns = (definition.properties ?? []).map((field) => describeColumn(job, field)).filter(isActive);
+      const tableType = columns.length > 0 ? job.provider.createTableType(type, columns, schema) : '';
+      return tableType
+        ? job.provider.commentIfDeactivated(tableType, schema.isActivated ? type : schema)
+        : createTypesDdl(job, [definition], schema);
+    }),
+  );
+
 /** Its own types, the table with these foreign keys inside, the constraints that are to be separate, its indexes. */
 export const createTableDdl = (job: DdlJob, table: Table, foreignKeys: readonly ForeignKey[]): string => {
   const { provider } = job;

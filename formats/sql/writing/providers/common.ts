@@ -28,6 +28,7 @@ export const commonOperations = {
   hydrateTable: (table) => table,
   hydrateView: (view) => view,
   hydrateViewIndex: (index) => index,
+  createTableType: () => '',
   hydrateAlterDatabase: (schemas) => compare(schemas),
   holdsSources: () => 'nothing',
   findHistory: () => undefined,

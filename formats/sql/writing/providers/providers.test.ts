@@ -135,6 +135,40 @@ GO
 -- GO`);
   });
 
+  test('the first index of a materialized view is unique and clustered', async () => {
+    const shown = [{ id: 'va', name: 'a' }];
+    const createView = (id: string, ...Indxs: readonly object[]) => {
+      const selectStatement = 'SELECT a FROM dbo.t';
+      return { id, name: id, materialized: true, selectStatement, properties: shown, Indxs };
+    };
+    const index = (indxName: string, more: object = {}) => ({ indxName, indxKey: keys('va'), ...more });
+    const views = [createView('v', index('i'), index('j', { uniqueIndx: true })), createView('w', index('k'))];
+    const script = await write('mssql', { properties: [column('a', 'int')] }, { views });
+    expect(script.match(/^.*INDEX.*$|^.*first index.*$/gm)).toEqual([
+      'CREATE UNIQUE CLUSTERED INDEX [j] ON [v] ([a])',
+      'CREATE INDEX [i] ON [v] ([a])',
+      '-- The first index of a view has to be unique:',
+      '-- CREATE INDEX [k] ON [w] ([a])',
+    ]);
+  });
+
+  test('a type with columns is one of rows, unless a column has it', async () => {
+    const properties = [column('id', 'int', { required: true }), column('note', 'nvarchar', { length: 20 })];
+    const list = { id: 'list', name: 'IdList', type: 'document', childType: 'json', properties };
+    const used = { ...list, id: 'used', name: 'Used' };
+    const reference = { id: 'r', name: 'r', type: 'reference', refType: 'model', ref: 'used' };
+    const refIdPath = ['model', 'definitions', 'used'];
+    const script = await write(
+      'mssql',
+      { properties: [{ ...reference, refIdPath }] },
+      { definitions: { id: 'definitions', properties: [list, used] } },
+    );
+    expect(script.split('\nGO')[0]).toBe('CREATE TYPE [Used] FROM NVARCHAR(MAX)');
+    expect(script.split('\nGO')[1]?.trim()).toBe(
+      'CREATE TYPE [IdList] AS TABLE (\n\t[id] INT NOT NULL,\n\t[note] NVARCHAR(20)\n)',
+    );
+  });
+
   test('a foreign key whose name is made of long ones gets one that the server takes', async () => {
     const name = `fk_${'parent'.repeat(12)}_id_to_${'child'.repeat(12)}_id`;
     const relationships = [

@@ -32,6 +32,7 @@ export const synapseProvider: DdlProvider = {
   }),
   createTable: (table, constraints) => createTable(table, constraints, getTableOptions(table)),
   createUdt: () => '',
+  createTableType: () => '',
   alterTable: (tables) => alterTable(tables, (fullName, newName) => `RENAME OBJECT ${fullName} TO ${quote(newName)}`),
   refuseOtherDatabase: (expected) => refuseOtherDatabase(expected, ''),
   refuseRows: (rows) => refuseRows(rows, ''),

@@ -122,6 +122,21 @@ export const createType = (type: Column, schema: Schema): string => {
   return when(base, `CREATE TYPE ${name} FROM ${base}${when(type.isRequired, ' NOT NULL')}`);
 };
 
+/** Its columns have no names for their defaults, and no descriptions. */
+export const writeTableType = (type: Column, columns: readonly Column[], schema: Schema): string => {
+  const lines = columns.map((column) => {
+    const { name, isRequired, properties: field } = column;
+    const expression = trimmedText(field['expression']);
+    if (expression) return `${quote(name)} AS ${inBrackets(asValue(expression))}`;
+    return (
+      `${quote(name)} ${getType(column, schema)}${getIdentity(field['identity'])}${when(isRequired, ' NOT NULL')}` +
+      clause(' DEFAULT ', getDefaultValue(column)) +
+      tellOfRefusal(field)
+    );
+  });
+  return `CREATE TYPE ${standard.getFullName({ name: type.name, schema })} AS TABLE (\n\t${lines.join(',\n\t')}\n)`;
+};
+
 /** The two columns that say when a row was valid, each as the entry of its list. */
 const getPeriod = ({ properties }: Table) => {
   const [period] = listRows(properties['periodForSystemTime']);

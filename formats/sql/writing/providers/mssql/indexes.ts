@@ -92,6 +92,9 @@ const writers = new Map([
   ['SPATIAL', createSpatialIndex],
 ]);
 
+/** Neither columnstore nor spatial. */
+export const isRowIndex = ({ properties }: Index): boolean => !writers.has(wordOf(properties['indxType']));
+
 const writeHead = ({ name }: Index, owner: SchemaObject): string => `${quote(name)} ON ${standard.getFullName(owner)}`;
 
 /** A column alone is no condition here, as it is for PostgreSQL. */

@@ -14,6 +14,7 @@ import type {
 } from '../../provider.ts';
 import { getText } from '../../../../../config/texts/getText.ts';
 import { commentInline } from '../../../../writing/comments.ts';
+import { isItemActivated } from '../../../../writing/deactivated.ts';
 import { isBalanced, opaque } from '../../expressions.ts';
 import { isActive } from '../../lists.ts';
 import { clause, joinFilled, numberOf, oneOf, when } from '../../values.ts';
@@ -27,9 +28,10 @@ import {
   getDefaultValue,
   hydrateColumn,
   hydrateJsonSchemaColumn,
+  writeTableType,
 } from './columns.ts';
 import { historyOperations } from './history.ts';
-import { createIndex, hydrateIndex } from './indexes.ts';
+import { createIndex, hydrateIndex, isRowIndex } from './indexes.ts';
 import {
   describe,
   dialect,
@@ -113,8 +115,12 @@ const createRoutine = ({ kind, fullName, parameters, result, body }: Routine): s
   return writeBatches(`CREATE OR ALTER ${kind} ${fullName}${head}\nAS ${body}`);
 };
 
-const createUdt = (type: Column, schema: Schema): string => {
-  const statement = createType(type, schema);
+const createUdt = (type: Column, schema: Schema): string => guardType(createType(type, schema), type, schema);
+
+const createTableType = (type: Column, columns: readonly Column[], schema: Schema): string =>
+  guardType(writeTableType(type, columns, schema), type, schema);
+
+const guardType = (statement: string, type: Column, schema: Schema): string => {
   if (!statement) return '';
 
   const name = standard.getFullName({ name: type.name, schema });
@@ -161,9 +167,31 @@ const limitRows = (query: string): string => {
 const hydrateViewIndex = (index: Index, view: SchemaObject): Index | undefined =>
   hydrateIndex(isBound(view) ? index : { ...index, isActivated: false });
 
-const createViewIndex = (index: Index, view: SqlView): string => {
-  const reason = isBound(view) ? '' : `${getText(undefined, 'SCRIPTS___INDEX_OF_UNBOUND_VIEW')}\n`;
-  return reason + createIndex(index, view);
+/** The first index of a view holds its rows: it has to be unique and clustered, and there is no other such. */
+const hydrateView = (view: SqlView): SqlView => {
+  const candidates = view.indexes.filter(
+    (index) => isActive(index) && index.properties['uniqueIndx'] && !index.filterExpression && isRowIndex(index),
+  );
+  const first = candidates.find(({ properties }) => properties['clusteredIndx']) ?? candidates[0];
+  const others = view.indexes.filter((index) => index !== first);
+  const withClustering = (index: Index, clusteredIndx: boolean): Index => ({
+    ...index,
+    properties: { ...index.properties, clusteredIndx },
+  });
+  return {
+    ...view,
+    indexes: first
+      ? [{ ...withClustering(first, true), include: [] }, ...others.map((index) => withClustering(index, false))]
+      : others.map((index) => ({ ...index, isActivated: false })),
+  };
+};
+
+const createViewIndex = (index: Index, view: SqlView): string => explainOff(index, view) + createIndex(index, view);
+
+const explainOff = (index: Index, view: SqlView): string => {
+  if (!isBound(view)) return `${getText(undefined, 'SCRIPTS___INDEX_OF_UNBOUND_VIEW')}\n`;
+  const isRefused = isItemActivated(index.properties) && !index.foreign && !view.indexes.some(isActive);
+  return when(isRefused, `${getText(undefined, 'SCRIPTS___INDEX_WITHOUT_CLUSTERED')}\n`);
 };
 
 /** An index is what materializes a view here, and only one that is bound to its tables can have any. */
@@ -200,12 +228,14 @@ export const mssqlProvider: DdlProvider = {
   hydrateColumn,
   hydrateIndex,
   hydrateTable,
+  hydrateView,
   hydrateViewIndex,
   createDatabase,
   enterDatabase,
   createSchema,
   createSchemaObjects,
   createUdt,
+  createTableType,
   createTable,
   convertColumnDefinition,
   createKeyConstraint,
