@@ -273,10 +273,25 @@ test('a script of another dialect is noticed by its tables', async () => {
   const script = 'CREATE FUNCTION f() RETURNS int AS $$ SELECT 1 $$;\nCREATE TABLE t (a int);\nCREATE TABLE u (a int);';
   const { warnings } = await read(exampleTarget, 'mssql', script);
   expect(warnings?.[0]?.message).toBe(
-    'The script creates 2 tables, but read as SQL Server it has 0. Check the dialect.',
+    'The script creates 2 tables, but read as SQL Server it has 0. Read as PostgreSQL, it has 2.',
   );
   const migration = await read(exampleTarget, 'mssql', 'CREATE TABLE t (a int);\nDROP TABLE t;');
   expect(migration.warnings ?? []).toEqual([]);
+});
+
+test.each([
+  [
+    'SQL Server with a column "timestamp"',
+    'CREATE TABLE dbo.a (timestamp datetime NOT NULL, b varbinary(max), c money)\nCREATE TABLE dbo.b (a bit)',
+  ],
+  [
+    'SQLite',
+    'CREATE TABLE IF NOT EXISTS "a" (id INTEGER PRIMARY KEY AUTOINCREMENT, "b" VARCHAR2(9) COLLATE NOCASE);\nCREATE TABLE b (a);',
+  ],
+  ['a table "warehouse"', 'create table warehouse (w_id int not null);\ncreate table district (d_id int);'],
+])('%s: where nobody has chosen a dialect, all tables are read', async (_, text) => {
+  const { parts } = await readText(readDdl, { text, target: exampleTarget, options: {} });
+  expect(parts.collections).toHaveLength(2);
 });
 
 test('a sequence keeps its name in a target that calls it "name"', async () => {

@@ -10,7 +10,7 @@ import { DdlParsingError } from './ddlParsingError.ts';
 import { findDialect, getDefaultDialect, type SqlDialect, sqlDialects } from './dialectNames.ts';
 import { arrangeScripts, findFolder } from './arrangeScripts.ts';
 import { type ParsedScript, parseScript } from './parseDdl.ts';
-import { recognizeDialect } from './recognizeDialect.ts';
+import { rankDialects, recognizeDialect } from './recognizeDialect.ts';
 import { convertTableDataToModel } from './toModel/convertTableDataToModel.ts';
 
 const title = 'Error reading DDL file';
@@ -138,16 +138,66 @@ const findOnlySchema = (scripts: readonly ParsedScript[]): string | undefined =>
   return others.length === 0 ? only : undefined;
 };
 
+/**
+ * Where nobody has chosen the dialect, and the likeliest one loses tables or can't read the script at all, the one that
+ * loses least wins.
+ */
 const readScript = async (
   ddl: string,
   { hasOthers = false, ...choice }: DialectChoice & SharedDialect & Pick<DdlRequest, 'hasOthers'>,
 ): Promise<ReadScript> => {
-  const dialect = getDialect(ddl, choice);
   const appTarget = choice.target.target.link;
-  const script = await parse({ ddl, typeOfDb: dialect.key, appTarget, hasOthers }, dialect.title);
-  const warnings = checkDialect(ddl, script, dialect).map((data) => ({ type: 'warn', data }) as const);
-  return { ...script, dialect, commands: [...warnings, ...script.commands] };
+  const tryAs = async (dialect: SqlDialect): Promise<Attempt> => {
+    try {
+      const script = await parseScript({ ddl, typeOfDb: dialect.key, appTarget, hasOthers });
+      return { dialect, script, lost: Math.max(0, countCreated(ddl) - countRead(script)) };
+    } catch (error) {
+      if (!(error instanceof DdlParsingError)) throw error;
+      return { dialect, error, lost: Infinity };
+    }
+  };
+  const first = await tryAs(getDialect(ddl, choice));
+  const attempts = [first];
+  for (const dialect of first.lost > 0 ? listOtherDialects(ddl, first) : []) {
+    const attempt = await tryAs(dialect);
+    attempts.push(attempt);
+    if (attempt.lost === 0) break;
+  }
+  const best = attempts.reduce((least, each) => (each.lost < least.lost ? each : least));
+  const { dialect, script, error } = choice.options.dialect === undefined ? best : first;
+  if (!script)
+    throw createParsingFailure(
+      error as DdlParsingError,
+      dialect,
+      best.script ? best.dialect : findOtherDialect(ddl, dialect.key),
+    );
+  const warnings = checkDialect(ddl, { first, best, isChosen: choice.options.dialect !== undefined });
+  return {
+    ...script,
+    dialect,
+    commands: [...warnings.map((data) => ({ type: 'warn', data }) as const), ...script.commands],
+  };
 };
+
+interface Attempt {
+  readonly dialect: SqlDialect;
+  readonly script?: ParsedScript;
+  readonly error?: DdlParsingError;
+  /** How many of the tables that the script creates aren't there. */
+  readonly lost: number;
+}
+
+/** What reads a long script takes seconds. That is only worth it where nothing else would come of it. */
+const listOtherDialects = (ddl: string, { dialect, script }: Attempt): readonly SqlDialect[] => {
+  if (ddl.length > 3_000_000 && script && countRead(script) > 0) return [];
+  const keys = new Set([...rankDialects(ddl), 'mssql', 'postgres', 'mysql']);
+  return [...keys]
+    .filter((key) => key !== dialect.key)
+    .flatMap((key) => findDialect(key) ?? [])
+    .slice(0, 4);
+};
+
+const countRead = ({ commands }: ParsedScript): number => commands.filter(({ type }) => type === 'addTable').length;
 
 /** So many signs more than the one that was chosen, and a script is surely of another dialect. */
 const sureLead = 2;
@@ -158,17 +208,28 @@ const findOtherDialect = (ddl: string, chosen: string): SqlDialect | undefined =
   return recognized === chosen ? undefined : findDialect(recognized);
 };
 
+interface Choice {
+  readonly first: Attempt;
+  readonly best: Attempt;
+  /** The person has named the first one. */
+  readonly isChosen: boolean;
+}
+
 /** Read as another dialect, a routine may go on to the end of the script, and take all tables behind it along. */
-const checkDialect = (ddl: string, { commands }: ParsedScript, { key, title }: SqlDialect): readonly DdlWarning[] => {
-  const other = findOtherDialect(ddl, key);
-  if (other) {
-    return [{ message: `The script looks like ${other.title}, but was read as ${title}. Check the dialect.` }];
+const checkDialect = (ddl: string, { first, best, isChosen }: Choice): readonly DdlWarning[] => {
+  const { key, title } = first.dialect;
+  const other = best.dialect.title;
+  if (best !== first && !isChosen)
+    return [{ message: `The script was read as ${other}. As ${title}, it would lose tables.` }];
+  const likely = findOtherDialect(ddl, key);
+  if (likely) {
+    return [{ message: `The script looks like ${likely.title}, but was read as ${title}. Check the dialect.` }];
   }
   const written = countCreated(ddl);
-  const read = commands.filter(({ type }) => type === 'addTable').length;
-  if (written <= 2 * read) return [];
-  const message = `The script creates ${written} tables, but read as ${title} it has ${read}. Check the dialect.`;
-  return [{ message }];
+  const read = written - first.lost;
+  if (best === first && written <= 2 * read) return [];
+  const advice = best === first ? 'Check the dialect.' : `Read as ${other}, it has ${written - best.lost}.`;
+  return [{ message: `The script creates ${written} tables, but read as ${title} it has ${read}. ${advice}` }];
 };
 
 /** Without those that it drops again. */
@@ -182,18 +243,15 @@ const countCreated = (ddl: string): number => {
   return left.size;
 };
 
-const parse = async (request: DdlRequest, dialectTitle: string): Promise<ParsedScript> => {
-  try {
-    return await parseScript(request);
-  } catch (error) {
-    if (!(error instanceof DdlParsingError)) throw error;
-    const { line, column, notParsedText, antlrMessage } = error;
-    const excerpt = notParsedText && `\n${notParsedText.replaceAll(/\s+/g, ' ')}`;
-    const other = findOtherDialect(request.ddl, request.typeOfDb);
-    const advice = other ? `It looks like ${other.title}.` : 'Check the dialect, and the script at this place.';
-    throw createReadFailure(`The script can't be read as ${dialectTitle}: ${antlrMessage}. ${advice}${excerpt}`, {
-      title,
-      place: { line, column: column + 1 },
-    });
-  }
+const createParsingFailure = (
+  { line, column, notParsedText, antlrMessage }: DdlParsingError,
+  dialect: SqlDialect,
+  other: SqlDialect | undefined,
+): Error => {
+  const excerpt = notParsedText && `\n${notParsedText.replaceAll(/\s+/g, ' ')}`;
+  const advice = other ? `It looks like ${other.title}.` : 'Check the dialect, and the script at this place.';
+  return createReadFailure(`The script can't be read as ${dialect.title}: ${antlrMessage}. ${advice}${excerpt}`, {
+    title,
+    place: { line, column: column + 1 },
+  });
 };

@@ -4,15 +4,24 @@
  * @param assumed holds unless another dialect has this many signs more
  */
 export const recognizeDialect = (script: string, assumed: string, lead = 1): string => {
+  const counts = countSigns(script, assumed);
+  const [best = assumed, count = 0] = [...counts].reduce((most, each) => (each[1] > most[1] ? each : most));
+  return count >= (counts.get(assumed) ?? 0) + lead ? best : assumed;
+};
+
+/** All that something in the script speaks for, the likeliest first. */
+export const rankDialects = (script: string): readonly string[] =>
+  [...countSigns(script)].toSorted(([, left], [, right]) => right - left).map(([dialect]) => dialect);
+
+const countSigns = (script: string, assumed?: string): ReadonlyMap<string, number> => {
   const start = script.slice(0, 1_000_000);
   const code = start.replaceAll(/'[^'\n]*'|--.*|\/\*[^]*?\*\//g, "''");
-  const counts = new Map([[assumed, 0]]);
+  const counts = new Map(assumed === undefined ? [] : [[assumed, 0]]);
   const found = [...headers.filter(([, header]) => header.test(start)), ...signs.filter(([, word]) => word.test(code))];
   for (const dialect of found.flatMap(([dialects]) => dialects.split(' '))) {
     counts.set(dialect, (counts.get(dialect) ?? 0) + 1);
   }
-  const [best = assumed, count = 0] = [...counts].reduce((most, each) => (each[1] > most[1] ? each : most));
-  return count >= (counts.get(assumed) ?? 0) + lead ? best : assumed;
+  return counts;
 };
 
 /** Dialects by what stands in no scripts but theirs. Where several have as many signs, the one that is named first is meant. */
@@ -95,5 +104,6 @@ const signs: Signs = [
   // What all say but a few.
   ['postgres yugabytedb-ysql redshift snowflake db2 oracle teradata', /^\s*comment on (?:table|column) /im],
   ['postgres yugabytedb-ysql redshift snowflake db2 oracle teradata hive mysql mariadb', /\btimestamp\b/i],
+  ['postgres yugabytedb-ysql redshift snowflake db2 hive mysql mariadb', /\bbool(?:ean)?\b/i],
   ['postgres yugabytedb-ysql redshift snowflake db2 mssql mysql mariadb', /^\s*create schema (?!authorization\b)/im],
 ];

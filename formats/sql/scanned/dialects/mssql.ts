@@ -72,7 +72,8 @@ export const mssql: DdlDialectConfig = {
     nextStatement: new RegExp(
       String.raw`(?:create|insert|exec|execute|print|use|grant|declare)\s|exec(?:ute)?\(|` +
         String.raw`(?:alter|drop)\s{1,200}(?:table|view|index|schema|database|proc|function|trigger)|` +
-        String.raw`if\s{0,200}(?:\(|not\s|exists\s{0,200}\(|object_id|@)|set\s{1,200}(?:ansi_|quoted_|identity_|nocount)`,
+        // "IF NOT EXISTS (SELECT …" begins one, the clause of a CREATE TABLE doesn't.
+        String.raw`if\s{0,200}(?:\(|not\s{1,200}(?!exists\s{1,200}[^(\s])|exists\s{0,200}\(|object_id|@)|set\s{1,200}(?:ansi_|quoted_|identity_|nocount)`,
       'iy',
     ),
     nextStatementOrClause: /(?:select|begin|end|else|commit|truncate|(?<!\bon\s{1,20})(?:update|delete))(?![\w$#@])/iy,
