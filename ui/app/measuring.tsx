@@ -1,6 +1,10 @@
 import { findInFiles } from '../browser/find/findInFiles.ts';
 import { filesChosen } from '../browser/navigationPane.ts';
 import { compareFiles } from '../comparing/compareFiles.ts';
+import { runCommand } from '../frame/commands/commands.ts';
+import { removeObjects } from '../editing/items/removeObjects.ts';
+import { addRelationship } from '../editing/relationships/addRelationship.ts';
+import { addEntityFromUi } from '../editing/entities/addEntity.ts';
 import { changeItemProperty } from '../editing/items/changeItemProperty.ts';
 import { addField } from '../editing/fields/addFields.ts';
 import { removeFields } from '../editing/fields/removeFields.ts';
@@ -17,6 +21,10 @@ import type { WindowStore } from '../store/store.ts';
 import { exportWorkbook } from '../workbooks/exportWorkbook.ts';
 
 interface Operations {
+  readonly addEntityFromUi: typeof addEntityFromUi;
+  readonly addRelationship: typeof addRelationship;
+  readonly removeObjects: typeof removeObjects;
+  readonly runCommand: typeof runCommand;
   readonly setSelectedObject: typeof setSelectedObject;
   readonly removeFields: typeof removeFields;
   readonly addField: typeof addField;
@@ -35,6 +43,10 @@ interface Operations {
 }
 
 const operations: Operations = {
+  addEntityFromUi,
+  addRelationship,
+  removeObjects,
+  runCommand,
   setSelectedObject,
   removeFields,
   addField,

@@ -12,7 +12,7 @@ interface DiagramProps extends Omit<ErdProps, 'drawnAhead'> {
 
 /** A diagram of entities. It shows whatever it is given, and tells through `actions` what a person does. */
 export const Diagram = ({ groundColor, onReady, content, ...others }: DiagramProps) => {
-  const { isDrawing, ...drawn } = useDrawnAhead(content);
+  const { isDrawing, ...drawn } = useDrawnAhead({ content, ...others });
 
   return (
     <>

@@ -1,30 +1,53 @@
 import { useEffectEvent, useLayoutEffect, useState } from 'react';
-import { createBreather, inSlices } from '../../../common/breathe.ts';
-import { findSizesInSlices } from '../../../diagrams/scene/findSizes.ts';
+import { type Breathe, createBreather, inSlices, mapBreathing } from '../../../common/breathe.ts';
+import type { DiagramActions } from '../../../diagrams/actions.ts';
+import { isSameRectangle } from '../../../diagrams/geometry/rectangles.ts';
+import { createMeasure, findSizesInSlices } from '../../../diagrams/scene/findSizes.ts';
 import { fontRuler } from '../../../diagrams/scene/fonts.ts';
+import type { Id } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import type { ErdBox } from '../../../model/layout.ts';
 import { createSceneInSlices, emptyScene, type DiagramContent, type Scene } from '../../../diagrams/scene/scene.ts';
 
 interface Drawn {
   /** Nothing until the first scene is there. */
   readonly content: DiagramContent | undefined;
   readonly drawnAhead: Scene | undefined;
+  /** Boxes that have been given the size of their content since. */
+  readonly fitted?: readonly Id[] | undefined;
 }
 
 /** Nobody notices how long so many boxes and lines take. */
 const mostAtOnce = 500;
 
+interface Shown {
+  readonly content: DiagramContent;
+  /** Boxes whose size should follow their content. */
+  readonly boxesToFit?: readonly Id[];
+  readonly actions: Pick<DiagramActions, 'onFitBoxes'>;
+}
+
 /**
  * What a diagram can show without halting the window. Edits are shown at once. Where hundreds of things are new, after an
  * import above all, the scene is made in slices first, and until then the diagram stays as it was.
  */
-export const useDrawnAhead = (content: DiagramContent): Drawn & { readonly isDrawing: boolean } => {
+export const useDrawnAhead = ({ content, boxesToFit, actions }: Shown): Drawn & { readonly isDrawing: boolean } => {
   const [drawn, setDrawn] = useState<Drawn>({ content: undefined, drawnAhead: undefined });
   const isDrawing = content !== drawn.content && countNew(content, drawn.content) > mostAtOnce;
 
+  const isCurrent = useEffectEvent((measured: DiagramContent) => measured === content);
   const draw = useEffectEvent(async (signal: AbortSignal) => {
     const breathe = createBreather(signal);
     const before = drawn.drawnAhead ?? emptyScene;
     try {
+      const sizes = drawn.fitted === boxesToFit ? [] : await measureBoxes(content, boxesToFit, breathe);
+      if (sizes.length > 0) {
+        // Drawn before they have their sizes, all boxes and lines would be drawn twice. After an edit, they may need others.
+        const isFitted = isCurrent(content);
+        if (isFitted) actions.onFitBoxes(sizes);
+        setDrawn({ ...drawn, ...(isFitted && { fitted: boxesToFit }) });
+        return;
+      }
       const scene = await inSlices(createSceneInSlices(content), breathe);
       // The diagram will ask which boxes need another size now. With long boxes, that takes longer than the scene.
       await inSlices(findSizesInSlices({ scene, before, boxesToFit: undefined, ruler: fontRuler }), breathe);
@@ -48,16 +71,36 @@ export const useDrawnAhead = (content: DiagramContent): Drawn & { readonly isDra
   return { ...next, isDrawing };
 };
 
-/** Boxes and lines that only look or run differently are no news: whoever drags them wants to see them stay. */
+const measureBoxes = async (content: DiagramContent, ids: readonly Id[] | undefined, breathe: Breathe) => {
+  const measure = createMeasure(content);
+  const measured = await mapBreathing(ids, (id) => ({ id, size: measure(id) }), breathe);
+  return measured.flatMap(({ id, size }) => (size ? [{ id, ...size }] : []));
+};
+
 const countNew = ({ model, boxes, reader }: DiagramContent, before: DiagramContent | undefined): number => {
   if (!before || reader.getFieldReader(anyItem) !== before.reader.getFieldReader(anyItem)) {
     return boxes.length + (model.relationships?.length ?? 0);
   }
   return (
     countOthers(model.collections, before.model.collections) +
-    Math.max(0, boxes.length - before.boxes.length) +
+    countPlaced(boxes, before.boxes) +
     Math.max(0, (model.relationships?.length ?? 0) - (before.model.relationships?.length ?? 0))
   );
+};
+
+/** Boxes that moved together are no news: whoever has dragged them wants to see them stay. */
+const countPlaced = (boxes: readonly ErdBox[], before: readonly ErdBox[]): number => {
+  if (boxes === before) return 0;
+  const known = indexById(before);
+  const placed = boxes.filter((box, place) => box !== before[place] && !isSameRectangle(box, known.get(box.id)));
+  if (placed.length <= mostAtOnce) return placed.length;
+  const ways = new Set(
+    placed.map(({ id, x, y, width, height }) => {
+      const former = known.get(id);
+      return former ? `${x - former.x} ${y - former.y} ${width - former.width} ${height - former.height}` : id;
+    }),
+  );
+  return ways.size === 1 ? 0 : placed.length;
 };
 
 const anyItem = { id: '' };
