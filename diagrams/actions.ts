@@ -76,6 +76,8 @@ export interface DiagramActions {
   readonly onFitBoxes: (sizes: readonly (Size & { readonly id: Id })[]) => void;
   readonly onReshapeLine: (shape: LineShape) => void;
   readonly onConnect: (connection: NewConnection) => void;
+  /** What the two ends of a relationship become that is being drawn: "Primary key", "Foreign key". */
+  readonly nameEnds: (isAlternative: boolean) => readonly [from: string, to: string];
   /** Whether a field, and what is selected with it, may stand there. */
   readonly canDropField: (drop: Omit<FieldDrop, 'isCopy'>) => boolean;
   readonly onDropField: (drop: FieldDrop) => void;

@@ -203,3 +203,27 @@ test(
     expect(await getNote()).toBe('');
   },
 );
+
+test(
+  'a relationship is drawn from the primary key, and with Ctrl from the foreign key',
+  { timeout: 120_000 },
+  async () => {
+    const { page, findBox, getModel } = await sitDown();
+    const [from, to] = [await findBox('orders'), await findBox('customers')];
+    const scale = from.width / 240;
+    const start = from.y + 64 * scale;
+    await page.mouse.move(from.x + 60, start, { steps: 3 });
+    await page.mouse.move(from.x - 9, start, { steps: 3 });
+    await page.mouse.down();
+    await page.mouse.move(to.x + 60, to.y + 42 * scale, { steps: 8 });
+    await page.keyboard.down('Control');
+    await page.mouse.up();
+    await page.keyboard.up('Control');
+
+    await expect.poll(async () => (await getModel()).relationships?.length).toBe(2);
+    expect((await getModel()).relationships?.[1]).toMatchObject({
+      parentField: [['customers', 'customerId']],
+      childField: [['orders', 'buyer']],
+    });
+  },
+);

@@ -114,6 +114,7 @@ const Trial = () => {
         }));
       },
       onConnect: tell('onConnect'),
+      nameEnds: () => ['Primary key', 'Foreign key'],
       canDropField: ({ path, targetPath, position }) =>
         !path.every((id, place) => targetPath[place] === id) && (position !== 'inside' || targetPath.length === 1),
       onDropField: tell('onDropField'),

@@ -1,5 +1,9 @@
 /** The central pane’s tabs and scripts, diagrams and their context menus, names of new items. */
 export const diagramsTexts = {
+  DIAGRAM___PRIMARY_KEY_END: 'Primary key',
+  DIAGRAM___FOREIGN_KEY_END: 'Foreign key',
+  DIAGRAM___DRAW_FROM_TO: 'Draw the relationship from the ${from} to the ${to}.',
+  DIAGRAM___DRAW_THE_OTHER_WAY: 'To draw it the other way round, hold Ctrl (on a Mac, the command key) as you let go.',
   CENTRAL_PANE___ALL: 'All',
   CENTRAL_PANE___APPLY_SCRIPT_TO_INSTANCE: 'Apply script',
   CENTRAL_PANE___DDL_SCRIPT: 'DDL Script',

@@ -13,7 +13,7 @@ Nothing is lost: Changes can be undone, and unsaved work is backed up.`,
   OVERVIEW___WINDOW_TITLE: 'The window',
   OVERVIEW___WINDOW_LEAD: 'What you select is marked in all three panes. F6 moves from one to the next.',
   OVERVIEW___WINDOW_POINTS: `Object browser: The whole model as a tree. Ctrl+F finds anything in it.
-Diagram: Drag the dot beside a field to another field to relate them. An entity has a tab of its own, with its tree and its script.
+Diagram: Drag the dot beside a primary key to a foreign key to relate them. With Ctrl, begin at the foreign key. An entity has a tab of its own, with its tree and its script.
 Properties: All that the target knows about the selected object.`,
 
   OVERVIEW___READING_TITLE: 'Start from what you have',

@@ -33,6 +33,16 @@ export const startConnection = (
       : Math.min(left - minSectionLength, (left + point.x) / 2);
     return [start, { x: middle, y }, { x: middle, y: point.y }, point];
   };
+  const getMarks = (pointer: Pointer): OverlayContent => {
+    const newLine = getLine(pointer);
+    const [start = pointer.point] = newLine;
+    const [from, to] = stage.getActions().nameEnds(pointer.isAdditive);
+    const endNames = [
+      { ...start, text: from },
+      { ...pointer.point, text: to },
+    ];
+    return { newLine, endNames };
+  };
   const findGoal = ({ point }: Pointer): ConnectionGoal | undefined => {
     const hit = stage.getHit(point);
     if (hit.kind !== 'box') return undefined;
@@ -52,7 +62,7 @@ export const startConnection = (
       const goal = findGoal(pointer);
       // On the header of its own table a line would promise what nobody gets.
       const isFutile = !goal && hit.kind === 'box' && hit.item.id === item.id;
-      stage.setOverlay({ ...(!isFutile && { newLine: getLine(pointer) }), ...goal?.mark });
+      stage.setOverlay({ ...(!isFutile && getMarks(pointer)), ...goal?.mark });
     },
     end: (pointer) => {
       stop();

@@ -8,6 +8,7 @@ import { reshapeLines } from '../../editing/diagramViews/followLines.ts';
 import { moveBoxes, resizeBox } from '../../editing/diagramViews/moveBoxes.ts';
 import { viewRested } from '../../editing/diagramViews/sight.ts';
 import { connectFields } from '../../editing/relationships/connectFields.ts';
+import { nameDrawnEnds } from '../../editing/relationships/drawnEnds.ts';
 import {
   getSelectedItems,
   selectBoxes,
@@ -55,6 +56,7 @@ export const createDiagramActions = ({ dispatch, getState, diagramId, onPickColo
   onFitBoxes: (sizes) => dispatch(resizeToContent(sizes, diagramId)),
   onReshapeLine: (shape) => dispatch(reshapeLines([shape], diagramId)),
   onConnect: (connection) => !isOnlyShown(getState()) && dispatch(connectFields(connection)),
+  nameEnds: (isAlternative) => nameDrawnEnds(getState(), isAlternative),
   canDropField: ({ path, ...place }) =>
     !isOnlyShown(getState()) && findDroppedFields(getState(), getDraggedFields(getState(), path), place) !== undefined,
   onDropField: ({ path, isCopy, ...place }) =>

@@ -32,6 +32,8 @@ export interface Marks {
   readonly dropLine?: Path;
   readonly newLine?: Path;
   readonly frame?: Rectangle;
+  /** What the ends of the new line are. */
+  readonly endNames?: readonly (Point & { readonly text: string })[];
   /** What is being dragged, beside the pointer. */
   readonly dragged?: Point & { readonly text: string };
 }

@@ -9,7 +9,7 @@ import type { Marks } from './gesture.ts';
 /** What gestures and keys show on every kind of diagram. */
 export const paintMarks = (picture: Sheet<CanvasPen>, marks: Marks): void => {
   const { pen, view, theme } = picture;
-  const { focus, dropArea, dropLine, newLine, frame, dragged } = marks;
+  const { focus, dropArea, dropLine, newLine, endNames = [], frame, dragged } = marks;
   const pixel = 1 / view.zoom;
   switchToCanvasUnits(picture);
   pen.strokeStyle = theme.accent;
@@ -33,6 +33,7 @@ export const paintMarks = (picture: Sheet<CanvasPen>, marks: Marks): void => {
     pen.fillRect(frame.x, frame.y, frame.width, frame.height);
     pen.strokeRect(frame.x, frame.y, frame.width, frame.height);
   }
+  for (const name of endNames) paintDragged(picture, name);
   if (dragged) paintDragged(picture, dragged);
 };
 

@@ -9,6 +9,7 @@ import { getItemByPath } from '../../../modelling/navigation.ts';
 import type { NewConnection } from '../../../diagrams/actions.ts';
 import type { Thunk } from '../../store/store.ts';
 import { pasteFields } from '../fields/pasteFields.ts';
+import { isDrawnFromParent } from './drawnEnds.ts';
 import { addRelationship, addRelationshipViaDragAndDrop, refuseParents } from './addRelationship.ts';
 
 /**
@@ -19,7 +20,7 @@ import { addRelationship, addRelationshipViaDragAndDrop, refuseParents } from '.
  */
 export const connectFields = ({ insertIndex, isAlternative, ...ends }: NewConnection, root: IdPath = []): Thunk =>
   function connectFieldsAction(dispatch, getState) {
-    const { mainModel: model, options } = getState();
+    const { mainModel: model } = getState();
     const [fromPath, toPath] = [
       [...root, ...ends.fromPath],
       [...root, ...ends.toPath],
@@ -27,8 +28,7 @@ export const connectFields = ({ insertIndex, isAlternative, ...ends }: NewConnec
     const drawn = getItemByPath(model, fromPath) as Field | undefined;
     if (!drawn) return;
 
-    const { fkBehaviorDnd, fkBehaviorCtrlDnd } = options.general;
-    const isFromParent = (isAlternative ? fkBehaviorCtrlDnd : fkBehaviorDnd) !== 'childToParent';
+    const isFromParent = isDrawnFromParent(getState(), isAlternative);
     const isField = ends.toPath.length > 1 && insertIndex === undefined;
     const boxes = isFromParent ? joinEntities(ends.fromPath, ends.toPath) : joinEntities(ends.toPath, ends.fromPath);
     if (ends.fromPath.length === 1) {

@@ -176,7 +176,8 @@ describe('where the target has rules of its own', () => {
 
     draw(city);
     expect(getState().mainModel.relationships).toHaveLength(2);
-    expect(getState().dialogs).toMatchObject([{ request: { type: 'warning' } }]);
+    const message = expect.stringMatching(/from the primary key to the foreign key.*Ctrl/s);
+    expect(getState().dialogs).toMatchObject([{ request: { type: 'warning', message } }]);
 
     const { collections } = getState().mainModel;
     dispatch(connectFields({ fromPath: city, toPath: ['orders'], isAlternative: false }));

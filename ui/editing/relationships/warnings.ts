@@ -7,6 +7,7 @@ import {
   findFieldWithoutKey,
   getCompositeRelationshipSupportedConstraints,
 } from '../../../modelling/relationships/rules.ts';
+import { explainDrawnEnds } from './drawnEnds.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
@@ -37,13 +38,14 @@ export const showCompositeRelationshipAttributeConstraintMessage = (field: TreeI
 
 /** The same where the field would have become the primary key by itself, had its entity none. */
 export const showSomeAttributesAlreadyHavePrimaryKeyConstraintWarning = (field: TreeItem): Thunk =>
-  warn(
-    (target, fieldName) =>
+  function warnOfWrongEndAction(dispatch, getState) {
+    const help = explainDrawnEnds(getState());
+    const getReason = (target: TargetConfigs, fieldName: string): string =>
       hasUniqueKeys(target)
         ? getText(target, 'MODAL_WINDOW___FIELD_SHOULD_BE_PRIMARY_OR_UNIQUE_KEY', { fieldName })
-        : getText(target, 'MODAL_WINDOW___FIELD_SHOULD_BE_PRIMARY', { fieldName }),
-    field,
-  );
+        : getText(target, 'MODAL_WINDOW___FIELD_SHOULD_BE_PRIMARY', { fieldName });
+    dispatch(warn((target, fieldName) => `${getReason(target, fieldName)}.\n\n${help}`, field));
+  };
 
 export const showWarningOfUnsupportedRelationshipType = (relationshipType: string): Thunk =>
   warn((target) => getText(target, 'MODAL_WINDOW___INCORRECT_RELATIONSHIP_TYPE', { relationshipType }));
