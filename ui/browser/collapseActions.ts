@@ -1,3 +1,4 @@
+import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
 import { getSelectedWords, isRowSelected } from './rowSelection.ts';
 import { getCollapsedKeys, getCollapsibleKeys } from './rows/collapsing.ts';
@@ -14,12 +15,19 @@ export const toggleNode = (key: string): Thunk =>
 
 /** Shows everything below the selected rows. */
 export const expandAll: Thunk = function expandAllAction(dispatch, getState) {
-  const state = getState();
+  dispatch(rowsExpanded(new Set(listKeysBelow(getState()))));
+};
+
+export const canExpand = (state: WindowState): boolean => {
+  const collapsed = getCollapsedKeys(getCollapsedNodes(state));
+  return collapsed.size > 0 && listKeysBelow(state).some((key) => collapsed.has(key));
+};
+
+const listKeysBelow = (state: WindowState): readonly string[] => {
   const rows = listRows(getAllRows(state));
   const selected = getSelectedWords(state.selection);
   const below = rows.flatMap((row, index) => (isRowSelected(row, selected) ? withBelow(rows, row, index) : []));
-
-  dispatch(rowsExpanded(new Set(below.map(({ key }) => key))));
+  return below.map(({ key }) => key);
 };
 
 const withBelow = (rows: readonly TreeRow[], { size }: TreeRow, index: number): readonly TreeRow[] =>
@@ -27,11 +35,18 @@ const withBelow = (rows: readonly TreeRow[], { size }: TreeRow, index: number): 
 
 /** Hides what is below the selected rows. */
 export const collapseAll: Thunk = function collapseAllAction(dispatch, getState) {
-  const state = getState();
+  dispatch(rowsCollapsed(listSelectedParents(getState())));
+};
+
+export const canCollapse = (state: WindowState): boolean => {
+  const collapsed = getCollapsedKeys(getCollapsedNodes(state));
+  return listSelectedParents(state).some((key) => !collapsed.has(key));
+};
+
+const listSelectedParents = (state: WindowState): readonly string[] => {
   const selected = getSelectedWords(state.selection);
   const rows = listRows(getAllRows(state)).filter((row) => row.size > 0 && isRowSelected(row, selected));
-
-  dispatch(rowsCollapsed(rows.map(({ key }) => key)));
+  return rows.map(({ key }) => key);
 };
 
 export const expandTree: Thunk = function expandTreeAction(dispatch, getState) {

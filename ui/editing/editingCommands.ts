@@ -7,6 +7,7 @@ import {
   alignSelectedBoxes,
   distributeSelectedBoxes,
   fitBoxesToContent,
+  findRectangleMove,
   moveRectangle,
 } from './diagramViews/arrangeBoxes.ts';
 import { createArrangedDiagramView } from './diagramViews/addDiagramView.ts';
@@ -20,7 +21,7 @@ import { addEntityFromUi } from './entities/addEntity.ts';
 import { addViewFromUi } from './entities/addView.ts';
 import { addAnnotation } from './items/addAnnotation.ts';
 import { canBeCut } from './items/deleteItems.ts';
-import { copyToClipboard, duplicateSelected, pasteLatestCopy } from './items/pasteItems.ts';
+import { canBeCopied, copyToClipboard, duplicateSelected, pasteLatestCopy } from './items/pasteItems.ts';
 import { addRelationship } from './relationships/addRelationship.ts';
 import { selectAllBoxes } from './selection/selectAll.ts';
 import { getSelectedBoxIds, getSelectedItems, setSelectedObject } from './selection/selectObjects.ts';
@@ -41,12 +42,18 @@ import { getSelectedContext, isOnDiagram, isOnGraph } from '../frame/commands/se
 import { toCommands, type EditingCommand, type Rule } from '../frame/commands/toCommands.ts';
 import { getOpenEntitiesInNewTabName, getOpenInNewTabName } from './tabs/tabTexts.ts';
 
+const canCopy: Rule = (context) => isEnableCopyItem(context) && canBeCopied(context);
 const canPaste: Rule = (context, { clipboard: { items, model } }) =>
   model?.appTarget === context.model.appTarget && isPasteAllowed(context, items[0]?.category);
 
 const canAlign: Rule = (context) => isEnableAlignBoxes(context, 'align');
 const canDistribute: Rule = (context) => isEnableAlignBoxes(context, 'distribute');
 const isRectangle: Rule = ({ model, path: [id = ''] }) => isGround(model, { id });
+
+const canMoveRectangle =
+  (direction: 'forward' | 'backward'): Rule =>
+  (_, state) =>
+    isDefinitionsDiagramShown(state) || findRectangleMove(state, direction).newIndex !== -1;
 
 const renameSelected: Thunk = function renameSelectedAction(dispatch, getState) {
   dispatch(setSelectedObject({ ...getState().selection.selectedObject, focusNameField: true }));
@@ -59,7 +66,7 @@ const commands = {
     when: (context) => isEnableCopyItem(context) && isEnableDeleteItem(context) && canBeCut(context.model, context),
     run: cutSelected,
   },
-  copy: { text: 'MAIN_MENU___COPY', readOnly: [], shortcut: 'Ctrl+C', when: isEnableCopyItem, run: copyToClipboard },
+  copy: { text: 'MAIN_MENU___COPY', readOnly: [], shortcut: 'Ctrl+C', when: canCopy, run: copyToClipboard },
   paste: { text: 'MAIN_MENU___PASTE', shortcut: 'Ctrl+V', when: canPaste, run: pasteLatestCopy() },
   duplicate: { text: 'MAIN_MENU___DUPLICATE', shortcut: 'Ctrl+D', when: isEnableDuplicate, run: duplicateSelected },
   delete: {
@@ -139,11 +146,13 @@ const commands = {
   bringForward: {
     text: 'CONTEXT_MENU___BRING_TO_FRONT',
     offeredWhen: isRectangle,
+    when: canMoveRectangle('forward'),
     run: onShownDiagram(moveRectangle('forward')),
   },
   sendBackward: {
     text: 'CONTEXT_MENU___SEND_TO_BACK',
     offeredWhen: isRectangle,
+    when: canMoveRectangle('backward'),
     run: onShownDiagram(moveRectangle('backward')),
   },
 

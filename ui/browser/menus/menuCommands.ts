@@ -33,7 +33,7 @@ import { getOpenTabs } from '../../store/openTabs.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
-import { collapseAll, expandAll } from '../collapseActions.ts';
+import { canCollapse, canExpand, collapseAll, expandAll } from '../collapseActions.ts';
 import { getDefinitionsMenu } from './definitionItems.ts';
 import { addFieldOrImport, getViewFieldMenu } from './importFields.ts';
 import { findStep, isListed, moveObject, type Direction } from './moveObject.ts';
@@ -287,6 +287,18 @@ export const menuCommands = toCommands({
     run: atSelection(convertPatternToRegularField),
   },
 
-  expandAll: { text: 'TOOLBAR___EXPAND_ALL', readOnly: [], offeredWhen: hasRowsBelow, run: expandAll },
-  collapseAll: { text: 'TOOLBAR___COLLAPSE_ALL', readOnly: [], offeredWhen: hasRowsBelow, run: collapseAll },
+  expandAll: {
+    text: 'TOOLBAR___EXPAND_ALL',
+    readOnly: [],
+    offeredWhen: hasRowsBelow,
+    when: (_, state) => canExpand(state),
+    run: expandAll,
+  },
+  collapseAll: {
+    text: 'TOOLBAR___COLLAPSE_ALL',
+    readOnly: [],
+    offeredWhen: hasRowsBelow,
+    when: (_, state) => canCollapse(state),
+    run: collapseAll,
+  },
 });

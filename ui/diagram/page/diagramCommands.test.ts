@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest';
 import { createShopStore } from '../../../testing/exampleShop.ts';
+import { expandTree } from '../../browser/collapseActions.ts';
+import { menuCommands } from '../../browser/menus/menuCommands.ts';
+import { editingCommands } from '../../editing/editingCommands.ts';
+import { addAnnotation } from '../../editing/items/addAnnotation.ts';
+import { setSelectedObject } from '../../editing/selection/selectObjects.ts';
+import type { Command } from '../../frame/commands/commands.ts';
 import { openTab } from '../../editing/tabs/tabActions.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import { countOverlaps } from '../../../diagrams/geometry/rectangles.ts';
@@ -47,4 +53,30 @@ test('no box covers another after their details are shown', async () => {
   await dispatch(diagramCommands.toggleDetails!.run);
   expect(places()).not.toEqual(before);
   expect(countOverlaps(getState().layout.erd)).toBe(0);
+});
+
+test('a command that would change nothing is dimmed', () => {
+  const { dispatch, getState } = createShopStore();
+  const { copy, bringForward, sendBackward } = editingCommands;
+  const { expandAllCollectionNode, collapseAllCollectionNode } = diagramCommands;
+  const { expandAll, collapseAll: collapseRows } = menuCommands;
+  const areEnabled = (...commands: readonly (Command | undefined)[]) =>
+    commands.map((command) => command?.isEnabled?.(getState()));
+
+  dispatch(setSelectedObject({ category: 'diagramView', path: ['overview'] }));
+  expect(areEnabled(copy)).toEqual([false]);
+
+  dispatch(setSelectedObject({ category: 'collection', path: ['customers'] }));
+  expect(areEnabled(copy, expandAllCollectionNode, collapseAllCollectionNode)).toEqual([true, false, true]);
+  dispatch(collapseAllCollectionNode!.run);
+  expect(areEnabled(expandAllCollectionNode, collapseAllCollectionNode)).toEqual([true, false]);
+  dispatch(expandTree);
+  expect(areEnabled(expandAll, collapseRows)).toEqual([false, true]);
+  dispatch(collapseRows!.run);
+  expect(areEnabled(expandAll, collapseRows)).toEqual([true, false]);
+
+  dispatch(addAnnotation({ type: 'rectangle' }));
+  expect(areEnabled(bringForward, sendBackward)).toEqual([false, false]);
+  dispatch(addAnnotation({ type: 'rectangle' }));
+  expect(areEnabled(bringForward, sendBackward)).toEqual([false, true]);
 });

@@ -1,6 +1,12 @@
 import type { TextKey } from '../../../config/texts/getText.ts';
 import { arrangeDiagram } from '../../editing/diagramViews/arrangeBoxes.ts';
-import { collapseEntityRows, expandEntityRows, findFoldableRows } from '../../editing/diagramViews/collapseRows.ts';
+import {
+  canFoldRows,
+  canUnfoldRows,
+  collapseEntityRows,
+  expandEntityRows,
+  findFoldableRows,
+} from '../../editing/diagramViews/collapseRows.ts';
 import { fitWaitingBoxes } from '../../editing/diagramViews/fitBoxes.ts';
 import { findDiagramInFront } from '../../editing/diagramViews/diagramInFront.ts';
 import { grabberToggled, isGrabbed } from '../../editing/diagramViews/sight.ts';
@@ -59,10 +65,11 @@ const toggleDetails: Thunk<Promise<void>> = async function toggleDetailsAction(d
   if (countOverlaps(getBoxes(getState())) > overlaps) await dispatch(arrange);
 };
 
-const onRows = (text: TextKey, operation: Thunk): EditingCommand => ({
+const onRows = (text: TextKey, operation: Thunk, canRun: (state: WindowState) => boolean): EditingCommand => ({
   text,
   readOnly: [],
   offeredWhen: (context, state) => isOnDiagram(context) && findFoldableRows(state).length > 0,
+  when: (_, state) => isDefinitionsDiagramShown(state) || canRun(state),
   run: onShownDiagram(operation),
 });
 
@@ -101,8 +108,8 @@ const ownCommands = {
     when: (context, state) => (isOnDiagram(context) || isOnGraph(context)) && getBoxes(state).length > 1,
     run: arrange,
   },
-  expandAllCollectionNode: onRows('TOOLBAR___EXPAND_ALL', expandEntityRows),
-  collapseAllCollectionNode: onRows('TOOLBAR___COLLAPSE_ALL', collapseEntityRows),
+  expandAllCollectionNode: onRows('TOOLBAR___EXPAND_ALL', expandEntityRows, canUnfoldRows),
+  collapseAllCollectionNode: onRows('TOOLBAR___COLLAPSE_ALL', collapseEntityRows, canFoldRows),
   chooseNestedLayout,
   editDiagramView,
 } satisfies Partial<Record<CommandId, EditingCommand>>;

@@ -68,12 +68,23 @@ const getSelectedParents = (state: WindowState): readonly IdPath[] => {
 
 const hasChildren: Rule = (_, state) => getSelectedParents(state).length > 0;
 
+function changesWith(change: typeof expandBelow): Rule {
+  return (_, state) => change(getCollapsedNodes(state), getSelectedParents(state)) !== getCollapsedNodes(state);
+}
+
 export const treeCommands = toCommands({
-  expandAllNodeDTD: { text: 'TOOLBAR___EXPAND_ALL', readOnly: [], offeredWhen: hasChildren, run: expandAllNodeDTD },
+  expandAllNodeDTD: {
+    text: 'TOOLBAR___EXPAND_ALL',
+    readOnly: [],
+    offeredWhen: hasChildren,
+    when: changesWith(expandBelow),
+    run: expandAllNodeDTD,
+  },
   collapseAllNodeDTD: {
     text: 'TOOLBAR___COLLAPSE_ALL',
     readOnly: [],
     offeredWhen: hasChildren,
+    when: changesWith(addCollapsedNodes),
     run: collapseAllNodeDTD,
   },
 });

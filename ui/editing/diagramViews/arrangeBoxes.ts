@@ -118,20 +118,22 @@ export const fitBoxesToContent = (which: 'all' | 'selected'): Thunk =>
 /** Paints the selected rectangle in front of the next one, or behind the one before. Notes between them don't count. */
 export const moveRectangle = (direction: 'forward' | 'backward'): Thunk =>
   function moveRectangleAction(dispatch, getState) {
-    const { mainModel, layout, selection } = getState();
-    const { diagramId } = getShownDiagram(getState());
-    const diagram = diagramId
-      ? ({ diagramType: 'diagramView', diagramId } as const)
-      : ({ diagramType: 'erd' } as const);
-    const order = getDecorativeSymbolsSettings(layout, diagram);
-    const isRectangle = (box: { readonly id: Id }): boolean => isGround(mainModel, box);
-    const currentIndex = order.findIndex(({ id }) => id === selection.selectedObject.path[0]);
-    const newIndex =
-      direction === 'forward'
-        ? order.findIndex((box, index) => index > currentIndex && isRectangle(box))
-        : order.slice(0, Math.max(0, currentIndex)).findLastIndex(isRectangle);
-
-    dispatch(
-      changeLayout((dbLevel) => changeDecorativeSymbolRenderingOrder({ dbLevel, currentIndex, newIndex, ...diagram })),
-    );
+    const move = findRectangleMove(getState(), direction);
+    dispatch(changeLayout((dbLevel) => changeDecorativeSymbolRenderingOrder({ dbLevel, ...move })));
   };
+
+/** The new index is -1 when there is no other rectangle to pass. */
+export const findRectangleMove = (state: WindowState, direction: 'forward' | 'backward') => {
+  const { mainModel, layout, selection } = state;
+  const { diagramId } = getShownDiagram(state);
+  const diagram = diagramId ? ({ diagramType: 'diagramView', diagramId } as const) : ({ diagramType: 'erd' } as const);
+  const order = getDecorativeSymbolsSettings(layout, diagram);
+  const isRectangle = (box: { readonly id: Id }): boolean => isGround(mainModel, box);
+  const currentIndex = order.findIndex(({ id }) => id === selection.selectedObject.path[0]);
+  const newIndex =
+    direction === 'forward'
+      ? order.findIndex((box, index) => index > currentIndex && isRectangle(box))
+      : order.slice(0, Math.max(0, currentIndex)).findLastIndex(isRectangle);
+
+  return { ...diagram, currentIndex, newIndex };
+};

@@ -43,11 +43,26 @@ export const findFoldableRows = ({ mainModel, selection }: WindowState): readonl
 
 const canFold = ({ type, properties = [] }: TreeItem): boolean => type === 'reference' || properties.length > 0;
 
+export const canFoldRows = (state: WindowState): boolean => {
+  const folded = new Set(state.layout.collapsedNodes);
+  return findFoldableRows(state).some((path) => !folded.has(getRowKey(path)));
+};
+
+export const canUnfoldRows = (state: WindowState): boolean =>
+  (state.layout.collapsedNodes ?? []).some(createInsideCheck(listSelectedPaths(state)));
+
+const listSelectedPaths = ({ mainModel, selection }: WindowState): readonly IdPath[] =>
+  getSelectedItems(selection).map(({ path }) => getReferenceRootPath(mainModel, path));
+
+const createInsideCheck = (paths: readonly IdPath[]) => {
+  const starts = paths.map((path) => `${getRowKey(path)}.`);
+  return (key: string): boolean => starts.some((start) => `${key}.`.startsWith(start));
+};
+
 /** Unfolds what is selected, with all rows in it. */
 export const expandEntityRows: Thunk = function expandEntityRowsAction(dispatch, getState) {
-  const { mainModel, selection } = getState();
-  const paths = getSelectedItems(selection).map(({ path }) => getReferenceRootPath(mainModel, path));
-  const isInside = (key: string): boolean => paths.some((path) => `${key}.`.startsWith(`${getRowKey(path)}.`));
+  const paths = listSelectedPaths(getState());
+  const isInside = createInsideCheck(paths);
 
   dispatch(
     changeLayout((layout) => ({
