@@ -39,5 +39,9 @@ export interface SystemData {
   readonly validatorOnServer?: unknown;
   /** On a field whose schema told no type: the one that the model has given it, since there every field has one. */
   readonly untoldType?: string;
+  /** On a number whose source doesn't say how it is stored: the mode that the model has given it. */
+  readonly untoldMode?: string;
+  /** On a field whose schema allows null, in a model that has no type for that. */
+  readonly mayBeNull?: boolean;
   readonly [key: string]: unknown;
 }

@@ -1,4 +1,4 @@
-import { isRecord, omit } from '../../model/objects.ts';
+import { isRecord, listOrEmpty, omit } from '../../model/objects.ts';
 import { findSubschema } from '../jsonSchema/bindReferences.ts';
 import { type JsonSchema, listNamedSchemas, listSchemas, mapJsonSchema } from '../jsonSchema/jsonSchema.ts';
 
@@ -18,6 +18,14 @@ export const withoutNull = (schema: JsonSchema, hasNullable = false): JsonSchema
       return plain === node ? node : withOnlyAlternative(plain);
     },
   );
+
+/** In a model without a type for null, fields remember that their schema allows it. */
+export const withNullMarked = (schema: JsonSchema, onOptional: () => void): JsonSchema =>
+  mapJsonSchema(schema, (node) => {
+    const needed = withNullableOptional(node, false)['required'];
+    if (listOrEmpty(needed).length < listOrEmpty(node['required']).length) onOptional();
+    return isNullable(node) || isNull(node) ? { ...node, nullable: true } : node;
+  });
 
 /** A column that is required can't be null. */
 const withNullableOptional = (node: JsonSchema, hasNullable: boolean): JsonSchema => {

@@ -422,7 +422,10 @@ test('a value that may be null is an optional one where no type is for null, and
   expect(outlineParts(parts)).toEqual([
     'order { note varchar, boss #person, size varchar|number { oneOf { varchar, number } } }',
   ]);
-  expect(warnings).toMatchObject([{ message: expect.stringContaining('propertyNames') }]);
+  expect(warnings).toMatchObject([
+    { message: expect.stringContaining('may be null') },
+    { message: expect.stringContaining('propertyNames') },
+  ]);
 });
 
 test('a validator keeps what it says of single values, and of fields that need others', async () => {

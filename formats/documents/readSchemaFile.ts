@@ -11,6 +11,7 @@ import { findJsonType } from '../../modelling/fieldTypes/jsonTypes.ts';
 import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { handleSelectHashedPropertyOnField } from '../../modelling/names/namesToIds.ts';
 import { isReference } from '../../modelling/navigation.ts';
+import { isPolyglotTarget } from '../../modelling/polyglot/links.ts';
 import { finishParts, isNormalizing } from '../drafts/finishParts.ts';
 import type { ReadRequest, ReadResult, ReadWarning } from '../reading/reader.ts';
 import { createReadFailure } from '../reading/readFailure.ts';
@@ -22,7 +23,7 @@ import { withoutLaterKeywords } from '../jsonSchema/laterKeywords.ts';
 import { convertJsonSchemaToEntity } from '../jsonSchema/readSchema.ts';
 import { toJsonText } from '../jsonSchema/texts.ts';
 import { bundleSchema } from './bundleSchema.ts';
-import { withoutNull, withPlainChoices } from './plainChoices.ts';
+import { withNullMarked, withoutNull, withPlainChoices } from './plainChoices.ts';
 import { withPlainLimits } from './plainLimits.ts';
 
 /** The entity that a JSON Schema describes, called after its file. */
@@ -54,7 +55,13 @@ export const readSchemaFile = async (request: ReadRequest, read: JsonSchema): Pr
   const keepsNesting = isNormalizing(options);
   const hasNoChoices = checkFeature(target, 'disableChoices') || keepsNesting;
   const hasNull = isExistingType(target, 'null') || findJsonType(target, 'null') !== undefined;
-  const bundled = hasNoChoices ? withPlainChoices(fresh) : hasNull ? fresh : withoutNull(fresh, hasNullable);
+  const optional = getText(target, 'READING___NULL_AS_OPTIONAL');
+  const tellOptional = () => {
+    if (!warnings.some(({ message }) => message === optional)) warnings.push({ message: optional });
+  };
+  // The databases that such a model is derived for may have a type for null.
+  const marked = isPolyglotTarget(target) ? withNullMarked(fresh, tellOptional) : fresh;
+  const bundled = hasNoChoices ? withPlainChoices(fresh) : hasNull ? fresh : withoutNull(marked, hasNullable);
   const isOneField =
     (checkFeature(target, 'reverseSchemaIntoOneColumn') && !keepsNesting) || !describesDocuments(bundled);
   const described = {

@@ -45,8 +45,8 @@ export const mergeItem = <Item extends TreeItem>(existing: Item, read: Item, mer
   const notes = { ...existing.quorvelanMeta, ...incoming.quorvelanMeta };
   // A schema that tells no type takes back none that somebody has told.
   const isStandIn = !isTold || read.quorvelanMeta?.untoldType !== undefined;
-  const { untoldType } = (isStandIn && isSameType ? existing : read).quorvelanMeta ?? {};
-  const settled = { ...omit(notes, ['untoldType']), ...(untoldType !== undefined && { untoldType }) };
+  const told = (isStandIn && isSameType ? existing : read).quorvelanMeta ?? {};
+  const settled = { ...omit(notes, notesOfType), ...pick(told, notesOfType) };
   if (!isBlank(settled)) merged['quorvelanMeta'] = settled;
   else if (!isBlank(notes)) delete merged['quorvelanMeta'];
   // Schemas don't know of keys that somebody has chosen.
@@ -148,6 +148,9 @@ const keysOfDefault: ReadonlySet<string> = new Set(['isActivated', 'additionalPr
 /** Documents in which a field happens to be null don't tell what else it can be. */
 export const tellsType = ({ type = '', _fallbackType }: TreeItem): boolean =>
   !_fallbackType && type !== 'null' && type !== jsonTextTypeNames.null;
+
+/** They tell what the source of a type has left open. */
+const notesOfType = ['untoldType', 'untoldMode', 'mayBeNull'];
 
 /** What a field says whatever its type is. */
 export const keysOfAnyType = [

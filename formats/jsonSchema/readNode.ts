@@ -13,6 +13,7 @@ import { getPropertiesOfMultipleTypes } from '../../modelling/fieldTypes/multipl
 import { getEntityModelConfig } from '../../modelling/items/defaults.ts';
 import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { getChoice, getConditionalItem, getFieldByType } from '../../modelling/items/newFields.ts';
+import { isPolyglotTarget } from '../../modelling/polyglot/links.ts';
 import { getHeldType } from '../../modelling/typeMapping/findType.ts';
 import { findTypeOfKind } from '../drafts/typeOfKind.ts';
 import { listAllTypes } from './anyValue.ts';
@@ -87,8 +88,9 @@ const readNode = (schema: JsonSchema, place: Place, role: Values): Field => {
   const id = takeId(schema['GUID'], reading);
   const path = [...place.path, id];
   if (!reading.paths.has(schema)) reading.paths.set(schema, path);
+  const isMarked = reading.isForMerge && isPolyglotTarget(reading.target) && schema['nullable'] === true;
   if (typeof schema['$ref'] === 'string' && !hasChildren(schema, reading))
-    return { id, ...readReference(schema, reading), ...role };
+    return { id, ...readReference(schema, reading), ...role, ...(isMarked && { quorvelanMeta: { mayBeNull: true } }) };
 
   const content = withReferenceAsChoice(schema);
   const name = textOf(role['code'] ?? role['name']) ?? '';
@@ -108,10 +110,11 @@ const readNode = (schema: JsonSchema, place: Place, role: Values): Field => {
   const mayBeNull = types.length > 1 && types.includes('null') && own.type !== 'multiple';
   const isOnlyNull = types.length === 1 && types[0] === 'null' && getStandardType(reading.target, own).type !== 'null';
   const isUntold = reading.isForMerge && !role['subschema'] && !tellsTypes(content) && !typeless.has(typeOf(own));
+  const notes = { ...(isUntold && { untoldType: typeOf(own) }), ...(isMarked && { mayBeNull: true }) };
   return {
     ...own,
     id,
-    ...(isUntold && { quorvelanMeta: { ...own.quorvelanMeta, untoldType: typeOf(own) } }),
+    ...(!isBlank(notes) && { quorvelanMeta: { ...own.quorvelanMeta, ...notes } }),
     ...omit(role, mayBeNull ? ['required'] : []),
     ...holdChildren(own, children, reading),
     ...(reading.isForMerge && (isOnlyNull || types === untoldTypes) && { _fallbackType: true }),

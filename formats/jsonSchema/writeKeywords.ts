@@ -32,9 +32,10 @@ export const addKeywords = (node: Keywords, item: TreeItem, writing: Writing): v
   const { schemaDraftVersion: draft, schemaType, unneededProps, allowedCustomProperties } = writing;
   const known = getProperKeysBySpec(draft);
   const values = prepare(item, writing);
+  const isModeUntold = writing.omitsUntoldTypes && item.quorvelanMeta?.untoldMode === item['mode'];
 
   for (const key in values) {
-    if (modelOnlyKeys.has(key) || unneededProps.includes(key)) continue;
+    if (modelOnlyKeys.has(key) || unneededProps.includes(key) || (key === 'mode' && isModeUntold)) continue;
     const renamed = ownValue(renamedKeywords, key);
     const keyword = renamed && known.has(renamed) ? renamed : key;
     if (isOfLaterDraft(keyword, draft)) continue;

@@ -32,7 +32,16 @@ import type { Writing } from './writing.ts';
 type Node = Record<string, unknown>;
 
 /** The schema of one item, with those of all items in it. */
-export const writeNode = (marked: TreeItem, writing: Writing): JsonSchema => {
+export const writeNode = (item: TreeItem, writing: Writing): JsonSchema => {
+  const node = writeOwnNode(item, writing);
+  // Somebody may have made the field an obligatory one since.
+  const mayBeNull = item.quorvelanMeta?.mayBeNull === true && item['required'] !== true;
+  return writing.omitsUntoldTypes && mayBeNull && node['type'] !== undefined
+    ? { ...node, type: [...new Set([node['type'], 'null'].flat())] }
+    : node;
+};
+
+const writeOwnNode = (marked: TreeItem, writing: Writing): JsonSchema => {
   const item = deleteWrongValues(marked);
   if (isReference(item)) return writeReference(item, writing);
   // As a definition, a choice or a condition has no schema around it that could hold its keywords.
@@ -74,7 +83,8 @@ const addType = (node: Node, alternatives: readonly TreeItem[], writing: Writing
 const getTypeName = (item: TreeItem, { target, schemaType, omitsUntoldTypes }: Writing): string | undefined => {
   const own = typeOf(item);
   if (typeless.has(own) || (omitsUntoldTypes && item.quorvelanMeta?.untoldType === own)) return undefined;
-  if (schemaType === 'extended' && own === 'numeric' && item['mode'] === 'integer64') return 'long';
+  if (schemaType === 'extended' && own === 'numeric' && item['mode'] === 'integer64')
+    return omitsUntoldTypes && item.quorvelanMeta?.untoldMode === 'integer64' ? 'integer' : 'long';
 
   return schemaType === 'extended' && !families.has(own) ? own : getStandardType(target, item).type;
 };

@@ -31,7 +31,7 @@ export interface SchemaOptions {
   readonly allowedCustomProperties?: readonly string[];
   /** For a target's own writer, which also wants to know about choices, and whether items of arrays are required. */
   readonly forScripts?: boolean;
-  /** Without the types that fields only have because every field of a model has one. */
+  /** Only with what the source of a type has told: a model gives every field a type, and may have none for null. */
   readonly omitsUntoldTypes?: boolean;
   /** Hears of what the draft has no word for, once for each text. */
   readonly warn?: ((text: string) => void) | undefined;

@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest';
-import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
+import { atOnce } from '../../common/breathe.ts';
+import { mongoDbTarget as target, polyglotTarget } from '../../config/builtInTargets.ts';
 import type { Model } from '../../model/model.ts';
 import { changeFieldType } from '../../modelling/convert/fieldType.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
+import { convertModelToTarget } from '../../modelling/polyglot/converting/convertModel.ts';
 import { mergeOrder } from '../../testing/mergeFile.ts';
 import { getSchema, writeJsonSchemaValidator } from './writeValidator.ts';
 
@@ -28,4 +30,34 @@ test('a validator demands no type that nobody has told', async () => {
   const told = ['numeric', 'string'].reduce((field, type) => changeFieldType({ target, field, type }), any!);
   const edited = { ...second, collections: [{ ...entity!, properties: [told, ...others] }] };
   expect(listTypes(edited)).toMatchObject({ any: 'string' });
+});
+
+test('what is derived for MongoDB takes what the schema allowed, though a polyglot model has fewer types', async () => {
+  const [text, person] = [{ type: 'string' }, { $ref: '#/definitions/person' }];
+  const properties = {
+    text,
+    note: { type: ['string', 'null'] },
+    by: { anyOf: [person, { type: 'null' }] },
+    price: { type: 'number' },
+    count: { type: 'integer' },
+    counts: { type: ['null', 'integer'] },
+    any: {},
+  };
+  const schema = { definitions: { person: { type: 'object', properties: { text } } }, required: ['note'], properties };
+  const empty = getEmptyModel(polyglotTarget);
+  const model = await mergeOrder(polyglotTarget, empty, { ...schema, type: 'object' });
+  const derive = (source: Model) => atOnce(convertModelToTarget({ from: polyglotTarget, to: target, model: source }));
+
+  expect(listTypes(derive(model))).toEqual({
+    text: 'string',
+    note: ['string', 'null'],
+    by: ['object', 'null'],
+    price: 'number',
+    count: ['int', 'long'],
+    counts: ['int', 'long', 'null'],
+    any: undefined,
+  });
+  // What a later file tells holds from then on.
+  const told = await mergeOrder(polyglotTarget, model, { type: 'object', properties: { note: text, any: text } });
+  expect(listTypes(derive(told))).toMatchObject({ note: 'string', any: 'string', price: 'number' });
 });

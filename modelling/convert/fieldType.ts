@@ -31,11 +31,12 @@ export const changeFieldType = (change: TypeChange): Field => {
   const keptKeywords = [...keptKeys, ...getContainerKeyMarks(target, field), ...lasting];
   const errors = pick(field.error ?? {}, keptKeywords);
   const composite = getCompositeKeywords(field);
+  const { untoldType, untoldMode } = field.quorvelanMeta ?? {};
 
   return {
     ...created,
     ...pick(field, keptKeywords),
-    ...(field.quorvelanMeta?.untoldType && { quorvelanMeta: omit(field.quorvelanMeta, ['untoldType']) }),
+    ...((untoldType ?? untoldMode) && { quorvelanMeta: omit(field.quorvelanMeta ?? {}, ['untoldType', 'untoldMode']) }),
     ...(Object.keys(errors).length > 0 && { error: errors }),
     ...pick(field, composite.length > 0 ? ['compositeKey', ...composite] : []),
     // Children go on when the new type has children, too.

@@ -107,8 +107,25 @@ export const convertFieldType = (change: TargetChange, field: Field, path: IdPat
   const mode = found.mode ?? textOf(found.values?.['mode']) ?? field.mode;
   const subtype = found.subtype ?? field.subtype ?? converted.subtype;
 
-  return withSubtype(to, withMode({ target: to, field: converted, mode, oldType: typeOf(field) }), subtype);
+  const result = withSubtype(to, withMode({ target: to, field: converted, mode, oldType: typeOf(field) }), subtype);
+  return withOpenEnds(change, field, { result, found });
 };
+
+/** What the old type has left open, the new one leaves open too, though its target asks for a type and a mode. */
+const withOpenEnds = ({ from }: TargetChange, field: Field, { result, found }: Conversion): Field => {
+  const isTypeOpen = field.quorvelanMeta?.untoldType === typeOf(field);
+  const { mode } = found.values ?? {};
+  const isModeOpen = mode !== undefined && !field.mode && getModes(from, typeOf(field)).length > 0;
+  if (!isTypeOpen && !isModeOpen) return result;
+
+  const notes = { ...(isTypeOpen && { untoldType: typeOf(result) }), ...(isModeOpen && { untoldMode: result.mode }) };
+  return { ...result, quorvelanMeta: { ...result.quorvelanMeta, ...notes } };
+};
+
+interface Conversion {
+  readonly result: Field;
+  readonly found: FoundType;
+}
 
 /** A reference may be a part of composite keys too, but only of those that the target has. */
 const withKnownKeys = (target: TargetConfigs, field: Field): Field => {

@@ -10,6 +10,7 @@ export const readingTexts = {
   READING___SHARD_KEY_REDUCED: 'The shard key of "${name}" has several fields. A model holds only the first.',
   READING___VALIDATOR_REDUCED: 'The validator of "${name}" has conditions that no property of a field can hold. They were left out.',
   READING___VIEW_WITHOUT_SOURCE: 'The view "${name}" was left out: it shows "${source}", which is none of the collections that were read.',
+  READING___NULL_AS_OPTIONAL: 'Fields that must be there, but may be null, became optional: the model can’t say both.',
   READING___INDEX_REDUCED: 'The wildcard index "${name}" excludes fields. A model can’t say that, so no script makes this index.',
   READING___INDEX_LEFT_OUT: 'The index "${name}" was left out: the target has no such indexes, or one of its fields is not in the entity, or is in a definition that it uses twice.',
   READING___KEY_LEFT_OUT: 'The unique key "${name}" was left out: the target has no such key, or its fields are on different levels.',
