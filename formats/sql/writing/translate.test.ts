@@ -219,6 +219,11 @@ test('Snowflake gets a day as the default of a day', async () => {
   );
 });
 
+test('Snowflake computes columns of their own types', async () => {
+  const model = await modelOfDdl('CREATE TABLE t (d date, n varchar(9), y AS (year(d)), z AS (n)); ', 'mssql');
+  expect(await writeDdl(model, { format: 'snowflake' })).toContain('y VARCHAR AS ((year(d))::VARCHAR)');
+});
+
 test('Synapse works nothing out for a row', async () => {
   const model = await modelOfDdl(
     'CREATE TABLE t (a date DEFAULT getdate(), b int DEFAULT 1, c AS (b * 2)); CREATE UNIQUE INDEX i ON t (b) WHERE b > 1;',

@@ -137,12 +137,16 @@ const createTable = (table: Table, constraints: readonly Statement[]): string =>
 const writeCreate = ({ properties: { orReplace, ifNotExist } }: Named, kind: string): string =>
   orReplace ? `CREATE OR REPLACE${kind}` : `CREATE${kind}${when(ifNotExist, ' IF NOT EXISTS')}`;
 
+/** The table is refused if one gives another type than its column has, be it only a longer text. */
+const fitExpression = (expression: string, type: string): string =>
+  inBrackets(expression.endsWith(`::${type}`) ? expression : `${inBrackets(expression)}::${type}`);
+
 const convertColumnDefinition = (column: Column, table: Table): string => {
   const { properties: field, description } = column;
   const type = getType(column);
   const expression = trimmedText(field['expression']);
   const value = expression
-    ? ` AS ${inBrackets(expression)}`
+    ? ` AS ${fitExpression(expression, type)}`
     : getAutoIncrement(type, 'IDENTITY', field['identity']) ||
       getAutoIncrement(type, 'AUTOINCREMENT', field['autoincrement']) ||
       clause(' DEFAULT ', getDefault(column)) + tellOfRefusal(field);
