@@ -15,7 +15,7 @@ const lines = 'CREATE TABLE s.lines (o int, CONSTRAINT fk FOREIGN KEY (o) REFERE
 /** Without what looks first whether it is the right database. */
 const writeChanges = async (...given: Parameters<typeof writeAlter>): Promise<string> =>
   (await writeAlter(...given)).replace(
-    /^(?:IF EXISTS \(|SELECT CAST\()[^;]*?INFORMATION_SCHEMA[^]*?(?:;|\nEND\nGO)\n\n/m,
+    /^(?:-- The next statement fails.*\n\n)?(?:IF EXISTS \(|SELECT CAST\()[^;]*?INFORMATION_SCHEMA[^]*?(?:;|\nEND\nGO)\n\n/m,
     '',
   );
 

@@ -118,6 +118,8 @@ test.each(['mssql', 'redshift', 'snowflake'] as const)(
       await database.run(await writeDdl(old, { format }));
       await database.fill();
       const script = await writeAlter(old, present, { format, matching: 'id' });
+      // Only there, nothing but the client stops the rest.
+      expect(script.includes('-- The next statement fails where this script must not run.')).toBe(format !== 'mssql');
       await database.run(script);
       const values = await database.readValues();
       const refusal = format === 'mssql' ? 'division by zero' : 'This script has run here before';

@@ -36,6 +36,7 @@ const quote = (name: string): string => quoteUnlessPlain(name, redshiftWords);
 
 const { standard, getType, getDefault, operations } = createWarehouseSql(quote, redshiftTypes, {
   key: 'redshift',
+  stopping: 'psql -v ON_ERROR_STOP=1',
   wordings: redshiftWordings,
   // The standard's list has only those that one owns.
   schemas: ['pg_namespace', 'nspname'],

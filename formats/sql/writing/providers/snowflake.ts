@@ -72,6 +72,7 @@ const ownValues: readonly (readonly [RegExp, RegExp])[] = [
 
 const { standard, getType, getDefault, operations } = createWarehouseSql(getName, snowflakeTypes, {
   key: 'snowflake',
+  stopping: 'snowsql -o exit_on_error=true',
   wordings: snowflakeWordings,
   schemas: ['INFORMATION_SCHEMA.SCHEMATA', 'SCHEMA_NAME'],
   jsonReader: (document, keys) => `${document}:${keys.join('.')}::VARCHAR`,

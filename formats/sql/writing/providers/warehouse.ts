@@ -1,4 +1,5 @@
 import { memoize } from '../../../../common/memoize.ts';
+import { getText } from '../../../../config/texts/getText.ts';
 import type { Field } from '../../../../model/field.ts';
 import { type Literals, writeDefault } from '../defaults.ts';
 import { type Dialect, escapedQuotes, type NamesOfModel, translate } from '../translate.ts';
@@ -20,6 +21,8 @@ import { createStandardSql, quoteEscapedText } from './standard.ts';
 interface Manners extends Pick<Dialect, 'key' | 'wordings' | 'quotesKeepCase' | 'jsonReader'> {
   /** A default that the database takes for a column of this type. */
   readonly fitDefault: (value: string, type: string) => string;
+  /** How its command line begins, so that it stops at the first error. */
+  readonly stopping: string;
   /** Where it lists all schemas, and their names there. */
   readonly schemas: readonly [list: string, name: string];
 }
@@ -137,7 +140,13 @@ export const createWarehouseSql = (quote: Quote, types: TypeTable, { fitDefault,
         schemas: manners.schemas,
       });
       const answer = `CASE WHEN found < ${total} THEN ${quoteEscapedText(expected.message)} ELSE '0' END`;
-      return changesOf([], [`SELECT CAST(${answer} AS INT)\nFROM (SELECT ${found} AS found) AS expected;`]);
+      return [
+        ...changesOf(
+          [{ isActivated: false }],
+          [getText(undefined, 'SCRIPTS___STOP_AT_ERRORS', { stopping: manners.stopping })],
+        ),
+        ...changesOf([], [`SELECT CAST(${answer} AS INT)\nFROM (SELECT ${found} AS found) AS expected;`]),
+      ];
     },
     // No other statement of theirs fails on a condition.
     refuseRows: ({ table, column }) =>
