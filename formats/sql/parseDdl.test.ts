@@ -310,16 +310,21 @@ DELIMITER ;\nCALL p()`,
   expect([defaults.map((text) => String(text ?? '').replaceAll("'", '')), warnings]).toEqual([['', 'x;y', 'z'], []]);
 });
 
-test('a table that can not be read is left out beside many others, and refused with few', async () => {
+test.each(['DROP TABLE t IF EXISTS @', 'CREATE COLLECTION c @', 'SET SOMETHING ELSE @'])(
+  'db2: the tables stay where this is no statement of its own: %s',
+  async (statement) => {
+    expect((await parse('db2', `${statement}\nCREATE TABLE u (a int) @\n`)).tableList).toHaveLength(1);
+  },
+);
+
+test('a table that can not be read is left out beside others, and refused alone', async () => {
   const unread = 'CREATE TABLE s.odd (a NUMBER RESERVABLE, b NUMBER); ';
-  const others = (count: number) =>
-    Array.from({ length: count }, (_, at) => `CREATE TABLE t${at} (a NUMBER);`).join('\n');
-  const { tableList, warnings } = await parse('oracle', unread + others(10));
+  const { tableList, warnings } = await parse('oracle', `${unread}CREATE TABLE t (a NUMBER);`);
   expect([tableList.length, warnings]).toEqual([
-    10,
+    1,
     [{ message: expect.stringContaining('Table s.odd is left out'), place: { line: 1 }, skipped: 'table' }],
   ]);
-  await expect(parse('oracle', unread + others(9))).rejects.toThrow('RESERVABLE');
+  await expect(parse('oracle', unread)).rejects.toThrow('RESERVABLE');
 });
 
 test('comments on constraints and indexes arrive with them', async () => {

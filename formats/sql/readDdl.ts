@@ -125,7 +125,10 @@ const convertScripts = (
   const skipped = scripts.flatMap(({ path, skipped }) =>
     skipped.map((each) => (path === undefined ? each : { ...each, place: { ...each.place, file: path } })),
   );
-  const warnings = [...parsed.warnings, ...describeSkipped(skipped)];
+  const lostTablesFirst = ({ skipped: kind }: DdlWarning) => Number(kind !== 'table');
+  const warnings = [...parsed.warnings, ...describeSkipped(skipped)].toSorted(
+    (left, right) => lostTablesFirst(left) - lostTablesFirst(right),
+  );
   return convertTableDataToModel({ ...request, parsed: { ...parsed, warnings }, dialect });
 };
 

@@ -69,9 +69,8 @@ export const collectCommands = <Statement extends ParserRuleContext>({
     return shortened !== undefined;
   };
   const unreadTables: DdlParsingError[] = [];
-  const isProven = (): boolean =>
-    commands.filter(({ type }) => type === 'addTable').length >= tablesForOneUnread * unreadTables.length;
-  /** Beside many others, which prove the dialect, a table may say what the grammar lacks. */
+  const isProven = (): boolean => commands.filter(({ type }) => type === 'addTable').length >= unreadTables.length;
+  /** Beside others, which prove the dialect, a table may say what the grammar lacks. */
   const leaveOutTable = (unread: DdlParsingError, statement: string): boolean => {
     const name = findNameOfTable(statement);
     if (!skip || !name) return false;
@@ -90,7 +89,5 @@ export const collectCommands = <Statement extends ParserRuleContext>({
   return { settings, onStatement, onUnread, readWithoutClauses, leaveOutTable, finish };
 };
 
-/** In a script for another database, more of them can't be read. */
-const tablesForOneUnread = 10;
 /** A large script for another database is refused before all of it is parsed. */
 const mostUnreadAhead = 10;

@@ -11,13 +11,13 @@ export const findNameOfTable = (statement: string): string | undefined =>
   tableInside.test(statement) ? undefined : createdTable.exec(statement)?.[1];
 
 const kinds = [
-  'audit|cast|cluster|context|database|directory|event|extension|foreign data wrapper|function|index|indextype|java',
+  'alias|audit|bufferpool|cast|cluster|collection|context|database|directory|event|extension|foreign data wrapper|function|index|indextype|java',
   'library|mask|module|operator|outline|package|permission|policy|procedure|profile|publication|role|rule|security',
   'sequence|server|statistics|subscription|synonym|tablespace|text search|trigger|type|user|variable|view',
 ].join('|');
 const dispensable = new RegExp(
   String.raw`^(?:begin|declare|do|call|grant|revoke|insert|update|delete|merge|select|with|values|lock|(?:no)?audit|` +
-    String.raw`analyze|explain|comment\s+on|alter\s+(?:${kinds}|session|system|table)|` +
+    String.raw`set|drop\s+table|analyze|explain|comment\s+on|alter\s+(?:${kinds}|session|system|table)|` +
     String.raw`(?:create|drop)\s+(?:[a-z]+\s+){0,5}?(?:${kinds}))\b`,
   'i',
 );

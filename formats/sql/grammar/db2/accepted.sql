@@ -30,6 +30,8 @@ DROP TABLE t;;
 p;
 s.p (1, x => 2);
 CALL p(1);
+CREATE TABLE t (a INTEGER, GRANT INTEGER, where VARCHAR(9));
+SET SCHEMA s @ -- the usual one
 CREATE TABLE t (a INTEGER)@
 
 -- Schemas and aliases

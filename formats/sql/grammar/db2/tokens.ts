@@ -22,7 +22,9 @@ export const readDb2Tokens = (script: string): ScriptTokens => {
       if (script[at] === '/' && joinsName(at, place)) return { type: P.PERIOD, end: at + 1 };
       const endOfSetting = place.first === 0 ? endOfMatch(serverSetting, script, at) : 0;
       if (endOfSetting) return { type: P.START_CMD, end: endOfSetting };
-      const isTerminator = script[at] === terminator && endOfMatch(blankRestOfLine, script, at + 1) > 0;
+      const isTerminator =
+        script[at] === terminator &&
+        (endOfMatch(blankRestOfLine, script, at + 1) > 0 || endOfMatch(commentBehind, script, at + 1) > 0);
       if (place.first === P.CONNECT && endOfMatch(definition, script, at)) return { type: P.SEMICOLON, end: at };
       return isTerminator || endsConnect(at, place) ? { type: P.SEMICOLON, end: at + 1 } : undefined;
     },
@@ -34,6 +36,8 @@ export const readDb2Tokens = (script: string): ScriptTokens => {
     followStatement: () => new Bodies(),
   });
 };
+
+const commentBehind = /[ \t]*(?=--)/y;
 
 /** On IBM i, `LIBRARY/TABLE` may stand for `LIBRARY.TABLE`. */
 const joinsName = (at: number, place: Place): boolean =>
@@ -68,11 +72,16 @@ const getTypeOfWord = (name: string, end: number, place: Place): number => {
     return P.BYTE_ABBREVIATION;
   }
   const type = keywords.get(synonyms.get(name) ?? name) ?? P.REGULAR_ID;
-  // A column may be called so.
+  // A column may be called as a statement begins.
+  const isColumn = place.first === P.CREATE && place.isNameExpected && endOfMatch(typeBehind, place.script, end) > 0;
+  if (isColumn) return P.REGULAR_ID;
   if (type === P.DEFAULT && place.isNameExpected && place.before(2) !== P.VALUES) return P.REGULAR_ID;
   const isCall = type === P.REGULAR_ID && place.first === 0 && endOfMatch(restOfCall, place.script, end) > 0;
   return isCall ? P.CALLED_NAME : type;
 };
+
+const typeBehind =
+  /\s+(?:(?:small|big)?int|integer|n?char|n?varchar|(?:var)?graphic|(?:var)?binary|dec|decimal|numeric|decfloat|float|double|real|date|time|timestamp|[bcn]lob|boolean|xml)\b/iy;
 
 const clientCommands: ReadonlyMap<string, number> = new Map([
   ['rem', remark],
