@@ -51,7 +51,7 @@ test('a workbook that was edited comes back in one step', { timeout: 60_000 }, a
   const { mainModel, history } = getState();
   const path = await write('edited.xlsx');
 
-  expect(await read(path)).toMatchObject({ imported: 'The workbook says what the model says already.' });
+  expect(await read(path)).toMatchObject({ imported: 'The workbook brings nothing new.' });
   expect(getState().mainModel).toBe(mainModel);
 
   await editWorkbook(path, {
@@ -108,7 +108,7 @@ test('the look of boxes in diagram views is edited in a workbook, too', { timeou
   dispatch(layoutChanged({ layout: drawn }));
   const path = await write('colored.xlsx');
 
-  expect(await read(path)).toMatchObject({ imported: 'The workbook says what the model says already.' });
+  expect(await read(path)).toMatchObject({ imported: 'The workbook brings nothing new.' });
   expect(getState().layout).toBe(drawn);
 
   const sheet = 'ER Diagram Views';

@@ -25,7 +25,7 @@ export const workbooksTexts = {
   WORKBOOKS___NO_TITLES: 'the first row has to hold the titles of the columns',
   WORKBOOKS___NOT_MOVED: '"${name}" names a place where this field can\'t be, so it stays where it is',
   WORKBOOKS___NOT_PLACED: 'it can\'t go there, so it stays where it is',
-  WORKBOOKS___NOTHING_NEW: 'The workbook says what the model says already.',
+  WORKBOOKS___NOTHING_NEW: 'The workbook brings nothing new.',
   WORKBOOKS___OWNER_IGNORED: '"${name}" tells no single object, so it is ignored, and the "Entity ID" holds',
   WORKBOOKS___READING: 'Reading "${name}" ...',
   WORKBOOKS___REPEATED: '${text} (and ${count} more: row ${rows})',
