@@ -17,12 +17,10 @@ interface FarRequest {
   readonly showsBars: boolean;
 }
 
-const nameHeight = 9;
-
 export const paintFarBoxes = (picture: Picture, { boxes, showsBars }: FarRequest): void => {
   const { pen, theme, view, pixelRatio, highlights } = picture;
   const scale = view.zoom * pixelRatio;
-  const findName = createNaming(picture);
+  const findName = createNaming(picture, showsBars);
   const [shiftX, shiftY] = [Math.round(view.x * pixelRatio), Math.round(view.y * pixelRatio)];
   switchToScreenPixels(picture);
 
@@ -33,7 +31,7 @@ export const paintFarBoxes = (picture: Picture, { boxes, showsBars }: FarRequest
     const height = Math.max(2, Math.round(box.height * scale));
     const name = findName(box, { width, height });
     // A header holds the name, and has one height as long as there are bars below it.
-    const least = name || showsBars ? 12 * pixelRatio : 2;
+    const least = Math.max(name ? getNameHeight(name) * pixelRatio : 2, showsBars ? 12 * pixelRatio : 2);
     const header = Math.min(height - 1, Math.max(least, Math.round(headerHeight * scale)));
 
     return { box, left, top, width, height, header, name };
@@ -58,7 +56,7 @@ interface Place {
   readonly width: number;
   readonly height: number;
   readonly header: number;
-  readonly name: string;
+  readonly name: FarName | undefined;
 }
 
 const paintBars = ({ pen, theme, view, pixelRatio, ruler, highlights }: Picture, place: Place): void => {
@@ -82,26 +80,78 @@ const paintBars = ({ pen, theme, view, pixelRatio, ruler, highlights }: Picture,
   }
 };
 
+/** Changing the font costs more than a text. */
 const paintNames = ({ pen, theme, pixelRatio }: Picture, places: readonly Place[]): void => {
-  pen.font = fonts.title.replace(/\d+px/, `${nameHeight * pixelRatio}px`);
   pen.fillStyle = theme.text;
-  for (const { left, top, name } of places) if (name) pen.fillText(name, left + 3 * pixelRatio, top + 9 * pixelRatio);
+  for (const [size, alike] of Map.groupBy(places, ({ name }) => name?.size)) {
+    if (size === undefined) continue;
+    pen.font = fonts.title.replace(/\d+px/, `${size * pixelRatio}px`);
+    for (const { left, top, name } of alike)
+      for (const [index, line] of name?.lines.entries() ?? [])
+        pen.fillText(line, left + 3 * pixelRatio, top + (index * lineHeight + 1) * size * pixelRatio);
+  }
 };
 
-const createNaming = ({ view, pixelRatio, ruler }: Picture) => {
-  const share = nameHeight / 13;
-  const isUsual = hasRoom(ruler, (usualWidth * view.zoom - 4) / share);
-  return (box: SceneBox, { width, height }: Size): string =>
-    height < (isUsual ? 8 : 11) * pixelRatio ? '' : getFarName(box, ruler, (width / pixelRatio - 4) / share, isUsual);
+/** A name that is wrapped into its box. Sizes are pixels of the window. */
+interface FarName {
+  readonly lines: readonly string[];
+  readonly size: number;
+}
+
+const lineHeight = 1.15;
+const titleSize = 13;
+const smallest = 8;
+/** Names that stand above bars are all as large as they can be in most boxes. */
+const sizes = { alone: [12, 11, 10, 9, smallest], aboveBars: [9, smallest] };
+
+const getNameHeight = ({ lines, size }: FarName): number => 3 + lines.length * lineHeight * size;
+
+const createNaming = ({ view, pixelRatio, ruler }: Picture, showsBars: boolean) => {
+  const isUsual = hasRoom(ruler, usualWidth * view.zoom);
+  return (box: SceneBox, size: Size): FarName | undefined => {
+    const [width, height] = [size.width / pixelRatio, size.height / pixelRatio];
+    const isNamed = height >= (isUsual ? 8 : 11) && (isUsual || hasRoom(ruler, width));
+    return isNamed ? fitName(box, ruler, width - 4, height, showsBars) : undefined;
+  };
 };
 
 /** Boxes of this width are everywhere. As soon as they have names, no other box goes without one. */
 const usualWidth = 200;
 
-const hasRoom = (ruler: TextRuler, room: number): boolean => room >= ruler.measure('name…', 'title');
+const hasRoom = (ruler: TextRuler, width: number): boolean =>
+  ((width - 4) * titleSize) / 9 >= ruler.measure('name…', 'title');
 
-/** Where not even four letters fit, it is empty, or ends without "…", which would take the room of two letters. */
-const getFarName = memoizeWith((box: SceneBox, ruler: TextRuler, room: number, isUsual: boolean): string => {
-  if (hasRoom(ruler, room)) return ruler.cutInside(box.title, 'title', room);
-  return isUsual ? ruler.cut(`${box.title}…`, 'title', room + ruler.measure('…', 'title')).replace(/…$/, '') : '';
-});
+/** As large as its words fit. Only at the smallest size words are broken, and only what still has no room is cut. */
+const fitName = memoizeWith(
+  ({ title }: SceneBox, ruler: TextRuler, width: number, height: number, showsBars: boolean): FarName => {
+    const words = title.match(/[\p{Lu}\d]*[^\p{Lu}\s_.-]*[\s_.-]*/gu)?.filter(Boolean) ?? [];
+    for (const size of showsBars ? sizes.aboveBars : sizes.alone) {
+      const name = { size, lines: wrap(words, ruler, (width * titleSize) / size) };
+      if (name.lines.length > 0 && getNameHeight(name) <= height) return name;
+    }
+    const room = (width * titleSize) / smallest;
+    const lines = wrap([...title], ruler, room);
+    const most = Math.max(1, Math.floor((height - 3) / (smallest * lineHeight)));
+    if (lines.length > 0 && lines.length <= most) return { lines, size: smallest };
+    const kept = lines.slice(0, most - 1);
+    const rest = title.slice(kept.join('').length);
+    return { lines: [...kept, ruler.cutInside(rest, 'title', room)], size: smallest };
+  },
+);
+
+/** Nothing when one of the parts is wider than the room. */
+const wrap = (parts: readonly string[], ruler: TextRuler, room: number): readonly string[] => {
+  const lines: string[] = [];
+  let left = 0;
+  for (const part of parts) {
+    const width = ruler.measure(part, 'title');
+    if (width > room) return [];
+    if (width > left) {
+      lines.push('');
+      left = room;
+    }
+    lines[lines.length - 1] += part;
+    left -= width;
+  }
+  return lines;
+};

@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest';
+import { createShopSource } from '../../testing/exampleShop.ts';
+import { getDiagramContent } from '../scene/diagramContent.ts';
+import { getHighlights, noSelection } from '../scene/highlights.ts';
+import { createScene } from '../scene/scene.ts';
+import { paintItems } from './paintScene.ts';
+import { themes } from './theme.ts';
+import { writeSvg } from './writeSvg.ts';
+
+test.each([
+  ['ProductCategoryHistory', ['Product', 'Category', 'History']],
+  ['order_lines', ['order_', 'lines']],
+  ['vendor', ['vendor']],
+  ['authorizations', ['authorizati', 'ons']],
+  ['ProductModelProductDescriptionCultures', ['ProductMo', 'delProduct', expect.stringContaining('…')]],
+])('from afar, the name %s is wrapped into its box before anything of it is left out', (title, lines) => {
+  const shop = createShopSource();
+  const erd = [{ id: 'customers', x: 0, y: 0, width: 240, height: 175 }];
+  const scene = createScene(getDiagramContent({ ...shop, layout: { ...shop.layout, erd } }, undefined));
+  const box = { ...scene.boxes.find(({ id }) => id === 'customers')!, title };
+  const look = { highlights: getHighlights(scene, noSelection), lineNames: undefined };
+  const svg = writeSvg(
+    {
+      area: box,
+      paint: (sheet) => paintItems({ ...sheet, ...look, view: { x: 0, y: 0, zoom: 0.2 } }, [box]),
+    },
+    { theme: themes.light },
+  );
+  expect([...svg.matchAll(/>([^<]+)<\/text>/g)].map(([, text]) => text)).toEqual(lines);
+});
