@@ -3,7 +3,7 @@ import { isRecord, listRows, ownValue, recordOrEmpty, textOf } from '../../../mo
 import { followInExpression, followInVariables, followKeys, hasRenamed, type Scope } from './followInExpression.ts';
 import { followInQuery } from './followInQuery.ts';
 import { follow, join, leaveOut, noPaths, type Paths, putAt, UnclearRename, withKeys } from './paths.ts';
-import { isExclusion, isFlag, isNested, type Stage } from './shape.ts';
+import { isExclusion, isFlag, isNested, listPaths, type Stage } from './shape.ts';
 
 /** A collection or view that a stage names. */
 export interface Source {
@@ -119,11 +119,6 @@ const include = ({ paths, given }: Pick<MemberScope, 'paths' | 'given'>, path: s
     ...[...paths].filter(([old]) => `${old}.`.startsWith(`${path}.`) || `${path}.`.startsWith(`${old}.`)),
     [path, follow(paths, path)],
   ]);
-
-const listPaths = (entries: Stage, above = ''): readonly string[] =>
-  Object.entries(entries).flatMap(([key, value]) =>
-    isNested(value) ? listPaths(value, `${above}${key}.`) : [above + key],
-  );
 
 /** Its operands are expressions, and documents come out that have nothing else. */
 const group: Follow = (scope, content) => {

@@ -169,6 +169,24 @@ it.each<[string, readonly object[], (fields?: readonly Field[]) => readonly Fiel
     [{ $match: { paid: true } }, { $addFields: { new: '$at' } }, { $project: { to: 0, at: 0 } }],
   ],
   [
+    'brings a field out of a document, and lets all else through',
+    [{ $match: { paid: true } }],
+    (fields = []) => [...fields, ...read([{ $project: { _id: 0, town: '$to.city' } }]).properties!],
+    [{ $match: { paid: true } }, { $addFields: { town: '$to.city' } }],
+  ],
+  [
+    'leaves out a field of a document that was looked up',
+    [{ $lookup }, { $unwind: '$buyer' }],
+    remove('age'),
+    [{ $lookup }, { $unwind: '$buyer' }, { $project: { 'buyer.age': 0 } }],
+  ],
+  [
+    'goes on hiding what a document has left out',
+    [{ $project: { lines: { price: 0 } } }],
+    remove('at'),
+    [{ $project: { 'lines.price': 0, at: 0 } }],
+  ],
+  [
     'finds an array inside of a document',
     [{ $project: { 'box.lines': '$lines' } }, { $project: { 'box.lines.price': 1 } }],
     renamed('price'),

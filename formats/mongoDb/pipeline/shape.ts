@@ -78,5 +78,11 @@ export const isFlag = (value: unknown): boolean => typeof value === 'number' || 
 export const isExclusion = (entries: Stage): boolean =>
   Object.values(entries).every((value) => (isNested(value) ? isExclusion(value) : isFlag(value) && !value));
 
+/** What a projection names, `{ a: { b: 1 } }` as "a.b". */
+export const listPaths = (entries: Stage, above = ''): readonly string[] =>
+  Object.entries(entries).flatMap(([key, value]) =>
+    isNested(value) ? listPaths(value, `${above}${key}.`) : [above + key],
+  );
+
 /** The expression of a field that a view lists, and its documents haven't. */
 export const leftOut = '$$REMOVE';

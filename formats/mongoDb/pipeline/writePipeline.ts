@@ -79,7 +79,9 @@ const writeOpenEnd = (request: PipelineRequest, { head, closing, given }: OpenEn
   const used = dropUnusedLookups([...head, ...closing, names]).filter(isRecord);
   const stages = used.slice(0, isLast ? -2 : -1);
   const exclusion = isLast ? recordOrEmpty(closing[0]?.['$project']) : {};
-  return changeOpenEnd(fields, { stages, exclusion, given, shape: readPipeline(request, stages) });
+  const shape = readPipeline(request, stages);
+  const write = (field: Field): unknown => writeValue({ ...request, shape }, field, undefined);
+  return changeOpenEnd(fields, { stages, exclusion, given, shape, write });
 };
 
 /** The stages as a script has them: the stored ones, unless something that they show is deactivated. */
