@@ -60,7 +60,7 @@ const readSchema = async (text: string, preview: Preview) => {
   const parsed = await parseText(text, mode);
   if ('error' in parsed) return { messages: [{ title, context: parsed.error, place: parsed.place }] };
 
-  const validator = readTypedValidator(parsed.value, preview);
+  const validator = await readTypedValidator(parsed.value, preview);
   if (validator) return { schema: validator, messages: [], isValidator: true };
 
   // What the model itself has wrong must not stand in the way of an edit elsewhere.

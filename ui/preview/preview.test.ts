@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import { indexById } from '../../model/indexById.ts';
+import { omit } from '../../model/objects.ts';
+import { field } from '../../testing/documentModels.ts';
 import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
 import { findFaults } from '../../testing/invariants.ts';
 import { findViolations } from '../../workers/sampleWorker/findViolations.ts';
@@ -83,6 +85,35 @@ test.each(['full', 'extended'] as const)(
     expect([getState().mainModel.collections![0]!.collectionName, getFaults()]).toEqual(['customers', []]);
   },
 );
+
+test('a validator takes nothing from a field that it can’t speak of, and all rules that it lacks', async () => {
+  const [customers, ...others] = shopModel.collections!;
+  const [key, address] = customers!.properties!;
+  const home = field('home', 'reference', {
+    refType: 'model',
+    ref: 'place',
+    refIdPath: ['shop', 'definitions', 'place'],
+    $ref: '#model/definitions/place',
+  });
+  const note = field('remark', 'string', { code: 'nt', comments: 'Ask Ann.', sample: 'new', maxLength: 9 });
+  const place = field('place', 'document', { properties: [field('town', 'string')] });
+  const { type, getFields, getFaults } = await open({ schemaType: 'full' }, 'customers', {
+    ...shopModel,
+    definitions: { ...shopModel.definitions!, properties: [place] },
+    collections: [{ ...customers!, properties: [key!, address!, home, note] }, ...others],
+  });
+  const text = { bsonType: 'string' };
+  const properties = {
+    customerId: { bsonType: 'objectId' },
+    address: { bsonType: 'object' },
+    home: { bsonType: 'object', properties: { town: text } },
+    nt: text,
+  };
+
+  await type(JSON.stringify({ $jsonSchema: { bsonType: 'object', properties } }));
+  expect(getFields()).toEqual([key, address, home, omit(note, ['maxLength'])]);
+  expect(getFaults()).toEqual([]);
+});
 
 test('a field that goes takes its relationship along, unless it comes back before the person leaves', async () => {
   const { shown, type, getState, getFields, getFaults } = await open({ schemaType: 'full' });

@@ -1,9 +1,12 @@
 import type { JsonSchema } from '../../formats/jsonSchema/jsonSchema.ts';
 import { convertEntityToJsonSchema } from '../../formats/jsonSchema/writeSchema.ts';
+import { importParts } from '../../formats/importing/importParts.ts';
 import { isValidatorFile, readValidator } from '../../formats/mongoDb/readValidator.ts';
 import { createTextFile } from '../../formats/reading/sourceFile.ts';
-import { pick } from '../../model/objects.ts';
-import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
+import type { Field } from '../../model/field.ts';
+import type { Model } from '../../model/model.ts';
+import { omit, pick } from '../../model/objects.ts';
+import { getName, getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { getShownItem, type Preview } from './preview.ts';
 
 /** Only an extended schema can name all types of a server. */
@@ -15,22 +18,52 @@ export const asPreviewOfValidator = (preview: Preview): Preview => ({
 });
 
 /**
- * The schema that a validator of MongoDB stands for, as it comes from a server or from a program. It is read as from a
- * file. What it can't speak of, such as the collection's name, key and indexes, stays as it is.
+ * The schema that a validator of MongoDB stands for, as it comes from a server or from a program. It is read and merged
+ * as from a file: what it can't speak of, such as keys, indexes, comments and references to definitions, stays as it is.
  */
-export const readTypedValidator = (typed: unknown, preview: Preview): JsonSchema | undefined => {
+export const readTypedValidator = async (typed: unknown, preview: Preview): Promise<JsonSchema | undefined> => {
   if (!isValidatorFile(typed)) return undefined;
 
   const { target, model } = preview;
   const own = getShownItem(preview);
   const request = { target, model, earlier: [], options: {}, report: () => {}, ask: () => Promise.resolve(false) };
   const [read] = readValidator({ ...request, file: createTextFile('', '') }, typed).parts.collections ?? [];
-  const names = new Set(read?.properties?.map(getNameInDatabase));
-  const keys = own.properties?.filter((field) => field['primaryKey'] && !names.has(getNameInDatabase(field))) ?? [];
-  const collection = {
-    ...own,
-    ...pick(read ?? {}, ['description', 'minProperties', 'maxProperties', 'additionalProperties', 'dependentSchemas']),
-    properties: [...keys, ...(read?.properties ?? [])],
+  if (!read) return undefined;
+
+  const names = { ...pick(own, ['code']), collectionName: getName(own) };
+  const alone: Model = {
+    ...pick(model, ['dbVendor', 'dbVersion', 'definitions']),
+    id: model.id,
+    appTarget: model.appTarget,
+    modelName: model.modelName,
+    collections: [{ ...omit(own, ['bucketId']), ...names, id: own.id }],
   };
-  return convertEntityToJsonSchema({ ...asPreviewOfValidator(preview), collection, removeIds: true });
+  const collections = [{ ...pick(read, toldKeywords), ...names, id: read.id }];
+  const file = { path: '', sourceKind: 'jsonSchema', containerName: undefined, parts: { collections } } as const;
+  const merged = await importParts({ target, model: alone, files: [file], choose: () => Promise.resolve('merge') });
+  const [collection = own] = merged.model.collections ?? [];
+  const properties = keepTyped(collection.properties, read.properties);
+  return convertEntityToJsonSchema({ ...asPreviewOfValidator(preview), collection: { ...collection, properties } });
 };
+
+/** What a schema says of its collection. */
+const toldKeywords =
+  'type description minProperties maxProperties additionalProperties dependentSchemas properties'.split(' ');
+
+/** Whoever replaces a schema wants no field or rule that the new one lacks, unless the field is a key. */
+const keepTyped = (fields: readonly Field[] = [], typed: readonly Field[] = []): readonly Field[] => {
+  if (typed.length === 0) return fields;
+
+  return fields.flatMap((field, place) => {
+    const name = getNameInDatabase(field);
+    const same = name ? typed.find((each) => getNameInDatabase(each) === name) : typed[place];
+    if (!same) return name && !field['primaryKey'] ? [] : field;
+    const silent = rules.filter((keyword) => !(keyword in same));
+    const properties = field.properties && keepTyped(field.properties, same.properties);
+    return { ...(omit(field, silent) as Field), ...(properties && { properties }) };
+  });
+};
+
+/** Each field is only bound by those that its schema tells. */
+const rules = `minimum exclusiveMinimum maximum exclusiveMaximum multipleOf minLength maxLength pattern enum minItems
+  maxItems uniqueItems minProperties maxProperties`.split(/\s+/);
