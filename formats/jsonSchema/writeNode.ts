@@ -36,9 +36,24 @@ export const writeNode = (item: TreeItem, writing: Writing): JsonSchema => {
   const node = writeOwnNode(item, writing);
   // Somebody may have made the field an obligatory one since.
   const mayBeNull = item.quorvelanMeta?.mayBeNull === true && item['required'] !== true;
-  return writing.omitsUntoldTypes && mayBeNull && node['type'] !== undefined
-    ? { ...node, type: [...new Set([node['type'], 'null'].flat())] }
-    : node;
+  return writing.omitsUntoldTypes && mayBeNull ? withNull(node) : node;
+};
+
+/** Whatever else limits the value lets null pass, too. */
+const withNull = (node: JsonSchema): JsonSchema => {
+  const { type, enum: allowed } = node;
+  const choices = ['oneOf', 'anyOf'].flatMap((keyword) => {
+    const alternatives = listSchemas(node[keyword]);
+    const isTyped = alternatives.length > 0 && alternatives.every((alternative) => alternative['type'] !== undefined);
+    return isTyped ? [[keyword, [...alternatives, { type: 'null' }]] as const] : [];
+  });
+
+  return {
+    ...node,
+    ...(type !== undefined && { type: [...new Set([type, 'null'].flat())] }),
+    ...(Array.isArray(allowed) && { enum: [...new Set([...allowed, null])] }),
+    ...Object.fromEntries(choices),
+  };
 };
 
 const writeOwnNode = (marked: TreeItem, writing: Writing): JsonSchema => {

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { mapValues } from '../../common/records.ts';
 import { atOnce } from '../../common/breathe.ts';
 import { mongoDbTarget as target, polyglotTarget } from '../../config/builtInTargets.ts';
 import type { Model } from '../../model/model.ts';
@@ -11,11 +12,13 @@ import { getSchema, writeJsonSchemaValidator } from './writeValidator.ts';
 const read = (model: Model, properties: object): Promise<Model> =>
   mergeOrder(target, model, { $schema: 'http://json-schema.org/draft-07/schema#', type: 'object', properties });
 
-const listTypes = (model: Model) => {
+const listProperties = (model: Model) => {
   const { $jsonSchema } = writeJsonSchemaValidator(getSchema(target, model, model.collections![0]!), false);
-  const { properties } = $jsonSchema as { readonly properties: ReadonlyMap<string, { readonly bsonType?: unknown }> };
-  return Object.fromEntries([...properties].map(([name, { bsonType }]) => [name, bsonType]));
+  const { properties } = $jsonSchema as { readonly properties: ReadonlyMap<string, Readonly<Record<string, unknown>>> };
+  return Object.fromEntries(properties);
 };
+
+const listTypes = (model: Model) => mapValues(listProperties(model), ({ bsonType }) => bsonType);
 
 test('a validator demands no type that nobody has told', async () => {
   const text = { type: 'string' };
@@ -42,6 +45,8 @@ test('what is derived for MongoDB takes what the schema allowed, though a polygl
     count: { type: 'integer' },
     counts: { type: ['null', 'integer'] },
     any: {},
+    size: { oneOf: [{ ...text, enum: ['S', 'L'] }, { type: 'null' }] },
+    code: { oneOf: [text, { type: 'null' }, { type: 'number' }] },
   };
   const schema = { definitions: { person: { type: 'object', properties: { text } } }, required: ['note'], properties };
   const empty = getEmptyModel(polyglotTarget);
@@ -56,7 +61,14 @@ test('what is derived for MongoDB takes what the schema allowed, though a polygl
     count: ['int', 'long'],
     counts: ['int', 'long', 'null'],
     any: undefined,
+    size: ['string', 'null'],
+    code: ['string', 'number', 'null'],
   });
+  const { size, code } = listProperties(derive(model));
+  expect([size?.['enum'], code?.['oneOf']]).toEqual([
+    ['S', 'L', null],
+    [{ bsonType: 'string' }, { bsonType: 'number' }, { bsonType: 'null' }],
+  ]);
   // What a later file tells holds from then on.
   const told = await mergeOrder(polyglotTarget, model, { type: 'object', properties: { note: text, any: text } });
   expect(listTypes(derive(told))).toMatchObject({ note: 'string', any: 'string', price: 'number' });
