@@ -21,12 +21,16 @@ export const parseDdl = async (request: DdlRequest): Promise<ParsedDdl> => {
 
 export const parseScript = async (request: DdlRequest): Promise<ParsedScript> => {
   const script = withoutUndoingSection(request.ddl.replace(/^\uFEFF/, ''));
-  const ddl = findDialect(request.typeOfDb)?.antlr ? endLastStatement(script) : script;
+  const ended = request.typeOfDb === 'oracle' ? script.replaceAll(commentedEnd, '  /') : script;
+  const ddl = findDialect(request.typeOfDb)?.antlr ? endLastStatement(ended) : script;
   const getCommands = await loadParser(request.typeOfDb);
   const skipped: SkippedStatement[] = [];
   const commands = getCommands({ ...request, ddl }, (offset, unread) => skipped.push({ offset, unread }));
   return { commands, skipped: listSkipped(ddl, skipped) };
 };
+
+/** Some exports for Oracle write the sign between their statements as a comment. */
+const commentedEnd = /^--\/(?=[ \t]*\r?\n\s*(?:create|alter|comment|drop|grant)\s)/gim;
 
 /**
  * People and servers leave out the last semicolon, and no grammar does. Nor does each take one too many: Db2's scripts

@@ -339,6 +339,49 @@ test.each([
   expect(below?.[1]).toMatchObject({ ...a, default: 5 });
 });
 
+test.each(['mssql', 'postgres', 'mysql', 'oracle', 'db2'])(
+  '%s: tables that name no schema are in the one that their foreign keys name',
+  async (dialect) => {
+    const script = `CREATE TABLE a (id int PRIMARY KEY); CREATE TABLE b (a int, FOREIGN KEY (a) REFERENCES sales.a (id));`;
+    const { parts, warnings } = await read(exampleTarget, dialect, script);
+    const [sales] = parts.buckets!;
+    expect(parts.buckets).toMatchObject([{ name: expect.stringMatching(/^sales$/i) }]);
+    expect(parts.collections).toMatchObject([{ bucketId: sales?.id }, { bucketId: sales?.id }]);
+    expect(parts.relationships).toHaveLength(1);
+    expect(warnings).toEqual([]);
+  },
+);
+
+test('a foreign key that is only added where it is missing is one in PostgreSQL, too', async () => {
+  const script = `CREATE TABLE a (id int PRIMARY KEY); CREATE TABLE b (a int);
+    ALTER TABLE b ADD CONSTRAINT IF NOT EXISTS k FOREIGN KEY (a) REFERENCES a;`;
+  expect((await read(exampleTarget, 'postgres', script)).parts.relationships).toHaveLength(1);
+});
+
+test('checks need no brackets, and keys may only be added where they are missing', async () => {
+  const script = `CREATE TABLE a (id int PRIMARY KEY, role varchar(9) CHECK role IN ('x', 'y') NOT NULL, CHECK lower(role) IS NOT NULL);
+    CREATE TABLE b (a int, [check] varchar(9));
+    ALTER TABLE b ADD CONSTRAINT IF NOT EXISTS k FOREIGN KEY (a) REFERENCES a;`;
+  const { parts } = await read(exampleTarget, 'mssql', script);
+  const [first, second] = parts.collections!;
+  expect(first?.properties?.map(({ name, required }) => [name, required])).toEqual([
+    ['id', true],
+    ['role', true],
+  ]);
+  expect(first?.['chkConstr']).toMatchObject([
+    { constrExpression: "role IN ('x', 'y')" },
+    { constrExpression: 'lower(role) IS NOT NULL' },
+  ]);
+  expect(second?.properties).toHaveLength(2);
+  expect(parts.relationships).toHaveLength(1);
+});
+
+test('a comment ends the statements of some exports for Oracle', async () => {
+  const routine = 'CREATE PROCEDURE p AS\nBEGIN\n  NULL;\n  --/\n  NULL;\nEND;';
+  const script = ['CREATE TABLE a (id NUMBER)', routine, 'CREATE TABLE b (id NUMBER)'].join('\n--/\n');
+  expect((await read(exampleTarget, 'oracle', script)).parts.collections).toHaveLength(2);
+});
+
 test('a partition keeps what it says of its columns, and its own keys', async () => {
   const { parts } = await read(
     exampleTarget,

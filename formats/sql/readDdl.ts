@@ -5,6 +5,7 @@ import { createReadFailure } from '../reading/readFailure.ts';
 import type { PartsRequest, Reader, ReadOptions, ReadResult } from '../reading/reader.ts';
 import type { SourceFile } from '../reading/sourceFile.ts';
 import { foldScripts } from './commands/foldCommands.ts';
+import { isSameName } from './commands/namedObjects.ts';
 import { describeSkipped } from './commands/skippedStatements.ts';
 import { DdlParsingError } from './ddlParsingError.ts';
 import { findDialect, getDefaultDialect, type SqlDialect, sqlDialects } from './dialectNames.ts';
@@ -100,7 +101,11 @@ type SharedDialect = { readonly common?: string };
 interface ReadScript extends ParsedScript {
   readonly dialect: SqlDialect;
   readonly path?: string;
+  /** The same, with all that names no schema in this one. */
+  readonly readIn: (schemaName: string) => Promise<ParsedScript>;
 }
+
+type Scripts = readonly [ReadScript, ...ReadScript[]];
 
 /** @param common that of the scripts that are read together */
 const getDialect = (ddl: string, { target, options, common }: DialectChoice & SharedDialect): SqlDialect => {
@@ -115,10 +120,8 @@ const getDialect = (ddl: string, { target, options, common }: DialectChoice & Sh
   );
 };
 
-const convertScripts = (
-  scripts: readonly [ReadScript, ...ReadScript[]],
-  request: PartsRequest,
-): Promise<ReadResult> => {
+const convertScripts = async (given: Scripts, request: PartsRequest): Promise<ReadResult> => {
+  const scripts = await placeNameless(given);
   const dialect = { defaultSchemaName: findOnlySchema(scripts), ...scripts[0].dialect };
   const parsed = foldScripts(scripts, dialect);
   request.report(`found ${parsed.tableList.length} tables and ${parsed.views.length} views of ${dialect.title}`);
@@ -134,10 +137,7 @@ const convertScripts = (
 
 /** Where no schema is the default one, a script may name it here and leave it out there. */
 const findOnlySchema = (scripts: readonly ParsedScript[]): string | undefined => {
-  const tables = scripts.flatMap(({ commands }) =>
-    commands.flatMap((each) => (each.type === 'addTable' ? each.data : [])),
-  );
-  const [only, ...others] = new Set(tables.flatMap(({ schemaName }) => schemaName || []));
+  const [only, ...others] = new Set(scripts.flatMap(listTables).flatMap(({ schemaName }) => schemaName || []));
   return others.length === 0 ? only : undefined;
 };
 
@@ -175,11 +175,50 @@ const readScript = async (
       best.script ? best.dialect : findOtherDialect(ddl, dialect.key),
     );
   const warnings = checkDialect(ddl, { first, best, isChosen: choice.options.dialect !== undefined });
-  return {
+  const withWarnings = (parsed: ParsedScript): ParsedScript => ({
+    ...parsed,
+    commands: [...warnings.map((data) => ({ type: 'warn', data }) as const), ...parsed.commands],
+  });
+  const readIn = async (defaultSchemaName: string) =>
+    withWarnings(await parseScript({ ddl, typeOfDb: dialect.key, appTarget, hasOthers, defaultSchemaName }));
+  return { ...withWarnings(script), dialect, readIn };
+};
+
+/** Tables that name no schema go where the foreign keys of their scripts say that they are. */
+const placeNameless = async (scripts: Scripts): Promise<Scripts> => {
+  const schemaName = findSchemaOfNameless(scripts);
+  if (!schemaName) return scripts;
+  const readAgain = async (script: ReadScript): Promise<ReadScript> => ({
     ...script,
-    dialect,
-    commands: [...warnings.map((data) => ({ type: 'warn', data }) as const), ...script.commands],
-  };
+    ...(await script.readIn(schemaName)),
+    dialect: { ...script.dialect, defaultSchemaName: schemaName },
+  });
+  const [first, ...others] = scripts;
+  const moved: [ReadScript, ...ReadScript[]] = [await readAgain(first)];
+  for (const script of others) moved.push(await readAgain(script));
+  // Other tables name their schema, and it is another one.
+  return moved.flatMap(listTables).every((table) => isSameName(table.schemaName, schemaName)) ? moved : scripts;
+};
+
+const listTables = ({ commands }: ParsedScript) =>
+  commands.flatMap((each) => (each.type === 'addTable' ? each.data : []));
+
+/** `CREATE TABLE a` and `REFERENCES sales.a`: where no table says its schema, its foreign keys do. */
+const findSchemaOfNameless = (scripts: Scripts): string | undefined => {
+  const { defaultSchemaName } = scripts[0].dialect;
+  const isUsual = (schemaName: string | undefined) => !schemaName || isSameName(schemaName, defaultSchemaName);
+  const tables = scripts.flatMap(listTables);
+  if (!tables.every(({ schemaName }) => isUsual(schemaName))) return undefined;
+
+  const names = new Set(tables.map(({ tableName }) => tableName.toLowerCase()));
+  const commands = scripts.flatMap((script) => script.commands);
+  const schemas = commands.flatMap((each) => {
+    const { parentDbName = '', parentTableName } =
+      each.type === 'addRelationship' ? each.data : { parentTableName: '' };
+    return !isUsual(parentDbName) && names.has(parentTableName.toLowerCase()) ? parentDbName : [];
+  });
+  const [only, ...others] = new Set(schemas);
+  return others.length === 0 ? only : undefined;
 };
 
 interface Attempt {

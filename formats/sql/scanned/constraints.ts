@@ -80,7 +80,7 @@ const readKeyOfColumn = (cursor: Cursor, clauses: Clauses, name: string): Return
 const readCheck: ReadConstraint = (cursor, { reading, table, name }) => {
   cursor.skip();
   const constrNotForReplication = cursor.takes('NOT FOR REPLICATION');
-  const expression = cursor.group()?.rest() ?? '';
+  const expression = cursor.group()?.rest() ?? readOpenCondition(cursor);
   const data = {
     id: getNewGuid(),
     chkConstrName: name,
@@ -90,6 +90,26 @@ const readCheck: ReadConstraint = (cursor, { reading, table, name }) => {
   };
   return [{ type: 'addTableConstraint', ...table, data: { kind: 'chkConstr', data } }];
 };
+
+/** H2's `check role in ('a', 'b')` needs no brackets. It ends where neither side of a word compares anything. */
+const readOpenCondition = (cursor: Cursor): string => {
+  const start = cursor.at;
+  return cursor.textUntil(
+    () => cursor.at > start && !comparesAt(cursor, -1) && !comparesAt(cursor, 0) && cursor.peek()?.kind !== 'group',
+  );
+};
+
+/** Whether the token so far ahead stands between two values. */
+export const comparesAt = (cursor: Cursor, ahead: number): boolean => {
+  const token = cursor.peek(ahead);
+  if (token?.word === 'NOT') {
+    return cursor.peek(ahead - 1)?.word === 'IS' || negated.has(cursor.peek(ahead + 1)?.word ?? '');
+  }
+  return token?.kind === 'sign' || comparing.has(token?.word ?? '');
+};
+
+const negated = new Set(['IN', 'LIKE', 'BETWEEN']);
+const comparing = new Set([...negated, 'IS', 'AND', 'OR']);
 
 const readForeignKey: ReadConstraint = (cursor, { reading, table, column, name }) => {
   cursor.takes('FOREIGN KEY');

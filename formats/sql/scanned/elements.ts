@@ -2,7 +2,7 @@ import type { DdlProperties, ParsedRow } from '../parsedDdl.ts';
 import type { DdlCommand, InTable } from '../commands/commands.ts';
 import { describeSqlType } from '../sqlTypes.ts';
 import { beginsClause, readClause } from './clauses.ts';
-import { readConstraint } from './constraints.ts';
+import { comparesAt, readConstraint } from './constraints.ts';
 import type { Cursor } from './cursor.ts';
 import { beginsIndex, readIndexOfColumn, readIndexOfTable } from './indexes.ts';
 import { getCaseSensitivity, type Reading } from './reading.ts';
@@ -34,7 +34,11 @@ export const readElement = (cursor: Cursor, within: InTableReading): Element => 
 /** Where these words aren't reserved, a column may be called so. */
 const beginsTableConstraint = (cursor: Cursor): boolean => {
   const next = cursor.peek(1);
-  if (cursor.word === 'CHECK') return next?.kind === 'group' || next?.word === 'NOT';
+  if (cursor.word === 'CHECK') {
+    // `check lower(role) in (…)` compares something, and `check varchar(9)` doesn't.
+    const behindValue = cursor.peek(2)?.kind === 'group' ? 3 : 2;
+    return next?.kind === 'group' || next?.word === 'NOT' || comparesAt(cursor, behindValue);
+  }
   return cursor.word === 'CONSTRAINT' || cursor.word === 'UNIQUE' || cursor.word === 'DEFAULT' || next?.word === 'KEY';
 };
 

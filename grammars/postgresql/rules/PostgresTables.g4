@@ -142,8 +142,9 @@ tablelikeoption
   : COMMENTS | CONSTRAINTS | DEFAULTS | IDENTITY_P | GENERATED | INDEXES | STATISTICS | STORAGE | COMPRESSION | ALL
   ;
 
+/** H2 lets a constraint be added only where it is missing. */
 table_constraint
-  : CONSTRAINT name constraint_element
+  : CONSTRAINT (IF_P NOT EXISTS)? name constraint_element
   | constraint_element
   ;
 
