@@ -2,10 +2,10 @@ import { toExactNumber } from '../../common/bson/longNumbers.ts';
 import { escapeExpression } from '../../common/escape.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
-import { isExpression } from '../../config/values/checks/expressions.ts';
 import { type FieldDraft, type Values, withValues } from '../drafts/draft.ts';
 import { isNumberKind } from '../drafts/valueKinds.ts';
 import { builtInTypes } from './builtInTypes.ts';
+import { toExpression } from './patterns.ts';
 import type { SchemaSet } from './schemaSet.ts';
 import { childOf, childrenOf, splitName, type XmlNode } from './xmlTree.ts';
 
@@ -60,7 +60,7 @@ const derive = (typing: Typing, node: XmlNode | undefined): FieldDraft => {
   const [first = { kind: 'string' }] = types;
   if (node.name === 'list') return { kind: 'array', children: [first] };
 
-  return node.name === 'union' ? unite(types) : withValues(first, readFacets(node, first));
+  return node.name === 'union' ? unite(types) : withValues(first, readFacets(typing, node, first));
 };
 
 const unite = (types: readonly FieldDraft[]): FieldDraft => {
@@ -84,7 +84,7 @@ const withoutList = ({ values: { enum: list, ...values } = {}, ...draft }: Field
   return { ...draft, values: { ...values, ...(pattern && { pattern }) } };
 };
 
-const readFacets = (restriction: XmlNode, base: FieldDraft): Values => {
+const readFacets = ({ schemas }: Typing, restriction: XmlNode, base: FieldDraft): Values => {
   const all = (facet: string): readonly string[] =>
     childrenOf(restriction, facet).map(({ attributes }) => attributes['value'] ?? '');
   const numberOf = (...facets: readonly string[]): number | undefined =>
@@ -95,6 +95,12 @@ const readFacets = (restriction: XmlNode, base: FieldDraft): Values => {
       .filter((text) => text.trim() && Number.isFinite(Number(text)))
       .map((text) => toExactNumber(text.trim()))[0];
   const [minimum, maximum] = [limitOf('minInclusive', 'minExclusive'), limitOf('maxInclusive', 'maxExclusive')];
+  const patterns = all('pattern');
+  const pattern = toExpression(patterns);
+  if (patterns.length > 0 && pattern === undefined) {
+    const message = `The pattern ${patterns.join('|')} can't be written as a regular expression, and is left out.`;
+    schemas.warn(restriction, { message, skipped: 'pattern' });
+  }
   const counted = base.kind === 'array' ? 'Items' : 'Length';
 
   const values = {
@@ -106,25 +112,8 @@ const readFacets = (restriction: XmlNode, base: FieldDraft): Values => {
     [`max${counted}`]: numberOf('length', 'maxLength'),
     precision: numberOf('totalDigits'),
     scale: numberOf('fractionDigits'),
-    pattern: toPattern(all('pattern')),
+    pattern: patterns.length > 0 ? pattern : undefined,
     enum: all('enumeration').length > 0 ? all('enumeration').map((text) => toValue(base, text)) : undefined,
   };
   return Object.fromEntries(Object.entries(values).filter(([, value]) => value !== undefined));
 };
-
-/** In XML Schema a pattern covers the whole value, and has two classes for the characters of names. */
-const toPattern = (patterns: readonly string[]): string | undefined => {
-  const source = patterns.join('|').replace(/\[(?:\\.|[^\]\\])*\]|\\./g, (part) =>
-    part.startsWith('[')
-      ? part.replace(/\\./g, (escape) => nameClasses[escape] ?? escape)
-      : nameClasses[part]
-        ? `[${nameClasses[part]}]`
-        : // Read as Unicode, a pattern may escape a hyphen only in a class.
-          part.replace('\\-', '-'),
-  );
-  const pattern = source.includes('|') ? `^(${source})$` : `^${source}$`;
-
-  return patterns.length === 0 ? undefined : isExpression(pattern) ? pattern : patterns.join('|');
-};
-
-const nameClasses: Readonly<Record<string, string>> = { '\\i': '_:A-Za-z', '\\c': '._:A-Za-z0-9\\-' };
