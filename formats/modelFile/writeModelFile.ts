@@ -68,9 +68,18 @@ const replaceModelId = (text: string, id: Id, fileId: Id): string => {
   return text.replace(places, (whole, before: string, value: string) => (value === known ? `${before}${own}` : whole));
 };
 
-/** The first printing of a large model takes seconds. This does most of it beforehand, and holds nobody up. */
-export const printModelAhead = (model: Model, target: TargetConfigs): Promise<void> =>
-  printItemsAhead(markDerivedObjects(model), getItemPrinter(target), createBreather());
+let lastPrinting: Promise<void> = Promise.resolve();
+
+/**
+ * The first printing of a large model takes seconds. This does most of it beforehand, and holds nobody up. One after the
+ * other: of two states that are saved in a row, the earlier one mustn't be written last.
+ */
+export const printModelAhead = (model: Model, target: TargetConfigs): Promise<void> => {
+  const print = () => printItemsAhead(markDerivedObjects(model), getItemPrinter(target), createBreather());
+  const printing = lastPrinting.then(print);
+  lastPrinting = printing.catch(() => {});
+  return printing;
+};
 
 const getItemPrinter = memoize(({ target }: TargetConfigs) =>
   createItemPrinter((item) => adaptItemOnSave(item, target.link)),

@@ -4,12 +4,12 @@ import type { Document } from '../../../model/document.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 
-type DocumentToSave = Pick<ModelToWrite, 'document' | 'fileId'>;
+type DocumentToSave = Pick<ModelToWrite, 'document' | 'fileId'> & Partial<Pick<ModelToWrite, 'target'>>;
 
-/** The text of the open model's file, in chunks. */
-export const printToSave = ({ document, fileId }: DocumentToSave): Thunk<readonly string[]> =>
+/** The text of the open model's file, in chunks. By now, another model may be open: then its target is given. */
+export const printToSave = ({ document, fileId, target: given }: DocumentToSave): Thunk<readonly string[]> =>
   function printToSaveAction(_dispatch, getState, { host }) {
-    const target = getTarget(getState());
+    const target = given ?? getTarget(getState());
     const written = { ...document, model: updateViews({ target, model: document.model }) };
     return printModelInChunks({ document: written, target, applicationVersion: host.start.version, fileId });
   };

@@ -1,5 +1,6 @@
 import type {} from '../../../common/channels/files.ts';
 import { toPlainError } from '../../../common/messages/plainError.ts';
+import { printModelAhead } from '../../../formats/modelFile/writeModelFile.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { getNewGuid, type Id } from '../../../model/ids.ts';
 import { getFolderTrail } from '../../frame/dialogs/files/paths.ts';
@@ -133,8 +134,10 @@ const askToOverwrite = (
 export const writeModel = ({ path, fileId, document }: Destination): Thunk<Promise<void>> =>
   async function writeModelAction(dispatch, getState, { host }) {
     const saved = document ?? getDocument(getState());
-    const text = dispatch(printToSave({ document: saved, fileId }));
+    const target = getTarget(getState());
     const write = async () => {
+      await printModelAhead(saved.model, target);
+      const text = dispatch(printToSave({ document: saved, fileId, target }));
       await host.main.request('files:writeText', { path, text });
       return { path, fileId, saved };
     };
