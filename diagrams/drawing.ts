@@ -1,3 +1,5 @@
+import { assertNever } from '../common/assertNever.ts';
+import { atOnce, type Sliced } from '../common/breathe.ts';
 import { erdConfig } from '../config/defaults/diagramConstants.ts';
 import type { Id } from '../model/ids.ts';
 import type { Rectangle } from '../model/layout.ts';
@@ -32,19 +34,14 @@ export type Drawer = (
   request: DrawingRequest,
 ) => Pick<Drawing, 'paint' | 'isBlank'> & { readonly area: Rectangle | undefined };
 
-const drawers: Record<NonNullable<DiagramName['kind']>, Drawer> = {
-  erd: drawErd,
-  tree: drawTree,
-  definitions: (request) => drawErd({ ...showDefinitionsAsEntities(request), diagramId: undefined }),
-  graph: drawGraph,
-};
-
 const emptyArea: Rectangle = { x: 0, y: 0, width: 300, height: 180 };
 
 /** Any diagram of a model, without a page. */
-export const getDrawing = (request: DrawingRequest): Drawing => {
-  const draw = drawers[request.kind ?? 'erd'];
-  const { area, ...painting } = draw(request);
+export const getDrawing = (request: DrawingRequest): Drawing => atOnce(getDrawingInSlices(request));
+
+/** The same for a window that must not halt meanwhile. */
+export function* getDrawingInSlices(request: DrawingRequest): Sliced<Drawing> {
+  const { area, ...painting } = yield* draw(request);
   const { x, y, width, height } = enlarge(area ?? emptyArea, erdConfig.padding / 2);
 
   return {
@@ -52,4 +49,20 @@ export const getDrawing = (request: DrawingRequest): Drawing => {
     isEmpty: !area,
     ...painting,
   };
-};
+}
+
+function* draw(request: DrawingRequest): Sliced<ReturnType<Drawer>> {
+  switch (request.kind) {
+    case 'tree':
+      return drawTree(request);
+    case 'graph':
+      return drawGraph(request);
+    case 'definitions':
+      return yield* drawErd({ ...showDefinitionsAsEntities(request), diagramId: undefined });
+    case 'erd':
+    case undefined:
+      return yield* drawErd(request);
+    default:
+      return assertNever(request.kind);
+  }
+}

@@ -1,5 +1,6 @@
+import { atOnce, type Sliced } from '../../common/breathe.ts';
 import type { Rectangle } from '../../model/layout.ts';
-import type { Drawer } from '../drawing.ts';
+import type { Drawer, DrawingRequest } from '../drawing.ts';
 import { indexByCell } from '../geometry/cells.ts';
 import { getSections } from '../geometry/line.ts';
 import { enlarge, getBoundaries, getPointBoundaries, intersects } from '../geometry/rectangles.ts';
@@ -11,22 +12,24 @@ import { createGrid } from '../scene/grid.ts';
 import { createLineNames } from '../scene/lineNames.ts';
 import { getHighlights, noSelection } from '../scene/highlights.ts';
 import { showAllRows } from '../scene/showAllRows.ts';
-import { createScene, getItemBoundaries, type DiagramContent, type Scene } from '../scene/scene.ts';
+import { createSceneInSlices, getItemBoundaries, type DiagramContent, type Scene } from '../scene/scene.ts';
 import { getRectangleName, paintItems } from './paintScene.ts';
 import { createSightFinder } from './sightFinder.ts';
 
-export const drawErd: Drawer = (request) => {
+export function* drawErd(request: DrawingRequest): Sliced<ReturnType<Drawer>> {
   const { diagramId } = request;
   const layout = request.refitsBoxes ? fitToContent(request, diagramId) : request.layout;
   const content = getDiagramContent(showAllRows({ ...request, layout }, diagramId), diagramId);
-  return drawContent({
+  return yield* drawContentInSlices({
     ...content,
     hiddenContainers: [...(content.hiddenContainers ?? []), ...(request.hiddenContainers ?? [])],
   });
-};
+}
 
-export const drawContent = (content: DiagramContent): ReturnType<Drawer> => {
-  const scene = createScene(content);
+export const drawContent = (content: DiagramContent): ReturnType<Drawer> => atOnce(drawContentInSlices(content));
+
+function* drawContentInSlices(content: DiagramContent): Sliced<ReturnType<Drawer>> {
+  const scene = yield* createSceneInSlices(content);
   const highlights = getHighlights(scene, noSelection);
   const hasNames = !isSwitchedOn(content.displayOptions, 'hideErdRelationshipsNames');
   const lineNames = hasNames ? createLineNames(scene) : undefined;
@@ -39,7 +42,7 @@ export const drawContent = (content: DiagramContent): ReturnType<Drawer> => {
     paint: (sheet) => paintItems({ ...sheet, highlights, lineNames }, [...findInSight(sheet), ...scene.annotations]),
     isBlank: createBlankCheck(scene),
   };
-};
+}
 
 /** Marks and names of lines reach beyond them. */
 const lineReach = 60;

@@ -1,9 +1,10 @@
 import { useEffect, useMemo, useState } from 'react';
+import { createBreather, inSlices } from '../../common/breathe.ts';
 import { toPlainError } from '../../common/messages/plainError.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { hasUnplacedDefinitions, withDefinitionsPlaced } from '../../diagrams/definitions/placeDefinitions.ts';
 import { getDiagramKey, type DiagramName } from '../../diagrams/diagramName.ts';
-import { getDrawing } from '../../diagrams/drawing.ts';
+import { getDrawingInSlices, type Drawing } from '../../diagrams/drawing.ts';
 import { themes, withGround } from '../../diagrams/paint/theme.ts';
 import type { DiagramSource } from '../../diagrams/scene/diagramContent.ts';
 import { getColorText } from '../../diagrams/scene/sceneBoxes.ts';
@@ -40,10 +41,7 @@ export const PrintDialog = ({ onAnswer }: DialogProps<undefined, void>) => {
   const [chosen, setChosen] = useState(first);
   const { diagram, displayName } = chosen;
   const source = usePlacedBoxes(stored, diagram);
-  const drawing = useMemo(
-    () => dispatch(tryDrawing(source, { diagram, displayName })),
-    [dispatch, source, diagram, displayName],
-  );
+  const { drawing, isDrawing } = useDrawing(source, diagram, displayName);
   const choice = drawing && { ...settings, ...chosen, drawing };
   const job: PrintJob | undefined = choice && { ...choice, ...planPrint(choice), name: diagram.name, theme };
   const isReady =
@@ -81,6 +79,8 @@ export const PrintDialog = ({ onAnswer }: DialogProps<undefined, void>) => {
         <div className="print-preview">
           {job && !job.drawing.isEmpty ? (
             <Preview job={job} onChoosePages={(pageRanges) => choose({ pageRanges })} />
+          ) : isDrawing ? (
+            <progress aria-label={diagram.name} />
           ) : (
             <p className="placeholder">
               {getText(undefined, job ? 'MODAL_WINDOW___PRINT_NO_CONTENT_PLACEHOLDER' : 'MODAL_WINDOW___PRINT_ERROR')}
@@ -100,6 +100,28 @@ const usePlacedBoxes = (stored: DiagramSource, { kind }: DiagramName): DiagramSo
   return source;
 };
 
+interface Drawn {
+  readonly request: readonly unknown[];
+  /** Nothing when it failed. */
+  readonly drawing: Drawing | undefined;
+}
+
+/** Nothing until it is drawn: a large diagram takes a while, in which the dialog answers. */
+const useDrawing = (source: DiagramSource, diagram: Chosen['diagram'], displayName: Chosen['displayName']) => {
+  const { dispatch } = useWindowStore();
+  const request = useMemo(() => [source, diagram, displayName], [source, diagram, displayName]);
+  const [drawn, setDrawn] = useState<Drawn>();
+  useEffect(() => {
+    const leaving = new AbortController();
+    void dispatch(tryDrawing(source, { diagram, displayName }, leaving.signal)).then(
+      (drawing) => leaving.signal.aborted || setDrawn({ request, drawing }),
+    );
+    return () => leaving.abort();
+  }, [dispatch, request, source, diagram, displayName]);
+  const isDrawing = drawn?.request !== request;
+  return { drawing: isDrawing ? undefined : drawn.drawing, isDrawing };
+};
+
 /** The diagram in front is offered first. Paper is white, whatever the window looks like. */
 const begin = (state: WindowState) => {
   const source = getDiagramSource(state);
@@ -114,18 +136,24 @@ const begin = (state: WindowState) => {
   return { source, sources, theme, first };
 };
 
-const tryDrawing = (source: DiagramSource, { diagram, displayName }: Chosen): Thunk<PrintJob['drawing'] | undefined> =>
-  function tryDrawingAction(_dispatch, getState, { host }) {
+const tryDrawing = (
+  source: DiagramSource,
+  { diagram, displayName }: Chosen,
+  signal: AbortSignal,
+): Thunk<Promise<Drawing | undefined>> =>
+  async function tryDrawingAction(_dispatch, getState, { host }) {
     try {
       const hiddenContainers = getHiddenContainers(getState(), diagram.diagramId);
-      return getDrawing({
+      const drawing = getDrawingInSlices({
         ...source,
         ...diagram,
         hiddenContainers,
         refitsBoxes: displayName !== source.options.namingConvention.displayName,
         options: { ...source.options, namingConvention: { displayName } },
       });
+      return await inSlices(drawing, createBreather(signal));
     } catch (error) {
+      if (signal.aborted) return undefined;
       host.main.push('log:write', {
         kind: 'error',
         title: 'Error while printing diagram',
