@@ -112,6 +112,10 @@ test('a validator takes nothing from a field that it can’t speak of, and all r
 
   await type(JSON.stringify({ $jsonSchema: { bsonType: 'object', properties } }));
   expect(getFields()).toEqual([key, address, home, omit(note, ['maxLength'])]);
+
+  const wider = { ...properties, home: { bsonType: 'object', properties: { town: text, zip: text } } };
+  await type(JSON.stringify({ $jsonSchema: { bsonType: 'object', properties: wider } }));
+  expect(getFields()[2]).toMatchObject({ id: 'home', properties: [{ name: 'town' }, { name: 'zip' }] });
   expect(getFaults()).toEqual([]);
 });
 

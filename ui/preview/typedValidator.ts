@@ -4,8 +4,10 @@ import { importParts } from '../../formats/importing/importParts.ts';
 import { isValidatorFile, readValidator } from '../../formats/mongoDb/readValidator.ts';
 import { createTextFile } from '../../formats/reading/sourceFile.ts';
 import type { Field } from '../../model/field.ts';
+import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { omit, pick } from '../../model/objects.ts';
+import { indexFields } from '../../modelling/fieldIndex.ts';
 import { getName, getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { getShownItem, type Preview } from './preview.ts';
 
@@ -42,7 +44,11 @@ export const readTypedValidator = async (typed: unknown, preview: Preview): Prom
   const file = { path: '', sourceKind: 'jsonSchema', containerName: undefined, parts: { collections } } as const;
   const merged = await importParts({ target, model: alone, files: [file], choose: () => Promise.resolve('merge') });
   const [collection = own] = merged.model.collections ?? [];
-  const properties = keepTyped(collection.properties, read.properties);
+  // No edit of one collection's schema changes a definition that others use.
+  const countFields = (reference: Field, { definitions }: Model): number =>
+    indexFields(indexById(definitions?.properties).get(reference.refIdPath?.at(-1) ?? '') ?? { id: '' }).size;
+  const isTooNarrow = (field: Field): boolean => countFields(field, merged.model) > countFields(field, model);
+  const properties = keepTyped(collection.properties, read.properties, isTooNarrow);
   return convertEntityToJsonSchema({ ...asPreviewOfValidator(preview), collection: { ...collection, properties } });
 };
 
@@ -51,15 +57,20 @@ const toldKeywords =
   'type description minProperties maxProperties additionalProperties dependentSchemas properties'.split(' ');
 
 /** Whoever replaces a schema wants no field or rule that the new one lacks, unless the field is a key. */
-const keepTyped = (fields: readonly Field[] = [], typed: readonly Field[] = []): readonly Field[] => {
+const keepTyped = (
+  fields: readonly Field[] = [],
+  typed: readonly Field[] = [],
+  isTooNarrow: (reference: Field) => boolean,
+): readonly Field[] => {
   if (typed.length === 0) return fields;
 
   return fields.flatMap((field, place) => {
     const name = getNameInDatabase(field);
     const same = name ? typed.find((each) => getNameInDatabase(each) === name) : typed[place];
     if (!same) return name && !field['primaryKey'] ? [] : field;
+    if (isTooNarrow(field)) return { ...same, ...pick(field, ['id', 'name', 'code', 'comments']) };
     const silent = rules.filter((keyword) => !(keyword in same));
-    const properties = field.properties && keepTyped(field.properties, same.properties);
+    const properties = field.properties && keepTyped(field.properties, same.properties, isTooNarrow);
     return { ...(omit(field, silent) as Field), ...(properties && { properties }) };
   });
 };
