@@ -9,6 +9,8 @@ import { type EntityDraft, type Values, withValues } from '../drafts/draft.ts';
 import { findByNames, listNamedFields, withIds } from '../drafts/locate.ts';
 import type { PartsRequest, ReadResult, ReadWarning } from '../reading/reader.ts';
 import type { IndexRecord } from '../statements/n1ql/indexRecord.ts';
+import { type DocumentKind, selectKinds, toDocumentKind } from './kindsOfIndex.ts';
+import { toName } from './splitTokens.ts';
 
 export interface FoundBucket {
   readonly name: string;
@@ -28,20 +30,21 @@ export const readBuckets = (
   warnings: readonly ReadWarning[] = [],
 ): ReadResult => {
   const { target } = request;
-  const read = found.map(({ name, settings, kindField, indexes, ...rest }) => {
+  const read = found.map(({ name, settings, kindField, ...rest }) => {
+    // As one of the bucket, a script would make it over other documents.
+    const indexes = rest.indexes.filter(({ collectionName }) => !collectionName);
+    const others = rest.indexes.filter(({ collectionName }) => collectionName);
     // A document's key stands outside of it: no field of its own is one.
     const entities = rest.entities.map((entity) => ({
       ...entity,
       fields: withIds(entity.fields.map((field) => withValues(field, { primaryKey: undefined }))),
     }));
-    const fields = entities.flatMap((entity) => listNamedFields(entity));
+    const kinds = [...entities.map((entity) => toKind(entity, kindField)), ...listKnownKinds(request, name, entities)];
     const data = {
       ...(settings && readSettings(settings)),
       name,
       keyName: nameKey(entities),
-      indexes: indexes.map((index) =>
-        toRow(index, (names) => findByNames(fields, names) ?? findKnown(request, name, names)),
-      ),
+      indexes: indexes.map((index) => toRow(index, selectKinds(index.whereClause, kinds))),
     };
     const bucket = getNewContainer({ target, data });
 
@@ -55,7 +58,7 @@ export const readBuckets = (
       });
       return { ...entity, bucketId: bucket.id, properties: marked };
     });
-    return { bucket, collections, warnings: built.warnings ?? [] };
+    return { bucket, collections, warnings: [...others.map(warnOfCollection), ...(built.warnings ?? [])] };
   });
 
   return {
@@ -85,23 +88,44 @@ const readSettings = ({
   flushEnable: flushEnabled === true,
 });
 
-/** A script names fields of a bucket that the model may have already. */
-const findKnown = ({ model }: PartsRequest, bucketName: string, names: readonly string[]) => {
-  const bucket = model.buckets?.find((each) => getNameInDatabase(each) === bucketName);
-  const entities = bucket ? (model.collections ?? []).filter(({ bucketId }) => bucketId === bucket.id) : [];
-  for (const entity of entities) {
-    const field = findByDocumentNames(entity, names);
-    if (field) return field;
-  }
-  return undefined;
+const warnOfCollection = ({ indxName, bucketName, collectionName }: IndexRecord): ReadWarning => ({
+  message: `The index "${indxName}" was left out: it belongs to the collection ${bucketName}.${collectionName}, and a model has only buckets`,
+  skipped: 'index',
+});
+
+interface KindWithFields extends DocumentKind {
+  readonly find: (names: readonly string[]) => { readonly id: Id } | undefined;
+}
+
+const toKind = (entity: EntityDraft, kindField: string | undefined): KindWithFields => {
+  const fields = listNamedFields(entity);
+  return { values: [entity.name], kindField, find: (names) => findByNames(fields, names) };
 };
 
-/** A key leads to the first field of its name. One that is an expression, or that no sample had, keeps only its text. */
-const toRow = (index: IndexRecord, find: (names: readonly string[]) => { readonly id: Id } | undefined): Values => {
+/** A script names fields of a bucket that the model may have already. */
+const listKnownKinds = (
+  { model }: PartsRequest,
+  bucketName: string,
+  found: readonly EntityDraft[],
+): readonly KindWithFields[] => {
+  const bucket = model.buckets?.find((each) => getNameInDatabase(each) === bucketName);
+  const names = new Set(found.map(({ name }) => name));
+
+  return (model.collections ?? [])
+    .filter((entity) => bucket && entity.bucketId === bucket.id && !names.has(getNameInDatabase(entity)))
+    .map((entity) => ({ ...toDocumentKind(entity), find: (path) => findByDocumentNames(entity, path) }));
+};
+
+/**
+ * A key leads to its field where only one kind has that. It keeps its name alone where several do, and where it is an
+ * expression, or no sample had the field.
+ */
+const toRow = (index: IndexRecord, kinds: readonly KindWithFields[]): Values => {
   const { indxKey, partitionByHashKeys, withOptions } = index;
-  const link = (key: { readonly name: string }): Values => {
-    const field = find(key.name.replaceAll('`', '').split('.'));
-    return { ...key, ...(field && { keyId: field.id }) };
+  const link = (key: { readonly name: string; readonly isExpression?: boolean }): Values => {
+    const names = toNames(key.name);
+    const [field, ...others] = key.isExpression ? [] : kinds.flatMap((kind) => kind.find(names) ?? []);
+    return { ...key, ...(field && others.length === 0 && { keyId: field.id }) };
   };
   const nodes = withOptions?.nodes?.map((node) => ({ id: getNewGuid(), ...node }));
 
@@ -113,3 +137,6 @@ const toRow = (index: IndexRecord, find: (names: readonly string[]) => { readonl
     ...(withOptions && { withOptions: { id: getNewGuid(), ...withOptions, ...(nodes && { nodes }) } }),
   };
 };
+
+/** Of a path such as `address`.city. */
+const toNames = (path: string): readonly string[] => (path.match(/`(?:``|[^`])*`|[^.`]+/g) ?? []).map(toName);

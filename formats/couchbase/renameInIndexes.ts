@@ -1,13 +1,15 @@
+import { memoize } from '../../common/memoize.ts';
 import { mapValues } from '../../common/records.ts';
 import type { Container } from '../../model/container.ts';
-import type { GroupRow } from '../../model/entity.ts';
-import type { IdPath } from '../../model/ids.ts';
+import type { Entity, GroupRow } from '../../model/entity.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { listRows, pick, withChanges } from '../../model/objects.ts';
 import { findByDocumentNames, getDocumentPath } from '../../modelling/keys/documentPaths.ts';
+import { selectKinds, toDocumentKind } from './kindsOfIndex.ts';
 import { type GetNewName, renameInN1ql } from './renameInN1ql.ts';
-import { quoteName } from './writeIndexes.ts';
+import { isExpression, quoteName } from './writeIndexes.ts';
 
 /**
  * The indexes of a bucket know fields by their names in conditions, in array expressions, and in keys that no field
@@ -20,37 +22,56 @@ export const renameInBuckets = (model: Model, before: Model, paths: readonly IdP
   const changed = mapList(buckets, (bucket) => {
     if (listRows(bucket['indexes']).length === 0) return bucket;
 
-    const names = listNewNames({ model, before }, bucket, paths);
-    const getNewName: GetNewName = (old) => names.get(JSON.stringify(old));
-    const rename = (index: GroupRow) => renameInIndex(index, getNewName);
-    return names.size > 0
-      ? withChanges<Container>(bucket, { indexes: mapList(listRows(bucket['indexes']) as readonly GroupRow[], rename) })
-      : bucket;
+    const entities = (model.collections ?? []).filter(({ bucketId }) => bucketId === bucket.id);
+    const ids = new Set(entities.map(({ id }) => id));
+    const renamed = listRenamed(
+      { model, before },
+      paths.filter(([id = '']) => ids.has(id)),
+    );
+    if (renamed.length === 0) return bucket;
+
+    const kinds = entities.map((entity) => ({ ...toDocumentKind(entity), entity }));
+    const getNamesOf = memoize((meant: readonly (typeof kinds)[number][]) =>
+      listNewNames(
+        renamed,
+        meant.map(({ entity }) => entity),
+      ),
+    );
+    const rename = (index: GroupRow) => {
+      const names = getNamesOf(selectKinds(index['whereClause'], kinds));
+      return names.size > 0 ? renameInIndex(index, (old) => names.get(JSON.stringify(old))) : index;
+    };
+    return withChanges<Container>(bucket, {
+      indexes: mapList(listRows(bucket['indexes']) as readonly GroupRow[], rename),
+    });
   });
   return withChanges(model, { buckets: changed });
 };
 
-/** By the old ways through a document. The kinds of documents in a bucket share names: one may still have the old one. */
-const listNewNames = (
+interface Renamed {
+  readonly entityId: Id;
+  /** The old way through a document. */
+  readonly old: readonly string[];
+  readonly name: string;
+}
+
+const listRenamed = (
   { model, before }: Readonly<Record<'model' | 'before', Model>>,
-  bucket: Container,
   paths: readonly IdPath[],
-): ReadonlyMap<string, string> => {
-  const entities = (model.collections ?? []).filter(({ bucketId }) => bucketId === bucket.id);
+): readonly Renamed[] =>
+  paths.flatMap((path) => {
+    const old = getDocumentPath(before, path)?.names ?? [];
+    const name = getDocumentPath(model, path)?.names.at(-1);
+    return old.length === 0 || !name || name === old.at(-1) ? [] : [{ entityId: path[0] ?? '', old, name }];
+  });
+
+/** By the old ways. The kinds of documents that an index is about share names: one may still have the old one. */
+const listNewNames = (renamed: readonly Renamed[], entities: readonly Entity[]): ReadonlyMap<string, string> => {
   const ids = new Set(entities.map(({ id }) => id));
-
-  return new Map(
-    paths.flatMap((path) => {
-      if (!ids.has(path[0] ?? '')) return [];
-
-      const old = getDocumentPath(before, path)?.names ?? [];
-      const name = getDocumentPath(model, path)?.names.at(-1);
-      const isUnchanged = old.length === 0 || !name || name === old.at(-1);
-      return isUnchanged || entities.some((entity) => findByDocumentNames(entity, old))
-        ? []
-        : [[JSON.stringify(old), name] as const];
-    }),
+  const own = renamed.filter(
+    ({ entityId, old }) => ids.has(entityId) && !entities.some((entity) => findByDocumentNames(entity, old)),
   );
+  return new Map(own.map(({ old, name }) => [JSON.stringify(old), name]));
 };
 
 const renameInIndex = (index: GroupRow, getNewName: GetNewName): GroupRow => {
@@ -71,7 +92,7 @@ const keyLists = ['indxKey', 'partitionByHashKeys'];
 const renameInKey = (key: Readonly<Record<string, unknown>>, getNewName: GetNewName) => {
   const { name, keyId, path } = key;
   if (typeof name !== 'string' || keyId || path) return key;
-  if (/[`(]/.test(name)) return withChanges(key, { name: renameInN1ql(name, getNewName) });
+  if (isExpression(key)) return withChanges(key, { name: renameInN1ql(name, getNewName) });
 
   const names = name.split('.');
   const renamed = names.map((each, place) => getNewName(names.slice(0, place + 1)) ?? each);

@@ -1,3 +1,4 @@
+import { splitTokens, toName } from './splitTokens.ts';
 import { quoteName } from './writeIndexes.ts';
 
 /** @param names the old way to a field through its document. Nothing when it has the same name still. */
@@ -5,7 +6,7 @@ export type GetNewName = (names: readonly string[]) => string | undefined;
 
 /** The expression with fields under their new names. A variable that goes through an array leads to members, too. */
 export const renameInN1ql = (expression: string, getNewName: GetNewName): string => {
-  const tokens: string[] = expression.match(tokenPattern) ?? [];
+  const tokens = [...splitTokens(expression)];
   const chains = findChains(tokens);
   const sources = new Map(
     chains.flatMap((chain, index) => {
@@ -76,14 +77,8 @@ const findClosing = (read: (at: number) => string, start: number): number => {
   return Infinity;
 };
 
-const toName = (token: string): string => (token.startsWith('`') ? token.slice(1, -1).replaceAll('``', '`') : token);
-
 const writeName = (name: string, old = ''): string =>
   old.startsWith('`') || !/^[a-z_]\w*$/i.test(name) || keywords.has(name.toUpperCase()) ? quoteName(name) : name;
-
-/** Texts, names in quotes, comments, words, numbers, space, and signs. */
-const tokenPattern =
-  /'(?:''|\\.|[^'\\])*'|"(?:""|\\.|[^"\\])*"|`(?:``|[^`])*`|--[^\n]*|\/\*[^]*?\*\/|[\p{L}_$][\p{L}\p{N}_$]*|\d[\w.]*|\s+|[^]/gu;
 
 const declaring: ReadonlySet<string> = new Set(['FOR', 'ANY', 'SOME', 'EVERY', ',', ':']);
 

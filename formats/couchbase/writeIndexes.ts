@@ -8,6 +8,7 @@ import { getDocumentPath, isMember } from '../../modelling/keys/documentPaths.ts
 import { toNumber } from '../jsonSchema/validValues.ts';
 import { commentInline } from '../writing/comments.ts';
 import { isItemActivated } from '../writing/deactivated.ts';
+import { splitTokens } from './splitTokens.ts';
 
 type Values = Readonly<Record<string, unknown>>;
 
@@ -73,7 +74,11 @@ const orders = new Map<unknown, string>([
 
 const toTerms = (expression: unknown): readonly Term[] => {
   const text = textOf(expression)?.trim();
-  return text ? [{ text, isActivated: true }] : [];
+  if (!text) return [];
+
+  // What follows would belong to the comment.
+  const endsInComment = splitTokens(text).at(-1)?.startsWith('--');
+  return [{ text: endsInComment ? `${text}\n` : text, isActivated: true }];
 };
 
 /** Without those that are deactivated, unless all are. */
@@ -84,14 +89,18 @@ const listTerms = (terms: readonly Term[]): Term | undefined => {
   return listed.length > 0 ? { text: `(${listed.join(',')})`, isActivated: active.length > 0 } : undefined;
 };
 
+/** Whether the name of a key that no field stands for is N1QL as it is. Earlier models have no mark of that. */
+export const isExpression = (key: Values): boolean => key['isExpression'] === true || /[`(]/.test(String(key['name']));
+
 /**
- * A key that no field stands for is a path of names, or an expression that was typed as such.
+ * A key that no field stands for is a path of names, or an expression.
  * @param ofAll of a field in an array, an index lists all values
  */
-const writeKey = (model: Model, { path, keyId, name }: Values, ofAll = false): readonly Term[] => {
+const writeKey = (model: Model, key: Values, ofAll = false): readonly Term[] => {
+  const { path, keyId, name } = key;
   const ids = Array.isArray(path) ? path.map(String) : keyId ? getItemPathById(String(keyId), model.collections) : [];
   const found = getDocumentPath(model, ids);
-  if (!found) return toTerms(/[`(]/.test(String(name)) ? name : textOf(name)?.split('.').map(quoteName).join('.'));
+  if (!found) return toTerms(isExpression(key) ? name : textOf(name)?.split('.').map(quoteName).join('.'));
 
   // A document's key stands outside of it.
   const text = found.fields.at(-1)?.['key'] === true ? 'META().id' : writePath(found.fields, ofAll);

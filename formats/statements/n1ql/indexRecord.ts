@@ -11,6 +11,8 @@ import { sourceOf } from '../parsing.ts';
 
 interface IndexKey {
   readonly name: string;
+  /** The name isn't a field's, nor a way to one. */
+  readonly isExpression?: boolean;
   readonly type: 'ascending' | 'descending';
   /** The index also lists documents that lack the field. */
   readonly includesMissing?: boolean;
@@ -19,6 +21,8 @@ interface IndexKey {
 /** An item of a bucket's `indexes`, and the bucket that it belongs to. */
 export interface IndexRecord {
   readonly bucketName: string;
+  /** With its scope. None for the one that each bucket begins with. */
+  readonly collectionName?: string;
   readonly indxName: string;
   readonly isActivated: boolean;
   readonly indxType: 'Primary' | 'Secondary' | 'Array' | 'Metadata';
@@ -64,7 +68,7 @@ const commonMembers = (statement: Create_indexContext | Create_primary_indexCont
   const partition = statement.index_partition();
   const options = statement.index_with();
   return {
-    bucketName: bucketOf(statement.named_keyspace_ref()),
+    ...readKeyspace(statement.named_keyspace_ref()),
     isActivated: true,
     ...(partition && partitionMembers(partition)),
     ...(statement.index_using()?.GSI() && { usingGSI: true }),
@@ -72,10 +76,14 @@ const commonMembers = (statement: Create_indexContext | Create_primary_indexCont
   };
 };
 
-const bucketOf = (keyspace: Named_keyspace_refContext): string => {
-  const simple = keyspace.simple_named_keyspace_ref();
-  const name = keyspace.bucket_name() ?? simple?.bucket_name() ?? simple?.keyspace_name();
-  return name ? unquoted(sourceOf(name)) : '';
+const readKeyspace = (keyspace: Named_keyspace_refContext): Pick<IndexRecord, 'bucketName' | 'collectionName'> => {
+  const named = keyspace.simple_named_keyspace_ref() ?? keyspace;
+  const parts = [named.bucket_name(), named.scope_name(), named.keyspace_name()];
+  const [bucketName = '', ...collection] = parts.flatMap((part) => (part ? unquoted(sourceOf(part)) : []));
+  return {
+    bucketName,
+    ...(collection.some((name) => name !== '_default') && { collectionName: collection.join('.') }),
+  };
 };
 
 const keyMembers = (statement: Create_indexContext) => {
@@ -98,18 +106,25 @@ const isArrayKey = (key: Index_termContext): boolean => {
 
 const isMetadataKey = (key: Index_termContext) => /^[(\s]*meta\s*\(/i.test(sourceOf(key));
 
-const readKey = (key: Index_termContext): IndexKey => ({
-  name: nameOf(key.index_term_expr().index_expr().expr()),
-  type: key.ikattr().some((attribute) => attribute.DESC()) ? 'descending' : 'ascending',
-  ...(key.ikattr().some((attribute) => attribute.MISSING()) && { includesMissing: true }),
-});
+const readKey = (key: Index_termContext): IndexKey => {
+  const expression = key.index_term_expr().index_expr().expr();
+  return {
+    name: nameOf(expression),
+    ...(!isField(expression) && !expression.c_expr()?.literal()?.STR() && { isExpression: true }),
+    type: key.ikattr().some((attribute) => attribute.DESC()) ? 'descending' : 'ascending',
+    ...(key.ikattr().some((attribute) => attribute.MISSING()) && { includesMissing: true }),
+  };
+};
 
 /** Without the quotes or parentheses around the whole: `(a) || (b)` has none. */
 const nameOf = (expression: ExprContext): string => {
   const text = sourceOf(expression);
   const operand = expression.c_expr();
-  if (operand?.paren_expr()?.LPAREN() || operand?.literal()?.STR()) return text.slice(1, -1);
-  return operand?.IDENT() ? unquoted(text) : text;
+  const inner = operand?.paren_expr()?.expr();
+  if (inner) return isField(inner) ? nameOf(inner) : sourceOf(inner);
+  if (operand?.literal()?.STR()) return text.slice(1, -1);
+  // Without its quotes, `a.b` would be a way to b.
+  return operand?.IDENT() && !/[.`(]/.test(unquoted(text)) ? unquoted(text) : text;
 };
 
 const partitionMembers = (partition: Index_partitionContext) => {

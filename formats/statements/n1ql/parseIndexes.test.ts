@@ -20,13 +20,14 @@ test('reads what a server lists', () => {
     },
     {
       bucketName: 'travel',
+      collectionName: 'inventory.hotel',
       indxName: 'by 😀',
       isActivated: true,
       indxType: 'Secondary',
       indxKey: [
         { name: 'type', type: 'ascending' },
         { name: '`geo`.`lat`', type: 'descending' },
-        { name: 'lower((`n`))', type: 'ascending' },
+        { name: 'lower((`n`))', isExpression: true, type: 'ascending' },
       ],
       whereClause: '(`a` = "x")',
     },

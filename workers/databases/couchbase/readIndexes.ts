@@ -30,8 +30,6 @@ export const readIndexes = async (
   // An index is listed once for each of its replicas. One that can't be read must not cost the others.
   return [...new Set(definitions)].flatMap((definition) => {
     try {
-      // As one of the bucket, a script would make it over other documents.
-      if (ofCollection.test(definition)) throw new Error('it belongs to a collection, and a model has only buckets');
       return parseIndexesFromN1qlStatements(definition);
     } catch (error) {
       warn({ message: `An index was left out (${getMessage(error)}): ${definition}`, skipped: 'index' });
@@ -39,8 +37,6 @@ export const readIndexes = async (
     }
   });
 };
-
-const ofCollection = /^CREATE (?:PRIMARY )?INDEX `[^`]*` ON `[^`]*`\.(?!`_default`\.`_default`)/;
 
 const toDefinition = ({
   name,

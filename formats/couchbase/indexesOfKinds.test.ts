@@ -1,0 +1,68 @@
+import { expect, test } from 'vitest';
+import { couchbaseTarget as target } from '../../config/builtInTargets.ts';
+import type { Model } from '../../model/model.ts';
+import { entity, modelOf } from '../../testing/documentModels.ts';
+import { readText } from '../../testing/readText.ts';
+import { scriptOf } from '../../testing/scriptOf.ts';
+import { readN1ql } from './readN1ql.ts';
+import { renameInBuckets } from './renameInIndexes.ts';
+
+const modelWith = (names: Readonly<Record<string, string>>, indexes: unknown = []): Model =>
+  modelOf(
+    Object.entries(names).map(([kind, name]) => entity(kind, [{ id: `${kind}'s`, type: 'string', name }])),
+    { buckets: [{ id: 'sales', name: 'shop', indexes }], dbVersion: 'v4.x' },
+  );
+const importInto = async (model: Model, text: string) => {
+  const { parts, warnings } = await readText(readN1ql, { target, text, model });
+  return { indexes: parts.buckets?.[0]?.['indexes'], warnings };
+};
+const write = (model: Model) => scriptOf({ target, model, kindKey: 'Couchbase Script' });
+
+test.each([
+  ['WHERE type = "hotel" AND city > "a"', 'hotel', 'WHERE type = "hotel" AND town > "a"'],
+  ['WHERE `type` IN ["hotel", "bar"]', 'hotel', '(`town`)'],
+  ['WHERE type = "hotel"', 'airport', '(`city`)'],
+  ['WHERE type != "airport"', 'hotel', '(`city`)'],
+  ['', 'hotel', '(`city`)'],
+])('an index %s, once %s has another name for its field', async (condition, renamed, expected) => {
+  const names = { airport: 'city', hotel: 'city' };
+  const { indexes } = await importInto(modelWith(names), `CREATE INDEX i ON shop(city) ${condition}`);
+  const now = modelWith({ ...names, [renamed]: 'town' }, indexes);
+
+  const model = renameInBuckets(now, modelWith(names, indexes), [[renamed, `${renamed}'s`]]);
+  expect(await write(model)).toContain(expected);
+});
+
+test.each([
+  'price * 0.8',
+  'reviews[0].author',
+  'name || city',
+  'ARRAY s.utc FOR s IN schedule END',
+  '-price',
+  '`a.b`',
+  '`geo`.`lat`',
+])('the key %s is written as it was read', async (key) => {
+  const { indexes } = await importInto(modelWith({}), `CREATE INDEX i ON shop(${key}, \`key\`)`);
+
+  expect(await write(modelWith({}, indexes))).toContain(`(${key},\`key\`)`);
+});
+
+test('an index of a collection is left out, and named', async () => {
+  const script = 'CREATE INDEX a ON shop.inventory.hotel(city); CREATE INDEX b ON shop._default._default(city)';
+
+  expect(await importInto(modelWith({}), script)).toMatchObject({
+    indexes: [{ indxName: 'b' }],
+    warnings: [{ message: expect.stringContaining('shop.inventory.hotel'), skipped: 'index' }],
+  });
+});
+
+test('a comment at the end of an expression ends with it', async () => {
+  const index = {
+    indxName: 'i',
+    indxType: 'Secondary',
+    functionExpr: 'LOWER(name) -- any',
+    whereClause: 'a = 1 -- why',
+  };
+
+  expect(await write(modelWith({}, [index]))).toMatch(/-- any\n\)\n.*-- why\n;/s);
+});
