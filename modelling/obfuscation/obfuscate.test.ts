@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { atOnce } from '../../common/breathe.ts';
 import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
@@ -44,7 +45,7 @@ const model: Model = {
   ],
 };
 const layout = { ...emptyLayout, erd: [{ id: 'secretPeople', x: 5, y: 7, width: 200, height: 90 }] };
-const copy = obfuscateModel({ model, layout }, target);
+const copy = atOnce(obfuscateModel({ model, layout }, target));
 
 test('nothing that a person wrote stays, wherever it stands', () => {
   expect(JSON.stringify(copy)).not.toMatch(/secret|секрет|staff|471\d|"top"|"name":"(type|model)"/i);

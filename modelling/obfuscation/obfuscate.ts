@@ -1,8 +1,11 @@
+import { mapSliced, type Sliced } from '../../common/breathe.ts';
 import { tryParseJson } from '../../common/parseJson.ts';
+import { mapValues } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Document } from '../../model/document.ts';
 import type { ErdLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
+import { itemLists } from '../../model/modelParts.ts';
 import { isRecord, omit } from '../../model/objects.ts';
 import { updateReferenceNames } from '../references/referenceNames.ts';
 import { droppedKeys, referenceWords, sqlWords, structuralKeys, typeKeys, valueKeys, writtenKeys } from './keywords.ts';
@@ -23,14 +26,16 @@ interface Hiding {
  * A copy that is built like the model and tells nothing of its subject. Every text is replaced unless it is known to be
  * harmless, so a property that a plugin or another tool added can't give anything away either.
  */
-export const obfuscateModel = ({ model, layout }: Document, target: TargetConfigs): Document => {
+export function* obfuscateModel({ model, layout }: Document, target: TargetConfigs): Sliced<Document> {
   const [texts, ids, names] = [new Set<string>(), new Set<string>(), new Set<string>()];
-  walkRecords(model, (record) => {
+  const noteTexts = (record: Values): void => {
     for (const value of Object.values(record).flat()) if (typeof value === 'string') texts.add(value);
     const { id, name, code, collectionName } = record;
     if (typeof id === 'string') ids.add(id);
     for (const each of [name, code, collectionName]) if (typeof each === 'string') names.add(each);
-  });
+  };
+  noteTexts(model);
+  yield* mapSliced(Object.values(model).flat(), (part) => walkRecords(part, noteTexts));
   const scramble = createScrambler(texts);
   const nameWords = new Set([...names].flatMap((name) => name.toLowerCase().split(/[^a-z]+/)));
   const keptInSql = new Set([...sqlWords].filter((word) => !nameWords.has(word)));
@@ -40,13 +45,24 @@ export const obfuscateModel = ({ model, layout }: Document, target: TargetConfig
     (ids.has(text) && !generatedId.test(text)) || writtenKeys.has(key) ? scramble(text) : text;
 
   return {
-    model: updateReferenceNames(hideRecord(model, hiding) as Model),
+    model: updateReferenceNames((yield* hideModel(model, hiding)) as Model),
     layout: mapTexts(omit(layout, ['collapsedNodes']), hideInLayout) as ErdLayout,
   };
-};
+}
 
 const generatedId = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}\S*$/i;
 const harmless = /^(#[\da-f]{3,8}|rgba?\([\d\s.,]+\)|\[\d+\])$/i;
+
+/** Item by item: a large model takes seconds. */
+function* hideModel(model: Values, hiding: Hiding): Sliced<Values> {
+  const lists: Record<string, readonly unknown[]> = {};
+  for (const key of itemLists) {
+    const list = model[key];
+    if (!Array.isArray(list)) continue;
+    lists[key] = yield* mapSliced(list, (item) => hideValue(item, { key, record: model, hiding }));
+  }
+  return { ...hideRecord({ ...model, ...mapValues(lists, () => []) }, hiding), ...lists };
+}
 
 const hideRecord = (record: Values, hiding: Hiding): Values => {
   const hidden: Record<string, unknown> = {};

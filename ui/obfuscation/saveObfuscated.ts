@@ -1,3 +1,4 @@
+import { createBreather, inSlices } from '../../common/breathe.ts';
 import { toPlainError } from '../../common/messages/plainError.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { obfuscateModel } from '../../modelling/obfuscation/obfuscate.ts';
@@ -35,7 +36,8 @@ export const saveObfuscated = (path: string): Thunk<Promise<string>> =>
 
     // With other words in it, it would give no script any more.
     if (getState().mainModel.compMode) throw new Error(getText(undefined, 'OBFUSCATION___IS_DELTA'));
-    const document = obfuscateModel(getDocument(getState()), getTarget(getState()));
+    const hiding = obfuscateModel(getDocument(getState()), getTarget(getState()));
+    const document = await inSlices(hiding, createBreather());
     try {
       return await dispatch(saveProjectFromModel({ document, path, name: document.model.modelName }));
     } catch (error) {

@@ -3,7 +3,7 @@ import { getConfigsByTarget } from '../../../config/registry/targetRegistry.ts';
 import { getNewGuid } from '../../../model/ids.ts';
 import type { Document } from '../../../model/document.ts';
 import type { Thunk } from '../../store/store.ts';
-import { prepareModelContentForSave } from '../../../formats/modelFile/writeModelFile.ts';
+import { prepareModelContentForSave, printModelAhead } from '../../../formats/modelFile/writeModelFile.ts';
 import { addModelExtension, getModelNameOfFile } from './modelExtension.ts';
 
 export interface GivenModel {
@@ -32,6 +32,7 @@ export const saveProjectFromModel = ({ document, path, name, isCopy }: GivenMode
 
     const wholePath = addModelExtension(path, options);
     const modelName = name || getModelNameOfFile(wholePath);
+    await printModelAhead(model, target);
     const text = prepareModelContentForSave({
       document: { model: { ...model, modelName }, layout },
       target,
