@@ -13,7 +13,9 @@ export const isJsonSchema = (content: unknown): boolean => {
   const maps = [properties, patternProperties, definitions, $defs].filter(isRecord).map(Object.values);
   const lists = [type === 'array' ? [items].flat() : undefined, oneOf, anyOf, allOf].filter(Array.isArray);
   return [...maps, ...lists].some(
-    (below) => below.some((each) => hasKeyword(each, type !== undefined)) && below.every(mayBeSchema),
+    (below) =>
+      below.some((each) => hasKeyword(each, type !== undefined)) &&
+      below.every((each) => mayBeSchema(each) && (type !== undefined || !hasOtherType(each))),
   );
 };
 
@@ -26,5 +28,9 @@ const hasKeyword = (value: unknown, takesAnyType: boolean): boolean =>
   isRecord(value) &&
   (keywords.some((keyword) => keyword in value) ||
     (takesAnyType ? 'type' in value : [value['type']].flat().every((name) => types.has(name))));
+
+/** A search engine's description of its fields looks like a schema, but for "keyword" or "geo_point". */
+const hasOtherType = (value: unknown): boolean =>
+  isRecord(value) && typeof value['type'] === 'string' && !types.has(value['type']);
 
 const mayBeSchema = (value: unknown): boolean => isRecord(value) || typeof value === 'boolean';

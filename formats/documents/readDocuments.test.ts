@@ -22,6 +22,18 @@ const orders = lines(
   { _id: { $oid: '57e193d7a9cc81b4027498b6' }, total: 2.5, day: '2024-01-03', zip: 'N1', paid: { $date: 0 } },
 );
 
+test.each([
+  ['an Avro schema', '{"type": "record", "name": "Order", "fields": [{"name": "total", "type": "int"}]}', 'total'],
+  [
+    'the mapping of a search engine',
+    '{"properties": {"total": {"type": "integer"}, "name": {"type": "keyword"}}}',
+    'properties',
+  ],
+])('%s is read as what it is', async (_, text, name) => {
+  const { parts } = await read(text);
+  expect(parts.collections?.[0]?.properties?.map((field) => field.name)).toEqual([name]);
+});
+
 test.each<[TargetConfigs, string]>([
   [
     mongoDbTarget,

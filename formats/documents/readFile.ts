@@ -1,5 +1,6 @@
 import { getText } from '../../config/texts/getText.ts';
 import { isRecord } from '../../model/objects.ts';
+import { convertAvroSchema, isAvroSchema } from '../avro/avroSchema.ts';
 import type { Reader, ReadRequest, ReadResult } from '../reading/reader.ts';
 import { isReadFailure, type ReadFailure } from '../reading/readFailure.ts';
 import type { SourceFile } from '../reading/sourceFile.ts';
@@ -60,6 +61,7 @@ const openSource = async (request: ReadRequest, file: SourceFile, notation: Nota
 
 const readAsSchema = async (request: ReadRequest, content: unknown): Promise<ReadResult | undefined> => {
   if (isValidatorFile(content)) return readValidator(request, content);
+  if (isAvroSchema(content)) return readAsSchema(request, convertAvroSchema(content));
   if (!isRecord(content) || !(request.options.isSchema || isJsonSchema(content))) return undefined;
 
   return (await import('./readSchemaFile.ts')).readSchemaFile(request, content);

@@ -5,7 +5,7 @@ import { getFileName } from '../../common/fileName.ts';
 import { memoizeFew } from '../../common/memoize.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
-import { convertAvroSchema } from '../../formats/clouds/avroSchema.ts';
+import { convertAvroSchema } from '../../formats/avro/avroSchema.ts';
 import { getEnding } from '../../formats/clouds/cloudFiles.ts';
 import { loadAvroHeader, loadParquetFooter, type RemoteFile } from '../../formats/clouds/portions.ts';
 import type { WantedFile } from '../../formats/databases/service.ts';

@@ -2,6 +2,12 @@ import { isRecord, listRows, ownValue, textOf } from '../../model/objects.ts';
 import type { JsonSchema } from '../jsonSchema/jsonSchema.ts';
 import { createReadFailure } from '../reading/readFailure.ts';
 
+export const isAvroSchema = (content: unknown): boolean =>
+  isRecord(content) &&
+  content['type'] === 'record' &&
+  Array.isArray(content['fields']) &&
+  content['fields'].every((field) => isRecord(field) && textOf(field['name']) !== undefined && 'type' in field);
+
 /**
  * An Avro schema in the words of JSON Schema, for a target without a reader of its own. A named type that is used again
  * becomes a definition. Of a list of types, the last is the one that is meant.
