@@ -1,8 +1,12 @@
 import { getText } from '../../config/texts/getText.ts';
 import { isRecord } from '../../model/objects.ts';
+import { isExistingType } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { toSampleDocument } from '../dynamoDb/readItems.ts';
+import { findTypedItems } from '../dynamoDb/typedItems.ts';
 import type { ReadRequest, ReadWarning } from '../reading/reader.ts';
 import type { Place } from '../reading/readFailure.ts';
 import { readLines, type SourceFile } from '../reading/sourceFile.ts';
+import { convertDynamoDbToJsonData } from '../samples/dynamoDb.ts';
 import { createParseFailure, isFilled } from './loadContent.ts';
 import { parseJson } from './parseJson.ts';
 import { createSampler, getSampleDocSize, isRecordSampling } from './sampling.ts';
@@ -18,18 +22,24 @@ export interface DocumentSource {
 export const inferShape = async (
   request: ReadRequest,
   sources: readonly DocumentSource[],
-): Promise<{ readonly shape: Shape; readonly warnings: readonly ReadWarning[] }> => {
+): Promise<{ readonly shape: Shape; readonly warnings: readonly ReadWarning[]; readonly hasTypedItems: boolean }> => {
   const { target, options, report } = request;
   const sampling = options.settings?.['recordSampling'];
   const message = getText(target, 'READING_DOCUMENTS___NO_DOCUMENT');
   const warnings: ReadWarning[] = [];
   const inference = createInference();
+  // Only a target with sets has use for what tells them from lists.
+  const toDocument = isExistingType(target, 'stringSet') ? toSampleDocument : convertDynamoDbToJsonData;
+  let hasTypedItems = false;
 
   for (const source of sources) {
     const { file, content } = source;
     const inFile = file === request.file ? {} : { file: file.name };
     const strays: { count: number; place?: Place } = { count: 0 };
     const add = (value: unknown, place: Place): void => {
+      const items = findTypedItems(value);
+      if (items) hasTypedItems = true;
+      if (items) return items.forEach((item) => inference.add(toDocument(item)));
       if (isRecord(value)) return inference.add(value);
       strays.count += 1;
       strays.place ??= place;
@@ -50,7 +60,7 @@ export const inferShape = async (
     else for (const value of listOf(content)) if (isTaken()) add(value, inFile);
     if (strays.count > 0) warnings.push({ message, skipped: 'value', ...strays });
   }
-  return { shape: inference.shape, warnings };
+  return { shape: inference.shape, warnings, hasTypedItems };
 };
 
 interface Receiver {
@@ -86,4 +96,5 @@ const countDocuments = async ({ file, content }: DocumentSource): Promise<number
   return count;
 };
 
-const listOf = (content: unknown): readonly unknown[] => (Array.isArray(content) ? content.flat() : [content]);
+const listOf = (content: unknown): readonly unknown[] =>
+  (Array.isArray(content) ? content.flat() : [content]).flatMap((document) => findTypedItems(document) ?? [document]);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { jsonTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
+import { dynamoDbTarget, jsonTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { outlineParts } from '../../testing/outlineParts.ts';
@@ -45,6 +45,40 @@ test.each<[TargetConfigs, string]>([
   ],
 ])('documents in lines become one entity with the types of the target (%#)', async (target, expected) => {
   expect(await outline(orders, { target })).toEqual([expected]);
+});
+
+const item = {
+  id: { S: '1' },
+  price: { N: '0.5' },
+  at: { M: { city: { S: 'Ulm' } } },
+  tags: { SS: ['a'] },
+  photo: { B: 'AQI=' },
+  lines: { L: [{ M: { count: { N: '2' } } }] },
+};
+
+test.each([
+  ['the answer to a scan', { Items: [item, item], Count: 2, ScannedCount: 2, ConsumedCapacity: null }],
+  ['the answer to a request for one item', { Item: item }],
+  ['a batch', { Products: [{ PutRequest: { Item: item } }, { DeleteRequest: { Key: { id: { S: '2' } } } }] }],
+  ['an item as it is sent', item],
+])('%s of DynamoDB is read as items', async (_name, content) => {
+  const text = JSON.stringify(content);
+
+  expect(await outline(text, { target: dynamoDbTarget })).toEqual([
+    'orders { id! string, price! number, at! map { city! string }, tags! stringSet { string }, photo! binary, lines! list { map { count! number } } }',
+  ]);
+  expect(await outline(text)).toEqual([
+    'orders { id! string, price! number, at! object { city! string }, tags! array { string }, photo! string, lines! array { object { count! integer } } }',
+  ]);
+});
+
+test('an export of DynamoDB has an item a line, and what only looks like one stays as it is', async () => {
+  expect(await outline(lines({ Item: item }, { Item: { id: { S: '2' } } }), { target: dynamoDbTarget })).toEqual([
+    expect.stringContaining('{ id! string, price number,'),
+  ]);
+  expect(await outline('{"size": {"S": 1}, "Items": []}')).toEqual([
+    'orders { size! object { S! integer }, Items! array }',
+  ]);
 });
 
 test.each([

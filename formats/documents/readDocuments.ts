@@ -5,6 +5,7 @@ import { getText } from '../../config/texts/getText.ts';
 import { relationshipDbRef } from '../../modelling/relationships/reverseEngineered.ts';
 import { buildParts } from '../drafts/buildParts.ts';
 import { isNormalizing } from '../drafts/finishParts.ts';
+import { withSets } from '../dynamoDb/readItems.ts';
 import type { Question, ReadRequest, ReadResult } from '../reading/reader.ts';
 import { createReadFailure } from '../reading/readFailure.ts';
 import { getNameWithoutExtension } from '../reading/sourceFile.ts';
@@ -31,7 +32,8 @@ export const readDocuments = async (request: ReadRequest, sources: readonly Docu
     isNormalizing: isNormalizing(request.options),
     warn: (warning) => warnings.push(warning),
   });
-  const { parts, ...result } = buildParts(request, { entities: [entity] }, warnings);
+  const drafted = inferred.hasTypedItems ? { ...entity, fields: entity.fields.map(withSets) } : entity;
+  const { parts, ...result } = buildParts(request, { entities: [drafted] }, warnings);
 
   const entities = [...earlier, parts].flatMap(({ collections = [] }) => collections);
   const references = relationshipDbRef(target, entities).filter(

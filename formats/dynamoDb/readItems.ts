@@ -14,10 +14,15 @@ const toSampleValue = (typed: unknown): unknown => {
   if (code === 'NULL') return null;
   if (code === 'N') return toNumber(value);
   if (code === 'M' && isRecord(value)) return toSampleDocument(value);
+  if (code === 'B') return toBytes(value);
+  if (code === 'BS' && Array.isArray(value)) return { '\0BS': value.map(toBytes) };
   if (!Array.isArray(value)) return value;
 
   return code === 'L' ? value.map(toSampleValue) : { [`\0${code}`]: code === 'NS' ? value.map(toNumber) : value };
 };
+
+/** In a file, they are text. A shape keeps none of them. */
+const toBytes = (value: unknown): unknown => (typeof value === 'string' ? new Uint8Array() : value);
 
 /** The draft of a sampled attribute, with its sets as sets. */
 export const withSets = (field: FieldDraft): FieldDraft => {

@@ -1,0 +1,52 @@
+import { isRecord, listRows } from '../../model/objects.ts';
+import type { Values } from '../drafts/draft.ts';
+
+/**
+ * The items in what the database's own tools write and take: the answer to a scan or to a request for one item, a line
+ * of an export, the requests of a batch. Nothing where a document is none of these.
+ */
+export const findTypedItems = (document: unknown): readonly Values[] | undefined => {
+  if (!isRecord(document)) return undefined;
+  if (isTypedItem(document)) return [document];
+
+  const { Item, Items, ScannedCount } = document;
+  if (isRecord(Item) && isTypedItem(Item)) return [Item];
+  const isAnswer = Array.isArray(Items) && (Items.length > 0 || ScannedCount !== undefined);
+  if (isAnswer && Items.every(isTypedItem)) return listRows(Items);
+
+  const requests = Object.values(document);
+  const isBatch = requests.length > 0 && requests.every((list) => Array.isArray(list) && list.every(isWriteRequest));
+  return isBatch && requests.flat().length > 0 ? requests.flat().flatMap(listPutItems) : undefined;
+};
+
+const isWriteRequest = (request: unknown): request is Values =>
+  isRecord(request) && hasOneKey(request) && (isRecord(request['DeleteRequest']) || listPutItems(request).length > 0);
+
+const hasOneKey = (record: Values): boolean => Object.keys(record).length === 1;
+
+const listPutItems = ({ PutRequest }: Values): readonly Values[] => {
+  const item = isRecord(PutRequest) ? PutRequest['Item'] : undefined;
+  return isRecord(item) && isTypedItem(item) ? [item] : [];
+};
+
+/** Each attribute stands under the code of its type. */
+const isTypedItem = (item: unknown): boolean => isRecord(item) && Object.keys(item).length > 0 && areTyped(item, 0);
+
+/** The database takes no more levels. */
+const deepest = 32;
+
+const areTyped = (values: object, depth: number): boolean =>
+  depth <= deepest && Object.values(values).every((value) => isTypedValue(value, depth + 1));
+
+const isTypedValue = (typed: unknown, depth: number): boolean => {
+  if (!isRecord(typed) || !hasOneKey(typed)) return false;
+
+  const [[code = '', value] = []] = Object.entries(typed);
+  if (code === 'M') return isRecord(value) && areTyped(value, depth);
+  if (code === 'L') return Array.isArray(value) && areTyped(value, depth);
+  if (code === 'BOOL' || code === 'NULL') return typeof value === 'boolean';
+  if (['SS', 'NS', 'BS'].includes(code)) return Array.isArray(value) && value.every(isText);
+  return ['S', 'N', 'B'].includes(code) && isText(value);
+};
+
+const isText = (value: unknown): boolean => typeof value === 'string';
