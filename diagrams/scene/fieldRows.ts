@@ -3,6 +3,7 @@ import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
+import { isSamePath } from '../../modelling/itemPaths.ts';
 import { isCalledByRole } from '../../modelling/names/ownNames.ts';
 import { followReferences } from '../../modelling/references/chains.ts';
 
@@ -280,7 +281,7 @@ export const findRow = ({ ownRows, rows }: FieldRows, fieldPath: IdPath): number
     const index = indexes.get(path.at(-1) ?? '');
     if (index === undefined) continue;
     // A definition may be shown several times in one box: its fields are told apart by their paths.
-    return indexInReferences(rows).get(getRowKey(path)) ?? index;
+    return findInReferences(rows, path) ?? index;
   }
 
   return undefined;
@@ -297,8 +298,25 @@ export const indexRows = memoize((rows: readonly FieldRow[]): ReadonlyMap<Id, nu
   return indexes;
 });
 
-/** Made when it is first needed: where definitions refer to each other, a path may be long, and there are thousands. */
-const indexInReferences = memoize(
-  (rows: readonly FieldRow[]): ReadonlyMap<string, number> =>
-    new Map(rows.flatMap(({ isInReference, path }, index) => (isInReference ? [[getRowKey(path), index]] : []))),
-);
+/**
+ * Where definitions refer to each other, the path of a row may have a thousand ids, and there are thousands of rows. So
+ * only rows of the same field are looked at, and of those only the ones that don't lie too deep.
+ */
+const findInReferences = (rows: readonly FieldRow[], path: IdPath): number | undefined =>
+  groupInReferences(rows)
+    .get(path.at(-1) ?? '')
+    ?.find((index) => {
+      const row = rows[index];
+      return row !== undefined && row.depth < path.length && isSamePath(row.path, path);
+    });
+
+const groupInReferences = memoize((rows: readonly FieldRow[]): ReadonlyMap<Id, readonly number[]> => {
+  const indexes = new Map<Id, number[]>();
+  for (const [index, { field, isInReference }] of rows.entries()) {
+    if (!isInReference) continue;
+    const same = indexes.get(field.id);
+    if (same) same.push(index);
+    else indexes.set(field.id, [index]);
+  }
+  return indexes;
+});
