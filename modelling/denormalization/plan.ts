@@ -46,6 +46,8 @@ export interface PlacedEmbedding extends Embedding {
   readonly keepsRelationship: boolean;
 }
 
+type EmbeddingsByDestination = ReadonlyMap<Id, readonly Embedding[]>;
+
 export const planDenormalization = (request: Denormalization): Plan => {
   const { model, twoWayReferencing } = request;
   const found = findEmbeddings(request);
@@ -56,17 +58,23 @@ export const planDenormalization = (request: Denormalization): Plan => {
       return { kind: 'keys', relationship, source: destination, destination: source, ...atTheEnd };
     });
   const embeddings = Map.groupBy([...placed, ...waysBack], ({ destination }) => destination.id);
+
+  return { ...request, embeddings, destinations: listDestinations(request, embeddings) };
+};
+
+const listDestinations = (
+  { model, cascadingLevels }: Pick<Denormalization, 'model' | 'cascadingLevels'>,
+  embeddings: EmbeddingsByDestination,
+): readonly Destination[] => {
   const countCopies = createCounter(model, embeddings);
-  const destinations = (model.collections ?? [])
+  return (model.collections ?? [])
     .filter(({ id }) => embeddings.has(id))
     .map((entity): Destination => {
-      let levels = request.cascadingLevels;
+      let levels = cascadingLevels;
       while (levels > 0 && countCopies(entity, levels) > mostCopiesInOneEntity) levels -= 1;
       const copies = countCopies(entity, levels);
-      return { entity, levels, copies, isCutShort: copies < countCopies(entity, request.cascadingLevels) };
+      return { entity, levels, copies, isCutShort: copies < countCopies(entity, cascadingLevels) };
     });
-
-  return { ...request, embeddings, destinations };
 };
 
 /** Copies multiply with each level. */
@@ -75,8 +83,17 @@ const mostCopiesInOneEntity = 1000;
 /** Each comes with a relationship. A window runs out of memory over a few million, and takes the model with it. */
 export const mostCopies = 300_000;
 
-export const countAllCopies = ({ destinations }: Plan): number =>
+export const countAllCopies = ({ destinations }: Pick<Plan, 'destinations'>): number =>
   destinations.reduce((sum, { copies }) => sum + copies, 0);
+
+/** What a plan would come to, for a person who still chooses: it costs a fraction of the plan. */
+export const foreseeCopies = (request: ModelOfTarget & DenormalizationChoices): number =>
+  countAllCopies({
+    destinations: listDestinations(
+      request,
+      Map.groupBy(findEmbeddings(request), ({ destination }) => destination.id),
+    ),
+  });
 
 const atTheEnd = { replaced: [], keepsRelationship: false };
 
@@ -137,7 +154,7 @@ export const getContent = (model: Model, entity: Entity): { readonly content: Tr
 });
 
 /** At most so many fields are copied into an entity: a circle is counted as if it went on. */
-const createCounter = (model: Model, embeddings: Plan['embeddings']) => {
+const createCounter = (model: Model, embeddings: EmbeddingsByDestination) => {
   const counts = new Map<string, number>();
   const count = (entity: Entity, levels: number): number => {
     const key = `${entity.id} ${levels}`;

@@ -1,11 +1,12 @@
-import { useState } from 'react';
+import { type ReactNode, useDeferredValue, useMemo, useState } from 'react';
 import { getText, type TextKey, type Wording } from '../../config/texts/getText.ts';
 import {
   type DenormalizationChoices,
   listEmbeddable,
   mostCascadingLevels,
 } from '../../modelling/denormalization/embeddings.ts';
-import { getChosenEntities } from '../frame/checkTree/checkTree.ts';
+import { foreseeCopies, mostCopies } from '../../modelling/denormalization/plan.ts';
+import { type CheckTreeState, getChosenEntities } from '../frame/checkTree/checkTree.ts';
 import { CheckTree, ChosenCount, useCheckTree } from '../frame/checkTree/CheckTree.tsx';
 import { convertModelToTree } from '../frame/checkTree/modelNodes.ts';
 import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
@@ -63,9 +64,37 @@ export const DenormalizationDialog = ({ request, onAnswer }: DialogProps<Denorma
           wording={target}
           parameters={parameters}
           change={(changes) => setParameters({ ...parameters, ...changes })}
-        />
+        >
+          <Foreseen tree={tree.state} parameters={parameters} />
+        </ParameterInputs>
       </div>
     </Modal>
+  );
+};
+
+/** Of a copied field with its relationship, in the model's file. */
+const bytesOfCopy = 1800;
+
+/** Copies multiply along the relationships, so nobody guesses how many there will be. */
+const Foreseen = ({ tree, parameters }: { readonly tree: CheckTreeState; readonly parameters: Parameters }) => {
+  const target = useWindowState(getTarget);
+  const model = useWindowState(({ mainModel }) => mainModel);
+  // A tick is seen before this is known.
+  const settledTree = useDeferredValue(tree);
+  const settled = useDeferredValue(parameters);
+  const copies = useMemo(() => {
+    const chosen = getChosenEntities(settledTree);
+    return foreseeCopies({ target, model, ...settled, entityIds: chosen, relationshipIds: chosen });
+  }, [target, model, settledTree, settled]);
+  if (copies === 0) return null;
+
+  const megabytes = Math.round((copies * bytesOfCopy) / 1e6);
+  const usual = megabytes > 0 ? 'DENORMALIZATION___FORESEEN_SIZE' : 'DENORMALIZATION___FORESEEN';
+  const values = { count: copies.toLocaleString('en'), size: megabytes };
+  return (
+    <p className="denormalization-foreseen" role="status">
+      {getText(undefined, copies > mostCopies ? 'DENORMALIZATION___TOO_MUCH' : usual, values)}
+    </p>
   );
 };
 
@@ -80,10 +109,12 @@ const ParameterInputs = ({
   wording,
   parameters,
   change,
+  children,
 }: {
   readonly wording: Wording;
   readonly parameters: Parameters;
   readonly change: (changes: Partial<Parameters>) => void;
+  readonly children: ReactNode;
 }) => (
   <div className="modal-side" role="group" aria-label={say('MODAL_WINDOW___PARAMETERS')}>
     <h3>{say('MODAL_WINDOW___FAVOR_EMBEDDING')}</h3>
@@ -107,5 +138,6 @@ const ParameterInputs = ({
       value={parameters.twoWayReferencing}
       onChange={(twoWayReferencing) => change({ twoWayReferencing })}
     />
+    {children}
   </div>
 );

@@ -15,7 +15,9 @@ test('a person denormalizes from the menu, and takes it back at once', { timeout
   await findBox('a');
   const before = await getDocument();
 
-  for (const name of ['Tools', 'Suggest Denormalization...', 'Denormalize']) await click(name);
+  for (const name of ['Tools', 'Suggest Denormalization...']) await click(name);
+  await see('This copies up to 10 fields.');
+  await click('Denormalize');
   await expect.poll(countRelationships).toBe(6);
   const { model, layout } = await getDocument();
   expect(findFaults(model, layout)).toEqual([]);

@@ -2,6 +2,8 @@ export const denormalizationTexts = {
   DENORMALIZATION___ACTION: 'Denormalize',
   DENORMALIZATION___CUT_SHORT: 'These would have become too large, and got fewer levels: ${names}',
   DENORMALIZATION___EMBEDDING: 'Embedding along the relationships...',
+  DENORMALIZATION___FORESEEN: 'This copies up to ${count} fields.',
+  DENORMALIZATION___FORESEEN_SIZE: 'This copies up to ${count} fields, and the model grows by about ${size} MB.',
   DENORMALIZATION___LEVELS_HINT: 'Of each chain of relationships, one is embedded, and one more for each level.',
   DENORMALIZATION___TOO_MUCH: 'This would copy up to ${count} fields, more than a model can take. Choose fewer entities or fewer cascading levels.',
   DENORMALIZATION___NOTHING: 'There is nothing to embed. Choose a relationship and the entities at both its ends.',
