@@ -11,6 +11,11 @@ export interface FileChannels {
     /** It is not what the window shows: where the file is open, this is a change from outside. */
     readonly isOutside?: boolean;
   }) => void;
+  /** In a temporary folder: nothing there has to outlast a loss of power, so nobody waits for the disk. */
+  'files:writeTemporary': (request: { readonly path: string; readonly text: string | readonly string[] }) => void;
+  'files:readTemporary': (request: { readonly path: string }) => string;
+  /** Puts the content of other files there, one after the other: of a text that is too long for memory. */
+  'files:join': (request: { readonly path: string; readonly pieces: readonly string[] }) => void;
   /** In base 64: see `common/base64.ts`. A large file is read stretch by stretch; behind its end there is nothing. */
   'files:readBytes': (request: { readonly path: string; readonly start?: number; readonly length?: number }) => string;
   'files:writeBytes': (request: { readonly path: string; readonly bytes: string }) => void;

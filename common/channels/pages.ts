@@ -3,8 +3,8 @@
  * "IBM Plex Mono"), as far as they need them. A file holds the old content or the new one, never half.
  */
 export interface PageChannels {
-  /** The first chunk has the whole head. */
-  'pages:writeHtml': (request: { readonly path: string; readonly chunks: readonly string[] }) => void;
+  /** Of a page that was written in pieces, each a file of its own. The first has the whole head. */
+  'pages:joinHtml': (request: { readonly path: string; readonly pieces: readonly string[] }) => void;
   /** Ends with a cancellation after `pages:cancel`, and with the code `TIME_LIMIT` when its time is up. */
   'pages:writePdf': (request: PdfRequest & { readonly runId: string }) => void;
   'pages:progress': (report: { readonly runId: string; readonly fraction: number }) => void;

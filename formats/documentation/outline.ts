@@ -26,7 +26,16 @@ export interface Section {
   readonly sections?: readonly Section[];
 }
 
-export type Block =
+export type Block = PrintableBlock | ShelvedBlocks;
+
+/** Stands for blocks that wait on the shelf: see `shelf.ts`. */
+export interface ShelvedBlocks {
+  readonly kind: 'shelved';
+  readonly page: number;
+  readonly line: number;
+}
+
+export type PrintableBlock =
   | { readonly kind: 'caption'; readonly text: string }
   | { readonly kind: 'prose'; readonly markdown: string }
   | { readonly kind: 'listing'; readonly language: string; readonly text: string }

@@ -1,5 +1,7 @@
 import type { DiagramSource } from '../../diagrams/scene/diagramContent.ts';
 import type { Id } from '../../model/ids.ts';
+import type { Block } from './outline.ts';
+import type { Shelf } from './shelf.ts';
 
 export type DocumentFormat = 'html' | 'pdf' | 'md';
 
@@ -8,6 +10,7 @@ export interface DocumentationRequest {
   readonly source: DiagramSource;
   readonly selection: DocumentationSelection;
   readonly options: ContentOptions;
+  readonly shelf: Shelf;
   /** Schemas, samples and scripts, by the id of the entity, view, edge, container or model that they are of. */
   readonly listings?: ReadonlyMap<Id, readonly Listing[]>;
   /** An image as a data address. Without it, the application's own. */
@@ -46,6 +49,5 @@ export interface ContentOptions {
 
 export interface Listing {
   readonly title: string;
-  readonly language: string;
-  readonly text: string;
+  readonly blocks: readonly Block[];
 }

@@ -10,6 +10,7 @@ import { takeFrom } from '../../testing/polyglotShop.ts';
 import { films, networkTarget } from '../../testing/graphPlugin.ts';
 import { documentationOptions } from '../../ui/store/documentationOptions.ts';
 import type { ContentOptions, DocumentationSelection, DocumentFormat } from './request.ts';
+import { createShelf } from './shelf.ts';
 import { writeDocumentation } from './writeDocumentation.ts';
 
 const shop = createShopSource();
@@ -25,18 +26,25 @@ interface Wish {
 /** As its reader gets it. All is chosen, unless told otherwise. */
 const read = async ({ format = 'html', ...wish }: Wish = {}) => {
   const source = { ...shop, ...wish.source };
+  const written = new Map<number, string>();
+  const pages = {
+    write: async (page: number, content: string) => written.set(page, content),
+    read: async (page: number) => written.get(page) ?? '',
+  };
   const { buckets = [], collections = [], views = [], diagramViews = [] } = source.model;
   const all = new Set([...buckets, ...collections, ...views, ...diagramViews].map(({ id }) => id));
   const switches = { modelDiagram: true, modelGraphDiagram: true, relationships: true, graphRelationships: true };
   const selection = { objects: all, erDiagramViews: all, graphDiagramViews: all, ...switches, ...wish.selection };
-  const { chunks } = await writeDocumentation({
+  const { texts: printed } = await writeDocumentation({
     format,
+    shelf: createShelf(pages, 2000),
     source,
     selection,
     options: { ...usual, ...wish.options },
     printedOn: 'today',
   });
-  const text = chunks.join('');
+  let text = '';
+  for await (const part of printed) text += part;
   const document = new DOMParser().parseFromString(
     format === 'md' ? marked.parse(text, { async: false }) : text,
     'text/html',

@@ -6,14 +6,15 @@ import { printMarkdown } from './printing/printMarkdown.ts';
 import type { DocumentationRequest } from './request.ts';
 
 export interface Documentation {
-  /** For a PDF, the page to print. In chunks: one text of many megabytes is copied whenever it is touched. */
-  readonly chunks: readonly string[];
+  /** For a PDF, the page to print. Each is made when it is asked for: all of them may be more than fits into memory. */
+  readonly texts: AsyncIterable<string>;
+  /** About how many there will be. */
+  readonly textCount: number;
   readonly bookmarks: readonly Bookmark[];
 }
 
-/** The documentation of a model as one text. */
 export const writeDocumentation = async (request: DocumentationRequest): Promise<Documentation> => {
-  const { format } = request;
+  const { format, shelf } = request;
   const outline = await createOutline(request);
   const numbering = numberSections(outline.chapters);
   const bookmarks = numbering.contents.map(({ number, title, anchor, depthInContents }) => ({
@@ -21,17 +22,9 @@ export const writeDocumentation = async (request: DocumentationRequest): Promise
     anchor,
     depth: depthInContents,
   }));
+  const printing = { outline, numbering, shelf };
   const medium = format === 'pdf' ? 'paper' : 'screen';
-  const texts = format === 'md' ? printMarkdown(outline, numbering) : printHtml(outline, numbering, medium);
 
-  return { chunks: joinToChunks(texts), bookmarks };
-};
-
-/** In letters. Each chunk is one call to the disk. */
-const chunkLength = 100_000;
-
-const joinToChunks = (texts: readonly string[]): readonly string[] => {
-  let length = 0;
-  const chunks = Map.groupBy(texts, (text) => Math.floor((length += text.length) / chunkLength));
-  return [...chunks.values()].map((chunk) => chunk.join(''));
+  const texts = format === 'md' ? printMarkdown(printing) : printHtml(printing, medium);
+  return { texts, textCount: numbering.sections.length, bookmarks };
 };

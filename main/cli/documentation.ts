@@ -14,7 +14,6 @@ import type { GendocOptions } from './commands/gendoc.ts';
 import type { CommandRun } from './defineCommand.ts';
 import { errors } from './errors.ts';
 import { parseArray, parseSelectedObjects } from './notations.ts';
-import { keepYoungMemorySmall } from './youngMemory.ts';
 
 type Run = CommandRun<GendocOptions>;
 
@@ -30,7 +29,6 @@ export const generateDocFromTerminal = async (run: Run): Promise<void> => {
   const format = options.format ? formats[options.format] : (ending ?? 'html');
   const path = ending === format ? options.doc : `${options.doc}.${format}`;
   const window = await run.openWindow();
-  keepYoungMemorySmall();
   await window.openModel(modelPath);
   window.dispatch(fitToShownNames);
   const selection = select(window.getState().mainModel, run);

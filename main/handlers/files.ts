@@ -8,8 +8,10 @@ import type { Handlers, Peer } from '../../common/messages/peer.ts';
 import { decodeFile } from '../files/decodeFile.ts';
 import { findPersonalFolders } from '../files/personalFolders.ts';
 import { createTemporaryFolder } from '../files/temporaryFolder.ts';
+import { readInTurn } from '../files/readInTurn.ts';
 import { writeWholeFile, type Content } from '../files/writeWholeFile.ts';
 import { findRealPath } from '../../workers/findRealPath.ts';
+import { temporaryTexts } from '../../workers/temporaryTexts.ts';
 
 export const createHandlers = (): Handlers<keyof FileChannels> => ({
   'files:readText': async ({ path }) => decodeFile(await readFile(path)),
@@ -19,6 +21,8 @@ export const createHandlers = (): Handlers<keyof FileChannels> => ({
     length === 0 ? '' : (await buffer(createReadStream(path, { start, end: start + length - 1 }))).toString('base64'),
   'files:writeBytes': async ({ path, bytes }, writer) =>
     write(await spellAsDisk(path), Buffer.from(bytes, 'base64'), { writer }),
+  ...temporaryTexts,
+  'files:join': async ({ path, pieces }, writer) => write(await spellAsDisk(path), readInTurn(pieces), { writer }),
   'files:createTemporaryFolder': (_, asking) => createFolderFor(asking),
   'files:removeTemporaryFolder': ({ path }) => removeTemporaryFolder(path),
   'files:remove': ({ path }) => rm(path, { force: true }),

@@ -1,17 +1,25 @@
+import { readFile } from 'node:fs/promises';
 import { createCancellation } from '../../common/cancellation.ts';
 import type { PageChannels } from '../../common/channels/pages.ts';
 import type { Handlers } from '../../common/messages/peer.ts';
+import { readInTurn } from '../files/readInTurn.ts';
 import { writeWholeFile } from '../files/writeWholeFile.ts';
-import { embedFonts } from '../pages/embedFonts.ts';
+import { embedFonts, findLetters } from '../pages/embedFonts.ts';
 import { writePdf } from '../pages/writePdf.ts';
+
+async function* joinHtml([first = '', ...others]: readonly string[]): AsyncGenerator<Uint8Array> {
+  const letters = new Set<string>();
+  for await (const piece of readInTurn(others)) for (const letter of findLetters(piece.toString())) letters.add(letter);
+  yield Buffer.from(await embedFonts(await readFile(first, 'utf8'), letters));
+  yield* readInTurn(others);
+}
 
 export const createHandlers = (): Handlers<Exclude<keyof PageChannels, 'pages:progress'>> => {
   const runs = new Map<string, AbortController>();
   const cancel = (runId: string) => runs.get(runId)?.abort(createCancellation());
 
   return {
-    'pages:writeHtml': async ({ path, chunks: [first = '', ...others] }) =>
-      writeWholeFile(path, [await embedFonts(first, others), ...others]),
+    'pages:joinHtml': ({ path, pieces }) => writeWholeFile(path, joinHtml(pieces)),
     'pages:writePdf': ({ runId, ...request }, window) => {
       const controller = new AbortController();
       runs.set(runId, controller);

@@ -8,13 +8,16 @@ const sheets = [
 ];
 
 /** A page with the fonts that it names inside of it, so that it looks the same anywhere. Only the scripts it uses. */
-export const embedFonts = async (html: string, laterChunks: readonly string[] = []): Promise<string> => {
-  const found = [html, ...laterChunks].flatMap((text) => text.match(/[\u0100-\u1fff]/g) ?? []);
-  const letters = [...new Set(['a', ...found])].map((letter) => letter.charCodeAt(0));
+export const embedFonts = async (html: string, laterLetters: Iterable<string> = []): Promise<string> => {
+  const found = new Set(['a', ...findLetters(html), ...laterLetters]);
+  const letters = [...found].map((letter) => letter.charCodeAt(0));
   const named = sheets.filter(({ family }) => html.includes(family));
   const faces = await Promise.all(named.map(({ name }) => readFaces(new URL(import.meta.resolve(name)), letters)));
   return html.replace('</head>', () => `<style>\n${faces.flat().join('\n')}\n</style>\n</head>`);
 };
+
+/** Those that the usual part of a font may lack. */
+export const findLetters = (text: string): Iterable<string> => text.match(/[\u0100-\u1fff]/g) ?? [];
 
 const readFaces = async (sheet: URL, letters: readonly number[]): Promise<readonly string[]> => {
   const faces = (await readFile(sheet, 'utf8')).match(/@font-face \{[^}]*\}/g) ?? [];

@@ -12,8 +12,9 @@ import { showWritten } from '../frame/toast/toast.ts';
 import { toFileName } from '../lifecycle/saving/choosePathToSave.ts';
 import { documentationOptions } from '../store/documentationOptions.ts';
 import type { Thunk } from '../store/store.ts';
-import { exportToFile, readLogo } from './exportToFile.ts';
+import { exportToFile } from './exportToFile.ts';
 import { logTitle } from './listings.ts';
+import { readLogo } from './readLogo.ts';
 import { listDocumentChoices, toSelection } from './selectionTree.ts';
 
 const formatNames = { html: 'HTML', pdf: 'PDF', md: 'Markdown' } as const;

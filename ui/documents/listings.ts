@@ -3,6 +3,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import { findText, getText, type TextKey } from '../../config/texts/getText.ts';
 import type { Chosen } from '../../formats/documentation/content/scope.ts';
 import type { Listing } from '../../formats/documentation/request.ts';
+import type { Shelf } from '../../formats/documentation/shelf.ts';
 import { getFileInfo, getKind, getLevels, listTargetKinds } from '../../formats/scripts/kinds.ts';
 import {
   joinParts,
@@ -23,10 +24,15 @@ import { getTarget } from '../store/targets.ts';
 
 export const logTitle = 'Documentation generation';
 
+interface ListingRequest {
+  readonly chosen: Chosen;
+  readonly options: DocumentationOptions;
+  readonly shelf: Shelf;
+}
+
 /** The schemas, samples and scripts of a document, as forward engineering writes them. By the ids of what they are of. */
 export const writeListings = (
-  chosen: Chosen,
-  options: DocumentationOptions,
+  { chosen, options, shelf }: ListingRequest,
   { signal, report }: LongRun,
 ): Thunk<Promise<ReadonlyMap<Id, readonly Listing[]>>> =>
   async function writeListingsAction(dispatch, getState, { host }) {
@@ -38,7 +44,8 @@ export const writeListings = (
       const write = async (request: ScriptRequest) => {
         const writing = await startWriting(request);
         const subjects = listSubjects(request, chosen);
-        const kind = { title: findText(target, key) ?? '', language: getFileInfo(request).extension };
+        const title = findText(target, key) ?? '';
+        const language = getFileInfo(request).extension;
         for (const [index, { id, name, subject }] of subjects.entries()) {
           const message = getText(target, 'DOCUMENTATION___PROGRESS_FE_DATA_GENERATION', { entityName: name });
           report({ message, fraction: (done + index / subjects.length) / kinds.length });
@@ -48,7 +55,9 @@ export const writeListings = (
           }
           await writing.job.progress(name);
           const text = joinParts(await writeSubject(writing, subject));
-          if (text.trim()) listings.set(id, [...(listings.get(id) ?? []), { ...kind, text }]);
+          if (!text.trim()) continue;
+          const blocks = await shelf.put([{ kind: 'listing', language, text }]);
+          listings.set(id, [...(listings.get(id) ?? []), { title, blocks }]);
         }
       };
       const ids = new Set(Object.values(chosen).flatMap((items: readonly { id: Id }[]) => items.map(({ id }) => id)));

@@ -12,6 +12,7 @@ import { findInLists, indexById } from '../../../model/indexById.ts';
 import { getShownItem } from '../../../modelling/edits/shownItems.ts';
 import type { Block, Outline, PropertyRow, Section } from '../outline.ts';
 import type { DocumentationRequest } from '../request.ts';
+import { shelve } from '../shelf.ts';
 import { describeDefinition, describeEntities, describeView, getListings } from './objects.ts';
 import { applicationLogo, drawContainer, drawDefinitions, drawDiagram } from './pictures.ts';
 import { showValue } from './propertyRows.ts';
@@ -115,7 +116,7 @@ const describeDiagramViews = async (scope: Scope): Promise<readonly Section[]> =
     const tabs = [{ tabName: say('DOCUMENTATION___PROPERTIES'), structure: getDiagramViewProperties(scope.target) }];
     const properties = withoutNumbers(describeTabs(scope, { item: view, path: [view.id], tabs }));
     const blocks = [...getDescription(view), ...pictures, ...properties, ...listObjects(scope, shown ?? [])];
-    return { id: view.id, rank: 'object', label: say(key), title: view.name, blocks };
+    return shelve(scope.shelf, { id: view.id, rank: 'object', label: say(key), title: view.name, blocks });
   };
   const chosen = (ids: ReadonlySet<string>) => (model.diagramViews ?? []).filter(({ id }) => ids.has(id));
   const graphs = hasGraphDiagram(scope.target) ? chosen(selection.graphDiagramViews) : [];
@@ -147,7 +148,7 @@ const describeContainers = (scope: Scope): Promise<readonly Section[]> => {
     await scope.step(title, 0);
     const own = entitiesOf.get(id) ?? [];
     const tabs = id === noContainer ? [] : getContainerLevel(scope.target);
-    return {
+    return shelve(scope.shelf, {
       id,
       rank: 'group',
       ...(id !== noContainer && { label: say('DOCUMENTATION___BUCKET') }),
@@ -159,7 +160,7 @@ const describeContainers = (scope: Scope): Promise<readonly Section[]> => {
         ...listObjects(scope, [...own, ...(viewsOf.get(id) ?? [])]),
       ],
       sections: await describeEntities(scope, own),
-    };
+    });
   });
 };
 

@@ -8,6 +8,7 @@ import type { View } from '../../../model/view.ts';
 import { getShownItem } from '../../../modelling/edits/shownItems.ts';
 import { updateView } from '../../mongoDb/pipeline/updateView.ts';
 import type { Section } from '../outline.ts';
+import { shelve } from '../shelf.ts';
 import { describeFields, getFieldTabs } from './fields.ts';
 import { drawTreeOf } from './pictures.ts';
 import { mapInTurn, type Scope } from './scope.ts';
@@ -72,7 +73,7 @@ const describeObject = async (
     ...getListings(scope, item.id),
   ];
   const sections = parts.map((part) => ({ ...part, owner: title }));
-  return { id: item.id, rank: 'object', label, title, blocks: getDescription(item), sections };
+  return shelve(scope.shelf, { id: item.id, rank: 'object', label, title, blocks: getDescription(item), sections });
 };
 
 /** The fields of an entity, a view, an edge or a definition: as a tree, and as a table. */
@@ -98,8 +99,4 @@ const describeOwnDefinitions = async (
 };
 
 export const getListings = ({ listings }: Scope, id: Id): readonly Section[] =>
-  (listings?.get(id) ?? []).map(({ title, ...listing }) => ({
-    rank: 'part',
-    title,
-    blocks: [{ kind: 'listing', ...listing }],
-  }));
+  (listings?.get(id) ?? []).map((listing) => ({ rank: 'part', ...listing }));

@@ -4,6 +4,7 @@ import { findInLists, indexById } from '../../../model/indexById.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
 import { filterRelationshipProperties } from '../../../modelling/pane/combineProperties.ts';
 import type { Section, Table, Value } from '../outline.ts';
+import { shelve } from '../shelf.ts';
 import { describeStructure, getListings } from './objects.ts';
 import { drawRelationship } from './pictures.ts';
 import { getEndNames, getHolder, getPropertyRows } from './propertyRows.ts';
@@ -67,5 +68,5 @@ const describeRelationship = async (scope: Scope, line: RelationshipRecord, labe
     ...getListings(scope, line.id),
   ];
   const sections = parts.map((part) => ({ ...part, owner: title }));
-  return { id: line.id, rank: 'object', label, title, blocks: getDescription(line), sections };
+  return shelve(scope.shelf, { id: line.id, rank: 'object', label, title, blocks: getDescription(line), sections });
 };

@@ -4,15 +4,15 @@ import { escapeHtml as escape } from '../../../common/escape.ts';
 import { splitLongName } from '../../../common/splitLongName.ts';
 import {
   tick,
-  type Block,
   type NumberedSection,
-  type Numbering,
-  type Outline,
   type Picture,
+  type PrintableBlock,
   type PropertyRow,
   type Table,
   type Value,
 } from '../outline.ts';
+import type { Shelf } from '../shelf.ts';
+import type { PrintRequest } from './printRequest.ts';
 import { escapeText, proseToHtml } from './prose.ts';
 import { commonStyle, getPaperStyle, screenStyle } from './styles.ts';
 import { printViewer } from './viewer.ts';
@@ -23,8 +23,15 @@ interface Printing {
   pictureCount: number;
 }
 
+interface PrintableSection extends NumberedSection {
+  readonly blocks: readonly PrintableBlock[];
+}
+
 /** One page that needs no network. The one for a screen can be printed, too; the one for paper has no script. */
-export const printHtml = (outline: Outline, numbering: Numbering, medium: 'screen' | 'paper'): readonly string[] => {
+export async function* printHtml(
+  { outline, numbering, shelf }: PrintRequest,
+  medium: 'screen' | 'paper',
+): AsyncGenerator<string> {
   const { title, subtitle, logo, facts, preface, words } = outline;
   const { sections, anchors } = numbering;
   const printing = { anchors, pictureCount: 0 };
@@ -32,10 +39,8 @@ export const printHtml = (outline: Outline, numbering: Numbering, medium: 'scree
 <p class="subtitle">${escape(subtitle)}</p><h1>${escape(title)}</h1>
 <dl>${facts.map(({ name, value }) => `<dt>${escape(name)}</dt><dd>${printValue(value, printing)}</dd>`).join('')}</dl></header>`;
   const contents = printContents(numbering.contents, words.contents);
-  const opening = preface.length > 0 ? `<section class="preface">${printBlocks(preface, printing)}</section>` : '';
-  const texts = sections.map((section, index) =>
-    printSection({ ...section, isWide: isWide(section, sections[index + 1]) }, printing),
-  );
+  const openingBlocks = printBlocks(await shelf.take(preface), printing);
+  const opening = preface.length > 0 ? `<section class="preface">${openingBlocks}</section>` : '';
 
   const head = `<!doctype html>
 <html lang="en">
@@ -49,7 +54,11 @@ export const printHtml = (outline: Outline, numbering: Numbering, medium: 'scree
 <body>
 `;
   const end = '\n</body>\n</html>\n';
-  if (medium === 'paper') return [head, cover, contents, opening, ...markParts(sections, texts), end];
+  if (medium === 'paper') {
+    yield* [head, cover, contents, opening];
+    yield* markParts(sections, printSections(sections, shelf, printing));
+    return yield end;
+  }
 
   const frame = `<div class="documentation-layout">
 <input type="checkbox" class="documentation-layout__checkbox-toggler" id="documentation_checkbox_toggler">
@@ -57,22 +66,41 @@ export const printHtml = (outline: Outline, numbering: Numbering, medium: 'scree
 <label class="documentation-layout__toggler" for="documentation_checkbox_toggler" title="${escape(words.contents)}"></label>
 <div class="documentation-layout__left-content">${contents}</div></aside>
 <main class="documentation-layout__main" id="documentation-body">`;
-  return [head, frame, cover, opening, ...texts, '</main></div>\n', printViewer(words), end];
-};
+  yield* [head, frame, cover, opening];
+  yield* printSections(sections, shelf, printing);
+  yield* ['</main></div>\n', printViewer(words), end];
+}
+
+async function* printSections(
+  sections: readonly NumberedSection[],
+  shelf: Shelf,
+  printing: Printing,
+): AsyncGenerator<string> {
+  const take = async (section?: NumberedSection): Promise<PrintableSection | undefined> =>
+    section && { ...section, blocks: await shelf.take(section.blocks ?? []) };
+  let section = await take(sections[0]);
+  for (let index = 1; section; index += 1) {
+    const next = await take(sections[index]);
+    yield printSection({ ...section, isWide: isWide(section, next) }, printing);
+    section = next;
+  }
+}
 
 /** In letters. A longer chapter is printed in parts, each of which ends with a page that isn't full. */
 const partLength = 700_000;
 
-const markParts = (sections: readonly NumberedSection[], texts: readonly string[]): readonly string[] => {
+async function* markParts(sections: readonly NumberedSection[], texts: AsyncIterable<string>): AsyncGenerator<string> {
   let length = 0;
-  return texts.map((text, index) => {
+  let index = 0;
+  for await (const text of texts) {
     const rank = sections[index]?.rank;
     const mayBegin = rank !== 'part' && sections[index - 1]?.rank === 'part';
     const begins = index === 0 || (mayBegin && length > partLength) || (rank === 'chapter' && length > partLength / 4);
     length = (begins ? 0 : length) + text.length;
-    return begins ? partBreak + text : text;
-  });
-};
+    index += 1;
+    yield begins ? partBreak + text : text;
+  }
+}
 
 const policy =
   "default-src 'none'; style-src 'unsafe-inline'; script-src 'unsafe-inline'; img-src data:; font-src data:";
@@ -96,7 +124,7 @@ const indent = (depth = 0): string => (depth > 0 ? ` style="--depth:${depth}"` :
 
 /** Sections follow each other without nesting: so each can be skipped while out of sight, and have a page of its own. */
 const printSection = (
-  { rank, level, anchor, number, label, owner, title, blocks = [], isWide }: NumberedSection & { isWide: boolean },
+  { rank, level, anchor, number, label, owner, title, blocks, isWide }: PrintableSection & { isWide: boolean },
   printing: Printing,
 ): string => {
   const tag = `h${Math.min(6, level + 1)}`;
@@ -108,12 +136,12 @@ const printSection = (
 };
 
 /** A heading without text of its own goes along with what follows: it would be left alone on an upright page. */
-const isWide = ({ rank, blocks = [] }: NumberedSection, next?: NumberedSection): boolean =>
+const isWide = ({ rank, blocks }: PrintableSection, next?: PrintableSection): boolean =>
   blocks.length === 0 && next
     ? next.rank !== 'chapter' && isWide(next)
     : rank !== 'chapter' && blocks.some(needsLandscape);
 
-const needsLandscape = (block: Block): boolean => {
+const needsLandscape = (block: PrintableBlock): boolean => {
   if (block.kind !== 'picture' || block.shape !== 'diagram') return false;
   const { width, height } = getSize(block);
   return width > 1100 && width > 1.25 * height;
@@ -124,10 +152,10 @@ const getSize = ({ svg }: Picture) => {
   return { width: Number(width), height: Number(height) };
 };
 
-const printBlocks = (blocks: readonly Block[], printing: Printing): string =>
+const printBlocks = (blocks: readonly PrintableBlock[], printing: Printing): string =>
   blocks.map((block) => printBlock(block, printing)).join('\n');
 
-const printBlock = (block: Block, printing: Printing): string => {
+const printBlock = (block: PrintableBlock, printing: Printing): string => {
   switch (block.kind) {
     case 'caption':
       return `<p class="caption">${escape(block.text)}</p>`;

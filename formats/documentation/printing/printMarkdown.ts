@@ -2,41 +2,54 @@ import { assertNever } from '../../../common/assertNever.ts';
 import {
   type Block,
   type NumberedSection,
-  type Numbering,
-  type Outline,
+  type PrintableBlock,
   type PropertyRow,
   type TableRow,
   type Value,
 } from '../outline.ts';
+import type { PrintRequest } from './printRequest.ts';
 import { escapeMarkdown as escape, fence, proseToMarkdown, toCodeSpan, toMarkdownTable } from './prose.ts';
 
 interface Printing {
   readonly anchors: ReadonlyMap<string, string>;
-  /** Their data stands at the end of the file, so that its text can be read as it is. */
-  readonly images: string[];
+  /** So far. */
+  imageCount: number;
 }
 
 /** One file, its pictures inside of it. */
-export const printMarkdown = (
-  { title, subtitle, logo, facts, preface, words }: Outline,
-  { sections, anchors, contents }: Numbering,
-): readonly string[] => {
-  const printing = { anchors, images: [] };
-  const print = (blocks: readonly Block[] = []) => blocks.map((block) => printBlock(block, printing));
+export async function* printMarkdown(request: PrintRequest): AsyncGenerator<string> {
+  let isFirst = true;
+  for await (const part of printParts(request)) {
+    if (part) yield `${isFirst ? '' : '\n'}${part}\n`;
+    isFirst = false;
+  }
+}
 
-  const parts = [
-    addImage(printing, '', logo),
+async function* printParts({ outline, numbering, shelf }: PrintRequest): AsyncGenerator<string> {
+  const { title, subtitle, logo, facts, preface, words } = outline;
+  const { sections, anchors, contents } = numbering;
+  const printing = { anchors, imageCount: 0 };
+  const print = async (blocks: readonly Block[] = []) =>
+    (await shelf.take(blocks)).map((block) => printBlock(block, printing));
+
+  yield* [
+    addImage(printing, ''),
     `# ${escape(title)}`,
     escape(subtitle),
     facts.map(({ name, value }) => `- **${escape(name)}:** ${printValue(value, printing)}`).join('\n'),
     `## ${escape(words.contents)}`,
     printContents(contents),
-    ...print(preface),
-    ...sections.flatMap((section) => [printHeading(section), ...print(section.blocks)]),
+    ...(await print(preface)),
   ];
-  const images = printing.images.map((address, index) => `[image-${index + 1}]: ${address}`);
-  return [...parts, ...images].filter(Boolean).map((part, index) => `${index > 0 ? '\n' : ''}${part}\n`);
-};
+  for (const section of sections) yield* [printHeading(section), ...(await print(section.blocks))];
+
+  // The data of the images stands at the end, so that the text can be read as it is.
+  let count = 1;
+  yield `[image-1]: ${logo}`;
+  for (const blocks of [preface, ...sections.map((section) => section.blocks ?? [])])
+    for (const block of await shelf.take(blocks))
+      if (block.kind === 'picture') yield `[image-${(count += 1)}]: ${toImageAddress(block.svg)}`;
+}
 
 const printContents = (sections: readonly NumberedSection[]): string =>
   sections
@@ -51,7 +64,7 @@ const printHeading = ({ id, rank, level, number, label, owner, title, anchor }: 
   return `${place}${'#'.repeat(Math.min(6, level + 1))} ${number} ${escape([owner ?? label, title].filter(Boolean).join(' '))}`;
 };
 
-const printBlock = (block: Block, printing: Printing): string => {
+const printBlock = (block: PrintableBlock, printing: Printing): string => {
   switch (block.kind) {
     case 'caption':
       return `**${escape(block.text)}**`;
@@ -60,7 +73,7 @@ const printBlock = (block: Block, printing: Printing): string => {
     case 'listing':
       return fence(block.text, block.language);
     case 'picture':
-      return addImage(printing, block.title, toImageAddress(block.svg));
+      return addImage(printing, block.title);
     case 'table':
       return toMarkdownTable([block.columns.map(escape), ...block.rows.map((row) => printRow(row, printing))]);
     case 'properties': {
@@ -72,8 +85,8 @@ const printBlock = (block: Block, printing: Printing): string => {
   }
 };
 
-const addImage = ({ images }: Printing, title: string, address: string): string =>
-  `![${escape(title)}][image-${images.push(address)}]`;
+const addImage = (printing: Printing, title: string): string =>
+  `![${escape(title)}][image-${(printing.imageCount += 1)}]`;
 
 /** An image lacks the page's font. Whichever stands in is set a little smaller, so that names keep to their room. */
 const toImageAddress = (svg: string): string => {

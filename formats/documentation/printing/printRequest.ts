@@ -1,0 +1,9 @@
+import type { Numbering, Outline } from '../outline.ts';
+import type { Shelf } from '../shelf.ts';
+
+export interface PrintRequest {
+  readonly outline: Outline;
+  readonly numbering: Numbering;
+  /** Has the blocks of the sections. */
+  readonly shelf: Shelf;
+}
