@@ -42,13 +42,17 @@ const isNullable = ({ type, nullable, oneOf, anyOf }: JsonSchema): boolean =>
 
 const isNull = ({ type }: JsonSchema): boolean => type === 'null';
 
-const withoutNullAlternative = (schema: JsonSchema): JsonSchema =>
-  ['oneOf', 'anyOf'].reduce((node, keyword) => {
+const withoutNullAlternative = (schema: JsonSchema): JsonSchema => {
+  // "Not null" would become "no text", with the type that stands in for null.
+  const allowing = listSchemas(schema['not']).some(isNull) ? omit(schema, ['not']) : schema;
+
+  return ['oneOf', 'anyOf'].reduce((node, keyword) => {
     const alternatives = listSchemas(node[keyword]);
     const others = alternatives.filter((alternative) => !isNull(alternative));
     if (others.length === 0 || others.length === alternatives.length) return node;
     return { ...omit(node, node['default'] === null ? ['default'] : []), [keyword]: others };
-  }, schema);
+  }, allowing);
+};
 
 const withOnlyAlternative = (schema: JsonSchema): JsonSchema =>
   ['oneOf', 'anyOf', 'allOf'].reduce((node, keyword) => {

@@ -45,6 +45,7 @@ test('what is derived for MongoDB takes what the schema allowed, though a polygl
     count: { type: 'integer' },
     counts: { type: ['null', 'integer'] },
     any: {},
+    filled: { not: { type: 'null' } },
     size: { oneOf: [{ ...text, enum: ['S', 'L'] }, { type: 'null' }] },
     code: { oneOf: [text, { type: 'null' }, { type: 'number' }] },
   };
@@ -58,13 +59,14 @@ test('what is derived for MongoDB takes what the schema allowed, though a polygl
     note: ['string', 'null'],
     by: ['object', 'null'],
     price: 'number',
-    count: ['int', 'long'],
-    counts: ['int', 'long', 'null'],
+    count: 'number',
+    counts: ['number', 'null'],
     any: undefined,
     size: ['string', 'null'],
     code: ['string', 'number', 'null'],
   });
-  const { size, code } = listProperties(derive(model));
+  const { size, code, filled } = listProperties(derive(model));
+  expect(filled).toEqual({});
   expect([size?.['enum'], code?.['oneOf']]).toEqual([
     ['S', 'L', null],
     [{ bsonType: 'string' }, { bsonType: 'number' }, { bsonType: 'null' }],

@@ -102,18 +102,13 @@ const writeNameRules = (
 
 /** One alias, several, or none for a field that may hold anything. */
 export const getBsonTypes = ({ type, mode }: JsonSchema): string | readonly string[] | undefined => {
-  if (type === 'integer' && !mode) return wholeNumbers;
   if (!Array.isArray(type)) return typeof type === 'string' ? getBsonType(type, textOf(mode)) : undefined;
 
   // Only numbers have such modes, and with two kinds of them nothing tells whose it is.
   const hasOneNumber = type.filter((each) => each === 'number' || each === 'integer').length === 1;
-  const ofNumber = hasOneNumber ? { mode } : {};
-  const aliases = new Set(type.flatMap((each) => getBsonTypes({ type: String(each), ...ofNumber }) ?? []));
-  return [...aliases].filter((alias) => !wholeNumbers.includes(alias) || !aliases.has('number'));
+  const aliases = new Set(type.map((each) => getBsonType(String(each), hasOneNumber ? textOf(mode) : undefined)));
+  return [...aliases].filter((alias) => alias !== 'long' || !aliases.has('number'));
 };
-
-/** The server has no name for those of any size. */
-const wholeNumbers = ['int', 'long'];
 
 const getBsonType = (type: string, mode = ''): string =>
   type === 'number' || type === 'integer'
