@@ -5,7 +5,7 @@ import type { Model } from '../../model/model.ts';
 import { listRows, ownValue, textOf } from '../../model/objects.ts';
 import type { View } from '../../model/view.ts';
 import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
-import { findDocumentPath, getDocumentPath } from '../../modelling/keys/documentPaths.ts';
+import { findDocumentPath, getDocumentPath, isMember } from '../../modelling/keys/documentPaths.ts';
 import { getDefinitionByReference, getItemByPath, isReference } from '../../modelling/navigation.ts';
 import { toCount } from '../jsonSchema/validValues.ts';
 import { isItemActivated } from '../writing/deactivated.ts';
@@ -127,7 +127,9 @@ const readIndex = (
 ): Index => {
   // The database knows only the attributes at the top of an item.
   const listFields = (keyword: string): readonly TreeItem[] =>
-    listRows(index[keyword]).flatMap(({ keyId }) => findDocumentPath(model, table, String(keyId))?.fields[0] ?? []);
+    listRows(index[keyword]).flatMap(
+      ({ keyId }) => findDocumentPath(model, table, String(keyId))?.fields.find(isMember) ?? [],
+    );
   const isLocal = index['lsi'] === true;
   const sortKeys = isLocal || index['includeSortKey'] !== false ? listFields('sortKey') : [];
   const keys = toKeys(isLocal ? [partitionKey] : listFields('partitionKey'), sortKeys);
@@ -140,7 +142,7 @@ const readIndex = (
 
 const readView = (model: Model, table: Entity, view: View): Index => {
   const findShown = (item: TreeItem | undefined): TreeItem | undefined =>
-    item?.refIdPath?.[0] === table.id ? getDocumentPath(model, item.refIdPath)?.fields[0] : undefined;
+    item?.refIdPath?.[0] === table.id ? getDocumentPath(model, item.refIdPath)?.fields.find(isMember) : undefined;
   // A key names a field of the view, or one of the table.
   const [partitionKey, sortKey] = ['partitionKey', 'sortKey'].map((key) => {
     const id = String([view[key]].flat().at(-1));

@@ -18,6 +18,7 @@ export const errors = {
   NO_BUCKETS: 'None of the containers on the server can be read.',
   FOLDERS_LEFT_OUT:
     'Folders are not read. Name files in them with --selectedObjects, or the folder itself with --path: ',
+  NO_KINDS: 'The option documentKinds has no effect where the server tells no kinds of documents apart: ',
   NOT_ON_SERVER: 'The server has no such object: ',
   IMPORT_CANCELLED: 'The model has objects of the same names, so nothing was imported.',
   WAITS_FOR_NOTHING: 'The command has stopped before its work was done: it waited for an answer that cannot come.',

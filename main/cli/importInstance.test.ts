@@ -11,6 +11,11 @@ import { startMongoDb } from '../../testing/servers/mongoDbServer.ts';
 
 /** The model that the command has saved, or what it has printed as its failure. */
 const reveng = async (connection: Record<string, unknown>, ...words: readonly string[]): Promise<Model | string> => {
+  const { model, stderr } = await revengWithWarnings(connection, ...words);
+  return model ?? stderr;
+};
+
+const revengWithWarnings = async (connection: Record<string, unknown>, ...words: readonly string[]) => {
   const home = mkdtempSync(join(tmpdir(), 'reveng-'));
   const { target = 'PLAINSQL' } = connection;
   installServerPlugin(home);
@@ -26,9 +31,9 @@ const reveng = async (connection: Record<string, unknown>, ...words: readonly st
     ...words,
   ];
   const { status, stderr } = await runHere(home, line);
-  if (status === 0) return JSON.parse(readFileSync(join(home, 'model.json'), 'utf8')) as Model;
+  if (status === 0) return { model: JSON.parse(readFileSync(join(home, 'model.json'), 'utf8')) as Model, stderr };
   expect(existsSync(join(home, 'model.json'))).toBe(false);
-  return stderr;
+  return { stderr };
 };
 
 const outline = (model: Model | string) =>
@@ -88,4 +93,8 @@ test('where a server knows no containers, a list names its tables', async () => 
   const read = (typed: string) => reveng(connection, '--selectedObjects', typed, '--includeEmpty');
   expect(outline(await read('[orders]'))).toMatch(/\| orders \|/);
   expect(await read('[orders,gone]')).toContain('no such object: gone');
+  expect(await revengWithWarnings(connection, '--documentKinds', 'orders:type', '--includeEmpty')).toMatchObject({
+    model: { collections: [{}, {}] },
+    stderr: expect.stringContaining('documentKinds has no effect'),
+  });
 });

@@ -63,7 +63,8 @@ const readServer = (connection: ConnectionInfo, options: Options): Thunk<Promise
       const remark = await main.request('databases:validate').catch((error: Error) => error.message);
       if (remark) unattended?.warn(remark);
       const isListed = getReScenario(target, connection) !== 'directSubmit';
-      const listing = { ...(isListed && (await narrowDown(main, steps, options))), ...inclusions };
+      const warn = (message: string): void => unattended?.warn(message);
+      const listing = { ...(await narrowDown({ main, steps: isListed ? steps : [], options, warn })), ...inclusions };
       const selection: Selection = {
         ...listing,
         containers: isListed ? await selectObjects(main, { steps, listing, options }) : [],
@@ -93,20 +94,32 @@ const readServer = (connection: ConnectionInfo, options: Options): Thunk<Promise
 
 const refuse = (message: string): Error => Object.assign(new Error(message), { code: 'nothingToRead' });
 
-const narrowDown = async (main: Peer, steps: Steps, { selectedDb, documentKinds }: Options): Promise<Choices> => {
+interface Narrowing {
+  readonly main: Peer;
+  readonly steps: Steps;
+  readonly options: Options;
+  readonly warn: (message: string) => void;
+}
+
+const narrowDown = async ({ main, steps, options, warn }: Narrowing): Promise<Choices> => {
+  const { selectedDb } = options;
   let database: string | undefined;
   if (steps.includes('listDatabases')) {
     database = (await main.request('databases:listDatabases')).find((name) => name === (selectedDb ?? name));
     if (database === undefined) throw refuse(errors.NO_DATABASES);
   }
-  if (!steps.includes('listDocumentKinds')) return { database };
+  const hasKinds = steps.includes('listDocumentKinds');
+  const kinds = hasKinds ? await main.request('databases:listDocumentKinds', { database }) : [];
+  const typed = parseDocumentKinds(options.documentKinds);
+  const unused = Object.keys(typed).filter((name) => !kinds.some(({ bucketName }) => bucketName === name));
+  if (unused.length > 0) warn(`${errors.NO_KINDS}${unused.join(', ')}`);
+  if (!hasKinds) return { database };
 
-  const kinds = await main.request('databases:listDocumentKinds', { database });
   const readable = kinds.filter(({ status }) => !status);
   if (kinds.length > 0 && readable.length === 0) throw refuse(errors.NO_BUCKETS);
   const unseparated = Object.fromEntries(readable.map(({ bucketName }) => [bucketName, { documentKindName: '' }]));
   const preselected = suggestKinds(readable.filter(({ preSelectedDocumentKind }) => preSelectedDocumentKind));
-  return { database, documentKinds: { ...unseparated, ...preselected, ...parseDocumentKinds(documentKinds) } };
+  return { database, documentKinds: { ...unseparated, ...preselected, ...typed } };
 };
 
 interface Wanted {

@@ -14,14 +14,14 @@ const indexKey = {
   changeAction: 'addCollectionGroupKeyProperty',
   removeAction: 'removeCollectionGroupKeyProperty',
   parentObject: 'indexes',
-  // The database knows only the fields at the top of an item.
-  disabledItemStrategy: [{ type: 'nested' }],
+  // The database knows only the fields at the top of an item. Those of a choice stand there, too.
+  disabledItemStrategy: [{ type: 'inOtherFields' }],
 } satisfies PropertyDescriptor;
 
 const keyOfScalarType = {
   ...indexKey,
   disabledItemStrategy: [
-    { type: 'nested' },
+    { type: 'inOtherFields' },
     { type: 'allowTypes', parameters: ['string', 'numeric', 'binary', 'boolean'] },
   ],
   templateOptions: { maxFields: 4 },

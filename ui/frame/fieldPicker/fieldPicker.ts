@@ -27,13 +27,16 @@ export interface FieldPickerRequest {
   readonly disabledItems?: DisabledItems | undefined;
 }
 
-/** Some keys tell which types they are made of, others which fields they can't have. */
+/**
+ * Some keys tell which types they are made of, others which fields they can't have. A choice or one of its alternatives
+ * is none: no document has a name for it.
+ */
 export const getDisabledItems = ({
   filter,
   disabledItemStrategy,
-}: Pick<PropertyDescriptor, 'filter' | 'disabledItemStrategy'>): DisabledItems | undefined => {
+}: Pick<PropertyDescriptor, 'filter' | 'disabledItemStrategy'>): DisabledItems => {
   const types = filter && 'list' in filter ? (filter as FieldFilter).list : undefined;
-  return disabledItemStrategy ?? (types && [{ type: 'allowTypes', parameters: types }]);
+  return [{ type: 'unnamed' }, ...(disabledItemStrategy ?? (types ? [{ type: 'allowTypes', parameters: types }] : []))];
 };
 
 /** Asks for fields of entities; for the paths to them. */

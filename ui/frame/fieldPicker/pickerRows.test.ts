@@ -3,6 +3,7 @@ import { mongoDbTarget as target } from '../../../config/builtInTargets.ts';
 import type { Field } from '../../../model/field.ts';
 import type { Model } from '../../../model/model.ts';
 import { shopModel } from '../../../testing/exampleShop.ts';
+import { getDisabledItems } from './fieldPicker.ts';
 import {
   createPickerTree,
   findPickerRows,
@@ -49,6 +50,27 @@ test('the fields of one entity have the names of the tree, and some keys refuse 
     ['lines.[0]', true],
     ['total[d0]', false],
   ]);
+});
+
+test('the fields of a choice stand where the choice does, and have a name, which it lacks', () => {
+  const named = (name: string, more: Partial<Field> = {}): Field => ({ id: name, name, type: 'string', ...more });
+  const choose = (id: string, fields: readonly Field[]): Field => ({
+    id,
+    type: 'choice',
+    choice: 'oneOf',
+    properties: [{ id: `${id}1`, type: 'document', subschema: true, properties: fields }],
+  });
+  const address = named('address', { type: 'document', properties: [choose('b', [named('zip')])] });
+  const table = {
+    id: 'table',
+    collectionName: 'table',
+    properties: [named('key'), choose('a', [named('city')]), address],
+  };
+  const tree = createPickerTree({ target, model: { ...model, collections: [table] }, entityIds: ['table'] });
+  const rules = getDisabledItems({ disabledItemStrategy: [{ type: 'inOtherFields' }] });
+
+  const free = listPickerRows(tree, new Set()).filter((row) => !isRowDisabled(row, rules));
+  expect(free.map(({ node }) => node.name)).toEqual(['key', 'city', 'address']);
 });
 
 test('a field can be kept out by its id', () => {

@@ -1,7 +1,8 @@
-import type { Field } from '../../../model/field.ts';
+import type { Field, TreeItem } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import { isMember } from '../../../modelling/keys/documentPaths.ts';
 import { getForeign, type FieldNode } from '../../../modelling/picking/fieldNodes.ts';
 import { getFields, type FieldsRequest } from '../../../modelling/picking/modelFields.ts';
 import { getUnfoldingDepth } from '../../../modelling/references/unfoldingDepth.ts';
@@ -89,15 +90,26 @@ const getRowsBelow = ({ request, roots, level }: PickerTree, above?: PickerRow):
 };
 
 /** Of a reference, the types of both count: its own, and that of what it stands for. */
-export const isRowDisabled = ({ node: { item, source }, level }: PickerRow, rules: DisabledItems = []): boolean =>
-  rules.some(({ type, parameters = [] }) => {
-    const fields = [source, item] as readonly Field[];
+export const isRowDisabled = (row: PickerRow, rules: DisabledItems = []): boolean => {
+  const { item, source } = row.node;
+  const fields = [source, item] as readonly Field[];
+
+  return rules.some(({ type, parameters = [] }) => {
     if (type === 'allowTypes')
       return !fields.some((field) => parameters.includes(typeOf(field)) || parameters.includes(field.type ?? ''));
-    if (type === 'nested') return level > 1;
+    if (type === 'nested') return row.level > 1;
+    if (type === 'inOtherFields') return listFieldsAround(row).some(isMember);
+    if (type === 'unnamed') return !isMember(source) && !source['arrayItem'];
     if (type === 'fields') return parameters.includes(source.id);
     return type === 'primaryKey' && Boolean(source['primaryKey']);
   });
+};
+
+const listFieldsAround = ({ node, level }: PickerRow): readonly TreeItem[] => {
+  const around: TreeItem[] = [];
+  for (let above = node.parent; above && around.length < level - 1; above = above.parent) around.push(above.source);
+  return around;
+};
 
 /** From top to bottom, unless their order has a meaning. A reference is picked as the field, not as its definition. */
 export const getPickedPaths = (

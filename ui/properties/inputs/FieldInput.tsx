@@ -4,7 +4,7 @@ import { getItemByPath } from '../../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import { openDialog } from '../../frame/dialogs/dialogs.ts';
 import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
-import { fieldPicker } from '../../frame/fieldPicker/fieldPicker.ts';
+import { fieldPicker, getDisabledItems } from '../../frame/fieldPicker/fieldPicker.ts';
 import { getItemName, getShownName } from '../itemNames.ts';
 import { getEntityOfKeys } from '../owner.ts';
 import { usePane, type InputProps } from '../paneContext.tsx';
@@ -29,7 +29,10 @@ export const FieldInput = (props: InputProps) => {
       .filter(({ type }) => type === 'chosenAs')
       .flatMap(({ parameters = [] }) => parameters.flatMap((keyword) => toPath(owner.values[keyword]).slice(-1)));
     const ownIds = getReferenceRootPath(model, owner.selected.path).slice(-1);
-    const disabledItems = [...disabledItemStrategy, { type: 'fields', parameters: [...ownIds, ...taken] }];
+    const disabledItems = [
+      ...getDisabledItems({ disabledItemStrategy }),
+      { type: 'fields', parameters: [...ownIds, ...taken] },
+    ];
     const request = { title: fieldName, entityIds: [entityId], chosenIds, isMultiple: false, disabledItems };
     const paths = await dispatch(openDialog(fieldPicker, request));
     if (paths?.[0]) onChange(paths[0]);
