@@ -52,6 +52,7 @@ export const listLeftBehind = (file: ReadFile): ReadFile => {
     items.map(({ name }) => ({
       message: getText(undefined, 'IMPORT___NO_PLACE_IN_DEFINITIONS', { kind, name }),
       skipped: kind,
+      names: [name],
     })),
   );
   return { ...file, result: { ...file.result, warnings: [...warnings, ...lost] } };

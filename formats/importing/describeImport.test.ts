@@ -5,7 +5,7 @@ import { exampleTarget as target } from '../../testing/examplePlugin.ts';
 import { readText } from '../../testing/readText.ts';
 import { readDdl } from '../sql/readDdl.ts';
 import type { Conflict, Strategy } from './conflicts.ts';
-import { describeFailures, describeImported, describeSkipped } from './describeImport.ts';
+import { describeFailures, describeImported } from './describeImport.ts';
 import { getFileParts } from './fileParts.ts';
 import { importParts } from './importParts.ts';
 
@@ -29,20 +29,6 @@ test.each([
   ],
 ])('files that failed, %#', (failures, fileCount, title, message) => {
   expect(describeFailures(failures, fileCount)).toMatchObject({ title, message });
-});
-
-test('what was skipped is counted by its kind', () => {
-  const warnings = [
-    { skipped: 'index', count: 2 },
-    { skipped: 'line' },
-    {},
-    { skipped: 'index' },
-    { skipped: 'unlimited length of a text', count: 2 },
-  ];
-
-  expect(describeSkipped(warnings.map((each) => ({ message: '', ...each })))).toBe(
-    'Skipped: 3 indexes, 1 line, 2 unlimited lengths of a text',
-  );
 });
 
 test('an import tells what has changed, and names what would go with a schema and what only the model has', async () => {

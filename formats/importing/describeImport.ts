@@ -99,21 +99,9 @@ const countedLists: readonly (readonly [TextKey, GetItems])[] = [
   ['OBJECT___BROWSER_BUCKET', ({ buckets }) => buckets],
 ];
 
-/** "Skipped: 3 statements, 1 foreign key"; nothing where all arrived. */
-export const describeSkipped = (warnings: readonly ReadWarning[]): string | undefined => {
-  const counts = [...Map.groupBy(warnings, ({ skipped }) => skipped)].flatMap(([kind, ofKind]) => {
-    const count = ofKind.reduce((sum, warning) => sum + (warning.count ?? 1), 0);
-    return kind ? `${count} ${count === 1 ? kind : toPlural(kind)}` : [];
-  });
-  return counts.length > 0 ? getText(undefined, 'IMPORT___SKIPPED', { counts: counts.join(', ') }) : undefined;
-};
-
-const toPlural = (word: string): string => {
-  // "index on a view", "unlimited length of a text": the word before counts.
-  if (/ (on|of) /.test(word)) return word.replace(/\S+(?= (?:on|of) )/, toPlural);
-  if (/(s|x|ch)$/.test(word)) return `${word}es`;
-  return /[^aeiou]y$/.test(word) ? `${word.slice(0, -1)}ies` : `${word}s`;
-};
+/** Those of which the result says no more than that something is missing. */
+export const listNotes = (warnings: readonly ImportWarning[]): readonly ImportWarning[] =>
+  warnings.filter(({ names, changed }) => !names && !changed);
 
 export interface FailureTexts {
   readonly type: 'warning' | 'error';

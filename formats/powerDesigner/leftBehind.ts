@@ -1,4 +1,5 @@
-import { findText, getText, type TextKey, type Wording } from '../../config/texts/getText.ts';
+import { findText, type TextKey, type Wording } from '../../config/texts/getText.ts';
+import { describeLosses } from '../reading/describeLosses.ts';
 import type { ReadWarning } from '../reading/reader.ts';
 import type { PdObject } from './parseFile.ts';
 import { listAll, listNamed, listOf, nameOf, type PdReading } from './pdReading.ts';
@@ -27,7 +28,7 @@ export const describeFeature = (target: Wording, name: TextKey, description: Tex
 
 /** A warning for each other kind of object that has no place in a model, with the names of those that the file has. */
 export const listLeftBehind = (reading: PdReading): readonly ReadWarning[] => {
-  const { target, scopes } = reading;
+  const { scopes } = reading;
   const attributes = listEntities(reading).flatMap((entity) => listOf(entity, 'Attributes', 'EntityAttribute'));
   const usedItems = new Set(attributes.flatMap((attribute) => listNamed(reading, attribute, 'DataItem')));
   const names = new Map<string, string[]>();
@@ -46,14 +47,10 @@ export const listLeftBehind = (reading: PdReading): readonly ReadWarning[] => {
   };
   scopes.slice(0, 1).forEach(visit);
 
-  return [...names].map(([kind, all]) => ({
-    message: getText(target, 'POWER_DESIGNER___LEFT_OUT', {
-      kind,
-      names: [...new Set(all)].filter(Boolean).join(', ') || all.length,
-    }),
-    skipped: kind,
-    count: all.length,
-  }));
+  return [...names].map(([kind, all]) => {
+    const loss = { skipped: kind, count: all.length, names: [...new Set(all)].filter(Boolean) };
+    return { ...loss, message: describeLosses([loss], Infinity).join(' ') };
+  });
 };
 
 const readTypes: ReadonlySet<string> = new Set([

@@ -107,8 +107,8 @@ test('a conceptual model: shared items, keys, subtypes, diagrams, and what isnâ€
   });
   expect(warnings?.flatMap(({ feature }) => feature ?? [])).toEqual(['Associations', 'Data type']);
   expect(warnings?.slice(-2).map(({ message }) => message)).toEqual([
-    'Not imported (data item): spare',
-    'Not imported (business rule): Pay first',
+    'Left out: the data item spare',
+    'Left out: the business rule Pay first',
   ]);
 });
 

@@ -146,6 +146,10 @@ export interface ReadWarning {
   readonly skipped?: string;
   /** How many of them, where one warning stands for many. */
   readonly count?: number;
+  /** What they are called. The result names them beside their kind, so the message adds nothing to it. */
+  readonly names?: readonly string[];
+  /** What came otherwise than the file has it, since keys and indexes need it: "orders.id (now bigint)". */
+  readonly changed?: readonly string[];
   /** The reference that led nowhere. The import may yet find it in another file. */
   readonly $ref?: string | undefined;
   /** The entity that it misses. Where another file of the import brings that, there is nothing to warn of. */

@@ -1,10 +1,11 @@
 import { getText } from '../../config/texts/getText.ts';
 import {
   describeFailures,
-  describeSkipped,
   describeWarning,
+  listNotes,
   shortenWarning,
 } from '../../formats/importing/describeImport.ts';
+import { describeLosses } from '../../formats/reading/describeLosses.ts';
 import { isNormalizedByDefault } from '../../ui/importing/importForm.ts';
 import { canImport, getFormat } from '../../ui/importing/importKinds.ts';
 import { runImport, type ImportReport, type ImportRequest } from '../../ui/importing/runImport.ts';
@@ -71,11 +72,12 @@ export const getCommonRequest = (
 });
 
 export const printImport = (output: ImportRun['output'], { imported, warnings }: ImportReport): void => {
-  for (const warning of warnings.slice(0, printedWarnings)) output.warn(describeWarning(shortenWarning(warning)));
-  const count = warnings.length - printedWarnings;
+  const notes = listNotes(warnings);
+  for (const note of notes.slice(0, printedWarnings)) output.warn(describeWarning(shortenWarning(note)));
+  const count = notes.length - printedWarnings;
   if (count > 0) output.warn(getText(undefined, 'IMPORT___MORE_WARNINGS', { count }));
   output.report(
-    [imported, describeSkipped(warnings), '', 'Model saved.'].filter((line) => line !== undefined).join('\n'),
+    [imported, ...describeLosses(warnings), '', 'Model saved.'].filter((line) => line !== undefined).join('\n'),
   );
 };
 

@@ -25,7 +25,7 @@ test(
 
     expect(await again()).toMatchObject({
       status: 0,
-      stdout: expect.stringContaining('Collections: 1\nSkipped: 1 statement\n\nModel saved.'),
+      stdout: expect.stringContaining('Collections: 1\nLeft out: 1 statement\n\nModel saved.'),
       stderr: expect.stringContaining('shop.sql, line 2: '),
     });
     await again('--conflictresolution merge');

@@ -1,6 +1,7 @@
 import { getFileName } from '../../common/fileName.ts';
 import { getText } from '../../config/texts/getText.ts';
-import { describeSkipped, shortenWarning } from '../../formats/importing/describeImport.ts';
+import { listNotes, shortenWarning, type ImportWarning } from '../../formats/importing/describeImport.ts';
+import { describeLosses } from '../../formats/reading/describeLosses.ts';
 import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
 import { Modal } from '../frame/dialogs/Modal.tsx';
 import { useWindowDispatch, useWording } from '../frame/hooks.tsx';
@@ -16,7 +17,8 @@ const shownWarnings = 500;
 export const ResultDialog = ({ request: { imported, warnings }, onAnswer }: DialogProps<ImportResult, void>) => {
   const wording = useWording();
   const dispatch = useWindowDispatch();
-  const more = warnings.length - shownWarnings;
+  const notes = listNotes(warnings);
+  const more = notes.length - shownWarnings;
   const features = warnings.flatMap(({ feature }) => feature ?? []);
   const hasFeatures = features.length > 0;
   return (
@@ -43,37 +45,48 @@ export const ResultDialog = ({ request: { imported, warnings }, onAnswer }: Dial
       }
     >
       <div className="modal-body importing">
-        <p role="status">{[imported, describeSkipped(warnings)].filter(Boolean).join('\n')}</p>
+        <p role="status">{[imported, ...describeLosses(warnings)].join('\n')}</p>
         {hasFeatures && (
           <p>{getText(wording, unsupported.content, { unsupportedFeaturesNames: `${features.join(', ')}. ` })}</p>
         )}
-        {warnings.length > 0 && (
-          <div className="import-warnings" tabIndex={0}>
-            <table>
-              <thead>
-                <tr>
-                  <th>{getText(wording, 'IMPORT___FILE_COLUMN')}</th>
-                  <th>{getText(wording, 'IMPORT___LINE_COLUMN')}</th>
-                  <th>{getText(wording, 'IMPORT___MESSAGE_COLUMN')}</th>
-                </tr>
-              </thead>
-              <tbody>
-                {warnings
-                  .slice(0, shownWarnings)
-                  .map(shortenWarning)
-                  .map(({ place, message }, index) => (
-                    <tr key={index}>
-                      <td title={place.file}>{getFileName(place.file)}</td>
-                      <td>{place.line}</td>
-                      <td>{message}</td>
-                    </tr>
-                  ))}
-              </tbody>
-            </table>
-          </div>
-        )}
+        {notes.length > 0 && <Notes notes={notes.slice(0, shownWarnings).map(shortenWarning)} />}
       </div>
     </Modal>
+  );
+};
+
+/** Files and lines have columns only where they tell something. */
+const Notes = ({ notes }: { readonly notes: readonly ImportWarning[] }) => {
+  const wording = useWording();
+  const hasFiles = new Set(notes.map(({ place }) => place.file)).size > 1;
+  const hasLines = notes.some(({ place }) => place.line);
+  return (
+    <div className="import-warnings" tabIndex={0}>
+      <table>
+        {(hasFiles || hasLines) && (
+          <thead>
+            <tr>
+              {hasFiles && <th className="file">{getText(wording, 'IMPORT___FILE_COLUMN')}</th>}
+              {hasLines && <th className="line">{getText(wording, 'IMPORT___LINE_COLUMN')}</th>}
+              <th>{getText(wording, 'IMPORT___MESSAGE_COLUMN')}</th>
+            </tr>
+          </thead>
+        )}
+        <tbody>
+          {notes.map(({ place, message }, index) => (
+            <tr key={index}>
+              {hasFiles && (
+                <td className="file" title={place.file}>
+                  {getFileName(place.file)}
+                </td>
+              )}
+              {hasLines && <td className="line">{place.line}</td>}
+              <td>{message}</td>
+            </tr>
+          ))}
+        </tbody>
+      </table>
+    </div>
   );
 };
 

@@ -5,6 +5,7 @@ import type { Definition } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
 import type { View } from '../../../model/view.ts';
+import { describeLosses, type Loss } from '../../reading/describeLosses.ts';
 import type { ModelParts, ReadWarning } from '../../reading/reader.ts';
 import { NamedObjects, type ObjectName } from '../commands/namedObjects.ts';
 import type { SqlDialect } from '../dialectNames.ts';
@@ -34,6 +35,8 @@ export interface Conversion extends ConversionRequest {
   readonly warnings: ReadWarning[];
   /** The names of things for which the target has no place, by what they are. */
   readonly homeless: Map<string, string[]>;
+  /** What came otherwise than the script has it, since keys and indexes need it. */
+  readonly changed: string[];
   /** How often an option of a column or a table had no place, by its words in SQL. */
   readonly lostOptions: Map<string, number>;
 }
@@ -52,6 +55,7 @@ export const beginConversion = (request: ConversionRequest, known = nameKnownObj
     types: new Map(types.map((type) => [type.name?.toLowerCase() ?? '', type])),
     warnings: [],
     homeless: new Map(),
+    changed: [],
     lostOptions: new Map(),
   };
 };
@@ -95,18 +99,20 @@ export const getWarnings = ({
   parsed,
   warnings,
   homeless,
+  changed,
   lostOptions,
-  target,
 }: Conversion): readonly ReadWarning[] => {
-  const describe = (what: string, names: readonly string[]): string =>
-    `${target.target.title ?? target.target.name} models have no place for this (${what}): ${[...new Set(names)].join(', ')}.`;
   const options = [...lostOptions].map(([words, count]) => (count > 1 ? `${words} ${count} times` : words));
-  const count = [...lostOptions.values()].reduce((sum, each) => sum + each, 0);
+  const optionCount = [...lostOptions.values()].reduce((sum, each) => sum + each, 0);
+  const losses: readonly Loss[] = [
+    ...[...homeless].map(([skipped, names]) => ({ skipped, count: names.length, names: [...new Set(names)] })),
+    ...(optionCount > 0 ? [{ skipped: 'option', count: optionCount, names: options }] : []),
+    ...(changed.length > 0 ? [{ changed }] : []),
+  ];
 
   return [
     ...parsed.warnings,
     ...warnings,
-    ...[...homeless].map(([what, names]) => ({ message: describe(what, names), skipped: what, count: names.length })),
-    ...(count > 0 ? [{ message: describe('option', options), skipped: 'option', count }] : []),
+    ...losses.map((loss) => ({ ...loss, message: describeLosses([loss], Infinity).join(' ') })),
   ];
 };

@@ -81,8 +81,7 @@ const alignKeys = (conversion: Conversion, { collections, relationships }: Table
       const model = aligned.get(field.id);
       if (!model) return field;
       const type = decorateType(getTypeNames(model), model, mssqlTypes);
-      const change = `${entity.collectionName}.${field.name} (now ${type?.toLowerCase()})`;
-      leaveOut(conversion, 'type of a column that its foreign key pairs with another', change);
+      conversion.changed.push(`${entity.collectionName}.${field.name} (now ${type?.toLowerCase()})`);
       return { ...omit(field, typeKeywords), ...pick(model, typeKeywords) } as Field;
     }),
   );
@@ -135,8 +134,7 @@ const limitKeys = (conversion: Conversion, entity: Entity, joined: ReadonlySet<I
   const limited = mapFields(entity, (field) => {
     if (!unlimited.has(field.id) || !isKey(field)) return field;
     const length = field.childType === 'nvarchar' ? 450 : 900;
-    const change = `${entity.collectionName}.${field.name} (now ${length})`;
-    leaveOut(conversion, 'unlimited length of a text or of bytes in a key or index', change);
+    conversion.changed.push(`${entity.collectionName}.${field.name} (length now ${length})`);
     return { ...omit(field, ['hasMaxLength']), length };
   });
   return lost.length === 0 ? limited : { ...limited, Indxs: indexes.filter((index) => !lost.includes(index)) };
