@@ -68,7 +68,8 @@ export const importInto = (
   async function importIntoAction(dispatch, getState) {
     const isNew = !isModelOpen(getState());
     if (isNew) {
-      const choice = await dispatch(showNewModelDialog({ isOffered, isLikely }));
+      const task = getText(undefined, 'IMPORT___INTO_NEW_MODEL');
+      const choice = await dispatch(showNewModelDialog({ task, isOffered, isLikely }));
       if (!choice) return;
       dispatch(createNewProjectHandle(choice));
     }

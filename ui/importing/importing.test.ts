@@ -45,7 +45,7 @@ test(
       await submit(name);
     };
 
-    for (const name of ['Reverse-engineer files', 'Continue', 'MongoDB', 'Create']) await click(name);
+    for (const name of ['Reverse-engineer files', 'Continue', 'MongoDB', 'Continue']) await click(name);
     await submit('wrong.sql');
     await see('Error reading DDL file');
     for (const name of ['Close', 'Remove wrong.sql']) await click(name);

@@ -32,7 +32,7 @@ const title = getText(undefined, 'MAIN_MENU___IMPORT_VODARAVO').replace('...', '
 export const deriveFromPolyglot: Thunk<Promise<void>> = async function deriveFromPolyglotAction(dispatch, getState) {
   const isNew = !isModelOpen(getState());
   if (isNew) {
-    const choice = await dispatch(showNewModelDialog({ isOffered: canDerive }));
+    const choice = await dispatch(showNewModelDialog({ task: title, isOffered: canDerive }));
     if (!choice) return;
     dispatch(createNewProjectHandle(choice));
   }

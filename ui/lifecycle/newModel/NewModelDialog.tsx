@@ -15,7 +15,7 @@ import './newModel.css';
 
 /** Every target that is installed, with the versions it comes in. It starts with that of the open model. */
 export const NewModelDialog = ({
-  request: { isOffered = () => true, isLikely = () => false, missing = [] },
+  request: { task, isOffered = () => true, isLikely = () => false, missing = [] },
   onAnswer,
 }: DialogProps<NewModelRequest, NewModelChoice>) => {
   const wording = useWording();
@@ -53,13 +53,13 @@ export const NewModelDialog = ({
   };
   return (
     <Modal
-      title={getText(wording, 'WELCOME_PAGE___NEW_MODEL')}
+      title={task ?? getText(wording, 'WELCOME_PAGE___NEW_MODEL')}
       width={540}
       onCancel={onAnswer}
       onSubmit={create}
       footer={
         <ModalButtons
-          action={getText(wording, 'MODAL_WINDOW___CREATE')}
+          action={getText(wording, task ? 'IMPORT___NEXT' : 'MODAL_WINDOW___CREATE')}
           isReady={target !== undefined}
           onCancel={onAnswer}
         />

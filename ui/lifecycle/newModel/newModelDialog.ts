@@ -12,6 +12,8 @@ export interface NewModelChoice {
 }
 
 export interface NewModelRequest {
+  /** What the person has begun, where the new model is only a step of it: the dialog is called so, and goes on with it. */
+  readonly task?: string;
   /** Whether a target can do what the model is made for. All can when it is left out. */
   readonly isOffered?: (target: TargetConfigs) => boolean;
   /** The dialog starts with the first of these. */
