@@ -49,12 +49,18 @@ const Buttons = ({
   const focused = request.isDestructive ? last : first;
   return buttons.toReversed().map(([name, button], index) => {
     const { text, isDisabled, tooltip, run } = typeof button === 'string' ? { text: button } : button;
-    const classes = ['button', index === 0 && 'push', name === first && 'primary'].filter(Boolean).join(' ');
+    const classes = [
+      'button',
+      index === 0 && 'push',
+      name === first && (request.isDestructive ? 'destructive' : 'primary'),
+      // After a click, a browser shows no ring, and Enter would press what nobody sees.
+      name === focused && request.isDestructive && 'preselected',
+    ];
     return (
       <button
         key={name}
         type="button"
-        className={classes}
+        className={classes.filter(Boolean).join(' ')}
         disabled={isDisabled || (name === first && !hasConsent)}
         title={tooltip}
         data-autofocus={name === focused || undefined}
