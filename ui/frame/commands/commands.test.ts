@@ -31,6 +31,14 @@ test('a menu shows what works, and leaves out lines and submenus around nothing'
   expect(run).toHaveBeenCalledTimes(1);
 });
 
+test('a shortcut means one command', () => {
+  const run = vi.fn();
+  registerCommands({ print: { text: 'MAIN_MENU___UNDO', shortcut: 'Ctrl+P', run } });
+  expect(() => registerCommands({ find: { text: 'MAIN_MENU___UNDO', otherShortcut: 'Ctrl+P', run } })).toThrow(
+    'The commands "print" and "find" have one shortcut: Ctrl+P',
+  );
+});
+
 test.each([
   ['both', mongoDbTarget.enDbJson, 'Add database'],
   ['its main menu only', { MAIN_MENU___ADD_BUCKET: 'Add Keyspace' }, 'Add Keyspace'],

@@ -50,6 +50,8 @@ export interface ShownItem {
 export type ShownMenu = readonly (readonly ShownItem[])[];
 
 const commands = new Map<CommandId, Command>();
+/** Which command each shortcut means. */
+const owners = new Map<string, string>();
 
 export type Commands = Readonly<Partial<Record<CommandId, Command>>>;
 
@@ -57,6 +59,11 @@ export type Commands = Readonly<Partial<Record<CommandId, Command>>>;
 export const registerCommands = (added: Commands): void => {
   for (const [id, command] of Object.entries(added)) {
     if (commands.has(id)) throw new Error(`Two commands are called "${id}"`);
+    for (const shortcut of [command?.shortcut, command?.otherShortcut].filter((each) => each !== undefined)) {
+      const other = owners.get(shortcut);
+      if (other) throw new Error(`The commands "${other}" and "${id}" have one shortcut: ${shortcut}`);
+      owners.set(shortcut, id);
+    }
     if (command) commands.set(id, command);
   }
 };
