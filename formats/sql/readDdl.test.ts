@@ -288,10 +288,30 @@ test.each([
     'SQLite',
     'CREATE TABLE IF NOT EXISTS "a" (id INTEGER PRIMARY KEY AUTOINCREMENT, "b" VARCHAR2(9) COLLATE NOCASE);\nCREATE TABLE b (a);',
   ],
+  [
+    'H2',
+    `CREATE CACHED TABLE "PUBLIC"."A"("ID" BIGINT NOT NULL, "B" CHARACTER VARYING(9));
+     CREATE MEMORY TABLE "PUBLIC"."B"("ID" BIGINT);
+     ALTER TABLE "PUBLIC"."A" ADD CONSTRAINT "PUBLIC"."K" PRIMARY KEY("ID");`,
+  ],
   ['a table "warehouse"', 'create table warehouse (w_id int not null);\ncreate table district (d_id int);'],
 ])('%s: where nobody has chosen a dialect, all tables are read', async (_, text) => {
   const { parts } = await readText(readDdl, { text, target: exampleTarget, options: {} });
   expect(parts.collections).toHaveLength(2);
+});
+
+test('a dialect that less speaks for takes no script over for a single table', async () => {
+  const text = `CREATE TABLE a (id bigserial, b jsonb);
+CREATE TABLE b (id uuid DEFAULT gen_random_uuid(), c int ?);
+CREATE TABLE c (a bytea, b text, -- the last one
+);`;
+  const { parts, warnings } = await readText(readDdl, { text, target: exampleTarget, options: {} });
+  const types = parts.collections?.map(({ properties }) => properties?.map(describeType));
+  expect(types).toEqual([
+    ['bigint', 'json'],
+    ['varbinary', 'varchar'],
+  ]);
+  expect(warnings?.[0]).toMatchObject({ message: expect.stringContaining('Table b is left out'), place: { line: 2 } });
 });
 
 test('a sequence keeps its name in a target that calls it "name"', async () => {

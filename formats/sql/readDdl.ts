@@ -11,7 +11,7 @@ import { DdlParsingError } from './ddlParsingError.ts';
 import { findDialect, getDefaultDialect, type SqlDialect, sqlDialects } from './dialectNames.ts';
 import { arrangeScripts, findFolder } from './arrangeScripts.ts';
 import { type ParsedScript, parseScript } from './parseDdl.ts';
-import { rankDialects, recognizeDialect } from './recognizeDialect.ts';
+import { countSigns, recognizeDialect, withoutTexts } from './recognizeDialect.ts';
 import { convertTableDataToModel } from './toModel/convertTableDataToModel.ts';
 
 const title = 'Error reading DDL file';
@@ -150,10 +150,11 @@ const readScript = async (
   { hasOthers = false, ...choice }: DialectChoice & SharedDialect & Pick<DdlRequest, 'hasOthers'>,
 ): Promise<ReadScript> => {
   const appTarget = choice.target.target.link;
+  const written = countCreated(ddl);
   const tryAs = async (dialect: SqlDialect): Promise<Attempt> => {
     try {
       const script = await parseScript({ ddl, typeOfDb: dialect.key, appTarget, hasOthers });
-      return { dialect, script, lost: Math.max(0, countCreated(ddl) - countRead(script)) };
+      return { dialect, script, lost: Math.max(0, written - countRead(script)) };
     } catch (error) {
       if (!(error instanceof DdlParsingError)) throw error;
       return { dialect, error, lost: Infinity };
@@ -166,7 +167,9 @@ const readScript = async (
     attempts.push(attempt);
     if (attempt.lost === 0) break;
   }
-  const best = attempts.reduce((least, each) => (each.lost < least.lost ? each : least));
+  // A reading without any table is no better than none.
+  const most = Math.max(1, written);
+  const best = attempts.reduce((least, each) => (each.lost < Math.min(least.lost, most) ? each : least));
   const { dialect, script, error } = choice.options.dialect === undefined ? best : first;
   if (!script)
     throw createParsingFailure(
@@ -229,15 +232,26 @@ interface Attempt {
   readonly lost: number;
 }
 
-/** What reads a long script takes seconds. That is only worth it where nothing else would come of it. */
-const listOtherDialects = (ddl: string, { dialect, script }: Attempt): readonly SqlDialect[] => {
-  if (ddl.length > 3_000_000 && script && countRead(script) > 0) return [];
-  const keys = new Set([...rankDialects(ddl), 'mssql', 'postgres', 'mysql']);
-  return [...keys]
-    .filter((key) => key !== dialect.key)
+/**
+ * What reads a long script takes seconds. That is only worth it where nothing else would come of it. A dialect that less
+ * speaks for may read a table more, with a typing error in it, and all others with worse types.
+ */
+const listOtherDialects = (ddl: string, { dialect, script, lost }: Attempt): readonly SqlDialect[] => {
+  const read = script ? countRead(script) : 0;
+  if (ddl.length > 3_000_000 && read > 0) return [];
+  const signs = countSigns(ddl);
+  const getCount = (key: string) => signs.get(key) ?? 0;
+  const least = read > lost ? getCount(dialect.key) : 0;
+  // The strict reader first: what it takes is in its dialect.
+  return [...new Set([...signs.keys(), 'postgres', 'mssql', 'mysql'])]
+    .toSorted((left, right) => getCount(right) - getCount(left))
+    .filter((key) => getCount(key) >= least && getGrammar(key) !== getGrammar(dialect.key))
     .flatMap((key) => findDialect(key) ?? [])
     .slice(0, 4);
 };
+
+/** What one can't read, another one with the same grammar can't either. */
+const getGrammar = (key: string): string => (key === 'yugabytedb-ysql' ? 'postgres' : key);
 
 const countRead = ({ commands }: ParsedScript): number => commands.filter(({ type }) => type === 'addTable').length;
 
@@ -274,10 +288,13 @@ const checkDialect = (ddl: string, { first, best, isChosen }: Choice): readonly 
   return [{ message: `The script creates ${written} tables, but read as ${title} it has ${read}. ${advice}` }];
 };
 
-/** Without those that it drops again. */
+/** Without those that it drops again, and those that only a session or a routine has. */
 const countCreated = (ddl: string): number => {
   const left = new Set<string>();
-  const changes = ddl.matchAll(/^(?:(create) (?:[a-z]+ ){0,3}|drop )table (?:if (?:not )?exists )?([^\s(;]+)/gim);
+  const code = withoutTexts(ddl.replaceAll(/\$(\w*)\$[^]*?\$\1\$/g, ''));
+  const changes = code.matchAll(
+    /^(?:(create) (?:(?!temp)[a-z]+ ){0,3}|drop )table (?:if (?:not )?exists )?([^\s(;#][^\s(;]*)/gim,
+  );
   for (const [, isCreated, name = ''] of changes) {
     if (isCreated) left.add(name.toLowerCase());
     else left.delete(name.toLowerCase());

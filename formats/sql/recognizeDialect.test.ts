@@ -19,6 +19,9 @@ test.each([
   ['hive', 'CREATE TABLE `t` (a int) STORED AS ORC;'],
   ['teradata', 'CREATE MULTISET TABLE t, NO FALLBACK (a int) PRIMARY INDEX (a);'],
   ['db2', 'CREATE TABLE t (a CHAR(9) FOR BIT DATA)@'],
+  ['mssql', 'CREATE TABLE t (\n  timestamp DATETIME,\n  a VARCHAR(MAX)\n);'],
+  ['postgres', 'create table t (a int, b timestamp(6));\nalter table if exists t add foreign key (a) references u;'],
+  ['postgres', 'create table t (a uuid default gen_random_uuid());\nalter table t enable row level security;'],
 ])('%s: %s', (dialect, script) => {
   expect(recognizeDialect(script, '')).toBe(dialect);
 });

@@ -9,13 +9,10 @@ export const recognizeDialect = (script: string, assumed: string, lead = 1): str
   return count >= (counts.get(assumed) ?? 0) + lead ? best : assumed;
 };
 
-/** All that something in the script speaks for, the likeliest first. */
-export const rankDialects = (script: string): readonly string[] =>
-  [...countSigns(script)].toSorted(([, left], [, right]) => right - left).map(([dialect]) => dialect);
-
-const countSigns = (script: string, assumed?: string): ReadonlyMap<string, number> => {
+/** How many signs in a script speak for each dialect. */
+export const countSigns = (script: string, assumed?: string): ReadonlyMap<string, number> => {
   const start = script.slice(0, 1_000_000);
-  const code = start.replaceAll(/'[^'\n]*'|--.*|\/\*[^]*?\*\//g, "''");
+  const code = withoutTexts(start);
   const counts = new Map(assumed === undefined ? [] : [[assumed, 0]]);
   const found = [...headers.filter(([, header]) => header.test(start)), ...signs.filter(([, word]) => word.test(code))];
   for (const dialect of found.flatMap(([dialects]) => dialects.split(' '))) {
@@ -23,6 +20,9 @@ const countSigns = (script: string, assumed?: string): ReadonlyMap<string, numbe
   }
   return counts;
 };
+
+/** What is written in texts and comments says nothing of a script. */
+export const withoutTexts = (script: string): string => script.replaceAll(/'[^'\n]*'|--.*|\/\*[^]*?\*\//g, "''");
 
 /** Dialects by what stands in no scripts but theirs. Where several have as many signs, the one that is named first is meant. */
 type Signs = readonly (readonly [string, RegExp])[];
@@ -59,6 +59,8 @@ const signs: Signs = [
     'postgres yugabytedb-ysql',
     /\balter table only\b|\bcreate extension\b|\bcreate domain\b|\bcreate type \S+ as enum\b/i,
   ],
+  ['postgres yugabytedb-ysql', /\bgen_random_uuid\(|\buuid_generate_v\d|\brow level security\b/i],
+  ['postgres yugabytedb-ysql snowflake mariadb', /\balter table if exists\b/i],
   ['postgres yugabytedb-ysql', /\bplpgsql\b|\bpg_catalog\b/i],
   ['postgres yugabytedb-ysql', /\binherits ?\(|\bpartition of\b|\battach partition\b/i],
   ['yugabytedb-ysql', /\bsplit into \d+ tablets\b/i],
@@ -73,6 +75,7 @@ const signs: Signs = [
   ['mssql', /\b(?:uniqueidentifier|datetime2|smalldatetime|datetimeoffset|nvarchar|hierarchyid)\b/i],
   ['mssql redshift snowflake', /\bidentity ?\(\d/i],
   ['mssql redshift', /\bgetdate\(\)/i],
+  ['mssql redshift', /\bn?varchar ?\(max\)/i],
   ['mssql', /\bwith (?:no)?check add\b|\bset quoted_identifier\b|\bsp_addextendedproperty\b/i],
 
   ['oracle', /\bn?varchar2\b/i],
@@ -101,9 +104,9 @@ const signs: Signs = [
   ['hive', /\b(?:array|map|struct|uniontype) ?</i],
   ['hive snowflake', /\bstring\b/i],
 
-  // What all say but a few.
+  // What all say but a few. A column may be called "timestamp" in any.
   ['postgres yugabytedb-ysql redshift snowflake db2 oracle teradata', /^\s*comment on (?:table|column) /im],
-  ['postgres yugabytedb-ysql redshift snowflake db2 oracle teradata hive mysql mariadb', /\btimestamp\b/i],
+  ['postgres yugabytedb-ysql redshift snowflake db2 oracle teradata hive mysql mariadb', /[\w"`\])]\s+timestamp\b/i],
   ['postgres yugabytedb-ysql redshift snowflake db2 hive mysql mariadb', /\bbool(?:ean)?\b/i],
   ['postgres yugabytedb-ysql redshift snowflake db2 mssql mysql mariadb', /^\s*create schema (?!authorization\b)/im],
 ];

@@ -25,6 +25,11 @@ export const readWithoutUnreadClauses = (
   for (let rest = whole; ;) {
     const { commands, failedAt = 0 } = tryToRead(rest, read);
     if (commands) return { commands, leftOut };
+    const strayComma = rest[failedAt] === ')' ? commaAtEnd.exec(rest.slice(0, failedAt)) : undefined;
+    if (strayComma) {
+      rest = `${rest.slice(0, strayComma.index)} ${rest.slice(strayComma.index + 1)}`;
+      continue;
+    }
     const isClause = !otherThanClause.test(rest.slice(failedAt));
     if (failedAt < endOfColumns || !isClause || !rest.slice(endOfColumns).trim()) return undefined;
 
@@ -80,4 +85,6 @@ const otherThanClause = new RegExp(
   'i',
 );
 const marks = /'[^']*'|"[^"]*"|--.*|\/\*[^]*?\*\/|[()]|\bpartition\s+by\b/gi;
+/** Some databases take one behind the last column, and people forget it there. */
+const commaAtEnd = /,(?:\s|--.*\n|\/\*[^]*?\*\/)*$/;
 const mostClauses = 5;

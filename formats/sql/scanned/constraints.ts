@@ -21,7 +21,8 @@ export const readConstraint = (cursor: Cursor, within: Constrained): readonly Dd
   const isNamed = cursor.takes('CONSTRAINT');
   if (!isNamed && !readers.has(cursor.word)) return undefined;
   cursor.takes('IF NOT EXISTS');
-  const name = isNamed && !readers.has(cursor.word) ? cursor.name() : undefined;
+  // H2 writes its schema before it.
+  const name = isNamed && !readers.has(cursor.word) ? cursor.path().at(-1) : undefined;
   // Elsewhere it goes on with another clause: PARTITION KEY.
   if (cursor.word === 'KEY' && !within.reading.dialect.indexWords?.includes('KEY')) return undefined;
   // Behind a column, a default without a name is a clause like others.

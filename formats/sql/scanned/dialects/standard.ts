@@ -31,6 +31,9 @@ export const standard = {
     TEMP: flag('temporary'),
     LOCAL: nothing,
     GLOBAL: nothing,
+    // Where H2 keeps a table.
+    CACHED: nothing,
+    MEMORY: nothing,
     EXTERNAL: flag('external'),
     MATERIALIZED: flag('materialized'),
     RECURSIVE: flag('recursive'),
