@@ -67,7 +67,7 @@ export const findInModel = (model: Model, $ref: string): Referent | undefined =>
   if (scope) return findByNames($ref, { refType: 'external', owner: model, block: model.externalDefinitions });
 
   const block = model.externalDefinitions;
-  const linked = block?.properties?.find((definition) => getExternalLink(definition) === $ref);
+  const linked = block?.properties?.find((definition) => getExternalLink(definition) === $ref.replace(/#\/?$/, ''));
   return (
     block &&
     linked && { refType: 'external', refIdPath: [model.id, block.id, linked.id], names: [getNameInDatabase(linked)] }

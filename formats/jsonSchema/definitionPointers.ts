@@ -1,5 +1,6 @@
 import type { JsonSchemaDraft } from '../../config/descriptors/jsonSchemaDrafts.ts';
 import type { TargetConfigs } from '../../config/target.ts';
+import { getText } from '../../config/texts/getText.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
@@ -15,7 +16,7 @@ import type { Writing } from './writing.ts';
 
 /** The `$ref` of a reference. Nothing when a schema has no way to its definition, which then stands in its place. */
 export const getPointer = (reference: TreeItem, writing: Writing): string | undefined => {
-  const { target, model, root, copiedScopes, schemaDraftVersion: draft } = writing;
+  const { target, model, root, copiedScopes, schemaDraftVersion: draft, seenFromFile: getSeen } = writing;
   const { refType, refIdPath = [], referenceDiff } = reference;
   if (refType !== 'internal' && refType !== 'model' && refType !== 'external') return undefined;
   // Fields were added, changed or removed below the reference: no `$ref` can say that.
@@ -30,7 +31,11 @@ export const getPointer = (reference: TreeItem, writing: Writing): string | unde
   if (copiedScopes.includes(refType)) return [getOwnPointer(definition, writing), ...steps].join('/');
 
   const inScope = [getDefinitionPrefixByReferenceType(refType), draftWords[draft].definitions];
-  const start = getExternalLink(definition) ?? [...inScope, toPointerStep(getNameInDatabase(definition))].join('/');
+  const link = getExternalLink(getSeen?.(definition) ?? definition);
+  // Whoever only looks at the schema has the model beside it.
+  if (getSeen && (!link || definition.fileType !== 'jsonSchema'))
+    writing.warn(getText(undefined, 'SCRIPTS___LOST_REFERENCES'));
+  const start = link ?? [...inScope, toPointerStep(getNameInDatabase(definition))].join('/');
   return [start, ...steps].join('/');
 };
 
@@ -63,7 +68,8 @@ export const getExternalLink = ({
   const steps = fieldRelativePath.replace(/^#/, '').split('/');
   const isRenamed = code && getPointerSteps(`#/${steps.at(-1)}`)[0] === name;
   const pointer = (isRenamed ? steps.with(-1, toPointerStep(code)) : steps).join('/').replaceAll(/%2F/gi, '~1');
-  return `${toAddress(link)}${pointer && `#${pointer}`}`;
+  // That of a whole file would be the member without a name.
+  return `${toAddress(link)}${pointer.replace(/^\/$/, '') && `#${pointer}`}`;
 };
 
 const toAddress = (link: string): string => {

@@ -7,7 +7,7 @@ import type { TreeItem } from '../../model/field.ts';
 import { deepPickBy, isBlank, isRecord, omit, ownValue, pick, textOf } from '../../model/objects.ts';
 import { rewordForDraft } from '../../modelling/adapters/jsonSchemaDraft.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
-import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
+import { getName, getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { type KeyRow, mapKeyRows } from '../../modelling/keys/keyLinks.ts';
 import { isPolyglotTarget } from '../../modelling/polyglot/links.ts';
 import { getOwnPointer } from './definitionPointers.ts';
@@ -38,7 +38,10 @@ export const addKeywords = (node: Keywords, item: TreeItem, writing: Writing): v
     if (modelOnlyKeys.has(key) || unneededProps.includes(key) || (key === 'mode' && isModeUntold)) continue;
     const renamed = ownValue(renamedKeywords, key);
     const keyword = renamed && known.has(renamed) ? renamed : key;
-    if (isOfLaterDraft(keyword, draft)) continue;
+    if (isOfLaterDraft(keyword, draft)) {
+      if (isLostLimit(keyword, values[key])) warnOfLoss(keyword, writing);
+      continue;
+    }
     if (schemaType === 'standard' && !known.has(keyword) && !allowedCustomProperties.includes(keyword)) continue;
 
     const value = isBlank(values[key]) ? undefined : writeValue(key, values, writing);
@@ -46,6 +49,16 @@ export const addKeywords = (node: Keywords, item: TreeItem, writing: Writing): v
   }
   if (schemaType !== 'extended' && hasLengthOfText(writing.target, item)) node['maxLength'] ??= toCount(item['length']);
 };
+
+/** Other keywords of later drafts are said in words of the earlier ones, or limit nothing. */
+const isLostLimit = (keyword: string, value: unknown): boolean => {
+  if (keyword === 'propertyNames') return isRecord(value) && !isBlank(writePropertyNames(value));
+  const isClosing = ['unevaluatedProperties', 'unevaluatedItems'].includes(keyword) && value === false;
+  return isClosing || (['contains', 'minContains', 'maxContains'].includes(keyword) && !isBlank(value));
+};
+
+const warnOfLoss = (keyword: string, { root, schemaDraftVersion, warn }: Writing): void =>
+  warn(`"${keyword}" was left out of "${getName(root)}": ${schemaDraftVersion} has no such keyword.`);
 
 /** Of a column whose length is the most letters that it holds. */
 const hasLengthOfText = (target: TargetConfigs, item: TreeItem): boolean => {

@@ -218,6 +218,7 @@ describe('definitions', () => {
     ],
     [{ link: '../a.json', fieldRelativePath: '#/definitions/Cost', code: 'cost' }, '../a.json#/definitions/cost'],
     [{ link: 'https://shop.example/a.json' }, 'https://shop.example/a.json'],
+    [{ link: 'common/a.json', fieldRelativePath: '#/' }, 'common/a.json'],
   ])('in another file: %j', (place, $ref) => {
     const properties = [{ id: 'x', name: 'Cost', type: 'string', fileType: 'jsonSchema', ...place }];
     const schema = convertEntityToJsonSchema({

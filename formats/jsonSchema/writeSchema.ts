@@ -85,6 +85,7 @@ const startWriting = (request: SchemaRequest, root: TreeItem, ownScopes: readonl
     allowedCustomProperties: request.allowedCustomProperties ?? [],
     forScripts: request.forScripts ?? false,
     omitsUntoldTypes: request.omitsUntoldTypes ?? false,
+    seenFromFile: request.seenFromFile,
     warn: (text) => {
       if (!said.has(text)) request.warn?.(text);
       said.add(text);

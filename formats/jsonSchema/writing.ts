@@ -1,6 +1,6 @@
 import type { JsonSchemaDraft } from '../../config/descriptors/jsonSchemaDrafts.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import type { ReferenceType, TreeItem } from '../../model/field.ts';
+import type { Definition, ReferenceType, TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import type { JsonSchema } from './jsonSchema.ts';
 
@@ -33,12 +33,15 @@ export interface SchemaOptions {
   readonly forScripts?: boolean;
   /** Only with what the source of a type has told: a model gives every field a type, and may have none for null. */
   readonly omitsUntoldTypes?: boolean;
+  /** For a schema that goes into a file: a definition of another file, with its link as it leads from there. */
+  readonly seenFromFile?: ((definition: Definition) => Definition) | undefined;
   /** Hears of what the draft has no word for, once for each text. */
   readonly warn?: ((text: string) => void) | undefined;
 }
 
 /** One schema while it is written. */
-export interface Writing extends Required<SchemaOptions> {
+export interface Writing extends Required<Omit<SchemaOptions, 'seenFromFile'>> {
+  readonly seenFromFile: SchemaOptions['seenFromFile'];
   readonly warn: (text: string) => void;
   readonly target: TargetConfigs;
   readonly model: Model;

@@ -16,11 +16,11 @@ const createSchemaWriter = (
   definitions: (job) => print(job, getJsonSchemaOfDefinitions(getRequest(job))),
 });
 
-const getRequest = ({ target, model, options, warn }: ScriptJob) => {
+const getRequest = ({ target, model, options, warn, seenFromFile }: ScriptJob) => {
   const { jsonSchemaType: schemaType = 'standard', definitionsRender, schemaDraftVersion } = options;
 
   const removeIds = schemaType !== 'extended';
-  return { target, model, schemaType, definitionsRender, schemaDraftVersion, removeIds, warn };
+  return { target, model, schemaType, definitionsRender, schemaDraftVersion, removeIds, warn, seenFromFile };
 };
 
 export const jsonSchemaWriter = createSchemaWriter(({ options }, schema) =>

@@ -113,7 +113,7 @@ const writeByEntity = async (tree: Tree): Promise<readonly ScriptFile[]> => {
   }
   if (layout.generateDefinitions && writer.definitions) {
     const name = getText(job.target, 'CENTRAL_PANE___TAB_MODEL_DEFINITIONS');
-    files.push(createFile(base, name, joinParts(toParts(await writer.definitions(job)))));
+    files.push(createFile(base, name, joinParts(toParts(await writer.definitions(goInto(writing, base).job)))));
   }
   return files;
 };
@@ -143,9 +143,18 @@ const writeEntityFile = async (
   }
 
   await job.progress(name);
-  const parts = await writeItem(writing, entity.id);
+  const parts = await writeItem(goInto(writing, folder), entity.id);
   const [first] = parts;
   return first ? [createFile(first.fileName ? base : folder, first.fileName || name, joinParts(parts))] : [];
+};
+
+const goInto = (writing: Writing, folder: string): Writing => {
+  const { request, job } = writing;
+  const { seenFromFolder } = request;
+
+  return seenFromFolder
+    ? { ...writing, job: { ...job, seenFromFile: (definition) => seenFromFolder(folder, definition) } }
+    : writing;
 };
 
 const writeSeparated = async (

@@ -3,6 +3,7 @@ import { shortenList } from '../../common/shortenList.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { Entity } from '../../model/entity.ts';
 import { getEntityForForwardEngineering } from '../../model/forwardEngineering.ts';
+import type { Definition } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { without } from '../../model/lists.ts';
@@ -27,6 +28,8 @@ export interface ScriptRequest
   /** The entities, views and edges that were chosen. All, when left out. */
   readonly ids?: ReadonlySet<Id> | undefined;
   readonly appVersion?: string;
+  /** For files: a definition of another one, with its link as it leads from a folder below that of all scripts. */
+  readonly seenFromFolder?: (folder: string, definition: Definition) => Definition;
 }
 
 /** What a script is of. An entity may be a view or an edge; a container without id is what lies in none. */

@@ -3,6 +3,7 @@ import type { JsonSchemaDraft } from '../../config/descriptors/jsonSchemaDrafts.
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Container } from '../../model/container.ts';
 import type { Entity } from '../../model/entity.ts';
+import type { Definition } from '../../model/field.ts';
 import type { ErdLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
 import type { View } from '../../model/view.ts';
@@ -51,6 +52,8 @@ export interface ScriptJob {
   readonly options: ScriptOptions;
   /** To be awaited for each entity and view of a container: it lets the window draw, and throws after a cancel. */
   readonly progress: (name: string) => Promise<void>;
+  /** Where the script goes into a file: a definition of another one, with its link as it leads from there. */
+  readonly seenFromFile?: ((definition: Definition) => Definition) | undefined;
   /** A sentence for the person about a script that runs, but may not do what they mean. */
   readonly warn?: ((warning: string) => void) | undefined;
   /** For `getSampleDocument`. Absent where no stranger's code can run. */

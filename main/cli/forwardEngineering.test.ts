@@ -17,6 +17,7 @@ import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFile.ts';
 import type { Model } from '../../model/model.ts';
+import { field } from '../../testing/documentModels.ts';
 import { examplePluginFolder, exampleTarget } from '../../testing/examplePlugin.ts';
 import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
 
@@ -84,6 +85,40 @@ test('schemas of what is selected; what is not found is told', () => {
     join('Shop/sales/orders.json'),
   ]);
   expect(JSON.parse(read('Shop/sales/orders.json')).$schema).toContain('2020-12');
+});
+
+test('a schema points to files from where it lies, and what it can’t point to or say is told', () => {
+  const refer = (id: string, scope: 'model' | 'external') =>
+    field(id, 'reference', {
+      refType: scope,
+      $ref: `#${scope}/definitions/${id}`,
+      ref: id,
+      refIdPath: ['shop', scope, id],
+    });
+  const tags = field('tags', 'array', { contains: '{"type": "string"}', minContains: 1 });
+  const [, orders] = shopModel.collections!;
+  const file = { link: 'common/money.json', kind: 'relative', fieldRelativePath: '#/', fileType: 'jsonSchema' };
+  const model = {
+    ...shopModel,
+    collections: [{ ...orders!, properties: [refer('money', 'external'), refer('place', 'model'), tags] }],
+    relationships: [],
+    definitions: { id: 'model', type: 'definitions' as const, properties: [field('place', 'string')] },
+    externalDefinitions: {
+      id: 'external',
+      type: 'definitions' as const,
+      properties: [{ ...field('money', 'string'), ...file }],
+    },
+  };
+  saveModel(model, mongoDbTarget);
+
+  expect(forweng('--outputtype yamlschema --schemaDraftVersion 2020-12 --selectedObjects sales:[orders]').stderr).toBe(
+    `Warning: --schemaDraftVersion means nothing for entities in YAML: their schemas are always draft-04.
+Warning: The schemas refer to definitions that stand only in a model, where nothing else can follow them. To take them along, choose "Internal" for the definitions (--definitionsRender=internal).
+Warning: "contains" was left out of "orders": draft-04 has no such keyword.
+Warning: "minContains" was left out of "orders": draft-04 has no such keyword.
+`,
+  );
+  expect(read('Shop/sales/orders.yaml')).toContain('$ref: ../../../common/money.json\n');
 });
 
 test.each([

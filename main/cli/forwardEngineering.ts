@@ -147,6 +147,9 @@ const readOptions = (choice: KindChoice, run: Run, { isApplied, isDelta }: Purpo
   if (typed && typed > 1 && !hasSamples(choice, additionalOptions)) {
     run.output.warn('--numberOfDocuments means nothing for a script without samples.');
   }
+  if (choice.kindKey === 'YAML Schema' && (options.schemaDraftVersion ?? 'draft-04') !== 'draft-04') {
+    run.output.warn('--schemaDraftVersion means nothing for entities in YAML: their schemas are always draft-04.');
+  }
 
   return {
     origin: 'terminal',

@@ -21,7 +21,8 @@ export const writePanelScript = (panel: Panel, signal: AbortSignal): Thunk<Promi
   runScripts(getPanelChoice(panel), { signal }, async (request) => {
     const warnings: string[] = [];
     // All others say it in a comment, too.
-    const warn = getWriterKey(request) === 'TargetScript' ? (text: string) => void warnings.push(text) : undefined;
+    const isMute = ['TargetScript', 'JSON Schema', 'YAML Schema'].includes(getWriterKey(request));
+    const warn = isMute ? (text: string) => void warnings.push(text) : undefined;
     const writing = await startWriting({ ...request, warn });
 
     return {

@@ -7,6 +7,9 @@ import { getText } from '../../config/texts/getText.ts';
 import { getKind } from '../../formats/scripts/kinds.ts';
 import { writeScriptFiles, type FileLayout, type ScriptFile } from '../../formats/scripts/scriptFiles.ts';
 import type { ScriptRequest } from '../../formats/scripts/writeScript.ts';
+import type { Definition } from '../../model/field.ts';
+import { getLinkKind, getPathToFile, toLink } from '../../modelling/external/links.ts';
+import { getModelFolders } from '../lifecycle/linked/linkedFiles.ts';
 import { joinPath } from '../frame/dialogs/files/paths.ts';
 import { runLong, type LongRun } from '../frame/longRun/longRun.ts';
 import { getStyle } from '../frame/longRun/messageStyle.ts';
@@ -34,19 +37,28 @@ export interface Saved {
 
 /** Writes scripts into a folder: all of them, or none. After a cancel it answers with nothing. */
 export const saveScripts = ({ choice, layout, folder, fileName }: Saving): Thunk<Promise<Saved | undefined>> =>
-  function saveScriptsAction(dispatch, getState, { host: { main } }) {
+  function saveScriptsAction(dispatch, getState, { host }) {
+    const { main, start } = host;
     const asked = getScriptRequest(getState(), choice);
     const { target } = asked;
     const { useStructuredPath, skipUndefinedLevel } = forwardEngineeringOptions.get(getState());
 
+    const modelFolders = dispatch(getModelFolders);
+    const seenFromFolder = (below: string, definition: Definition): Definition => {
+      const from = { currentModelPath: '', defaultModelPath: joinPath(folder, below, start.pathSeparator) };
+      const { link = '' } = definition;
+      const path = getPathToFile(definition, modelFolders);
+      return { ...definition, ...toLink(path, getLinkKind(link), from) };
+    };
+
     const save = async (long: LongRun): Promise<Saved> => {
       const { run, rows } = followRun(asked, long);
       await main.request('scripts:startLog', { appTarget: target.target.link, pluginVersion: target.plugin?.version });
-      const warnings: string[] = [];
+      const warnings = new Set<string>();
       const linkTitle = getText(undefined, 'MODAL_WINDOW___EXPORT_ARCHIMATE_TITLE');
       const modelLink = choice.kindKey === 'ArchiMate' ? await dispatch(findModelLink(linkTitle)) : undefined;
       const write = async (given: ScriptRequest) => {
-        const request = { ...given, modelLink, warn: (warning: string) => void warnings.push(warning) };
+        const request = { ...given, modelLink, warn: (warning: string) => void warnings.add(warning), seenFromFolder };
         const made = await writeScriptFiles(request, { useStructuredPath, skipUndefinedLevel, ...layout });
         const [{ path } = { path: '' }] = made;
         const own =
@@ -58,7 +70,7 @@ export const saveScripts = ({ choice, layout, folder, fileName }: Saving): Thunk
       const paths = await dispatch(runScripts(choice, run, write));
       const steps = rows.map(({ message }) => `[info] ${message}`);
       main.push('log:write', { log: 'forwardEngineering', kind: 'info', title: 'FE', data: { steps, folder, paths } });
-      return { paths, rows, warnings };
+      return { paths, rows, warnings: [...warnings] };
     };
 
     const title = getText(target, 'MODAL_WINDOW___FORWARDING');

@@ -76,6 +76,8 @@ export const scriptsTexts = {
   SCRIPTS___GUESSED_JOINS: 'Its joins are guessed from relationships.',
   SCRIPTS___GUESSED_CROSS_JOINS: 'Tables without a relationship get a CROSS JOIN.',
   SCRIPTS___GUESSED_COLUMNS: 'Columns that come from no table are NULL.',
+  SCRIPTS___LOST_REFERENCES:
+    'The schemas refer to definitions that stand only in a model, where nothing else can follow them. To take them along, choose "Internal" for the definitions (--definitionsRender=internal).',
   SCRIPTS___REPEATED_NAMES: 'Several things share one name, so the script fails or loses all but one of them. Rename the others: ${names}.',
   SCRIPTS___NAMELESS: 'These have no name, so the script fails or loses them: ${places}.',
   SCRIPTS___FAKER_PROBLEMS: 'The files are saved, but some faker functions gave no value. Their fields have the usual sample.',
