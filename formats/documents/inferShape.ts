@@ -27,7 +27,7 @@ export const inferShape = async (
   const sampling = options.settings?.['recordSampling'];
   const message = getText(target, 'READING_DOCUMENTS___NO_DOCUMENT');
   const warnings: ReadWarning[] = [];
-  const inference = createInference();
+  const inference = createInference(target.target.link === 'JSON');
   // Only a target with sets has use for what tells them from lists.
   const toDocument = isExistingType(target, 'stringSet') ? toSampleDocument : convertDynamoDbToJsonData;
   let hasTypedItems = false;

@@ -1,5 +1,6 @@
 import { LiteralSyntaxError, parseLiteralValues } from '../../common/bson/literalJson.ts';
 import { markLongNumbers } from '../../common/bson/longNumbers.ts';
+import { type MarkerKind, markers } from '../../common/bson/markers.ts';
 import { ownValue } from '../../model/objects.ts';
 import type { Place } from '../reading/readFailure.ts';
 
@@ -30,30 +31,33 @@ const parseLeniently = (text: string): Parsed => {
   }
 };
 
-/** Shells print more literals than this application writes, and with blanks. Each becomes Extended JSON. */
+/**
+ * Shells print more literals than this application writes, and with blanks. Each becomes a marked text, since in plain
+ * JSON an object of Extended JSON is data.
+ */
 const withKnownLiterals = (text: string): string =>
   text.replace(
     /"[^"\\\n]*(?:\\.[^"\\\n]*)*"?|(?:\bnew )?\b([A-Z]\w{3,15})\(([^()\n]{0,100000})\)/g,
     (whole, name = '', given = '') => {
-      const key = ownValue(wrappers, name);
+      const kind = ownValue(kinds, name);
       const content = String(given)
         .split(',')
         .at(name === 'BinData' ? -1 : 0)
         ?.replace(/["']/g, '')
         .trim();
-      return key ? JSON.stringify({ [key]: content }) : whole;
+      return kind ? JSON.stringify(`${markers[kind]}${content}`) : whole;
     },
   );
 
-const wrappers: Readonly<Record<string, string>> = {
-  ObjectId: '$oid',
-  ISODate: '$date',
-  Date: '$date',
-  NumberInt: '$numberInt',
-  NumberLong: '$numberLong',
-  Long: '$numberLong',
-  NumberDecimal: '$numberDecimal',
-  Timestamp: '$timestamp',
-  BinData: '$binary',
-  UUID: '$uuid',
+const kinds: Readonly<Record<string, MarkerKind>> = {
+  ObjectId: 'objectId',
+  ISODate: 'date',
+  Date: 'date',
+  NumberInt: 'integer32',
+  NumberLong: 'integer64',
+  Long: 'integer64',
+  NumberDecimal: 'decimal128',
+  Timestamp: 'timestamp',
+  BinData: 'binary',
+  UUID: 'binary',
 };

@@ -22,6 +22,12 @@ const orders = lines(
   { _id: { $oid: '57e193d7a9cc81b4027498b6' }, total: 2.5, day: '2024-01-03', zip: 'N1', paid: { $date: 0 } },
 );
 
+test('in plain JSON, what wraps a value for a shell is an object', async () => {
+  expect(await outline('[{"_id": {"$oid": "57e193d7a9cc81b4027498b5"}}]')).toEqual([
+    'orders { _id! object { $oid! string } }',
+  ]);
+});
+
 test.each([
   ['an Avro schema', '{"type": "record", "name": "Order", "fields": [{"name": "total", "type": "int"}]}', 'total'],
   [

@@ -38,12 +38,13 @@ export interface Inference {
   readonly add: (value: unknown) => void;
 }
 
-export const createInference = (): Inference => {
+/** @param isPlainJson there, `{ "$oid": "…" }` is no id but an object */
+export const createInference = (isPlainJson = false): Inference => {
   const root = createShape();
   let shapes = 0;
 
   const add = (shape: Shape, value: unknown, depth: number): void => {
-    const typed = readValue(value);
+    const typed = readValue(value, isPlainJson);
     const variant = countVariant(shape, typed.kind, 1);
     if (typed.kind !== 'document' && typed.kind !== 'array') return addSample(variant, typed.sample);
 
@@ -87,7 +88,7 @@ export const mergeShape = (into: Shape, other: Shape): Shape => {
   return into;
 };
 
-const readValue = (value: unknown): TypedValue => {
+const readValue = (value: unknown, isPlainJson: boolean): TypedValue => {
   if (typeof value === 'string') return readMarker(value) ?? { kind: 'string', sample: value };
   if (typeof value === 'number') return readNumber(value);
   if (typeof value === 'boolean') return { kind: 'boolean', sample: value };
@@ -95,7 +96,8 @@ const readValue = (value: unknown): TypedValue => {
   if (value instanceof Date) return { kind: 'dateTime', sample: value.toJSON() };
   if (value instanceof Uint8Array) return { kind: 'binary' };
 
-  return isRecord(value) ? (readExtendedJson(value) ?? { kind: 'document' }) : { kind: 'null' };
+  if (!isRecord(value)) return { kind: 'null' };
+  return (isPlainJson ? undefined : readExtendedJson(value)) ?? { kind: 'document' };
 };
 
 const countVariant = (shape: Shape, kind: ValueKind, count: number): Variant => {
