@@ -152,6 +152,15 @@ GO
     ]);
   });
 
+  test('a materialized view names the schema of each table', async () => {
+    const selectStatement =
+      "WITH w AS (SELECT a FROM Old) SELECT t.a, 'from t' AS b FROM t JOIN [u v] x ON x.a = t.a JOIN (SELECT a FROM s.t) y ON y.a = t.a, w";
+    const view = { id: 'v', name: 'v', materialized: true, selectStatement };
+    expect(await write('mssql', { properties: [column('a', 'int')] }, { views: [view] })).toContain(
+      "WITH w AS (SELECT a FROM [dbo].Old) SELECT t.a, 'from t' AS b FROM [dbo].t JOIN [dbo].[u v] x ON x.a = t.a JOIN (SELECT a FROM s.t) y ON y.a = t.a, w",
+    );
+  });
+
   test('a type with columns is one of rows, unless a column has it', async () => {
     const properties = [column('id', 'int', { required: true }), column('note', 'nvarchar', { length: 20 })];
     const list = { id: 'list', name: 'IdList', type: 'document', childType: 'json', properties };

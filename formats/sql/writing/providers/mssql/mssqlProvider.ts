@@ -15,8 +15,9 @@ import type {
 import { getText } from '../../../../../config/texts/getText.ts';
 import { commentInline } from '../../../../writing/comments.ts';
 import { isItemActivated } from '../../../../writing/deactivated.ts';
-import { isBalanced, opaque } from '../../expressions.ts';
+import { isBalanced, opaque, replaceNames, splitIntoTokens } from '../../expressions.ts';
 import { isActive } from '../../lists.ts';
+import { findSources } from '../../queries.ts';
 import { clause, joinFilled, numberOf, oneOf, when } from '../../values.ts';
 import { commonOperations } from '../common.ts';
 import { getNewStart, type Routine, writeSequenceStep, writeSequenceSteps } from '../standard.ts';
@@ -194,6 +195,18 @@ const explainOff = (index: Index, view: SqlView): string => {
   return when(isRefused, `${getText(undefined, 'SCRIPTS___INDEX_WITHOUT_CLUSTERED')}\n`);
 };
 
+/** A view that is bound to its tables must name the schema of each. */
+const withSchemas = (view: SqlView): SqlView => {
+  const tokens = splitIntoTokens(view.selectStatement);
+  const nameless = findSources(tokens).filter(({ first, last, source }) => source && first === last);
+  const places = new Set(nameless.map(({ last }) => last));
+  const schemaName = quote(view.schema.name || 'dbo');
+  const selectStatement = replaceNames(view.selectStatement, (_, place) =>
+    places.has(place) ? `${schemaName}.${tokens[place]}` : undefined,
+  );
+  return { ...view, selectStatement };
+};
+
 /** An index is what materializes a view here, and only one that is bound to its tables can have any. */
 const createView = (view: SqlView): string => {
   const { viewAttrbute, materialized, withCheckOption, ifNotExist, description } = view.properties;
@@ -203,7 +216,7 @@ const createView = (view: SqlView): string => {
   ]);
   const statement =
     `CREATE VIEW ${standard.writeViewName(view)}${clause('\nWITH ', joinFilled([...attributes], ', '))}` +
-    `\nAS ${limitRows(standard.writeQuery(view))}${when(withCheckOption, '\nWITH CHECK OPTION')}`;
+    `\nAS ${limitRows(standard.writeQuery(isBound(view) ? withSchemas(view) : view))}${when(withCheckOption, '\nWITH CHECK OPTION')}`;
   const descriptions = [
     ...describe(description, view.schema, ['VIEW', view.name]),
     ...view.columns
