@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { atOnce } from '../../common/breathe.ts';
 import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
 import { countOverlaps } from '../../diagrams/geometry/rectangles.ts';
+import { completeViews } from '../../formats/mongoDb/pipeline/completeViews.ts';
 import { generateViewFromPipeline, updateViews } from '../../formats/mongoDb/pipeline/updateView.ts';
 import type { Document } from '../../model/document.ts';
 import type { Entity } from '../../model/entity.ts';
@@ -290,6 +291,16 @@ test('a view computes its fields, and looks them up, as the chosen side does', (
     expect(listPipelines(fromLeft)).toEqual(listPipelines(left));
     expect(listPipelines(merge(left, right))?.[0]).toContain(JSON.stringify({ total: expression }).slice(1, -1));
   }
+});
+
+test('a view whose collection wasn’t taken has the fields that it will have when the file is opened', () => {
+  const model = shop([entity('orders', [field('city')])]);
+  const pipeline = JSON.stringify([{ $group: { _id: '$city', count: { $sum: 1 } } }]);
+  const view = generateViewFromPipeline({ target, model, view: { id: 'v', name: 'v', viewOn: 'orders', pipeline } });
+  const merged = merge(shop([]), { ...model, views: [view] }, { orders: { resolution: false } });
+
+  expect(merged.views).toMatchObject([{ pipeline, properties: [{ name: '_id' }, { name: 'count' }] }]);
+  expect(atOnce(completeViews({ target, model: merged }))).toEqual(merged);
 });
 
 test('nothing leads to what wasn’t taken: fields get the content of a definition, relationships lose an end', () => {

@@ -28,7 +28,7 @@ export function* completeViews({ target, model }: Surroundings): Sliced<Model> {
 type ListOthers = (fields: Shape, isProjected: boolean) => Shape;
 
 /** Where no stage projects, the server may let them through. */
-const keepOthers: ListOthers = (fields, isProjected) =>
+export const keepOthers: ListOthers = (fields, isProjected) =>
   fields.map((field) => (isProjected || field.refIdPath ? { ...field, pipeline: leftOut } : field));
 
 /** Without what it showed of its collection and that has left its place there. */

@@ -11,7 +11,7 @@ import { getEntityIdsAffectedByDefinition } from '../../../modelling/references/
 import type { ModelOfTarget } from '../../../modelling/edits/modelOfTarget.ts';
 import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
 import { getItemByPath, isReference, isThere } from '../../../modelling/navigation.ts';
-import { completeView } from './completeViews.ts';
+import { completeView, keepOthers } from './completeViews.ts';
 import type { Paths } from './paths.ts';
 import type { Renaming } from './renamedPaths.ts';
 import { renameInPipeline } from './renameInPipelines.ts';
@@ -76,7 +76,10 @@ export const followInMergedViews = ({ target, model }: ModelOfTarget, versions: 
   const follow = (view: View): View => {
     for (const before of versions) {
       const old = indexById(before.views).get(view.id);
-      if (old && old.pipeline === view.pipeline) return followInView({ target, model, before }, old, view);
+      if (!old || old.pipeline !== view.pipeline) continue;
+      const followed = followInView({ target, model, before }, old, view);
+      // Where its collection wasn't taken, its query alone says what it has, as it will when the file is opened.
+      return view.viewOn === old.viewOn ? followed : completeView({ target, model, view: followed }, keepOthers);
     }
     return view;
   };

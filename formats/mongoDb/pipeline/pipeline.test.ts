@@ -6,7 +6,7 @@ import { changeField } from '../../../modelling/edits/fieldTree.ts';
 import { entity, field, itemOf, modelOf } from '../../../testing/documentModels.ts';
 import { print } from '../../writing/javaScript.ts';
 import { followInViews } from './followInViews.ts';
-import { generateViewFromPipeline } from './updateView.ts';
+import { generateViewFromPipeline, updateView } from './updateView.ts';
 import { writeScriptStages } from './writePipeline.ts';
 
 const address = field('address', 'document', { properties: [field('city', 'string')] });
@@ -214,6 +214,21 @@ it('looks nothing up in a deactivated collection', () => {
   const text = print(writeScriptStages({ target, model: { ...model, collections }, view }));
 
   expect(JSON.parse(text.replace(/\/\/.*/g, ''))).toEqual([{ $project: { _id: 1 } }]);
+});
+
+it('projects no pattern, which the server would read as a path', () => {
+  const pattern = '^[a-z.]+$';
+  const sizes = entity('sizes', [
+    field('_id', 'objectId'),
+    field('unit', 'string'),
+    field(pattern, 'numeric', { isPatternField: true }),
+  ]);
+  const properties = ['_id', pattern].map((id) => field(id, 'reference', { refIdPath: ['sizes', id] }));
+  const view = { id: 'view', name: 'view', viewOn: 'sizes', properties };
+
+  expect(JSON.parse(updateView({ target, model: modelOf([sizes]), view }).pipeline ?? '')).toEqual([
+    { $project: { _id: 1 } },
+  ]);
 });
 
 it('a long number keeps its digits when a stage follows a renamed field', () => {

@@ -3,10 +3,12 @@ import { pickBy } from '../../../common/records.ts';
 import type { Field } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
+import type { Model } from '../../../model/model.ts';
 import { isRecord, recordOrEmpty, textOf } from '../../../model/objects.ts';
 import { indexFields } from '../../../modelling/fieldIndex.ts';
 import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
 import { getDocumentPath } from '../../../modelling/keys/documentPaths.ts';
+import { getItemByPath } from '../../../modelling/navigation.ts';
 import { isOff, offWhen, print } from '../../writing/javaScript.ts';
 import { type PipelineOfView, readPipeline } from './readPipeline.ts';
 import { changeOpenEnd, keepExpressions } from './keepWritten.ts';
@@ -157,9 +159,14 @@ const writeMembers = (scope: Scope, fields: Shape, beside: Shape): Stage =>
   Object.fromEntries(
     fields.flatMap((field) => {
       const name = getNameInDatabase(field);
-      return field['pipeline'] === leftOut ? [] : [[name, writeField(scope, field, findMember(beside, name))]];
+      const isNamed = field['pipeline'] !== leftOut && !showsPattern(scope.model, field);
+      return isNamed ? [[name, writeField(scope, field, findMember(beside, name))]] : [];
     }),
   );
+
+/** The server takes no pattern for the names of fields, and would read the dots in it as a path. */
+const showsPattern = (model: Model, { refIdPath }: Field): boolean =>
+  refIdPath !== undefined && getItemByPath(model, refIdPath)?.['isPatternField'] === true;
 
 const writeField = (scope: Scope, field: Field, present?: Field): unknown => {
   const { model, isForScript = false } = scope;
