@@ -42,7 +42,7 @@ test('Delete and its like mean what was clicked last, as far as it is seen', { t
   expect([await countIndexes(), await listEntities()]).toEqual([1, all]);
   await page.waitForSelector('.properties .group-header:focus [title=second]');
 
-  for (const turnTo of [() => clickTab('Shop'), () => click('Fit Diagram to Pane'), () => click('Edit')])
+  for (const turnTo of [() => clickTab('Shop'), () => click('Sharding'), () => click('Edit')])
     for (const keys of ['Delete', 'Control+x', 'Control+d']) {
       // A second press of the same box would open it.
       await clickBox('customers');
@@ -72,6 +72,41 @@ test('Delete and its like mean what was clicked last, as far as it is seen', { t
   await type('sales\n');
   expect([await listEntities(), (await getModel()).modelName]).toEqual([[...all, 'sales'], 'Shop']);
 });
+
+test(
+  'a button of the toolbar, or a tab to paste into, needs no other click on the diagram',
+  { timeout: 120_000 },
+  async () => {
+    const window = await sitDown();
+    const { page, press, click, type, clickRow, clickTab, clickBox, findBox, listEntities, getModel } = window;
+    const all = ['customers', 'orders'];
+    for (const turnToOrders of [() => clickBox('orders'), () => clickRow('orders')]) {
+      await turnToOrders();
+      for (const name of ['Zoom In', 'Duplicate']) await click(name);
+      expect(await listEntities()).toEqual([...all, 'orders_1']);
+      await press('Delete');
+      expect(await listEntities()).toEqual(all);
+      await click('Add Collection');
+      await page.waitForSelector('.properties input:focus');
+      await type('sales\n');
+      await press('Delete');
+      expect(await listEntities()).toEqual(all);
+    }
+
+    await clickRow('overview', 2);
+    await clickTab('Shop');
+    await clickBox('orders');
+    await press('Control+c');
+    await clickTab('overview');
+    await page.waitForSelector('.diagram-page [aria-label^="orders,"]', { hidden: true });
+    await findBox('customers');
+    await press('Control+v');
+    await page.waitForSelector('dialog button:focus');
+    await press('Enter');
+    await expect.poll(async () => (await getModel()).diagramViews?.[0]?.entities).toEqual(all);
+    await page.waitForSelector('.diagram-page :focus');
+  },
+);
 
 test('a paste brings what was copied last, wherever that was', { timeout: 120_000 }, async () => {
   const { page, press, click, type, clickRow, clickBox, listEntities, getModel } = await sitDown();

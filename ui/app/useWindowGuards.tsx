@@ -1,4 +1,5 @@
 import { useEffect } from 'react';
+import { isSelectionMeant } from '../frame/commands/selectionInSight.ts';
 import { insertText, isTextInput } from '../frame/commands/textCommands.tsx';
 import { keepHistoryInInput } from '../frame/commands/typedHistory.tsx';
 
@@ -18,6 +19,7 @@ export const useWindowGuards = (): void =>
     addEventListener('wheel', leaveNumber, { signal });
     addEventListener('paste', pasteNumber, { signal });
     addEventListener('pointerdown', holdTarget, { signal, capture: true });
+    keepPlaceOfCommands(signal);
     addEventListener('click', leaveButton, { signal });
     keepHistoryInInput(signal);
     addEventListener('dragover', prevent, { signal });
@@ -36,6 +38,24 @@ const holdTarget = ({ target, pointerId, button }: PointerEvent): void => {
   const { activeElement: input } = document;
   if (button === 0 && isTextInput(input) && target instanceof Element && target !== input)
     target.setPointerCapture(pointerId);
+};
+
+/**
+ * A button of the toolbar or on the diagram does what a menu would do, and like a menu it leaves the person where they
+ * were: after "Zoom In", the keys mean what is selected still.
+ */
+const keepPlaceOfCommands = (signal: AbortSignal): void => {
+  let place: Element | null = null;
+  const notePlace = (): void => {
+    place = isSelectionMeant() ? document.activeElement : null;
+  };
+  const goBack = ({ detail, target }: MouseEvent): void => {
+    const button = target instanceof Element && target.closest('[role=toolbar] button, .diagram-page button');
+    if (detail > 0 && button && place instanceof HTMLElement) place.focus({ preventScroll: true });
+  };
+  addEventListener('pointerdown', notePlace, { signal, capture: true });
+  // Before the command runs: what it does to the selection takes the focus along.
+  addEventListener('click', goBack, { signal, capture: true });
 };
 
 /**

@@ -3,6 +3,7 @@ import { afterTyping } from '../../host/typing.tsx';
 import { isDialogOpen } from '../dialogs/dialogs.ts';
 import { useWindowStore } from '../hooks.tsx';
 import { isMac } from '../isMac.tsx';
+import { enterDiagramFromTab } from '../panes/paneFocus.tsx';
 import { getCommands, isCommandVisible, runCommand } from './commands.ts';
 import type { CommandId } from './commandId.ts';
 import { isSelectionMeant } from './selectionInSight.ts';
@@ -38,6 +39,8 @@ export const useShortcuts = (): void => {
           ([name, { shortcut = '', otherShortcut = '' }]) =>
             (matches(shortcut) || matches(otherShortcut)) && isCommandVisible(state, name),
         ) ?? [];
+      // Whoever has turned to a diagram by its tab pastes into it, and goes on there. It takes nothing away.
+      if (id === 'paste') enterDiagramFromTab();
       if (!id || !isMeant(event, id)) return;
 
       event.preventDefault();

@@ -8,6 +8,12 @@ export const focusCentralPage = (): void => {
   else enter(page);
 };
 
+/** From the tab that it was brought to the front with. */
+export const enterDiagramFromTab = (): void => {
+  if (!document.activeElement?.closest('.centre [role=tab]')) return;
+  document.querySelector<HTMLElement>('.central-page .diagram-page > [tabindex]')?.focus({ preventScroll: true });
+};
+
 /** F6 goes to the next pane, with Shift to the one before. */
 export const usePaneKeys = (): void => {
   useEffect(() => {
