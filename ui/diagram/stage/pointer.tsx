@@ -16,7 +16,7 @@ interface Press {
 
 const doubleClickTime = 500;
 const doubleClickDistance = 6;
-/** Most double clicks are quicker, and whoever presses a button sees it wait. */
+/** From one press to the next. Most double clicks are quicker, and whoever presses a button sees it wait. */
 const buttonTime = 300;
 const dragDistance = 3;
 
@@ -107,10 +107,11 @@ export const listenToPointer = <Item,>(stage: StageTools<Item>, pointing: Pointi
     press?.();
   };
 
-  const click = ({ pressed, isSecond = false }: Press, { clientX: x, clientY: y }: PointerEvent): void => {
+  const click = ({ pressed, isSecond = false }: Press, { clientX: x, clientY: y, timeStamp }: PointerEvent): void => {
     if (pressed?.isButton && !isSecond) {
       const press = (): void => void pressed.click?.({ isSecond, place: { x, y } });
-      waitingButton = { press, timer: window.setTimeout(pressButton, buttonTime) };
+      const sincePress = timeStamp - (lastPress?.time ?? timeStamp);
+      waitingButton = { press, timer: window.setTimeout(pressButton, buttonTime - sincePress) };
       return;
     }
     const later = pressed?.click?.({ isSecond, place: { x, y } });
