@@ -261,6 +261,7 @@ test.each([
   ['postgres', '\nCREATE TABLE t a;', "can't be read as PostgreSQL", { line: 2, column: 16 }],
   ['mysql', "CREATE TABLE t (a int);\nSELECT 'x", 'this quote is never closed', { line: 2, column: 8 }],
   ['postgres', '\n', 'File is empty', undefined],
+  ['postgres', 'PGDMP\u0001\u000E', 'pg_restore --schema-only', undefined],
   ['mssql', '\n{"a": 1}', "no statement begins with '{'", { line: 2, column: 1 }],
 ])('%s: a wrong file gives a sentence with the place', async (dialect, text, sentence, place) => {
   await expect(read(jsonTarget, dialect, text)).rejects.toMatchObject({

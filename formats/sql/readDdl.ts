@@ -149,6 +149,7 @@ const readScript = async (
   ddl: string,
   { hasOthers = false, ...choice }: DialectChoice & SharedDialect & Pick<DdlRequest, 'hasOthers'>,
 ): Promise<ReadScript> => {
+  if (ddl.startsWith('PGDMP')) throw createReadFailure(binaryDump, { title });
   const appTarget = choice.target.target.link;
   const written = countCreated(ddl);
   const tryAs = async (dialect: SqlDialect): Promise<Attempt> => {
@@ -186,6 +187,9 @@ const readScript = async (
     withWarnings(await parseScript({ ddl, typeOfDb: dialect.key, appTarget, hasOthers, defaultSchemaName }));
   return { ...withWarnings(script), dialect, readIn };
 };
+
+const binaryDump =
+  'This is a binary dump of PostgreSQL. Make a script of it first: pg_restore --schema-only --file=script.sql DUMP';
 
 /** Tables that name no schema go where the foreign keys of their scripts say that they are. */
 const placeNameless = async (scripts: Scripts): Promise<Scripts> => {
