@@ -310,3 +310,20 @@ test('the editor of a text for people offers the date and time, that of an expre
   expect(open('Edit description')).toMatchObject({ title: 'Description', hasTimestamp: true });
   expect(open('Edit faker function')).toMatchObject({ title: 'Faker function', hasTimestamp: false });
 });
+
+test('a new index is told that it needs a key where its key stands, and only after the person has left it', () => {
+  const click = (selector: string) => act(() => document.querySelector<HTMLElement>(selector)?.click());
+  const listMessages = () =>
+    [...document.querySelectorAll('.message')].map((each) => [
+      each.previousElementSibling?.className,
+      each.textContent?.trim(),
+    ]);
+  act(() =>
+    [...document.querySelectorAll<HTMLElement>('[role="tab"]')].find((tab) => tab.textContent === 'Indexes')?.click(),
+  );
+  click('[aria-label="Add index"]');
+  expect([document.activeElement?.tagName, listMessages()]).toEqual(['INPUT', []]);
+
+  act(() => document.querySelector<HTMLElement>('[aria-label="Add index"]')?.focus());
+  expect(listMessages()).toEqual([['key-list', 'An index needs a key. Add a field to it.']]);
+});

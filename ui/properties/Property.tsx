@@ -2,7 +2,7 @@ import { useId, useState, type ComponentType } from 'react';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { indexById } from '../../model/indexById.ts';
-import { omit, textOrEmpty } from '../../model/objects.ts';
+import { isBlank, omit, textOrEmpty } from '../../model/objects.ts';
 import { Icon } from '../look/Icon.tsx';
 import { HelpButton } from '../frame/help/HelpButton.tsx';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
@@ -22,6 +22,7 @@ export const Properties = ({ owner, descriptors }: PropertiesProps) =>
       key={`${descriptor.fieldKeyword ?? ''} ${descriptor.fieldType} ${descriptor.fieldName ?? ''}`}
       owner={owner}
       descriptor={descriptor}
+      neighbours={descriptors}
       Section={findSection(descriptor)}
       Input={findInput(descriptor)}
     />
@@ -36,6 +37,7 @@ const setGroupsApart = (descriptors: readonly PropertyDescriptor[]): readonly Pr
 interface PropertyProps {
   readonly owner: Owner;
   readonly descriptor: PropertyDescriptor;
+  readonly neighbours: readonly PropertyDescriptor[];
   readonly Input: ComponentType<InputProps>;
 }
 
@@ -43,7 +45,7 @@ interface AnyPropertyProps extends PropertyProps {
   readonly Section: ComponentType<SectionProps> | undefined;
 }
 
-const Property = ({ owner, descriptor: described, Section, Input }: AnyPropertyProps) => {
+const Property = ({ owner, descriptor: described, neighbours, Section, Input }: AnyPropertyProps) => {
   const { context, selection } = usePane();
   const isLocked = useWindowState(isOnlyShown);
   // Nor can an empty block be filled, which only being disabled wouldn't prevent.
@@ -71,7 +73,7 @@ const Property = ({ owner, descriptor: described, Section, Input }: AnyPropertyP
   const [shownOwner, shownDescriptor] = descriptor.referencedInput
     ? referToOtherItem(owner, descriptor, selection.model)
     : [owner, descriptor];
-  return <PropertyRow owner={shownOwner} descriptor={shownDescriptor} Input={Input} tooltip={tooltip} />;
+  return <PropertyRow {...{ neighbours, Input, tooltip }} owner={shownOwner} descriptor={shownDescriptor} />;
 };
 
 const choices: ReadonlySet<string> = new Set([
@@ -103,8 +105,14 @@ const referToOtherItem = (
     : [owner, { ...descriptor, disabled: true }];
 };
 
-const PropertyRow = ({ owner, descriptor, Input, tooltip }: PropertyProps & { readonly tooltip: string }) => {
-  const { selection, diagramId } = usePane();
+const PropertyRow = ({
+  owner,
+  descriptor,
+  neighbours,
+  Input,
+  tooltip,
+}: PropertyProps & { readonly tooltip: string }) => {
+  const { selection, diagramId, isBegun = false } = usePane();
   const dispatch = useWindowDispatch();
   const inputId = useId();
   const place = getPlaceKey(owner, descriptor.fieldKeyword);
@@ -113,7 +121,8 @@ const PropertyRow = ({ owner, descriptor, Input, tooltip }: PropertyProps & { re
   const { fieldName, requiredProperty, helpUrl, helpInfo, disabled: isDisabled = false } = descriptor;
   const { target, model } = selection;
   const judgedValue = (typed?.place === place ? typed.value : undefined) ?? value;
-  const found = isDisabled ? undefined : getProblem({ target, model, owner, descriptor, value: judgedValue });
+  const isJudged = !isDisabled && !(isBegun && isBlank(judgedValue));
+  const found = isJudged ? getProblem({ target, model, owner, descriptor, value: judgedValue, neighbours }) : undefined;
   const problem = found && { ...found, id: `${inputId}-problem` };
 
   const change = (changed: unknown) => dispatch(changeProperty({ owner, descriptor, value: changed, diagramId }));

@@ -12,6 +12,8 @@ export interface PropertiesProps {
 interface PaneContextValue extends ShownItem {
   /** Draws a list of properties. Rows and blocks hold such lists themselves. */
   readonly Properties: ComponentType<PropertiesProps>;
+  /** A person is still filling in what they have just added: that something is missing is no news to them. */
+  readonly isBegun?: boolean;
 }
 
 export const PaneContext = createContext<PaneContextValue | undefined>(undefined);

@@ -2,6 +2,7 @@ import type { PropertyDescriptor } from '../../config/descriptors/propertyDescri
 import type { TargetConfigs } from '../../config/target.ts';
 import { findText, getText, type TextKey } from '../../config/texts/getText.ts';
 import { breaksExpression } from '../../config/values/checks/expressions.ts';
+import { checkIndexKey } from '../../config/values/checks/indexKeys.ts';
 import type { Mark, Marks } from '../../config/values/checks/propertyCheck.ts';
 import { validate } from '../../config/values/checks/validate.ts';
 import { getErrorMessage } from '../../config/values/errorMessage.ts';
@@ -23,6 +24,8 @@ export interface PropertyQuestion {
   readonly owner: Owner;
   readonly descriptor: PropertyDescriptor;
   readonly value: unknown;
+  /** What stands beside it in the same form. */
+  readonly neighbours?: readonly PropertyDescriptor[];
 }
 
 export interface PropertyProblem {
@@ -39,7 +42,8 @@ export const getProblem = (question: PropertyQuestion): PropertyProblem | undefi
   if (line !== undefined) return { message: getText(question.target, 'PROPERTIES_PANE___WRONG_JSON_ERROR', { line }) };
 
   const { fieldKeyword: keyword = '' } = question.descriptor;
-  const marks = checkValue(question);
+  const marks = lacksKeyBeside(question) ? {} : checkValue(question);
+  if (isMissingKey(question)) return { message: getText(question.target, 'PROPERTIES_PANE___NO_KEY_ERROR') };
   const entries = [marks['enums'], marks['exampleItems']].find((list) => Array.isArray(list))?.map(Boolean);
   const ownMark = marks[keyword];
   const mark = isMark(ownMark) && ownMark ? ownMark : (getStoredMark(question) ?? entries?.some(Boolean));
@@ -48,6 +52,25 @@ export const getProblem = (question: PropertyQuestion): PropertyProblem | undefi
 
   return { message: describeMark(question, mark, entries !== undefined), ...(entries && { entries }) };
 };
+
+/** An index without a key is marked at its name, and nothing is wrong with that: the key says it, where it is in sight. */
+const lacksKeyBeside = ({ owner, descriptor, neighbours = [] }: PropertyQuestion): boolean => {
+  const { indexKey = '' } = descriptor.validation ?? {};
+  const isInSight = neighbours.some(({ fieldKeyword }) => fieldKeyword === indexKey);
+  return isInSight && indexKey !== descriptor.fieldKeyword && isEmptyList(owner.values[indexKey]);
+};
+
+const isMissingKey = ({ owner, descriptor, value, neighbours = [] }: PropertyQuestion): boolean =>
+  isEmptyList(value) &&
+  neighbours.some(
+    ({ fieldKeyword, validation }) =>
+      validation?.indexKey !== undefined &&
+      validation.indexKey === descriptor.fieldKeyword &&
+      fieldKeyword !== descriptor.fieldKeyword &&
+      checkIndexKey(validation, owner.values),
+  );
+
+const isEmptyList = (value: unknown): boolean => Array.isArray(value) && value.length === 0;
 
 const describeLimits = (target: TargetConfigs, { min, max }: Limits): string => {
   if (max === Infinity) return getText(target, 'PROPERTIES_PANE___MINIMUM_ERROR', { min });
@@ -68,8 +91,7 @@ const describeMark = (question: PropertyQuestion, mark: unknown, isList: boolean
   if (mark === oldNamesMark) return getText(target, 'PROPERTIES_PANE___OLD_NAMES_ERROR');
   const { fieldKeyword: keyword = '', validation } = descriptor;
   // The name of such a row is right; what it names isn't complete.
-  const keys = owner.values[validation?.indexKey ?? ''];
-  if (Array.isArray(keys) && keys.length === 0) return getText(target, 'PROPERTIES_PANE___NO_KEY_ERROR');
+  if (isEmptyList(owner.values[validation?.indexKey ?? ''])) return getText(target, 'PROPERTIES_PANE___NO_KEY_ERROR');
   if (isBlank(question.value)) return getText(target, 'PROPERTIES_PANE___REQUIRED_ERROR');
   if (isBeyondOtherLimit(owner.values, keyword, question.value))
     return getText(target, 'PROPERTIES_PANE___LIMITS_ERROR');

@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react';
+import { useEffect, useRef, useState, type FocusEvent } from 'react';
 import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import type { AnyItem } from '../../../model/field.ts';
@@ -13,7 +13,7 @@ import { FaultMark } from '../FaultMark.tsx';
 import { getRowName } from '../itemNames.ts';
 import { getPlaceKey, ownerInside, type Values } from '../owner.ts';
 import { MoveButtons } from '../MoveButtons.tsx';
-import { usePane, type SectionProps } from '../paneContext.tsx';
+import { PaneContext, usePane, type SectionProps } from '../paneContext.tsx';
 import { ToolButton } from '../../look/ToolButton.tsx';
 import { useFold } from '../useFold.tsx';
 import { EntryHeader } from './EntryHeader.tsx';
@@ -27,7 +27,8 @@ interface GroupRowProps extends SectionProps {
 }
 
 export const GroupRow = ({ owner, descriptor, isDisabled, row, index, count, isNew }: GroupRowProps) => {
-  const { selection, context, Properties } = usePane();
+  const pane = usePane();
+  const { selection, context, Properties } = pane;
   const dispatch = useWindowDispatch();
   const { fieldKeyword = '', structure = [], moveAction, removeAction } = descriptor;
   const rowOwner = ownerInside(owner, fieldKeyword, row);
@@ -45,13 +46,20 @@ export const GroupRow = ({ owner, descriptor, isDisabled, row, index, count, isN
     if (input instanceof HTMLInputElement) input.select();
   }, [isNew]);
 
+  const [isLeft, setLeft] = useState(false);
+  const isBegun = isNew && !isLeft;
+  // A dialog that chooses a field for the row belongs to it.
+  const noteLeaving = ({ currentTarget, relatedTarget }: FocusEvent): void => {
+    if (relatedTarget && !currentTarget.contains(relatedTarget) && !relatedTarget.closest('dialog')) setLeft(true);
+  };
+
   const remove =
     removeAction && !isDisabled
       ? () => dispatch(removeRow({ owner, descriptor, id: textOrEmpty(row['id']) }))
       : undefined;
   const move = (direction: Direction) => dispatch(moveRow({ owner, descriptor, itemIndex: index, direction }));
   return (
-    <div ref={element}>
+    <div ref={element} onBlur={isBegun ? noteLeaving : undefined}>
       <EntryHeader name={name} isOpen={isOpen} onToggle={() => toggle()} onDelete={remove}>
         {hidesFault && <FaultMark />}
         {isOpen && !isDisabled && moveAction && count > 1 && <MoveButtons index={index} count={count} onMove={move} />}
@@ -61,7 +69,9 @@ export const GroupRow = ({ owner, descriptor, isDisabled, row, index, count, isN
       </EntryHeader>
       {isOpen && (
         <div className="entry">
-          <Properties owner={rowOwner} descriptors={prepareProperties(selection, structure, row, context)} />
+          <PaneContext value={isBegun ? { ...pane, isBegun } : pane}>
+            <Properties owner={rowOwner} descriptors={prepareProperties(selection, structure, row, context)} />
+          </PaneContext>
         </div>
       )}
     </div>
