@@ -28,8 +28,8 @@ export const Radio = ({ label, group, isChosen, onChoose, isFocused, isDisabled 
 
 interface RadioGroupProps<Value extends string> extends Pick<RadioProps, 'isDisabled'> {
   readonly value: Value | undefined;
-  /** Values with their texts. */
-  readonly choices: readonly (readonly [Value, ReactNode])[];
+  /** Values with their texts, and whether one can't be chosen. */
+  readonly choices: readonly (readonly [value: Value, label: ReactNode, isDisabled?: boolean])[];
   readonly onChange: (value: Value) => void;
   /** The dialog opens with the chosen one in focus. */
   readonly isFocused?: boolean;
@@ -43,14 +43,14 @@ export const RadioGroup = <Value extends string>({
   isDisabled,
 }: RadioGroupProps<Value>) => {
   const group = useId();
-  return choices.map(([each, label]) => (
+  return choices.map(([each, label, isOneDisabled]) => (
     <Radio
       key={each}
       label={label}
       group={group}
       isChosen={each === value}
       isFocused={isFocused && each === value}
-      isDisabled={isDisabled}
+      isDisabled={isDisabled || isOneDisabled}
       onChoose={() => onChange(each)}
     />
   ));

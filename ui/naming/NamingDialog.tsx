@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { getText } from '../../config/texts/getText.ts';
 import type { NamingScope } from '../../modelling/names/conventions/applyToModel.ts';
+import { hasCoupledNames } from '../../modelling/names/hasCoupledNames.ts';
 import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
 import { Modal } from '../frame/dialogs/Modal.tsx';
 import { ModalButtons } from '../frame/dialogs/ModalButtons.tsx';
@@ -15,16 +16,18 @@ import './naming.css';
 export const NamingDialog = ({ onAnswer }: DialogProps<undefined, NamingScope>) => {
   const dispatch = useWindowDispatch();
   const nameCoupling = useWindowState(({ options }) => options.namingConvention.nameCoupling);
-  const [applyTo, setApplyTo] = useState<NamingScope['applyTo']>('coupled_names');
+  const hasCoupled = useWindowState(({ mainModel }) => hasCoupledNames(mainModel));
+  const [applyTo, setApplyTo] = useState<NamingScope['applyTo']>(hasCoupled ? 'coupled_names' : 'entire_model');
   const [clearTechnicalNames, setClearing] = useState(false);
+  const isUseful = hasCoupled || nameCoupling !== 'no' || clearTechnicalNames;
 
   return (
     <Modal
       title={getText(undefined, 'MODAL_WINDOW___OPTIONS_NAMING_CONVENTION_TITLE')}
       onCancel={() => onAnswer()}
-      onSubmit={() => onAnswer({ applyTo, clearTechnicalNames })}
+      onSubmit={() => isUseful && onAnswer({ applyTo, clearTechnicalNames })}
       footer={
-        <ModalButtons action={getText(undefined, 'MODAL_WINDOW___APPLY')} onCancel={onAnswer}>
+        <ModalButtons action={getText(undefined, 'MODAL_WINDOW___APPLY')} isReady={isUseful} onCancel={onAnswer}>
           <button type="button" className="button" onClick={() => void dispatch(openOptions('namingConventions'))}>
             {getText(undefined, 'MAIN_MENU___OPTIONS')}
           </button>
@@ -36,10 +39,24 @@ export const NamingDialog = ({ onAnswer }: DialogProps<undefined, NamingScope>) 
         <p className="secondary">
           {`${getText(undefined, 'MODAL_WINDOW___OPTIONS_DEFAULT_NAME_COUPLING')}: ${couplingTexts[nameCoupling]}`}
         </p>
-        {nameCoupling === 'no' && <p className="secondary">{getText(undefined, 'NAMING___NO_COUPLING')}</p>}
+        {nameCoupling === 'no' && (
+          <p className="secondary">
+            {getText(undefined, hasCoupled ? 'NAMING___ENDS_COUPLING' : 'NAMING___NO_COUPLING')}
+          </p>
+        )}
         <RadioGroup
           value={applyTo}
-          choices={(['coupled_names', 'entire_model'] as const).map((scope) => [scope, scopeTexts[scope]])}
+          choices={[
+            [
+              'coupled_names',
+              <>
+                {scopeTexts.coupled_names}
+                {!hasCoupled && <span className="push">{getText(undefined, 'NAMING___NONE_COUPLED')}</span>}
+              </>,
+              !hasCoupled,
+            ],
+            ['entire_model', scopeTexts.entire_model],
+          ]}
           isFocused
           onChange={setApplyTo}
         />

@@ -55,7 +55,9 @@ export const namingTexts = {
 
   NAMING___APPLIED: 'Naming conventions applied',
   NAMING___APPLYING: 'Converting names...',
-  NAMING___NO_COUPLING: 'Without a coupling, no name is converted into the other. Choose one in the options to name the model by your conventions.',
+  NAMING___ENDS_COUPLING: 'New names are not coupled. “To entire model” also ends the coupling of those that are.',
+  NAMING___NO_COUPLING: 'There is nothing to convert while names are not coupled. Choose a coupling under “Options...” first.',
+  NAMING___NONE_COUPLED: 'none in this model',
   NAMING___OPTIONS_TITLE: 'Naming convention options',
   NAMING___UNCHANGED: 'No name has changed',
   NAMING___UNCHANGED_COUPLED: 'No coupled name has changed. “To entire model” names the others, too.',
