@@ -107,7 +107,9 @@ export const diagramsTexts = {
   NEW___PATTERN_FIELD_NAME: '^New pattern field$',
   NEW___VIEW_NAME: 'New view',
 
+  DEFINITIONS___ADD: 'Add Definition',
   DEFINITIONS___EMPTY: 'Describe a structure such as an address once, as a definition. Fields of any entity can then refer to it, and follow its changes.',
+  DEFINITIONS___EMPTY_INTERNAL: 'Describe a structure such as an address once, as a definition. Other fields of this ${MODAL_WINDOW___CONTAIN_COLLECTION} can then refer to it, and follow its changes.',
   DEFINITIONS___EMPTY_DIAGRAM: 'Each definition that has fields of its own is drawn here as a box.',
   DEFINITIONS___MODEL_DEFINITION_ROOT_ELEMENT_NAME: '${CENTRAL_PANE___TAB_MODEL_DEFINITIONS}',
 

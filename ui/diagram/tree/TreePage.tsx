@@ -105,13 +105,20 @@ const EmptyTree = ({ tree }: { readonly tree?: Tree }) => {
   const dispatch = useWindowDispatch();
   const wording = useWording();
   const isLocked = useWindowState(isOnlyShown);
+  const modelId = useWindowState(({ mainModel }) => mainModel.id);
   const { path, category = 'definitions' } = tree?.root ?? {};
+  const isDefinitions = category === 'definitions';
+  const isInternal = path !== undefined && path[0] !== modelId;
   return (
     <div className="empty-diagram">
-      <p>{getText(wording, category === 'definitions' ? 'DEFINITIONS___EMPTY' : 'CENTRAL_PANE___EMPTY_SCHEMA')}</p>
+      <p>
+        {isDefinitions
+          ? getText(wording, isInternal ? 'DEFINITIONS___EMPTY_INTERNAL' : 'DEFINITIONS___EMPTY')
+          : getText(wording, 'CENTRAL_PANE___EMPTY_SCHEMA')}
+      </p>
       {path && !isLocked && (
         <button type="button" className="button" onClick={() => dispatch(addFieldOrImport({ path, placing: 'add' }))}>
-          {findText(wording, 'MAIN_MENU___ADD_ATTRIBUTE')}
+          {isDefinitions ? getText(wording, 'DEFINITIONS___ADD') : findText(wording, 'MAIN_MENU___ADD_ATTRIBUTE')}
         </button>
       )}
     </div>
