@@ -4,6 +4,7 @@ import type { Model } from '../../model/model.ts';
 import { builtInRules } from './builtInRules.ts';
 import { readGlossary } from './glossary.ts';
 import { loadRegExpRulesConfigs, readPropertyRules } from './ruleFiles.ts';
+import { getRuleName } from './ruleNames.ts';
 import { verifyModel, writeReport, type Verification } from './verifyModel.ts';
 
 const model = {
@@ -87,4 +88,13 @@ test('rules of a file: an expression that is none is compared as text, and other
 test('a name stays a text in the report', async () => {
   const rows = await verify({ model: { id: 'm', modelName: '=1+1, "a"' } as Model, rules: only('model.description') });
   expect(writeReport(rows)).toContain(`,"'=1+1, ""a""",`);
+});
+
+test('the built-in rules speak in the words of the target, and those of a team in its own', () => {
+  const [keyRule] = only('constraints.primaryKey');
+  const own = { ...keyRule!, ruleName: 'Entity has a key', regularExpression: 'x' };
+  expect([keyRule!, own].map((rule) => getRuleName(dynamoDbTarget, rule))).toEqual([
+    'Table has a primary key',
+    'Entity has a key',
+  ]);
 });

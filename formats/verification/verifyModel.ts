@@ -1,3 +1,4 @@
+import { getRuleName } from './ruleNames.ts';
 import type { Breathe } from '../../common/breathe.ts';
 import { writeCsv } from '../../common/csv.ts';
 import type { TargetConfigs } from '../../config/target.ts';
@@ -123,13 +124,14 @@ const objectTypes = {
   decorativeSymbol: 'annotation',
 } as const;
 
-const toRow = (subject: Subject, { severity, ruleGroup, ruleName, ruleKeyword }: Rule, details: string): ReportRow => {
+const toRow = (subject: Subject, rule: Rule, details: string): ReportRow => {
+  const { severity, ruleGroup, ruleKeyword } = rule;
   const { item, type, model, container, entity, names = [], glossary } = subject;
   const businessName = getBusinessName(subject);
   return {
     severity,
     ruleGroup,
-    ruleName,
+    ruleName: getRuleName(subject.target, rule),
     ruleKeyword,
     details,
     objectType: objectTypes[type],

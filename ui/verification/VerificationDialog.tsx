@@ -3,11 +3,13 @@ import { useEffect, useId, useState, type ReactNode } from 'react';
 import { getText } from '../../config/texts/getText.ts';
 import { builtInRules } from '../../formats/verification/builtInRules.ts';
 import type { Rule, RuleGroup, RuleOption, Severity } from '../../formats/verification/rule.ts';
+import { getRuleName, inWordsOf } from '../../formats/verification/ruleNames.ts';
 import { loadRegExpRulesConfigs } from '../../formats/verification/ruleFiles.ts';
 import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
 import { Modal } from '../frame/dialogs/Modal.tsx';
 import { ModalButtons } from '../frame/dialogs/ModalButtons.tsx';
-import { useWindowDispatch } from '../frame/hooks.tsx';
+import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
+import { getTarget } from '../store/targets.ts';
 import { ToolButton } from '../look/ToolButton.tsx';
 import { PathInput } from '../frame/dialogs/files/PathInput.tsx';
 import { Check } from '../look/Check.tsx';
@@ -43,6 +45,7 @@ const files = [
 ] as const;
 
 export const VerificationDialog = ({ request, onAnswer }: DialogProps<VerificationOptions, VerificationOptions>) => {
+  const target = useWindowState(getTarget);
   const [options, setOptions] = useState(request);
   const { rules: ofFile, problem, refresh } = useRulesOfFile(options.regExpRulesPath);
   const id = useId();
@@ -62,8 +65,19 @@ export const VerificationDialog = ({ request, onAnswer }: DialogProps<Verificati
     >
       <div className="modal-body verification">
         <div className="modal-main scroll">
+          <div className="rule severities secondary" aria-hidden>
+            <span />
+            {severities.map(([severity, , text]) => (
+              <span key={severity}>{getText(undefined, text)}</span>
+            ))}
+          </div>
           {[...Map.groupBy(builtInRules, ({ ruleGroup }) => ruleGroup)].map(([group, rules]) => (
-            <Group key={group} name={getText(undefined, groupNames[group])} rules={chosen(rules)} onChange={change} />
+            <Group
+              key={group}
+              name={inWordsOf(target, getText(undefined, groupNames[group]))}
+              rules={chosen(rules)}
+              onChange={change}
+            />
           ))}
           <Group
             name={getText(undefined, 'VERIFY_DATA_MODEL__MODAL_REGULAR_EXPRESSION_RULE_GROUP_NAME')}
@@ -151,8 +165,11 @@ const Group = ({ name, rules, onChange, children }: GroupProps) => (
       {severities.map(([severity, icon, , text]) => (
         <ToolButton
           key={severity}
+          className={`tool severity-${severity}`}
           icon={icon}
           text={getText(undefined, text)}
+          isPressed={rules.length > 0 && rules.every((rule) => rule.severity === severity)}
+          isDisabled={rules.length === 0}
           onPress={() => onChange(rules, { severity })}
         />
       ))}
@@ -169,36 +186,39 @@ const RuleRow = ({
 }: {
   readonly rule: Rule;
   readonly onChange: (chosen: Partial<RuleOption>) => void;
-}) => (
-  <div className="rule">
-    <Check
-      label={<span className="name">{rule.ruleName}</span>}
-      title={rule.ruleName}
-      value={rule.checked}
-      onChange={(checked) => onChange({ checked })}
-    />
-    {rule.inputValue !== undefined && (
-      <input
-        className="input"
-        type="number"
-        min={1}
-        required
-        aria-label={rule.ruleName}
-        defaultValue={rule.inputValue}
-        disabled={!rule.checked}
-        onChange={({ target }) => target.validity.valid && onChange({ inputValue: target.valueAsNumber })}
+}) => {
+  const name = getRuleName(useWindowState(getTarget), rule);
+  return (
+    <div className="rule">
+      <Check
+        label={<span className="name">{name}</span>}
+        title={name}
+        value={rule.checked}
+        onChange={(checked) => onChange({ checked })}
       />
-    )}
-    {severities.map(([severity, icon, text]) => (
-      <ToolButton
-        key={severity}
-        className={`tool severity-${severity}`}
-        icon={icon}
-        text={getText(undefined, text)}
-        isPressed={rule.severity === severity}
-        isDisabled={!rule.checked}
-        onPress={() => onChange({ severity })}
-      />
-    ))}
-  </div>
-);
+      {rule.inputValue !== undefined && (
+        <input
+          className="input"
+          type="number"
+          min={1}
+          required
+          aria-label={name}
+          defaultValue={rule.inputValue}
+          disabled={!rule.checked}
+          onChange={({ target }) => target.validity.valid && onChange({ inputValue: target.valueAsNumber })}
+        />
+      )}
+      {severities.map(([severity, icon, text]) => (
+        <ToolButton
+          key={severity}
+          className={`tool severity-${severity}`}
+          icon={icon}
+          text={getText(undefined, text)}
+          isPressed={rule.severity === severity}
+          isDisabled={!rule.checked}
+          onPress={() => onChange({ severity })}
+        />
+      ))}
+    </div>
+  );
+};

@@ -26,7 +26,7 @@ export const verificationTexts = {
   VERIFY_DATA_MODEL__MODAL_RELATIONSHIP_RULE_GROUP_NAME: 'Relationship',
   VERIFY_DATA_MODEL__COUNTS: 'Errors: ${errors}, warnings: ${warnings}.',
   VERIFY_DATA_MODEL__EXPRESSION_RULES_HINT: 'JSON: { "entity": [{ "ruleName": "Lower case", "propertyKeyword": "name", "regularExpression": "^[a-z_]+$", "severity": "error" }] }',
-  VERIFY_DATA_MODEL__GLOSSARY_HINT: 'CSV with the columns name, code, type (prime or class) and synonyms (a | b). Without it the glossary rules rest.',
+  VERIFY_DATA_MODEL__GLOSSARY_HINT: 'CSV with the columns name, code, type (prime or class) and synonyms (a | b). Without it the glossary rules are skipped.',
   VERIFY_DATA_MODEL__PROPERTY_RULES_HINT: 'JSON, by the last words of a name: [{ "name": "date", "properties": { "type": "date", "required": true } }]',
   VERIFY_DATA_MODEL__RUN: 'Verify',
   VERIFY_DATA_MODEL__UNREADABLE_FILE: "${path} can't be read. ${problem}",
