@@ -10,7 +10,14 @@ import { getRowAt } from './rows/rowList.ts';
 import { findFoldsOfSelection, getSelectedWords, isAllSelectedShown, isRowSelected } from './rowSelection.ts';
 import { getRowNote, getRowTexts } from './rows/rowTexts.ts';
 import { createSearchExpression } from './find/searchExpression.ts';
-import { getCollapsedNodes, getRowReader, getShownRows, getUnfoldedRows } from './shownRows.ts';
+import {
+  getCollapsedNodes,
+  getCurrentMatch,
+  getFindings,
+  getRowReader,
+  getShownRows,
+  getUnfoldedRows,
+} from './shownRows.ts';
 import type { TreeRow } from './rows/treeRow.ts';
 import { TreeRowView } from './TreeRowView.tsx';
 import { useCurrentRow } from './useCurrentRow.tsx';
@@ -30,6 +37,7 @@ export const Tree = ({ label }: { readonly label: string }) => {
   const selection = useWindowState((state) => state.selection);
   const collapsed = getCollapsedKeys(useWindowState(getCollapsedNodes));
   const search = useWindowState(({ navigationPane }) => navigationPane.search);
+  const match = useWindowState((state) => getFindings(state)?.exactMatchedItems[getCurrentMatch(state)]?.key);
   const editedRow = useWindowState(({ navigationPane }) => navigationPane.editedRow);
 
   const selected = useMemo(() => getSelectedWords(selection), [selection]);
@@ -84,6 +92,7 @@ export const Tree = ({ label }: { readonly label: string }) => {
         isSelected={isRowSelected(row, selected)}
         hidesSelected={folds.has(row.key)}
         isCurrent={index === current.index}
+        isMatch={row.key === match}
         isExpanded={row.size > 0 ? !collapsed.has(row.key) : undefined}
         dropPosition={drop?.key === row.key ? drop.position : undefined}
         expression={expression}

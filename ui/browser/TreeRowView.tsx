@@ -36,6 +36,8 @@ export interface TreeRowProps {
   readonly hidesSelected: boolean;
   /** The keyboard is here, or comes here first. */
   readonly isCurrent: boolean;
+  /** Of all that was found, the one that is counted: Enter goes there. */
+  readonly isMatch: boolean;
   /** Nothing where there is nothing to open. */
   readonly isExpanded: boolean | undefined;
   readonly dropPosition: DropPosition | undefined;
@@ -57,6 +59,7 @@ export const TreeRowView = memo(function TreeRowView({
   isSelected,
   hidesSelected,
   isCurrent,
+  isMatch,
   isExpanded,
   dropPosition,
   expression,
@@ -77,6 +80,7 @@ export const TreeRowView = memo(function TreeRowView({
       data-index={index}
       data-hides-selected={hidesSelected || undefined}
       data-drop={dropPosition}
+      data-match={isMatch || undefined}
       data-deactivated={row.item.isActivated === false || undefined}
       style={{ top: index * rowHeight }}
     >

@@ -105,4 +105,4 @@ export const ListedTree = <Row extends ListedRow>(props: ListedTreeProps<Row>) =
   );
 };
 
-const unmarked = { error: '', hidesSelected: false, dropPosition: undefined, editor: null };
+const unmarked = { error: '', hidesSelected: false, isMatch: false, dropPosition: undefined, editor: null };
