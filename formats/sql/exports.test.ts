@@ -311,24 +311,24 @@ test.each([
   [
     'mysql',
     'CREATE TABLE t (a int unsigned AUTO_INCREMENT, b int unsigned) ENGINE=InnoDB',
-    ['UNSIGNED 2 times, ENGINE.'],
+    ['3 options (UNSIGNED 2 times, ENGINE)'],
   ],
   [
     'postgres',
     'CREATE TABLE t (a int, EXCLUDE (a WITH =)); CREATE TRIGGER r AFTER INSERT ON t EXECUTE FUNCTION f();',
-    ['r.', 'EXCLUDE.'],
+    ['the trigger r', 'the option EXCLUDE'],
   ],
-  ['postgres', 'CREATE TABLE t (a jsonb); CREATE INDEX i ON t USING gin (a);', ['i.']],
-  ['postgres', 'CREATE TABLE t (a text UNIQUE);', ['t.a (now 900).']],
-  ['postgres', 'CREATE TABLE t (a serial, id serial PRIMARY KEY);', ['t.a.']],
+  ['postgres', 'CREATE TABLE t (a jsonb); CREATE INDEX i ON t USING gin (a);', ['the GIN index i']],
+  ['postgres', 'CREATE TABLE t (a text UNIQUE);', ['t.a (length now 900)']],
+  ['postgres', 'CREATE TABLE t (a serial, id serial PRIMARY KEY);', ['1 second counter of a table (t.a)']],
   [
     'mysql',
     'CREATE TABLE t (a text, KEY i (a(9)), CHECK (1 = 1) NOT ENFORCED);',
-    ['i.', 'NOT ENFORCED, prefix length of a key.'],
+    ['1 index on the beginning of a text (i)', 'the options NOT ENFORCED and prefix length of a key'],
   ],
-  ['mssql', 'CREATE TABLE t (a timestamp NOT NULL)', ['ROWVERSION.']],
+  ['mssql', 'CREATE TABLE t (a timestamp NOT NULL)', ['the option ROWVERSION']],
   ['mssql', 'CREATE TABLE t (a int) AS NODE', []],
-  ['snowflake', 'CREATE TABLE t (a varchar(9) WITH MASKING POLICY s.p USING (a))', ['MASKING POLICY.']],
+  ['snowflake', 'CREATE TABLE t (a varchar(9) WITH MASKING POLICY s.p USING (a))', ['the option MASKING POLICY']],
 ])('%s: what is told of %s', async (dialect, text, told) => {
   const { warnings } = await readText(readDdl, { text, target: exampleTarget, options: { dialect } });
   expect(warnings?.map(({ message }) => message.split(': ').at(-1))).toEqual(told);

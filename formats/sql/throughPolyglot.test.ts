@@ -70,7 +70,7 @@ describe.each([
       GO
       CREATE VIEW few AS SELECT id FROM t WHERE id < 3`);
 
-    for (const words of [/identity/i, /computed.*twice/i, /TIME ZONE|datetimeoffset/, /query\)?: few/]) {
+    for (const words of [/identity/i, /computed.*twice/i, /TIME ZONE|datetimeoffset/, /query\)?: few|query few/]) {
       expect(told.filter((line) => words.test(line))).toHaveLength(1);
     }
   });
