@@ -27,6 +27,8 @@ afterAll(() => application.close());
 beforeEach(async () => {
   await reload();
   await dispatch({ type: 'modelReplaced', payload: { model: shopModel } });
+  // Hidden ones are remembered.
+  await dispatch({ type: 'paneChanged', payload: { pane: 'objectBrowser', isVisible: true } });
   await page.waitForSelector('.toolbar');
 });
 
@@ -57,6 +59,16 @@ test('the main menu works by keyboard, and gives the focus back', async () => {
   expect(await page.$('.objectBrowser-place')).toBeNull();
   expect(await page.$('.menu')).toBeNull();
   expect(await page.evaluate(() => document.activeElement?.getAttribute('title'))).toBe('Data model');
+});
+
+test('a pane that was hidden is so at the next start', async () => {
+  await page.click('.menu-title::-p-text(View)');
+  await (await page.waitForSelector('.menu-item::-p-text(Object Browser)'))!.click();
+  await expect.poll(() => settings.get('objectBrowserOn')).toBe(false);
+  await reload();
+  await dispatch({ type: 'modelReplaced', payload: { model: shopModel } });
+  await page.waitForSelector('.propertiesPane-place');
+  expect(await page.$('.objectBrowser-place')).toBeNull();
 });
 
 test('an edit is undone by its key, but not while somebody types, nor behind the welcome page', async () => {

@@ -54,13 +54,15 @@ const settingsKeys = {
   objectBrowser: 'navigation-pane-container',
   propertiesPane: 'right-sidebar-container',
   toolbar: 'toolbarOn',
+  isVisible: { objectBrowser: 'objectBrowserOn', propertiesPane: 'propertiesPaneOn' },
 } as const;
 
 export const restorePanes: Thunk = function restorePanesAction(dispatch, _getState, { host }) {
   const { settings } = host.start;
   const restore = (pane: SidePane): PaneState => {
     const width = Number(settings[settingsKeys[pane]]);
-    return { isVisible: true, ...(width > 0 && { width: keepWithinLimits(width) }) };
+    const isVisible = settings[settingsKeys.isVisible[pane]] !== false;
+    return { isVisible, ...(width > 0 && { width: keepWithinLimits(width) }) };
   };
   dispatch(
     panesRestored({
@@ -81,11 +83,18 @@ export const resizePane = ({ pane, width }: { readonly pane: SidePane; readonly 
 export const keepPaneWidth = (pane: SidePane): Thunk =>
   function keepPaneWidthAction(dispatch, getState) {
     void dispatch(keepSetting(settingsKeys[pane], getState().panes[pane].width));
+    dispatch(keepVisibility(pane));
   };
 
 export const togglePane = (pane: SidePane): Thunk =>
   function togglePaneAction(dispatch, getState) {
     dispatch(paneChanged({ pane, isVisible: !getState().panes[pane].isVisible }));
+    dispatch(keepVisibility(pane));
+  };
+
+const keepVisibility = (pane: SidePane): Thunk =>
+  function keepVisibilityAction(dispatch, getState) {
+    void dispatch(keepSetting(settingsKeys.isVisible[pane], getState().panes[pane].isVisible));
   };
 
 export const toggleToolbar: Thunk = function toggleToolbarAction(dispatch, getState) {
