@@ -35,7 +35,7 @@ export const PreviewPage = () => {
   const preview = useWindowState((state) => getPreview(state, getOpenTabs(state).shown?.id ?? ''), shallowEqual);
 
   return (
-    <div className="preview">
+    <div className="text-page preview">
       <Choices preview={preview} />
       <SchemaHalf preview={preview} />
       <DataHalf preview={preview} />

@@ -38,7 +38,7 @@ const Script = ({ page, panel }: { readonly page: ScriptPage; readonly panel: Pa
   const part = parts[partIndex] ?? parts[0];
 
   return (
-    <div className="script-panel" aria-busy={isWriting}>
+    <div className="text-page script-panel" aria-busy={isWriting}>
       <div className="script-tools">
         <PanelChoices page={page} panel={panel} />
         <div className="script-actions push">

@@ -32,9 +32,6 @@ const modes = new Map<string, string | Ace.SyntaxMode>([
   ...['pgsql', 'sql', 'n1ql', 'cql', 'hql'].map((name) => [name, sqlMode] as const),
 ]);
 
-/** The height of the tabs that float over the end of the text. */
-const belowText = 56;
-
 const scrollPositions = new Map<string, number>();
 
 /** Code of any length. It is large, so whoever needs it loads it then: `lazy(() => import('./CodeView.tsx'))`. */
@@ -54,11 +51,8 @@ const CodeView = ({ id, text, mode, label, onEdit, onLeave, wrongLines, ref }: C
     });
     // Where nothing can be indented, Tab leads on as everywhere. Elsewhere it does after Escape.
     created.commands.addCommand({ name: 'leave', bindKey: 'Esc', exec: () => created.blur() });
-    // The last lines come out from under the tabs of the pages, by themselves when the cursor goes there.
     const { renderer } = created;
-    renderer.setScrollMargin(8, belowText, 0, 0);
-    const reveal = renderer.scrollCursorIntoView.bind(renderer);
-    renderer.scrollCursorIntoView = (cursor, offset) => reveal(cursor, offset, { top: 0, bottom: belowText });
+    renderer.setScrollMargin(8, 8, 0, 0);
     // A message about what is being typed takes room below it.
     renderer.on('resize', () => created.isFocused() && renderer.scrollCursorIntoView());
     editor.current = created;
