@@ -14,7 +14,7 @@ import { getTarget } from '../store/targets.ts';
 import { getHeading, getKindName } from './itemNames.ts';
 import { PaneContext } from './paneContext.tsx';
 import { TabStrip } from '../frame/panes/TabStrip.tsx';
-import { FaultMark } from './FaultMark.tsx';
+import { FaultDot } from './FaultMark.tsx';
 import { Properties } from './Property.tsx';
 import './properties.css';
 import { propertiesTabShown } from './propertiesPane.ts';
@@ -72,7 +72,7 @@ export const PropertiesPane = () => {
             names={names}
             shown={tab.tabName}
             marked={marked}
-            mark={<FaultMark />}
+            mark={<FaultDot />}
             onShow={(name) => dispatch(propertiesTabShown(name))}
           />
         )}
