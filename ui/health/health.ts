@@ -11,7 +11,7 @@ export const checkHealth: Thunk<Promise<Health>> = function checkHealthAction(_d
 
 /** The window begins anew afterwards, so it must hold no unsaved work. */
 export const clearSettings: Thunk<Promise<void>> = async function clearSettingsAction(dispatch, getState, { host }) {
-  const title = getText(undefined, 'HEALTH_CHECK__LOCAL_STORAGE_HEADER');
+  const title = getText(undefined, 'HEALTH_CHECK__LOCAL_STORAGE_CLEAR');
   if (isModelChanged(getState())) {
     const message = getText(undefined, 'HEALTH_CHECK__LOCAL_STORAGE_UNSAVED_MODEL_WARNING');
     await dispatch(showMessageBox({ type: 'warning', title, message }));
@@ -25,7 +25,7 @@ export const clearSettings: Thunk<Promise<void>> = async function clearSettingsA
       advice: getText(undefined, 'HEALTH_CHECK__LOCAL_STORAGE_CLEAR_KEEPS'),
       isDestructive: true,
       buttons: {
-        clear: getText(undefined, 'HEALTH_CHECK__LOCAL_STORAGE_CLEAR'),
+        clear: title,
         cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
       },
     }),

@@ -4,10 +4,10 @@ import { getLocalStorageStatus } from './statusBlocks.ts';
 const folder = { path: '/data', isWritable: true };
 
 test.each([
-  [89, true, 'ok', true, 'Local storage is enabled'],
+  [89, true, 'ok', true, 'Settings can be saved'],
   [90, true, 'warning', true, 'repeatedly full'],
   [95, false, 'warning', true, 'write into these folders'],
-  [-1, true, 'ok', false, 'Local storage is enabled'],
+  [-1, true, 'ok', false, 'Settings can be saved'],
 ])(
   'a disk at %d percent, custom properties writable: %s',
   (usedPercentage, isWritable, status, canBeCleared, footer) => {
