@@ -171,9 +171,15 @@ export const Path = ({
   value,
   onChange,
   extensions,
+  placeholder,
   missingText = extensions ? undefined : wordsOf('MODAL_WINDOW___INCORRECT_DIRECTORY_PATH'),
   ...row
-}: Bound<string> & Labelled & { readonly extensions?: readonly string[]; readonly missingText?: string }) => (
+}: Bound<string> &
+  Labelled & {
+    readonly extensions?: readonly string[];
+    readonly placeholder?: string | undefined;
+    readonly missingText?: string;
+  }) => (
   <Row
     {...row}
     input={(id) => (
@@ -181,6 +187,7 @@ export const Path = ({
         id={id}
         {...(extensions ? { kind: 'file', extensions } : { kind: 'folder' })}
         paths={value ? [value] : []}
+        placeholder={placeholder}
         missingText={missingText}
         isDisabled={row.isDisabled ?? false}
         onChange={([path = '']) => onChange(path)}

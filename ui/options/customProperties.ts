@@ -1,3 +1,4 @@
+import type {} from '../../common/channels/support.ts';
 import { openPath } from '../frame/openPath.ts';
 import { getLinkOfName } from '../../config/registry/targetRegistry.ts';
 import { getText } from '../../config/texts/getText.ts';
@@ -21,6 +22,16 @@ export const showTemplateFiles = (customPropertiesPath: string): Thunk<Promise<v
     const [first = ''] = await Promise.all([...getState().targets.keys()].map(prepare));
     await dispatch(openPath(getParentFolder(first, host.start.pathSeparator) ?? first));
   };
+
+/** Where they lie while a person has chosen no folder. */
+export const findUsualFolder: Thunk<Promise<string>> = async function findUsualFolderAction(
+  _dispatch,
+  _getState,
+  { host },
+) {
+  const { customProperties } = await host.main.request('support:checkHealth', { models: '', customProperties: '' });
+  return customProperties.path;
+};
 
 /** A folder that holds something, but nothing for any target, was most likely chosen by mistake. */
 export const hasOtherContent = (path: string): Thunk<Promise<boolean>> =>

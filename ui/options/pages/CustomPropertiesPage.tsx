@@ -3,7 +3,7 @@ import { useWindowDispatch } from '../../frame/hooks.tsx';
 import { Icon } from '../../look/Icon.tsx';
 import { Markup } from '../../look/Markup.tsx';
 import { Button, partsOf, Path, Row, Section, wordsOf, type PageProps } from '../controls.tsx';
-import { hasOtherContent, reloadCustomProperties, showTemplateFiles } from '../customProperties.ts';
+import { findUsualFolder, hasOtherContent, reloadCustomProperties, showTemplateFiles } from '../customProperties.ts';
 
 export const CustomPropertiesPage = ({ draft }: PageProps) => {
   const dispatch = useWindowDispatch();
@@ -12,6 +12,8 @@ export const CustomPropertiesPage = ({ draft }: PageProps) => {
   useEffect(() => {
     void dispatch(hasOtherContent(folder.value)).then((isWrong) => setWrongFolder(isWrong ? folder.value : undefined));
   }, [dispatch, folder.value]);
+  const [usualFolder, setUsualFolder] = useState<string>();
+  useEffect(() => void dispatch(findUsualFolder).then(setUsualFolder), [dispatch]);
 
   return (
     <>
@@ -19,7 +21,11 @@ export const CustomPropertiesPage = ({ draft }: PageProps) => {
         <p>
           <Markup html={wordsOf('MODAL_WINDOW___OPTIONS_CUSTOM_PROPS_HINT')} />
         </p>
-        <Path label={wordsOf('MODAL_WINDOW___OPTIONS_CUSTOM_PROPS_FILE_PICKER_LABEL')} {...folder} />
+        <Path
+          label={wordsOf('MODAL_WINDOW___OPTIONS_CUSTOM_PROPS_FILE_PICKER_LABEL')}
+          placeholder={usualFolder}
+          {...folder}
+        />
         <Row
           label={wordsOf('MODAL_WINDOW___OPTIONS_CUSTOM_PROPS_DOWNLOAD_TEMPLATE_FILES_LABEL')}
           input={() => (
