@@ -84,10 +84,23 @@ export const isPanelSplit = (state: WindowState, { key, kindKey, level }: Panel)
 const choose = <Value>(values: readonly Value[], wanted: Value | undefined): Value | undefined =>
   values.find((value) => value === wanted) ?? values[0];
 
-export const listPanelKinds = (state: WindowState, page: ScriptPage): readonly string[] =>
-  listTargetKinds(getTarget(state)).filter(
-    (kindKey) => (kindKey === 'DdlScript') === (page === 'ddl') && listPanelLevels(state, kindKey).length > 0,
+export const listPanelKinds = (state: WindowState, page: ScriptPage): readonly string[] => {
+  const kinds = listTargetKinds(getTarget(state)).filter((kindKey) => listPanelLevels(state, kindKey).length > 0);
+  const own = kinds.filter((kindKey) => kindKey !== 'DdlScript');
+  if (page !== 'ddl') return own;
+  return own.some((kindKey) => hasSameDdl(state, kindKey)) ? [] : kinds.filter((kindKey) => !own.includes(kindKey));
+};
+
+/** The target's own page has the text of the DDL page already, at each of its levels. */
+const hasSameDdl = (state: WindowState, kindKey: string): boolean => {
+  const target = getTarget(state);
+  const { ddlType } = getKind({ target, kindKey: 'DdlScript' });
+  const levels = listPanelLevels(state, kindKey);
+  return (
+    listFormats(getKind({ target, kindKey })).some((format) => format.type === 'ddl' && format.ddlType === ddlType) &&
+    listPanelLevels(state, 'DdlScript').every((level) => levels.includes(level))
   );
+};
 
 /** A tab shows its own object first, or else the container. */
 export const listPanelLevels = (state: WindowState, kindKey: string): readonly ScriptLevel[] => {
