@@ -4,6 +4,7 @@ import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { getShownFile } from './comparing.ts';
 import { decideKind, differenceKinds, getKindStates } from './kinds.ts';
 import { MarkSign } from './MarkSign.tsx';
+import { markTexts } from './rowMarks.ts';
 
 /** Decides all differences of a kind at once. */
 export const KindButtons = ({ comparison }: { readonly comparison: Comparison }) => {
@@ -30,7 +31,14 @@ export const KindButtons = ({ comparison }: { readonly comparison: Comparison })
               disabled={!state}
               onChange={() => dispatch(decideKind(kind, !isChecked))}
             />
-            {kind === 'all' ? getText(undefined, 'COMPARING___ALL') : <MarkSign mark={kind} />}
+            {kind === 'all' ? (
+              getText(undefined, 'COMPARING___ALL')
+            ) : (
+              <>
+                <MarkSign mark={kind} />
+                {getText(undefined, markTexts[kind])}
+              </>
+            )}
           </label>
         );
       })}
