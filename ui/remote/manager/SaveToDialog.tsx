@@ -9,6 +9,7 @@ import { askForText } from '../../frame/dialogs/textPrompt.ts';
 import { useWindowDispatch } from '../../frame/hooks.tsx';
 import { getModelNameOfFile } from '../../lifecycle/saving/modelExtension.ts';
 import { Choice } from '../../look/Choice.tsx';
+import { Icon } from '../../look/Icon.tsx';
 import { ConnectPane } from './ConnectPane.tsx';
 import { rememberSource, toSource, type SaveRequest } from './dataSources.ts';
 import { ErrorLine } from '../../look/ErrorLine.tsx';
@@ -110,9 +111,8 @@ export const SaveToDialog = ({ request, onAnswer }: DialogProps<SaveRequest, Rep
           )}
           {isHere && (
             <div className="placeholder">
-              <button type="submit" className="button" data-autofocus autoFocus>
-                {getText(undefined, 'DATA_SOURCE_MANAGER__MODAL_SAVE_TO_THIS_COMPUTER')}
-              </button>
+              <Icon name="hardDrive" />
+              {getText(undefined, 'DATA_SOURCE_MANAGER__MODAL_SAVE_TO_THIS_COMPUTER')}
             </div>
           )}
           {provider && (!account || account.error) && (
