@@ -14,6 +14,7 @@ import { getEmptyModel } from '../items/newEntities.ts';
 import { createModelSource } from '../lineage/sources.ts';
 import { readNamingOptions } from '../names/conventions/namingOptions.ts';
 import { denormalize } from './denormalize.ts';
+import { findExample } from './embeddings.ts';
 import { type Denormalization, getContent, planDenormalization } from './plan.ts';
 
 const requestFor = (model: Model, choices: Partial<Denormalization> = {}): Denormalization => ({
@@ -80,7 +81,12 @@ test.each<[string, Partial<Denormalization>, string]>([
   ['a>b b>c', { relationshipIds: new Set(['b>c']) }, 'a b c(b)'],
   ['a>a', {}, 'a'],
 ])('%s with %j', (pairs, choices, expected) => {
-  expect(nesting(run(createJoinedModel(pairs.split(' ')), choices))).toBe(expected);
+  const model = createJoinedModel(pairs.split(' '));
+  expect(nesting(run(model, choices))).toBe(expected);
+  // What the person is told before is a part of what comes.
+  const example = findExample(requestFor(model, choices)).map(({ collectionName }) => collectionName);
+  expect(expected).toContain(example.join('('));
+  expect(example.length > 0).toBe(expected.includes('('));
 });
 
 test('two-way referencing leaves a way back', () => {

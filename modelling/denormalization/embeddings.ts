@@ -60,6 +60,28 @@ export const findEmbeddings = (request: ModelOfTarget & DenormalizationChoices):
   return candidates.filter(({ destination }) => (distances.get(destination.id) ?? 0) <= request.cascadingLevels);
 };
 
+/** Entities that will stand inside of one another, the outermost first. Nothing where nothing is embedded. */
+export const findExample = (request: ModelOfTarget & DenormalizationChoices): readonly Entity[] => {
+  const embeddings = findEmbeddings(request);
+  const into = Map.groupBy(embeddings, ({ destination }) => destination.id);
+  const embedded = new Set(embeddings.map(({ source }) => source.id));
+  const follow = (outermost: Entity): readonly Entity[] => {
+    // The loop also reaches what it adds.
+    const chain = new Set([outermost]);
+    for (const { id } of chain) {
+      const next = into.get(id)?.find(({ source }) => !chain.has(source));
+      if (next && chain.size < request.cascadingLevels + 2) chain.add(next.source);
+    }
+    return [...chain];
+  };
+  const ends = embeddings.map(({ destination }) => destination).filter(({ id }) => !embedded.has(id));
+  const chains = [...new Set(ends.length > 0 ? ends : embeddings.slice(0, 1).map((each) => each.destination))].map(
+    follow,
+  );
+
+  return chains.toSorted((left, right) => right.length - left.length)[0] ?? [];
+};
+
 /** Of several relationships from one entity to another, the first. */
 const listCandidates = (request: ModelOfTarget & DenormalizationChoices): readonly Embedding[] => {
   const { model, entityIds, relationshipIds, favorEmbedding: kind } = request;

@@ -1,10 +1,13 @@
 import { type ReactNode, useDeferredValue, useMemo, useState } from 'react';
 import { getText, type TextKey, type Wording } from '../../config/texts/getText.ts';
+import type { Entity } from '../../model/entity.ts';
 import {
   type DenormalizationChoices,
+  findExample,
   listEmbeddable,
   mostCascadingLevels,
 } from '../../modelling/denormalization/embeddings.ts';
+import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import { foreseeCopies, mostCopies } from '../../modelling/denormalization/plan.ts';
 import { type CheckTreeState, getChosenEntities } from '../frame/checkTree/checkTree.ts';
 import { CheckTree, ChosenCount, useCheckTree } from '../frame/checkTree/CheckTree.tsx';
@@ -39,6 +42,8 @@ export const DenormalizationDialog = ({ request, onAnswer }: DialogProps<Denorma
     { alphabetical: true, checkedAll: true },
   );
   const [parameters, setParameters] = useState(defaults);
+  const settled = useSettledChoices(tree.state, parameters);
+  const example = useMemo(() => describe(findExample(settled)), [settled]);
 
   const title = say('MODAL_WINDOW___SUGGEST_DENORMALIZATION');
   const isReady = tree.state.checked.size > 0;
@@ -63,29 +68,49 @@ export const DenormalizationDialog = ({ request, onAnswer }: DialogProps<Denorma
         <ParameterInputs
           wording={target}
           parameters={parameters}
+          example={example}
           change={(changes) => setParameters({ ...parameters, ...changes })}
         >
-          <Foreseen tree={tree.state} parameters={parameters} />
+          <Foreseen choices={settled} />
         </ParameterInputs>
       </div>
     </Modal>
   );
 };
 
+type ChoicesOfModel = ModelOfTarget & DenormalizationChoices;
+
+/** For what is told of them: a tick is seen before that is known. */
+const useSettledChoices = (tree: CheckTreeState, parameters: Parameters): ChoicesOfModel => {
+  const target = useWindowState(getTarget);
+  const model = useWindowState(({ mainModel }) => mainModel);
+  const settledTree = useDeferredValue(tree);
+  const settled = useDeferredValue(parameters);
+  return useMemo(() => {
+    const chosen = getChosenEntities(settledTree);
+    return { target, model, ...settled, entityIds: chosen, relationshipIds: chosen };
+  }, [target, model, settledTree, settled]);
+};
+
+/** What the choices lead to, in the model's own names. */
+const describe = ([outermost, ...others]: readonly Entity[]): string => {
+  if (!outermost) return say('DENORMALIZATION___NOTHING');
+  const outer = outermost.collectionName ?? '';
+  const parts = others.map(({ collectionName: inner = '' }, index) =>
+    getText(undefined, index === 0 ? 'DENORMALIZATION___EXAMPLE' : 'DENORMALIZATION___EXAMPLE_FURTHER', {
+      outer,
+      inner,
+    }),
+  );
+  return `${parts.join('')}.`;
+};
+
 /** Of a copied field with its relationship, in the model's file. */
 const bytesOfCopy = 1800;
 
 /** Copies multiply along the relationships, so nobody guesses how many there will be. */
-const Foreseen = ({ tree, parameters }: { readonly tree: CheckTreeState; readonly parameters: Parameters }) => {
-  const target = useWindowState(getTarget);
-  const model = useWindowState(({ mainModel }) => mainModel);
-  // A tick is seen before this is known.
-  const settledTree = useDeferredValue(tree);
-  const settled = useDeferredValue(parameters);
-  const copies = useMemo(() => {
-    const chosen = getChosenEntities(settledTree);
-    return foreseeCopies({ target, model, ...settled, entityIds: chosen, relationshipIds: chosen });
-  }, [target, model, settledTree, settled]);
+const Foreseen = ({ choices }: { readonly choices: ChoicesOfModel }) => {
+  const copies = useMemo(() => foreseeCopies(choices), [choices]);
   if (copies === 0) return null;
 
   const megabytes = Math.round((copies * bytesOfCopy) / 1e6);
@@ -108,11 +133,13 @@ const levels = Array.from({ length: mostCascadingLevels + 1 }, (_, level) => [`$
 const ParameterInputs = ({
   wording,
   parameters,
+  example,
   change,
   children,
 }: {
   readonly wording: Wording;
   readonly parameters: Parameters;
+  readonly example: string;
   readonly change: (changes: Partial<Parameters>) => void;
   readonly children: ReactNode;
 }) => (
@@ -130,7 +157,7 @@ const ParameterInputs = ({
       choices={levels}
       onChange={(level) => change({ cascadingLevels: Number(level) })}
     />
-    <p className="option secondary denormalization-hint">{say('DENORMALIZATION___LEVELS_HINT')}</p>
+    <p className="option secondary denormalization-hint">{example}</p>
     <h3>{say('MODAL_WINDOW___REFERENCING')}</h3>
     <Check
       label={say('MODAL_WINDOW___TWO_WAY')}
