@@ -67,4 +67,9 @@ test('the keyboard has a place when what had the focus is gone', { timeout: 120_
   await see('Commit local changes');
   const isOnPage = () => page.evaluate(() => document.activeElement?.closest('.repository') !== null);
   await expect.poll(isOnPage).toBe(true);
+  // No server has it.
+  const listResting = () =>
+    page.$$eval('.repository-menu :disabled > .name', (names) => names.map((name) => name.textContent));
+  expect(await listResting()).toContain('Submit for review');
+  expect(await page.$('[title="Not available for local-only repositories"] > .list-row')).not.toBeNull();
 });

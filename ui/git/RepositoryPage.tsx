@@ -6,7 +6,7 @@ import { usePaneKeys } from '../frame/panes/paneFocus.tsx';
 import { askRemotes } from './fetchRemotes.ts';
 import { gitContextChanged, isRepositoryOpen } from './gitContext.ts';
 import { closeReviewScreen } from './pullRequests/review.ts';
-import { gitMenu, type GitMenuEntry } from './gitMenu.ts';
+import { gitMenu, isRepositoryOnServer, type GitMenuEntry } from './gitMenu.ts';
 import { gitViews } from './gitViews.tsx';
 import { GitWelcome } from './GitWelcome.tsx';
 import { RepositoryTools } from './RepositoryTools.tsx';
@@ -52,7 +52,7 @@ const OpenRepository = () => {
 };
 
 const MenuRow = ({
-  entry: { id, text, count, isOffered },
+  entry: { id, text, count, isOffered, isOnServer },
   isShown,
 }: {
   readonly entry: GitMenuEntry;
@@ -61,20 +61,29 @@ const MenuRow = ({
   const dispatch = useWindowDispatch();
   const number = useWindowState((state) => count?.(state) ?? 0);
   const isThere = useWindowState((state) => isOffered?.(state) ?? true);
+  const isReachable = useWindowState((state) => !isOnServer || isRepositoryOnServer(state));
   if (!isThere) return undefined;
+  const whyNot = isReachable
+    ? undefined
+    : getText(undefined, 'GIT_CONTEXT_CONNECT_TO_PROVIDER_SCREEN___NOT_AVAILABLE_FOR_LOCAL_REPO');
   return (
-    <button
-      type="button"
-      className="list-row"
-      aria-current={isShown ? 'page' : undefined}
-      onClick={() => {
-        // From a pull request back to the list that it stands in.
-        if (isShown) dispatch(closeReviewScreen);
-        dispatch(gitContextChanged({ screen: id }));
-      }}
-    >
-      <span className="name">{findText(undefined, text)}</span>
-      {number !== 0 && <span className="count push">{number}</span>}
-    </button>
+    // The pointer passes through a button that rests, so the reason stands around it.
+    <div title={whyNot}>
+      <button
+        type="button"
+        className="list-row"
+        aria-current={isShown ? 'page' : undefined}
+        aria-description={whyNot}
+        disabled={!isReachable}
+        onClick={() => {
+          // From a pull request back to the list that it stands in.
+          if (isShown) dispatch(closeReviewScreen);
+          dispatch(gitContextChanged({ screen: id }));
+        }}
+      >
+        <span className="name">{findText(undefined, text)}</span>
+        {number !== 0 && <span className="count push">{number}</span>}
+      </button>
+    </div>
   );
 };

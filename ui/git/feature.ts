@@ -17,7 +17,7 @@ import { handLoginToGit } from './credentials/sharedLogins.ts';
 import { followRepository } from './followRepository.ts';
 import { followGitOptions, initializeRepositoryContext } from './gitClient.ts';
 import { isRepositoryOpen, type GitScreen } from './gitContext.ts';
-import { hasAssignees, showGitScreen } from './gitMenu.ts';
+import { hasAssignees, isRepositoryOnServer, showGitScreen } from './gitMenu.ts';
 import { findPathInRepository } from './openModel.ts';
 import { closeRepository, openLocalRepository, refreshLocalRepositoryStatus } from './repository.ts';
 
@@ -43,6 +43,11 @@ const toScreen = (text: Command['text'], screen: GitScreen): Command => ({
   run: showGitScreen(screen),
 });
 
+const toServerScreen = (text: Command['text'], screen: GitScreen): Command => ({
+  ...toScreen(text, screen),
+  isEnabled: (state) => isRepositoryOpen(state) && isRepositoryOnServer(state),
+});
+
 const documentation = getText(undefined, 'HELP__GIT_REPOSITORY');
 
 export const gitFeature: Feature = {
@@ -58,11 +63,14 @@ export const gitFeature: Feature = {
     commitChanges: toScreen('MAIN_MENU___COMMIT_CHANGES', 'commit'),
     pullCommits: toScreen('MAIN_MENU___PULL_COMMITS', 'pull'),
     pushCommits: toScreen('MAIN_MENU___PUSH_COMMITS', 'push'),
-    submitForReview: toScreen('MAIN_MENU___SUBMIT_FOR_REVIEW', 'submitForReview'),
-    checkMyPullRequests: toScreen('MAIN_MENU___CHECK_MY_PULL_REQUESTS', 'openByMe'),
-    checkMyAssignments: { ...toScreen('MAIN_MENU___CHECK_MY_ASSIGNMENTS', 'assignedToMe'), isVisible: hasAssignees },
-    checkMyReviews: toScreen('MAIN_MENU___CHECK_MY_REVIEWS', 'myReviews'),
-    checkPullRequests: toScreen('MAIN_MENU___REVIEW_PULL_REQUESTS', 'allReviews'),
+    submitForReview: toServerScreen('MAIN_MENU___SUBMIT_FOR_REVIEW', 'submitForReview'),
+    checkMyPullRequests: toServerScreen('MAIN_MENU___CHECK_MY_PULL_REQUESTS', 'openByMe'),
+    checkMyAssignments: {
+      ...toServerScreen('MAIN_MENU___CHECK_MY_ASSIGNMENTS', 'assignedToMe'),
+      isVisible: hasAssignees,
+    },
+    checkMyReviews: toServerScreen('MAIN_MENU___CHECK_MY_REVIEWS', 'myReviews'),
+    checkPullRequests: toServerScreen('MAIN_MENU___REVIEW_PULL_REQUESTS', 'allReviews'),
     refreshRepository: {
       text: 'MAIN_MENU___REFRESH_STATUS',
       isEnabled: isRepositoryOpen,

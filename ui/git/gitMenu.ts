@@ -7,7 +7,7 @@ import type { Thunk } from '../store/store.ts';
 import { gitContextChanged, type GitAction, type GitContextState, type GitScreen } from './gitContext.ts';
 import './pullRequests/pullRequests.ts';
 import { reviewTraits } from './pullRequests/traits.ts';
-import { findRepositoryProvider } from './repositoryAccount.ts';
+import { findRepositoryAddress, findRepositoryProvider } from './repositoryAccount.ts';
 import { getChangedFiles } from './repositoryFiles.ts';
 
 export interface GitMenuGroup {
@@ -22,6 +22,8 @@ export interface GitMenuEntry {
   readonly count?: (state: WindowState) => number | string;
   /** Left out where the provider of the repository has no such thing. */
   readonly isOffered?: (state: WindowState) => boolean;
+  /** Needs a server, which a repository without a remote doesn't have. */
+  readonly isOnServer?: boolean;
 }
 
 export interface Waiting {
@@ -54,6 +56,8 @@ export const hasAssignees = (state: WindowState): boolean => {
   const provider = findRepositoryProvider(state);
   return !provider || reviewTraits[provider].hasAssignees;
 };
+
+export const isRepositoryOnServer = (state: WindowState): boolean => findRepositoryAddress(state) !== undefined;
 
 /** The list at the side of the repository's page. */
 export const gitMenu: readonly GitMenuGroup[] = [
@@ -89,21 +93,22 @@ export const gitMenu: readonly GitMenuGroup[] = [
         text: 'GIT_CONTEXT_MENU___SOLVE_CONFLICTS',
         count: ({ gitContext }) => countWaiting(gitContext).conflictToSolveNumber,
       },
-      { id: 'submitForReview', text: 'GIT_CONTEXT_MENU___SUBMIT_FOR_REVIEW' },
+      { id: 'submitForReview', text: 'GIT_CONTEXT_MENU___SUBMIT_FOR_REVIEW', isOnServer: true },
     ],
   },
   {
     heading: 'GIT_CONTEXT_MENU___CHECK_REVIEWS',
     screens: [
-      { id: 'openByMe', text: 'GIT_CONTEXT_MENU___OPEN_BY_ME', count: countOpen('openByMe') },
+      { id: 'openByMe', text: 'GIT_CONTEXT_MENU___OPEN_BY_ME', count: countOpen('openByMe'), isOnServer: true },
       {
         id: 'assignedToMe',
         text: 'GIT_CONTEXT_MENU___ASSIGNED_TO_ME',
         count: countOpen('assignedToMe'),
         isOffered: hasAssignees,
+        isOnServer: true,
       },
-      { id: 'myReviews', text: 'GIT_CONTEXT_MENU___MY_REVIEWS', count: countOpen('myReviews') },
-      { id: 'allReviews', text: 'GIT_CONTEXT_MENU___ALL_REVIEWS', count: countOpen('allReviews') },
+      { id: 'myReviews', text: 'GIT_CONTEXT_MENU___MY_REVIEWS', count: countOpen('myReviews'), isOnServer: true },
+      { id: 'allReviews', text: 'GIT_CONTEXT_MENU___ALL_REVIEWS', count: countOpen('allReviews'), isOnServer: true },
     ],
   },
   { screens: [{ id: 'otherActions', text: 'GIT_CONTEXT_MENU___OTHER_ACTIONS' }] },
