@@ -63,7 +63,6 @@ test('the keyboard has a place when what had the focus is gone', { timeout: 120_
   await see('Find, or type a path');
   await type(repository.folder);
   await press('Enter');
-  await click('Choose');
   await see('Commit local changes');
   const isOnPage = () => page.evaluate(() => document.activeElement?.closest('.repository') !== null);
   await expect.poll(isOnPage).toBe(true);

@@ -21,13 +21,16 @@ import { hasAssignees, isRepositoryOnServer, showGitScreen } from './gitMenu.ts'
 import { findPathInRepository } from './openModel.ts';
 import { closeRepository, openLocalRepository, refreshLocalRepositoryStatus } from './repository.ts';
 
-const getRecentItems = ({ recent }: WindowState): readonly ShownItem[] =>
-  recent.recentRepositories.map(({ path, folderName }) => ({
-    id: path,
-    text: folderName,
-    isEnabled: true,
-    run: openLocalRepository(path),
-  }));
+/** Of two with one name, each tells where it is. */
+const getRecentItems = ({ recent: { recentRepositories: all } }: WindowState): readonly ShownItem[] =>
+  all.map(({ path, folderName, pathToFolder }) => {
+    const isOnlyOne = all.every((other) => other.path === path || other.folderName !== folderName);
+    const text = isOnlyOne ? folderName : `${folderName} - ${shortenPath(pathToFolder)}`;
+    return { id: path, text, isEnabled: true, run: openLocalRepository(path) };
+  });
+
+/** Paths begin alike, so a long one is cut there. */
+const shortenPath = (path: string): string => (path.length > 40 ? `…${path.slice(-40)}` : path);
 
 /** Of a model in the open repository, the title of the window tells the branch too. */
 const describeBranchOfModel = (state: WindowState): string => {

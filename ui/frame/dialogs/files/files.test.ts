@@ -34,6 +34,11 @@ test('a folder need not be there where whoever gets it makes it', async () => {
   expect(await follow(false)).toMatchObject({ kind: 'problem' });
 });
 
+test('where a folder is asked for, the one that was typed is the answer', async () => {
+  const followed = window.dispatch(followTyped({ text: '~/models', folder: '/', mode: 'folder' }));
+  expect(await followed).toEqual({ kind: 'answer', paths: [join(home, 'models')] });
+});
+
 const save = (text: string, takesExisting = false) => {
   const filter = { name: 'Models', extensions: ['json'] };
   return window.dispatch(followTyped({ text, folder: join(home, 'models'), mode: 'save', filter, takesExisting }));

@@ -73,7 +73,8 @@ export const followTyped = (typed: Typed): Thunk<Promise<Outcome>> =>
     const { homeFolder, pathSeparator } = host.start;
     const path = resolveTyped({ text: text.trim(), folder, homeFolder, separator: pathSeparator });
     const found = await host.main.request('files:describe', { path });
-    if (found?.isFolder) return { kind: 'folder', path: found.path };
+    if (found?.isFolder)
+      return mode === 'folder' ? { kind: 'answer', paths: [found.path] } : { kind: 'folder', path: found.path };
     if (mode === 'save')
       return dispatch(followNameToSave(withUsualExtension(path, filter?.extensions[0]), takesExisting));
 
