@@ -317,7 +317,7 @@ test('auto-save leaves the file alone while the person is asked whether to save'
   expect([await closed, nameIn(pathOf('models/shop.json')), countBackups()]).toEqual([true, 'Shop', 0]);
 });
 
-describe('an auto-save that takes long', () => {
+describe('a save that takes long', () => {
   let isSlow: boolean;
   let goOn: (error?: Error) => void;
   beforeEach(async () => {
@@ -338,6 +338,16 @@ describe('an auto-save that takes long', () => {
     store.dispatch(toggleAutoSave);
     rename('Changed');
     isSlow = true;
+  });
+
+  test('comes to its end before the model is closed, and nobody is asked what they have just answered', async () => {
+    void store.dispatch(saveProject());
+    await expect.poll(() => isSlow).toBe(false);
+    const closed = store.dispatch(closeProject());
+    await new Promise((resolve) => setTimeout(resolve));
+    expect(store.getState().dialogs).toEqual([]);
+    goOn();
+    expect([await closed, nameIn(pathOf('models/shop.json'))]).toEqual([true, 'Changed']);
   });
 
   test('doesn’t lead back from the file that was chosen meanwhile', async () => {

@@ -7,7 +7,7 @@ import type { Thunk } from '../store/store.ts';
 import { removeBackup } from './backups/backupFiles.ts';
 import { isModelChanged } from '../store/openFile.ts';
 import { unsavedWork, type UnsavedWork } from './hooks.ts';
-import { saveProject } from './saving/saveModel.ts';
+import { finishSaving, saveProject } from './saving/saveModel.ts';
 import { keepUiSettings } from './uiSettings/uiSettingsFile.ts';
 
 export interface Replacement {
@@ -76,6 +76,8 @@ export const offerToSave = (discard: string): Thunk<Promise<Document | undefined
 
 const askToSave = (discard: string): Thunk<Promise<Document | undefined>> =>
   async function askToSaveAction(dispatch, getState) {
+    // Whoever has just saved would take the question for a mistake, and give the work up.
+    await finishSaving();
     // An edit that was made while the file was written is asked about again.
     while (isModelChanged(getState())) {
       const choice = await dispatch(

@@ -91,14 +91,26 @@ const saveToFile = (destination: Destination): Thunk<Promise<boolean>> =>
     // Meanwhile another model may have been opened, and that one doesn't belong into this file.
     if (choice !== 'overwrite' || getState().openFile.session !== session) return false;
 
+    const writing = dispatch(writeModel({ ...destination, document }));
+    writings.add(writing);
     try {
-      await dispatch(writeModel({ ...destination, document }));
+      await writing;
       return true;
     } catch (error) {
       const isElsewhere = await dispatch(showSavingFailure(error, destination.path));
       return isElsewhere ? dispatch(saveProjectAs()) : false;
+    } finally {
+      writings.delete(writing);
     }
   };
+
+const writings = new Set<Promise<void>>();
+
+/** A large model takes a while until it is on disk. One that doesn't answer holds nobody up for long. */
+export const finishSaving = async (): Promise<void> => {
+  if (writings.size === 0) return;
+  await Promise.race([Promise.allSettled(writings), new Promise<void>((resolve) => setTimeout(resolve, 5000))]);
+};
 
 /** Whether another file may be replaced was asked when it was chosen. */
 const askToOverwrite = (
