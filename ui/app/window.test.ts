@@ -32,10 +32,11 @@ beforeEach(async () => {
   await page.waitForSelector('.toolbar');
 });
 
-/** A page with unsaved work stays, so the model goes first. */
+/** A page with unsaved work stays, so the model goes first. Its backup would be offered afterwards. */
 const reload = async () => {
   await page.waitForFunction(() => globalThis.measuring);
   await dispatch({ type: 'modelReplaced', payload: { model: noModel } });
+  rmSync(join(folder, 'settings', 'backups'), { recursive: true, force: true });
   await page.reload();
   await page.waitForSelector('.activity-bar');
 };
