@@ -56,8 +56,10 @@ export const useRowKeys = ({ index, go }: CurrentRow, { getPageSize }: RowWindow
     const isTyped = event.key.length === 1 && event.key !== ' ' && !event.ctrlKey && !event.metaKey;
     if (move?.kind === 'go') goTo(move.index, event);
     else if (move?.kind === 'toggle') dispatch(toggleNode(row.key));
-    else if (event.key === 'Enter') open(row);
-    else if (event.key === ' ' && row.selection) dispatch(selectRow(row.selection, event.ctrlKey ? 'toggle' : 'one'));
+    // Held a moment too long, the key that has ended a name opens nothing.
+    else if (event.key === 'Enter') {
+      if (!event.repeat) open(row);
+    } else if (event.key === ' ' && row.selection) dispatch(selectRow(row.selection, event.ctrlKey ? 'toggle' : 'one'));
     else if (event.key === 'F2' && canBeRenamed(getState(), row.selection)) dispatch(rowNameEdited(row.key));
     else if (isTyped) type(event);
     else if (row.selection && row.selection.path.length > 1 && matchesShortcut(event, 'Ctrl+A', isMac))
