@@ -46,7 +46,7 @@ test('a person infers keys from the menu, takes that back, and has an import do 
     await see('Select candidate foreign key relationships');
   };
 
-  await clickAll('Reverse-engineer files', 'Continue', 'MongoDB', 'Create');
+  await clickAll('Reverse-engineer files', 'Continue', 'MongoDB', 'Continue');
   await chooseFile('shop.sql');
   await click('Reverse-Engineer');
   await findBox('orders');
