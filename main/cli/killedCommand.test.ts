@@ -21,7 +21,9 @@ const runEndlessly = async () => {
   );
   writeFileSync(join(home, 'a.sql'), 'CREATE TABLE a (id int);');
 
-  const env = { ...process.env, HOME: home, USERPROFILE: home, XDG_CONFIG_HOME: home, npm_lifecycle_event: 'cli' };
+  // As npm sets them for whoever starts the command in this folder.
+  const ofNpm = { npm_lifecycle_event: 'cli', INIT_CWD: home };
+  const env = { ...process.env, HOME: home, USERPROFILE: home, XDG_CONFIG_HOME: home, ...ofNpm };
   const start = `"${process.execPath}" "${join(import.meta.dirname, '../start.js')}"`;
   const read = `${start} revengddl --target=PLAINSQL --file=a.sql --model=m.json`;
   const write = `${start} forweng --model=m.json --format=queries --level=entity`;
