@@ -35,7 +35,7 @@ test(
     await see('zoo.json');
     await click('Cancel');
 
-    for (const name of ['Tools', 'Reverse-Engineer', 'Cloud Storage and Schema Registries...', 'Create'])
+    for (const name of ['Tools', 'Reverse-Engineer', 'Cloud Storage and Schema Registries...', 'Continue'])
       await click(name);
     await page.waitForSelector('.connection-list [aria-selected="true"]');
     await click('Connect');
