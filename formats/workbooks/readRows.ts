@@ -238,7 +238,8 @@ const listChanges = (
     // The field that it leads to may have moved.
     if (column.keyword === 'refIdPath' && getLastStep(present) === getLastStep(cell)) return [];
     // A name of another model comes as it was there. Nobody types one that ends in blanks on purpose.
-    const isTyped = column === ownName?.column && typeof cell === 'string' && (existing || !id);
+    const isName = column === ownName?.column || column.keyword === 'code';
+    const isTyped = isName && typeof cell === 'string' && (existing || !id);
     const read = isTyped ? cell.trim() : cell;
     return isSameCell(present, read) ? [] : [{ column, index, cell: read }];
   });

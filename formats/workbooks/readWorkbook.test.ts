@@ -298,8 +298,10 @@ test('blanks around a name that a person types aren’t part of it', () => {
     'Collections/Collection name/2': 'customers ',
     'Collections/Collection name/3': ' bills\u00a0',
     'Collections/Collection name/4': 'new ',
+    'Collections/Technical name/2': ' cust\t',
   });
   expect(model.collections?.map(({ collectionName }) => collectionName)).toEqual(['customers', 'bills', 'new']);
+  expect(model.collections?.[0]?.code).toBe('cust');
 });
 
 test('a new row comes once, whatever rows are missing', () => {
