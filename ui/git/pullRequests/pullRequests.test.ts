@@ -16,7 +16,7 @@ import { filterPullRequests, getPullRequests } from './lists.ts';
 import { askAndMerge, updateSourceBranch } from './merging.ts';
 import { openPullRequest } from './newPullRequest.ts';
 import { getList, reviewChanged } from './pullRequests.ts';
-import { eventsTopic, loadMoreEvents, openReviewScreen } from './review.ts';
+import { eventsTopic, getReviewData, loadMoreEvents, openReviewScreen } from './review.ts';
 import { reviewPullRequest } from './reviewModels.ts';
 
 /** As somebody else from now on, where there is a connection already. */
@@ -200,6 +200,23 @@ test(
     expect(getStates()).toEqual(['merged', 'open']);
   },
 );
+
+test('merging right after a refresh asks about what is new in the target branch', { timeout: 60_000 }, async () => {
+  await using gitlab = await openOrders();
+  await propose();
+  await store.dispatch(openReviewScreen(1));
+  expect(getKnown().review?.isSourceBranchOutOfDate).toBe(false);
+  using other = createTestRepository({ cloneOf: gitlab.repository.folder });
+  other.commit('News', { 'news.md': 'New' });
+  other.git('push', '--quiet', 'origin', 'main');
+
+  const refreshed = store.dispatch(getReviewData);
+  const merged = store.dispatch(askAndMerge({ mergeMethod: 'merge', deleteSourceBranch: false }));
+  expect(await answer('cancel')).toContain('out-of-date');
+  await refreshed;
+  expect(await merged).toBe(false);
+  expect(gitlab.proposals.find(1).state).toBe('open');
+});
 
 test('merging asks first while somebody wants changes', { timeout: 60_000 }, async () => {
   await using gitlab = await openOrders();

@@ -92,7 +92,7 @@ export interface ReviewState {
   readonly reviewEventsPage: number;
   readonly hasMoreReviewEvents: boolean;
   /** Nothing until git has fetched both branches. */
-  readonly isSourceBranchOutOfDate?: boolean;
+  readonly isSourceBranchOutOfDate?: boolean | undefined;
   readonly verdict: ReviewType | 'comment' | 'close';
   /** What the provider says of each verdict, where it does. */
   readonly verdictOptions?: readonly { readonly type: ReviewType; readonly isDisabled: boolean }[];

@@ -47,6 +47,8 @@ export const getReviewData: Thunk<Promise<void>> = async function getReviewDataA
   const { review } = getState().pullRequests;
   if (!review) return;
   const { number } = review;
+  // The target branch may have gone on. Whoever merges before git knows waits for it.
+  if (!review.isSourceBranchOutOfDate) dispatch(reviewChanged({ number, isSourceBranchOutOfDate: undefined }));
   const isRead = await dispatch(
     readForScreen<Partial<ReviewState>>({
       topic: reviewTopic,
