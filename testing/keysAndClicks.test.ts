@@ -251,7 +251,12 @@ test(
     await page.mouse.move(from.x - 9, start, { steps: 3 });
     await page.mouse.down();
     await page.mouse.move(to.x + 60, to.y + 42 * scale, { steps: 8 });
+    // The names of its ends change places with the key alone.
+    const takePicture = () => page.screenshot({ encoding: 'base64' });
+    let picture = '';
+    await expect.poll(async () => picture === (picture = await takePicture())).toBe(true);
     await page.keyboard.down('Control');
+    await expect.poll(async () => (await takePicture()) === picture).toBe(false);
     await page.mouse.up();
     await page.keyboard.up('Control');
 

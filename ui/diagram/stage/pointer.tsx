@@ -167,6 +167,13 @@ export const listenToPointer = <Item,>(stage: StageTools<Item>, pointing: Pointi
     if (!press) host.style.cursor = isHeld ? 'grab' : '';
     if (isHeld) pointing.hover(undefined);
   };
+  /** What is dragged would become something else with this key: that is shown at once, not at the next move. */
+  const turnGesture = ({ key, ctrlKey, metaKey }: KeyboardEvent): void => {
+    if ((key !== 'Control' && key !== 'Meta') || !lastEvent) return;
+    press?.gesture?.move({ ...getPointer(stage, lastEvent), isAdditive: ctrlKey || metaKey });
+  };
+  for (const type of ['keydown', 'keyup'] as const)
+    window.addEventListener(type, turnGesture, { ...listen, capture: true });
   window.addEventListener('keydown', holdSpace, { ...listen, capture: true });
   // What comes next is about what the button did.
   window.addEventListener('keydown', () => waitingButton && pressButton(), { ...listen, capture: true });
