@@ -214,6 +214,8 @@ test(
     };
     const typeOnDiagram = async (box: string, text: string) => {
       const { x, y } = await findBox(box);
+      // Twice within a moment would be a double click, which opens the box.
+      await new Promise((resolve) => setTimeout(resolve, 700));
       await page.mouse.click(x + 40, y + 8);
       await press('F2');
       await page.waitForSelector('.diagram-page input:focus');
