@@ -78,7 +78,7 @@ export const createOutput = (logLevel: number): Output => {
 
 /** Names come from strangers' files. A terminal would obey these: erase lines, or print others in their place. */
 const showControlCharacters = (text: string): string =>
-  text.replace(/(?![\n\t])\p{Cc}/gu, (character) => `\\x${character.charCodeAt(0).toString(16).padStart(2, '0')}`);
+  text.replace(/(?![\n\t]|\r\n)\p{Cc}/gu, (character) => `\\x${character.charCodeAt(0).toString(16).padStart(2, '0')}`);
 
 const createSpinner = (terminal: NodeJS.WriteStream) => {
   const clearLine = '\r\u001b[K';
