@@ -45,20 +45,16 @@ const toPath = (reference: string): string => {
   const path = reference.startsWith('file:///') ? fileURLToPath(reference) : withoutEscapes(reference);
   if (!/^([a-z][\w+.-]+:|[/\\]{2})/i.test(path)) return path;
 
-  throw createReadFailure(getText(undefined, 'IMPORT___FILE_IS_ON_THE_WEB', { address: reference }));
+  throw createReadFailure(getText('IMPORT___FILE_IS_ON_THE_WEB', { address: reference }));
 };
 
 const explainFailure = (path: string, code?: string): Error => {
-  const title = getText(undefined, 'MODAL_WINDOW___ERROR_OPENING_FILE');
+  const title = getText('MODAL_WINDOW___ERROR_OPENING_FILE');
   if (code === 'ENOENT') {
-    const words = [
-      getText(undefined, 'MODAL_WINDOW___FILE'),
-      path,
-      getText(undefined, 'MODAL_WINDOW___DOES_NOT_EXIST'),
-    ];
+    const words = [getText('MODAL_WINDOW___FILE'), path, getText('MODAL_WINDOW___DOES_NOT_EXIST')];
     return createReadFailure(words.join(''), { title });
   }
   return code === 'ERR_STRING_TOO_LONG' || code === 'ERR_FS_FILE_TOO_LARGE'
-    ? createReadFailure(getText(undefined, 'IMPORT___FILE_IS_TOO_LARGE'), { title })
-    : createReadFailure(getText(undefined, 'IMPORT___FILE_IS_UNREADABLE', { path }), { title });
+    ? createReadFailure(getText('IMPORT___FILE_IS_TOO_LARGE'), { title })
+    : createReadFailure(getText('IMPORT___FILE_IS_UNREADABLE', { path }), { title });
 };

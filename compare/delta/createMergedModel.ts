@@ -1,5 +1,5 @@
 import type { Sliced } from '../../common/breathe.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { Document } from '../../model/document.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
@@ -15,7 +15,7 @@ import { mergeModels } from '../merging/mergeModels.ts';
 /** The right model. With `keepsDeleted`, what only the left one has is in it too, deactivated. */
 export function* createMergedModel(comparison: Comparison, { keepsDeleted = false } = {}): Sliced<Document> {
   const { model, layout } = keepsDeleted ? yield* keepDeleted(comparison) : comparison.right;
-  const named = { ...model, modelName: getText(comparison.target, 'MODAL_WINDOW___MERGE_MODEL_NAME') };
+  const named = { ...model, modelName: getTargetText(comparison.target, 'MODAL_WINDOW___MERGE_MODEL_NAME') };
   return { model: replaceIdsByMap({ [model.id]: getNewGuid() }, named), layout };
 }
 

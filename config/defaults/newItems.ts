@@ -1,5 +1,5 @@
 import type { NewItemKind } from '../../model/itemKinds.ts';
-import { getText, type Wording } from '../texts/getText.ts';
+import { getTargetText, type Wording } from '../texts/getText.ts';
 import { couchbaseTexts } from '../texts/targets/couchbase.ts';
 import { dynamoDbTexts } from '../texts/targets/dynamoDb.ts';
 import { jsonTexts } from '../texts/targets/json.ts';
@@ -10,11 +10,11 @@ export type NewItems = { readonly [Kind in NewItemKind]?: Readonly<Record<string
 
 /** What all targets have in common, named in the target's words. */
 export const createNewItems = (target: Wording) => ({
-  model: { modelName: getText(target, 'NEW___MODEL_NAME') },
-  bucket: { name: getText(target, 'NEW___BUCKET_NAME') },
-  collection: { collectionName: getText(target, 'NEW___COLLECTION_NAME') },
-  field: { name: getText(target, 'NEW___FIELD_NAME') },
-  patternField: { name: getText(target, 'NEW___PATTERN_FIELD_NAME') },
+  model: { modelName: getTargetText(target, 'NEW___MODEL_NAME') },
+  bucket: { name: getTargetText(target, 'NEW___BUCKET_NAME') },
+  collection: { collectionName: getTargetText(target, 'NEW___COLLECTION_NAME') },
+  field: { name: getTargetText(target, 'NEW___FIELD_NAME') },
+  patternField: { name: getTargetText(target, 'NEW___PATTERN_FIELD_NAME') },
   subschema: {},
   arrayItem: {},
   choice: {},

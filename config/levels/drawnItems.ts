@@ -2,7 +2,7 @@ import { erdConfig } from '../defaults/diagramConstants.ts';
 import { allOf, equals } from '../descriptors/conditions.ts';
 import type { PropertyDescriptor } from '../descriptors/propertyDescriptor.ts';
 import { memoize } from '../../common/memoize.ts';
-import { findText, getText, type Wording } from '../texts/getText.ts';
+import { findText, getTargetText, type Wording } from '../texts/getText.ts';
 import { localizeDescriptors } from './localize.ts';
 import { colorPicker, commonProperties } from './shared/commonProperties.ts';
 import { entityProperties } from './shared/entityProperties.ts';
@@ -132,8 +132,14 @@ const layerOf = (target: Wording): PropertyDescriptor => {
     fieldType: 'select',
     changeAction: 'changeDecorativeSymbolUiProperty',
     options: [
-      { name: getText(target, 'PROPERTIES_PANE___LAYER_OPTION_UNDER_CONTAINERS', { containers }), value: 'behind' },
-      { name: getText(target, 'PROPERTIES_PANE___LAYER_OPTION_ABOVE_CONTAINERS', { containers }), value: 'front' },
+      {
+        name: getTargetText(target, 'PROPERTIES_PANE___LAYER_OPTION_UNDER_CONTAINERS', { containers }),
+        value: 'behind',
+      },
+      {
+        name: getTargetText(target, 'PROPERTIES_PANE___LAYER_OPTION_ABOVE_CONTAINERS', { containers }),
+        value: 'front',
+      },
     ],
     dependency: isRectangle,
   };

@@ -1,5 +1,5 @@
 import { expect, expectTypeOf, test } from 'vitest';
-import { findText, findTypeName, getText, type TextKey, type Wording } from './getText.ts';
+import { findText, findTypeName, getTargetText, type TextKey, type Wording } from './getText.ts';
 import { wordingOfProvider } from './providerWording.ts';
 import { sharedTexts } from './shared.ts';
 import { couchbaseTexts } from './targets/couchbase.ts';
@@ -20,19 +20,19 @@ test.each<[string, Wording | undefined, TextKey, string]>([
   ['a general word where a plugin has none', plugin, 'DOCUMENTATION___COLLECTIONS', 'Entities'],
   ['a text without any target', undefined, 'MODAL_WINDOW___CONTAIN_COLLECTIONS', 'entities'],
   ['a text that only other targets have', json, 'PROPERTIES_PANE___PIPELINE', ''],
-])('getText reads %s', (_, target, key, text) => {
-  expect(getText(target, key)).toBe(text);
+])('getTargetText reads %s', (_, target, key, text) => {
+  expect(getTargetText(target, key)).toBe(text);
 });
 
-test('getText fills in values exactly as they are, every time that the text names them', () => {
+test('getTargetText fills in values exactly as they are, every time that the text names them', () => {
   const name = '$& ${provider}';
   const values = { notFoundNames: ['a', 'b'], existingNames: name };
 
-  expect(getText(json, 'TERMINAL__ERROR_SOME_REFERENCES_NAMES_ARE_NOT_FOUND', values)).toBe(
+  expect(getTargetText(json, 'TERMINAL__ERROR_SOME_REFERENCES_NAMES_ARE_NOT_FOUND', values)).toBe(
     'Names "a, b" in the --references argument are not found in the model. ' +
       `Found reference names in the model: "${name}"`,
   );
-  expect(getText(json, 'MODAL_WINDOW___DESTINATION_CONTAINER_SELECT_TOOLTIP', { container: 'group' })).toBe(
+  expect(getTargetText(json, 'MODAL_WINDOW___DESTINATION_CONTAINER_SELECT_TOOLTIP', { container: 'group' })).toBe(
     'Optionally select an existing destination group in which the entities will be inserted, ' +
       'or type the name of a new group to create it',
   );
@@ -40,13 +40,13 @@ test('getText fills in values exactly as they are, every time that the text name
 
 test('a call that leaves out a value, or names a wrong key, does not compile', () => {
   // @ts-expect-error: the text needs a count
-  getText(json, 'FILE_INPUT__MANY_FILES_SELECTED');
+  getTargetText(json, 'FILE_INPUT__MANY_FILES_SELECTED');
   // @ts-expect-error: the text has no such placeholder
-  getText(json, 'FILE_INPUT__MANY_FILES_SELECTED', { number: 3 });
+  getTargetText(json, 'FILE_INPUT__MANY_FILES_SELECTED', { number: 3 });
   // @ts-expect-error: no such key
-  getText(json, 'MODAL_WINDOW___CANCLE');
+  getTargetText(json, 'MODAL_WINDOW___CANCLE');
 
-  expectTypeOf(getText(json, 'FILE_INPUT__MANY_FILES_SELECTED', { count: 3 })).toEqualTypeOf<string>();
+  expectTypeOf(getTargetText(json, 'FILE_INPUT__MANY_FILES_SELECTED', { count: 3 })).toEqualTypeOf<string>();
 });
 
 test('findText takes keys from data, and knows nothing of what objects inherit', () => {
@@ -68,7 +68,7 @@ test.each([
 ])('%s words a text in its own way, or takes the shared one', (provider, text) => {
   const values = { provider: 'Host', retryAfter: 30 };
 
-  expect(getText(wordingOfProvider(provider), 'GIT_PROVIDER_RATE_LIMIT_ERROR_MESSAGE', values)).toBe(text);
+  expect(getTargetText(wordingOfProvider(provider), 'GIT_PROVIDER_RATE_LIMIT_ERROR_MESSAGE', values)).toBe(text);
 });
 
 test('every placeholder is a name that a value can have', () => {

@@ -6,8 +6,12 @@ import type { jsonTexts } from './targets/json.ts';
 import type { mongoDbTexts } from './targets/mongoDb.ts';
 import { polyglotTexts } from './targets/polyglot.ts';
 
-/** The text of a key in the target's own words, its placeholders filled; empty where only other targets have it. */
-export const getText = <Key extends TextKey>(
+/** The application's own text of a key, its placeholders filled. */
+export const getText = <Key extends TextKey>(key: Key, ...[values]: ValuesFor<Key>): string =>
+  findText(undefined, key, values) ?? '';
+
+/** The text of a key in the target's own words, where it has some; empty where only other targets have it. */
+export const getTargetText = <Key extends TextKey>(
   target: Wording | undefined,
   key: Key,
   ...[values]: ValuesFor<Key>

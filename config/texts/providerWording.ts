@@ -2,7 +2,7 @@ import type { GitProviderId } from '../../common/git/providers.ts';
 import type { TargetTexts, Wording } from './getText.ts';
 import { sharedTexts } from './shared.ts';
 
-/** The shared texts as a hosting provider words them: hand it to getText where a target would stand. */
+/** The shared texts as a hosting provider words them: hand it to getTargetText where a target would stand. */
 export const wordingOfProvider = (provider: string): Wording | undefined => wordings.get(provider);
 
 export const titleOfProvider = (provider: GitProviderId): string => titles[provider];

@@ -29,7 +29,7 @@ export const findSymbol = (model: Model, id: Id): DecorativeSymbolRecord | undef
 export const getSymbolTitle = ({ name, refType }: DecorativeSymbolRecord): string =>
   name && refType === 'vodaravo' ? `${name} (${polyglotNote})` : name;
 
-const polyglotNote = getText(undefined, 'MODAL_WINDOW___REFERENCE_TYPE_POLYGLOT').toLowerCase();
+const polyglotNote = getText('MODAL_WINDOW___REFERENCE_TYPE_POLYGLOT').toLowerCase();
 
 const merge = memoizeWith(
   (symbol: DecorativeSymbolRecord, { type, name = '', value }: Definition): DecorativeSymbolRecord => ({

@@ -1,5 +1,5 @@
 import type { TargetConfigs } from '../../config/target.ts';
-import { findText, getText } from '../../config/texts/getText.ts';
+import { findText, getTargetText } from '../../config/texts/getText.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Size } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
@@ -165,15 +165,16 @@ const getRootFace = (source: FaceSource): Face => {
 
 const getRootName = ({ target, model, display, root: { item, category, ownPath } }: FaceSource): string => {
   if (category !== 'definitions') return getObjectName(item, display.displayName);
-  if (item.id === model.externalDefinitions?.id) return getText(target, 'CENTRAL_PANE___TAB_EXTERNAL_DEFINITIONS');
+  if (item.id === model.externalDefinitions?.id)
+    return getTargetText(target, 'CENTRAL_PANE___TAB_EXTERNAL_DEFINITIONS');
   return ownPath[0] === model.id
-    ? getText(target, 'DEFINITIONS___MODEL_DEFINITION_ROOT_ELEMENT_NAME')
-    : getText(target, 'COLLECTION_SCHEMA_DEFINITION_NAME');
+    ? getTargetText(target, 'DEFINITIONS___MODEL_DEFINITION_ROOT_ELEMENT_NAME')
+    : getTargetText(target, 'COLLECTION_SCHEMA_DEFINITION_NAME');
 };
 
 const getRootType = ({ target, root: { item, category } }: FaceSource): string => {
   const ofEntities = findText(target, 'COLLECTION_SCHEMA_ROOT_TYPE') ?? 'document';
-  if (category === 'definitions') return getText(target, 'COLLECTION_SCHEMA_DEFINITION_TYPE');
+  if (category === 'definitions') return getTargetText(target, 'COLLECTION_SCHEMA_DEFINITION_TYPE');
   if (category === 'graphConnection') return findText(target, 'GRAPH_RELATIONSHIP_ROOT_TYPE') ?? ofEntities;
   if (!item.type || (category !== 'collection' && category !== 'nestedCollection')) return '';
   return item.type === 'array' ? 'array' : ofEntities;

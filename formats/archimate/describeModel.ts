@@ -1,5 +1,5 @@
 import { checkFeature } from '../../config/features/features.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
@@ -131,7 +131,7 @@ const listViews = ({ target, model, layout, options: { additionalOptions = {} } 
     if (!view) return [];
 
     const { id, name, documentation } = describe(view);
-    const graphName = `${name}${getText(target, 'ARCHIMATE__GRAPH_VIEW_NAME_SUFFIX')}`;
+    const graphName = `${name}${getTargetText(target, 'ARCHIMATE__GRAPH_VIEW_NAME_SUFFIX')}`;
     return [
       { id, name, documentation, boxes: drawn.entities },
       { id: prepareId('graph', view.id), name: graphName, documentation, boxes: drawn.graphView?.erd ?? [] },
@@ -145,10 +145,16 @@ const listViews = ({ target, model, layout, options: { additionalOptions = {} } 
   });
   return [
     ...(additionalOptions['includeModelDiagram']
-      ? [drawModel('main-erd-view', getText(target, 'CENTRAL_PANE___TAB_DIAGRAM_VIEW'), layout.erd)]
+      ? [drawModel('main-erd-view', getTargetText(target, 'CENTRAL_PANE___TAB_DIAGRAM_VIEW'), layout.erd)]
       : []),
     ...(additionalOptions['includeModelGraphDiagram']
-      ? [drawModel('main-graph-view', getText(target, 'CENTRAL_PANE___TAB_GRAPH_DIAGRAM_VIEW'), layout.graphView?.erd)]
+      ? [
+          drawModel(
+            'main-graph-view',
+            getTargetText(target, 'CENTRAL_PANE___TAB_GRAPH_DIAGRAM_VIEW'),
+            layout.graphView?.erd,
+          ),
+        ]
       : []),
     ...(additionalOptions['includeDiagramViews'] ? (layout.diagramViews ?? []).flatMap(drawView) : []),
   ];

@@ -1,4 +1,4 @@
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { Reader } from '../reading/reader.ts';
 import { createReadFailure } from '../reading/readFailure.ts';
 import type { IndexRecord } from '../statements/n1ql/indexRecord.ts';
@@ -8,7 +8,7 @@ import { readBuckets } from './readBuckets.ts';
 /** The buckets that a script creates indexes on, with those. A script says nothing else about a model. */
 export const readN1ql: Reader = async (request) => {
   const indexes = parse(await request.file.readText());
-  if (indexes.length === 0) throw createReadFailure(getText(request.target, 'READING___NO_INDEXES'));
+  if (indexes.length === 0) throw createReadFailure(getTargetText(request.target, 'READING___NO_INDEXES'));
 
   const byBucket = Map.groupBy(indexes, ({ bucketName }) => bucketName);
   return readBuckets(

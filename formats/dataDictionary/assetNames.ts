@@ -1,5 +1,5 @@
 import type { TargetConfigs } from '../../config/target.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { getAssociatedId, type Id, type IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
@@ -36,7 +36,7 @@ export const createAssetNames = (
   const ofObjects = new Map<Id, string>(buckets.map(({ id, code, name }) => [id, reserve(id, code || name)]));
   for (const given of [...collections, ...views]) {
     const container = indexById(buckets).get(given.bucketId ?? '');
-    const above = container?.name ?? getText(target, 'OBJECT___BROWSER_NOT_IN_BUCKET');
+    const above = container?.name ?? getTargetText(target, 'OBJECT___BROWSER_NOT_IN_BUCKET');
     ofObjects.set(given.id, reserve(given.id, getNamePath(above, getShownName(asOwnItem<TreeItem>(model, given)))));
   }
 

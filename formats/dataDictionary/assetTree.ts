@@ -93,7 +93,7 @@ const createNodes = (domain: FoundDomain, attributes: Attributes, warn: (message
     const { assetKind } = recordOrEmpty(values['otherProperties']);
     if (assetKind && assetKind !== kind) {
       // What a column tells of itself makes no sound table.
-      warn(getText(undefined, 'DATA_DICTIONARY___OTHER_TYPE', { asset: asset.name, type: asset.type }));
+      warn(getText('DATA_DICTIONARY___OTHER_TYPE', { asset: asset.name, type: asset.type }));
       continue;
     }
     const given = textOf(values['id']);
@@ -127,7 +127,7 @@ const joinToWholes = (nodes: Nodes, { relations }: FoundDomain, warn: (message: 
     if (!isReference(whole)) whole.parts.push(part);
     // The definition has those that were published.
     else if (part.values['id'] === undefined)
-      warn(getText(undefined, 'DATA_DICTIONARY___ADDED_TO_REFERENCE', { asset: part.fullName }));
+      warn(getText('DATA_DICTIONARY___ADDED_TO_REFERENCE', { asset: part.fullName }));
   }
   for (const { parts } of nodes.values()) parts.sort(byPosition);
 };
@@ -160,7 +160,7 @@ const readSoundValues = (
   warn: (message: string) => void,
 ): AssetValues => {
   const tell = (name: string): void =>
-    warn(getText(undefined, 'DATA_DICTIONARY___DAMAGED_ATTRIBUTE', { asset: asset.name, attribute: name }));
+    warn(getText('DATA_DICTIONARY___DAMAGED_ATTRIBUTE', { asset: asset.name, attribute: name }));
   const values = readValues(asset, attributes[levelOfKind[kind]], tell);
   const { otherProperties: others } = values;
   if (others === undefined) return values;

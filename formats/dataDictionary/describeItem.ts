@@ -1,6 +1,6 @@
 import { capitalize } from '../../common/capitalize.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { isBlank, omit } from '../../model/objects.ts';
 import { isArray, isDocument, isExistingType, isTechnicalType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
@@ -105,7 +105,7 @@ const getReferencePath = (target: TargetConfigs, { $ref = '', refType }: TreeIte
 };
 
 export const getDefinitionsName = (target: TargetConfigs): string =>
-  getText(target, 'OBJECT___BROWSER_DEFINITIONS').toLowerCase();
+  getTargetText(target, 'OBJECT___BROWSER_DEFINITIONS').toLowerCase();
 
 const listTypes = ({ multipleTypes }: TreeItem): string =>
   [multipleTypes]

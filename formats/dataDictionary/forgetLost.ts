@@ -1,5 +1,5 @@
 import { atOnce } from '../../common/breathe.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { Field } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
@@ -29,7 +29,7 @@ export const forgetLost = (
     const isInReach = refType !== 'internal' || refIdPath[0] === ownerId;
     // A model that is read into still has what was deleted here.
     if (!isReference(field) || (isInReach && [model, before].some((each) => isThere(each, refIdPath)))) return field;
-    warn(getText(target, 'DATA_DICTIONARY___REFERENCE_LOST', { name: field.name ?? '' }));
+    warn(getTargetText(target, 'DATA_DICTIONARY___REFERENCE_LOST', { name: field.name ?? '' }));
     return { ...omit(field, aboutDefinition), type: getDefaultType(target) };
   };
   const { collections = [], views = [], buckets = [], graphConnections, definitions } = model;

@@ -1,6 +1,6 @@
 import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
@@ -92,7 +92,7 @@ const warnOfChanges = (target: TargetConfigs, tree: AssetTree, warn: (message: s
       ([name, text]) => name === tellingAttributes.id || text === definition?.texts[name],
     );
     if (!isSame && listChanges(target, node).length > 0)
-      warn(getText(target, 'DATA_DICTIONARY___CHANGED_BELOW_REFERENCE', { asset: node.fullName }));
+      warn(getTargetText(target, 'DATA_DICTIONARY___CHANGED_BELOW_REFERENCE', { asset: node.fullName }));
   }
 };
 

@@ -1,5 +1,5 @@
 import { checkFeature } from '../../config/features/features.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
@@ -36,7 +36,7 @@ export const readRelationships = (
     const isEdge = kind === 'graphConnection';
     const isWhole = isEdge && !own && !connectsEntitiesOnly(target);
     if (!isBetweenEntities || (isWhole && !isWithoutFields(node))) {
-      warn(getText(target, 'READING___RELATIONSHIP_LEFT_OUT', { name }));
+      warn(getTargetText(target, 'READING___RELATIONSHIP_LEFT_OUT', { name }));
       continue;
     }
 

@@ -49,7 +49,7 @@ const readPipeline = ({ tree }: Reading, node: Node, script: string, warn: (mess
   } catch {
     // Said below.
   }
-  warn(getText(undefined, 'DATA_DICTIONARY___INVALID_PIPELINE', { view: node.name }));
+  warn(getText('DATA_DICTIONARY___INVALID_PIPELINE', { view: node.name }));
   return { viewOn: '', pipeline: '' };
 };
 

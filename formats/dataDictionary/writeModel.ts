@@ -76,7 +76,7 @@ export const writeModel = async (request: PublicationRequest): Promise<Publicati
 };
 
 const describeLeftOut = (names: readonly string[]): string =>
-  getText(undefined, 'DATA_DICTIONARY___COLUMNS_LEFT_OUT', { names: shortenList(names).join(', ') });
+  getText('DATA_DICTIONARY___COLUMNS_LEFT_OUT', { names: shortenList(names).join(', ') });
 
 interface Writing {
   readonly request: PublicationRequest;

@@ -1,5 +1,5 @@
 import { checkFeature } from '../../config/features/features.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import { draftEntity } from '../documents/draftOfShape.ts';
 import { defaultPatternOptions, optimizePatternFields } from '../documents/patternFields.ts';
 import { getPatternQuestion } from '../documents/readDocuments.ts';
@@ -52,8 +52,8 @@ export const sampleEntities = async <Source extends SampleSource>({ sources, req
     for (const [index, source] of waiting) {
       const tell = (message: string) =>
         report({ container: source.container, entity: source.name, message, fraction: done / sources.length });
-      const tellCount = (count: number) => tell(getText(target, 'DATABASE_SESSION___SAMPLED', { count }));
-      tell(getText(target, 'DATABASE_SESSION___SAMPLING'));
+      const tellCount = (count: number) => tell(getTargetText(target, 'DATABASE_SESSION___SAMPLED', { count }));
+      tell(getTargetText(target, 'DATABASE_SESSION___SAMPLING'));
       const shape = await inferShape(source, tellCount).catch((error: unknown) => {
         if (!isRefusal(error)) throw error;
         refusals.push({ name: source.name, error });

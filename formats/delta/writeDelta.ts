@@ -1,4 +1,4 @@
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { Document } from '../../model/document.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Definition, Definitions, Field, TreeItem } from '../../model/field.ts';
@@ -31,7 +31,7 @@ export const writeDelta = (request: DeltaToWrite): Document => {
   const comparison: Entity = {
     id,
     type: 'object',
-    collectionName: getText(target, 'MODAL_WINDOW___DELTA_MODEL'),
+    collectionName: getTargetText(target, 'MODAL_WINDOW___DELTA_MODEL'),
     isActivated: true,
     properties: deltaGroups.map((group) => {
       const nodes = listNodes({ ...request, group });
@@ -70,7 +70,7 @@ const nameEnds = ({ target, delta }: DeltaToWrite, model: Model): IdToNameHashTa
   const described = new Set(listNames(model.collections).map(([id]) => id));
   const names = new Map([delta.old, delta.new].flatMap((side) => listNames(getTopItems(side))));
   const others = new Set(ends.filter((id) => !described.has(id)));
-  return Object.fromEntries([...others].map((id) => [id, names.get(id) ?? getText(target, 'NEW___FIELD_NAME')]));
+  return Object.fromEntries([...others].map((id) => [id, names.get(id) ?? getTargetText(target, 'NEW___FIELD_NAME')]));
 };
 
 /** Those that its fields refer to. What both models have is as the new one has it. */

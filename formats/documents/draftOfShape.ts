@@ -1,6 +1,6 @@
 import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import { getNewGuid } from '../../model/ids.ts';
 import { type EntityDraft, type FieldDraft, withValues } from '../drafts/draft.ts';
 import type { ReadWarning } from '../reading/reader.ts';
@@ -81,7 +81,7 @@ const warnOfOverflow = ({ overflow, fields }: Variant, { target, warn, path }: D
 
   const message =
     overflow === 'keys'
-      ? getText(target, 'READING_DOCUMENTS___TOO_MANY_KEYS', { path, limit: fields?.size ?? 0 })
-      : getText(target, 'READING_DOCUMENTS___TOO_DEEP', { limit: limits.depth });
+      ? getTargetText(target, 'READING_DOCUMENTS___TOO_MANY_KEYS', { path, limit: fields?.size ?? 0 })
+      : getTargetText(target, 'READING_DOCUMENTS___TOO_DEEP', { limit: limits.depth });
   warn({ message, skipped: 'object part' });
 };

@@ -1,4 +1,4 @@
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import { isRecord } from '../../model/objects.ts';
 import { isExistingType } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { toSampleDocument } from '../dynamoDb/readItems.ts';
@@ -25,7 +25,7 @@ export const inferShape = async (
 ): Promise<{ readonly shape: Shape; readonly warnings: readonly ReadWarning[]; readonly hasTypedItems: boolean }> => {
   const { target, options, report } = request;
   const sampling = options.settings?.['recordSampling'];
-  const message = getText(target, 'READING_DOCUMENTS___NO_DOCUMENT');
+  const message = getTargetText(target, 'READING_DOCUMENTS___NO_DOCUMENT');
   const warnings: ReadWarning[] = [];
   const inference = createInference(target.target.link === 'JSON');
   // Only a target with sets has use for what tells them from lists.
@@ -49,9 +49,12 @@ export const inferShape = async (
     if (isRecordSampling(sampling)) {
       const total = await countDocuments(source);
       const read = Math.max(1, getSampleDocSize(total, sampling));
-      report(getText(target, 'JSON_RE_LOG___READ_FILE', { type: file.name, documents: total, max: read }));
+      report(getTargetText(target, 'JSON_RE_LOG___READ_FILE', { type: file.name, documents: total, max: read }));
       if (read < total) {
-        warnings.push({ message: getText(target, 'READING_DOCUMENTS___SAMPLED', { read, total }), place: inFile });
+        warnings.push({
+          message: getTargetText(target, 'READING_DOCUMENTS___SAMPLED', { read, total }),
+          place: inFile,
+        });
         isTaken = createSampler(total, read);
       }
     }
@@ -84,7 +87,7 @@ const addLines = async ({ file, target, report }: ReadRequest, { isTaken, add, i
       }
       if (isTaken()) for (const value of listOf(parsed.value)) add(value, { ...inFile, line });
     }
-    report(getText(target, 'JSON_RE_LOG___NDJSON_READ_LINES', { lines: line }));
+    report(getTargetText(target, 'JSON_RE_LOG___NDJSON_READ_LINES', { lines: line }));
   }
 };
 

@@ -1,5 +1,5 @@
 import type { TargetConfigs } from '../../config/target.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import { createReadFailure, type Place } from '../reading/readFailure.ts';
 import { readLines, type SourceFile } from '../reading/sourceFile.ts';
 import { parseJson } from './parseJson.ts';
@@ -16,7 +16,7 @@ export const loadContent = async (target: TargetConfigs, file: SourceFile, notat
   const parse = notation === 'yaml' ? (await import('./parseYaml.ts')).parseYaml : parseJson;
   const parsed = text.trim() === '' ? { value: undefined } : parse(text);
   if ('fault' in parsed) throw createParseFailure(target, { ...parsed, type: notation.toUpperCase() });
-  if (parsed.value === undefined) throw createReadFailure(getText(target, 'READING___EMPTY_FILE'));
+  if (parsed.value === undefined) throw createReadFailure(getTargetText(target, 'READING___EMPTY_FILE'));
 
   return parsed.value;
 };
@@ -26,9 +26,9 @@ export const createParseFailure = (
   { fault, place, type }: { readonly fault: string; readonly place: Place; readonly type: string },
 ): Error => {
   const key = type === 'YAML' ? 'MODAL_WINDOW___ERROR_READING_YAML_DATA_SIN' : 'MODAL_WINDOW___ERROR_PARSING_JSON_DOC';
-  const message = `${getText(target, 'MODAL_WINDOW___INVALID_JSON_FILE', { type })}: ${fault}`;
+  const message = `${getTargetText(target, 'MODAL_WINDOW___INVALID_JSON_FILE', { type })}: ${fault}`;
 
-  return createReadFailure(message, { title: getText(target, key), place });
+  return createReadFailure(message, { title: getTargetText(target, key), place });
 };
 
 /** Exports are often called ".json" all the same. A whole object in the first line, and another after it, tell. */

@@ -1,7 +1,7 @@
 import { escapeHtml } from '../../common/escape.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import { relationshipDbRef } from '../../modelling/relationships/reverseEngineered.ts';
 import { buildParts } from '../drafts/buildParts.ts';
 import { isNormalizing } from '../drafts/finishParts.ts';
@@ -20,9 +20,9 @@ export const readDocuments = async (request: ReadRequest, sources: readonly Docu
   const { target, earlier, report } = request;
   const name = getNameWithoutExtension(sources[0]?.file.name ?? '');
 
-  report(getText(target, 'JSON_RE_LOG___CONVERT_DOCUMENTS_TO_JSON_SCHEMA'));
+  report(getTargetText(target, 'JSON_RE_LOG___CONVERT_DOCUMENTS_TO_JSON_SCHEMA'));
   const inferred = await inferShape(request, sources);
-  if (inferred.shape.count === 0) throw createReadFailure(getText(target, 'READING_DOCUMENTS___NO_DOCUMENTS'));
+  if (inferred.shape.count === 0) throw createReadFailure(getTargetText(target, 'READING_DOCUMENTS___NO_DOCUMENTS'));
 
   const shape = await offerPatternFields(request, inferred.shape, name);
   const warnings = [...inferred.warnings];
@@ -54,23 +54,23 @@ const offerPatternFields = async (request: ReadRequest, shape: Shape, name: stri
   const { target, options, report, ask } = request;
   if (checkFeature(target, 'disablePatternField')) return shape;
 
-  report(getText(target, 'JSON_RE_LOG___DETECT_PATTERN_FIELDS'));
+  report(getTargetText(target, 'JSON_RE_LOG___DETECT_PATTERN_FIELDS'));
   const found = optimizePatternFields(shape, name, { ...defaultPatternOptions, ...options.settings });
 
   return found && (await ask(getPatternQuestion(target, found.example))) ? found.shape : shape;
 };
 
 export const getPatternQuestion = (target: TargetConfigs, { path, keys, pattern }: PatternExample): Question => ({
-  title: getText(target, 'READING_DOCUMENTS___PATTERN_FIELDS'),
-  markup: getText(target, 'MODAL_WINDOW__PATTERN_FOUND', {
-    collectionsLabel: getText(target, 'OBJECT___BROWSER_COLLECTION').toLowerCase(),
-    fieldLabel: getText(target, 'OBJECT___BROWSER_FIELDS').replace(/(?<!s)$/, 's'),
-    fieldsLabel: getText(target, 'CONTEXT_MENU___FIELD').toLowerCase(),
+  title: getTargetText(target, 'READING_DOCUMENTS___PATTERN_FIELDS'),
+  markup: getTargetText(target, 'MODAL_WINDOW__PATTERN_FOUND', {
+    collectionsLabel: getTargetText(target, 'OBJECT___BROWSER_COLLECTION').toLowerCase(),
+    fieldLabel: getTargetText(target, 'OBJECT___BROWSER_FIELDS').replace(/(?<!s)$/, 's'),
+    fieldsLabel: getTargetText(target, 'CONTEXT_MENU___FIELD').toLowerCase(),
     path: escapeHtml(path),
     examples: escapeHtml(keys.join('\n')),
     patternExample: escapeHtml(pattern),
   }),
-  yes: getText(target, 'MODAL_WINDOW___YES'),
-  no: getText(target, 'MODAL_WINDOW___NO'),
+  yes: getTargetText(target, 'MODAL_WINDOW___YES'),
+  no: getTargetText(target, 'MODAL_WINDOW___NO'),
   unattendedAnswer: false,
 });

@@ -1,4 +1,4 @@
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import { isRecord } from '../../model/objects.ts';
 import { convertAvroSchema, isAvroSchema } from '../avro/avroSchema.ts';
 import type { Reader, ReadRequest, ReadResult } from '../reading/reader.ts';
@@ -49,7 +49,10 @@ const openSource = async (request: ReadRequest, file: SourceFile, notation: Nota
   if (notation === 'json' && (options.ndjson || (await hasDocumentsInLines(file)))) return { file };
 
   report(
-    getText(target, notation === 'yaml' ? 'YAML_RE_LOG___START_PARSING_YAML' : 'JSON_RE_LOG___START_PARSING_JSON'),
+    getTargetText(
+      target,
+      notation === 'yaml' ? 'YAML_RE_LOG___START_PARSING_YAML' : 'JSON_RE_LOG___START_PARSING_JSON',
+    ),
   );
   try {
     return { file, content: await loadContent(target, file, notation) };

@@ -2,7 +2,7 @@ import { jsonTarget } from '../../config/builtInTargets.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import { getFieldLevel } from '../../config/levels/levelConfigs.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import { omit, pick, textOf } from '../../model/objects.ts';
@@ -34,7 +34,7 @@ export const readSchemaFile = async (request: ReadRequest, read: JsonSchema): Pr
   const content = withoutLaterKeywords(read, warn);
   const reducedChoices = new Set<string>();
 
-  report(getText(target, 'JSON_RE_LOG___ADAPT_JSON_SCHEMA'));
+  report(getTargetText(target, 'JSON_RE_LOG___ADAPT_JSON_SCHEMA'));
   const { schema: whole, origins } = await bundleSchema(target, file, content);
   const given = { name: textOf(content['collectionName']) ?? getNameWithoutExtension(file.name), schema: whole };
   const { name, schema: adapted } = (await request.adaptSchema?.(given)) ?? given;
@@ -49,13 +49,13 @@ export const readSchemaFile = async (request: ReadRequest, read: JsonSchema): Pr
     if (value !== undefined || node['default'] === undefined)
       return { ...omit(node, ['GUID']), ...(value !== undefined && { default: value }) };
     const values = { value: toJsonText(node['default']), type: String(node['type']) };
-    warnings.push({ message: getText(target, 'READING___DEFAULT_LEFT_OUT', values), skipped: 'default' });
+    warnings.push({ message: getTargetText(target, 'READING___DEFAULT_LEFT_OUT', values), skipped: 'default' });
     return omit(node, ['GUID', 'default']);
   });
   const keepsNesting = isNormalizing(options);
   const hasNoChoices = checkFeature(target, 'disableChoices') || keepsNesting;
   const hasNull = isExistingType(target, 'null') || findJsonType(target, 'null') !== undefined;
-  const optional = getText(target, 'READING___NULL_AS_OPTIONAL');
+  const optional = getTargetText(target, 'READING___NULL_AS_OPTIONAL');
   const tellOptional = () => {
     if (!warnings.some(({ message }) => message === optional)) warnings.push({ message: optional });
   };
@@ -75,7 +75,10 @@ export const readSchemaFile = async (request: ReadRequest, read: JsonSchema): Pr
 
   const reduce = (choiceName: string): void => {
     reducedChoices.add(choiceName);
-    warnings.push({ message: getText(target, 'READING___CHOICE_REDUCED', { name: choiceName }), skipped: 'choice' });
+    warnings.push({
+      message: getTargetText(target, 'READING___CHOICE_REDUCED', { name: choiceName }),
+      skipped: 'choice',
+    });
   };
   const allowed = hasNoChoices && !keepsNesting ? withoutChoices(fields, name, reduce) : fields;
   const entity = options.fieldOrder === 'alphabetical' ? inAlphabeticalOrder(allowed) : allowed;
@@ -110,8 +113,8 @@ const withSoundValues = (target: TargetConfigs, schema: JsonSchema, warn: (messa
     return faults.reduce(withoutFaultyValue, schema);
   }
 
-  const message = `${getText(target, 'MODAL_WINDOW___INVALID_JSON_SCHEMA')}\n${fault.errorMessage} (at ${fault.namePath})`;
-  throw createReadFailure(message, { title: getText(target, 'MODAL_WINDOW___ERROR_READING_JSON_SCHEMA') });
+  const message = `${getTargetText(target, 'MODAL_WINDOW___INVALID_JSON_SCHEMA')}\n${fault.errorMessage} (at ${fault.namePath})`;
+  throw createReadFailure(message, { title: getTargetText(target, 'MODAL_WINDOW___ERROR_READING_JSON_SCHEMA') });
 };
 
 /** An entity has fields. A list or a plain value has none, and becomes the only one. */

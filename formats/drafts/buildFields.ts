@@ -1,7 +1,7 @@
 import type { JsonSchemaDraft } from '../../config/descriptors/jsonSchemaDrafts.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { Field } from '../../model/field.ts';
 import { getNewGuid, type IdPath } from '../../model/ids.ts';
 import { omit, pick } from '../../model/objects.ts';
@@ -55,7 +55,7 @@ const withoutForbiddenChoice = (building: Building, draft: FieldDraft): readonly
 
   const name = path.join('.');
   building.reduceChoice(name);
-  building.warn({ message: getText(target, 'READING___CHOICE_REDUCED', { name }), skipped: 'choice' });
+  building.warn({ message: getTargetText(target, 'READING___CHOICE_REDUCED', { name }), skipped: 'choice' });
   return (draft.children?.[0]?.children ?? []).flatMap((child) => withoutForbiddenChoice(building, child));
 };
 
@@ -95,7 +95,7 @@ const buildValue = (building: Building, draft: FieldDraft, kind: ValueKind): Fie
   if (kind !== 'document' && kind !== 'array') return field;
 
   if (!found) {
-    const message = getText(target, 'READING___CHILDREN_LEFT_OUT', { name: path.join('.') });
+    const message = getTargetText(target, 'READING___CHILDREN_LEFT_OUT', { name: path.join('.') });
     if (children.length > 0) building.warn({ message, skipped: 'nested structure' });
     return field;
   }
@@ -201,7 +201,7 @@ const getAllowedAlternatives = (building: Building, { children = [] }: FieldDraf
   const kept: FieldDraft = nested ?? filled.find(({ kind }) => kind === 'string') ?? { kind: 'string' };
   const types = filled.map(({ kind }) => kind);
   building.warn({
-    message: getText(target, 'READING___TYPES_REDUCED', { name: path.join('.'), types, type: kept.kind }),
+    message: getTargetText(target, 'READING___TYPES_REDUCED', { name: path.join('.'), types, type: kept.kind }),
   });
   return [kept];
 };

@@ -1,7 +1,7 @@
 import { getJsonSchemaDraft } from '../../config/descriptors/jsonSchemaDrafts.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
@@ -65,7 +65,7 @@ export const buildParts = (
     const joined = joinFields({ target, model: known, ...ends, ...(isWhole && { parentField, childField }) });
     if (isWhole) return joined.map((relationship) => ({ ...relationship, name: nameApart(relationship.name) }));
 
-    const message = getText(target, 'READING___RELATIONSHIP_LEFT_OUT', { name: joined[0]?.name ?? '' });
+    const message = getTargetText(target, 'READING___RELATIONSHIP_LEFT_OUT', { name: joined[0]?.name ?? '' });
     warnings.push({ message, skipped: 'relationship' });
     return [];
   });
@@ -91,7 +91,7 @@ const buildEntity = (
   return uniqueKeys.reduce((entity, key) => {
     const isWhole = key.fieldIds.every((fieldId) => indexById(entity.properties).has(fieldId));
     const keyed = isWhole ? (markUnique(target, entity, key) ?? addUniqueKey({ target, entity, ...key })) : undefined;
-    if (!keyed) warn({ message: getText(target, 'READING___KEY_LEFT_OUT', { name: key.name }), skipped: 'key' });
+    if (!keyed) warn({ message: getTargetText(target, 'READING___KEY_LEFT_OUT', { name: key.name }), skipped: 'key' });
     return keyed ?? entity;
   }, built);
 };

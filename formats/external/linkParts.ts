@@ -102,8 +102,8 @@ export const createExternalDefinitionsReferences = (
 const describeGaps = ({ isCut, missed }: AddedDefinition, place: string): readonly ReadWarning[] => {
   const paths = shortenList(missed, 5).join(', ');
   return [
-    ...(paths ? [getText(undefined, 'EXTERNAL_DEFINITIONS___GAPS', { place, paths })] : []),
-    ...(isCut ? [`${place}: ${getText(undefined, 'MODAL_WINDOW___RECURSIVE_EXTERNAL_DEFINITIONS')}`] : []),
+    ...(paths ? [getText('EXTERNAL_DEFINITIONS___GAPS', { place, paths })] : []),
+    ...(isCut ? [`${place}: ${getText('MODAL_WINDOW___RECURSIVE_EXTERNAL_DEFINITIONS')}`] : []),
   ].map((message) => ({ message }));
 };
 

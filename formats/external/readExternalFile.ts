@@ -4,7 +4,7 @@ import { withoutEscapes } from '../../common/withoutEscapes.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import { getConfigsByTarget, type TargetRegistry } from '../../config/registry/targetRegistry.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText, getText } from '../../config/texts/getText.ts';
 import type { Model } from '../../model/model.ts';
 import { omit, pick, textOf } from '../../model/objects.ts';
 import { adaptModelByCurrentModelAdapters } from '../../modelling/adapters/propertyAdapters.ts';
@@ -43,14 +43,12 @@ export const getModelOfExternalData = async (filePath: string, reading: External
   if (kind === 'quorvelanSchema') return { filePath, ...readModel(text, reading) };
   if (kind !== 'jsonSchema' && !isJsonSchema(content) && !isPlainValue(content)) {
     const key = isAddress(filePath) ? 'UNSUPPORTED_SCHEMA_LINK_ERROR' : 'UNSUPPORTED_SCHEMA_ERROR';
-    throw createReadFailure(getText(reading.target, `MODAL_WINDOW___EXTERNAL_DEFINITIONS_${key}`));
+    throw createReadFailure(getTargetText(reading.target, `MODAL_WINDOW___EXTERNAL_DEFINITIONS_${key}`));
   }
 
   const { schema: bundled } = await bundleSchema(reading.target, file, content as JsonSchema);
   if (!checkJsonSchemaCanBeUsedAsExternalDefinitions(reading.target, bundled)) {
-    throw createReadFailure(
-      getText(undefined, 'MODAL_WINDOW___EXTERNAL_DEFINITIONS_TO_NOT_STANDARD_JSON_SCHEMA_ERROR'),
-    );
+    throw createReadFailure(getText('MODAL_WINDOW___EXTERNAL_DEFINITIONS_TO_NOT_STANDARD_JSON_SCHEMA_ERROR'));
   }
   const definitionsKeyword = '$defs' in bundled ? '$defs' : 'definitions';
   return {

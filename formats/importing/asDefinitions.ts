@@ -50,7 +50,7 @@ export const listLeftBehind = (file: ReadFile): ReadFile => {
   const { parts, warnings = [] } = file.result;
   const lost = Object.entries({ view: parts.views, relationship: parts.relationships }).flatMap(([kind, items = []]) =>
     items.map(({ name }) => ({
-      message: getText(undefined, 'IMPORT___NO_PLACE_IN_DEFINITIONS', { kind, name }),
+      message: getText('IMPORT___NO_PLACE_IN_DEFINITIONS', { kind, name }),
       skipped: kind,
       names: [name],
     })),

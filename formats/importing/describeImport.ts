@@ -2,7 +2,7 @@ import { capitalize } from '../../common/capitalize.ts';
 import { getFileName } from '../../common/fileName.ts';
 import { isEqual } from '../../common/records.ts';
 import { shortenList } from '../../common/shortenList.ts';
-import { findText, getText, type TextKey, type Wording } from '../../config/texts/getText.ts';
+import { findText, getTargetText, getText, type TextKey, type Wording } from '../../config/texts/getText.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
@@ -29,8 +29,8 @@ export const describeWarning = ({ place, message }: Pick<ImportWarning, 'place' 
   const { file, line, column } = place;
   const where = [
     getFileName(file),
-    line && getText(undefined, 'IMPORT___AT_LINE', { line }),
-    column && getText(undefined, 'IMPORT___AT_COLUMN', { column }),
+    line && getText('IMPORT___AT_LINE', { line }),
+    column && getText('IMPORT___AT_COLUMN', { column }),
   ];
   return `${where.filter(Boolean).join(', ')}: ${message}`;
 };
@@ -41,7 +41,7 @@ export const shortenWarning = (warning: ImportWarning): ImportWarning => {
   if (message.length <= longestShown) return warning;
 
   const start = message.slice(0, longestShown).replace(/\s\S{0,80}$/, '');
-  return { ...warning, message: getText(undefined, 'IMPORT___REST_IN_LOG', { start }) };
+  return { ...warning, message: getText('IMPORT___REST_IN_LOG', { start }) };
 };
 
 const longestShown = 400;
@@ -61,14 +61,14 @@ export const describeImported = (target: Wording, { before, after, changedIds, k
       (changed.has(item.id) || getItems === listRelationships) && !isEqual(old.get(item.id), item);
     return {
       // Some targets say "table(s)", for sentences without a number.
-      name: capitalize(getText(target, text)).replace(/\(s\)$/, 's'),
+      name: capitalize(getTargetText(target, text)).replace(/\(s\)$/, 's'),
       added: items.filter(({ id }) => !old.has(id)),
       changed: items.filter((item) => old.has(item.id) && isChanged(item)),
     };
   });
   const count = (key: 'added' | 'changed', describe: (items: readonly TreeItem[]) => string): readonly string[] => {
     const counts = kinds.flatMap(({ name, [key]: items }) =>
-      items.length > 0 ? getText(target, 'IMPORT___COUNT', { name, count: describe(items) }) : [],
+      items.length > 0 ? getTargetText(target, 'IMPORT___COUNT', { name, count: describe(items) }) : [],
     );
     // Containers are only worth a word where nothing else came.
     return counts.length > 1 ? counts.filter((text) => !text.startsWith(`${kinds.at(-1)?.name}:`)) : counts;
@@ -76,13 +76,13 @@ export const describeImported = (target: Wording, { before, after, changedIds, k
   const added = count('added', ({ length }) => String(length)).join(', ');
   const edited = count('changed', (items) => `${items.length} (${shortenList(items.map(getName)).join(', ')})`);
   const lines = [
-    ...(added ? [getText(target, 'IMPORT___IMPORTED', { counts: added })] : []),
-    ...(edited.length > 0 ? [getText(target, 'IMPORT___CHANGED', { counts: edited.join(', ') })] : []),
+    ...(added ? [getTargetText(target, 'IMPORT___IMPORTED', { counts: added })] : []),
+    ...(edited.length > 0 ? [getTargetText(target, 'IMPORT___CHANGED', { counts: edited.join(', ') })] : []),
   ];
   return [
-    ...(lines.length > 0 ? lines : [getText(target, 'IMPORT___NOTHING_NEW')]),
+    ...(lines.length > 0 ? lines : [getTargetText(target, 'IMPORT___NOTHING_NEW')]),
     ...(keptFields.length > 0
-      ? [getText(target, 'IMPORT___ONLY_IN_MODEL', { names: shortenList(keptFields).join(', ') })]
+      ? [getTargetText(target, 'IMPORT___ONLY_IN_MODEL', { names: shortenList(keptFields).join(', ') })]
       : []),
   ].join('\n');
 };
@@ -119,7 +119,7 @@ export const describeFailures = (failures: readonly FailedFile[], fileCount: num
     const line = describeWarning({ place: { ...place, file: place.file ?? failure.path }, message: mark + message });
     return `${index + 1}) ${line}`;
   });
-  const heading = type === 'error' && fileCount > 1 ? [getText(undefined, 'ERROR_MODAL__RE_FILES')] : [];
+  const heading = type === 'error' && fileCount > 1 ? [getText('ERROR_MODAL__RE_FILES')] : [];
 
   return {
     type,
@@ -129,11 +129,11 @@ export const describeFailures = (failures: readonly FailedFile[], fileCount: num
 };
 
 const getWarningTitle = ([first, ...others]: readonly FailedFile[]): string =>
-  (others.length === 0 && textOf(first?.error['title'])) || getText(undefined, 'MODAL_WINDOW___WARNING');
+  (others.length === 0 && textOf(first?.error['title'])) || getText('MODAL_WINDOW___WARNING');
 
 const getErrorTitle = ([first, ...others]: readonly FailedFile[]): string => {
   if (!first || others.some(({ format }) => format !== first.format)) {
-    return getText(undefined, 'MODAL_WINDOW___ERROR_READING_MULTIPLE_FILE_TYPES_DATA');
+    return getText('MODAL_WINDOW___ERROR_READING_MULTIPLE_FILE_TYPES_DATA');
   }
   const { failureTitle, failuresTitle = failureTitle } = formats[first.format];
   if (others.length > 0) return findText(undefined, failuresTitle) ?? '';

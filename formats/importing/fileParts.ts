@@ -1,6 +1,6 @@
 import { getFileName } from '../../common/fileName.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { Model } from '../../model/model.ts';
 import { itemLists } from '../../model/modelParts.ts';
 import { omit } from '../../model/objects.ts';
@@ -20,7 +20,7 @@ export const getFileParts = (target: TargetConfigs, model: Model, file: ReadFile
   const { parts, content } = result;
   // Several that belong together are called after their folder.
   const fileName = lineage ? getFileName(lineage.path) : getNameWithoutExtension(getFileName(path));
-  const sharedName = getText(target, 'NEW___BUCKET_NAME');
+  const sharedName = getTargetText(target, 'NEW___BUCKET_NAME');
   const containerNames = {
     file: fileName,
     entity: parts.collections?.[0]?.collectionName || fileName,

@@ -1,7 +1,7 @@
 import { listRows } from '../../model/objects.ts';
 import { isCancellation } from '../../common/cancellation.ts';
 import { isStackOverflow, toPlainError } from '../../common/messages/plainError.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { ChosenFile, FileOutcome, FilesToRead, ReadFile, ReadProgress } from './channels.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { deepestLevel } from '../../model/settleShapes.ts';
@@ -29,7 +29,7 @@ export const readFiles = async (
     ...(remoteName !== undefined && { name: remoteName, open: refuseToOpen }),
   });
   const tell = ({ name }: SourceFile, index: number, count: number) => {
-    const message = getText(target, 'IMPORT___READING', { name });
+    const message = getTargetText(target, 'IMPORT___READING', { name });
     const fraction = count > 1 ? index / count : undefined;
     report({ message, fraction });
     return (progress: string) => report({ message: `${message} ${progress}`, fraction });
@@ -41,13 +41,13 @@ export const readFiles = async (
     try {
       const result = await read({ target, model, earlier: [...earlier], options, ...asking });
       if (isEmpty(result.parts)) throw createEmptyFailure(target, result.warnings);
-      if (isTooDeep(result.parts)) throw createReadFailure(getText(target, 'READING___TOO_DEEP'));
+      if (isTooDeep(result.parts)) throw createReadFailure(getTargetText(target, 'READING___TOO_DEEP'));
 
       earlier.push(result.parts);
       outcomes.push({ ...chosen, result, ...(lineage && { lineage }) });
     } catch (thrown) {
       if (isCancellation(thrown)) throw thrown;
-      const error = isStackOverflow(thrown) ? createReadFailure(getText(target, 'READING___TOO_DEEP')) : thrown;
+      const error = isStackOverflow(thrown) ? createReadFailure(getTargetText(target, 'READING___TOO_DEEP')) : thrown;
       // Of the records that an error holds, nothing crosses by itself.
       const place = isReadFailure(error) ? error.place : undefined;
       outcomes.push({ ...chosen, error: { ...toPlainError(error), place } });
@@ -127,7 +127,7 @@ const exceeds = (items: readonly TreeItem[] | undefined, levels: number): boolea
 
 /** What was skipped first mostly tells why there is nothing: the file is of another kind, or of another dialect. */
 const createEmptyFailure = (target: FilesToRead['target'], warnings: ReadResult['warnings'] = []): Error => {
-  const nothing = getText(target, 'MODAL_WINDOW___NO_DATA_TO_BE_IMPORTED');
+  const nothing = getTargetText(target, 'MODAL_WINDOW___NO_DATA_TO_BE_IMPORTED');
   const [first] = warnings;
   const failure = createReadFailure(first ? `${nothing}. ${first.message}` : nothing, { place: first?.place });
   return Object.assign(failure, { type: 'warning' });

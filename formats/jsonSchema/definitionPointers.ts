@@ -33,8 +33,7 @@ export const getPointer = (reference: TreeItem, writing: Writing): string | unde
   const inScope = [getDefinitionPrefixByReferenceType(refType), draftWords[draft].definitions];
   const link = getExternalLink(getSeen?.(definition) ?? definition);
   // Whoever only looks at the schema has the model beside it.
-  if (getSeen && (!link || definition.fileType !== 'jsonSchema'))
-    writing.warn(getText(undefined, 'SCRIPTS___LOST_REFERENCES'));
+  if (getSeen && (!link || definition.fileType !== 'jsonSchema')) writing.warn(getText('SCRIPTS___LOST_REFERENCES'));
   const start = link ?? [...inScope, toPointerStep(getNameInDatabase(definition))].join('/');
   return [start, ...steps].join('/');
 };

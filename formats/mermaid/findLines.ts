@@ -1,7 +1,7 @@
 import type { ErCardinality, ErModel, ErRelationship } from '@mermaid-js/diagram-er/language';
 import { createBreather } from '../../common/breathe.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
@@ -40,7 +40,7 @@ export const findLines = async (
     const [first, second] = [from, to].map(({ name }) => indexById(collections).get(ids.get(name) ?? ''));
     const name = readLabel(label);
     if (!first || !second) {
-      const message = getText(target, 'MERMAID__GROUP_JOINED', { name, ends: `${from.name}, ${to.name}` });
+      const message = getTargetText(target, 'MERMAID__GROUP_JOINED', { name, ends: `${from.name}, ${to.name}` });
       warnings.push({ message, skipped: 'relationship' });
       continue;
     }

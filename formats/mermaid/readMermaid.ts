@@ -5,7 +5,7 @@ import {
   type ErParseResult,
   parseEr,
 } from '@mermaid-js/diagram-er/language';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
 import { getDefaultType } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getNewContainer } from '../../modelling/items/newEntities.ts';
@@ -27,7 +27,7 @@ export const readMermaid: Reader = async (request) => {
   // The parser takes an empty comment for a fault.
   const text = written.replaceAll(/^([^\S\n]*)%%$/gm, '$1  ');
   const { model: diagram, ast } = parse(request, text);
-  report(getText(target, 'MERMAID__RE_LOG_PROCESSING_ENTITIES'));
+  report(getTargetText(target, 'MERMAID__RE_LOG_PROCESSING_ENTITIES'));
   const buckets = diagram.subgraphs
     .filter(({ members }) => diagram.entities.some(({ name }) => members.includes(name)))
     .map(({ title, members }) => ({ bucket: getNewContainer({ target, data: { name: readLabel(title) } }), members }));
@@ -46,7 +46,7 @@ export const readMermaid: Reader = async (request) => {
   // As in scripts, columns keep their order, and lists stay in their entity.
   const { parts, warnings = [] } = buildParts({ ...request, options: {} }, { entities });
 
-  report(getText(target, 'MERMAID__RE_LOG_PROCESSING_RELATIONSHIPS'));
+  report(getTargetText(target, 'MERMAID__RE_LOG_PROCESSING_RELATIONSHIPS'));
   const { collections = [] } = parts;
   const { lines, warnings: lost } = await findLines({ ...reading, diagram, collections, ids });
   const title = readTitle(text);
@@ -62,17 +62,17 @@ export const readMermaid: Reader = async (request) => {
 };
 
 const parse = ({ target }: ReadRequest, text: string): ErParseResult => {
-  if (!detectEr(text)) throw createReadFailure(getText(target, 'MERMAID__RE_NOT_ERD_ERROR_MESSAGE'));
+  if (!detectEr(text)) throw createReadFailure(getTargetText(target, 'MERMAID__RE_NOT_ERD_ERROR_MESSAGE'));
 
   const unlimited = { maxNodes: Infinity, maxEdges: Infinity };
   const result = parseEr(text, unlimited);
   const fault = result.diagnostics.find(({ severity }) => severity === 'error');
   if (fault) {
-    const message = `${getText(target, 'MERMAID__RE_INTERNAL_PARSING_ERROR_MESSAGE')} ${fault.message}`;
+    const message = `${getTargetText(target, 'MERMAID__RE_INTERNAL_PARSING_ERROR_MESSAGE')} ${fault.message}`;
     throw createReadFailure(message, { place: getPlaceAt(text, fault.range.start) });
   }
   if (result.model.entities.length === 0) {
-    throw createReadFailure(getText(target, 'MERMAID__RE_EMPTY_FILE_ERROR_MESSAGE'));
+    throw createReadFailure(getTargetText(target, 'MERMAID__RE_EMPTY_FILE_ERROR_MESSAGE'));
   }
   return result;
 };
@@ -140,5 +140,5 @@ const describeUnknownTypes = ({ target, unknownTypes }: Reading): readonly ReadW
   if (unknownTypes.size === 0) return [];
   const texts = { defaultType: getDefaultType(target), types: [...unknownTypes].join(', ') };
 
-  return [{ message: getText(target, 'MERMAID__RE_LOG_NOT_MAPPED_TYPES', texts) }];
+  return [{ message: getTargetText(target, 'MERMAID__RE_LOG_NOT_MAPPED_TYPES', texts) }];
 };

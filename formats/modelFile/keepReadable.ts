@@ -11,7 +11,7 @@ export const keepReadable = (chunks: readonly string[], longest = longestReadabl
   if (measure(chunks) <= longest) return chunks;
   const shorter = chunks.map((chunk) => chunk.replace(/\n +/g, '\n'));
   if (measure(shorter) <= longest) return shorter;
-  throw new Error(getText(undefined, 'MODAL_WINDOW___MODEL_IS_TOO_LONG'));
+  throw new Error(getText('MODAL_WINDOW___MODEL_IS_TOO_LONG'));
 };
 
 const measure = (chunks: readonly string[]): number => chunks.reduce((sum, { length }) => sum + length, 0);

@@ -29,20 +29,19 @@ export const parseModelFile = (text: string, log?: Log): ModelParsing => atOnce(
 
 /** The same for a window that must not halt meanwhile. */
 export function* parseInSlices(text: string, log?: Log, known?: KnownEntries): Sliced<ModelParsing> {
-  if (text.trim() === '') return problem(getText(undefined, 'MODAL_WINDOW___MODEL_FILE_IS_EMPTY'));
+  if (text.trim() === '') return problem(getText('MODAL_WINDOW___MODEL_FILE_IS_EMPTY'));
 
   let file: unknown;
   try {
     // Some editors begin a file with a mark that no JSON may have.
     file = yield* parseEntries(text.replace(/^\uFEFF/, ''), parseJson, known);
   } catch (error) {
-    if (hasConflictMarkers(text))
-      return problem(getText(undefined, 'MODAL_WINDOW___GIT_CONFLICTS_MARKERS_DETECTED_MESSAGE'));
-    if (isLfsPointer(text)) return problem(getText(undefined, 'MODAL_WINDOW___MODEL_FILE_IS_NOT_DOWNLOADED'));
-    return problem(getText(undefined, 'MODAL_WINDOW___MODEL_FILE_IS_BROKEN', { reason: (error as Error).message }));
+    if (hasConflictMarkers(text)) return problem(getText('MODAL_WINDOW___GIT_CONFLICTS_MARKERS_DETECTED_MESSAGE'));
+    if (isLfsPointer(text)) return problem(getText('MODAL_WINDOW___MODEL_FILE_IS_NOT_DOWNLOADED'));
+    return problem(getText('MODAL_WINDOW___MODEL_FILE_IS_BROKEN', { reason: (error as Error).message }));
   }
   if (!isRecord(file) || detectTypeOfJsonData(file) !== 'quorvelanSchema') {
-    return problem(getText(undefined, 'MODAL_WINDOW___ERROR_MODEL_IS_NOT_COMPATIBLE'));
+    return problem(getText('MODAL_WINDOW___ERROR_MODEL_IS_NOT_COMPATIBLE'));
   }
   yield;
   const losses: Losses = { damages: [], gaps: [] };
@@ -73,8 +72,8 @@ const problem = (message: string): ModelParsing => ({ kind: 'problem', message }
 
 const describeDamage = ({ place, expected }: Damage): string =>
   expected === 'shallower'
-    ? getText(undefined, 'MODAL_WINDOW___MODEL_FILE_IS_TOO_DEEP', { place: place.slice(0, 4).join('/') })
-    : getText(undefined, 'MODAL_WINDOW___MODEL_FILE_IS_DAMAGED', {
+    ? getText('MODAL_WINDOW___MODEL_FILE_IS_TOO_DEEP', { place: place.slice(0, 4).join('/') })
+    : getText('MODAL_WINDOW___MODEL_FILE_IS_DAMAGED', {
         place: [...place.slice(0, -1), ...place.slice(-1).map(nameInFile)].join('/'),
         shape: describeShape(expected),
       });

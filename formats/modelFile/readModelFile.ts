@@ -66,7 +66,7 @@ export function* readModelInSlices(
 
     const { applicationVersion } = parsing;
     if (isNewerThan(nameRelease(applicationVersion), ownVersion)) {
-      return { kind: 'problem', message: getText(undefined, 'MODAL_WINDOW___DIFFERENT_VERSION_APPLICATION') };
+      return { kind: 'problem', message: getText('MODAL_WINDOW___DIFFERENT_VERSION_APPLICATION') };
     }
     const { model, layout } = parsing.document;
     const target = getConfigsByTarget(targets, model.appTarget);
@@ -96,7 +96,7 @@ export function* readModelInSlices(
   } catch (error) {
     onFailure?.(error);
     const reason = error instanceof Error ? error.message : String(error);
-    return { kind: 'problem', message: getText(undefined, 'MODAL_WINDOW___MODEL_FILE_IS_UNREADABLE', { reason }) };
+    return { kind: 'problem', message: getText('MODAL_WINDOW___MODEL_FILE_IS_UNREADABLE', { reason }) };
   }
 }
 
@@ -110,13 +110,13 @@ const logLostItems = (lost: readonly LostItem[], log: Log): void => {
 
 const describeMissingPlugin = ({ appTarget, dbVendor }: Model): ModelReading => {
   const targetName = dbVendor || appTarget;
-  const message = getText(undefined, 'MODAL_WINDOW___ERROR_PLUGIN_IS_MISSING', { targetName });
+  const message = getText('MODAL_WINDOW___ERROR_PLUGIN_IS_MISSING', { targetName });
   return { kind: 'missingPlugin', message, target: appTarget, targetName };
 };
 
 const describeOldPlugin = ({ target: { name: pluginName } }: TargetConfigs): ModelReading => ({
   kind: 'oldPlugin',
-  message: getText(undefined, 'MODAL_WINDOW___DIFFERENT_VERSION_PLUGIN', { pluginName }),
+  message: getText('MODAL_WINDOW___DIFFERENT_VERSION_PLUGIN', { pluginName }),
   pluginName,
 });
 

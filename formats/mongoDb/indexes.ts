@@ -1,6 +1,6 @@
 import { printMarkedJson } from '../../common/bson/longNumbers.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import { isRecord, omit, ownValue, pick, recordOrEmpty } from '../../model/objects.ts';
 import { getIndex } from '../../modelling/entities/indexes.ts';
 import { getEmptyEntity } from '../../modelling/items/newEntities.ts';
@@ -47,7 +47,7 @@ export const withIndexes = (draft: EntityDraft, { target, indexes, definitions, 
       const texts = Object.entries(pick(index, ['partialFilterExpression', 'weights'])).map(
         ([keyword, value]) => [keyword, printMarkedJson(value)] as const,
       );
-      if (isReduced(index)) warn({ message: getText(target, 'READING___INDEX_REDUCED', { name }) });
+      if (isReduced(index)) warn({ message: getTargetText(target, 'READING___INDEX_REDUCED', { name }) });
       const preset = getIndex({ target, entity: getEmptyEntity() });
       return [
         {
@@ -61,7 +61,7 @@ export const withIndexes = (draft: EntityDraft, { target, indexes, definitions, 
       ];
     }
 
-    warn({ message: getText(target, 'READING___INDEX_LEFT_OUT', { name }), skipped: 'index' });
+    warn({ message: getTargetText(target, 'READING___INDEX_LEFT_OUT', { name }), skipped: 'index' });
     return [];
   });
   return rows.length > 0 ? withValues(entity, { indexes: rows }) : entity;

@@ -1,4 +1,4 @@
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText, getText } from '../../config/texts/getText.ts';
 import type { Container } from '../../model/container.ts';
 import type { Entity } from '../../model/entity.ts';
 import { indexById } from '../../model/indexById.ts';
@@ -96,8 +96,8 @@ const getViewScript = ({ target, model, options, warn }: ScriptJob, view: View):
   const source = indexById(model.collections).get(view.viewOn ?? '');
   const name = getNameInDatabase(view);
   if (!source) {
-    if (view.pipeline?.trim()) warn?.(getText(undefined, 'SCRIPTS___VIEW_WITHOUT_SOURCE', { name }));
-    return commentLines(getText(target, 'MONGODB_SCRIPT_WARNING_MESSAGE'));
+    if (view.pipeline?.trim()) warn?.(getText('SCRIPTS___VIEW_WITHOUT_SOURCE', { name }));
+    return commentLines(getTargetText(target, 'MONGODB_SCRIPT_WARNING_MESSAGE'));
   }
 
   const viewOn = getNameInDatabase(source);
@@ -119,8 +119,8 @@ const getViewScript = ({ target, model, options, warn }: ScriptJob, view: View):
   if (!isActivated || !(isWithoutQuery || hasOldNames)) return script;
 
   const note = isWithoutQuery
-    ? `${getText(undefined, 'SCRIPTS___NAMED_VIEW_WITHOUT_QUERY', { name })} ${getText(undefined, 'SCRIPTS___LOST_QUERY')}`
-    : getText(undefined, 'SCRIPTS___OLD_NAMES', { name });
+    ? `${getText('SCRIPTS___NAMED_VIEW_WITHOUT_QUERY', { name })} ${getText('SCRIPTS___LOST_QUERY')}`
+    : getText('SCRIPTS___OLD_NAMES', { name });
   warn?.(note);
   return `${commentLines(note)}\n${script}`;
 };

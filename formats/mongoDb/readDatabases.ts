@@ -1,4 +1,4 @@
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
 import { isRecord, pick, recordOrEmpty } from '../../model/objects.ts';
 import type { View } from '../../model/view.ts';
@@ -113,16 +113,16 @@ const draftCollection = ({ target }: PartsRequest, found: FoundCollection, warn:
   const validator = recordOrEmpty(options['validator']);
   const { schema, isWhole } = readQueryValidator(validator);
   if (!isWhole && isQueryValidator(validator))
-    warn({ message: getText(target, 'READING___VALIDATOR_REDUCED', { name: draft.name }) });
+    warn({ message: getTargetText(target, 'READING___VALIDATOR_REDUCED', { name: draft.name }) });
 
   if (Object.keys(sharding?.['key'] ?? {}).length > 1) {
-    warn({ message: getText(target, 'READING___SHARD_KEY_REDUCED', { name: draft.name }) });
+    warn({ message: getTargetText(target, 'READING___SHARD_KEY_REDUCED', { name: draft.name }) });
   }
 
   const { clusteredIndex } = options;
   if (isRecord(clusteredIndex)) {
     const name = String(clusteredIndex['name'] ?? draft.name);
-    warn({ message: getText(target, 'READING___INDEX_LEFT_OUT', { name }), skipped: 'index' });
+    warn({ message: getTargetText(target, 'READING___INDEX_LEFT_OUT', { name }), skipped: 'index' });
   }
 
   const described = Object.keys(validator).length > 0 ? draftValidator(schema, options) : undefined;
@@ -200,7 +200,7 @@ const readViews = (request: PartsRequest, { views }: FoundDatabase, place: ViewP
     const sourceId = ids.get(String(viewOn));
     if (!sourceId) {
       warn({
-        message: getText(target, 'READING___VIEW_WITHOUT_SOURCE', { name, source: String(viewOn) }),
+        message: getTargetText(target, 'READING___VIEW_WITHOUT_SOURCE', { name, source: String(viewOn) }),
         skipped: 'view',
         unreadName: name,
       });

@@ -2,7 +2,7 @@ import { fromExtendedJson } from '../../common/bson/extendedJson.ts';
 import { markLongNumber, unmarkLongNumbers } from '../../common/bson/longNumbers.ts';
 import { capitalize } from '../../common/capitalize.ts';
 import { mapValues } from '../../common/records.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import { getNewGuid } from '../../model/ids.ts';
 import {
   isBlank,
@@ -48,7 +48,7 @@ export const readValidator = (request: ReadRequest, given: Values): ReadResult =
     ...draftValidator(schema, options),
   };
 
-  const lost = { message: getText(target, 'READING___VALIDATOR_REDUCED', { name: entity.name }) };
+  const lost = { message: getTargetText(target, 'READING___VALIDATOR_REDUCED', { name: entity.name }) };
   const warnings: ReadWarning[] = isWhole ? [] : [lost];
   const indexes = listRows(content['indexes']).filter(
     (index): index is IndexRecord => isRecord(index['key']) && index['name'] !== '_id_',

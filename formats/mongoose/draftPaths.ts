@@ -1,6 +1,6 @@
 import { mapValues } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
 import { isRecord, omit, ownValue, pick } from '../../model/objects.ts';
 import { type FieldDraft, type Values, withValues } from '../drafts/draft.ts';
@@ -48,7 +48,7 @@ export const draftPaths = (drafting: Drafting, definition: Value): readonly Fiel
 };
 
 export const warnOfUnread = ({ target, warn }: Drafting, value: Value, skipped: string): void =>
-  warn(value, { message: getText(target, 'READING_MONGOOSE___UNREADABLE', { code: quote(value) }), skipped });
+  warn(value, { message: getTargetText(target, 'READING_MONGOOSE___UNREADABLE', { code: quote(value) }), skipped });
 
 const quote = ({ module, node }: Value): string =>
   module.text.slice(node.start, Math.min(node.end, node.start + 80)).replace(/\s+/g, ' ');
@@ -94,7 +94,7 @@ const draftType = (drafting: Drafting, value: Value, name: string): FieldDraft =
   const kind = ownValue(kinds, getTypeName(value));
   if (kind) return { kind };
 
-  const message = getText(drafting.target, 'READING_MONGOOSE___UNKNOWN_TYPE', { name, code: quote(value) });
+  const message = getTargetText(drafting.target, 'READING_MONGOOSE___UNKNOWN_TYPE', { name, code: quote(value) });
   drafting.warn(value, { message, skipped: 'type' });
   return { kind: 'any' };
 };

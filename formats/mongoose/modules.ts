@@ -1,5 +1,5 @@
 import { type AnyNode, parse, type Program } from 'acorn';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { ReadRequest } from '../reading/reader.ts';
 import { createReadFailure, getPlaceAt, isReadFailure } from '../reading/readFailure.ts';
 import type { SourceFile } from '../reading/sourceFile.ts';
@@ -63,8 +63,8 @@ const parseModule = async ({ target }: ReadRequest, file: SourceFile): Promise<M
   } catch (error) {
     const { message, pos = 0 } = error as Error & { readonly pos?: number };
     const fault = message.replace(/ \(\d+:\d+\)$/, '');
-    throw createReadFailure(`${getText(target, 'MODAL_WINDOW___INVALID_MONGOOSE_SCHEMA')}: ${fault}`, {
-      title: getText(target, 'MODAL_WINDOW___ERROR_READING_MONGOOSE_SCHEMA'),
+    throw createReadFailure(`${getTargetText(target, 'MODAL_WINDOW___INVALID_MONGOOSE_SCHEMA')}: ${fault}`, {
+      title: getTargetText(target, 'MODAL_WINDOW___ERROR_READING_MONGOOSE_SCHEMA'),
       place: getPlaceAt(text, pos),
     });
   }

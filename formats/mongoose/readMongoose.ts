@@ -1,4 +1,4 @@
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import { getNewGuid, type Id, type IdPath } from '../../model/ids.ts';
 import { isRecord, omit, textOf } from '../../model/objects.ts';
 import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
@@ -27,8 +27,8 @@ export const readMongoose: Reader = async (request) => {
   const { drafting, draftDefinitions, warnings } = startDrafting(request, module);
   const models = findModels(module);
   if (models.length === 0) {
-    const title = getText(target, 'MODAL_WINDOW___ERROR_READING_MONGOOSE_SCHEMA');
-    throw createReadFailure(getText(target, 'READING_MONGOOSE___NO_SCHEMA'), { title });
+    const title = getTargetText(target, 'MODAL_WINDOW___ERROR_READING_MONGOOSE_SCHEMA');
+    throw createReadFailure(getTargetText(target, 'READING_MONGOOSE___NO_SCHEMA'), { title });
   }
 
   const drafts = models.map((model) => ({ model, entity: draftEntity(drafting, model) }));
@@ -171,7 +171,7 @@ const joinModels = (
       if (!ref || !at) return [];
 
       const values = { name: field.name ?? '', model: ref };
-      const message = getText(target, 'READING_MONGOOSE___UNKNOWN_MODEL', values);
+      const message = getTargetText(target, 'READING_MONGOOSE___UNKNOWN_MODEL', values);
       if (!keys.has(ref)) warn(at, { message, missingEntity: ref });
       const itemId = itemOf(field)?.id;
       return [{ entityName: ref, path: itemId ? [...path, itemId] : path }];

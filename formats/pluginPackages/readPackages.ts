@@ -2,7 +2,7 @@ import { toExtendedJson } from '../../common/bson/extendedJson.ts';
 import { isSecretName } from '../../common/log/hidePassword.ts';
 import { memoize } from '../../common/memoize.ts';
 import { checkFeature } from '../../config/features/features.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Container } from '../../model/container.ts';
 import type { Entity } from '../../model/entity.ts';
@@ -52,7 +52,7 @@ export const readPackages = async (
   const warn = (warning: ReadWarning) => void warnings.push(warning);
   const list = (given: unknown) =>
     listPackages(given, (refused) => {
-      warn({ message: getText(target, 'DATABASE_SESSION___SCHEMA_REFUSED', refused), skipped: 'schema' });
+      warn({ message: getTargetText(target, 'DATABASE_SESSION___SCHEMA_REFUSED', refused), skipped: 'schema' });
     });
   const packages = list(answer.packages);
   const statements = await readStatements(packages, request);

@@ -1,5 +1,5 @@
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
@@ -42,7 +42,7 @@ export const readRelationships = (
     ];
     if (!parentField || !childField) {
       warn({
-        message: getText(target, 'READING___RELATIONSHIP_LEFT_OUT', { name: name ?? '' }),
+        message: getTargetText(target, 'READING___RELATIONSHIP_LEFT_OUT', { name: name ?? '' }),
         skipped: 'relationship',
       });
       return [];

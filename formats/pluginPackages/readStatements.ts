@@ -1,4 +1,4 @@
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { ModelParts, PartsRequest, ReadWarning } from '../reading/reader.ts';
 import { foldCommands } from '../sql/commands/foldCommands.ts';
@@ -27,7 +27,7 @@ export const readStatements = async (
   for (const each of packages) {
     if (!each.ddl || each.name === undefined) continue;
     const refuse = (reason: string) => {
-      const message = getText(target, 'DATABASE_SESSION___STATEMENT_REFUSED', { name: each.name ?? '', reason });
+      const message = getTargetText(target, 'DATABASE_SESSION___STATEMENT_REFUSED', { name: each.name ?? '', reason });
       warnings.push({ message, skipped: 'statement' });
     };
     try {

@@ -1,6 +1,6 @@
 import { toPlainError } from '../../common/messages/plainError.ts';
 import { checkFeature } from '../../config/features/features.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { Container } from '../../model/container.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
 import { omit, textOf } from '../../model/objects.ts';
@@ -41,7 +41,7 @@ export const readViews = async ({ target, model, packages, containers, warn }: V
 
       const made = await read(given).catch((error: unknown) => {
         const words = { name: given.name ?? '', reason: toPlainError(error).message.replace(/\.$/, '') };
-        warn({ message: getText(target, 'DATABASE_SESSION___STATEMENT_REFUSED', words), skipped: 'statement' });
+        warn({ message: getTargetText(target, 'DATABASE_SESSION___STATEMENT_REFUSED', words), skipped: 'statement' });
         const query = findQuery(given.ddl?.script);
         const data = { ...(query && { selectStatement: query }), ...given.data };
         return read({ ...(query && { query }), ...omit(given, ['ddl']), data }).catch(() =>

@@ -45,7 +45,7 @@ export const parseFile = (text: string): PdFile | undefined => {
 
   parser.on('error', ({ message }) => {
     if (harmless.test(message)) return;
-    const advice = getText(undefined, 'MODAL_WINDOW___ERROR_REVERSE_ENGINEERING_FROM_POWER_DESIGNER_CONTENT');
+    const advice = getText('MODAL_WINDOW___ERROR_REVERSE_ENGINEERING_FROM_POWER_DESIGNER_CONTENT');
     // The parser takes all that follows for a name, and notices at the next semicolon or never.
     const stray = text.slice(0, parser.position).search(/&(?!#?\w+;)/);
     const fault = stray < 0 ? message.replace(/^\d+:\d+: |\.$/g, '') : 'a "&" that is not written as "&amp;"';

@@ -1,4 +1,4 @@
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { Container } from '../../model/container.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Id } from '../../model/ids.ts';
@@ -90,12 +90,12 @@ const gatherFamilies = ({ target, warnings }: PdReading, entities: readonly Enti
 
     if (others.length > 0) {
       const superTypesNames = roots.map(({ collectionName }) => collectionName).join(', ');
-      warnings.push({ message: getText(target, movedOut, { superTypesNames }) });
+      warnings.push({ message: getTargetText(target, movedOut, { superTypesNames }) });
       continue;
     }
     const supertypes = new Set(strangers.flatMap(getParentIds));
     for (const { id, collectionName: superTypeName } of members) {
-      if (supertypes.has(id)) warnings.push({ message: getText(target, movedAlong, { superTypeName }) });
+      if (supertypes.has(id)) warnings.push({ message: getTargetText(target, movedAlong, { superTypeName }) });
     }
   }
   return mapList(entities, (entity) => (moved.has(entity.id) ? withContainer(entity, moved.get(entity.id)) : entity));

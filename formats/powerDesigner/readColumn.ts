@@ -1,5 +1,5 @@
 import { toExactNumber } from '../../common/bson/longNumbers.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import { ownValue } from '../../model/objects.ts';
 import { getDefaultType } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { sqlNames } from '../erDiagrams/sqlNames.ts';
@@ -40,8 +40,8 @@ export const readColumn = (reading: PdReading, { object, owner, code }: Column):
       defaultType: getDefaultType(target),
     };
     const [inLog, inComments] = written ? unknownTexts : missingTexts;
-    warnings.push({ message: getText(target, inLog, words).trim() });
-    comments.push(getText(target, inComments, words));
+    warnings.push({ message: getTargetText(target, inLog, words).trim() });
+    comments.push(getTargetText(target, inComments, words));
   }
 
   const sqlName = ownValue(sqlNames, type.name) ?? type.name;

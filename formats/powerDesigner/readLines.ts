@@ -1,4 +1,4 @@
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { IdPath } from '../../model/ids.ts';
 import { type Cardinality, cardinalities } from '../../model/relationship.ts';
 import type { Line } from '../erDiagrams/createRelationships.ts';
@@ -37,7 +37,7 @@ export const readLines = (reading: PdReading): readonly Line[] => {
     const name = nameOf(line);
     if (!parent || !child) {
       reading.warnings.push({
-        message: getText(reading.target, 'POWER_DESIGNER___OTHER_FILE', { name }),
+        message: getTargetText(reading.target, 'POWER_DESIGNER___OTHER_FILE', { name }),
         skipped: 'relationship',
       });
       return [];

@@ -1,4 +1,4 @@
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText, getText } from '../../config/texts/getText.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { ownValue } from '../../model/objects.ts';
 import { isPolyglotTarget } from '../../modelling/polyglot/links.ts';
@@ -26,7 +26,7 @@ export const readPowerDesigner: Reader = async (request) => {
   const { warnings } = reading;
 
   report(
-    getText(target, 'MODAL_WINDOW___REVERSE_ENGINEERING_STATUS_RE_FROM_POWER_DESIGNER', {
+    getTargetText(target, 'MODAL_WINDOW___REVERSE_ENGINEERING_STATUS_RE_FROM_POWER_DESIGNER', {
       entityName: nameOf(parsed.model),
     }),
   );
@@ -75,19 +75,19 @@ const signatures = {
 const openFile = async ({ file, target }: ReadRequest): Promise<PdFile> => {
   const ending = file.name.toLowerCase().split('.').at(-1) ?? '';
   const [signature, kind] = ownValue<readonly string[]>(signatures, ending) ?? [];
-  if (!signature) throw createReadFailure(getText(target, 'POWER_DESIGNER___UNKNOWN_KIND'));
+  if (!signature) throw createReadFailure(getTargetText(target, 'POWER_DESIGNER___UNKNOWN_KIND'));
   if (ending !== 'pdm' && !isPolyglotTarget(target)) {
     throw warn(
-      getText(target, 'MODAL_WINDOW___POWER_DESIGNER_INCOMPATIBLE_DATABASE_FOR_THIS_TARGET_TITLE'),
-      getText(target, 'POWER_DESIGNER___INCOMPATIBLE_DATABASE'),
+      getTargetText(target, 'MODAL_WINDOW___POWER_DESIGNER_INCOMPATIBLE_DATABASE_FOR_THIS_TARGET_TITLE'),
+      getTargetText(target, 'POWER_DESIGNER___INCOMPATIBLE_DATABASE'),
     );
   }
 
   const parsed = parseFile(await file.readText());
   if (parsed?.signature === signature) return parsed;
   throw warn(
-    getText(target, 'MODAL_WINDOW___UNSUPPORTED_POWER_DESIGNER_FILE_WARNING_MODAL_TITLE'),
-    getText(target, 'MODAL_WINDOW___UNSUPPORTED_POWER_DESIGNER_FILE_WARNING_MODAL_CONTENT', {
+    getTargetText(target, 'MODAL_WINDOW___UNSUPPORTED_POWER_DESIGNER_FILE_WARNING_MODAL_TITLE'),
+    getTargetText(target, 'MODAL_WINDOW___UNSUPPORTED_POWER_DESIGNER_FILE_WARNING_MODAL_CONTENT', {
       modelType: ` ${kind}`,
     }).trim(),
   );
@@ -109,7 +109,7 @@ const readModelProperties = ({ name: fileName }: SourceFile, model: PdObject): R
   const { texts } = model;
   const { comments, ...notes } = readNotes(model);
   const date = new Date().toLocaleString('en-US', { dateStyle: 'long', timeStyle: 'short' });
-  const origin = getText(undefined, 'POWER_DESIGNER___REVERSED_FROM', { date, file: fileName });
+  const origin = getText('POWER_DESIGNER___REVERSED_FROM', { date, file: fileName });
   const named = { modelName: nameOf(model), code: codeOf(model) };
   const [author, version] = [texts.get('Author'), texts.get('Version')];
 

@@ -11,8 +11,8 @@ export const describeLosses = (losses: readonly Loss[], mostNames?: number): rea
   );
   const changed = shortenList([...new Set(losses.flatMap((loss) => loss.changed ?? []))], mostNames);
   return [
-    ...(kinds.length > 0 ? [getText(undefined, 'IMPORT___LEFT_OUT', { things: joinKinds(kinds) })] : []),
-    ...(changed.length > 0 ? [getText(undefined, 'IMPORT___CHANGED_FOR_KEYS', { names: changed.join(', ') })] : []),
+    ...(kinds.length > 0 ? [getText('IMPORT___LEFT_OUT', { things: joinKinds(kinds) })] : []),
+    ...(changed.length > 0 ? [getText('IMPORT___CHANGED_FOR_KEYS', { names: changed.join(', ') })] : []),
   ];
 };
 

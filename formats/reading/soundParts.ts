@@ -19,13 +19,13 @@ export const withSoundShapes = <Parts extends ModelParts>(parts: Parts, warn: (m
 };
 
 const describe = ({ place, expected }: Damage): string =>
-  getText(undefined, expected === 'shallower' ? 'READING___PART_TOO_DEEP' : 'READING___PART_LEFT_OUT', {
+  getText(expected === 'shallower' ? 'READING___PART_TOO_DEEP' : 'READING___PART_LEFT_OUT', {
     place: (expected === 'shallower' ? place.slice(0, 4) : place).join('/'),
     shape: describeShape(expected),
   });
 
 export const describeShape = (expected: Damage['expected']): string =>
-  expected === 'shallower' ? '' : getText(undefined, shapeTexts[expected]);
+  expected === 'shallower' ? '' : getText(shapeTexts[expected]);
 
 const shapeTexts = {
   text: 'MODEL_FILE___A_TEXT',

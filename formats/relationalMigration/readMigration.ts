@@ -1,5 +1,5 @@
 import camelCase from 'lodash/camelCase.js';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import { getNewGuid, type Id, type IdPath } from '../../model/ids.ts';
 import { ownValue } from '../../model/objects.ts';
 import { type Cardinality, relationshipTypes } from '../../model/relationship.ts';
@@ -17,8 +17,8 @@ export const readMigration: Reader = async (request) => {
   const { target, file } = request;
   const project = readProject(await loadContent(target, file, 'json'));
   if (!project) {
-    const title = getText(target, 'MODAL_WINDOW___ERROR_READING_RELMIG_FILE');
-    throw createReadFailure(getText(target, 'READING_MIGRATION___NO_PROJECT'), { title });
+    const title = getTargetText(target, 'MODAL_WINDOW___ERROR_READING_RELMIG_FILE');
+    throw createReadFailure(getTargetText(target, 'READING_MIGRATION___NO_PROJECT'), { title });
   }
 
   const fieldIds: FieldIds = new Map();
@@ -29,7 +29,9 @@ export const readMigration: Reader = async (request) => {
     return { id: getNewGuid(), name, fields: withIds(withPrimaryKey(project, rules, fields)) };
   });
   const warnings = [...fieldIds.keys()].flatMap(({ calculatedFields }) =>
-    calculatedFields.map(({ name }) => ({ message: getText(target, 'READING_MIGRATION___CALCULATED', { name }) })),
+    calculatedFields.map(({ name }) => ({
+      message: getTargetText(target, 'READING_MIGRATION___CALCULATED', { name }),
+    })),
   );
 
   return buildParts(request, { entities, relationships: draftRelationships(project, entities, fieldIds) }, warnings);

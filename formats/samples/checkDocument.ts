@@ -1,7 +1,7 @@
 import type { Violation } from '../../common/channels/samples.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { omit, ownValue, recordOrEmpty } from '../../model/objects.ts';
@@ -41,7 +41,7 @@ export const validateEntityFakeData = ({ target, model, collection, data }: Docu
   });
 
   return errors.map(({ constraintName = '', instanceContext, desc = '' }) =>
-    getText(target, 'CENTRAL_PANE___SCHEMA_VIOLATION', {
+    getTargetText(target, 'CENTRAL_PANE___SCHEMA_VIOLATION', {
       constraintName,
       place: instanceContext ?? '',
       description: desc,

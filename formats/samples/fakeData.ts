@@ -1,6 +1,6 @@
 import type { FakeValue } from '../../common/channels/samples.ts';
 import { parseJsonText } from '../../common/parseJson.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { textOf } from '../../model/objects.ts';
 import { isChoice, isSubschema } from '../../modelling/fieldTypes/fieldTypes.ts';
@@ -28,13 +28,14 @@ export const validateFakerFunctions = async (request: SampleRequest): Promise<re
   const answers = await evaluateFakes({ fakerLocalization, fakerFunctions }).catch((cause: unknown) =>
     fakerFunctions.map(() => ({ error: cause instanceof Error ? cause.message : String(cause) })),
   );
-  const title = getText(target, 'CENTRAL_PANE___FAKER_ERROR_TITLE');
+  const title = getTargetText(target, 'CENTRAL_PANE___FAKER_ERROR_TITLE');
 
   return found.flatMap(({ item, label }, place): readonly FakerFinding[] => {
     const { value, warning, error }: FakeValue = answers[place] ?? {};
     if (error !== undefined)
-      return [{ title, label, context: `${getText(target, 'CENTRAL_PANE___FAKER_ERROR_CONTEXT')}: ${error}` }];
-    if (warning) return [{ title: getText(target, 'CENTRAL_PANE___FAKER_WARNING_TITLE'), label, context: warning }];
+      return [{ title, label, context: `${getTargetText(target, 'CENTRAL_PANE___FAKER_ERROR_CONTEXT')}: ${error}` }];
+    if (warning)
+      return [{ title: getTargetText(target, 'CENTRAL_PANE___FAKER_WARNING_TITLE'), label, context: warning }];
 
     const faults =
       item === root ? validateEntityFakeData({ target, model, collection: root, data: parseJsonText(value) }) : [];

@@ -2,7 +2,7 @@ import { assertNever } from '../../common/assertNever.ts';
 import { capitalize } from '../../common/capitalize.ts';
 import { cleanFileName } from '../../common/fileName.ts';
 import type { ScriptLevel } from '../../config/registry/scriptKind.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { Entity } from '../../model/entity.ts';
 import { getEntityForForwardEngineering } from '../../model/forwardEngineering.ts';
 import type { Id } from '../../model/ids.ts';
@@ -112,7 +112,7 @@ const writeByEntity = async (tree: Tree): Promise<readonly ScriptFile[]> => {
     for (const entity of entities) files.push(...(await writeEntityFile(tree, folder, entity)));
   }
   if (layout.generateDefinitions && writer.definitions) {
-    const name = getText(job.target, 'CENTRAL_PANE___TAB_MODEL_DEFINITIONS');
+    const name = getTargetText(job.target, 'CENTRAL_PANE___TAB_MODEL_DEFINITIONS');
     files.push(createFile(base, name, joinParts(toParts(await writer.definitions(goInto(writing, base).job)))));
   }
   return files;
@@ -173,7 +173,7 @@ const writeSeparated = async (
       ['DOCUMENTATION___COLLECTIONS', entities],
       ['DOCUMENTATION___VIEWS', views],
     ] as const) {
-      const below = addFolder(folder, getText(job.target, key).toLowerCase());
+      const below = addFolder(folder, getTargetText(job.target, key).toLowerCase());
       for (const each of scripts) files.push(createFile(below, each.name, each.script));
     }
   }
@@ -183,8 +183,8 @@ const writeSeparated = async (
 const getContainerName = ({ job: { target, model } }: Writing, { container }: Pick<ChosenContainer, 'container'>) => {
   if (container) return getNameInDatabase(container);
 
-  const bucket = getText(target, 'PROPERTIES_PANE___COLLECTION_BUCKET');
+  const bucket = getTargetText(target, 'PROPERTIES_PANE___COLLECTION_BUCKET');
   return model.compMode
-    ? getText(target, 'FE__BUCKETS_COMP_MODE', { bucket: capitalize(bucket) })
-    : getText(target, 'FE__UNDEFINED_BUCKET', { bucket });
+    ? getTargetText(target, 'FE__BUCKETS_COMP_MODE', { bucket: capitalize(bucket) })
+    : getTargetText(target, 'FE__UNDEFINED_BUCKET', { bucket });
 };

@@ -75,7 +75,7 @@ export const startWriting = async (request: ScriptRequest): Promise<Writing> => 
     evaluateFakes,
   } = request;
   const kind = getKind(request);
-  if (model.compMode && !canShowDelta(request)) throw new Error(getText(undefined, 'SCRIPTS___NO_ALTER_SCRIPT'));
+  if (model.compMode && !canShowDelta(request)) throw new Error(getText('SCRIPTS___NO_ALTER_SCRIPT'));
   const loadWriter = ownValue(writers, getWriterKey(request));
   if (!loadWriter) throw new Error(`This version can't write scripts of the kind "${getWriterKey(request)}".`);
 
@@ -118,8 +118,8 @@ export const warnOfNames = ({ request: { ids }, job }: Writing): void => {
   if (!job.warn) return;
   const { repeated, nameless } = findNameFaults(job, ids);
   const list = (names: readonly string[]): string => shortenList(names).join(', ');
-  if (repeated.length > 0) job.warn(getText(undefined, 'SCRIPTS___REPEATED_NAMES', { names: list(repeated) }));
-  if (nameless.length > 0) job.warn(getText(undefined, 'SCRIPTS___NAMELESS', { places: list(nameless) }));
+  if (repeated.length > 0) job.warn(getText('SCRIPTS___REPEATED_NAMES', { names: list(repeated) }));
+  if (nameless.length > 0) job.warn(getText('SCRIPTS___NAMELESS', { places: list(nameless) }));
 };
 
 /** With a choice, only containers that have something of it, or that were chosen themselves. */

@@ -1,4 +1,4 @@
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { DdlRequest, DdlWarning } from './parsedDdl.ts';
 import { createReadFailure } from '../reading/readFailure.ts';
@@ -19,7 +19,7 @@ const title = 'Error reading DDL file';
 /** A script of any dialect as parts of a model of any target. */
 export const readDdl: Reader = async ({ file, ...request }) => {
   const ddl = await file.readText();
-  if (ddl.trim() === '') throw createReadFailure(getText(request.target, 'READING___EMPTY_FILE'), { title });
+  if (ddl.trim() === '') throw createReadFailure(getTargetText(request.target, 'READING___EMPTY_FILE'), { title });
   return convertScripts([await readScript(ddl, request)], request);
 };
 

@@ -1,5 +1,5 @@
 import { isEqual } from '../../common/records.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { DiagramView } from '../../model/diagramView.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
@@ -64,7 +64,7 @@ const listMembers = ({ applying, reader }: SheetStep, rows: readonly ReadRow[]):
   for (const row of rows) {
     if (row.ownerId) members.add(row.ownerId);
     else if (row.ownerName && !(row.existing && row.isAsWritten)) {
-      const message = getText(applying.target, 'WORKBOOKS___NO_SUCH_OBJECT', { name: row.ownerName });
+      const message = getTargetText(applying.target, 'WORKBOOKS___NO_SUCH_OBJECT', { name: row.ownerName });
       applying.warnings.push({ place: reader.locate(row, reader.findColumn('entityName')), message });
     }
   }
@@ -92,7 +92,7 @@ const readLooks = (step: SheetStep, diagramIds: ReadonlyMap<ReadRow, Id>): reado
       const key = keyword === 'color' ? `${diagramId}/${id}/color` : `${id}/${keyword}`;
       const other = known.get(key);
       if (other && !isEqual(other.value, value)) {
-        const message = getText(applying.target, 'WORKBOOKS___TWO_LOOKS', { row: other.row });
+        const message = getTargetText(applying.target, 'WORKBOOKS___TWO_LOOKS', { row: other.row });
         applying.faults.push({ place: reader.locate(row, change), message });
       }
       known.set(key, { row: number, value });

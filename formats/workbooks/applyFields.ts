@@ -1,4 +1,4 @@
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
@@ -106,7 +106,7 @@ const keepKeys = <Owner extends TreeItem>(
   if (rekeyed.length === 0 || isOneKey) return owner;
 
   const [typed] = rekeyed;
-  const message = getText(applying.target, 'EXCEL_EXPORT___PRIMARY_KEY_CELL_TOOLTIP');
+  const message = getTargetText(applying.target, 'EXCEL_EXPORT___PRIMARY_KEY_CELL_TOOLTIP');
   if (typed) applying.warnings.push({ place: reader.locate(typed, reader.findColumn('primaryKey')), message });
   const keys = indexById(before.properties);
   const restore = (field: Field): Field => {

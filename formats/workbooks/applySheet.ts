@@ -1,7 +1,7 @@
 import type { Sliced } from '../../common/breathe.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { Container } from '../../model/container.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Definitions, TreeItem } from '../../model/field.ts';
@@ -174,7 +174,7 @@ const isWithoutEnd = ({ applying, model, reader }: SheetStep, row: ReadRow): boo
     ({ column, cell }) =>
       endKeywords.has(column.keyword) && !findObject({ applying, model }, ['collections'], String(cell).trim()),
   );
-  const message = getText(applying.target, 'WORKBOOKS___LEFT_OUT');
+  const message = getTargetText(applying.target, 'WORKBOOKS___LEFT_OUT');
   if (isMissing) applying.warnings.push({ place: reader.locate(row), message });
   return isMissing;
 };
@@ -191,7 +191,7 @@ const noteMissingEnds = ({ applying, rows, reader }: SheetStep, relationships: I
         (fault) => fault.place.row === row.number && fault.place.cell === place.cell,
       );
       if (!relationship[keyword] && !isNamed)
-        applying.faults.push({ place, message: getText(applying.target, 'WORKBOOKS___NO_END') });
+        applying.faults.push({ place, message: getTargetText(applying.target, 'WORKBOOKS___NO_END') });
     }
   }
 };
@@ -206,7 +206,7 @@ const noteUnequalEnds = ({ applying, rows, reader }: SheetStep, relationships: I
       (end) => getFieldPaths(end).length,
     );
     if (!parents || !children || parents === children) continue;
-    const message = getText(applying.target, 'WORKBOOKS___UNEQUAL_ENDS', { parents, children });
+    const message = getTargetText(applying.target, 'WORKBOOKS___UNEQUAL_ENDS', { parents, children });
     // It may have been so in another model.
     const isBrought = row.id !== undefined && !row.existing;
     (isBrought ? applying.warnings : applying.faults).push({ place: reader.locate(row, typed), message });
@@ -226,7 +226,7 @@ const groupByOwner = ({ applying, model, reader, rows }: SheetStep): ReadonlyMap
       place,
       message: row.ownerName
         ? explainMissing({ applying, model }, listOwners(reader.sheet), row.ownerName)
-        : getText(applying.target, 'WORKBOOKS___NO_OWNER'),
+        : getTargetText(applying.target, 'WORKBOOKS___NO_OWNER'),
     });
   }
   return groups;

@@ -1,5 +1,5 @@
 import type { TargetConfigs } from '../../config/target.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id, type IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
@@ -92,7 +92,7 @@ const linkKeywords: ReadonlySet<string> = new Set(['$ref', 'refIdPath', 'refType
 
 const isEmpty = (cell: Cell): boolean => cell === null || String(cell).trim() === '';
 
-export const noName = ({ target }: Applying): string => getText(target, 'WORKBOOKS___NO_NAME');
+export const noName = ({ target }: Applying): string => getTargetText(target, 'WORKBOOKS___NO_NAME');
 
 /** Whoever copies a row copies its GUID, too. */
 export const withoutRepetitions = (
@@ -105,7 +105,7 @@ export const withoutRepetitions = (
     const known = id ? first.get(id) : undefined;
     if (id && !known) first.set(id, row);
     if (known) {
-      const message = getText(applying.target, 'WORKBOOKS___REPEATED_GUID', { row: known.number });
+      const message = getTargetText(applying.target, 'WORKBOOKS___REPEATED_GUID', { row: known.number });
       applying.warnings.push({ place: reader.locate({ number }, reader.findColumn('id')), message });
     }
     return !known;
@@ -181,7 +181,7 @@ export const explainMissing = (
   name: string,
 ): string => {
   const isShared = lists.some((list) => getObjectNames(model, list).shared.has(name));
-  return getText(target, isShared ? 'WORKBOOKS___SEVERAL_OBJECTS' : 'WORKBOOKS___NO_SUCH_OBJECT', { name });
+  return getTargetText(target, isShared ? 'WORKBOOKS___SEVERAL_OBJECTS' : 'WORKBOOKS___NO_SUCH_OBJECT', { name });
 };
 
 /** It was renamed in this very workbook, or since then. Other rows still call it so. Looks at all objects of the list. */

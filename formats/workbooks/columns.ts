@@ -13,7 +13,7 @@ import {
   getViewLevel,
 } from '../../config/levels/levelConfigs.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import { isTechnicalType } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { hasRelationshipLevels } from '../../modelling/relationships/rules.ts';
 import { modelSheets, type ModelSheet } from './sheetNames.ts';
@@ -122,13 +122,16 @@ const getTabs = (target: TargetConfigs, sheet: ModelSheet): readonly ConfigTab[]
     case 'relationships':
       return [
         {
-          tabName: getText(target, 'PROPERTIES_PANE___TAB_DETAILS'),
+          tabName: getTargetText(target, 'PROPERTIES_PANE___TAB_DETAILS'),
           structure: getConfigStructureByItemAndCategory({ target, item: {}, category: 'relationship' }),
         },
       ];
     case 'diagramViews':
       return [
-        { tabName: getText(target, 'PROPERTIES_PANE___TAB_DETAILS'), structure: getDiagramViewProperties(target) },
+        {
+          tabName: getTargetText(target, 'PROPERTIES_PANE___TAB_DETAILS'),
+          structure: getDiagramViewProperties(target),
+        },
       ];
     default:
       return [];

@@ -4,8 +4,8 @@ import type { CellMessage } from './applying.ts';
 /** `Table columns, row 12, column "Length" (J12): "abc" is no number` */
 export const describeCell = ({ place: { sheet, row, column, cell }, message }: CellMessage): string =>
   column && cell
-    ? getText(undefined, 'WORKBOOKS___CELL', { sheet, row, column, cell, message })
-    : getText(undefined, 'WORKBOOKS___ROW', { sheet, row, message });
+    ? getText('WORKBOOKS___CELL', { sheet, row, column, cell, message })
+    : getText('WORKBOOKS___ROW', { sheet, row, message });
 
 /** What is said of many cells of a column is said once, with the first of them. */
 export const describeCells = (messages: readonly CellMessage[]): readonly string[] => {
@@ -17,7 +17,7 @@ export const describeCells = (messages: readonly CellMessage[]): readonly string
     if (others.length === 0) return text;
     const rows = others.slice(0, shownRows).map(({ place }) => place.row);
     const shown = others.length > shownRows ? `${rows.join(', ')}, …` : rows.join(', ');
-    return getText(undefined, 'WORKBOOKS___REPEATED', { text, count: others.length, rows: shown });
+    return getText('WORKBOOKS___REPEATED', { text, count: others.length, rows: shown });
   });
 };
 

@@ -1,5 +1,5 @@
 import type { TargetConfigs } from '../../config/target.ts';
-import { getText, type TextKey } from '../../config/texts/getText.ts';
+import { getTargetText, type TextKey } from '../../config/texts/getText.ts';
 import type { DiagramView } from '../../model/diagramView.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
@@ -26,12 +26,12 @@ interface ChangedModel {
 /** What the workbook holds, whether or not the model says the same. */
 export const describeFound = (target: TargetConfigs, found: ReadonlyMap<ModelSheet, number>): string => {
   const lines = foundKinds.map(([sheet, type]) =>
-    getText(target, 'EXCEL_IMPORT___LOG_FOUND_ITEM', {
+    getTargetText(target, 'EXCEL_IMPORT___LOG_FOUND_ITEM', {
       count: found.get(sheet) ?? 0,
       type: nameKind(target, type).toLowerCase(),
     }),
   );
-  return [getText(target, 'EXCEL_IMPORT___LOG_FOUND_ITEMS'), ...lines].join('');
+  return [getTargetText(target, 'EXCEL_IMPORT___LOG_FOUND_ITEMS'), ...lines].join('');
 };
 
 const foundKinds = [
@@ -44,7 +44,7 @@ const foundKinds = [
 
 /** Most targets have no word of their own for views. */
 const nameKind = (target: TargetConfigs, kind: TextKey): string =>
-  getText(target, kind) || getText(target, 'DOCUMENTATION___VIEW_KIND');
+  getTargetText(target, kind) || getTargetText(target, 'DOCUMENTATION___VIEW_KIND');
 
 /** What a workbook has changed in a model. */
 export const describeChanges = ({ target, before, after, redrawn }: ChangedModel): WorkbookChanges => {
@@ -55,19 +55,23 @@ export const describeChanges = ({ target, before, after, redrawn }: ChangedModel
     return { name: names[sheet], old, items: (getItems(after) ?? []).filter(isChanged) };
   });
   const counts = changes.flatMap(({ name, items }) =>
-    items.length > 0 ? getText(target, 'IMPORT___COUNT', { name, count: items.length }) : [],
+    items.length > 0 ? getTargetText(target, 'IMPORT___COUNT', { name, count: items.length }) : [],
   );
   return {
     summary:
       counts.length > 0
-        ? getText(target, 'IMPORT___IMPORTED', { counts: counts.join(', ') })
-        : getText(target, 'EXCEL_IMPORT___LOG_MODEL_UPDATED'),
+        ? getTargetText(target, 'IMPORT___IMPORTED', { counts: counts.join(', ') })
+        : getTargetText(target, 'EXCEL_IMPORT___LOG_MODEL_UPDATED'),
     details: changes.flatMap(({ name: entity, old, items }) =>
       items.flatMap((item) => [
-        getText(target, old.has(item.id) ? 'EXCEL_IMPORT___LOG_ENTITY_UPDATED' : 'EXCEL_IMPORT___LOG_ENTITY_CREATED', {
-          entity,
-          name: getObjectName(item),
-        }),
+        getTargetText(
+          target,
+          old.has(item.id) ? 'EXCEL_IMPORT___LOG_ENTITY_UPDATED' : 'EXCEL_IMPORT___LOG_ENTITY_CREATED',
+          {
+            entity,
+            name: getObjectName(item),
+          },
+        ),
         ...describeMembers({ target, model: after, view: item, before: old.get(item.id) }),
       ]),
     ),
@@ -95,8 +99,8 @@ const describeMembers = ({ target, model, view, before }: ChangedView): readonly
       if (!object) return [];
       const key = `EXCEL_IMPORT___LOG_DIAGRAM_VIEW_ENTITY_${shown.has(id) ? 'UPDATED' : 'ADDED'}` as const;
       const names = { diagramName: getObjectName(view), name: getObjectName(object) };
-      const diagramViewsLabel = getText(target, 'DOCUMENTATION___ER_DIAGRAM_VIEW');
-      return `\t${getText(target, key, { ...names, diagramViewsLabel, entity: nameKind(target, kind) })}`;
+      const diagramViewsLabel = getTargetText(target, 'DOCUMENTATION___ER_DIAGRAM_VIEW');
+      return `\t${getTargetText(target, key, { ...names, diagramViewsLabel, entity: nameKind(target, kind) })}`;
     }),
   );
 };

@@ -1,6 +1,6 @@
 import { getSnippetByType } from '../../config/registry/snippets.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { ChoiceKind, Field, TreeItem } from '../../model/field.ts';
 import { isBlank, pick, textOf, textOrEmpty } from '../../model/objects.ts';
 import { changeDerivedDefinition } from '../../modelling/edits/derivedDefinitions.ts';
@@ -54,8 +54,8 @@ export const changeField = (given: FieldRows, field: Field, found: ReadRow): Fie
 const withoutContainerKey = ({ applying: { target, warnings }, reader }: FieldRows, row: ReadRow): ReadRow => {
   const changes = row.changes.filter((change) => {
     if (change.column.keyword !== 'name') return true;
-    const message = getText(target, 'WORKBOOKS___KEY_OF_CONTAINER', {
-      container: getText(target, 'DOCUMENTATION___BUCKET').toLowerCase(),
+    const message = getTargetText(target, 'WORKBOOKS___KEY_OF_CONTAINER', {
+      container: getTargetText(target, 'DOCUMENTATION___BUCKET').toLowerCase(),
     });
     warnings.push({ place: reader.locate(row, change), message });
     return false;
@@ -73,7 +73,7 @@ const changeReference = (given: FieldRows, field: Field, row: ReadRow): Field =>
 const ownKeywords: ReadonlySet<string> = new Set(['name', 'code', 'required', 'isActivated', 'comments']);
 
 export const warnOfDefinition = ({ applying, reader }: FieldRows, row: ReadRow): void => {
-  const message = getText(applying.target, 'WORKBOOKS___IN_DEFINITION', { name: row.name });
+  const message = getTargetText(applying.target, 'WORKBOOKS___IN_DEFINITION', { name: row.name });
   applying.warnings.push({ place: reader.locate(row), message });
 };
 
@@ -107,7 +107,10 @@ const withoutStrayCells = ({ applying, reader }: FieldRows, field: Field, row: R
     const { column, cell } = change;
     const isMeant = cell === null || cell === '' || !isBlank(getValue(field, column));
     if (isMeant || hasProperty(target, column, type)) return true;
-    warnings.push({ place: reader.locate(row, change), message: getText(target, 'WORKBOOKS___NO_PROPERTY', { type }) });
+    warnings.push({
+      place: reader.locate(row, change),
+      message: getTargetText(target, 'WORKBOOKS___NO_PROPERTY', { type }),
+    });
     return false;
   });
 };
@@ -123,7 +126,7 @@ const readType = ({ applying, reader }: FieldRows, row: ReadRow): string | undef
   const isWrong = !found && (type !== '' || row.existing !== undefined);
   const isLost = found === 'reference' && !row.changes.some(({ column }) => /^(\$ref|refIdPath)$/.test(column.keyword));
   if (isWrong || isLost) {
-    const message = getText(applying.target, isLost ? 'WORKBOOKS___NO_DEFINITION' : 'WORKBOOKS___UNKNOWN_TYPE', {
+    const message = getTargetText(applying.target, isLost ? 'WORKBOOKS___NO_DEFINITION' : 'WORKBOOKS___UNKNOWN_TYPE', {
       type,
     });
     applying.faults.push({ place: reader.locate(row, change), message });
@@ -203,6 +206,9 @@ export const canHoldFields = ({ applying }: FieldRows, field: Field): boolean =>
   ['document', 'subschema', 'conditional', 'multiple', 'any'].includes(field.type);
 
 export const warnOfChildren = ({ applying, reader }: FieldRows, field: Field, row: ReadRow): void => {
-  const message = getText(applying.target, 'FIELD_CANNOT_CONTAIN_CHILDREN', { name: row.name, type: typeOf(field) });
+  const message = getTargetText(applying.target, 'FIELD_CANNOT_CONTAIN_CHILDREN', {
+    name: row.name,
+    type: typeOf(field),
+  });
   applying.warnings.push({ place: reader.locate(row), message });
 };

@@ -1,5 +1,5 @@
 import { isEqual } from '../../common/records.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
@@ -62,7 +62,7 @@ export const moveFields = ({ applying, reader }: Pick<SheetStep, 'applying' | 'r
     const moved = path && parentPath && moveField({ target, model }, path, { parentPath }).model;
     if (moved && moved !== model) return moved;
 
-    const message = getText(target, 'WORKBOOKS___NOT_MOVED', { name });
+    const message = getTargetText(target, 'WORKBOOKS___NOT_MOVED', { name });
     warnings.push({ place: reader.locate(row, reader.findColumn('name')), message });
     return model;
   }, given);

@@ -1,4 +1,4 @@
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { findInLists, indexById } from '../../model/indexById.ts';
@@ -61,7 +61,7 @@ export const createOwnerFinder = (applying: Applying): OwnerFinder => {
     warnIfIgnored: ({ sheet, locate, findColumn }, row) => {
       const { ownerId, ownerName: name } = row;
       if (!ownerId || isCalled(sheet, ownerId, name) || find(sheet, '', name) === ownerId) return;
-      const message = getText(target, 'WORKBOOKS___OWNER_IGNORED', { name });
+      const message = getTargetText(target, 'WORKBOOKS___OWNER_IGNORED', { name });
       warnings.push({ place: locate(row, findColumn('entityName')), message });
     },
   };

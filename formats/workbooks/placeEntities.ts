@@ -1,5 +1,5 @@
 import type { Sliced } from '../../common/breathe.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
@@ -115,7 +115,7 @@ const warnOfPlaces = ({ applying, reader }: SheetStep, { row, now }: Placed, aft
     if (change && !isSameList(now[keyword], after[keyword]))
       applying.warnings.push({
         place: reader.locate(row, change),
-        message: getText(applying.target, 'WORKBOOKS___NOT_PLACED'),
+        message: getTargetText(applying.target, 'WORKBOOKS___NOT_PLACED'),
       });
   }
 };

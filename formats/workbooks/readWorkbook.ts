@@ -1,5 +1,5 @@
 import type { Sliced } from '../../common/breathe.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
@@ -150,10 +150,10 @@ export const createWorkbookReading = (source: ReadingSource): WorkbookReading =>
 const checkTitles = ({ target, faults, warnings }: Applying, reader: SheetReader, isNew: boolean): void => {
   const place = reader.locate({ number: 1 });
   for (const title of reader.unknownTitles)
-    warnings.push({ place, message: getText(target, 'WORKBOOKS___UNKNOWN_COLUMN', { title }) });
-  if (!hasTitles(reader)) faults.push({ place, message: getText(target, 'WORKBOOKS___NO_TITLES') });
+    warnings.push({ place, message: getTargetText(target, 'WORKBOOKS___UNKNOWN_COLUMN', { title }) });
+  if (!hasTitles(reader)) faults.push({ place, message: getTargetText(target, 'WORKBOOKS___NO_TITLES') });
   else if (!reader.findColumn('id') && !isNew)
-    warnings.push({ place, message: getText(target, 'WORKBOOKS___NO_GUIDS') });
+    warnings.push({ place, message: getTargetText(target, 'WORKBOOKS___NO_GUIDS') });
 };
 
 /** What the rows have changed, as far as other items may repeat it. */
@@ -174,7 +174,7 @@ const describeChange = (applying: Applying, sheets: ReadonlyMap<ModelSheet, Read
   const references = findChangedReferences(applying, [...sheets.values()]);
   const redirectedIds = new Set([...references].flatMap(([id, { isRedirected }]) => (isRedirected ? [id] : [])));
   const onBroken = ({ id, name = '', $ref = '' }: TreeItem): void => {
-    const message = getText(target, 'EXCEL_IMPORT___ERROR_OF_LOADING_REFERENCES', { name, definitionType: $ref });
+    const message = getTargetText(target, 'EXCEL_IMPORT___ERROR_OF_LOADING_REFERENCES', { name, definitionType: $ref });
     const place = references.get(id)?.place;
     if (place) warnings.push({ place, message });
   };

@@ -1,5 +1,5 @@
 import type { Sliced } from '../../common/breathe.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { textOrEmpty } from '../../model/objects.ts';
@@ -38,7 +38,7 @@ export function* noteRepeatedNames(
     const keyword = keywords.find((each) => isRepeated(reader, item, each) && !isRepeated(reader, old, each));
     const name = textOrEmpty(item?.[keyword ?? '']);
     if (keyword) {
-      const message = getText(target, 'WORKBOOKS___REPEATED_NAME', { name });
+      const message = getTargetText(target, 'WORKBOOKS___REPEATED_NAME', { name });
       const isCertain = !isNew || !row.id || writtenRows.size > 0;
       (isCertain ? faults : warnings).push({ place: reader.locate(row, reader.findColumn(keyword)), message });
     }

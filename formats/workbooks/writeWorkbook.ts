@@ -1,7 +1,7 @@
 import type { Sliced } from '../../common/breathe.ts';
 import { getFieldLevel } from '../../config/levels/levelConfigs.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { Definitions } from '../../model/field.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { getChoiceValue, type Column } from './columns.ts';
@@ -47,7 +47,7 @@ export function* writeWorkbook(request: WorkbookRequest, writer: WorkbookWriter)
   writeSheet(...lists.sheet);
   writeSheet(
     { name: guidelineSheet, isActive: true, columns: [{ title: guidelineSheet, width: 120, isText: true }] },
-    getText(target, 'EXCEL_EXPORT___GUIDELINE')
+    getTargetText(target, 'EXCEL_EXPORT___GUIDELINE')
       .split('\n')
       .map((line) => [line]),
   );
@@ -151,9 +151,9 @@ const describeColumn = (
   const isCheckbox = kinds.size === 1 && kinds.has('checkbox');
   const isCompositeKey = sheet === 'entityAttributes' && isPartOfCompositeKey(keyword);
   const note = isCompositeKey
-    ? getText(target, 'EXCEL_EXPORT___COMPOSITE_KEY_CELL_TOOLTIP')
+    ? getTargetText(target, 'EXCEL_EXPORT___COMPOSITE_KEY_CELL_TOOLTIP')
     : sheet === 'entityAttributes' && keyword === 'primaryKey'
-      ? getText(target, 'EXCEL_EXPORT___PRIMARY_KEY_CELL_TOOLTIP')
+      ? getTargetText(target, 'EXCEL_EXPORT___PRIMARY_KEY_CELL_TOOLTIP')
       : undefined;
   const choices = range ?? (isCheckbox ? '"TRUE,FALSE"' : undefined);
 

@@ -18,11 +18,10 @@ export const getDropOptions = ({ additionalOptions = [] }: ScriptJob['kind']) =>
  */
 export const tellDrops = (job: Choices, withoutThem: TextKey = 'SCRIPTS___DELETES_IN_COMMENTS'): string => {
   const { origin, isAppliedByCommand } = job.options;
-  if (appliesDrops(job))
-    return getText(undefined, isAppliedByCommand ? 'APPLYING___DELETES_DATA' : 'SCRIPTS___DELETES_DATA');
+  if (appliesDrops(job)) return getText(isAppliedByCommand ? 'APPLYING___DELETES_DATA' : 'SCRIPTS___DELETES_DATA');
 
   const options = getDropOptions(job.kind).map(({ id, name }) =>
     origin === 'terminal' || isAppliedByCommand ? `--option=${id}` : `The option "${name}"`,
   );
-  return getText(undefined, withoutThem, { option: options[0] ?? '' });
+  return getText(withoutThem, { option: options[0] ?? '' });
 };

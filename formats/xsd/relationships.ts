@@ -1,5 +1,5 @@
 import { checkFeature } from '../../config/features/features.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import { getNewGuid, type Id, type IdPath } from '../../model/ids.ts';
 import { pick } from '../../model/objects.ts';
 import { connectsEntitiesOnly } from '../../modelling/items/newFields.ts';
@@ -180,7 +180,7 @@ const resolve = ({ tables, origins }: Joining, { element, fields }: Selection): 
 };
 
 const warnOfKey = ({ target, schemas }: Joining, node: XmlNode): void => {
-  const message = getText(target, 'READING_XSD___KEY_LEFT_OUT', { name: node.attributes['name'] ?? node.name });
+  const message = getTargetText(target, 'READING_XSD___KEY_LEFT_OUT', { name: node.attributes['name'] ?? node.name });
 
   schemas.warn(node, { message, skipped: 'key' });
 };

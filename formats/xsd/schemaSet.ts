@@ -1,4 +1,4 @@
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import { createPlacedWarnings, type SourceText } from '../reading/placedWarnings.ts';
 import type { ReadRequest, ReadWarning } from '../reading/reader.ts';
 import { createReadFailure, getPlaceAt, isReadFailure } from '../reading/readFailure.ts';
@@ -43,14 +43,17 @@ export const loadSchemaSet = async (request: ReadRequest): Promise<SchemaSet> =>
       } catch (error) {
         if (!isReadFailure(error)) throw error;
         const values = { location: location ?? '', reason: error.message };
-        warn(node, { message: getText(target, 'READING_XSD___FILE_LEFT_OUT', values), skipped: 'schema' });
+        warn(node, { message: getTargetText(target, 'READING_XSD___FILE_LEFT_OUT', values), skipped: 'schema' });
       }
     }
   }
 
   const nodes = [...schemaOfNode.keys()];
   for (const node of nodes.filter(isWithoutCounterpart)) {
-    warn(node, { message: getText(target, 'READING_XSD___NOT_READ', { name: node.name }), skipped: 'declaration' });
+    warn(node, {
+      message: getTargetText(target, 'READING_XSD___NOT_READ', { name: node.name }),
+      skipped: 'declaration',
+    });
   }
   return { ...indexDeclarations([...schemas.values()].map(({ root }) => root)), nodes, warn, warnings };
 };
@@ -73,20 +76,20 @@ const isWithoutCounterpart = ({ name, namespace }: XmlNode): boolean =>
 const isOfXmlSchema = (namespace = ''): boolean => /^http:\/\/www\.w3\.org\/[\d/]+XMLSchema$/.test(namespace);
 
 const loadSchema = async ({ target }: ReadRequest, file: SourceFile): Promise<Schema> => {
-  const title = getText(target, 'MODAL_WINDOW___ERROR_READING_XSD_FILE');
+  const title = getTargetText(target, 'MODAL_WINDOW___ERROR_READING_XSD_FILE');
   const text = await file.readText();
-  if (text.trim() === '') throw createReadFailure(getText(target, 'READING___EMPTY_FILE'), { title });
+  if (text.trim() === '') throw createReadFailure(getTargetText(target, 'READING___EMPTY_FILE'), { title });
 
   const root = parseXml(text);
   if ('fault' in root) {
     const sentence = root.isTooDeep
-      ? getText(target, 'READING___TOO_DEEP')
-      : getText(target, 'READING_XSD___NOT_XML', { fault: root.fault });
+      ? getTargetText(target, 'READING___TOO_DEEP')
+      : getTargetText(target, 'READING_XSD___NOT_XML', { fault: root.fault });
     throw createReadFailure(sentence, { title, place: root.place });
   }
   if (root.name === 'schema') return { file, text, root };
 
-  const message = getText(target, 'READING_XSD___NOT_A_SCHEMA', { name: root.name });
+  const message = getTargetText(target, 'READING_XSD___NOT_A_SCHEMA', { name: root.name });
   throw createReadFailure(message, { title, place: getPlaceAt(text, root.offset) });
 };
 

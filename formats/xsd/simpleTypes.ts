@@ -1,7 +1,7 @@
 import { toExactNumber } from '../../common/bson/longNumbers.ts';
 import { escapeExpression } from '../../common/escape.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import { type FieldDraft, type Values, withValues } from '../drafts/draft.ts';
 import { isNumberKind } from '../drafts/valueKinds.ts';
 import { builtInTypes } from './builtInTypes.ts';
@@ -37,7 +37,7 @@ export const draftNamedValue = (typing: Typing, name: string, at: XmlNode): Fiel
 };
 
 export const warnOfUnknownName = ({ target, schemas }: Typing, name: string, at: XmlNode): void =>
-  schemas.warn(at, { message: getText(target, 'READING_XSD___UNKNOWN_NAME', { name }), skipped: 'type' });
+  schemas.warn(at, { message: getTargetText(target, 'READING_XSD___UNKNOWN_NAME', { name }), skipped: 'type' });
 
 /** A default or a value of an enumeration, which XML has as a text. */
 export const toValue = ({ kind }: FieldDraft, text: string): unknown => {

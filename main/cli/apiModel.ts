@@ -20,15 +20,14 @@ export const forwardEngineeringApiSchema = async (run: CommandRun<ForwengApiOpti
     const names =
       [...listApiTargets().values()].map(({ target }) => target.name).join(', ') ||
       'none, until a plugin for APIs is installed';
-    throw new Error(`${getText(undefined, 'API_MODEL___WRONG_FORMAT')} Possible values: ${names}`);
+    throw new Error(`${getText('API_MODEL___WRONG_FORMAT')} Possible values: ${names}`);
   }
-  if (template && version)
-    throw new Error(getText(undefined, 'FE_API_SCHEMA_CLI___TEMPLATE_AND_API_VERSION_ERROR_MESSAGE'));
+  if (template && version) throw new Error(getText('FE_API_SCHEMA_CLI___TEMPLATE_AND_API_VERSION_ERROR_MESSAGE'));
   const { versions } = getTargetVersions(apiTarget);
   if (version && versions.length === 0) validateTargetVersion(apiTarget, version);
   else if (version && !versions.includes(version)) {
     throw new Error(
-      getText(undefined, 'FE_API_SCHEMA_CLI___INVALID_API_VERSION_ERROR_MESSAGE', {
+      getText('FE_API_SCHEMA_CLI___INVALID_API_VERSION_ERROR_MESSAGE', {
         targetVersions: versions.join(', '),
       }),
     );
@@ -54,5 +53,5 @@ export const forwardEngineeringApiSchema = async (run: CommandRun<ForwengApiOpti
   const beginning = await window.perform(openTemplate(choices));
   const model = await window.perform(saveApiModel(choices, { template: beginning, path: options.targetModel }));
   if (options.apiDocFile) await window.perform(saveApiDocument(model, options.apiDocFile));
-  output.report(getText(undefined, 'API_MODEL___GENERATED'));
+  output.report(getText('API_MODEL___GENERATED'));
 };

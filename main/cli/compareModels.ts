@@ -45,7 +45,7 @@ export const compareModels = async ({ options, output, openWindow }: CommandRun<
 
   const target = getConfigsByTarget(window.getState().targets, right.model.appTarget);
   if (!target || left.model.appTarget !== right.model.appTarget) throw new Error(errors.DIFFERENT_TARGETS);
-  if (isOneDelta(left.model, right.model)) throw new Error(getText(undefined, 'COMPARING___IS_DELTA'));
+  if (isOneDelta(left.model, right.model)) throw new Error(getText('COMPARING___IS_DELTA'));
 
   output.showProgress('Comparing');
   // By the ids of models that were made apart, the merged one would have every table twice, or none.

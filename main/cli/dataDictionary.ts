@@ -2,7 +2,7 @@ import { toPlainError } from '../../common/messages/plainError.ts';
 import type { ConnectionInfo } from '../../config/connections/connection.ts';
 import { isDictionaryConnection } from '../../config/connections/dataDictionary.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText, getText } from '../../config/texts/getText.ts';
 import { listApiDefinitions } from '../../formats/dataDictionary/writeModel.ts';
 import { selectByNames } from '../../formats/scripts/commandChoices.ts';
 import type { Model } from '../../model/model.ts';
@@ -40,7 +40,7 @@ export const publishByCommand = async ({
   const named = selected && selectByNames(listOffered(target, window.getState().mainModel), selected);
   // A domain without something that was named would look like a success.
   if (named && named.missing.length > 0)
-    throw new Error(getText(undefined, 'FE_CLI___WARNING_NOT_FOUND', { names: named.missing }));
+    throw new Error(getText('FE_CLI___WARNING_NOT_FOUND', { names: named.missing }));
 
   try {
     await window.perform(openSession(getPublishSession(window.getState(), connection)));
@@ -95,7 +95,8 @@ const getDictionary = async (
   target: TargetConfigs,
   options: OptionValues<typeof connectionOptions>,
 ): Promise<ConnectionInfo> => {
-  if (!usesDictionary(target)) throw new Error(getText(target, 'MODAL_WINDOW___COLLIBRA_WARNING_NOT_SUPPORTED_TARGET'));
+  if (!usesDictionary(target))
+    throw new Error(getTargetText(target, 'MODAL_WINDOW___COLLIBRA_WARNING_NOT_SUPPORTED_TARGET'));
   const connection = await getConnectionOfCommand(window, target, options);
   if (!isDictionaryConnection(connection)) throw new Error(`${errors.NO_DICTIONARY}${connection.name}`);
   return connection;

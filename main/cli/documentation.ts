@@ -38,10 +38,10 @@ export const generateDocFromTerminal = async (run: Run): Promise<void> => {
     const { openDoc, displayName } = options;
     await window.perform(exportToFile({ format, path, selection, openDoc, displayName, options: readOptions(run) }));
   } catch (error) {
-    if (error instanceof Error) error.message += `\n${getText(undefined, 'DOCUMENTATION___FAILED')}`;
+    if (error instanceof Error) error.message += `\n${getText('DOCUMENTATION___FAILED')}`;
     throw error;
   }
-  output.report(getText(undefined, 'DOCUMENTATION___MARKDOWN_SUCCEED_MESSAGE'));
+  output.report(getText('DOCUMENTATION___MARKDOWN_SUCCEED_MESSAGE'));
 };
 
 const formats = { html: 'html', htm: 'html', pdf: 'pdf', md: 'md', markdown: 'md' } as const satisfies Record<
@@ -69,14 +69,13 @@ const select = (model: Model, { options, output }: Run): DocumentationSelection 
     const unknown = (names ?? []).filter((name) => !items.some((item) => item.name === name));
     // As with entities: of what was asked for, something has to be there.
     if (unknown.length > 0 && unknown.length === names?.length)
-      throw new Error(getText(undefined, 'FE_CLI___WARNING_NOT_FOUND', { names: unknown }));
+      throw new Error(getText('FE_CLI___WARNING_NOT_FOUND', { names: unknown }));
     missing.push(...unknown);
     return items.filter(({ name = '' }) => names?.includes(name) ?? true).map(({ id }) => id);
   };
   const entities = parseSelectedObjects(options.entities);
   const named = entities && selectByNames({ ...model, views: [], relationships: [] }, entities);
-  if (named?.ids.size === 0 && named.missing.length > 0)
-    throw new Error(getText(undefined, 'FE_CLI___ERROR_NO_COLLECTIONS'));
+  if (named?.ids.size === 0 && named.missing.length > 0) throw new Error(getText('FE_CLI___ERROR_NO_COLLECTIONS'));
   missing.push(...(named?.missing ?? []));
 
   const objects = new Set([
@@ -84,7 +83,7 @@ const select = (model: Model, { options, output }: Run): DocumentationSelection 
     ...pick(model.views, options.views),
   ]);
   const diagramViews = new Set(pick(model.diagramViews, options.diagramViews));
-  if (missing.length > 0) output.warn(getText(undefined, 'FE_CLI___WARNING_NOT_FOUND', { names: missing }));
+  if (missing.length > 0) output.warn(getText('FE_CLI___WARNING_NOT_FOUND', { names: missing }));
   return {
     objects,
     erDiagramViews: diagramViews,

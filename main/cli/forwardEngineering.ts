@@ -1,6 +1,6 @@
 import type { ScriptLevel } from '../../config/registry/scriptKind.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText, getText } from '../../config/texts/getText.ts';
 import { fakerLocales } from '../../config/values/fakerLocales.ts';
 import type { ResultTable } from '../../formats/databases/service.ts';
 import {
@@ -68,7 +68,7 @@ export const forwardEngineering = async (run: Run): Promise<void> => {
     ...(options.skipUndefinedLevel !== undefined && { skipUndefinedLevel: options.skipUndefinedLevel }),
   };
   const saved = await window.perform(saveScripts({ choice, layout, folder: options.path ?? process.cwd() }));
-  if (!saved?.paths.length) throw new Error(getText(target, 'SCRIPTS___NOTHING_ACTIVE'));
+  if (!saved?.paths.length) throw new Error(getTargetText(target, 'SCRIPTS___NOTHING_ACTIVE'));
 
   for (const warning of saved.warnings) output.warn(warning);
   for (const problem of await window.perform(findFakerProblems(choice))) output.warn(problem);
@@ -89,7 +89,7 @@ const printTable = ({ title = '', columns, rows }: ResultTable): string => {
 /** The first kind that a server takes, unless the command names another. */
 const chooseAppliedKind = (target: TargetConfigs, { options: { outputType, format } }: Run): KindChoice => {
   const kindKey = listKinds(target).find((key) => canApply({ target, kindKey: key }));
-  if (!kindKey) throw new Error(getText(target, 'APPLYING___NOT_SUPPORTED', { target: target.target.name }));
+  if (!kindKey) throw new Error(getTargetText(target, 'APPLYING___NOT_SUPPORTED', { target: target.target.name }));
 
   const isNamed = outputType !== 'script' || format !== undefined;
   const choice = { target, ...(isNamed ? getForwardScriptType(target, outputType, format) : { kindKey }) };
@@ -113,8 +113,9 @@ const chooseLevel = (choice: KindChoice, typed: ScriptLevel | undefined): Script
   const { target } = choice;
   const levels = getLevels(getKind(choice));
   const level = typed ?? levels[0];
-  if (!level) throw new Error(getText(target, 'FE_CLI___ERROR_NO_SCRIPT_GENERATION', { target: target.target.name }));
-  if (!levels.includes(level)) throw new Error(getText(target, lackOfLevel[level]));
+  if (!level)
+    throw new Error(getTargetText(target, 'FE_CLI___ERROR_NO_SCRIPT_GENERATION', { target: target.target.name }));
+  if (!levels.includes(level)) throw new Error(getTargetText(target, lackOfLevel[level]));
 
   return level;
 };
@@ -138,7 +139,7 @@ const readOptions = (choice: KindChoice, run: Run, { isApplied, isDelta }: Purpo
   const numberOfDocuments = isApplied ? typed || (getKind(choice).numberOfDocumentsOptions?.value ?? 1) : (typed ?? 1);
   // A delta model has no other script.
   if (scriptType === 'update' && !getKind(choice).hasUpdateScript && !isDelta) {
-    throw new Error(getText(choice.target, 'FE_CLI___ERROR_NO_SCRIPT_GENERATION_UPDATE'));
+    throw new Error(getTargetText(choice.target, 'FE_CLI___ERROR_NO_SCRIPT_GENERATION_UPDATE'));
   }
   if (!Number.isInteger(numberOfDocuments) || numberOfDocuments < 1) {
     throw new Error('--numberOfDocuments must be a whole number, 1 or more.');
@@ -197,13 +198,13 @@ interface Selecting extends Pick<Run, 'output'> {
 
 export const selectObjects = (model: Model, { options, output }: Selecting): ReadonlySet<Id> | undefined => {
   const isEmpty = !model.collections?.length && !model.views?.length && !options.generateDefinitions;
-  if (isEmpty) throw new Error(getText(undefined, 'FE_CLI___ERROR_EMPTY_MODEL'));
+  if (isEmpty) throw new Error(getText('FE_CLI___ERROR_EMPTY_MODEL'));
 
   const selectedObjects = parseSelectedObjects(options.selectedObjects);
   if (!selectedObjects) return undefined;
 
   const { ids, missing } = selectByNames(model, selectedObjects, { includeChildren: options.includeChildren });
-  if (ids.size === 0) throw new Error(getText(undefined, 'FE_CLI___ERROR_NO_COLLECTIONS'));
-  if (missing.length > 0) output.warn(getText(undefined, 'FE_CLI___WARNING_NOT_FOUND', { names: missing }));
+  if (ids.size === 0) throw new Error(getText('FE_CLI___ERROR_NO_COLLECTIONS'));
+  if (missing.length > 0) output.warn(getText('FE_CLI___WARNING_NOT_FOUND', { names: missing }));
   return ids;
 };

@@ -2,7 +2,7 @@ import type { Peer } from '../../common/messages/peer.ts';
 import { type CloudConnection, cloudSslTypes, cloudTypes } from '../../config/connections/cloudConnections.ts';
 import { findRegistry, isCloudConnection } from '../../config/connections/cloudConnections.ts';
 import { listCloudTypes } from '../../config/connections/reverseEngineering.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import { isOfTarget } from '../../formats/clouds/cloudFiles.ts';
 import type { CloudEntry } from '../../formats/databases/service.ts';
 import { createCloudSource } from '../../ui/clouds/cloudSource.ts';
@@ -90,7 +90,7 @@ const readFiles = (connection: CloudConnection, options: Options): Thunk<Promise
 
     try {
       const files = await dispatch(runLong({ title: '' }, (run) => dispatch(watchSession(run, list))));
-      if (!files?.length) throw new Error(getText(target, 'CLOUDS___NOTHING_TO_READ'));
+      if (!files?.length) throw new Error(getTargetText(target, 'CLOUDS___NOTHING_TO_READ'));
       const source = createCloudSource(connection, { files, combineSchemas: options.combineSchemas ?? false });
       return await dispatch(importOrFail({ ...getCommonRequest(options), files: [], source, isAllOrNothing: false }));
     } finally {

@@ -75,7 +75,7 @@ export const printImport = (output: ImportRun['output'], { imported, warnings }:
   const notes = listNotes(warnings);
   for (const note of notes.slice(0, printedWarnings)) output.warn(describeWarning(shortenWarning(note)));
   const count = notes.length - printedWarnings;
-  if (count > 0) output.warn(getText(undefined, 'IMPORT___MORE_WARNINGS', { count }));
+  if (count > 0) output.warn(getText('IMPORT___MORE_WARNINGS', { count }));
   output.report(
     [imported, ...describeLosses(warnings), '', 'Model saved.'].filter((line) => line !== undefined).join('\n'),
   );

@@ -57,9 +57,8 @@ const chooseObjects = (
 
   const { buckets = [], collections = [], views = [], relationships = [], diagramViews = [] } = model;
   const named = selected && selectByNames({ ...model, relationships: [] }, selected);
-  if (named && named.missing.length > 0)
-    output.warn(getText(undefined, 'FE_CLI___WARNING_NOT_FOUND', { names: named.missing }));
-  if (named?.ids.size === 0) throw new Error(getText(undefined, 'FE_CLI___ERROR_NO_COLLECTIONS'));
+  if (named && named.missing.length > 0) output.warn(getText('FE_CLI___WARNING_NOT_FOUND', { names: named.missing }));
+  if (named?.ids.size === 0) throw new Error(getText('FE_CLI___ERROR_NO_COLLECTIONS'));
   const containerIds = [...collections, ...views].flatMap(({ id, bucketId }) => (named?.ids.has(id) && bucketId) || []);
   return new Set([
     ...(named?.ids ?? [...buckets, ...collections, ...views].map(({ id }) => id)),
@@ -83,5 +82,5 @@ export const importByCommand = async ({
   const report = await window.perform(importOrFail({ files: [{ path, format: 'excel' }] }));
   await window.saveModel();
   printImport(output, report);
-  output.report(getText(undefined, 'EXCEL_IMPORT___SCHEMA_IMPORTED'));
+  output.report(getText('EXCEL_IMPORT___SCHEMA_IMPORTED'));
 };

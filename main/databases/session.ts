@@ -103,7 +103,7 @@ export const startSession = ({ request, window, findProxy, grace = 10_000 }: Ses
         const error = hide(hidePassword(toPlainError(thrown)) as PlainError);
         if (isCancellation(thrown)) throw thrown;
         log({ kind: 'error', data: error });
-        const died = getText(undefined, 'DATABASE_SESSION___DIED');
+        const died = getText('DATABASE_SESSION___DIED');
         throw errorFromPlain(thrown === whyClosed ? { ...error, message: died } : error);
       } finally {
         isApplying = false;
@@ -116,7 +116,7 @@ export const startSession = ({ request, window, findProxy, grace = 10_000 }: Ses
 
 /** Runs while a step waits for the server, but not while the server waits for the person. */
 const createClock = (patience: number, onSilence: (reason: Error) => void) => {
-  const silence = getText(undefined, 'DATABASE_SESSION___SILENT', { seconds: Math.round(patience / 1000) });
+  const silence = getText('DATABASE_SESSION___SILENT', { seconds: Math.round(patience / 1000) });
   const waiting = { server: 0, person: 0 };
   let timer: NodeJS.Timeout | undefined;
   const restart = () => {

@@ -9,7 +9,7 @@ import { createDecoder } from '../../formats/importing/decodeText.ts';
 export const decodeFile = (bytes: Buffer, longest = constants.MAX_STRING_LENGTH): string => {
   const readable = bytes.length > longest ? withoutIndentation(bytes) : bytes;
   if (readable.length > longest) {
-    const message = getText(undefined, 'IMPORT___FILE_IS_TOO_LARGE');
+    const message = getText('IMPORT___FILE_IS_TOO_LARGE');
     throw Object.assign(new Error(message), { code: 'ERR_STRING_TOO_LONG' });
   }
   return isUtf8(readable) ? readable.toString() : createDecoder()(readable, true);

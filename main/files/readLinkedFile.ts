@@ -21,14 +21,12 @@ export const readLinkedFile = async (path: string, loadHttp: () => Promise<HttpC
 
     // Devices and pipes never end, and what the kernel passes off as a file has no size.
     const facts = await stat(path);
-    if (!facts.isFile()) throw new Error(getText(undefined, 'LINKED_FILE___IS_NO_FILE'));
+    if (!facts.isFile()) throw new Error(getText('LINKED_FILE___IS_NO_FILE'));
     return facts.size === 0 ? '' : await readAll(createReadStream(path, { highWaterMark: 1 << 20 }), sizeLimit);
   } catch (error) {
     const { code, status, message } = error as NodeJS.ErrnoException & { readonly status?: number };
     const isMissing = code === 'ENOENT' || code === 'ENOTDIR' || status === 404;
-    throw createReadFailure(
-      isMissing ? getText(undefined, 'MODAL_WINDOW___THERE_IS_NO_FILE') : message.replace(/\n.*/s, ''),
-    );
+    throw createReadFailure(isMissing ? getText('MODAL_WINDOW___THERE_IS_NO_FILE') : message.replace(/\n.*/s, ''));
   }
 };
 
@@ -50,7 +48,7 @@ const readAll = async (pieces: AsyncIterable<Uint8Array> | Iterable<Uint8Array>,
   let [text, size] = ['', 0];
   for await (const bytes of pieces) {
     size += bytes.length;
-    if (size > limit) throw new Error(getText(undefined, 'IMPORT___FILE_IS_TOO_LARGE'));
+    if (size > limit) throw new Error(getText('IMPORT___FILE_IS_TOO_LARGE'));
     text += decode(bytes, false);
   }
   return text + decode(new Uint8Array(), true);

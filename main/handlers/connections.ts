@@ -20,7 +20,7 @@ export const createHandlers = ({ settings }: Pick<HandlerContext, 'settings'>): 
   return {
     'connections:writeFile': async ({ path, connection, passphrase = getPassphrase() }) => {
       const text = `${JSON.stringify(connection, undefined, 2)}\n`;
-      if (isEnciphered(path) && !passphrase) throw new Error(getText(undefined, 'CONNECTIONS___PASSPHRASE_REASON'));
+      if (isEnciphered(path) && !passphrase) throw new Error(getText('CONNECTIONS___PASSPHRASE_REASON'));
       await writeWholeFile(path, isEnciphered(path) && passphrase ? encipher(text, passphrase) : text, {
         isPrivate: true,
       });
@@ -37,14 +37,14 @@ export const createHandlers = ({ settings }: Pick<HandlerContext, 'settings'>): 
         ? (passphrase && decipher(bytes, passphrase)) || decipher(bytes, commonPassphrase)
         : bytes;
       if (!text) {
-        const message = getText(undefined, 'CONNECTIONS___WRONG_KEY');
+        const message = getText('CONNECTIONS___WRONG_KEY');
         throw Object.assign(new Error(message), { code: 'WRONG_PASSPHRASE' });
       }
       try {
         return JSON.parse(new TextDecoder().decode(text));
       } catch {
         // What the parser says quotes the file, and so perhaps a password.
-        throw new Error(getText(undefined, 'MODAL_WINDOW___NOT_SETTINGS_CONNECTION_FILE'));
+        throw new Error(getText('MODAL_WINDOW___NOT_SETTINGS_CONNECTION_FILE'));
       }
     },
   };

@@ -190,12 +190,12 @@ const unreachable: ReadonlySet<unknown> = new Set([
 
 const createProxyError = (proxy: string, cause: Error): Error => {
   const { hostname: host, port } = new URL(proxy);
-  const message = getText(undefined, 'MODAL_WINDOW___PROXY_CONNECTION_ERROR_MESSAGE', { host, port });
+  const message = getText('MODAL_WINDOW___PROXY_CONNECTION_ERROR_MESSAGE', { host, port });
   return Object.assign(new Error(message, { cause }), { code: Reflect.get(cause, 'code') as string });
 };
 
 const createLoginError = (proxy: string): Error => {
   const { hostname: host, port } = new URL(proxy);
-  const message = getText(undefined, 'MODAL_WINDOW___PROXY_AUTHENTICATION_REQUIRED_MESSAGE', { host, port });
+  const message = getText('MODAL_WINDOW___PROXY_AUTHENTICATION_REQUIRED_MESSAGE', { host, port });
   return Object.assign(new Error(message), { code: 'PROXY_LOGIN' });
 };

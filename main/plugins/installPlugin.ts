@@ -44,7 +44,7 @@ export const installPlugin = async ({
   folder = getPluginsFolder(),
   policy = getDeploymentPolicy(),
 }: Installation): Promise<PluginPlace> => {
-  if (!policy.canInstallPlugin) throw refuse('PLUGIN_FORBIDDEN', getText(undefined, 'PLUGIN_MANAGER___FORBIDDEN'));
+  if (!policy.canInstallPlugin) throw refuse('PLUGIN_FORBIDDEN', getText('PLUGIN_MANAGER___FORBIDDEN'));
   if (isUpdate) {
     logStep('Updating', 'Start plugin update');
     logStep('Updating', 'Start installing the latest version of plugin');
@@ -100,10 +100,7 @@ const checkAccess = async (folder: string): Promise<void> => {
   const isThere = await succeeds(mkdir(folder, { recursive: true }));
   if (!isThere || !(await hasWriteAccess(folder))) {
     const values = { pluginPath: folder };
-    throw refuse(
-      'PLUGIN_FORBIDDEN',
-      getText(undefined, 'MODAL_WINDOW___PLUGINS_INSTALLATION_FOLDER_CAN_NOT_BE_ACCESSED', values),
-    );
+    throw refuse('PLUGIN_FORBIDDEN', getText('MODAL_WINDOW___PLUGINS_INSTALLATION_FOLDER_CAN_NOT_BE_ACCESSED', values));
   }
   logStep('Installing', `Application has full access for installing plugins into: ${folder}`);
 };
@@ -171,7 +168,7 @@ const checkPlugin = (files: UnpackedFiles, expectedName?: string): PluginConfigT
   if (builtInRegistry.has(getLinkOfName(name)))
     throw new Error(`“${name}” is the name of a built-in target, which no plugin can replace.`);
   if (!isCompatible(tree.package))
-    throw refuse('PLUGIN_INCOMPATIBLE', getText(undefined, 'MODAL_WINDOW___UPDATE_APP_BEFORE_UPDATE_PLUGIN'));
+    throw refuse('PLUGIN_INCOMPATIBLE', getText('MODAL_WINDOW___UPDATE_APP_BEFORE_UPDATE_PLUGIN'));
   checkPluginTree(tree, texts);
   checkTypesAreWhole(tree);
   buildTarget(tree);
@@ -186,7 +183,7 @@ const writeFiles = async (folder: string, files: UnpackedFiles): Promise<void> =
 
 const replaceFolder = async ({ from, to }: { readonly from: string; readonly to: string }): Promise<void> => {
   const fail = (cause: unknown): never => {
-    const message = getText(undefined, 'MODAL_WINDOW___ERROR_WHEN_PLUGIN_DIRECTORY_IS_REPLACED');
+    const message = getText('MODAL_WINDOW___ERROR_WHEN_PLUGIN_DIRECTORY_IS_REPLACED');
     const error = new Error(message, { cause });
     writeLog({ kind: 'error', title: 'Installing plugin', data: error });
     throw error;

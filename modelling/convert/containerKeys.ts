@@ -1,7 +1,7 @@
 import type { ContainerLevelKey } from '../../config/descriptors/levelConfig.ts';
 import { getContainerLevel } from '../../config/levels/levelConfigs.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { Container } from '../../model/container.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
@@ -93,4 +93,4 @@ export const getFieldContainerLevelKeyProperties = ({
 
 /** The key of a container that nobody has set up would be called like any new field. */
 export const withNamedKey = (target: TargetConfigs, container: Container): Container =>
-  container['keyName'] === getText(target, 'NEW___FIELD_NAME') ? { ...container, keyName: 'KEY' } : container;
+  container['keyName'] === getTargetText(target, 'NEW___FIELD_NAME') ? { ...container, keyName: 'KEY' } : container;

@@ -4,7 +4,7 @@ import type { PropertyDescriptor } from '../../config/descriptors/propertyDescri
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import { getSnippet } from '../../config/registry/snippets.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { Container } from '../../model/container.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Definitions } from '../../model/field.ts';
@@ -99,7 +99,7 @@ export const getNewContainer = ({ id = getNewGuid(), siblings, ...given }: NewIt
 export const getView = ({ id = getNewGuid(), siblings, ...given }: NewItem<View>): View => {
   const { target } = given;
   const values = getNewValues('view', given);
-  const wanted = textOf(values['name']) ?? getText(target, 'NEW___VIEW_NAME');
+  const wanted = textOf(values['name']) ?? getTargetText(target, 'NEW___VIEW_NAME');
   const name = getCheckedName({ name: wanted, fieldKeyword: 'name', siblings });
 
   return { id, isActivated: true, viewOn: '', pipeline: '', properties: [], ...values, name };

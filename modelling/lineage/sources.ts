@@ -46,12 +46,12 @@ export const createModelSource = (kind: SourceKind, path?: string): ModelSource 
 
   return {
     id: getNewGuid(),
-    sourceName: getText(undefined, name),
+    sourceName: getText(name),
     lineageSourceFormat: lineageSourceFormats[format],
-    lineageSourceType: getText(undefined, type),
+    lineageSourceType: getText(type),
     ...(format === 'instance'
       ? { lineageSourceConnectionName: path }
-      : { lineageFilePathName: path || getText(undefined, 'LINEAGE___CURRENT_MODEL') }),
+      : { lineageFilePathName: path || getText('LINEAGE___CURRENT_MODEL') }),
     lineageTimestamp: new Date().toISOString(),
   };
 };

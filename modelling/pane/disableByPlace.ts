@@ -1,6 +1,6 @@
 import { memoizeWith } from '../../common/memoize.ts';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
@@ -35,7 +35,7 @@ export const disableByPlace = (
     : isFixedByPolyglotModel(selection, descriptor, item) &&
       'PROPERTIES_PANE___REASON_OF_DISABLING_PROPERTIES_ON_REFERENCE';
   return reason
-    ? { ...descriptor, disabled: true, fixedTooltipMessage: getText(selection.target, reason) }
+    ? { ...descriptor, disabled: true, fixedTooltipMessage: getTargetText(selection.target, reason) }
     : descriptor;
 };
 

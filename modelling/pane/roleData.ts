@@ -8,7 +8,7 @@ import {
   getPropertiesOfType,
   getViewLevel,
 } from '../../config/levels/levelConfigs.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Role, TreeItem } from '../../model/field.ts';
 
@@ -43,7 +43,7 @@ const getLevelOfRole = (
     default:
       return [
         {
-          tabName: getText(target, 'PROPERTIES_PANE___TAB_DETAILS'),
+          tabName: getTargetText(target, 'PROPERTIES_PANE___TAB_DETAILS'),
           structure: getPropertiesOfType(target, String(childType || type)),
         },
       ];

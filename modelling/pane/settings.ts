@@ -13,7 +13,7 @@ import {
   getPropertiesOfType,
   getViewLevel,
 } from '../../config/levels/levelConfigs.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
 import { getDependencyContext } from '../dependencyContext.ts';
@@ -89,7 +89,7 @@ const getTabs = (selection: Selection, item: ShownItem = {}): LevelConfig => {
     case 'relationship':
       return [
         {
-          tabName: getText(target, 'PROPERTIES_PANE___TAB_DETAILS'),
+          tabName: getTargetText(target, 'PROPERTIES_PANE___TAB_DETAILS'),
           structure: filterRelationshipProperties(
             target,
             getConfigStructureByItemAndCategory({ target, item, category }),
@@ -100,7 +100,7 @@ const getTabs = (selection: Selection, item: ShownItem = {}): LevelConfig => {
     case 'decorativeSymbol':
       return [
         {
-          tabName: getText(target, 'PROPERTIES_PANE___TAB_DETAILS'),
+          tabName: getTargetText(target, 'PROPERTIES_PANE___TAB_DETAILS'),
           structure: getConfigStructureByItemAndCategory({ target, item, category }),
         },
       ];
@@ -118,7 +118,7 @@ const getDefinitionTabs = (selection: Selection): LevelConfig => {
   const isJoined = checkFeature(target, 'relationships.definitionRelationships') && path[1] === model.definitions?.id;
   if (!relationships || !isJoined) return [];
 
-  const tabName = getText(target, 'PROPERTIES_PANE___TAB_DEFINITION_RELATIONSHIPS');
+  const tabName = getTargetText(target, 'PROPERTIES_PANE___TAB_DEFINITION_RELATIONSHIPS');
   return [withoutForeignProperties(selection, { tabName, structure: relationships.structure.slice(0, 1) })];
 };
 

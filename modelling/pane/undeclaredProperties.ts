@@ -1,6 +1,6 @@
 import type { ConfigTab, LevelConfig } from '../../config/descriptors/levelConfig.ts';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
@@ -46,8 +46,8 @@ export const addUndeclaredCustomPropertiesTab = ({
   if (structure.length === 0) return config;
 
   const tab: ConfigTab = {
-    tabName: getText(target, 'PROPERTIES_PANE___TAB_UNDECLARED_CUSTOM_PROPERTIES'),
-    hintText: getText(target, 'PROPERTIES_PANE___TAB_UNDECLARED_CUSTOM_PROPERTIES_HINT_TEXT'),
+    tabName: getTargetText(target, 'PROPERTIES_PANE___TAB_UNDECLARED_CUSTOM_PROPERTIES'),
+    hintText: getTargetText(target, 'PROPERTIES_PANE___TAB_UNDECLARED_CUSTOM_PROPERTIES_HINT_TEXT'),
     isUndeclaredCustomPropertiesTab: true,
     structure,
   };
@@ -134,7 +134,7 @@ const describeRelationshipValues = ({
 
   return [
     {
-      fieldName: getText(target, 'PROPERTIES_PANE___TAB_RELATIONSHIPS'),
+      fieldName: getTargetText(target, 'PROPERTIES_PANE___TAB_RELATIONSHIPS'),
       fieldKeyword: 'relationships',
       fieldType: 'group',
       disabled: true,

@@ -1,5 +1,5 @@
 import type { TargetConfigs } from '../../config/target.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
@@ -49,7 +49,7 @@ const findEntity = ({ collections, views, graphConnections, relationships }: Mod
 
 const getDefinitionsNode = ({ target, model, displayName }: FieldsRequest): FieldNode | undefined => {
   if (!model.definitions?.properties?.length) return undefined;
-  const data = { ...model.definitions, name: getText(target, 'OBJECT___BROWSER_DEFINITIONS') };
+  const data = { ...model.definitions, name: getTargetText(target, 'OBJECT___BROWSER_DEFINITIONS') };
   return setParents({ model, data, displayName, resolvesReferences: true });
 };
 

@@ -1,6 +1,6 @@
 import type { Sliced } from '../../common/breathe.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { getAssociatedId, getNewGuid, type Id, type IdMap } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
@@ -131,7 +131,7 @@ export const hasOnlyDefinitions = ({ collections = [], definitions }: Model): bo
 const convertDefinitionsToEntities = ({ target, polyglotTarget }: PolyglotRequest, model: Model): Model => {
   const container = getNewContainer({
     target: polyglotTarget,
-    data: { name: getText(polyglotTarget, 'NEW___BUCKET_NAME') },
+    data: { name: getTargetText(polyglotTarget, 'NEW___BUCKET_NAME') },
   });
   const { definitions = getEmptyDefinitions() } = model;
   const resolve = createReplacer({ target, model, isReplaced: () => true });

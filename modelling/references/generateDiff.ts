@@ -1,6 +1,6 @@
 import { pickBy } from '../../common/records.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { omit, pick } from '../../model/objects.ts';
@@ -92,8 +92,8 @@ const filterBlockedProperties = (
   if (blocked.length === 0) return field;
 
   onBlocked(
-    getText(target, 'EXCEL_IMPORT___WARNING_VODARAVO_ATTRIBUTE_UPDATE', {
-      itemTypeName: `${getText(target, 'DOCUMENTATION___FIELD')} "${field.name ?? ''}"`,
+    getTargetText(target, 'EXCEL_IMPORT___WARNING_VODARAVO_ATTRIBUTE_UPDATE', {
+      itemTypeName: `${getTargetText(target, 'DOCUMENTATION___FIELD')} "${field.name ?? ''}"`,
       propertyNames: `"${[...new Set(blocked)].join(', ')}"`,
     }),
     field.id,

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText, getText } from '../../config/texts/getText.ts';
 import { getChosenEntities } from '../frame/checkTree/checkTree.ts';
 import { CheckTree, ChosenCount, useCheckTree } from '../frame/checkTree/CheckTree.tsx';
 import { convertModelToTree } from '../frame/checkTree/modelNodes.ts';
@@ -16,9 +16,9 @@ import './api.css';
 import { joinsSchemas, type ApiChoices } from './generateApi.ts';
 
 const referenceKinds = [
-  ['resolved', getText(undefined, 'MODAL_WINDOW___RESOLVE_REFERENCE')],
-  ['relative', getText(undefined, 'API_MODEL___KEEP_RELATIVE')],
-  ['absolute', getText(undefined, 'API_MODEL___KEEP_ABSOLUTE')],
+  ['resolved', getText('MODAL_WINDOW___RESOLVE_REFERENCE')],
+  ['relative', getText('API_MODEL___KEEP_RELATIVE')],
+  ['absolute', getText('API_MODEL___KEEP_ABSOLUTE')],
 ] as const;
 
 export const ApiModelDialog = ({
@@ -47,8 +47,8 @@ export const ApiModelDialog = ({
   const [template, setTemplate] = useState(useWindowState(({ options }) => options.paths.apiTemplatePath));
   const [references, setReferences] = useState<(typeof referenceKinds)[number][0]>('resolved');
 
-  const title = `${getText(undefined, 'MAIN_MENU___EXPORT_API_SCHEMA')}: ${apiTarget.target.name}`;
-  const templateText = getText(undefined, 'MODAL_WINDOW___API_TEMPLATE');
+  const title = `${getText('MAIN_MENU___EXPORT_API_SCHEMA')}: ${apiTarget.target.name}`;
+  const templateText = getText('MODAL_WINDOW___API_TEMPLATE');
   const browse = async () =>
     setTemplate((await dispatch(chooseFileToOpen({ title: templateText, category: 'models' }))) ?? template);
   const submit = () =>
@@ -68,7 +68,7 @@ export const ApiModelDialog = ({
       onSubmit={submit}
       footer={
         <ModalButtons
-          action={getText(undefined, 'LINKED_FILE___CONTINUE')}
+          action={getText('LINKED_FILE___CONTINUE')}
           isReady={tree.state.checked.size > 0}
           onCancel={onAnswer}
         >
@@ -80,31 +80,27 @@ export const ApiModelDialog = ({
         <CheckTree tree={tree} label={title} />
       </div>
       <div className="api-choices">
-        <span className="secondary">{getText(undefined, 'MODAL_WINDOW___PROVIDE_TEMPLATE_TO_GENERATE_SCHEMA')}</span>
+        <span className="secondary">{getText('MODAL_WINDOW___PROVIDE_TEMPLATE_TO_GENERATE_SCHEMA')}</span>
         <span className="values">
           <input
             className="input"
             aria-label={templateText}
-            placeholder={getText(undefined, 'MODAL_WINDOW___DO_NOT_USE_TEMPLATE')}
+            placeholder={getText('MODAL_WINDOW___DO_NOT_USE_TEMPLATE')}
             value={template}
             onChange={(event) => setTemplate(event.target.value)}
           />
-          <ToolButton
-            icon="folderOpen"
-            text={getText(undefined, 'LINKED_FILE___BROWSE')}
-            onPress={() => void browse()}
-          />
+          <ToolButton icon="folderOpen" text={getText('LINKED_FILE___BROWSE')} onPress={() => void browse()} />
         </span>
         <span className="values">
           <Choice
-            label={getText(undefined, 'API_MODEL___SCHEMAS')}
+            label={getText('API_MODEL___SCHEMAS')}
             value={references}
             choices={referenceKinds}
             onChange={setReferences}
           />
           {template.trim() === '' && (
             <Choice
-              label={getText(target, 'PROPERTIES_PANE___DB_VERSION')}
+              label={getTargetText(target, 'PROPERTIES_PANE___DB_VERSION')}
               value={version}
               choices={versions.map((each) => [each, each])}
               onChange={setVersion}

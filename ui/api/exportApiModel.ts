@@ -22,7 +22,7 @@ export const exportToApiTarget = (apiTarget: TargetConfigs): Thunk<Promise<void>
     if (!choices || (choices.referencePath && !(await dispatch(needsFile)))) return;
 
     await dispatch(generate(choices)).catch((error: Error) => {
-      const title = getText(undefined, isReadFailure(error) ? 'MODAL_WINDOW___ERROR' : 'MODAL_WINDOW___FE_ERROR');
+      const title = getText(isReadFailure(error) ? 'MODAL_WINDOW___ERROR' : 'MODAL_WINDOW___FE_ERROR');
       return dispatch(tell('error', { title, message: error.message }));
     });
   };
@@ -30,7 +30,7 @@ export const exportToApiTarget = (apiTarget: TargetConfigs): Thunk<Promise<void>
 const generate = (choices: ApiChoices): Thunk<Promise<void>> =>
   async function generateApiAction(dispatch, getState) {
     const { apiTarget: target } = choices;
-    const title = `${getText(undefined, 'MAIN_MENU___EXPORT_API_SCHEMA')}: ${target.target.name}`;
+    const title = `${getText('MAIN_MENU___EXPORT_API_SCHEMA')}: ${target.target.name}`;
     const name = toFileName(`${getState().mainModel.modelName} ${target.target.name}`);
     const template = await dispatch(openTemplate(choices));
     const filters = [{ name: 'JSON', extensions: ['json'] }];
@@ -39,7 +39,7 @@ const generate = (choices: ApiChoices): Thunk<Promise<void>> =>
       path && (await dispatch(runLong({ title }, () => dispatch(saveApiModel(choices, { template, path })))));
     if (!model) return;
 
-    const message = getText(undefined, 'MODAL_WINDOW___API_SCHEMA_SUCCESSFULLY_GENERATED', {
+    const message = getText('MODAL_WINDOW___API_SCHEMA_SUCCESSFULLY_GENERATED', {
       target: target.target.name,
     });
     await dispatch(tell('success', { title, message }));
@@ -59,9 +59,9 @@ const generate = (choices: ApiChoices): Thunk<Promise<void>> =>
     const answer = await dispatch(
       showMessageBox({
         type: 'success',
-        title: getText(undefined, 'MODAL_WINDOW___OPEN_IN_NEW_INSTANCE__TITLE'),
-        message: getText(undefined, 'MODAL_WINDOW___SUCCESSFULLY_GENERATED', { target: target.target.name }),
-        buttons: { open: getText(undefined, 'MODAL_WINDOW___OPEN'), close: getText(undefined, 'MODAL_WINDOW___CLOSE') },
+        title: getText('MODAL_WINDOW___OPEN_IN_NEW_INSTANCE__TITLE'),
+        message: getText('MODAL_WINDOW___SUCCESSFULLY_GENERATED', { target: target.target.name }),
+        buttons: { open: getText('MODAL_WINDOW___OPEN'), close: getText('MODAL_WINDOW___CLOSE') },
       }),
     );
     if (answer === 'open') await dispatch(openInNewInstanceByPath(addModelExtension(path, getState().options)));

@@ -23,13 +23,12 @@ const offerPlugins: Thunk<Promise<void>> = async function offerPluginsAction(dis
   const answer = await dispatch(
     showMessageBox({
       title: getText(
-        undefined,
         isOff ? 'MODAL_WINDOW___ERROR_API_SCHEMA_IS_DISABLED' : 'MODAL_WINDOW___ERROR_API_SCHEMA_IS_NOT_INSTALLED',
       ),
-      message: getText(undefined, 'API_MODEL___NEEDS_PLUGIN'),
+      message: getText('API_MODEL___NEEDS_PLUGIN'),
       buttons: {
-        open: getText(undefined, 'API_MODEL___OPEN_PLUGINS'),
-        cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+        open: getText('API_MODEL___OPEN_PLUGINS'),
+        cancel: getText('MODAL_WINDOW___CANCEL'),
       },
     }),
   );

@@ -1,7 +1,7 @@
 import { getFileName } from '../../common/fileName.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText, getText } from '../../config/texts/getText.ts';
 import { createStrategyChooser } from '../../formats/importing/conflicts.ts';
 import { getFileParts } from '../../formats/importing/fileParts.ts';
 import { importParts } from '../../formats/importing/importParts.ts';
@@ -49,7 +49,7 @@ export const openTemplate = ({ apiTarget: target, template, version }: ApiChoice
       model.appTarget === target.target.link
         ? validateTemplate({ target, model })
         : 'MODAL_WINDOW___EXTERNAL_DEFINITIONS_TARGET_ERROR';
-    if (fault) throw createReadFailure(getText(target, fault));
+    if (fault) throw createReadFailure(getTargetText(target, fault));
     return model;
   };
 
@@ -60,7 +60,7 @@ const readTemplate = (target: TargetConfigs, filePath: string): Thunk<Promise<Mo
     if (reading.kind === 'document') return reading.document.model;
     // A command hasn't read the plugins of other targets, and none of them would help.
     if (reading.kind === 'missingPlugin')
-      throw createReadFailure(getText(target, 'MODAL_WINDOW___EXTERNAL_DEFINITIONS_TARGET_ERROR'));
+      throw createReadFailure(getTargetText(target, 'MODAL_WINDOW___EXTERNAL_DEFINITIONS_TARGET_ERROR'));
     if (!target.isReverseEngineeringEnabled) throw createReadFailure(reading.message);
 
     const model = getEmptyModel(target);
@@ -112,7 +112,7 @@ export const saveApiModel = (
 export const refuseToReplace = (path: string, sources: readonly (string | undefined)[]): Thunk<Promise<void>> =>
   async function refuseToReplaceAction(dispatch) {
     if (await dispatch(wouldModelReplace(path, sources)))
-      throw createReadFailure(getText(undefined, 'API_MODEL___WOULD_REPLACE_SOURCE'));
+      throw createReadFailure(getText('API_MODEL___WOULD_REPLACE_SOURCE'));
   };
 
 /** Refuses a path for the document that is the open model's, the template's or the API model's. */
@@ -124,7 +124,7 @@ export const checkDocumentPath = (
     const { openFile, options } = getState();
     const others = [openFile.path, template, addModelExtension(modelPath, options)];
     if (await host.main.request('files:isAmong', { path, others }))
-      throw createReadFailure(getText(undefined, 'API_MODEL___DOCUMENT_WOULD_REPLACE_MODEL'));
+      throw createReadFailure(getText('API_MODEL___DOCUMENT_WOULD_REPLACE_MODEL'));
   };
 
 /** Lets the plugin write the document of an API model. Scripts are made of a window's model, so it gets a store. */

@@ -1,5 +1,5 @@
 import { useEffectEvent, useLayoutEffect, useMemo } from 'react';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { CommandMenu } from '../frame/commands/commandId.ts';
 import { getShownMenu } from '../frame/commands/commands.ts';
 import { boxMenu, contextMenus, menuOfSeveral, treeDiagramMenu, treeMenu } from '../frame/commands/contextMenus.ts';
@@ -36,7 +36,7 @@ const ShownContextMenu = ({ open }: { readonly open: OpenContextMenu }) => {
   return (
     groups.length > 0 && (
       <Menu
-        label={getText(wording, 'MAIN_MENU___ACTIONS')}
+        label={getTargetText(wording, 'MAIN_MENU___ACTIONS')}
         groups={groups}
         anchor={anchor}
         onRun={(item) => {

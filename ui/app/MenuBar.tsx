@@ -1,6 +1,6 @@
 import { useRef, useState, type KeyboardEvent } from 'react';
 import { shallowEqual } from 'react-redux';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { Rectangle } from '../../model/layout.ts';
 import { ToolButton } from '../look/ToolButton.tsx';
 import { toggleAppearance } from '../frame/appearance.ts';
@@ -94,14 +94,14 @@ export const MenuBar = () => {
             }}
             onPointerEnter={({ currentTarget }) => open && open.title !== title && openTitle(currentTarget, title)}
           >
-            {getText(wording, title.text)}
+            {getTargetText(wording, title.text)}
           </button>
         ))}
       </div>
       <ToolButton
         icon="contrast"
         className="tool push"
-        text={getText(wording, 'MAIN_MENU___LIGHT_OR_DARK')}
+        text={getTargetText(wording, 'MAIN_MENU___LIGHT_OR_DARK')}
         onPress={() => dispatch(toggleAppearance)}
       />
       {open && (
@@ -128,7 +128,11 @@ const TitleMenu = ({ title, ...rest }: TitleMenuProps) => {
   const [isTyping] = useState(() => isTextInput(document.activeElement));
   const groups: ShownMenu = getShownMenu(state, title.groups);
   return (
-    <Menu label={getText(wording, title.text)} groups={isTyping ? enableTextCommands(groups) : groups} {...rest} />
+    <Menu
+      label={getTargetText(wording, title.text)}
+      groups={isTyping ? enableTextCommands(groups) : groups}
+      {...rest}
+    />
   );
 };
 

@@ -1,4 +1,4 @@
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import { usePaneKeys } from '../frame/panes/paneFocus.tsx';
 import { useNameOffer } from '../frame/panes/useNameOffer.tsx';
 import { CentralPage } from './CentralPage.tsx';
@@ -48,7 +48,7 @@ const Side = ({ pane }: { readonly pane: SidePane }) => {
   const wording = useWording();
   return (
     isVisible && (
-      <aside className={`pane ${pane}-place`} aria-label={getText(wording, paneNames[pane])}>
+      <aside className={`pane ${pane}-place`} aria-label={getTargetText(wording, paneNames[pane])}>
         <Filled View={findPlace(pane)} />
       </aside>
     )

@@ -5,6 +5,6 @@ import { Logo } from '../frame/Logo.tsx';
 export const Starting = () => (
   <div className="starting" role="status">
     <Logo />
-    {getText(undefined, 'WELCOME_PAGE___CONFIGURATIONS_ARE_LOADING')}
+    {getText('WELCOME_PAGE___CONFIGURATIONS_ARE_LOADING')}
   </div>
 );

@@ -55,15 +55,15 @@ const ShownTextMenu = ({ open, onClose }: { readonly open: OpenTextMenu; readonl
   const entries = [
     {
       id: 'cut',
-      text: getText(undefined, 'MAIN_MENU___CUT'),
+      text: getText('MAIN_MENU___CUT'),
       shortcut: 'Ctrl+X',
       isEnabled: isEditable && hasSelection,
     },
-    { id: 'copy', text: getText(undefined, 'MAIN_MENU___COPY'), shortcut: 'Ctrl+C', isEnabled: hasSelection },
-    { id: 'paste', text: getText(undefined, 'MAIN_MENU___PASTE'), shortcut: 'Ctrl+V', isEnabled: isEditable },
+    { id: 'copy', text: getText('MAIN_MENU___COPY'), shortcut: 'Ctrl+C', isEnabled: hasSelection },
+    { id: 'paste', text: getText('MAIN_MENU___PASTE'), shortcut: 'Ctrl+V', isEnabled: isEditable },
     {
       id: 'selectAll',
-      text: getText(undefined, 'MAIN_MENU___SELECT_ALL'),
+      text: getText('MAIN_MENU___SELECT_ALL'),
       shortcut: 'Ctrl+A',
       isEnabled: isTextInput(origin),
     },
@@ -73,7 +73,7 @@ const ShownTextMenu = ({ open, onClose }: { readonly open: OpenTextMenu; readonl
     <>
       <UnnoticedLeaving origin={origin} />
       <Menu
-        label={getText(undefined, 'MAIN_MENU___EDIT')}
+        label={getText('MAIN_MENU___EDIT')}
         groups={[entries]}
         anchor={anchor}
         onRun={({ id }) => {

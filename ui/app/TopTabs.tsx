@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react';
 import { shallowEqual } from 'react-redux';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import { getOpenTabs } from '../store/openTabs.ts';
 import type { TabType } from '../store/tabObjects.ts';
 import { afterTyping } from '../host/typing.tsx';
@@ -119,7 +119,7 @@ const CloseButton = ({ onClose }: { readonly onClose: () => void }) => (
   <span
     className="tool"
     aria-hidden
-    title={getText(useWording(), 'MODAL_WINDOW___CLOSE')}
+    title={getTargetText(useWording(), 'MODAL_WINDOW___CLOSE')}
     onClick={(event) => {
       event.stopPropagation();
       onClose();

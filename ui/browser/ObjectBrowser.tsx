@@ -1,4 +1,4 @@
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import { ActionButton } from '../frame/ActionButton.tsx';
 import { useWindowState, useWording } from '../frame/hooks.tsx';
 import './browser.css';
@@ -19,19 +19,23 @@ export const ObjectBrowser = () => {
   return (
     <>
       <div className="band">
-        <h2>{getText(wording, 'OBJECT___BROWSER')}</h2>
+        <h2>{getTargetText(wording, 'OBJECT___BROWSER')}</h2>
         <span className="push" />
         <ActionButton
           icon="arrowDownAZ"
-          text={getText(wording, 'MODAL_WINDOW___ALPHABETICAL_ORDER')}
+          text={getTargetText(wording, 'MODAL_WINDOW___ALPHABETICAL_ORDER')}
           isPressed={isSorted}
           run={(dispatch) => dispatch(objectsSorted(!isSorted))}
         />
-        <ActionButton icon="chevronsUpDown" text={getText(wording, 'TOOLBAR___EXPAND_ALL')} run={expandTree} />
-        <ActionButton icon="chevronsDownUp" text={getText(wording, 'TOOLBAR___COLLAPSE_ALL')} run={collapseTree} />
+        <ActionButton icon="chevronsUpDown" text={getTargetText(wording, 'TOOLBAR___EXPAND_ALL')} run={expandTree} />
+        <ActionButton
+          icon="chevronsDownUp"
+          text={getTargetText(wording, 'TOOLBAR___COLLAPSE_ALL')}
+          run={collapseTree}
+        />
       </div>
       <FindBand />
-      {found ? <FoundModels {...found} /> : <Tree label={getText(wording, 'OBJECT___BROWSER')} />}
+      {found ? <FoundModels {...found} /> : <Tree label={getTargetText(wording, 'OBJECT___BROWSER')} />}
     </>
   );
 };

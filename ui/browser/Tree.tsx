@@ -1,5 +1,5 @@
 import { useEffect, useMemo, type ReactNode } from 'react';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import { addSelectionPlace } from '../frame/commands/selectionInSight.ts';
 import { useWindowState, useWindowStore, useWording } from '../frame/hooks.tsx';
 import { NameInput } from '../look/NameInput.tsx';
@@ -64,7 +64,7 @@ export const Tree = ({ label }: { readonly label: string }) => {
     row.key === editedRow && (
       <NameInput
         className="row-name-input"
-        label={getText(wording, 'PROPERTIES_PANE___NAME')}
+        label={getTargetText(wording, 'PROPERTIES_PANE___NAME')}
         name={name}
         choices={row.selection && getNameChoices(getState(), row.selection)}
         onFinish={(typed) => {
@@ -88,7 +88,7 @@ export const Tree = ({ label }: { readonly label: string }) => {
         note={getRowNote(reader, row)}
         keys={keys}
         type={type}
-        error={hasError ? getText(wording, 'TOOLTIPS___ITEM_HAS_ERROR') : ''}
+        error={hasError ? getTargetText(wording, 'TOOLTIPS___ITEM_HAS_ERROR') : ''}
         isSelected={isRowSelected(row, selected)}
         hidesSelected={folds.has(row.key)}
         isCurrent={index === current.index}

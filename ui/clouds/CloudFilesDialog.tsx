@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { isCancellation } from '../../common/cancellation.ts';
 import type { Peer } from '../../common/messages/peer.ts';
 import { findRegistry } from '../../config/connections/cloudConnections.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import { showSessionFailure } from '../connections/describeFailure.ts';
 import { withOtherNodes, type CheckNode } from '../frame/checkTree/checkTree.ts';
 import { CheckTree, ChosenCount, useCheckTree } from '../frame/checkTree/CheckTree.tsx';
@@ -42,11 +42,11 @@ export const CloudFilesDialog = ({ request, onAnswer }: DialogProps<CloudFilesRe
   const choose = async (main: Peer) => {
     const files = await getChosenFiles(main, { target, listed, checked });
     if (files.length > 0) return { files, combineSchemas };
-    throw Object.assign(new Error(getText(target, 'CLOUDS___NOTHING_TO_READ')), { type: 'warning' });
+    throw Object.assign(new Error(getTargetText(target, 'CLOUDS___NOTHING_TO_READ')), { type: 'warning' });
   };
 
   const isRegistry = findRegistry(getConnection()) !== undefined;
-  const title = getText(
+  const title = getTargetText(
     target,
     isRegistry ? 'MODAL_WINDOW___SCHEMA_REGISTRY_FILES_SELECTION' : 'MODAL_WINDOW___CLOUD_FILES_SELECTION',
   );
@@ -58,13 +58,13 @@ export const CloudFilesDialog = ({ request, onAnswer }: DialogProps<CloudFilesRe
       onSubmit={() => checked.size > 0 && ask(choose, onAnswer)}
       footer={
         <ModalButtons
-          action={getText(target, 'MODAL_WINDOW___REVERSE_ENGINEER')}
+          action={getTargetText(target, 'MODAL_WINDOW___REVERSE_ENGINEER')}
           isReady={checked.size > 0}
           onCancel={onAnswer}
         >
           <ChosenCount tree={tree} />
           <Check
-            label={getText(target, 'MODAL_WINDOW___COMBINE_SCHEMAS')}
+            label={getTargetText(target, 'MODAL_WINDOW___COMBINE_SCHEMAS')}
             value={combineSchemas}
             onChange={setCombineSchemas}
           />

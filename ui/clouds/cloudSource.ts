@@ -19,7 +19,7 @@ export const createCloudSource = (
   connection: ConnectionInfo,
   { files, combineSchemas }: CloudChoice,
 ): ImportSource => ({
-  progress: { title: getText(undefined, 'MODAL_WINDOW___REVERSE_ENGINEER') },
+  progress: { title: getText('MODAL_WINDOW___REVERSE_ENGINEER') },
   hasTemporaryFiles: true,
   showFailure: (error) => showSessionFailure(error, connection),
   read: (_given, run, readFiles) =>

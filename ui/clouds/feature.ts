@@ -1,6 +1,6 @@
 import { storageTypes } from '../../config/connections/cloudConnections.ts';
 import { listCloudTypes, readsFromCloud } from '../../config/connections/reverseEngineering.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { Feature } from '../frame/feature.ts';
 import { readOnlyModes } from '../frame/readOnlyMode.ts';
 import type { WindowState } from '../store/state.ts';
@@ -10,8 +10,8 @@ import { reverseFromCloudStorage } from './readCloud.ts';
 const getMenuText = (state: WindowState): string => {
   const target = findTarget(state);
   const areStorages = target ? listCloudTypes(target).map((type) => storageTypes.some((each) => each === type)) : [];
-  if (new Set(areStorages).size !== 1) return getText(target, 'MAIN_MENU___CLOUD_STORAGE_AND_SCHEMA_REGISTRIES');
-  return getText(target, areStorages[0] ? 'MAIN_MENU___CLOUD_STORAGE' : 'MAIN_MENU___SCHEMA_REGISTRIES');
+  if (new Set(areStorages).size !== 1) return getTargetText(target, 'MAIN_MENU___CLOUD_STORAGE_AND_SCHEMA_REGISTRIES');
+  return getTargetText(target, areStorages[0] ? 'MAIN_MENU___CLOUD_STORAGE' : 'MAIN_MENU___SCHEMA_REGISTRIES');
 };
 
 export const cloudsFeature: Feature = {

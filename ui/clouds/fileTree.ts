@@ -1,6 +1,6 @@
 import type { Peer } from '../../common/messages/peer.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import { isOfTarget, isReadable } from '../../formats/clouds/cloudFiles.ts';
 import type { CloudEntry, EntityVersion, FilePortion, WantedFile } from '../../formats/databases/service.ts';
 import { type CheckNode, countChosen } from '../frame/checkTree/checkTree.ts';
@@ -31,13 +31,13 @@ export const listNodes = (target: TargetConfigs, listed: Listed, folder = ''): r
     const children = listed.versions.get(path)?.map(({ id, name }) => ({ id: getNodeId(kind, path, id), name }));
     if (children)
       return { ...node, kind: 'collection', children, isOwnChoice: true, childrenType: 'collectionVersion' };
-    const versions = getText(target, 'MODAL_WINDOW___CONTAIN_COLLECTION_VERSIONS');
-    const loadText = getText(target, 'MODAL_WINDOW___GET_CONTAIN_COLLECTION_VERSION', { versions });
+    const versions = getTargetText(target, 'MODAL_WINDOW___CONTAIN_COLLECTION_VERSIONS');
+    const loadText = getTargetText(target, 'MODAL_WINDOW___GET_CONTAIN_COLLECTION_VERSION', { versions });
     return { ...node, kind: 'collection', isPending: true, loadText };
   };
 
   const { entries = [], cursor } = listed.folders.get(folder) ?? {};
-  const loadText = getText(target, 'MODAL_WINDOW___LOAD_MORE_ITEMS');
+  const loadText = getTargetText(target, 'MODAL_WINDOW___LOAD_MORE_ITEMS');
   const more = { id: getNodeId('more', folder), name: '', disabled: true, isPending: true, loadText };
   return [...entries.map(toNode), ...(cursor ? [more] : [])];
 };

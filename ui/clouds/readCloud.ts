@@ -64,8 +64,8 @@ export const askForCloudFiles: Thunk<Promise<ImportRequest | undefined>> = async
 /** Steps of the open session that a person waits for. A cancel ends the session, and is thrown. */
 export const waitForCloud = <Result extends object>(work: (main: Peer) => Promise<Result>): Thunk<Promise<Result>> =>
   async function waitForCloudAction(dispatch) {
-    const title = getText(undefined, 'MODAL_WINDOW___REVERSE_ENGINEER');
-    const message = getText(undefined, 'MODAL_WINDOW___CONNECTING');
+    const title = getText('MODAL_WINDOW___REVERSE_ENGINEER');
+    const message = getText('MODAL_WINDOW___CONNECTING');
     const result = await dispatch(runLong({ title, message }, (run) => dispatch(watchSession(run, work))));
     if (!result) throw createCancellation();
     return result;

@@ -13,7 +13,7 @@ import type { ChosenModels, ModelsRequest } from './chooseModelsDialog.ts';
 import { openModel, type ModelPlace } from './compareFiles.ts';
 import { ErrorLine } from '../look/ErrorLine.tsx';
 
-const say = (key: TextKey) => getText(undefined, key);
+const say = (key: TextKey) => getText(key);
 
 /** Which two models are compared: that of this window, one that was open lately, or any file. */
 export const ChooseModelsDialog = ({ request, onAnswer }: DialogProps<ModelsRequest, ChosenModels>) => {
@@ -111,7 +111,7 @@ const PlaceInput = ({ label, place, other, problem, isFirst, onChange }: PlaceIn
         >
           {place === undefined && <option value="">{say('COMPARING___CHOOSE')}</option>}
           {openName !== undefined && (
-            <option value={openModelValue}>{getText(undefined, 'COMPARING___OPEN_MODEL', { name: openName })}</option>
+            <option value={openModelValue}>{getText('COMPARING___OPEN_MODEL', { name: openName })}</option>
           )}
           {paths.map((path) => (
             <option key={path} value={path} title={path}>

@@ -29,7 +29,7 @@ export const ColumnTitles = ({ columns, children, ...sides }: ColumnTitlesProps)
         if (column === 'merged') {
           return (
             <h3 key={column} className="name">
-              {getText(undefined, 'MODAL_WINDOW___MERGE_MODEL_NAME')}
+              {getText('MODAL_WINDOW___MERGE_MODEL_NAME')}
             </h3>
           );
         }
@@ -42,16 +42,12 @@ export const ColumnTitles = ({ columns, children, ...sides }: ColumnTitlesProps)
             {open && (
               <ToolButton
                 icon="squareArrowOutUpRight"
-                text={getText(undefined, 'MODAL_WINDOW___OPEN_IN_NEW_INSTANCE__TITLE')}
+                text={getText('MODAL_WINDOW___OPEN_IN_NEW_INSTANCE__TITLE')}
                 onPress={() => void dispatch(open)}
               />
             )}
             {columns.includes('merged') && (
-              <ToolButton
-                icon={all.icon}
-                text={getText(undefined, all.text)}
-                onPress={() => dispatch(takeWholeSide(column))}
-              />
+              <ToolButton icon={all.icon} text={getText(all.text)} onPress={() => dispatch(takeWholeSide(column))} />
             )}
           </h3>
         );

@@ -27,14 +27,13 @@ export const ComparedModels = ({ file }: ComparedModelsProps) => {
         <div className="placeholder">
           <p>
             {getText(
-              undefined,
               isEqual(comparison.left.layout, comparison.right.layout)
                 ? 'MODAL_WINDOW___COMPARE_WARNING_IDENTICAL_MODELS'
                 : 'MODEL_COMPARISON_VIEW__METADATA_CONFLICT',
             )}
           </p>
           <button type="button" className="button" onClick={() => dispatch(comparedFileChanged({ isText: true }))}>
-            {getText(undefined, 'MODEL_COMPARISON_VIEW__VIEW_TEXT_DIFF')}
+            {getText('MODEL_COMPARISON_VIEW__VIEW_TEXT_DIFF')}
           </button>
         </div>
       </div>

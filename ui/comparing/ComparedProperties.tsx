@@ -24,7 +24,7 @@ interface ComparedPropertiesProps {
   readonly onResize: (size: number) => void;
 }
 
-const say = (key: TextKey) => getText(undefined, key);
+const say = (key: TextKey) => getText(key);
 
 /** The properties of the chosen object in the same columns. Each that differs can be decided by itself. */
 export const ComparedProperties = ({ file, shown, columns, size, isBeside, onResize }: ComparedPropertiesProps) => {

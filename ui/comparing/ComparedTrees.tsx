@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useRef, type KeyboardEvent, type MouseEvent } from 'react';
 import { memoize } from '../../common/memoize.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { ComparedRow, Comparison } from '../../compare/visual/comparison.ts';
 import { getDrawnRows, rowHeight, useRowWindow } from '../browser/useRowWindow.tsx';
 import { useWindowState, useWindowStore } from '../frame/hooks.tsx';
@@ -90,7 +90,7 @@ export const ComparedTrees = ({ file, columns }: ComparedTreesProps) => {
       className="scroll tree compared-trees"
       role="treegrid"
       data-double-signs={hasDoubleSigns(comparison) || undefined}
-      aria-label={getText(comparison.target, 'MODAL_WINDOW___MERGED_MODEL')}
+      aria-label={getTargetText(comparison.target, 'MODAL_WINDOW___MERGED_MODEL')}
       onScroll={onScroll}
       onKeyDown={pressKey}
       onClick={press}

@@ -40,7 +40,7 @@ export const ComparisonFooter = ({ onClose }: { readonly onClose: () => void }) 
         </>
       )}
       <button type="button" className="button push" disabled={isSaving} onClick={onClose}>
-        {getText(undefined, 'MODAL_WINDOW___CLOSE')}
+        {getText('MODAL_WINDOW___CLOSE')}
       </button>
       {request?.merge && (
         <button type="submit" className="button primary" disabled={isSaving}>

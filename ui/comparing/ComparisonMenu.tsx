@@ -11,7 +11,7 @@ import { changeFilter, expandBelow } from './rowActions.ts';
 import { changeControls, reloadModels, swapModels } from './runComparison.ts';
 import { saveDeltaModel } from './saveDeltaModel.ts';
 
-const say = (key: TextKey) => getText(undefined, key);
+const say = (key: TextKey) => getText(key);
 
 /** How the models are compared and shown, and the files where there are several. */
 export const ComparisonMenu = () => {

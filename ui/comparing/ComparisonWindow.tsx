@@ -24,7 +24,7 @@ export const ComparisonWindow = ({ onAnswer }: DialogProps<object, void>) => {
 
   return (
     <Modal
-      title={title ?? getText(undefined, 'WELCOME_PAGE___COMPARE_AND_MERGE_MODELS')}
+      title={title ?? getText('WELCOME_PAGE___COMPARE_AND_MERGE_MODELS')}
       width={9999}
       onCancel={() => void close()}
       onSubmit={() => void save()}

@@ -19,8 +19,8 @@ export const FileList = () => {
       <div className="band">
         <h3>
           {request?.isReview && request.merge
-            ? getText(undefined, 'MODAL_WINDOW___FILES_TO_COMMIT', { index: fileIndex + 1, length: files.length })
-            : getText(undefined, 'MODAL_WINDOW___FILES')}
+            ? getText('MODAL_WINDOW___FILES_TO_COMMIT', { index: fileIndex + 1, length: files.length })
+            : getText('MODAL_WINDOW___FILES')}
         </h3>
       </div>
       <ul className="scroll compared-files">

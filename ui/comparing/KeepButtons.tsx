@@ -21,10 +21,10 @@ export const KeepButtons = ({ file }: { readonly file: ShownFile }) => {
           aria-pressed={file.kept === side}
           onClick={() => dispatch(comparedFileChanged({ kept: file.kept === side ? undefined : side }))}
         >
-          {getText(undefined, getWord(file, side))}
+          {getText(getWord(file, side))}
         </button>
       ))}
-      {hasBothSides(file) && <p className="secondary">{getText(undefined, 'MODEL_COMPARISON_VIEW__KEPT_WHOLE')}</p>}
+      {hasBothSides(file) && <p className="secondary">{getText('MODEL_COMPARISON_VIEW__KEPT_WHOLE')}</p>}
     </div>
   );
 };

@@ -16,8 +16,8 @@ export const KindButtons = ({ comparison }: { readonly comparison: Comparison })
       {differenceKinds.map(([kind, label]) => {
         const state = states[kind];
         const isChecked = state === 'checked';
-        const verb = getText(undefined, isChecked ? 'TOOLTIPS___UNCHECK' : 'TOOLTIPS___CHECK');
-        const text = `${verb}${getText(undefined, label)}`;
+        const verb = getText(isChecked ? 'TOOLTIPS___UNCHECK' : 'TOOLTIPS___CHECK');
+        const text = `${verb}${getText(label)}`;
         return (
           <label key={kind} className="option" title={text} aria-disabled={!state}>
             <input
@@ -32,11 +32,11 @@ export const KindButtons = ({ comparison }: { readonly comparison: Comparison })
               onChange={() => dispatch(decideKind(kind, !isChecked))}
             />
             {kind === 'all' ? (
-              getText(undefined, 'COMPARING___ALL')
+              getText('COMPARING___ALL')
             ) : (
               <>
                 <MarkSign mark={kind} />
-                {getText(undefined, markTexts[kind])}
+                {getText(markTexts[kind])}
               </>
             )}
           </label>

@@ -36,7 +36,7 @@ export const LineComparison = ({ file }: { readonly file: ShownFile }) => {
         {!sides.obstacle && (
           <ToolButton
             icon={{ drawing: columns }}
-            text={getText(undefined, 'COMPARING___SIDE_BY_SIDE')}
+            text={getText('COMPARING___SIDE_BY_SIDE')}
             isPressed={layout === 'split'}
             onPress={() => setLayout(layout === 'split' ? 'inline' : 'split')}
           />

@@ -20,7 +20,7 @@ const signs: Readonly<Record<Exclude<Mark, 'ghost'>, IconName>> = {
 
 /** A difference is told by its sign and its word. The colour only repeats it. */
 export const MarkSign = ({ mark }: { readonly mark: keyof typeof signs }) => {
-  const text = getText(undefined, markTexts[mark]);
+  const text = getText(markTexts[mark]);
   return (
     <span className="mark-sign" role="img" aria-label={text} title={text} data-mark={mark}>
       <Icon name={signs[mark]} />

@@ -14,8 +14,8 @@ interface PagerProps {
 
 export const Pager = ({ index, length, text, onGo }: PagerProps) => {
   const last = length - 1;
-  const say = (key: TextKey) => getText(undefined, key);
-  const place = getText(undefined, text, { index: Math.min(Math.max(index, 0) + 1, length), length });
+  const say = (key: TextKey) => getText(key);
+  const place = getText(text, { index: Math.min(Math.max(index, 0) + 1, length), length });
   return (
     <div className="pager" role="group" aria-label={place}>
       <ToolButton

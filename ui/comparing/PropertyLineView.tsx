@@ -19,7 +19,7 @@ interface PropertyLineProps {
   readonly isOwn: boolean;
 }
 
-const say = (key: TextKey) => getText(undefined, key);
+const say = (key: TextKey) => getText(key);
 
 /** A property as each side has it, and as the merged model will. */
 export const PropertyLineView = ({ line, row, columns, decisions, isMissing, isOwn }: PropertyLineProps) => {

@@ -14,7 +14,7 @@ interface SideBoxProps extends SideState {
 /** Whether the merged model has an object, or a property, as this side has it. */
 export const SideBox = ({ side, isTaken, isMixed, isMove, whyNot, onPress }: SideBoxProps) => {
   const takeRight = isMove ? 'MODEL_COMPARISON_VIEW__APPROVE_MOVE_ACTION' : 'COMPARING___TAKE_RIGHT';
-  const text = whyNot ?? getText(undefined, side === 'left' ? 'COMPARING___TAKE_LEFT' : takeRight);
+  const text = whyNot ?? getText(side === 'left' ? 'COMPARING___TAKE_LEFT' : takeRight);
   return (
     <span className="side-box" data-side={side} title={text} onClick={whyNot === undefined ? onPress : undefined}>
       <input

@@ -7,7 +7,7 @@ import { compareFiles, compareFileTexts } from './compareFiles.ts';
 /** Asks which two models are meant, and shows them side by side. */
 export const chooseAndCompare = (kind: 'models' | 'lines'): Thunk<Promise<void>> =>
   async function chooseAndCompareAction(dispatch) {
-    const action = getText(undefined, kind === 'models' ? 'COMPARING___COMPARE' : 'COMPARING___SHOW_LINES');
+    const action = getText(kind === 'models' ? 'COMPARING___COMPARE' : 'COMPARING___SHOW_LINES');
     const chosen = await dispatch(openDialog(chooseModelsDialog, { action }));
     if (chosen) await dispatch(kind === 'models' ? compareFiles(chosen) : compareFileTexts(chosen));
   };

@@ -39,7 +39,7 @@ export const compareFiles = (places: Places): Thunk<Promise<boolean>> =>
 /** The same line by line, for files of any kind. */
 export const compareFileTexts = (places: Places): Thunk<Promise<boolean>> =>
   openComparison({
-    title: getText(undefined, 'MAIN_MENU___COMPARE_MODELS').replace(/\.+$/, ''),
+    title: getText('MAIN_MENU___COMPARE_MODELS').replace(/\.+$/, ''),
     files: [toFile(places, readTextSide)],
   });
 
@@ -53,7 +53,7 @@ const toFile = (
     const second = first && (await dispatch(readSide(right)));
     if (!second) return undefined;
     if (first.document && second.document && isOneDelta(first.document.model, second.document.model)) {
-      await dispatch(refuse(getText(undefined, 'COMPARING___IS_DELTA')));
+      await dispatch(refuse(getText('COMPARING___IS_DELTA')));
       return undefined;
     }
     return { left: withFolder(first, second), right: withFolder(second, first) };
@@ -93,20 +93,20 @@ const readTextSide = (place: ModelPlace): Thunk<Promise<ComparedSide | undefined
       return { title: getFileName(place), note: place, text };
     } catch (error) {
       const isMissing = toPlainError(error).code === 'ENOENT';
-      const reason = isMissing ? getText(undefined, 'MODAL_WINDOW___THERE_IS_NO_FILE') : toPlainError(error).message;
+      const reason = isMissing ? getText('MODAL_WINDOW___THERE_IS_NO_FILE') : toPlainError(error).message;
       await dispatch(refuse(`${reason}\n${place}`));
       return undefined;
     }
   };
 
 const refuse = (message: string): Thunk<Promise<unknown>> =>
-  showProblem(getText(undefined, 'MODAL_WINDOW___ERROR_OPENING_FILE'), message);
+  showProblem(getText('MODAL_WINDOW___ERROR_OPENING_FILE'), message);
 
 const describeOpenModel = (state: Parameters<typeof getDocument>[0]): ComparedSide => {
   const { path } = state.openFile;
   const name = state.mainModel.modelName;
   return {
-    title: isModelChanged(state) ? getText(undefined, 'COMPARING___UNSAVED', { name }) : name,
+    title: isModelChanged(state) ? getText('COMPARING___UNSAVED', { name }) : name,
     ...(path && { note: path, path }),
     document: getDocument(state),
   };

@@ -19,7 +19,7 @@ export interface ComparedDocuments {
   readonly decisions?: Decisions;
 }
 
-const title = getText(undefined, 'WELCOME_PAGE___COMPARE_AND_MERGE_MODELS');
+const title = getText('WELCOME_PAGE___COMPARE_AND_MERGE_MODELS');
 
 /** Nothing comes back when the person cancelled, or was told why not. */
 export const compareSides = (
@@ -32,7 +32,7 @@ export const compareSides = (
     const { appTarget } = left.document.model;
     const target = getConfigsByTarget(getState().targets, appTarget);
     if (!target || right.document.model.appTarget !== appTarget) {
-      const message = getText(undefined, 'MODAL_WINDOW___NOT_IDENTICAL_MODELS_IN_COMPARISON');
+      const message = getText('MODAL_WINDOW___NOT_IDENTICAL_MODELS_IN_COMPARISON');
       await dispatch(showProblem(title, message));
       return undefined;
     }
@@ -42,7 +42,7 @@ export const compareSides = (
     function* compare(): Sliced<ComparedDocuments> {
       return base ? yield* followBase(request, base) : { comparison: yield* compareTwo(request) };
     }
-    const message = getText(undefined, 'COMPARING___IS_COMPARING', { left: left.title, right: right.title });
+    const message = getText('COMPARING___IS_COMPARING', { left: left.title, right: right.title });
     try {
       return await dispatch(runLong({ title, message }, ({ signal }) => inSlices(compare(), createBreather(signal))));
     } catch (error) {

@@ -110,7 +110,7 @@ const readSides = async (
     return {
       left: { ...left, ...isEmpty(current) },
       right: { ...right, ...isEmpty(incoming) },
-      obstacle: getText(undefined, 'MODEL_COMPARISON_VIEW__PREVIEW_NOT_AVAILABLE_BINARY'),
+      obstacle: getText('MODEL_COMPARISON_VIEW__PREVIEW_NOT_AVAILABLE_BINARY'),
     };
   }
   // Where one side has deleted a model, it stays or goes as a whole: object by object, only what was changed would stay.

@@ -12,8 +12,8 @@ export const tellLostParts = ({ left, right }: ComparedSides): Thunk<Promise<voi
     await dispatch(
       showMessageBox({
         type: 'warning',
-        title: getText(undefined, 'MODAL_WINDOW___ITEMS_LOST_TITLE'),
-        message: getText(undefined, 'COMPARING___ITEMS_LOST', { names: shortenList(names).join('\n') }),
+        title: getText('MODAL_WINDOW___ITEMS_LOST_TITLE'),
+        message: getText('COMPARING___ITEMS_LOST', { names: shortenList(names).join('\n') }),
       }),
     );
   };

@@ -1,5 +1,5 @@
 import { memoizeWith } from '../../common/memoize.ts';
-import { getText, type TextKey } from '../../config/texts/getText.ts';
+import { getTargetText, type TextKey } from '../../config/texts/getText.ts';
 import type { ComparedRow, Comparison, HeadingKind } from '../../compare/visual/comparison.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { textOrEmpty } from '../../model/objects.ts';
@@ -28,7 +28,7 @@ const noTexts: RowTexts = { name: '', keys: '', type: '', hasError: false };
 export const getRowLabel = (reader: RowReader, { row, parent }: ShownRow, item: TreeItem): RowTexts => {
   const { category, heading, key, path } = row;
   if (category === 'heading') {
-    return { ...noTexts, name: heading ? getText(reader.target, headings[heading]) : '' };
+    return { ...noTexts, name: heading ? getTargetText(reader.target, headings[heading]) : '' };
   }
   const siblings = isField(row)
     ? [parent?.row.left, parent?.row.right].map((holder) => holder?.properties?.indexOf(item as never) ?? -1)

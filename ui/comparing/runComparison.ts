@@ -55,7 +55,7 @@ const orReport = (operation: Thunk<Promise<unknown>>): Thunk<Promise<void>> =>
     try {
       await dispatch(operation);
     } catch (error) {
-      await dispatch(reportError(error, getText(undefined, 'MODAL_WINDOW___ERROR_OPENING_FILE')));
+      await dispatch(reportError(error, getText('MODAL_WINDOW___ERROR_OPENING_FILE')));
     }
   };
 

@@ -10,7 +10,7 @@ import { canMerge, savingChanged, type ComparisonRequest, type ShownFile } from 
 import { getWholeSide, otherSide } from './decide.ts';
 import { confirmUndecided } from './undecided.ts';
 
-const title = getText(undefined, 'MODAL_WINDOW___MERGED_MODEL');
+const title = getText('MODAL_WINDOW___MERGED_MODEL');
 
 /** Nobody drops an hour's decisions by a slip of the hand. */
 export const mayClose: Thunk<Promise<boolean>> = async function mayCloseAction(dispatch, getState) {
@@ -25,8 +25,8 @@ export const mayClose: Thunk<Promise<boolean>> = async function mayCloseAction(d
     showMessageBox({
       type: 'warning',
       title,
-      message: getText(undefined, 'COMPARING___DROP_DECISIONS'),
-      buttons: { drop: getText(undefined, 'COMPARING___DROP'), cancel: getText(undefined, 'MODAL_WINDOW___CANCEL') },
+      message: getText('COMPARING___DROP_DECISIONS'),
+      buttons: { drop: getText('COMPARING___DROP'), cancel: getText('MODAL_WINDOW___CANCEL') },
       isDestructive: true,
     }),
   );
@@ -54,7 +54,7 @@ export const saveDecisions: Thunk<Promise<boolean>> = async function saveDecisio
 const mergeAndSave = ({ save }: NonNullable<ComparisonRequest['merge']>): Thunk<Promise<boolean>> =>
   async function mergeAndSaveAction(dispatch, getState) {
     const { request, files, skipped } = getState().comparing;
-    const message = getText(undefined, 'COMPARING___IS_MERGING');
+    const message = getText('COMPARING___IS_MERGING');
     const decided = await dispatch(
       runLong({ title, message }, async ({ signal }) => {
         const list: DecidedFile[] = [];

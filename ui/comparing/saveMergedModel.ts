@@ -12,7 +12,7 @@ import { getShownFile, type ComparisonRequest } from './comparing.ts';
 
 /** What becomes of the decisions where nobody waits for them. */
 export const saveMergedModel: NonNullable<ComparisonRequest['merge']> = {
-  action: getText(undefined, 'COMPARING___SAVE_MERGED'),
+  action: getText('COMPARING___SAVE_MERGED'),
   save: ([file]) => saveModelToFile(file?.merged, 'merged'),
 };
 
@@ -24,7 +24,7 @@ const texts = {
 /** Asks for a file, and offers to open it. Tells whether the model is there. */
 export const saveModelToFile = (document: Document | undefined, kind: keyof typeof texts): Thunk<Promise<boolean>> =>
   async function saveModelToFileAction(dispatch, getState) {
-    const title = getText(undefined, texts[kind].name);
+    const title = getText(texts[kind].name);
     // A delta model is named the same whatever was compared.
     const named = kind === 'delta' ? getShownFile(getState())?.comparison?.left : document;
     const fileName = `${toFileName(`${named?.model.modelName ?? ''} ${kind}`)}.${getModelExtension(getState().options)}`;
@@ -39,12 +39,12 @@ export const saveModelToFile = (document: Document | undefined, kind: keyof type
     };
     try {
       const isCopy = !(await dispatch(wouldModelReplace(path, [left?.path, right?.path])));
-      if (kind === 'delta' && !isCopy) return await refuse(getText(undefined, 'COMPARING___WOULD_REPLACE_MODEL'));
+      if (kind === 'delta' && !isCopy) return await refuse(getText('COMPARING___WOULD_REPLACE_MODEL'));
       // That of its file tells a delta from others, and so does the name of its script.
       const name = kind === 'delta' ? undefined : document.model.modelName;
       const saved = await dispatch(saveProjectFromModel({ document, path, name, isCopy }));
       const isOpen = await dispatch(wouldModelReplace(saved, [getState().openFile.path]));
-      void dispatch(offerToOpen({ path: saved, title, success: getText(undefined, texts[kind].success), isOpen }));
+      void dispatch(offerToOpen({ path: saved, title, success: getText(texts[kind].success), isOpen }));
       return true;
     } catch (error) {
       return await refuse(explainSavingFailure(error, path));
@@ -68,8 +68,8 @@ const offerToOpen = ({ path, title, success, isOpen }: SavedModel): Thunk<Promis
       showMessageBox({
         type: 'success',
         title,
-        message: `${success}\n${getText(undefined, question)}`,
-        buttons: { open: getText(undefined, 'MODAL_WINDOW___OPEN'), close: getText(undefined, 'MODAL_WINDOW___CLOSE') },
+        message: `${success}\n${getText(question)}`,
+        buttons: { open: getText('MODAL_WINDOW___OPEN'), close: getText('MODAL_WINDOW___CLOSE') },
       }),
     );
     if (answer !== 'open') return;

@@ -13,20 +13,20 @@ export const showImpact = ({
 }: ModelUpdate): Thunk<Promise<ReadonlySet<Id> | undefined>> =>
   async function showImpactAction(dispatch) {
     let leftOut: ReadonlySet<Id> | undefined;
-    const left = { title: getText(undefined, 'MODEL_COMPARISON_VIEW__IMPACT_ANALYSIS_TARGET_MODEL'), document: before };
+    const left = { title: getText('MODEL_COMPARISON_VIEW__IMPACT_ANALYSIS_TARGET_MODEL'), document: before };
     const right = {
-      title: getText(undefined, 'MODEL_COMPARISON_VIEW__IMPACT_ANALYSIS_UPDATED_MODEL'),
+      title: getText('MODEL_COMPARISON_VIEW__IMPACT_ANALYSIS_UPDATED_MODEL'),
       document: after,
     };
     await dispatch(
       openComparison({
-        title: getText(undefined, 'MODEL_COMPARISON_VIEW__IMPACT_ANALYSIS_HEADER'),
+        title: getText('MODEL_COMPARISON_VIEW__IMPACT_ANALYSIS_HEADER'),
         files: [{ name: before.model.modelName, read: () => Promise.resolve({ left, right }) }],
         matching: 'id',
         definitionIds,
         isPolyglotUpdate: isPolyglot,
         merge: {
-          action: getText(undefined, 'COMPARING___UPDATE'),
+          action: getText('COMPARING___UPDATE'),
           save: ([file]) =>
             function takeChoiceAction() {
               leftOut = file?.leftOut ?? new Set();

@@ -30,12 +30,12 @@ export const confirmUndecided: Thunk<Promise<boolean>> = async function confirmU
   const choice = await dispatch(
     showMessageBox({
       type: 'warning',
-      title: getText(undefined, 'MODAL_WINDOW___SOLVE_CONFLICTS'),
-      message: [getText(undefined, 'COMPARING___UNDECIDED'), '', ...shortenList(names)].join('\n'),
+      title: getText('MODAL_WINDOW___SOLVE_CONFLICTS'),
+      message: [getText('COMPARING___UNDECIDED'), '', ...shortenList(names)].join('\n'),
       buttons: {
-        show: getText(undefined, 'COMPARING___SHOW_UNDECIDED'),
-        take: getText(undefined, 'COMPARING___TAKE_UNDECIDED'),
-        cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+        show: getText('COMPARING___SHOW_UNDECIDED'),
+        take: getText('COMPARING___TAKE_UNDECIDED'),
+        cancel: getText('MODAL_WINDOW___CANCEL'),
       },
     }),
   );

@@ -16,10 +16,10 @@ export const describeVersion = ({ side, compareType, commit, text }: Version, no
   const isNew = !text && side === 'left' && compareType !== 'conflicts';
   const isDeleted = !text && !isNew;
   if (!commit) {
-    const deleted = isDeleted ? getText(undefined, 'MODEL_COMPARISON_VIEW__DELETED_FILE') : '';
+    const deleted = isDeleted ? getText('MODEL_COMPARISON_VIEW__DELETED_FILE') : '';
     return {
-      title: `${deleted}${getText(undefined, getPlainTitle(side, compareType))}`,
-      ...(isNew && { detail: getText(undefined, 'MODEL_COMPARISON_VIEW__PREVIEW_NOT_AVAILABLE_NEW') }),
+      title: `${deleted}${getText(getPlainTitle(side, compareType))}`,
+      ...(isNew && { detail: getText('MODEL_COMPARISON_VIEW__PREVIEW_NOT_AVAILABLE_NEW') }),
     };
   }
 
@@ -27,13 +27,10 @@ export const describeVersion = ({ side, compareType, commit, text }: Version, no
   const moment = new Date(date);
   const time = formatAge(now - moment.getTime());
   return {
-    title: getText(
-      undefined,
-      isDeleted ? 'MODEL_COMPARISON_VIEW__DELETED_IN_COMMIT' : 'MODEL_COMPARISON_VIEW__IN_COMMIT',
-    ),
-    detail: `${hash.slice(0, 7)} ${getText(undefined, 'MODEL_COMPARISON_VIEW__TIME_AGO_BY', { time, author })}`,
+    title: getText(isDeleted ? 'MODEL_COMPARISON_VIEW__DELETED_IN_COMMIT' : 'MODEL_COMPARISON_VIEW__IN_COMMIT'),
+    detail: `${hash.slice(0, 7)} ${getText('MODEL_COMPARISON_VIEW__TIME_AGO_BY', { time, author })}`,
     note: [
-      getText(undefined, 'MODEL_COMPARISON_VIEW__COMMIT_ID_AND_MESSAGE', { commitId: hash, commitMessage: message }),
+      getText('MODEL_COMPARISON_VIEW__COMMIT_ID_AND_MESSAGE', { commitId: hash, commitMessage: message }),
       moment.toLocaleString('en-US', dateFormat),
     ].join('\n'),
   };

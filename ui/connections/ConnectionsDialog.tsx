@@ -58,9 +58,9 @@ export const ConnectionsDialog = ({ request: role, onAnswer }: DialogProps<ListR
         <div className="connection-list">
           {connections?.length === 0 && (
             <div className="connections-empty">
-              <p className="secondary">{getText(undefined, 'CONNECTIONS___EMPTY')}</p>
+              <p className="secondary">{getText('CONNECTIONS___EMPTY')}</p>
               <button type="button" className="button" ref={focus} onClick={() => void actions.add()}>
-                {getText(undefined, 'CONNECTIONS___ADD')}
+                {getText('CONNECTIONS___ADD')}
               </button>
             </div>
           )}
@@ -134,7 +134,7 @@ const Table = ({
   const columns = ['name', 'host', 'port', 'path', 'region', 'connectionType'].flatMap((key) => {
     const input = inputs.find(({ inputKeyword }) => inputKeyword === key);
     return input || key === 'name'
-      ? [{ key, label: key === 'path' ? getText(undefined, 'CONNECTIONS___PATH') : (input?.inputLabel ?? key) }]
+      ? [{ key, label: key === 'path' ? getText('CONNECTIONS___PATH') : (input?.inputLabel ?? key) }]
       : [];
   });
   // The address takes what is left.

@@ -127,7 +127,7 @@ const FileInput = ({ id, input, value, set }: ControlProps) => {
       extensions={getExtensions(input)}
       category="certificates"
       placeholder={input.inputPlaceholder}
-      warning={forbidden === path ? getText(undefined, 'CONNECTIONS___UNREADABLE_FILE') : undefined}
+      warning={forbidden === path ? getText('CONNECTIONS___UNREADABLE_FILE') : undefined}
       onChange={([chosen = '']) => set(chosen)}
     />
   );
@@ -169,7 +169,7 @@ const Options = ({ id, input, value, isInvalid, set }: ControlProps) => {
 
 const Hosts = ({ id, value, set }: ControlProps) => {
   const hosts = listHosts(value);
-  const labels = { host: getText(undefined, 'MODAL_WINDOW___HOST'), port: getText(undefined, 'MODAL_WINDOW___PORT') };
+  const labels = { host: getText('MODAL_WINDOW___HOST'), port: getText('MODAL_WINDOW___PORT') };
   return (
     <div className="connection-hosts">
       {hosts.map((row, index) => (
@@ -185,11 +185,7 @@ const Hosts = ({ id, value, set }: ControlProps) => {
               onChange={({ target }) => set(hosts.with(index, { ...row, [key]: target.value.trim() }))}
             />
           ))}
-          <ToolButton
-            icon="x"
-            text={getText(undefined, 'MODAL_WINDOW___REMOVE')}
-            onPress={() => set(hosts.toSpliced(index, 1))}
-          />
+          <ToolButton icon="x" text={getText('MODAL_WINDOW___REMOVE')} onPress={() => set(hosts.toSpliced(index, 1))} />
         </span>
       ))}
       <button
@@ -198,7 +194,7 @@ const Hosts = ({ id, value, set }: ControlProps) => {
         className="button"
         onClick={() => set([...hosts, { host: '', port: hosts.at(-1)?.port ?? '27017' }])}
       >
-        {getText(undefined, 'CONNECTIONS___ADD_HOST')}
+        {getText('CONNECTIONS___ADD_HOST')}
       </button>
     </div>
   );
@@ -231,7 +227,7 @@ const ConnectionString = ({ id, input, onChange }: ControlProps) => {
         }}
       />
       <button type="button" className="button" disabled={!text.trim()} onClick={() => void fill()}>
-        {getText(undefined, 'MODAL_WINDOW___IMPORT')}
+        {getText('MODAL_WINDOW___IMPORT')}
       </button>
     </>
   );
@@ -262,7 +258,7 @@ export const MoreInputsDialog = ({
       width={500}
       onCancel={onAnswer}
       onSubmit={() => judge().length === 0 && onAnswer(finished)}
-      footer={<ModalButtons action={getText(undefined, 'MODAL_WINDOW___SAVE')} onCancel={onAnswer} />}
+      footer={<ModalButtons action={getText('MODAL_WINDOW___SAVE')} onCancel={onAnswer} />}
     >
       <div className="modal-body connection-form">
         <Inputs inputs={inputs} {...forInputs} />

@@ -22,11 +22,10 @@ export const SettingsDialog = ({
   const { template } = role;
   const [shownTab, showTab] = useState(0);
   const form = useConnectionForm(template, getConnection);
-  const name =
-    form.finished.name || listAddresses(template, form.finished)[0]?.host || getText(undefined, 'CONNECTIONS___NEW');
+  const name = form.finished.name || listAddresses(template, form.finished)[0]?.host || getText('CONNECTIONS___NEW');
   const finished = { ...form.finished, name };
   const { isAsking, leave } = useLeaving(form.isChanged, onAnswer);
-  const action = getText(undefined, 'MODAL_WINDOW___SAVE');
+  const action = getText('MODAL_WINDOW___SAVE');
 
   const isComplete = () => {
     const faults = form.judge();
@@ -36,7 +35,7 @@ export const SettingsDialog = ({
 
   return (
     <Modal
-      title={getText(undefined, 'MODAL_WINDOW___CONNECTION_SETTINGS')}
+      title={getText('MODAL_WINDOW___CONNECTION_SETTINGS')}
       width={580}
       onCancel={leave}
       onSubmit={() => isComplete() && onAnswer(finished)}

@@ -18,10 +18,10 @@ export const TestButton = ({ role, connection, isComplete = () => true }: TestBu
       type="button"
       className="button"
       disabled={!connection || connection.disabled || isRefused}
-      title={isRefused ? getText(undefined, 'TOOLTIPS___TEST_CONNECTION_NOT_AVAILABLE_MFA') : undefined}
+      title={isRefused ? getText('TOOLTIPS___TEST_CONNECTION_NOT_AVAILABLE_MFA') : undefined}
       onClick={() => connection && isComplete() && void dispatch(testConnection(role, connection))}
     >
-      {getText(undefined, 'CONNECTIONS___TEST')}
+      {getText('CONNECTIONS___TEST')}
     </button>
   );
 };

@@ -11,7 +11,7 @@ import {
   listCloudTypes,
 } from '../../config/connections/reverseEngineering.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { findText, getText } from '../../config/texts/getText.ts';
+import { findText, getTargetText, getText } from '../../config/texts/getText.ts';
 import { omit } from '../../model/objects.ts';
 import { defineDialog, openDialog } from '../frame/dialogs/dialogs.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
@@ -63,7 +63,7 @@ export const chooseConnection = (role: Partial<ListRole> = {}): Thunk<Promise<Co
     return dispatch(
       openDialog(connectionsDialog, {
         title: findText(target, 'MODAL_WINDOW___DB_CONNECTIONS_LIST_TITLE') ?? '',
-        action: getText(target, 'MODAL_WINDOW___CONNECT'),
+        action: getTargetText(target, 'MODAL_WINDOW___CONNECT'),
         template: getConnectionTemplate(target),
         helpUrl: getDatabaseConfig(target).helpUrl,
         test: (connection, run) => withSession({ connection }, run, (main) => main.request('databases:test')),
@@ -75,7 +75,7 @@ export const chooseConnection = (role: Partial<ListRole> = {}): Thunk<Promise<Co
 
 /** For the list of a target's storages and registries. A new connection is to the given registry at first. */
 export const getCloudRole = (target: TargetConfigs, registry?: RegistryKeyword): Partial<ListRole> => ({
-  title: getText(target, 'CLOUDS___CONNECTIONS'),
+  title: getTargetText(target, 'CLOUDS___CONNECTIONS'),
   template: createCloudTemplate(listCloudTypes(target), registry && registryTypes[registry]),
   helpUrl: undefined,
   sourceType: 'cloud',
@@ -84,7 +84,7 @@ export const getCloudRole = (target: TargetConfigs, registry?: RegistryKeyword):
 
 /** For the list of data dictionaries. */
 export const getDictionaryRole = (target: TargetConfigs): Partial<ListRole> => ({
-  title: getText(target, 'DATA_DICTIONARY_CONNECTIONS_HEADER'),
+  title: getTargetText(target, 'DATA_DICTIONARY_CONNECTIONS_HEADER'),
   template: dataDictionaryTemplate,
   helpUrl: undefined,
   sourceType: 'dataDictionary',
@@ -94,12 +94,12 @@ export const getDictionaryRole = (target: TargetConfigs): Partial<ListRole> => (
 export const testConnection = ({ test, sourceType }: ListRole, given: ConnectionInfo): Thunk<Promise<void>> =>
   async function testConnectionAction(dispatch, getState) {
     const target = getTarget(getState());
-    const title = getText(target, 'CONNECTIONS___TEST');
+    const title = getTargetText(target, 'CONNECTIONS___TEST');
     // One that hasn't been saved yet doesn't say what it is.
     const connection = { ...given, connectionSourceType: sourceType };
     const success = describeSuccess(target, connection);
     try {
-      const request = { title, message: getText(target, 'MODAL_WINDOW___CONNECTING') };
+      const request = { title, message: getTargetText(target, 'MODAL_WINDOW___CONNECTING') };
       const works = await dispatch(runLong(request, (run) => dispatch(test(connection, run)).then(() => true)));
       if (works) await dispatch(showMessageBox({ type: 'success', title, ...(success && { message: success }) }));
     } catch (error) {
@@ -109,7 +109,7 @@ export const testConnection = ({ test, sourceType }: ListRole, given: Connection
 
 const describeSuccess = (target: TargetConfigs, connection: ConnectionInfo): string | undefined => {
   if (isDictionaryConnection(connection))
-    return `${getText(target, 'MODAL_WINDOW___SUCCESSFULLY_CONNECT_TO_DATA_DICTIONARY')}: ${connection.connectionType}`;
+    return `${getTargetText(target, 'MODAL_WINDOW___SUCCESSFULLY_CONNECT_TO_DATA_DICTIONARY')}: ${connection.connectionType}`;
   return findText(
     target,
     isCloudConnection(connection)
@@ -120,12 +120,12 @@ const describeSuccess = (target: TargetConfigs, connection: ConnectionInfo): str
 
 export const askToDelete = ({ name = '' }: ConnectionInfo): Thunk<Promise<string | undefined>> =>
   showMessageBox({
-    title: getText(undefined, 'CONNECTIONS___DELETE', { name }),
-    message: getText(undefined, 'CONNECTIONS___DELETE_MESSAGE'),
+    title: getText('CONNECTIONS___DELETE', { name }),
+    message: getText('CONNECTIONS___DELETE_MESSAGE'),
     isDestructive: true,
     buttons: {
-      delete: getText(undefined, 'MODAL_WINDOW___DELETE'),
-      cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+      delete: getText('MODAL_WINDOW___DELETE'),
+      cancel: getText('MODAL_WINDOW___CANCEL'),
     },
   });
 
@@ -133,7 +133,7 @@ export const askToDelete = ({ name = '' }: ConnectionInfo): Thunk<Promise<string
 export const parseConnectionString = (text: string): Thunk<Promise<ConnectionInfo | undefined>> =>
   async function parseConnectionStringAction(dispatch, getState) {
     const target = getTarget(getState());
-    const title = getText(target, 'DATABASE_CONNECTIONS___IMPORT_URI_BUTTON');
+    const title = getTargetText(target, 'DATABASE_CONNECTIONS___IMPORT_URI_BUTTON');
     // Under this name it is masked wherever the plugin quotes it.
     const connection = { secretText: text };
     try {
@@ -146,7 +146,8 @@ export const parseConnectionString = (text: string): Thunk<Promise<ConnectionInf
         return parsed && omit(parsed, ['id', 'target']);
       }
       const parsed = parseMongoDbUri(text);
-      if (!parsed) await dispatch(tell({ type: 'error', title, message: getText(target, 'CONNECTIONS___NO_URI') }));
+      if (!parsed)
+        await dispatch(tell({ type: 'error', title, message: getTargetText(target, 'CONNECTIONS___NO_URI') }));
       return parsed;
     } catch (error) {
       await dispatch(showSessionFailure(error, connection));

@@ -22,12 +22,12 @@ import { getTarget } from '../store/targets.ts';
 /** Closing the question exports nothing: the passwords would stand in the file as they are. */
 export const exportConnection = (connection: ConnectionInfo): Thunk<Promise<void>> =>
   async function exportConnectionAction(dispatch, _getState, { host }) {
-    const title = getText(undefined, 'TOOLTIPS___EXPORT_CONNECTION');
+    const title = getText('TOOLTIPS___EXPORT_CONNECTION');
     const extension = await dispatch(
       showMessageBox({
         title,
-        message: getText(undefined, 'MODAL_WINDOW___SHOULD_SAVE_ENCRYPTED'),
-        buttons: { bin: getText(undefined, 'MODAL_WINDOW___YES'), json: getText(undefined, 'MODAL_WINDOW___NO') },
+        message: getText('MODAL_WINDOW___SHOULD_SAVE_ENCRYPTED'),
+        buttons: { bin: getText('MODAL_WINDOW___YES'), json: getText('MODAL_WINDOW___NO') },
       }),
     );
     if (!extension) return;
@@ -49,9 +49,9 @@ export const exportConnection = (connection: ConnectionInfo): Thunk<Promise<void
         connection: omit(connection, ['tokenInfo']),
         passphrase,
       });
-      dispatch(showToast(getText(undefined, 'MODAL_WINDOW___CONNECTION_SUCCESSFULLY_SAVED')));
+      dispatch(showToast(getText('MODAL_WINDOW___CONNECTION_SUCCESSFULLY_SAVED')));
     } catch (error) {
-      await dispatch(tellFailure(getText(undefined, 'CONNECTIONS___EXPORT_FAILED'), error));
+      await dispatch(tellFailure(getText('CONNECTIONS___EXPORT_FAILED'), error));
     }
   };
 
@@ -61,9 +61,9 @@ const askForPassphrase = (
 ): Thunk<Promise<string | undefined>> =>
   askForText({
     title,
-    reason: getText(undefined, reason),
-    label: getText(undefined, 'CONNECTIONS___PASSPHRASE'),
-    action: getText(undefined, 'MODAL_WINDOW___OK'),
+    reason: getText(reason),
+    label: getText('CONNECTIONS___PASSPHRASE'),
+    action: getText('MODAL_WINDOW___OK'),
     isSecret: true,
   });
 
@@ -77,7 +77,7 @@ export const importConnection = ({
 }): Thunk<Promise<ConnectionInfo | undefined>> =>
   async function importConnectionAction(dispatch, getState, { host }) {
     const filters = [{ name: '*.json, *.bin', extensions: ['json', 'bin'] }];
-    const title = getText(undefined, 'TOOLTIPS___IMPORT_CONNECTION');
+    const title = getText('TOOLTIPS___IMPORT_CONNECTION');
     const path = await dispatch(chooseFileToOpen({ title, filters }));
     if (!path) return undefined;
     try {
@@ -90,7 +90,7 @@ export const importConnection = ({
       if (!content) return undefined;
       const connection = withDefaults(template, content);
       if ((connection.connectionSourceType || undefined) !== sourceType)
-        throw refuse(getText(undefined, 'CONNECTIONS___OTHER_SOURCE'));
+        throw refuse(getText('CONNECTIONS___OTHER_SOURCE'));
       const faults = validateConnectionSettings(template, connection);
       if (faults.length > 0) throw new Error(faults.map(describeFault).join('\n'));
 
@@ -99,12 +99,12 @@ export const importConnection = ({
         // Looking for a file on another computer would already sign in there.
         if (/^[\\/]{2}/.test(file) || !(await host.main.request('files:describe', { path: file }))) files.push(file);
       }
-      const message = getText(undefined, 'CONNECTIONS___FILES_MISSING', { files });
+      const message = getText('CONNECTIONS___FILES_MISSING', { files });
       if (files.length > 0)
-        await dispatch(tell({ type: 'warning', title: getText(undefined, 'MODAL_WINDOW___WARNING'), message }));
+        await dispatch(tell({ type: 'warning', title: getText('MODAL_WINDOW___WARNING'), message }));
       return connection;
     } catch (error) {
-      await dispatch(tellFailure(getText(undefined, 'CONNECTIONS___IMPORT_FAILED'), error));
+      await dispatch(tellFailure(getText('CONNECTIONS___IMPORT_FAILED'), error));
       return undefined;
     }
   };
@@ -118,19 +118,19 @@ export const readConnectionFile = (
   async function readConnectionFileAction(_dispatch, _getState, { host }) {
     const content = await host.main.request('connections:readFile', { path, passphrase });
     if (!isRecord(content) || typeof content['target'] !== 'string')
-      throw refuse(getText(undefined, 'MODAL_WINDOW___NOT_SETTINGS_CONNECTION_FILE'));
+      throw refuse(getText('MODAL_WINDOW___NOT_SETTINGS_CONNECTION_FILE'));
     if (!isConnectionOfTarget(content, target.link))
-      throw refuse(getText(undefined, 'MODAL_WINDOW___CONNECTION_FOR_ANOTHER_TARGET'));
+      throw refuse(getText('MODAL_WINDOW___CONNECTION_FOR_ANOTHER_TARGET'));
     return { ...content, name: String(content['name'] ?? '') };
   };
 
 const refuse = (message: string): Error =>
-  Object.assign(new Error(message), { title: getText(undefined, 'MODAL_WINDOW___ERROR') });
+  Object.assign(new Error(message), { title: getText('MODAL_WINDOW___ERROR') });
 
 export const describeFault = ({ input: { inputLabel, inputKeyword = '' }, message }: InputFault): string =>
   message
     ? `"${inputLabel ?? inputKeyword}" ${message}`
-    : getText(undefined, 'CONNECTIONS___INVALID', { label: inputLabel ?? inputKeyword });
+    : getText('CONNECTIONS___INVALID', { label: inputLabel ?? inputKeyword });
 
 const tellFailure = (title: string, error: unknown): Thunk<Promise<unknown>> =>
   function tellFailureAction(dispatch, _getState, { host }) {

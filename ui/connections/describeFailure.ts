@@ -11,7 +11,7 @@ import {
   getReScenario,
 } from '../../config/connections/reverseEngineering.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { findText, getText } from '../../config/texts/getText.ts';
+import { findText, getTargetText } from '../../config/texts/getText.ts';
 import { textOf } from '../../model/objects.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { getFailureButtons } from '../frame/errors/failureButtons.ts';
@@ -45,11 +45,11 @@ export const describeSessionFailure = (
   const isRefused = isConnecting && code !== 'nothingToRead';
   const said = [...(isRefused ? listFaults(target, connection) : []), reported].join('\n');
   if (target.target.link === 'MONGODB' && code === 2 && !isConnecting) {
-    const message = `${getText(target, 'MODAL_WINDOW___ERROR_MONGODB_RE_PIPELINES')}\n${said}`;
-    return { type: 'warning', title: getText(target, 'MODAL_WINDOW___WARNING'), message };
+    const message = `${getTargetText(target, 'MODAL_WINDOW___ERROR_MONGODB_RE_PIPELINES')}\n${said}`;
+    return { type: 'warning', title: getTargetText(target, 'MODAL_WINDOW___WARNING'), message };
   }
   const custom = findText(target, textOf(customMsgCode) ?? '');
-  if (custom) return { type: 'error', title: getText(target, 'CONNECTION_ERROR'), message: custom };
+  if (custom) return { type: 'error', title: getTargetText(target, 'CONNECTION_ERROR'), message: custom };
 
   const longest = isReading ? longestMessage.whileReading : longestMessage.otherwise;
   const reason = said.length > longest ? `${said.slice(0, longest)}...` : said;
@@ -57,7 +57,7 @@ export const describeSessionFailure = (
   if (isElsewhere && ((isConnecting && type !== 'warning') || code === 'noConnection'))
     return {
       type: 'error',
-      title: getText(
+      title: getTargetText(
         target,
         isDictionaryConnection(connection)
           ? 'MODAL_WINDOW___FAILED_CONNECTION_TO_DATA_DICTIONARY'
@@ -73,12 +73,12 @@ export const describeSessionFailure = (
     const message = wrongConnection
       ? `${wrongConnection}\n${reason}`
       : `${findText(target, 'MODAL_WINDOW___CANNOT_CONNECT_TO_DB')}${getAddressInfo(target, connection)}\nerror: ${reason || findText(target, 'MODAL_WINDOW___UNABLE_CONNECT_TO_DB')}`;
-    return { type: 'error', title: getText(target, 'MODAL_WINDOW___ERROR'), message };
+    return { type: 'error', title: getTargetText(target, 'MODAL_WINDOW___ERROR'), message };
   }
   const isWarning = type === 'warning';
   return {
     type: isWarning ? 'warning' : 'error',
-    title: textOf(title) ?? getText(target, isWarning ? 'MODAL_WINDOW___WARNING' : 'MODAL_WINDOW___ERROR'),
+    title: textOf(title) ?? getTargetText(target, isWarning ? 'MODAL_WINDOW___WARNING' : 'MODAL_WINDOW___ERROR'),
     message: reason || 'Undefined Error',
   };
 };

@@ -8,11 +8,11 @@ export const connectionsFeature: Feature = {
       const choice = await store.dispatch(
         showMessageBox({
           type: 'warning',
-          title: getText(undefined, 'GIT_AUTH_MODAL_HOST_CONFIRMATION_TITLE'),
-          message: getText(undefined, 'GIT_AUTH_MODAL_HOST_CONNECT', { ...server, ip: `port ${port}` }),
+          title: getText('GIT_AUTH_MODAL_HOST_CONFIRMATION_TITLE'),
+          message: getText('GIT_AUTH_MODAL_HOST_CONNECT', { ...server, ip: `port ${port}` }),
           buttons: {
-            trust: getText(undefined, 'GIT_AUTH_MODAL_TRUST_HOST'),
-            cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+            trust: getText('GIT_AUTH_MODAL_TRUST_HOST'),
+            cancel: getText('MODAL_WINDOW___CANCEL'),
           },
           isDestructive: true,
         }),

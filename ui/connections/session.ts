@@ -89,8 +89,8 @@ export const watchSession = <Result>(
 
 /** While the person signs in in their browser, a dialog says so. Its cancel ends the session. */
 const showSignIns: Thunk<() => void> = function showSignInsAction(dispatch, _getState, { host: { main } }) {
-  const title = getText(undefined, 'MODAL_WINDOW___BROWSER_AUTH_FLOW_TITLE');
-  const message = getText(undefined, 'MODAL_WINDOW___FINISH_AUTH_IN_BROWSER');
+  const title = getText('MODAL_WINDOW___BROWSER_AUTH_FLOW_TITLE');
+  const message = getText('MODAL_WINDOW___FINISH_AUTH_IN_BROWSER');
   let hide: (() => void) | undefined;
   const wait = ({ signal }: LongRun) => {
     signal.addEventListener('abort', () => void dispatch(closeSession));

@@ -1,5 +1,5 @@
 import { type ReactNode, useDeferredValue, useMemo, useState } from 'react';
-import { getText, type TextKey, type Wording } from '../../config/texts/getText.ts';
+import { getTargetText, getText, type TextKey, type Wording } from '../../config/texts/getText.ts';
 import type { Entity } from '../../model/entity.ts';
 import {
   type DenormalizationChoices,
@@ -27,7 +27,7 @@ type Parameters = Omit<DenormalizationChoices, 'entityIds' | 'relationshipIds'>;
 
 const defaults: Parameters = { favorEmbedding: 'document', cascadingLevels: 1, twoWayReferencing: false };
 
-const say = (key: TextKey): string => getText(undefined, key);
+const say = (key: TextKey): string => getText(key);
 
 export const DenormalizationDialog = ({ request, onAnswer }: DialogProps<DenormalizationRequest, void>) => {
   const target = useWindowState(getTarget);
@@ -97,7 +97,7 @@ const describe = ([outermost, ...others]: readonly Entity[]): string => {
   if (!outermost) return say('DENORMALIZATION___NOTHING');
   const outer = outermost.collectionName ?? '';
   const parts = others.map(({ collectionName: inner = '' }, index) =>
-    getText(undefined, index === 0 ? 'DENORMALIZATION___EXAMPLE' : 'DENORMALIZATION___EXAMPLE_FURTHER', {
+    getText(index === 0 ? 'DENORMALIZATION___EXAMPLE' : 'DENORMALIZATION___EXAMPLE_FURTHER', {
       outer,
       inner,
     }),
@@ -118,7 +118,7 @@ const Foreseen = ({ choices }: { readonly choices: ChoicesOfModel }) => {
   const values = { count: copies.toLocaleString('en'), size: megabytes };
   return (
     <p className="denormalization-foreseen" role="status">
-      {getText(undefined, copies > mostCopies ? 'DENORMALIZATION___TOO_MUCH' : usual, values)}
+      {getText(copies > mostCopies ? 'DENORMALIZATION___TOO_MUCH' : usual, values)}
     </p>
   );
 };
@@ -147,7 +147,7 @@ const ParameterInputs = ({
     <h3>{say('MODAL_WINDOW___FAVOR_EMBEDDING')}</h3>
     <RadioGroup
       value={parameters.favorEmbedding}
-      choices={kinds.map(([kind, text]) => [kind, getText(wording, text)])}
+      choices={kinds.map(([kind, text]) => [kind, getTargetText(wording, text)])}
       onChange={(favorEmbedding) => change({ favorEmbedding })}
     />
     <h3>{say('MODAL_WINDOW___CASCADING_LEVELS')}</h3>

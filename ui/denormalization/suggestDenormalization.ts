@@ -26,10 +26,10 @@ import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
 import { denormalizationDialog } from './denormalizationDialog.ts';
 
-const title = getText(undefined, 'MODAL_WINDOW___SUGGEST_DENORMALIZATION');
+const title = getText('MODAL_WINDOW___SUGGEST_DENORMALIZATION');
 
 export const onDenormalizationItem: Thunk<Promise<void>> = async function onDenormalizationItemAction(dispatch) {
-  if (!(await dispatch(offerToSave(getText(undefined, 'MODAL_WINDOW___CONTINUE_WITHOUT_SAVING'))))) return;
+  if (!(await dispatch(offerToSave(getText('MODAL_WINDOW___CONTINUE_WITHOUT_SAVING'))))) return;
 
   dispatch(showModelPage('diagram'));
   await dispatch(openDialog(denormalizationDialog, { run: (choices) => dispatch(handleDenormalization(choices)) }));
@@ -49,7 +49,7 @@ const handleDenormalization = (choices: DenormalizationChoices): Thunk<Promise<b
         await dispatch(warn(refusal));
         return false;
       }
-      const message = getText(undefined, 'DENORMALIZATION___EMBEDDING');
+      const message = getText('DENORMALIZATION___EMBEDDING');
       const step = await dispatch(runLong({ title, message }, (run) => dispatch(prepareStep(plan, run))));
       if (!step) return false;
 
@@ -58,7 +58,7 @@ const handleDenormalization = (choices: DenormalizationChoices): Thunk<Promise<b
         .filter(({ isCutShort }) => isCutShort)
         .map(({ entity }) => entity.collectionName);
       const names = shortenList(cutShort, 20).join(', ');
-      if (names) void dispatch(warn(getText(undefined, 'DENORMALIZATION___CUT_SHORT', { names })));
+      if (names) void dispatch(warn(getText('DENORMALIZATION___CUT_SHORT', { names })));
       return true;
     } catch (error) {
       await dispatch(reportError(error, title));
@@ -67,12 +67,10 @@ const handleDenormalization = (choices: DenormalizationChoices): Thunk<Promise<b
   };
 
 const findRefusal = (plan: Plan): string | undefined => {
-  if (plan.destinations.length === 0) return getText(undefined, 'DENORMALIZATION___NOTHING');
+  if (plan.destinations.length === 0) return getText('DENORMALIZATION___NOTHING');
 
   const count = countAllCopies(plan);
-  return count > mostCopies
-    ? getText(undefined, 'DENORMALIZATION___TOO_MUCH', { count: count.toLocaleString('en') })
-    : undefined;
+  return count > mostCopies ? getText('DENORMALIZATION___TOO_MUCH', { count: count.toLocaleString('en') }) : undefined;
 };
 
 const warn = (message: string) => showMessageBox({ type: 'warning', title, message });

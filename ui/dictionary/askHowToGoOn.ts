@@ -34,12 +34,12 @@ const askAboutTypes = (error: unknown): Thunk<Promise<Concessions | undefined>> 
     const answer = await dispatch(
       showMessageBox({
         type: 'warning',
-        title: getText(undefined, 'DATA_DICTIONARY_RESOURCES_HEADER'),
-        message: getText(undefined, 'DATA_DICTIONARY___CREATE_TYPES_QUESTION', { reason }),
+        title: getText('DATA_DICTIONARY_RESOURCES_HEADER'),
+        message: getText('DATA_DICTIONARY___CREATE_TYPES_QUESTION', { reason }),
         advice: types.join(', '),
         buttons: {
-          create: getText(undefined, 'DATA_DICTIONARY___CREATE_TYPES'),
-          cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+          create: getText('DATA_DICTIONARY___CREATE_TYPES'),
+          cancel: getText('MODAL_WINDOW___CANCEL'),
         },
       }),
     );
@@ -51,12 +51,12 @@ const askAboutAssets = (error: unknown): Thunk<Promise<Concessions | undefined>>
     const answer = await dispatch(
       showMessageBox({
         type: 'warning',
-        title: getText(undefined, 'DATA_DICTIONARY_RESOURCES_HEADER'),
+        title: getText('DATA_DICTIONARY_RESOURCES_HEADER'),
         message: toPlainError(error).message,
         isDestructive: true,
         buttons: {
-          replace: getText(undefined, 'DATA_DICTIONARY___REPLACE_ASSETS'),
-          cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+          replace: getText('DATA_DICTIONARY___REPLACE_ASSETS'),
+          cancel: getText('MODAL_WINDOW___CANCEL'),
         },
         // A database that is read into a new model each night goes on being published.
         unattendedAnswer: 'replace',
@@ -69,8 +69,8 @@ const tellPolyglotRefused: Thunk<Promise<undefined>> = async function tellPolygl
   await dispatch(
     showMessageBox({
       type: 'error',
-      title: getText(undefined, 'MODAL_WINDOW___COLLIBRA_CANNOT_FE_VODARAVO_ERROR_TITLE'),
-      html: getText(undefined, 'MODAL_WINDOW___COLLIBRA_CANNOT_FE_VODARAVO_ERROR_BODY'),
+      title: getText('MODAL_WINDOW___COLLIBRA_CANNOT_FE_VODARAVO_ERROR_TITLE'),
+      html: getText('MODAL_WINDOW___COLLIBRA_CANNOT_FE_VODARAVO_ERROR_BODY'),
     }),
   );
 };
@@ -79,11 +79,11 @@ const askAboutLineage: Thunk<Promise<Concessions | undefined>> = async function 
   const answer = await dispatch(
     showMessageBox({
       type: 'warning',
-      title: getText(undefined, 'MODAL_WINDOW___COLLIBRA_LIMITED_FE_WARNING_TITLE'),
-      html: getText(undefined, 'MODAL_WINDOW___COLLIBRA_LIMITED_FE_WARNING_BODY'),
+      title: getText('MODAL_WINDOW___COLLIBRA_LIMITED_FE_WARNING_TITLE'),
+      html: getText('MODAL_WINDOW___COLLIBRA_LIMITED_FE_WARNING_BODY'),
       buttons: {
-        proceed: getText(undefined, 'MODAL_WINDOW___COLLIBRA_LIMITED_FE_PROCEED_BUTTON'),
-        cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+        proceed: getText('MODAL_WINDOW___COLLIBRA_LIMITED_FE_PROCEED_BUTTON'),
+        cancel: getText('MODAL_WINDOW___CANCEL'),
       },
       unattendedAnswer: 'proceed',
     }),

@@ -29,7 +29,7 @@ export const findPolyglotSources: Thunk<Promise<FoundSources>> = async function 
       sources.push({ name, linkId, modelId: model.id, domainId: findDomainId(model) });
     } catch (error) {
       if (isCancellation(error)) throw error;
-      warnings.push(getText(undefined, 'DATA_DICTIONARY___SOURCE_NOT_READ', { name }));
+      warnings.push(getText('DATA_DICTIONARY___SOURCE_NOT_READ', { name }));
     }
   }
   return { sources, warnings };

@@ -46,9 +46,9 @@ export const publishFromMenu: Thunk<Promise<void>> = async function publishFromM
 
 const tellPublished = (warnings: readonly string[]): Thunk<Promise<unknown>> =>
   async function tellPublishedAction(dispatch) {
-    const message = getText(undefined, 'DATA_DICTIONARY_MODEL_SUCCESSFULLY_FORWARDED');
+    const message = getText('DATA_DICTIONARY_MODEL_SUCCESSFULLY_FORWARDED');
     if (warnings.length === 0) return dispatch(showToast(message));
-    const title = getText(undefined, 'DATA_DICTIONARY_RESOURCES_HEADER');
+    const title = getText('DATA_DICTIONARY_RESOURCES_HEADER');
     return dispatch(showMessageBox({ type: 'warning', title, message: [message, ...warnings].join('\n') }));
   };
 
@@ -58,9 +58,9 @@ const chooseObjects = (domain: string): Thunk<Promise<ReadonlySet<Id> | undefine
     const { mainModel: model } = getState();
     return dispatch(
       openDialog(selectionDialog, {
-        title: getText(undefined, 'DATA_DICTIONARY___PUBLISH_TO', { domain }),
-        message: getText(undefined, 'MODAL_WINDOW___EXIST_PROPERTY_VALUE_WARNING'),
-        action: getText(undefined, 'DATA_DICTIONARY___PUBLISH'),
+        title: getText('DATA_DICTIONARY___PUBLISH_TO', { domain }),
+        message: getText('MODAL_WINDOW___EXIST_PROPERTY_VALUE_WARNING'),
+        action: getText('DATA_DICTIONARY___PUBLISH'),
         nodes: isApiTarget(target)
           ? convertDefinitionsToTree(model.definitions?.properties ?? [])
           : convertModelToTree({ target, model, withViews: true }),

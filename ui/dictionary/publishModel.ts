@@ -48,8 +48,8 @@ export const publishModel = (request: PublishRequest): Thunk<Promise<readonly st
 const publishOnce = (request: PublishRequest): Thunk<Promise<readonly string[] | undefined>> =>
   async function publishOnceAction(dispatch, getState) {
     const { session } = getState().openFile;
-    const title = getText(undefined, 'DATA_DICTIONARY_RESOURCES_HEADER');
-    const message = getText(undefined, 'DATA_DICTIONARY___WRITING');
+    const title = getText('DATA_DICTIONARY_RESOURCES_HEADER');
+    const message = getText('DATA_DICTIONARY___WRITING');
     const result = await dispatch(
       runLong({ title, message }, async (run) => {
         const { script, warnings } = await dispatch(writeScript(request, run.signal));
@@ -72,7 +72,7 @@ const writeScript = (
   signal: AbortSignal,
 ): Thunk<Promise<{ readonly script: string; readonly warnings: readonly string[] }>> =>
   async function writeScriptAction(dispatch, getState, { host: { main } }) {
-    const logTitle = getText(undefined, 'COLLIBRA_SELECTED_RESOURCES_FE_LOG_TITLE');
+    const logTitle = getText('COLLIBRA_SELECTED_RESOURCES_FE_LOG_TITLE');
     main.push('log:write', { log: 'forwardEngineering', kind: 'info', title: logTitle, data: domain });
     const { sources, warnings } = withLineage ? await dispatch(findPolyglotSources) : noSources;
     const breathe = createBreather(signal);
@@ -98,7 +98,7 @@ const writeScript = (
 
 /** With the name of what has failed, for the box that tells of it. */
 export const asPublishFailure = (error: unknown): Error => {
-  const title = getText(undefined, 'MODAL_WINDOW___FAILED_APPLYING_SCHEMA_TO_DATA_DICTIONARY', {
+  const title = getText('MODAL_WINDOW___FAILED_APPLYING_SCHEMA_TO_DATA_DICTIONARY', {
     dataDictionary: dictionaryType,
   });
   return Object.assign(error as Error, { title });

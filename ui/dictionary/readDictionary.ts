@@ -2,7 +2,7 @@ import { isCancellation, orCancel } from '../../common/cancellation.ts';
 import type { ConnectionInfo } from '../../config/connections/connection.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText, getText } from '../../config/texts/getText.ts';
 import type { Model } from '../../model/model.ts';
 import { definitionBlocks } from '../../model/modelParts.ts';
 import { pick } from '../../model/objects.ts';
@@ -24,8 +24,8 @@ export const usesDictionary = (target: TargetConfigs): boolean =>
 
 export const tellUnsupported: Thunk<Promise<void>> = async function tellUnsupportedAction(dispatch, getState) {
   const target = getTarget(getState());
-  const title = getText(target, 'MODAL_WINDOW___COLLIBRA_WARNING_TITLE');
-  const message = getText(target, 'MODAL_WINDOW___COLLIBRA_WARNING_NOT_SUPPORTED_TARGET');
+  const title = getTargetText(target, 'MODAL_WINDOW___COLLIBRA_WARNING_TITLE');
+  const message = getTargetText(target, 'MODAL_WINDOW___COLLIBRA_WARNING_NOT_SUPPORTED_TARGET');
   await dispatch(showMessageBox({ type: 'warning', title, message }));
 };
 
@@ -61,8 +61,8 @@ const askForDomain: Thunk<Promise<ImportRequest | undefined>> = async function a
 /** Logs in, and leaves the session open. A cancel meanwhile is thrown; closing the question chooses nothing. */
 export const chooseDomain = (wanted: WantedSession): Thunk<Promise<string | undefined>> =>
   async function chooseDomainAction(dispatch, getState) {
-    const title = getText(undefined, 'DATA_DICTIONARY_RESOURCES_HEADER');
-    const message = getText(undefined, 'MODAL_WINDOW___CONNECTING');
+    const title = getText('DATA_DICTIONARY_RESOURCES_HEADER');
+    const message = getText('MODAL_WINDOW___CONNECTING');
     const databases = orCancel(
       await dispatch(
         runLong({ title, message }, (run) =>
@@ -75,14 +75,14 @@ export const chooseDomain = (wanted: WantedSession): Thunk<Promise<string | unde
         ),
       ),
     );
-    if (databases.length === 0) throw new Error(getText(undefined, 'DATA_DICTIONARY___NO_DOMAINS'));
-    const question = getText(undefined, 'DATA_DICTIONARY___SELECT_DOMAIN');
+    if (databases.length === 0) throw new Error(getText('DATA_DICTIONARY___NO_DOMAINS'));
+    const question = getText('DATA_DICTIONARY___SELECT_DOMAIN');
     return dispatch(openDialog(databaseDialog, { databases, title: question }));
   };
 
 /** One domain of the open session, for the import's runner. The session ends as soon as that is read. */
 export const createDictionarySource = (connection: ConnectionInfo, database: string): ImportSource => ({
-  progress: { title: getText(undefined, 'DATA_DICTIONARY_RESOURCES_HEADER') },
+  progress: { title: getText('DATA_DICTIONARY_RESOURCES_HEADER') },
   showFailure: (error) => showSessionFailure(error, connection),
   read: (given, run) =>
     async function readDomainAction(dispatch, getState) {
@@ -96,7 +96,7 @@ export const createDictionarySource = (connection: ConnectionInfo, database: str
         );
         return [{ path: connection.name ?? '', format: 'dictionary', result }];
       } catch (error) {
-        const title = getText(undefined, 'MODAL_WINDOW___FAILED_RE_SCHEMA_FROM_DATA_DICTIONARY');
+        const title = getText('MODAL_WINDOW___FAILED_RE_SCHEMA_FROM_DATA_DICTIONARY');
         throw isCancellation(error) ? error : Object.assign(error as Error, { title });
       } finally {
         if (!run.signal.aborted) await dispatch(closeSession);

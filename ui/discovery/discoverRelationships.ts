@@ -1,6 +1,6 @@
 import { createBreather } from '../../common/breathe.ts';
 import { checkFeature } from '../../config/features/features.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText, getText } from '../../config/texts/getText.ts';
 import type { Model } from '../../model/model.ts';
 import { applyDiscovery, type ChosenGuesses, listChangedEntities } from '../../modelling/discovery/applyDiscovery.ts';
 import {
@@ -23,10 +23,10 @@ import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
 import { getKeyNodeId, getPrimaryKeyTree, getRelationshipTree } from './candidateTrees.ts';
 
-const title = getText(undefined, 'MODAL_WINDOW___DISCOVER_RELATIONSHIPS');
-const searching = getText(undefined, 'MODAL_WINDOW___DISCOVERY_SEARCHING');
-const goOn = getText(undefined, 'IMPORT___NEXT');
-const apply = getText(undefined, 'MODAL_WINDOW___APPLY');
+const title = getText('MODAL_WINDOW___DISCOVER_RELATIONSHIPS');
+const searching = getText('MODAL_WINDOW___DISCOVERY_SEARCHING');
+const goOn = getText('IMPORT___NEXT');
+const apply = getText('MODAL_WINDOW___APPLY');
 
 /** Asks for entities, guesses, and lets the person choose among the guesses. After any cancel all is as it was. */
 export const discoverRelationships: Thunk<Promise<void>> = async function discoverRelationshipsAction(
@@ -44,7 +44,7 @@ export const discoverRelationships: Thunk<Promise<void>> = async function discov
   if (!found) return;
 
   if (found.primaryKeys.length + found.relationships.length === 0) {
-    const message = getText(scope.target, 'MODAL_WINDOW___NO_RELATIONSHIPS_DISCOVERED');
+    const message = getTargetText(scope.target, 'MODAL_WINDOW___NO_RELATIONSHIPS_DISCOVERED');
     await dispatch(showMessageBox({ title, message }));
     return;
   }
@@ -81,7 +81,7 @@ const chooseGuesses = (scope: ModelOfTarget, found: Discovery): Thunk<Promise<Ch
     const { target, model } = scope;
     const { primaryKeys, relationships } = found;
     const askForKeys = openDialog(selectionDialog, {
-      title: getText(target, 'MODAL_WINDOW___SELECT_DISCOVERED_PRIMARY_KEYS'),
+      title: getTargetText(target, 'MODAL_WINDOW___SELECT_DISCOVERED_PRIMARY_KEYS'),
       action: relationships.length > 0 ? goOn : apply,
       nodes: getPrimaryKeyTree(scope, primaryKeys),
       alphabetical: true,
@@ -95,7 +95,7 @@ const chooseGuesses = (scope: ModelOfTarget, found: Discovery): Thunk<Promise<Ch
 
     const ids = await dispatch(
       openDialog(selectionDialog, {
-        title: getText(target, 'MODAL_WINDOW___SELECT_DISCOVERED_RELATIONSHIPS'),
+        title: getTargetText(target, 'MODAL_WINDOW___SELECT_DISCOVERED_RELATIONSHIPS'),
         action: apply,
         nodes: getRelationshipTree(model, relationships),
         sortProperty: true,
@@ -108,7 +108,7 @@ const chooseGuesses = (scope: ModelOfTarget, found: Discovery): Thunk<Promise<Ch
 
 const finishDiscoveryPrimaryKeysAndRelationships = (chosen: ChosenGuesses): Thunk<Promise<void>> =>
   async function finishDiscoveryAction(dispatch, getState) {
-    const message = getText(undefined, 'MODAL_WINDOW___DISCOVERY_APPLYING');
+    const message = getText('MODAL_WINDOW___DISCOVERY_APPLYING');
     const result = await dispatch(
       runLong({ title, message }, async (run) => {
         const model = await dispatch(withGuesses(getState().mainModel, chosen, run));

@@ -18,7 +18,7 @@ export const exportToFile = ({ openDoc, ...wanted }: ExportRequest): Thunk<Promi
   async function exportToFileAction(dispatch, getState, { host: { main, unattended } }) {
     const { format, path } = wanted;
     if ((await main.request('files:describe', { path }))?.isFolder) {
-      throw new Error(getText(undefined, 'DOCUMENTATION___IS_FOLDER', { path }));
+      throw new Error(getText('DOCUMENTATION___IS_FOLDER', { path }));
     }
     const request = { ...wanted, options: { ...documentationOptions.get(getState()), ...wanted.options } };
     const write = async (long: LongRun): Promise<true> => {
@@ -30,13 +30,13 @@ export const exportToFile = ({ openDoc, ...wanted }: ExportRequest): Thunk<Promi
         run.signal.throwIfAborted();
         const isTooLarge = format === 'pdf' && /Printing failed|Target closed/.test(toPlainError(error).message);
         if (!isTooLarge) throw error;
-        throw new Error(getText(undefined, 'DOCUMENTATION___ERROR_GENERATING_PDF_MESSAGE_BIG_FILE'), { cause: error });
+        throw new Error(getText('DOCUMENTATION___ERROR_GENERATING_PDF_MESSAGE_BIG_FILE'), { cause: error });
       } finally {
         run.end();
       }
     };
 
-    const isWritten = await dispatch(runLong({ title: getText(undefined, 'DOCUMENTATION___PROGRESS_TITLE') }, write));
+    const isWritten = await dispatch(runLong({ title: getText('DOCUMENTATION___PROGRESS_TITLE') }, write));
     if (isWritten && openDoc) await main.request('links:openPath', { path });
     return isWritten === true;
   };
@@ -59,7 +59,7 @@ const haveDocumentWritten = (request: DocumentRequest, { signal, report }: LongR
 /** A run that also stops when its time is up. That is a failure, and says so. */
 const withTimeLimit = ({ signal, report }: LongRun, timeLimit: number): LongRun & { readonly end: () => void } => {
   const controller = new AbortController();
-  const late = new Error(getText(undefined, 'DOCUMENTATION___TIME_IS_UP', { timeLimit }));
+  const late = new Error(getText('DOCUMENTATION___TIME_IS_UP', { timeLimit }));
   const timer = setTimeout(() => controller.abort(late), Math.min(timeLimit, 2 ** 31 - 1));
   signal.addEventListener('abort', () => controller.abort(signal.reason));
   return { signal: controller.signal, report, end: () => clearTimeout(timer) };

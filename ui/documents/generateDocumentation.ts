@@ -25,8 +25,8 @@ export const generateDocumentation = (format: DocumentFormat): Thunk<Promise<voi
     if (!(await dispatch(settleLogo))) return;
     const source = getDiagramSource(getState());
     const name = formatNames[format];
-    const title = getText(undefined, 'DOCUMENTATION___TITLE', { format: name });
-    const action = getText(undefined, 'DOCUMENTATION___GENERATE');
+    const title = getText('DOCUMENTATION___TITLE', { format: name });
+    const action = getText('DOCUMENTATION___GENERATE');
     const nodes = listDocumentChoices(source);
     const checked = await dispatch(openDialog(selectionDialog, { title, action, nodes, checkedAll: true }));
     if (!checked) return;
@@ -40,15 +40,13 @@ export const generateDocumentation = (format: DocumentFormat): Thunk<Promise<voi
       const selection = toSelection(source, checked);
       const isWritten = await dispatch(exportToFile({ format, path, selection, openDoc: format !== 'md' }));
       if (!isWritten) return;
-      if (format !== 'md')
-        return void dispatch(showWritten(getText(undefined, 'MODAL_WINDOW___FILE_WRITTEN', { path }), path));
-      const done = getText(undefined, 'DOCUMENTATION___MARKDOWN_SUCCEED_MESSAGE');
+      if (format !== 'md') return void dispatch(showWritten(getText('MODAL_WINDOW___FILE_WRITTEN', { path }), path));
+      const done = getText('DOCUMENTATION___MARKDOWN_SUCCEED_MESSAGE');
       await dispatch(showMessageBox({ type: 'success', title: done, message: path }));
     } catch (cause) {
       const error = toPlainError(cause);
       host.main.push('log:write', { kind: 'error', title: logTitle, data: error });
       const failed = getText(
-        undefined,
         format === 'pdf' ? 'DOCUMENTATION___ERROR_GENERATING_PDF_TITLE' : 'DOCUMENTATION___FAILED',
       );
       const failure = { title: failed, message: error.message };
@@ -64,11 +62,11 @@ const settleLogo: Thunk<Promise<boolean>> = async function settleLogoAction(disp
   const choice = await dispatch(
     showMessageBox({
       type: 'warning',
-      title: getText(undefined, 'MODAL_WINDOW___INCORRECT_CUSTOM_DOCUMENTATION_LOGO_PATH'),
+      title: getText('MODAL_WINDOW___INCORRECT_CUSTOM_DOCUMENTATION_LOGO_PATH'),
       message: path,
       buttons: {
-        options: getText(undefined, 'MODAL_WINDOW___OPTIONS'),
-        goOn: getText(undefined, 'DOCUMENTATION___WITHOUT_LOGO'),
+        options: getText('MODAL_WINDOW___OPTIONS'),
+        goOn: getText('DOCUMENTATION___WITHOUT_LOGO'),
       },
     }),
   );

@@ -1,6 +1,6 @@
 import { toPlainError } from '../../common/messages/plainError.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { findText, getText, type TextKey } from '../../config/texts/getText.ts';
+import { findText, getTargetText, type TextKey } from '../../config/texts/getText.ts';
 import type { Chosen } from '../../formats/documentation/content/scope.ts';
 import type { Listing } from '../../formats/documentation/request.ts';
 import type { Shelf } from '../../formats/documentation/shelf.ts';
@@ -47,7 +47,7 @@ export const writeListings = (
         const title = findText(target, key) ?? '';
         const language = getFileInfo(request).extension;
         for (const [index, { id, name, subject }] of subjects.entries()) {
-          const message = getText(target, 'DOCUMENTATION___PROGRESS_FE_DATA_GENERATION', { entityName: name });
+          const message = getTargetText(target, 'DOCUMENTATION___PROGRESS_FE_DATA_GENERATION', { entityName: name });
           report({ message, fraction: (done + index / subjects.length) / kinds.length });
           if (kindKey === 'JSON Document') {
             const data = `Generating JSON FE data for "${name}" [${id}]`;
@@ -63,7 +63,7 @@ export const writeListings = (
       const ids = new Set(Object.values(chosen).flatMap((items: readonly { id: Id }[]) => items.map(({ id }) => id)));
       await dispatch(runScripts({ kindKey, ids }, { signal }, write)).catch((cause: unknown) => {
         signal.throwIfAborted();
-        const failed = getText(target, 'DOCUMENTATION___FE_DATA_GENERATION_ERROR');
+        const failed = getTargetText(target, 'DOCUMENTATION___FE_DATA_GENERATION_ERROR');
         throw new Error(`${failed}: ${toPlainError(cause).message}`, { cause });
       });
     }

@@ -57,7 +57,7 @@ const saveDocument = (
   async function saveDocumentAction(dispatch, _getState, { host: { main } }) {
     const share = getShareOfText(format);
     signal.throwIfAborted();
-    report({ message: getText(undefined, 'DOCUMENTATION___PROGRESS_WRITING', { path }), fraction: share });
+    report({ message: getText('DOCUMENTATION___PROGRESS_WRITING', { path }), fraction: share });
     const onProgress = (fraction: number) => report({ fraction: share + (1 - share) * Math.min(1, fraction) });
     if (format === 'pdf') {
       const parts: string[] = [];
@@ -128,7 +128,7 @@ const makeDocumentation = (
       log: (kind, data) => host.main.push('log:write', { kind, title: logTitle, data }),
       progress: (name, fraction) => {
         report({
-          message: getText(undefined, 'DOCUMENTATION___PROGRESS_OBJECT', { name }),
+          message: getText('DOCUMENTATION___PROGRESS_OBJECT', { name }),
           fraction: half * (1 + fraction),
         });
         return breathe();

@@ -1,6 +1,6 @@
 import { isInsideCopy } from '../../modelling/external/copies.ts';
 import { checkFeature } from '../../config/features/features.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import { isGround } from '../../diagrams/layout/units.ts';
 import { isCalledByRole } from '../../modelling/names/ownNames.ts';
 import {
@@ -73,7 +73,7 @@ const commands = {
     // What always has to be there gets its first content back.
     text: (state) => {
       const isReset = getSelectedContext(state)?.item?.quorvelanMeta?.resetInsteadOfDelete;
-      return getText(getTarget(state), isReset ? 'MAIN_MENU___RESET' : 'MAIN_MENU___DELETE');
+      return getTargetText(getTarget(state), isReset ? 'MAIN_MENU___RESET' : 'MAIN_MENU___DELETE');
     },
     shortcut: 'Delete',
     when: isEnableDeleteItem,

@@ -1,4 +1,4 @@
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText, getText } from '../../config/texts/getText.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
@@ -27,7 +27,7 @@ export interface ChosenFile extends LinkedFile {
 /** Asks for a file until there is one that definitions can be taken from, or the person gives up. */
 export const chooseExternalFile = (link?: string): Thunk<Promise<ChosenFile | undefined>> =>
   async function chooseExternalFileAction(dispatch, getState) {
-    const title = getText(undefined, 'MODAL_WINDOW___EXTERNAL_DEFINITIONS_HEADER');
+    const title = getText('MODAL_WINDOW___EXTERNAL_DEFINITIONS_HEADER');
     const linked = await dispatch(chooseLinkedFile({ title, link }));
     if (!linked) return undefined;
     const { filePath } = linked;
@@ -39,13 +39,13 @@ export const chooseExternalFile = (link?: string): Thunk<Promise<ChosenFile | un
     if (!files || file) return file && files && { ...linked, file, files };
 
     const reason = files.failures.get(filePath);
-    if (reason === getText(undefined, 'MODAL_WINDOW___THERE_IS_NO_FILE')) {
+    if (reason === getText('MODAL_WINDOW___THERE_IS_NO_FILE')) {
       dispatch(removeWrongPathFromRecentFiles(filePath));
     }
     await dispatch(
       showMessageBox({
         type: 'error',
-        title: getText(undefined, 'MODAL_WINDOW___ERROR'),
+        title: getText('MODAL_WINDOW___ERROR'),
         message: `${reason}\n${filePath}`,
       }),
     );
@@ -54,15 +54,18 @@ export const chooseExternalFile = (link?: string): Thunk<Promise<ChosenFile | un
 
 const askAboutOwnModel: Thunk<Promise<boolean>> = async function askAboutOwnModelAction(dispatch, getState) {
   const target = getTarget(getState());
-  const modelDefinitions = getText(target, 'CENTRAL_PANE___TAB_MODEL_DEFINITIONS').toLowerCase();
+  const modelDefinitions = getTargetText(target, 'CENTRAL_PANE___TAB_MODEL_DEFINITIONS').toLowerCase();
   const answer = await dispatch(
     showMessageBox({
       type: 'warning',
-      title: getText(target, 'MODAL_WINDOW___EXTERNAL_REFERENCE_MODAL_TITLE'),
-      message: getText(target, 'MODAL_WINDOWS___WARNING_BEFORE_CREATION_SELF_EXTERNAL_REFERENCES', {
+      title: getTargetText(target, 'MODAL_WINDOW___EXTERNAL_REFERENCE_MODAL_TITLE'),
+      message: getTargetText(target, 'MODAL_WINDOWS___WARNING_BEFORE_CREATION_SELF_EXTERNAL_REFERENCES', {
         modelDefinitions,
       }),
-      buttons: { proceed: getText(target, 'MODAL_WINDOW___PROCEED'), cancel: getText(target, 'MODAL_WINDOW___CANCEL') },
+      buttons: {
+        proceed: getTargetText(target, 'MODAL_WINDOW___PROCEED'),
+        cancel: getTargetText(target, 'MODAL_WINDOW___CANCEL'),
+      },
     }),
   );
   return answer === 'proceed';
@@ -97,7 +100,7 @@ export const pickInFile = (
 
     const paths = await dispatch(
       openDialog(fieldPicker, {
-        title: getText(target, 'MODAL_WINDOW___EXTERNAL_REFERENCE_MODAL_TITLE'),
+        title: getTargetText(target, 'MODAL_WINDOW___EXTERNAL_REFERENCE_MODAL_TITLE'),
         model,
         target: file.target,
         roots: file.root ? getSchemaRoots(file) : getFields({ target: file.target, model, displayName }),
@@ -114,7 +117,7 @@ const getSchemaRoots = ({ jsonData: model, target, root }: ExternalModel): reado
   (model.collections ?? []).flatMap((entity) => {
     const whole = setParents({ model, data: entity, resolvesReferences: true });
     const { definitions } = entity;
-    const data = definitions && { ...definitions, name: getText(target, 'OBJECT___BROWSER_DEFINITIONS') };
+    const data = definitions && { ...definitions, name: getTargetText(target, 'OBJECT___BROWSER_DEFINITIONS') };
     return [
       ...(root === entity ? [whole] : whole.getChildren()),
       ...(data?.properties?.length ? [setParents({ model, data, parent: whole, resolvesReferences: true })] : []),

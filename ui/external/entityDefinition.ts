@@ -1,4 +1,4 @@
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { Id } from '../../model/ids.ts';
 import { canStandForEntity } from '../../modelling/references/definitionFit.ts';
 import { getNonStructureDefinitionsWithPath } from '../../modelling/references/definitions.ts';
@@ -16,11 +16,11 @@ export const openEntityDefinitionModal = (entityId: Id): Thunk<Promise<void>> =>
     const refType = await dispatch(
       showMessageBox({
         type: 'info',
-        title: getText(target, 'MODAL_WINDOW___CHOOSE_REFERENCE_TYPE'),
+        title: getTargetText(target, 'MODAL_WINDOW___CHOOSE_REFERENCE_TYPE'),
         buttons: {
-          model: getText(target, 'MODAL_WINDOW___REFERENCE_TYPE_MODEL'),
-          external: getText(target, 'MODAL_WINDOW___REFERENCE_TYPE_EXTERNAL'),
-          cancel: getText(target, 'MODAL_WINDOW___CANCEL'),
+          model: getTargetText(target, 'MODAL_WINDOW___REFERENCE_TYPE_MODEL'),
+          external: getTargetText(target, 'MODAL_WINDOW___REFERENCE_TYPE_EXTERNAL'),
+          cancel: getTargetText(target, 'MODAL_WINDOW___CANCEL'),
         },
       }),
     );
@@ -31,7 +31,7 @@ export const openEntityDefinitionModal = (entityId: Id): Thunk<Promise<void>> =>
     const paths = getNonStructureDefinitionsWithPath(model.definitions?.properties)
       .filter(({ item }) => canStandForEntity({ target, model }, item))
       .map(({ path }) => [model.id, model.definitions?.id ?? '', ...path]);
-    const title = getText(target, 'MODAL_WINDOW___ADD_REFERENCE_TO_DEFINITION');
+    const title = getTargetText(target, 'MODAL_WINDOW___ADD_REFERENCE_TO_DEFINITION');
     const [refIdPath] = await dispatch(pickDefinitions({ title, paths, isMultiple: false }));
     if (refIdPath) dispatch(replaceEntityByReference({ entityId, refIdPath, refType }));
   };

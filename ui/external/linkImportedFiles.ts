@@ -64,12 +64,12 @@ const validateExternalDefinitions: Thunk<Promise<LinkKind>> = async function val
   const answer = await dispatch(
     showMessageBox({
       type: 'warning',
-      title: getText(undefined, 'MODAL_WINDOW___SAVE_MODEL'),
-      message: getText(undefined, 'MODAL_WINDOW___EXTERNAL_DEFINITIONS_RELATIVE_PATH_RE_WARNING'),
+      title: getText('MODAL_WINDOW___SAVE_MODEL'),
+      message: getText('MODAL_WINDOW___EXTERNAL_DEFINITIONS_RELATIVE_PATH_RE_WARNING'),
       buttons: {
-        save: getText(undefined, 'MODAL_WINDOW___SAVE'),
-        absolute: getText(undefined, 'MODAL_WINDOW___EXTERNAL_DEFINITIONS_ABSOLUTE_PATH'),
-        cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+        save: getText('MODAL_WINDOW___SAVE'),
+        absolute: getText('MODAL_WINDOW___EXTERNAL_DEFINITIONS_ABSOLUTE_PATH'),
+        cancel: getText('MODAL_WINDOW___CANCEL'),
       },
     }),
   );

@@ -1,6 +1,6 @@
 import { getFileName } from '../../common/fileName.ts';
 import { serializeTarget } from '../../config/registry/serializeTarget.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { FileOutcome } from '../../formats/importing/channels.ts';
 import { createReadFailure } from '../../formats/reading/readFailure.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
@@ -18,7 +18,7 @@ export const getModelOfExternalDataFromTarget = (filePath: string, text: string)
     const model = getEmptyModel(target);
     const outcome = await dispatch(readByPlugin({ target, model, filePath, text }));
     if ('error' in outcome) {
-      const message = getText(target, 'MODAL_WINDOW___EXTERNAL_DEFINITIONS_UNSUPPORTED_SCHEMA_LINK_ERROR');
+      const message = getTargetText(target, 'MODAL_WINDOW___EXTERNAL_DEFINITIONS_UNSUPPORTED_SCHEMA_LINK_ERROR');
       throw createReadFailure(`${message}: ${outcome.error.message}`);
     }
 

@@ -15,7 +15,7 @@ import { createTextReader } from './textReader.ts';
 export const readExternalDefinitionModels = (filePaths: readonly string[]): Thunk<Promise<ExternalFiles | undefined>> =>
   async function readExternalDefinitionModelsAction(dispatch, getState) {
     const { session } = getState().openFile;
-    const title = getText(undefined, 'EXTERNAL_DEFINITIONS___READING');
+    const title = getText('EXTERNAL_DEFINITIONS___READING');
     const files = await dispatch(runLong({ title }, (run) => dispatch(readExternalFiles(filePaths, run))));
     return getState().openFile.session === session ? files : undefined;
   };

@@ -53,7 +53,7 @@ export const referToFile = (use: ExternalUse): Thunk<Promise<void>> =>
     await dispatch(
       showMessageBox({
         type: 'warning',
-        title: getText(undefined, 'MODAL_WINDOW___REFERENCES_THAT_CANNOT_BE_CREATED'),
+        title: getText('MODAL_WINDOW___REFERENCES_THAT_CANNOT_BE_CREATED'),
         message: refused.join('\n'),
       }),
     );

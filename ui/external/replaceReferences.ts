@@ -16,7 +16,7 @@ export const replaceExternalReferences = (ids?: ReadonlySet<Id>): Thunk<Promise<
   async function replaceExternalReferencesAction(dispatch, getState) {
     const replacing = { target: getTarget(getState()), model: getState().mainModel, ids };
     const replaced = await dispatch(
-      runLong({ title: getText(undefined, 'EXTERNAL_DEFINITIONS___REPLACE_USERS') }, ({ signal, report }) => {
+      runLong({ title: getText('EXTERNAL_DEFINITIONS___REPLACE_USERS') }, ({ signal, report }) => {
         const tell = (fraction: number) => report({ fraction });
         return inSlices(replaceByAttributesAllExternalReferences({ ...replacing, tell }), createBreather(signal));
       }),
@@ -30,5 +30,5 @@ export const showReplaced = (model: Model, ids?: ReadonlySet<Id>): Thunk =>
     const parentPaths = paths.map((path) => (path.length === 1 ? path : path.slice(0, -1)));
     dispatch(editFields([...new Map(parentPaths.map((path) => [path.join(), path])).values()], () => model));
     dispatch(selectWhatIsLeft);
-    dispatch(showToast(getText(undefined, 'EXTERNAL_DEFINITIONS___REPLACED', { count: paths.length })));
+    dispatch(showToast(getText('EXTERNAL_DEFINITIONS___REPLACED', { count: paths.length })));
   };

@@ -38,14 +38,12 @@ export const createTextReader = (
       try {
         const text = await dispatch(readLinkedText(path, declined));
         if (findHost(path)) spent.characters += text.length;
-        unattended?.report(getText(undefined, 'LINKED_FILE___READ', { path: shown }));
+        unattended?.report(getText('LINKED_FILE___READ', { path: shown }));
         return text;
       } catch (error) {
         const reason = (error as Error).message.replaceAll(path, shown);
-        const isMissing = reason === getText(undefined, 'MODAL_WINDOW___THERE_IS_NO_FILE');
-        unattended?.report(
-          getText(undefined, `LINKED_FILE___NOT_${isMissing ? 'FOUND' : 'READ'}`, { path: shown, reason }),
-        );
+        const isMissing = reason === getText('MODAL_WINDOW___THERE_IS_NO_FILE');
+        unattended?.report(getText(`LINKED_FILE___NOT_${isMissing ? 'FOUND' : 'READ'}`, { path: shown, reason }));
         throw error;
       } finally {
         // A person sees what takes long, and may take long over a question.
@@ -54,7 +52,7 @@ export const createTextReader = (
     };
 
     const refuse = async (): Promise<string> => {
-      const reason = getText(undefined, 'LINKED_FILE___TOO_MUCH');
+      const reason = getText('LINKED_FILE___TOO_MUCH');
       if (!hasRefused) unattended?.warn(reason);
       hasRefused = true;
       throw createReadFailure(reason);

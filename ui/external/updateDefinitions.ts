@@ -1,4 +1,4 @@
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText, getText } from '../../config/texts/getText.ts';
 import type { Definition } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
@@ -33,12 +33,12 @@ export const showUpdateExternalDefinitionModal = (id: Id): Thunk<Promise<void>> 
   async function showUpdateExternalDefinitionModalAction(dispatch, getState) {
     const answer = await dispatch(
       showMessageBox({
-        title: getText(undefined, 'MODAL_WINDOW___UPDATE_EXTERNAL_DEFINITIONS'),
-        message: getText(undefined, 'MODAL_WINDOW___UPDATE_EXTERNAL_DEFINITIONS_MESSAGE'),
+        title: getText('MODAL_WINDOW___UPDATE_EXTERNAL_DEFINITIONS'),
+        message: getText('MODAL_WINDOW___UPDATE_EXTERNAL_DEFINITIONS_MESSAGE'),
         buttons: {
-          selected: getText(getTarget(getState()), 'MODAL_WINDOW___UPDATE_EXTERNAL_DEFINITIONS_SELECTED'),
-          all: getText(undefined, 'MODAL_WINDOW___UPDATE_EXTERNAL_DEFINITIONS_ALL'),
-          cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+          selected: getTargetText(getTarget(getState()), 'MODAL_WINDOW___UPDATE_EXTERNAL_DEFINITIONS_SELECTED'),
+          all: getText('MODAL_WINDOW___UPDATE_EXTERNAL_DEFINITIONS_ALL'),
+          cancel: getText('MODAL_WINDOW___CANCEL'),
         },
       }),
     );
@@ -63,9 +63,9 @@ const followFiles = (id: Id | undefined): Thunk<Promise<boolean>> =>
     const places = id === undefined && leftOut.size === 0 ? undefined : toPlaces(chosen);
     const report = dispatch(updateExternalDefinitions(files, places));
     const count = report.changedIds.length;
-    if (count > 0) dispatch(showToast(getText(undefined, 'EXTERNAL_DEFINITIONS___UPDATED', { count })));
+    if (count > 0) dispatch(showToast(getText('EXTERNAL_DEFINITIONS___UPDATED', { count })));
     else if (report.missed.length === 0 && leftOut.size === 0)
-      dispatch(showToast(getText(undefined, 'EXTERNAL_DEFINITIONS___UP_TO_DATE')));
+      dispatch(showToast(getText('EXTERNAL_DEFINITIONS___UP_TO_DATE')));
     await dispatch(tellOfGaps({ ...report, isCut: report.isCut && count > 0 }));
     return true;
   };
@@ -140,13 +140,13 @@ type Gaps = Pick<UpdateReport, 'missed' | 'isCut' | 'files'>;
 export const tellOfGaps = (gaps: Gaps): Thunk<Promise<void>> =>
   async function tellOfGapsAction(dispatch) {
     if (gaps.missed.length > 0) {
-      const title = getText(undefined, 'MODAL_WINDOW___MISSED_EXTERNAL_SCHEMAS_WARNING_TITLE');
-      const message = `${describeMissed(gaps)}\n\n${getText(undefined, 'EXTERNAL_DEFINITIONS___NOTHING_LOST')}`;
+      const title = getText('MODAL_WINDOW___MISSED_EXTERNAL_SCHEMAS_WARNING_TITLE');
+      const message = `${describeMissed(gaps)}\n\n${getText('EXTERNAL_DEFINITIONS___NOTHING_LOST')}`;
       await dispatch(showMessageBox({ type: 'warning', title, message }));
     }
     if (gaps.isCut) {
-      const title = getText(undefined, 'MODAL_WINDOW___EXTERNAL_REFERENCE_MODAL_TITLE');
-      const message = getText(undefined, 'MODAL_WINDOW___RECURSIVE_EXTERNAL_DEFINITIONS');
+      const title = getText('MODAL_WINDOW___EXTERNAL_REFERENCE_MODAL_TITLE');
+      const message = getText('MODAL_WINDOW___RECURSIVE_EXTERNAL_DEFINITIONS');
       await dispatch(showMessageBox({ type: 'warning', title, message }));
     }
   };
@@ -156,6 +156,6 @@ export const describeMissed = ({ missed, files }: Gaps): string =>
   missed
     .map((path) => {
       const reason = files.failures.get(path);
-      return reason && reason !== getText(undefined, 'MODAL_WINDOW___THERE_IS_NO_FILE') ? `${path} (${reason})` : path;
+      return reason && reason !== getText('MODAL_WINDOW___THERE_IS_NO_FILE') ? `${path} (${reason})` : path;
     })
     .join(',\n');

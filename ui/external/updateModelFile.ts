@@ -14,6 +14,6 @@ export const updateModelFile = (path: string): Thunk<Promise<void>> =>
 
     await dispatch(tellOfGaps({ ...report, missed: [] }));
     if (report.missed.length === 0) return;
-    const title = getText(undefined, 'MODAL_WINDOW___MISSED_EXTERNAL_SCHEMAS_WARNING_TITLE');
+    const title = getText('MODAL_WINDOW___MISSED_EXTERNAL_SCHEMAS_WARNING_TITLE');
     throw new Error(`${title}\n${describeMissed(report)}`);
   };

@@ -23,8 +23,8 @@ export const FontStyleInput = ({ value, inputId, isDisabled, onChange }: FontSty
           type="button"
           key={style}
           className="tool"
-          title={getText(undefined, text)}
-          aria-label={getText(undefined, text)}
+          title={getText(text)}
+          aria-label={getText(text)}
           aria-pressed={chosen.includes(style)}
           disabled={isDisabled}
           onClick={() =>

@@ -18,5 +18,5 @@ export const useWindowDispatch: () => Dispatch = useDispatch as never;
 /** For handlers that look at the state when something happens, and draw nothing of it. */
 export const useWindowStore: () => WindowStore = useStore as never;
 
-/** Whose words `getText` takes: those of the open model's target. Without a model, those that all targets share. */
+/** Whose words `getTargetText` takes: those of the open model's target. Without a model, those that all targets share. */
 export const useWording = (): TargetConfigs | undefined => useWindowState(findTarget);

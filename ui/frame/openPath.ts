@@ -15,4 +15,4 @@ export const openTerminal = (folder: string): Thunk<Promise<void>> =>
   };
 
 const tellPlace = (path: string) =>
-  showMessageBox({ title: getText(undefined, 'MODAL_WINDOW___NOT_OPENED'), message: path, buttons: closeButton });
+  showMessageBox({ title: getText('MODAL_WINDOW___NOT_OPENED'), message: path, buttons: closeButton });

@@ -21,10 +21,8 @@ export const GitWelcome = () => {
     <main className="pane git-welcome">
       <div className="canvas">
         <div className="git-welcome-boxes" {...useRest<HTMLDivElement>(isLoading)}>
-          <h1>{getText(undefined, 'GIT_CONTEXT_TOP_BAR___REPOSITORY')}</h1>
-          {isLoading && (
-            <progress className="thin" aria-label={getText(undefined, 'GIT_CONTEXT_TOP_BAR___REPOSITORY')} />
-          )}
+          <h1>{getText('GIT_CONTEXT_TOP_BAR___REPOSITORY')}</h1>
+          {isLoading && <progress className="thin" aria-label={getText('GIT_CONTEXT_TOP_BAR___REPOSITORY')} />}
           {hasNoGit && <MissingGit />}
           <div>
             <OpenBox />
@@ -42,9 +40,9 @@ const MissingGit = () => {
   return (
     <p className="notice error" role="alert">
       <Icon name="circleX" className="icon error" />
-      {getText(undefined, 'GIT_ERROR_PROBLEM_WITH_GIT_CLIENT')}
+      {getText('GIT_ERROR_PROBLEM_WITH_GIT_CLIENT')}
       <button type="button" className="button push" onClick={() => void dispatch(openOptions('git'))}>
-        {getText(undefined, 'GIT_CONTEXT_TOP_BAR_OPEN_SETTINGS___BUTTON')}
+        {getText('GIT_CONTEXT_TOP_BAR_OPEN_SETTINGS___BUTTON')}
       </button>
     </p>
   );
@@ -53,19 +51,19 @@ const MissingGit = () => {
 const OpenBox = () => {
   const dispatch = useWindowDispatch();
   return (
-    <Box title={getText(undefined, 'GIT_CONTEXT_TOP_BAR_SOURCE_SELECTOR___THIS_COMPUTER_OPTION')}>
+    <Box title={getText('GIT_CONTEXT_TOP_BAR_SOURCE_SELECTOR___THIS_COMPUTER_OPTION')}>
       <button type="button" className="welcome-row" onClick={() => void dispatch(openLocalRepository())}>
         <Icon name="folderOpen" />
-        <span className="name">{getText(undefined, 'GIT_CONTEXT_WELCOME_SCREEN___BUTTON_TEXT')}</span>
+        <span className="name">{getText('GIT_CONTEXT_WELCOME_SCREEN___BUTTON_TEXT')}</span>
       </button>
     </Box>
   );
 };
 
 const addressForms = [
-  getText(undefined, 'GIT_CONTEXT_TOP_BAR_CLONE_REPO_INFO_MESSAGE_URL_PATTERN_HTTPS'),
-  getText(undefined, 'GIT_CONTEXT_TOP_BAR_CLONE_REPO_INFO_MESSAGE_URL_PATTERN_SSH'),
-  getText(undefined, 'GIT_CONTEXT_TOP_BAR_CLONE_REPO_INFO_MESSAGE_URL_PATTERN_GIT'),
+  getText('GIT_CONTEXT_TOP_BAR_CLONE_REPO_INFO_MESSAGE_URL_PATTERN_HTTPS'),
+  getText('GIT_CONTEXT_TOP_BAR_CLONE_REPO_INFO_MESSAGE_URL_PATTERN_SSH'),
+  getText('GIT_CONTEXT_TOP_BAR_CLONE_REPO_INFO_MESSAGE_URL_PATTERN_GIT'),
 ].join('\n');
 
 const CloneBox = () => {
@@ -74,12 +72,12 @@ const CloneBox = () => {
   const [fault, setFault] = useState<string>();
   const repositoryUrl = address.trim();
   const clone = async () => {
-    const title = getText(undefined, 'GIT_CONTEXT_TOP_BAR_CLONE_REPO_FILE_DIALOG_TITLE');
+    const title = getText('GIT_CONTEXT_TOP_BAR_CLONE_REPO_FILE_DIALOG_TITLE');
     const destinationFolderPath = await dispatch(chooseFolder({ title, takesNew: true }));
     if (destinationFolderPath) await dispatch(cloneRepository({ repositoryUrl, destinationFolderPath }));
   };
   return (
-    <Box title={getText(undefined, 'GIT_CONTEXT_TOP_BAR_SOURCE_SELECTOR___URL_OPTION')}>
+    <Box title={getText('GIT_CONTEXT_TOP_BAR_SOURCE_SELECTOR___URL_OPTION')}>
       <form
         onSubmit={(event) => {
           event.preventDefault();
@@ -91,15 +89,15 @@ const CloneBox = () => {
         <input
           className="input"
           spellCheck={false}
-          aria-label={getText(undefined, 'GIT_CONTEXT_TOP_BAR_SOURCE_SELECTOR___URL_OPTION')}
-          placeholder={getText(undefined, 'GIT_CONTEXT_TOP_BAR_CLONE_REPO_URL_PLACEHOLDER')}
+          aria-label={getText('GIT_CONTEXT_TOP_BAR_SOURCE_SELECTOR___URL_OPTION')}
+          placeholder={getText('GIT_CONTEXT_TOP_BAR_CLONE_REPO_URL_PLACEHOLDER')}
           title={addressForms}
           aria-invalid={fault !== undefined}
           value={address}
           onChange={({ target }) => setAddress(target.value)}
         />
         <button type="submit" className="button" disabled={repositoryUrl === ''}>
-          {getText(undefined, 'GIT_CONTEXT_TOP_BAR_CLONE_REPO_BUTTON')}
+          {getText('GIT_CONTEXT_TOP_BAR_CLONE_REPO_BUTTON')}
         </button>
         {fault && <ErrorLine>{`${fault}\n${addressForms}`}</ErrorLine>}
       </form>
@@ -111,9 +109,9 @@ const RecentBox = () => {
   const dispatch = useWindowDispatch();
   const repositories = useWindowState(({ recent }) => recent.recentRepositories);
   return (
-    <Box title={getText(undefined, 'GIT_CONTEXT_WELCOME_SCREEN___RECENT_REPOSITORIES')}>
+    <Box title={getText('GIT_CONTEXT_WELCOME_SCREEN___RECENT_REPOSITORIES')}>
       {repositories.length === 0 && (
-        <p className="welcome-empty">{getText(undefined, 'GIT_CONTEXT_WELCOME_SCREEN___NO_RECENT_REPOSITORY_FOUND')}</p>
+        <p className="welcome-empty">{getText('GIT_CONTEXT_WELCOME_SCREEN___NO_RECENT_REPOSITORY_FOUND')}</p>
       )}
       <ul>
         {repositories.map(({ path, pathToFolder, folderName, remoteLabel }, index) => (
@@ -134,7 +132,7 @@ const RecentBox = () => {
             </button>
             <ActionButton
               icon="x"
-              text={getText(undefined, 'TOOLTIPS___REMOVE_REPOSITORY_FROM_RESENT_LIST')}
+              text={getText('TOOLTIPS___REMOVE_REPOSITORY_FROM_RESENT_LIST')}
               run={removeRecentRepository(path)}
             />
           </li>

@@ -18,30 +18,26 @@ export const RemoveBranchModal = ({
   const isReady = typed.trim() === branchName;
   return (
     <Modal
-      title={getText(undefined, 'GIT_REMOVE_BRANCH_MODAL_TITLE')}
+      title={getText('GIT_REMOVE_BRANCH_MODAL_TITLE')}
       onCancel={onAnswer}
       onSubmit={() => isReady && onAnswer({ deleteFromRemoteRepository })}
       footer={
-        <ModalButtons
-          action={getText(undefined, 'GIT_REMOVE_BRANCH_SUBMIT_BUTTON_TITLE')}
-          isReady={isReady}
-          onCancel={onAnswer}
-        />
+        <ModalButtons action={getText('GIT_REMOVE_BRANCH_SUBMIT_BUTTON_TITLE')} isReady={isReady} onCancel={onAnswer} />
       }
     >
       <div className="modal-body text-prompt">
-        <label htmlFor={id}>{getText(undefined, 'GIT_REMOVE_BRANCH_MODAL_MESSAGE', { branchName })}</label>
+        <label htmlFor={id}>{getText('GIT_REMOVE_BRANCH_MODAL_MESSAGE', { branchName })}</label>
         <input
           id={id}
           className="input"
           data-autofocus
-          placeholder={getText(undefined, 'GIT_REMOVE_BRANCH_MODAL_INPUT_PLACEHOLDER')}
+          placeholder={getText('GIT_REMOVE_BRANCH_MODAL_INPUT_PLACEHOLDER')}
           value={typed}
           onChange={({ target }) => setTyped(target.value)}
         />
         {upstream && (
           <Check
-            label={`${getText(undefined, 'GIT_REMOVE_BRANCH_REMOTE_TITLE')} ${upstream}`}
+            label={`${getText('GIT_REMOVE_BRANCH_REMOTE_TITLE')} ${upstream}`}
             value={deleteFromRemoteRepository}
             onChange={setRemote}
           />
@@ -49,7 +45,7 @@ export const RemoveBranchModal = ({
         {count > 0 && (
           <p className="notice" role="status">
             <Icon name="triangleAlert" className="icon warning" />
-            {getText(undefined, 'GIT_REMOVE_BRANCH_LOST_COMMITS', { count })}
+            {getText('GIT_REMOVE_BRANCH_LOST_COMMITS', { count })}
           </p>
         )}
       </div>

@@ -14,7 +14,7 @@ export const RepositoryBadge = () => {
   const waiting = useWindowState(({ gitContext }) => countWaiting(gitContext));
   const lines = Object.entries(texts).flatMap(([key, text]) => {
     const count = waiting[key as keyof Waiting];
-    return count > 0 ? `${count} ${getText(undefined, text)}` : [];
+    return count > 0 ? `${count} ${getText(text)}` : [];
   });
   const sum = Object.values(waiting).reduce((total, count) => total + count, 0);
   return (

@@ -25,7 +25,7 @@ const OpenRepository = () => {
   useEffect(() => void dispatch(askRemotes), [dispatch]);
   return (
     <main className="repository">
-      <nav className="pane repository-menu" aria-label={getText(undefined, 'GIT_CONTEXT_TOP_BAR___REPOSITORY')}>
+      <nav className="pane repository-menu" aria-label={getText('GIT_CONTEXT_TOP_BAR___REPOSITORY')}>
         <RepositoryTools />
         <div className="scroll">
           {gitMenu.map(({ heading, screens }) => {
@@ -65,7 +65,7 @@ const MenuRow = ({
   if (!isThere) return undefined;
   const whyNot = isReachable
     ? undefined
-    : getText(undefined, 'GIT_CONTEXT_CONNECT_TO_PROVIDER_SCREEN___NOT_AVAILABLE_FOR_LOCAL_REPO');
+    : getText('GIT_CONTEXT_CONNECT_TO_PROVIDER_SCREEN___NOT_AVAILABLE_FOR_LOCAL_REPO');
   return (
     // The pointer passes through a button that rests, so the reason stands around it.
     <div title={whyNot}>

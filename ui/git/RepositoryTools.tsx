@@ -20,7 +20,7 @@ export const RepositoryTools = () => {
       <div className="band">
         <MenuButton
           className="toolbar-item with-text repository-name"
-          label={`${getText(undefined, 'GIT_CONTEXT_TOP_BAR___REPOSITORY')} ${getFileName(path)}`}
+          label={`${getText('GIT_CONTEXT_TOP_BAR___REPOSITORY')} ${getFileName(path)}`}
           title={path}
           getMenu={(state) => [
             findCommand('openRecentRepository')?.getItems?.(state) ?? [],
@@ -34,20 +34,20 @@ export const RepositoryTools = () => {
       <div className="band toolbar">
         <ActionButton
           icon="squareArrowOutUpRight"
-          text={getText(undefined, 'GIT_CONTEXT_MENU___OPEN_BROWSER')}
+          text={getText('GIT_CONTEXT_MENU___OPEN_BROWSER')}
           isDisabled={address === undefined}
           className="toolbar-item"
           run={openAddress(address ?? '')}
         />
         <ActionButton
           icon="folderOpen"
-          text={getText(undefined, 'GIT_CONTEXT_MENU___OPEN_FOLDER')}
+          text={getText('GIT_CONTEXT_MENU___OPEN_FOLDER')}
           className="toolbar-item"
           run={openPath(path)}
         />
         <ActionButton
           icon={{ drawing: squareTerminal }}
-          text={getText(undefined, 'GIT_CONTEXT_MENU___OPEN_TERMINAL')}
+          text={getText('GIT_CONTEXT_MENU___OPEN_TERMINAL')}
           className="toolbar-item"
           run={openTerminal(path)}
         />

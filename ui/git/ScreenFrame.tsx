@@ -48,7 +48,7 @@ export const ScreenFrame = ({
         <ToolButton
           icon="refreshCw"
           className="toolbar-item push"
-          text={getText(undefined, 'GIT_CONTEXT_TOP_BAR_PAGE_REFRESH_TOOLTIP')}
+          text={getText('GIT_CONTEXT_TOP_BAR_PAGE_REFRESH_TOOLTIP')}
           isDisabled={isResting}
           onPress={() => void dispatch(isRefused ? mendLogin : refresh)}
         />

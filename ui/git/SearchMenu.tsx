@@ -89,7 +89,7 @@ interface OpenListProps<Option extends SearchOption> extends SearchMenuProps<Opt
 
 const OpenList = <Option extends SearchOption>(props: OpenListProps<Option>) => {
   const { label, placeholder, isSearchable = true, value, getOptions, getIcon, onChoose } = props;
-  const { whenEmpty = getText(undefined, 'GIT_CONTEXT_TOP_BAR_SELECTOR___NO_OPTIONS') } = props;
+  const { whenEmpty = getText('GIT_CONTEXT_TOP_BAR_SELECTOR___NO_OPTIONS') } = props;
   const { footer, removal, anchor, onClose, onSearch } = props;
   const element = useRef<HTMLDivElement>(null);
   const listId = useId();
@@ -153,7 +153,7 @@ const OpenList = <Option extends SearchOption>(props: OpenListProps<Option>) => 
           aria-expanded
           aria-controls={listId}
           aria-activedescendant={`${listId}-${index}`}
-          placeholder={placeholder ?? getText(undefined, 'GIT_SEARCH_INPUT_PLACEHOLDER')}
+          placeholder={placeholder ?? getText('GIT_SEARCH_INPUT_PLACEHOLDER')}
           value={search}
           onChange={({ target }) => {
             setSearch(target.value);

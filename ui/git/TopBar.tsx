@@ -24,7 +24,7 @@ export const TopBar = () => {
       {commitsToPull > 0 && (
         <Count
           icon={{ drawing: arrowDown }}
-          text={getText(undefined, 'GIT_CONTEXT_ACTIONS_PULL_COMMITS_NUMBER', { commitsToPull })}
+          text={getText('GIT_CONTEXT_ACTIONS_PULL_COMMITS_NUMBER', { commitsToPull })}
           count={commitsToPull}
           onPress={() => dispatch(showGitScreen('pull'))}
         />
@@ -32,7 +32,7 @@ export const TopBar = () => {
       {commitsToPush > 0 && remotes.length > 0 && (
         <Count
           icon={{ drawing: arrowUp }}
-          text={getText(undefined, 'GIT_CONTEXT_ACTIONS_PUSH__COMMITS_NUMBER', { commitsToPush })}
+          text={getText('GIT_CONTEXT_ACTIONS_PUSH__COMMITS_NUMBER', { commitsToPush })}
           count={commitsToPush}
           onPress={() => dispatch(showGitScreen('push'))}
         />
@@ -44,7 +44,7 @@ export const TopBar = () => {
           onClick={() => void dispatch(mendLogin)}
         >
           <Icon name="triangleAlert" className="icon warning" />
-          <span className="name">{getText(undefined, 'GIT_ERROR_AUTH_MESSAGE')}</span>
+          <span className="name">{getText('GIT_ERROR_AUTH_MESSAGE')}</span>
         </button>
       )}
       <RepositoryConnectionButton />
@@ -73,8 +73,8 @@ const BranchSelector = () => {
   const { name } = repository.currentBranch;
   return (
     <SearchMenu
-      label={getText(undefined, 'GIT_CONTEXT_TOP_BAR___BRANCH')}
-      placeholder={getText(undefined, 'GIT_CONTEXT_TOP_BAR_BRANCH_SELECTOR___SECONDARY_PLACEHOLDER_TEXT')}
+      label={getText('GIT_CONTEXT_TOP_BAR___BRANCH')}
+      placeholder={getText('GIT_CONTEXT_TOP_BAR_BRANCH_SELECTOR___SECONDARY_PLACEHOLDER_TEXT')}
       isDisabled={isLoading}
       value={name}
       getOptions={(search) => getBranchOptions(repository, search)}
@@ -84,15 +84,13 @@ const BranchSelector = () => {
           void dispatch(checkBeforeCheckoutBranch({ branchName, remoteBranch: kind === 'remote' }));
       }}
       removal={{
-        text: getText(undefined, 'TOOLTIPS___REMOVE_REPOSITORY_LOCAL_BRANCH'),
+        text: getText('TOOLTIPS___REMOVE_REPOSITORY_LOCAL_BRANCH'),
         isOffered: ({ kind, value }) => kind === 'local' && value !== name,
         onRemove: ({ value }) => void dispatch(removeBranch(value)),
       }}
     >
       <Icon name={{ drawing: branchIcon }} />
-      <span className="name">
-        {name || getText(undefined, 'GIT_CONTEXT_TOP_BAR_BRANCH_SELECTOR___PLACEHOLDER_TEXT')}
-      </span>
+      <span className="name">{name || getText('GIT_CONTEXT_TOP_BAR_BRANCH_SELECTOR___PLACEHOLDER_TEXT')}</span>
     </SearchMenu>
   );
 };

@@ -24,8 +24,7 @@ export const getBranchOptions = (
   const typed = search.trim();
   if (typed === '') return local;
 
-  const label = (branch: string) =>
-    getText(undefined, 'GIT_CONTEXT_TOP_BAR_BRANCH_SELECTOR___REMOTE_BRANCH', { branch });
+  const label = (branch: string) => getText('GIT_CONTEXT_TOP_BAR_BRANCH_SELECTOR___REMOTE_BRANCH', { branch });
   const isMatch = (name: string) => name.toLowerCase().includes(typed.toLowerCase());
   const own = local.filter(({ value }) => isMatch(value));
   const followed = new Set(localBranches.map(findOwnUpstream));
@@ -39,7 +38,7 @@ export const getBranchOptions = (
     kind: 'create',
     isNew: true,
     value: typed,
-    label: getText(undefined, 'GIT_CONTEXT_TOP_BAR_BRANCH_SELECTOR___CREATE_NEW_BRANCH', { branch: typed }),
+    label: getText('GIT_CONTEXT_TOP_BAR_BRANCH_SELECTOR___CREATE_NEW_BRANCH', { branch: typed }),
   };
   return localBranches.some(({ name }) => name === typed) ? matches : [create, ...matches];
 };

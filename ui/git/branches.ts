@@ -38,7 +38,7 @@ export const checkBeforeCheckoutBranch = (branch: BranchToCheckOut): Thunk<Promi
 /** Begins a branch where the person is, unless its name is none that git takes. */
 export const createBranch = (branchName: string): Thunk<Promise<void>> =>
   async function createBranchAction(dispatch) {
-    const kind = getText(undefined, 'GIT_VALIDATE_NAME_ERROR_MODAL___MESSAGE_BRANCH');
+    const kind = getText('GIT_VALIDATE_NAME_ERROR_MODAL___MESSAGE_BRANCH');
     if (!(await dispatch(validateGitReferenceName(branchName, kind)))) return;
     await dispatch(checkBeforeCheckoutBranch({ branchName, createBranch: true }));
   };

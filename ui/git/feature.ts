@@ -51,7 +51,7 @@ const toServerScreen = (text: Command['text'], screen: GitScreen): Command => ({
   isEnabled: (state) => isRepositoryOpen(state) && isRepositoryOnServer(state),
 });
 
-const documentation = getText(undefined, 'HELP__GIT_REPOSITORY');
+const documentation = getText('HELP__GIT_REPOSITORY');
 
 export const gitFeature: Feature = {
   activities: [{ id: 'gitContext', order: 20 }],

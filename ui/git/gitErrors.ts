@@ -105,10 +105,7 @@ const box = {
 } as const;
 
 /** Says what didn't work. Whoever gave it up at a question for a password knows. */
-export const showGitError = (
-  error: unknown,
-  title = getText(undefined, 'GIT_ERROR_MODAL_GENERAL_TITLE'),
-): Thunk<Promise<void>> =>
+export const showGitError = (error: unknown, title = getText('GIT_ERROR_MODAL_GENERAL_TITLE')): Thunk<Promise<void>> =>
   async function showGitErrorAction(dispatch, getState) {
     // Git fails with plain errors. Any other kind is a fault of this window.
     if (error instanceof Error && error.name !== 'Error') return dispatch(reportError(error));
@@ -116,7 +113,7 @@ export const showGitError = (
     const { code, message, repositoryUrl } = error as GitFailure;
     if (isCancellation(error) || code === 'authCanceledByUser') return;
     if (code === 'pushToProtectedBranchAzureDevOps') {
-      const html = getText(undefined, 'GIT_ERROR_MODAL_PUSH_TO_PROTECTED_BRANCH_AZURE_DEV_OPS_MESSAGE');
+      const html = getText('GIT_ERROR_MODAL_PUSH_TO_PROTECTED_BRANCH_AZURE_DEV_OPS_MESSAGE');
       await dispatch(showMessageBox({ ...box, title, html }));
       return;
     }
@@ -124,7 +121,7 @@ export const showGitError = (
     const { remotes, mergeConflicts } = getState().gitContext;
     const remote = getDefaultRemote(remotes);
     const ofOpen = remote && (getWebAddress(remote) ?? maskAddress(remote.ref));
-    const url = repositoryUrl ?? ofOpen ?? getText(undefined, 'GIT_CONTEXT_TOP_BAR___REPOSITORY');
+    const url = repositoryUrl ?? ofOpen ?? getText('GIT_CONTEXT_TOP_BAR___REPOSITORY');
     const errorData = { n: mergeConflicts.length, repositoryUrl: url, url };
     const known = getErrorMessageByCode({ errorCode: code, errorData, errorMessage: message });
     const way = known === undefined ? waysOn.find(({ sign }) => sign.test(message)) : undefined;
@@ -135,7 +132,7 @@ export const showGitError = (
         ...box,
         title,
         ...(known === undefined || saidByHooks.includes(code)
-          ? { message: `${known ?? getText(undefined, 'GIT_ERROR_MODAL_GENERAL_MESSAGE')}\n\n${own}` }
+          ? { message: `${known ?? getText('GIT_ERROR_MODAL_GENERAL_MESSAGE')}\n\n${own}` }
           : { message: known, ...(known !== message && { details: message }) }),
       }),
     );
@@ -149,13 +146,11 @@ const showWayOn = ({ sign, text, button, screen }: WayOn, output: string): Thunk
     // "\tshop.json"
     const files = [...output.matchAll(/^\t(.+)$/gm)].flatMap(([, file]) => file ?? []);
     const named = sign.exec(output)?.slice(1).filter(Boolean) ?? [];
-    const buttons: Readonly<Record<string, string>> = button
-      ? { go: getText(undefined, button), ...box.buttons }
-      : box.buttons;
+    const buttons: Readonly<Record<string, string>> = button ? { go: getText(button), ...box.buttons } : box.buttons;
     const choice = await dispatch(
       showMessageBox({
         type: 'error',
-        title: getText(undefined, 'GIT_ERROR_MODAL_GENERAL_TITLE'),
+        title: getText('GIT_ERROR_MODAL_GENERAL_TITLE'),
         message: findText(undefined, text, { files: shortenList([...named, ...files]).join('\n') }),
         buttons,
         details: output,

@@ -29,7 +29,7 @@ export const findPathInRepository = ({
 const foldPath = (path: string): string =>
   /^([a-z]:|\\\\)/i.test(path) ? path.toLowerCase().replaceAll('/', '\\') : path;
 
-const discard = getText(undefined, 'MODAL_WINDOW___DISCARD_CHANGES');
+const discard = getText('MODAL_WINDOW___DISCARD_CHANGES');
 
 /**
  * Does what writes, replaces or removes files of the repository. Unsaved changes of a model that is open from there are
@@ -93,11 +93,11 @@ const giveUpChanges: Thunk<Promise<Document | undefined>> = async function giveU
   const choice = await dispatch(
     showMessageBox({
       type: 'warning',
-      title: getText(undefined, 'MODAL_WINDOW___UNSAVED_CHANGES'),
-      message: getText(undefined, 'GIT_CONTEXT_ACTIONS__UNSAVED_CHANGES_WILL_BE_LOST', {
+      title: getText('MODAL_WINDOW___UNSAVED_CHANGES'),
+      message: getText('GIT_CONTEXT_ACTIONS__UNSAVED_CHANGES_WILL_BE_LOST', {
         path: findPathInRepository(getState()) ?? '',
       }),
-      buttons: { discard, cancel: getText(undefined, 'MODAL_WINDOW___CANCEL') },
+      buttons: { discard, cancel: getText('MODAL_WINDOW___CANCEL') },
       isDestructive: true,
     }),
   );
@@ -132,7 +132,7 @@ const checkIsModelShouldUpdate = ({ changedAt, ...leave }: ShownModel): Thunk<Pr
         function showModelOfBranchAction(change) {
           change(show);
           change(showActivity(activity));
-          if (now === undefined) change(showToast(getText(undefined, 'GIT_CONTEXT_ACTIONS__MODEL_CLOSED', { file })));
+          if (now === undefined) change(showToast(getText('GIT_CONTEXT_ACTIONS__MODEL_CLOSED', { file })));
         }
       );
     };

@@ -24,10 +24,10 @@ export const validateGitReferenceName = (name: string, refType: string): Thunk<P
   async function validateGitReferenceNameAction(dispatch) {
     if (isReferenceName(name)) return true;
 
-    const title = getText(undefined, 'GIT_ERROR_MODAL_GENERAL_TITLE');
-    const message = getText(undefined, 'GIT_VALIDATE_NAME_ERROR_MODAL___MESSAGE', { refType, name: escapeHtml(name) });
+    const title = getText('GIT_ERROR_MODAL_GENERAL_TITLE');
+    const message = getText('GIT_VALIDATE_NAME_ERROR_MODAL___MESSAGE', { refType, name: escapeHtml(name) });
     const rows = rules.map(([text, broken]) => {
-      const rule = `${broken.test(name) ? '✗' : '✓'} ${escapeHtml(getText(undefined, text))}`;
+      const rule = `${broken.test(name) ? '✗' : '✓'} ${escapeHtml(getText(text))}`;
       return `<li>${broken.test(name) ? `<b>${rule}</b>` : rule}</li>`;
     });
     await dispatch(

@@ -60,12 +60,12 @@ const offerRoot = (rootFolderPath: string): Thunk<Promise<boolean>> =>
         type: 'warning',
         title: openingTitle,
         message: [
-          getText(undefined, 'GIT_ERROR_SELECTED_FOLDER_A_GIT_REPOSITORY_SUBFOLDER'),
-          getText(undefined, 'GIT_CONTEXT_OPEN_ROOT_FOLDER', { rootFolderPath }),
+          getText('GIT_ERROR_SELECTED_FOLDER_A_GIT_REPOSITORY_SUBFOLDER'),
+          getText('GIT_CONTEXT_OPEN_ROOT_FOLDER', { rootFolderPath }),
         ].join('\n\n'),
         buttons: {
-          open: getText(undefined, 'MODAL_WINDOW___OPEN'),
-          cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+          open: getText('MODAL_WINDOW___OPEN'),
+          cancel: getText('MODAL_WINDOW___CANCEL'),
         },
       }),
     );
@@ -93,10 +93,10 @@ export const reopenRepository: Thunk<Promise<void>> = async function reopenRepos
   if (isOpen) await dispatch(fetchRemotes({ silent: true }));
 };
 
-const openingTitle = getText(undefined, 'GIT_ERROR_OPENING_LOCAL_REPOSITORY_TITLE');
+const openingTitle = getText('GIT_ERROR_OPENING_LOCAL_REPOSITORY_TITLE');
 
 const chooseRepositoryFolder = chooseFolder({
-  title: getText(undefined, 'GIT_CONTEXT_OPEN_LOCAL_REPOSITORY_FILE_DIALOG_TITLE'),
+  title: getText('GIT_CONTEXT_OPEN_LOCAL_REPOSITORY_FILE_DIALOG_TITLE'),
 });
 
 interface RepositoryToRead {
@@ -207,7 +207,7 @@ export const cloneRepository = (clone: RepositoryToClone): Thunk<Promise<boolean
       runOnRepository(
         runLong(
           {
-            title: getText(undefined, 'GIT_CONTEXT_TOP_BAR_CLONE_REPO_BUTTON'),
+            title: getText('GIT_CONTEXT_TOP_BAR_CLONE_REPO_BUTTON'),
             message: maskAddress(clone.repositoryUrl),
           },
           async ({ signal }) => {

@@ -38,13 +38,13 @@ const prepareCommit = (state: WindowState, filePath: string | undefined): Commit
   const isLeftOut = filePath !== undefined && !chosen.some((file) => file.filePath === filePath);
   if (isLeftOut) return { filesData: getChangedFiles(files) };
   if (isMergeInProgress) return { filesData: chosen };
-  const action = getText(undefined, 'GIT_CONTEXT_ACTIONS_COMMIT__COMMIT_BUTTON');
+  const action = getText('GIT_CONTEXT_ACTIONS_COMMIT__COMMIT_BUTTON');
   return { filesData: chosen, merge: { action, save: commitReviewed(chosen) } };
 };
 
 const sayIdentical = showMessageBox({
-  title: getText(undefined, 'GIT_DETAIL_PANE___TAB_REVIEW'),
-  message: getText(undefined, 'MODAL_WINDOW___THERE_IS_NO_CHANGES'),
+  title: getText('GIT_DETAIL_PANE___TAB_REVIEW'),
+  message: getText('MODAL_WINDOW___THERE_IS_NO_CHANGES'),
 });
 
 export interface VersionsToCompare extends Pick<GitModelComparison, 'merge' | 'fileIndex'> {

@@ -11,7 +11,7 @@ import { checkHealth, clearSettings } from './health.ts';
 import { getFileAccessStatus, getLocalStorageStatus, type SettingGroup, type StatusBlock } from './statusBlocks.ts';
 import './health.css';
 
-const say = (key: TextKey): string => getText(undefined, key);
+const say = (key: TextKey): string => getText(key);
 
 /** Whether the application can keep what a person makes, and what to do when something is wrong. */
 const HealthPage = () => {

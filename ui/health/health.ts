@@ -11,9 +11,9 @@ export const checkHealth: Thunk<Promise<Health>> = function checkHealthAction(_d
 
 /** The window begins anew afterwards, so it must hold no unsaved work. */
 export const clearSettings: Thunk<Promise<void>> = async function clearSettingsAction(dispatch, getState, { host }) {
-  const title = getText(undefined, 'HEALTH_CHECK__LOCAL_STORAGE_CLEAR');
+  const title = getText('HEALTH_CHECK__LOCAL_STORAGE_CLEAR');
   if (isModelChanged(getState())) {
-    const message = getText(undefined, 'HEALTH_CHECK__LOCAL_STORAGE_UNSAVED_MODEL_WARNING');
+    const message = getText('HEALTH_CHECK__LOCAL_STORAGE_UNSAVED_MODEL_WARNING');
     await dispatch(showMessageBox({ type: 'warning', title, message }));
     return;
   }
@@ -21,12 +21,12 @@ export const clearSettings: Thunk<Promise<void>> = async function clearSettingsA
     showMessageBox({
       type: 'warning',
       title,
-      message: getText(undefined, 'HEALTH_CHECK__LOCAL_STORAGE_CLEAR_WARNING'),
-      advice: getText(undefined, 'HEALTH_CHECK__LOCAL_STORAGE_CLEAR_KEEPS'),
+      message: getText('HEALTH_CHECK__LOCAL_STORAGE_CLEAR_WARNING'),
+      advice: getText('HEALTH_CHECK__LOCAL_STORAGE_CLEAR_KEEPS'),
       isDestructive: true,
       buttons: {
         clear: title,
-        cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+        cancel: getText('MODAL_WINDOW___CANCEL'),
       },
     }),
   );

@@ -29,7 +29,7 @@ interface SettingLine {
   readonly helpLink?: string;
 }
 
-const say = (key: TextKey): string => getText(undefined, key);
+const say = (key: TextKey): string => getText(key);
 
 export const getFileAccessStatus = ({ models: { path, isWritable } }: Health): StatusBlock => {
   const status = isWritable ? 'ok' : 'warning';
@@ -77,7 +77,7 @@ export const getLocalStorageStatus = (health: Health): StatusBlock => {
     status: hint ? 'warning' : 'ok',
     usage: {
       title: isKnown
-        ? getText(undefined, 'HEALTH_CHECK__LOCAL_STORAGE_MEMORY_PERCENTAGE_USED', { percentage })
+        ? getText('HEALTH_CHECK__LOCAL_STORAGE_MEMORY_PERCENTAGE_USED', { percentage })
         : say('HEALTH_CHECK__LOCAL_STORAGE_NO_USAGE_INFORMATION'),
       percentage: Math.max(0, percentage),
     },

@@ -7,21 +7,21 @@ import './help.css';
 
 const PrivacyDialog = ({ onAnswer }: DialogProps<undefined, 'consent' | 'cancel'>) => (
   <Modal
-    title={getText(undefined, 'MODAL_WINDOW__TITLE_PRIVACY_POLICY')}
+    title={getText('MODAL_WINDOW__TITLE_PRIVACY_POLICY')}
     width={640}
     footer={
       <>
         <button type="button" className="button push" onClick={() => onAnswer('cancel')}>
-          {getText(undefined, 'MODAL_WINDOW___CANCEL_CONSENT')}
+          {getText('MODAL_WINDOW___CANCEL_CONSENT')}
         </button>
         <button type="button" className="button primary" onClick={() => onAnswer('consent')}>
-          {getText(undefined, 'MODAL_WINDOW___BUTTON_CONSENT')}
+          {getText('MODAL_WINDOW___BUTTON_CONSENT')}
         </button>
       </>
     }
   >
     <div className="modal-body privacy">
-      <p>{getText(undefined, 'MODAL_WINDOW___PRIVACY_POLICY_MESSAGE')}</p>
+      <p>{getText('MODAL_WINDOW___PRIVACY_POLICY_MESSAGE')}</p>
       <div className="privacyText" tabIndex={0} data-autofocus>
         <Markdown text={policy} />
       </div>

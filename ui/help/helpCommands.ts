@@ -39,8 +39,8 @@ export const helpCommands: Commands = {
     run: function showAboutAction(dispatch, _getState, { host }) {
       void dispatch(
         showMessageBox({
-          title: getText(undefined, 'MODAL_WINDOW___ABOUT'),
-          message: `${getText(undefined, 'PROPERTIES_PANE___VERSION')} ${host.start.version}`,
+          title: getText('MODAL_WINDOW___ABOUT'),
+          message: `${getText('PROPERTIES_PANE___VERSION')} ${host.start.version}`,
           buttons: closeButton,
         }),
       );

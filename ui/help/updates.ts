@@ -7,21 +7,21 @@ import { showToast } from '../frame/toast/toast.ts';
 import type { Thunk } from '../store/store.ts';
 import { ensureConsent } from './privacy.ts';
 
-const title = getText(undefined, 'MODAL_WINDOW___QUORVELAN_UPDATES');
+const title = getText('MODAL_WINDOW___QUORVELAN_UPDATES');
 
 /** The application never replaces itself: it leads the person to where the new version is. */
 export const checkForUpdates = (address: string): Thunk<Promise<void>> =>
   async function checkForUpdatesAction(dispatch, _getState, { host }) {
     if (!(await dispatch(ensureConsent))) return;
 
-    const message = getText(undefined, 'MODAL_WINDOW___CHECKING_FOR_UPDATES');
+    const message = getText('MODAL_WINDOW___CHECKING_FOR_UPDATES');
     const find = async () => ({ release: await host.main.request('support:findLatestRelease', { address }) });
     try {
       const found = await dispatch(runLong({ title, message }, find));
       if (found) await dispatch(showRelease(found.release));
     } catch (error) {
       const reason = toPlainError(error).message;
-      await dispatch(tell('error', getText(undefined, 'SUPPORT___NO_RELEASE_FOUND', { reason })));
+      await dispatch(tell('error', getText('SUPPORT___NO_RELEASE_FOUND', { reason })));
     }
   };
 
@@ -41,20 +41,20 @@ export const reportNewVersion = (address: string): Thunk<Promise<void>> =>
 const showRelease = (release: Release | undefined): Thunk<Promise<unknown>> =>
   async function showReleaseAction(dispatch, _getState, { host }) {
     const { version } = host.start;
-    if (!release) return dispatch(tell('info', getText(undefined, 'SUPPORT___UPDATES_SWITCHED_OFF')));
-    if (!release.isNewer) return dispatch(tell('success', getText(undefined, 'SUPPORT___LATEST_VERSION', { version })));
+    if (!release) return dispatch(tell('info', getText('SUPPORT___UPDATES_SWITCHED_OFF')));
+    if (!release.isNewer) return dispatch(tell('success', getText('SUPPORT___LATEST_VERSION', { version })));
 
     const message = describeNews(version, release);
     if (!release.url) return dispatch(tell('info', message));
-    const buttons = { download: getText(undefined, 'SUPPORT___DOWNLOAD'), close };
+    const buttons = { download: getText('SUPPORT___DOWNLOAD'), close };
     const answer = await dispatch(showMessageBox({ title, message, buttons }));
     return answer === 'download' && host.main.request('links:open', { address: release.url });
   };
 
-const close = getText(undefined, 'MODAL_WINDOW___CLOSE');
+const close = getText('MODAL_WINDOW___CLOSE');
 
 const tell = (type: MessageType, message: string): Thunk<Promise<unknown>> =>
   showMessageBox({ type, title, message, buttons: { close } });
 
 const describeNews = (currentVersion: string, { version: latestVersion }: Release): string =>
-  getText(undefined, 'MODAL_WINDOW___NEW_APP_VERSION_UPDATE_AVAILABLE', { currentVersion, latestVersion });
+  getText('MODAL_WINDOW___NEW_APP_VERSION_UPDATE_AVAILABLE', { currentVersion, latestVersion });

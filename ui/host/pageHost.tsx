@@ -84,7 +84,7 @@ const connect = (key: string | null): Promise<Port> =>
       `ws://${location.host}/messages?window=${encodeURIComponent(windowId)}&key=${encodeURIComponent(key ?? '')}`,
     );
     socket.addEventListener('open', () => resolve(createSocketPort(socket as Socket, 'the application')));
-    socket.addEventListener('error', () => reject(new Error(getText(undefined, 'WELCOME_PAGE___NO_APPLICATION'))));
+    socket.addEventListener('error', () => reject(new Error(getText('WELCOME_PAGE___NO_APPLICATION'))));
   });
 
 /** A browser that isn't ours may refuse both. Then nobody can tell, and what was copied here counts. */

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { shortenList } from '../../common/shortenList.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { Conflict, ConflictAnswer, Strategy } from '../../formats/importing/conflicts.ts';
 import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
 import { Modal } from '../frame/dialogs/Modal.tsx';
@@ -18,34 +18,34 @@ export const ConflictDialog = ({
   const choose = (strategy: Strategy) => () => onAnswer({ strategy, applyToAll });
   return (
     <Modal
-      title={getText(wording, 'MODAL_WINDOW___RESOLVE_CONFLICTS_HEADER', { entityType })}
+      title={getTargetText(wording, 'MODAL_WINDOW___RESOLVE_CONFLICTS_HEADER', { entityType })}
       width={480}
       onCancel={onAnswer}
       onSubmit={choose('merge')}
       footer={
         <>
           <button type="button" className="button" onClick={() => onAnswer()}>
-            {getText(wording, 'MODAL_WINDOW___RESOLVE_CONFLICTS_CANCEL')}
+            {getTargetText(wording, 'MODAL_WINDOW___RESOLVE_CONFLICTS_CANCEL')}
           </button>
           <button type="button" className="button push" onClick={choose('keepBoth')}>
-            {getText(wording, 'MODAL_WINDOW___RESOLVE_CONFLICTS_KEEP_BOTH')}
+            {getTargetText(wording, 'MODAL_WINDOW___RESOLVE_CONFLICTS_KEEP_BOTH')}
           </button>
           <button type="button" className="button" onClick={choose('replace')}>
-            {getText(wording, 'MODAL_WINDOW___RESOLVE_CONFLICTS_REPLACE')}
+            {getTargetText(wording, 'MODAL_WINDOW___RESOLVE_CONFLICTS_REPLACE')}
           </button>
           <button type="submit" className="button primary" data-autofocus>
-            {getText(wording, 'MODAL_WINDOW___RESOLVE_CONFLICTS_MERGE')}
+            {getTargetText(wording, 'MODAL_WINDOW___RESOLVE_CONFLICTS_MERGE')}
           </button>
         </>
       }
     >
       <div className="modal-body importing">
-        <p>{getText(wording, 'MODAL_WINDOW___RESOLVE_CONFLICTS_MESSAGE', { name })}</p>
+        <p>{getTargetText(wording, 'MODAL_WINDOW___RESOLVE_CONFLICTS_MESSAGE', { name })}</p>
         {onlyInModel.length > 0 && (
-          <p>{getText(wording, 'IMPORT___WOULD_GO', { names: shortenList(onlyInModel).join(', ') })}</p>
+          <p>{getTargetText(wording, 'IMPORT___WOULD_GO', { names: shortenList(onlyInModel).join(', ') })}</p>
         )}
         <Check
-          label={getText(wording, 'MODAL_WINDOW___RESOLVE_CONFLICTS_APPLY_TO_ALL', { entityType })}
+          label={getTargetText(wording, 'MODAL_WINDOW___RESOLVE_CONFLICTS_APPLY_TO_ALL', { entityType })}
           value={applyToAll}
           onChange={setApplyToAll}
         />

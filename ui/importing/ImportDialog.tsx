@@ -1,7 +1,7 @@
 import { useEffect, useId, useRef, useState, type DragEvent } from 'react';
 import { getFileName } from '../../common/fileName.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { findText, getText, type TextKey } from '../../config/texts/getText.ts';
+import { findText, getTargetText, type TextKey } from '../../config/texts/getText.ts';
 import { findDialectOf, sqlDialects } from '../../formats/sql/dialectNames.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { openDialog } from '../frame/dialogs/dialogs.ts';
@@ -54,7 +54,7 @@ export const ImportDialog = ({ request, onAnswer }: DialogProps<ImportQuestion, 
       onSubmit={() => isReady && void submit()}
       footer={
         <ModalButtons
-          action={getText(target, 'MODAL_WINDOW___REVERSE_ENGINEER')}
+          action={getTargetText(target, 'MODAL_WINDOW___REVERSE_ENGINEER')}
           isReady={isReady}
           onCancel={onAnswer}
         />
@@ -95,7 +95,7 @@ const Files = ({ target, kind, form: { paths, origins }, change }: PartProps) =>
   };
   const chooseFrom = async (titleKey: TextKey) => {
     const found = await dispatch(
-      chooseFileFrom({ title: getText(target, titleKey), filter, category: 'reverseEngineering' }),
+      chooseFileFrom({ title: getTargetText(target, titleKey), filter, category: 'reverseEngineering' }),
     );
     if (!found) return;
     const { path, origin } = found;
@@ -117,7 +117,7 @@ const Files = ({ target, kind, form: { paths, origins }, change }: PartProps) =>
       onDrop={(event) => void drop(event)}
     >
       {paths.length === 0 && (
-        <p className="secondary">{getText(target, takesOneFile ? 'IMPORT___NO_FILE' : 'IMPORT___NO_FILES')}</p>
+        <p className="secondary">{getTargetText(target, takesOneFile ? 'IMPORT___NO_FILE' : 'IMPORT___NO_FILES')}</p>
       )}
       {paths.length > 0 && (
         <ul>
@@ -127,7 +127,7 @@ const Files = ({ target, kind, form: { paths, origins }, change }: PartProps) =>
               <span className="name">{getFileName(path)}</span>
               <ToolButton
                 icon="x"
-                text={`${getText(target, 'MODAL_WINDOW___REMOVE')} ${getFileName(path)}`}
+                text={`${getTargetText(target, 'MODAL_WINDOW___REMOVE')} ${getFileName(path)}`}
                 onPress={() => change({ paths: paths.filter((each) => each !== path) })}
               />
             </li>
@@ -136,11 +136,11 @@ const Files = ({ target, kind, form: { paths, origins }, change }: PartProps) =>
       )}
       <span className="values">
         <button type="button" className="button" data-autofocus onClick={() => void choose()}>
-          {getText(target, takesOneFile ? 'IMPORT___CHOOSE_FILE' : 'IMPORT___ADD_FILES')}
+          {getTargetText(target, takesOneFile ? 'IMPORT___CHOOSE_FILE' : 'IMPORT___ADD_FILES')}
         </button>
         {openFrom && (
           <button type="button" className="button" onClick={() => void chooseFrom(openFrom)}>
-            {getText(target, 'MAIN_MENU___OPEN_FROM')}
+            {getTargetText(target, 'MAIN_MENU___OPEN_FROM')}
           </button>
         )}
       </span>
@@ -155,19 +155,19 @@ const Dialect = ({ target, form, change }: PartProps) => {
   return (
     <>
       <div className="property">
-        <label htmlFor={id}>{getText(target, 'IMPORT___DIALECT')}</label>
+        <label htmlFor={id}>{getTargetText(target, 'IMPORT___DIALECT')}</label>
         <Dropdown
           id={id}
           value={form.dialect}
           choices={[
-            ['', getText(target, 'IMPORT___DIALECT_OF_SCRIPT')],
+            ['', getTargetText(target, 'IMPORT___DIALECT_OF_SCRIPT')],
             ...sqlDialects.map(({ key, title }) => [key, title] as const),
           ]}
           onChange={(dialect) => change({ dialect })}
         />
       </div>
       {own && own.key !== form.dialect && (
-        <p className="import-dialect secondary">{getText(target, 'IMPORT___OTHER_DIALECT', words)}</p>
+        <p className="import-dialect secondary">{getTargetText(target, 'IMPORT___OTHER_DIALECT', words)}</p>
       )}
     </>
   );
@@ -183,23 +183,23 @@ const Destination = ({ target, form, change }: PartProps) => {
     ['model_definition', 'MODAL_WINDOW___DDL_MODEL_DEFINITION_DESTINATION'],
   ] as const;
   const words = {
-    entities: getText(target, 'MODAL_WINDOW___CONTAIN_COLLECTIONS'),
-    modelDefinitions: getText(target, 'CENTRAL_PANE___TAB_MODEL_DEFINITIONS').toLowerCase(),
+    entities: getTargetText(target, 'MODAL_WINDOW___CONTAIN_COLLECTIONS'),
+    modelDefinitions: getTargetText(target, 'CENTRAL_PANE___TAB_MODEL_DEFINITIONS').toLowerCase(),
   };
   return (
     <>
       <div className="property" role="radiogroup" aria-labelledby={`${id}-insert`}>
-        <label id={`${id}-insert`}>{getText(target, 'IMPORT___INSERT')}</label>
+        <label id={`${id}-insert`}>{getTargetText(target, 'IMPORT___INSERT')}</label>
         <div className="import-destinations">
           <RadioGroup
             value={form.destination}
-            choices={texts.map(([destination, text]) => [destination, getText(target, text, words)])}
+            choices={texts.map(([destination, text]) => [destination, getTargetText(target, text, words)])}
             onChange={(destination) => change({ destination })}
           />
         </div>
       </div>
       <div className="property">
-        <label htmlFor={id}>{getText(target, 'IMPORT___INTO', { container })}</label>
+        <label htmlFor={id}>{getTargetText(target, 'IMPORT___INTO', { container })}</label>
         <input
           id={id}
           className="input"
@@ -207,8 +207,8 @@ const Destination = ({ target, form, change }: PartProps) => {
           autoComplete="off"
           value={form.container}
           disabled={form.destination !== 'entity'}
-          placeholder={getText(target, 'MODAL_WINDOW___DESTINATION_CONTAINER_SELECT_PLACEHOLDER', { container })}
-          title={getText(target, 'MODAL_WINDOW___DESTINATION_CONTAINER_SELECT_TOOLTIP', { container })}
+          placeholder={getTargetText(target, 'MODAL_WINDOW___DESTINATION_CONTAINER_SELECT_PLACEHOLDER', { container })}
+          title={getTargetText(target, 'MODAL_WINDOW___DESTINATION_CONTAINER_SELECT_TOOLTIP', { container })}
           onChange={(event) => change({ container: event.target.value })}
         />
         <datalist id={`${id}-containers`}>
@@ -250,11 +250,11 @@ const Switches = ({ target, kind, form, change }: PartProps) => {
       {kind.lineage === 'offered' && !hasLineage && (
         <>
           <Check
-            label={getText(target, 'MODAL_WINDOW___DDL_LINEAGE_CAPTURE')}
+            label={getTargetText(target, 'MODAL_WINDOW___DDL_LINEAGE_CAPTURE')}
             value={form.enablesLineage}
             onChange={(enablesLineage) => change({ enablesLineage })}
           />
-          <p className="secondary">{getText(target, 'MODAL_WINDOW___DDL_LINEAGE_WARNING')}</p>
+          <p className="secondary">{getTargetText(target, 'MODAL_WINDOW___DDL_LINEAGE_WARNING')}</p>
         </>
       )}
     </div>

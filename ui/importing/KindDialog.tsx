@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { findText, getText } from '../../config/texts/getText.ts';
+import { findText, getTargetText } from '../../config/texts/getText.ts';
 import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
 import { Modal } from '../frame/dialogs/Modal.tsx';
 import { ModalButtons } from '../frame/dialogs/ModalButtons.tsx';
@@ -14,12 +14,18 @@ export const KindDialog = ({ onAnswer }: DialogProps<object, Kind>) => {
   const [chosen, setChosen] = useState(kinds[0]);
   return (
     <Modal
-      title={getText(target, 'IMPORT___WELCOME')}
+      title={getTargetText(target, 'IMPORT___WELCOME')}
       onCancel={onAnswer}
       onSubmit={() => onAnswer(chosen)}
-      footer={<ModalButtons action={getText(target, 'IMPORT___NEXT')} isReady={Boolean(chosen)} onCancel={onAnswer} />}
+      footer={
+        <ModalButtons action={getTargetText(target, 'IMPORT___NEXT')} isReady={Boolean(chosen)} onCancel={onAnswer} />
+      }
     >
-      <div className="modal-body importing" role="radiogroup" aria-label={getText(target, 'IMPORT___KIND_OF_FILE')}>
+      <div
+        className="modal-body importing"
+        role="radiogroup"
+        aria-label={getTargetText(target, 'IMPORT___KIND_OF_FILE')}
+      >
         <RadioGroup
           value={chosen}
           choices={kinds.map((kind) => [kind, <KindName key={kind} kind={importKinds[kind]} />])}

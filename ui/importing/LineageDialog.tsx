@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
 import { Modal } from '../frame/dialogs/Modal.tsx';
 import { ModalButtons } from '../frame/dialogs/ModalButtons.tsx';
@@ -13,16 +13,16 @@ export const LineageDialog = ({ onAnswer }: DialogProps<object, LineageAnswer>) 
   const [enablesLineage, setEnablesLineage] = useState(false);
   return (
     <Modal
-      title={getText(wording, 'MODAL_WINDOW___WARNING')}
+      title={getTargetText(wording, 'MODAL_WINDOW___WARNING')}
       width={480}
       onCancel={onAnswer}
       onSubmit={() => onAnswer({ enablesLineage })}
-      footer={<ModalButtons action={getText(wording, 'MODAL_WINDOW___OK')} onCancel={onAnswer} />}
+      footer={<ModalButtons action={getTargetText(wording, 'MODAL_WINDOW___OK')} onCancel={onAnswer} />}
     >
       <div className="modal-body importing">
-        <p>{getText(wording, 'MODAL_WINDOW___DDL_LINEAGE_WARNING')}</p>
+        <p>{getTargetText(wording, 'MODAL_WINDOW___DDL_LINEAGE_WARNING')}</p>
         <Check
-          label={getText(wording, 'MODAL_WINDOW___DDL_LINEAGE_CAPTURE')}
+          label={getTargetText(wording, 'MODAL_WINDOW___DDL_LINEAGE_CAPTURE')}
           value={enablesLineage}
           isFocused
           onChange={setEnablesLineage}

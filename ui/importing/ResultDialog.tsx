@@ -1,5 +1,5 @@
 import { getFileName } from '../../common/fileName.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText, getText } from '../../config/texts/getText.ts';
 import { listNotes, shortenWarning, type ImportWarning } from '../../formats/importing/describeImport.ts';
 import { describeLosses } from '../../formats/reading/describeLosses.ts';
 import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
@@ -23,23 +23,25 @@ export const ResultDialog = ({ request: { imported, warnings }, onAnswer }: Dial
   const hasFeatures = features.length > 0;
   return (
     <Modal
-      title={getText(wording, hasFeatures ? unsupported.title : 'MODAL_WINDOW___REVERSE_ENGINEER')}
+      title={getTargetText(wording, hasFeatures ? unsupported.title : 'MODAL_WINDOW___REVERSE_ENGINEER')}
       width={760}
       onCancel={onAnswer}
       onSubmit={onAnswer}
       footer={
         <>
           <button type="button" className="button" onClick={() => void dispatch(openLog('reverseEngineering'))}>
-            {getText(wording, 'MODAL_WINDOW___OPEN_LOG_FILE')}
+            {getTargetText(wording, 'MODAL_WINDOW___OPEN_LOG_FILE')}
           </button>
           {hasFeatures && (
             <button type="button" className="button" onClick={() => void dispatch(askForFeatures)}>
-              {getText(wording, unsupported.contact)}
+              {getTargetText(wording, unsupported.contact)}
             </button>
           )}
-          {more > 0 && <span className="secondary">{getText(wording, 'IMPORT___MORE_WARNINGS', { count: more })}</span>}
+          {more > 0 && (
+            <span className="secondary">{getTargetText(wording, 'IMPORT___MORE_WARNINGS', { count: more })}</span>
+          )}
           <button type="submit" className="button primary push" data-autofocus>
-            {getText(wording, 'MODAL_WINDOW___OK')}
+            {getTargetText(wording, 'MODAL_WINDOW___OK')}
           </button>
         </>
       }
@@ -47,7 +49,7 @@ export const ResultDialog = ({ request: { imported, warnings }, onAnswer }: Dial
       <div className="modal-body importing">
         <p role="status">{[imported, ...describeLosses(warnings)].join('\n')}</p>
         {hasFeatures && (
-          <p>{getText(wording, unsupported.content, { unsupportedFeaturesNames: `${features.join(', ')}. ` })}</p>
+          <p>{getTargetText(wording, unsupported.content, { unsupportedFeaturesNames: `${features.join(', ')}. ` })}</p>
         )}
         {notes.length > 0 && <Notes notes={notes.slice(0, shownWarnings).map(shortenWarning)} />}
       </div>
@@ -66,9 +68,9 @@ const Notes = ({ notes }: { readonly notes: readonly ImportWarning[] }) => {
         {(hasFiles || hasLines) && (
           <thead>
             <tr>
-              {hasFiles && <th className="file">{getText(wording, 'IMPORT___FILE_COLUMN')}</th>}
-              {hasLines && <th className="line">{getText(wording, 'IMPORT___LINE_COLUMN')}</th>}
-              <th>{getText(wording, 'IMPORT___MESSAGE_COLUMN')}</th>
+              {hasFiles && <th className="file">{getTargetText(wording, 'IMPORT___FILE_COLUMN')}</th>}
+              {hasLines && <th className="line">{getTargetText(wording, 'IMPORT___LINE_COLUMN')}</th>}
+              <th>{getTargetText(wording, 'IMPORT___MESSAGE_COLUMN')}</th>
             </tr>
           </thead>
         )}
@@ -99,7 +101,7 @@ const unsupported = {
 
 /** The letter asks for the file, which the person adds if they want. */
 const askForFeatures: Thunk<Promise<void>> = async function askForFeaturesAction(_dispatch, _getState, { host }) {
-  const subject = getText(undefined, 'MODAL_WINDOW___UNSUPPORTED_MODELING_INFORMATION_WARNING_EMAIL_SUBJECT');
-  const body = getText(undefined, 'MODAL_WINDOW___UNSUPPORTED_MODELING_INFORMATION_WARNING_EMAIL_BODY');
+  const subject = getText('MODAL_WINDOW___UNSUPPORTED_MODELING_INFORMATION_WARNING_EMAIL_SUBJECT');
+  const body = getText('MODAL_WINDOW___UNSUPPORTED_MODELING_INFORMATION_WARNING_EMAIL_BODY');
   await host.main.request('links:open', { address: toMailAddress({ subject, body }) });
 };

@@ -68,7 +68,7 @@ export const importInto = (
   async function importIntoAction(dispatch, getState) {
     const isNew = !isModelOpen(getState());
     if (isNew) {
-      const task = getText(undefined, 'IMPORT___INTO_NEW_MODEL');
+      const task = getText('IMPORT___INTO_NEW_MODEL');
       const choice = await dispatch(showNewModelDialog({ task, isOffered, isLikely }));
       if (!choice) return;
       dispatch(createNewProjectHandle(choice));
@@ -109,7 +109,7 @@ const tryToImport = (request: ImportRequest): Thunk<Promise<ImportReport | undef
     try {
       return await dispatch(runImport(request));
     } catch (error) {
-      const title = getText(undefined, 'MODAL_WINDOW___SOMETHING_WENT_WRONG_DURING_RE');
+      const title = getText('MODAL_WINDOW___SOMETHING_WENT_WRONG_DURING_RE');
       await dispatch(request.source?.showFailure(error) ?? reportError(error, title));
       return undefined;
     }

@@ -44,11 +44,11 @@ export const askHowShouldNamingOptionsBeApplied: Thunk<Promise<NameKind | undefi
 
   const answer = await dispatch(
     showMessageBox({
-      title: getText(undefined, 'MODAL_WINDOW___HOW_TO_APPLY_NAMING_CONVENTION_DURING_RE_TITLE'),
-      message: getText(undefined, 'MODAL_WINDOW___HOW_TO_APPLY_NAMING_CONVENTION_DURING_RE'),
+      title: getText('MODAL_WINDOW___HOW_TO_APPLY_NAMING_CONVENTION_DURING_RE_TITLE'),
+      message: getText('MODAL_WINDOW___HOW_TO_APPLY_NAMING_CONVENTION_DURING_RE'),
       buttons: {
-        technical: getText(undefined, 'MODAL_WINDOW___TECHNICAL_NAMES'),
-        business: getText(undefined, 'MODAL_WINDOW___BUSINESS_NAMES'),
+        technical: getText('MODAL_WINDOW___TECHNICAL_NAMES'),
+        business: getText('MODAL_WINDOW___BUSINESS_NAMES'),
       },
     }),
   );
@@ -67,18 +67,18 @@ export const askForReader = ({ title, markup, yes, no, unattendedAnswer }: Quest
 export const showChoiceWarning = (choices: readonly string[]): Thunk<Promise<void>> =>
   async function showChoiceWarningAction(dispatch, _getState, { host }) {
     const describe = (foundChoices: string) =>
-      getText(undefined, 'MODAL_WINDOW___REVERSE_ENGINEERING_CHOICES_DETECTED', { foundChoices });
+      getText('MODAL_WINDOW___REVERSE_ENGINEERING_CHOICES_DETECTED', { foundChoices });
     if (host.unattended) return host.unattended.warn(`[warning] ${describe('')}`);
 
     const list = escapeHtml(choices.join(',\n'));
     const answer = await dispatch(
       showMessageBox({
         type: 'warning',
-        title: getText(undefined, 'MODAL_WINDOW___WARNING'),
-        html: describe(getText(undefined, 'MODAL_WINDOW___REVERSE_ENGINEERING_FOUND_CHOICES', { choices: list })),
+        title: getText('MODAL_WINDOW___WARNING'),
+        html: describe(getText('MODAL_WINDOW___REVERSE_ENGINEERING_FOUND_CHOICES', { choices: list })),
         buttons: {
-          proceed: getText(undefined, 'MODAL_WINDOW___PROCEED'),
-          cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+          proceed: getText('MODAL_WINDOW___PROCEED'),
+          cancel: getText('MODAL_WINDOW___CANCEL'),
         },
       }),
     );
@@ -91,19 +91,19 @@ export const askAboutModelFile = (
   canModelBeOpened: boolean,
 ): Thunk<Promise<'open' | 'read' | 'skip' | undefined>> => {
   const file = getFileName(path);
-  const read = getText(undefined, 'MODAL_WINDOW___REVERSE_ENGINEER');
-  const box = { type: 'warning', title: getText(undefined, 'MODAL_WINDOW___JSON_RE_TITLE') } as const;
+  const read = getText('MODAL_WINDOW___REVERSE_ENGINEER');
+  const box = { type: 'warning', title: getText('MODAL_WINDOW___JSON_RE_TITLE') } as const;
 
   return canModelBeOpened
     ? showMessageBox({
         ...box,
-        message: getText(undefined, 'MODAL_WINDOW___JSON_RE_OPEN_QUORVELAN_MODEL', { file }),
-        buttons: { open: getText(undefined, 'MODAL_WINDOW___OPEN'), read },
+        message: getText('MODAL_WINDOW___JSON_RE_OPEN_QUORVELAN_MODEL', { file }),
+        buttons: { open: getText('MODAL_WINDOW___OPEN'), read },
       })
     : showMessageBox({
         ...box,
-        message: getText(undefined, 'MODAL_WINDOW___JSON_RE_SKIP_QUORVELAN_MODEL', { file }),
-        buttons: { read, skip: getText(undefined, 'MODAL_WINDOW___SKIP') },
+        message: getText('MODAL_WINDOW___JSON_RE_SKIP_QUORVELAN_MODEL', { file }),
+        buttons: { read, skip: getText('MODAL_WINDOW___SKIP') },
         unattendedAnswer: 'read',
       });
 };

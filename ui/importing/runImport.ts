@@ -2,7 +2,7 @@ import { createCancellation } from '../../common/cancellation.ts';
 import { toPlainError } from '../../common/messages/plainError.ts';
 import { shortenList } from '../../common/shortenList.ts';
 import { serializeTarget } from '../../config/registry/serializeTarget.ts';
-import { getText, type TextKey } from '../../config/texts/getText.ts';
+import { getTargetText, getText, type TextKey } from '../../config/texts/getText.ts';
 import { listLeftBehind } from '../../formats/importing/asDefinitions.ts';
 import type { ChosenFile, FailedFile, FileOutcome, ReadFile } from '../../formats/importing/channels.ts';
 import { createStrategyChooser, type Strategy } from '../../formats/importing/conflicts.ts';
@@ -106,8 +106,8 @@ export interface ImportReport {
 export const runImport = (request: ImportRequest): Thunk<Promise<ImportReport | undefined>> =>
   async function runImportAction(dispatch, getState, { host }) {
     const { session } = getState().openFile;
-    const title = getText(undefined, 'MODAL_WINDOW___REVERSE_ENGINEER');
-    const message = getText(undefined, 'MODAL_WINDOW___REVERSE_ENGINEERING_PROGRESS_START').trim();
+    const title = getText('MODAL_WINDOW___REVERSE_ENGINEER');
+    const message = getText('MODAL_WINDOW___REVERSE_ENGINEERING_PROGRESS_START').trim();
     const done = await dispatch(
       runLong({ title, message, ...request.source?.progress }, (run) =>
         dispatch((request.files.some(isWorkbook) ? importWorkbook : computeImport)(request, run)),
@@ -200,7 +200,7 @@ const computeImport = (request: ImportRequest, run: LongRun): Computation =>
       ...refused.map((message) => ({ message, place })),
     ];
     if (namesAre === 'technical' && getState().options.namingConvention.nameCoupling === 'businessToTechnical') {
-      const message = getText(undefined, 'MODAL_WINDOW___NAMING_CONVENTION_WAS_APPLIED_AFTER_RE');
+      const message = getText('MODAL_WINDOW___NAMING_CONVENTION_WAS_APPLIED_AFTER_RE');
       warnings.push({ message, place });
     }
     return { document, report: { imported, warnings, failures } };
@@ -275,7 +275,7 @@ const mergeAndArrange = ({ model: before, files, request, run }: Merge): Thunk<P
       return answer;
     });
 
-    report({ message: getText(target, 'IMPORT___MERGING'), fraction: undefined });
+    report({ message: getTargetText(target, 'IMPORT___MERGING'), fraction: undefined });
     const { changedIds, removedIds, keptFields, ...merged } = await importParts({
       target,
       model: before,
@@ -296,7 +296,7 @@ const mergeAndArrange = ({ model: before, files, request, run }: Merge): Thunk<P
       model = await dispatch(step.run({ target, model, entityIds, run }));
     }
 
-    report({ message: getText(target, 'EXCEL_IMPORT___LOG_ARRANGING_ITEMS'), fraction: undefined });
+    report({ message: getTargetText(target, 'EXCEL_IMPORT___LOG_ARRANGING_ITEMS'), fraction: undefined });
     const layout = withoutBoxes(getState().layout, removedIds);
     const limit = request.enableMaxExpandErdEntityBoxes ? 'none' : undefined;
     const arranged = await dispatch(
@@ -307,7 +307,7 @@ const mergeAndArrange = ({ model: before, files, request, run }: Merge): Thunk<P
     const there = new Set(listEntitiesAndViews(model).map(getName));
     const removed = listEntitiesAndViews(before).filter((item) => removedIds.has(item.id) && !there.has(getName(item)));
     const warn = (text: TextKey, names: readonly string[]): readonly string[] =>
-      names.length > 0 ? [getText(target, text, { names: shortenList(names).join(', ') })] : [];
+      names.length > 0 ? [getTargetText(target, text, { names: shortenList(names).join(', ') })] : [];
     const warnings = [...warn('IMPORT___KEPT_BOTH', doubled), ...warn('IMPORT___REMOVED', removed.map(getName))];
     const imported = describeImported(target, { before, after: document.model, changedIds, keptFields });
     return { document, imported, refused: [...merged.warnings, ...warnings] };

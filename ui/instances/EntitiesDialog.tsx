@@ -1,4 +1,4 @@
-import { findText, getText } from '../../config/texts/getText.ts';
+import { findText, getTargetText } from '../../config/texts/getText.ts';
 import type { Selection } from '../../formats/databases/service.ts';
 import { CheckTree, ChosenCount } from '../frame/checkTree/CheckTree.tsx';
 import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
@@ -25,14 +25,14 @@ export const EntitiesDialog = ({ request, onAnswer }: DialogProps<EntitiesReques
       onSubmit={submit}
       footer={
         <ModalButtons
-          action={getText(wording, 'MODAL_WINDOW___REVERSE_ENGINEER')}
+          action={getTargetText(wording, 'MODAL_WINDOW___REVERSE_ENGINEER')}
           isReady={isReady}
           onCancel={onAnswer}
         >
           <ChosenCount tree={tree} />
           {loadMore && (
             <button type="button" className="button" onClick={loadMore}>
-              {getText(wording, 'MODAL_WINDOW___LOAD_MORE_ITEMS')}
+              {getTargetText(wording, 'MODAL_WINDOW___LOAD_MORE_ITEMS')}
             </button>
           )}
         </ModalButtons>

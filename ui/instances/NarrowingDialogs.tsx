@@ -1,5 +1,5 @@
 import { useId, useState } from 'react';
-import { findText, getText } from '../../config/texts/getText.ts';
+import { findText, getTargetText } from '../../config/texts/getText.ts';
 import type { DocumentKinds } from '../../formats/databases/service.ts';
 import { ownValue } from '../../model/objects.ts';
 import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
@@ -14,19 +14,23 @@ export const DatabaseDialog = ({ request: { databases, title }, onAnswer }: Dial
   const wording = useWording();
   const [wanted, choose] = useState(databases[0]);
   const [searched, search] = useState('');
-  const containerType = getText(wording, 'DATABASE_CONNECTIONS___CONTAINER_TYPE_NAME');
-  const find = getText(wording, 'MODAL_WINDOW___FIND_BY_NAME');
+  const containerType = getTargetText(wording, 'DATABASE_CONNECTIONS___CONTAINER_TYPE_NAME');
+  const find = getTargetText(wording, 'MODAL_WINDOW___FIND_BY_NAME');
   const isLong = databases.length > longestGlance;
   const shown = databases.filter((name) => name.toLowerCase().includes(searched.trim().toLowerCase()));
   // Nobody chooses what isn't shown.
   const chosen = shown.find((name) => name === wanted) ?? shown[0];
   return (
     <Modal
-      title={title ?? getText(wording, 'DATABASE_CONNECTIONS___SELECT_CONTAINER_TITLE', { containerType })}
+      title={title ?? getTargetText(wording, 'DATABASE_CONNECTIONS___SELECT_CONTAINER_TITLE', { containerType })}
       onCancel={onAnswer}
       onSubmit={() => chosen !== undefined && onAnswer(chosen)}
       footer={
-        <ModalButtons action={getText(wording, 'TOOLTIPS___NEXT')} isReady={chosen !== undefined} onCancel={onAnswer} />
+        <ModalButtons
+          action={getTargetText(wording, 'TOOLTIPS___NEXT')}
+          isReady={chosen !== undefined}
+          onCancel={onAnswer}
+        />
       }
     >
       <div className="modal-body instance-choices">
@@ -54,11 +58,11 @@ export const DocumentKindsDialog = ({
   const [chosen, setChosen] = useState(() => suggestKinds(kinds));
   return (
     <Modal
-      title={getText(wording, 'MODAL_WINDOW___SELECTION_DOCUMENT_KIND_REVERSE_ENGINEERING_TITLE')}
+      title={getTargetText(wording, 'MODAL_WINDOW___SELECTION_DOCUMENT_KIND_REVERSE_ENGINEERING_TITLE')}
       width={500}
       onCancel={onAnswer}
       onSubmit={() => onAnswer(chosen)}
-      footer={<ModalButtons action={getText(wording, 'TOOLTIPS___NEXT')} onCancel={onAnswer} />}
+      footer={<ModalButtons action={getTargetText(wording, 'TOOLTIPS___NEXT')} onCancel={onAnswer} />}
     >
       <div className="modal-body instance-choices">
         {kinds.map(({ bucketName, documentKind, documentList = [], otherDocKinds = [], status }, index) => (
@@ -82,7 +86,7 @@ export const DocumentKindsDialog = ({
                 onChange={({ target }) => setChosen({ ...chosen, [bucketName]: { documentKindName: target.value } })}
               >
                 <option value="">
-                  {getText(wording, 'MODAL_WINDOW___SELECTION_DOCUMENT_KIND_REVERSE_ENGINEERING')}
+                  {getTargetText(wording, 'MODAL_WINDOW___SELECTION_DOCUMENT_KIND_REVERSE_ENGINEERING')}
                 </option>
                 {[...new Set([documentKind, ...documentList, ...otherDocKinds])].filter(Boolean).map((name) => (
                   <option key={name}>{name}</option>

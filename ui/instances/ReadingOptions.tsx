@@ -2,7 +2,7 @@ import { useId } from 'react';
 import { getDatabaseConfig } from '../../config/connections/reverseEngineering.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { findText, getText, type TextKey } from '../../config/texts/getText.ts';
+import { findText, getTargetText, getText, type TextKey } from '../../config/texts/getText.ts';
 import type { Choices, Selection } from '../../formats/databases/service.ts';
 import { tell } from '../connections/connectionFiles.ts';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
@@ -32,25 +32,25 @@ export const ReadingOptions = ({ form, onChange }: ReadingOptionsProps) => {
   );
   const inferRelationships = (isOn: boolean) => {
     onChange({ inferRelationships: isOn });
-    const message = getText(target, 'MODAL_WINDOW___INFER_RELATIONSHIP_WARNING');
-    if (isOn) void dispatch(tell({ type: 'warning', title: getText(target, 'MODAL_WINDOW___WARNING'), message }));
+    const message = getTargetText(target, 'MODAL_WINDOW___INFER_RELATIONSHIP_WARNING');
+    if (isOn) void dispatch(tell({ type: 'warning', title: getTargetText(target, 'MODAL_WINDOW___WARNING'), message }));
   };
 
   return (
     <>
-      <h3>{getText(target, 'DATABASE_SESSION___OPTIONS')}</h3>
+      <h3>{getTargetText(target, 'DATABASE_SESSION___OPTIONS')}</h3>
       {option('includeEmptyCollection', 'MODAL_WINDOW___INCLUDE_EMPTY_COLLECTION')}
       {has('enableFetchSystemEntitiesCheckbox') &&
         option('includeSystemCollection', 'MODAL_WINDOW___INCLUDE_SYSTEM_COLLECTION')}
       {has('supportInferRelationships') && (
         <Check
-          label={getText(target, 'MODAL_WINDOW___INFER_RELATIONSHIP')}
+          label={getTargetText(target, 'MODAL_WINDOW___INFER_RELATIONSHIP')}
           value={Boolean(form.inferRelationships)}
           onChange={inferRelationships}
         />
       )}
       {checkFeature(target, 'enableUsingIndexInSort') && (
-        <div title={getText(target, 'DATABASE_CONNECTIONS___INDEX_IN_SORT_TOOLTIP')}>
+        <div title={getTargetText(target, 'DATABASE_CONNECTIONS___INDEX_IN_SORT_TOOLTIP')}>
           {option('indexColumnsInSort', 'DATABASE_CONNECTIONS___INDEX_IN_SORT')}
         </div>
       )}
@@ -66,12 +66,12 @@ export const ReadingOptions = ({ form, onChange }: ReadingOptionsProps) => {
       {has('enableREQueryAndSortCriteria') && (
         <>
           <Criteria
-            label={getText(target, 'MODAL_WINDOW___QUERY_CRITERIA')}
+            label={getTargetText(target, 'MODAL_WINDOW___QUERY_CRITERIA')}
             text={form.queryCriteria}
             onChange={(queryCriteria) => onChange({ queryCriteria })}
           />
           <Criteria
-            label={getText(target, 'MODAL_WINDOW___SORT_CRITERIA')}
+            label={getTargetText(target, 'MODAL_WINDOW___SORT_CRITERIA')}
             text={form.sortCriteria}
             onChange={(sortCriteria) => onChange({ sortCriteria })}
           />
@@ -106,7 +106,7 @@ const Criteria = ({ label, text, onChange }: CriteriaProps) => {
       {isInvalid && (
         <p className="message">
           <Icon name="circleX" />
-          {getText(undefined, 'DATABASE_SESSION___NO_JSON')}
+          {getText('DATABASE_SESSION___NO_JSON')}
         </p>
       )}
     </div>

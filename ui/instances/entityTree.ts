@@ -51,9 +51,7 @@ export const listNodes = ({ containers, versions }: Listed): readonly CheckNode[
       const node = { id: getNodeId(dbName), name: dbName, kind: 'bucket' as const };
 
       if (status)
-        return [
-          { ...node, disabled: true, note: disabledTooltip ?? getText(undefined, 'DATABASE_SESSION___UNREADABLE') },
-        ];
+        return [{ ...node, disabled: true, note: disabledTooltip ?? getText('DATABASE_SESSION___UNREADABLE') }];
       if (loadChildren) return [{ ...node, isPending: true }];
       return dbName === ''
         ? children

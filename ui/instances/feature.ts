@@ -1,6 +1,6 @@
 import { canReadInstance, listReConfigs } from '../../config/connections/reverseEngineering.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText, getText } from '../../config/texts/getText.ts';
 import { chooseFilesToOpen } from '../frame/dialogs/files/chooseFiles.ts';
 import type { Feature } from '../frame/feature.ts';
 import { readOnlyModes } from '../frame/readOnlyMode.ts';
@@ -21,7 +21,7 @@ const askForPluginFiles: Thunk<Promise<ImportRequest | undefined>> = async funct
   getState,
 ) {
   const filters = listFileKinds(getTarget(getState())).filter(({ extensions }) => extensions.length > 0);
-  const title = getText(undefined, 'MODAL_WINDOW___REVERSE_ENGINEER');
+  const title = getText('MODAL_WINDOW___REVERSE_ENGINEER');
   const paths = await dispatch(chooseFilesToOpen({ title, category: 'reverseEngineering', filters }));
 
   return paths && { files: paths.map((path) => ({ path, format: 'plugin' })), isAllOrNothing: true };
@@ -45,7 +45,7 @@ export const instancesFeature: Feature = {
       text: (state) => {
         const target = findTarget(state);
         const name = target ? listFileKinds(target).map((kind) => kind.name) : 'Target';
-        return getText(target, 'DATABASE_SESSION___FILE_MENU', { name });
+        return getTargetText(target, 'DATABASE_SESSION___FILE_MENU', { name });
       },
       isVisible: isOffered(canReadFiles),
       readOnly: readOnlyModes,

@@ -1,6 +1,6 @@
 import type { ConnectionInfo } from '../../config/connections/connection.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { findText, getText } from '../../config/texts/getText.ts';
+import { findText, getTargetText } from '../../config/texts/getText.ts';
 import type { Selection } from '../../formats/databases/service.ts';
 import type { Question } from '../../formats/reading/reader.ts';
 import { showSessionFailure } from '../connections/describeFailure.ts';
@@ -15,7 +15,7 @@ import { getTarget } from '../store/targets.ts';
 
 export const describeProgress = (target: TargetConfigs): LongRunRequest => ({
   title: findText(target, 'MODAL_WINDOW___DB_CONNECTION_PROCESS') ?? '',
-  message: getText(target, 'MODAL_WINDOW___CONNECTING'),
+  message: getTargetText(target, 'MODAL_WINDOW___CONNECTING'),
 });
 
 /** What was chosen in the open session, for the import's runner. The session ends as soon as that is read. */
@@ -27,9 +27,9 @@ export const createInstanceSource = (
   progress: {
     title: describeProgress(target).title,
     columns: {
-      container: findText(target, 'PROGRESS_BAR___DATABASE') ?? getText(target, 'DOCUMENTATION___BUCKET'),
-      entity: findText(target, 'PROGRESS_BAR___COLLECTION') ?? getText(target, 'DOCUMENTATION___COLLECTION'),
-      message: getText(target, 'MODAL_WINDOW___PROCESS'),
+      container: findText(target, 'PROGRESS_BAR___DATABASE') ?? getTargetText(target, 'DOCUMENTATION___BUCKET'),
+      entity: findText(target, 'PROGRESS_BAR___COLLECTION') ?? getTargetText(target, 'DOCUMENTATION___COLLECTION'),
+      message: getTargetText(target, 'MODAL_WINDOW___PROCESS'),
     },
   },
   showFailure: (error) => showSessionFailure(error, connection, { isReading: true }),
@@ -45,7 +45,7 @@ export const createInstanceSource = (
           return [{ path: connection.name ?? '', format: 'instance', result }];
 
         const entityName = findText(target, 'MODAL_WINDOW___CONTAIN_COLLECTIONS') ?? '';
-        const title = getText(target, 'MODAL_WINDOW___NO_DOCUMENTS_FOR_RE', { entityName });
+        const title = getTargetText(target, 'MODAL_WINDOW___NO_DOCUMENTS_FOR_RE', { entityName });
         main.push('log:write', { log: 'reverseEngineering', kind: 'info', title, data: '' });
         throw Object.assign(new Error(title), { type: 'simpleError' });
       } finally {
@@ -65,8 +65,8 @@ const answer = (question: Question): Thunk<Promise<boolean | readonly string[]>>
     const chosen = await dispatch(
       openDialog(selectionDialog, {
         title: question.title,
-        message: getText(getTarget(getState()), 'MODAL_WINDOW__PATTERN_FOUND_COLLECTION_SELECT'),
-        action: getText(getTarget(getState()), 'CONTEXT_MENU___CONVERT_TO_PATTERN_FIELD'),
+        message: getTargetText(getTarget(getState()), 'MODAL_WINDOW__PATTERN_FOUND_COLLECTION_SELECT'),
+        action: getTargetText(getTarget(getState()), 'CONTEXT_MENU___CONVERT_TO_PATTERN_FIELD'),
         nodes: items.map(({ id, name, detail }) => ({ id, name, kind: 'collection' as const, note: detail })),
         checkedAll: true,
         mayBeEmpty: true,

@@ -9,7 +9,7 @@ import {
   readsFromCloud,
 } from '../../config/connections/reverseEngineering.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { Choices, Selection } from '../../formats/databases/service.ts';
 import { askForCloudFiles } from '../clouds/readCloud.ts';
 import { chooseConnection } from '../connections/chooseConnection.ts';
@@ -112,7 +112,9 @@ export const waitForServer = <Result>(work: (main: Peer) => Promise<Result>): Th
 
 const createNothingThere = (target: TargetConfigs): Error =>
   Object.assign(
-    new Error(getDatabaseConfig(target).errors?.NO_DATABASES ?? getText(target, 'DATABASE_SESSION___NO_DATABASES')),
+    new Error(
+      getDatabaseConfig(target).errors?.NO_DATABASES ?? getTargetText(target, 'DATABASE_SESSION___NO_DATABASES'),
+    ),
     {
       type: 'simpleError',
       code: 'nothingToRead',

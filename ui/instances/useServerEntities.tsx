@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { isCancellation } from '../../common/cancellation.ts';
 import type { Peer } from '../../common/messages/peer.ts';
 import { toPlainError } from '../../common/messages/plainError.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { Selection } from '../../formats/databases/service.ts';
 import { showSessionFailure } from '../connections/describeFailure.ts';
 import { getChosenEntities, withOtherNodes, type CheckNode } from '../frame/checkTree/checkTree.ts';
@@ -54,13 +54,13 @@ export const useServerEntities = ({ request, onAnswer }: DialogProps<EntitiesReq
       const loaded = await listContainer(main, listing, container);
       show({ containers: listed.containers.map((each) => (each.dbName === container ? loaded : each)) });
     };
-    if (entity === undefined) return ask(loadEntities, getText(wording, 'DATABASE_SESSION___ENTITIES_FAILED'));
+    if (entity === undefined) return ask(loadEntities, getTargetText(wording, 'DATABASE_SESSION___ENTITIES_FAILED'));
 
     const loadVersions = async (main: Peer) =>
       show({
         versions: new Map(listed.versions).set(id, await main.request('databases:listVersions', { container, entity })),
       });
-    ask(loadVersions, getText(wording, 'DATABASE_SESSION___VERSIONS_FAILED'));
+    ask(loadVersions, getTargetText(wording, 'DATABASE_SESSION___VERSIONS_FAILED'));
   };
 
   const change = (changes: Partial<ReadingForm>) => {
@@ -91,6 +91,6 @@ export const useServerEntities = ({ request, onAnswer }: DialogProps<EntitiesReq
     change,
     loadMore: hasNextPage(listed.containers) ? loadMore : undefined,
     isReady,
-    submit: () => isReady && ask(submit, getText(wording, 'DATABASE_SESSION___ENTITIES_FAILED')),
+    submit: () => isReady && ask(submit, getTargetText(wording, 'DATABASE_SESSION___ENTITIES_FAILED')),
   };
 };

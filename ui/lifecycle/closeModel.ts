@@ -11,7 +11,7 @@ export const showNoModel = showDocument({ document: { model: noModel, layout: em
 
 export const closeProject = (): Thunk<Promise<boolean>> =>
   replaceModel({
-    discard: getText(undefined, 'MODAL_WINDOW___CLOSE_WITHOUT_SAVING'),
+    discard: getText('MODAL_WINDOW___CLOSE_WITHOUT_SAVING'),
     prepare: async () => showNoModel,
   });
 
@@ -33,11 +33,11 @@ export const unappliedChanges: UnsavedWork = {
     const answer = await dispatch(
       showMessageBox({
         type: 'warning',
-        title: getText(undefined, 'MODAL_WINDOW___UNSAVED_CHANGES'),
-        message: getText(undefined, 'PROPERTIES_PANE___TEXT_NOT_APPLIED'),
+        title: getText('MODAL_WINDOW___UNSAVED_CHANGES'),
+        message: getText('PROPERTIES_PANE___TEXT_NOT_APPLIED'),
         buttons: {
-          discard: getText(undefined, 'MODAL_WINDOW___DISCARD_CHANGES'),
-          cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+          discard: getText('MODAL_WINDOW___DISCARD_CHANGES'),
+          cancel: getText('MODAL_WINDOW___CANCEL'),
         },
         isDestructive: true,
       }),

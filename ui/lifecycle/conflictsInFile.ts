@@ -21,12 +21,12 @@ export const tellConflicts = (
     const choice = await dispatch(
       showMessageBox<string>({
         type: 'warning',
-        title: getText(undefined, 'MODAL_WINDOW___GIT_CONFLICTS_MARKERS_DETECTED_TITLE'),
-        message: getText(undefined, message),
+        title: getText('MODAL_WINDOW___GIT_CONFLICTS_MARKERS_DETECTED_TITLE'),
+        message: getText(message),
         buttons: {
-          ...(solve && { solve: getText(undefined, 'GIT_CONTEXT_MENU___SOLVE_CONFLICTS') }),
+          ...(solve && { solve: getText('GIT_CONTEXT_MENU___SOLVE_CONFLICTS') }),
           ...others,
-          close: getText(undefined, 'MODAL_WINDOW___CLOSE'),
+          close: getText('MODAL_WINDOW___CLOSE'),
         },
       }),
     );

@@ -48,7 +48,7 @@ const tellWhatIsLeft = (save: Thunk<Promise<boolean>>): Thunk<Promise<void>> =>
   async function saveAndTellAction(dispatch, getState) {
     if (!(await dispatch(save))) return;
     const { notSaved } = listEntries(unsavedWork).find((work) => work.notSaved && work.mayBeThere(getState())) ?? {};
-    if (notSaved) dispatch(showToast(getText(undefined, notSaved), { isError: true }));
+    if (notSaved) dispatch(showToast(getText(notSaved), { isError: true }));
   };
 
 /** What can be done with a model as a whole. */

@@ -33,9 +33,9 @@ const offerChange = ({ isJustMade }: { readonly isJustMade: boolean }): Thunk<Pr
     const choice = await dispatch(
       showMessageBox({
         type: 'warning',
-        title: getText(undefined, 'WELCOME_PAGE___OPEN_MODEL'),
-        message: getText(undefined, 'MODAL_WINDOW___UPDATE_FILE'),
-        buttons: { yes: getText(undefined, 'MODAL_WINDOW___YES'), no: getText(undefined, 'MODAL_WINDOW___NO') },
+        title: getText('WELCOME_PAGE___OPEN_MODEL'),
+        message: getText('MODAL_WINDOW___UPDATE_FILE'),
+        buttons: { yes: getText('MODAL_WINDOW___YES'), no: getText('MODAL_WINDOW___NO') },
       }),
     );
     if (getState().openFile.session !== session) return;
@@ -57,6 +57,6 @@ export const offerToReloadAtOnce = offerChange({ isJustMade: true });
 
 const tellThatFileIsGone = showMessageBox({
   type: 'warning',
-  title: getText(undefined, 'MODAL_WINDOW___UNSAVED_CHANGES'),
-  message: getText(undefined, 'MODAL_WINDOW___FILE_IS_GONE'),
+  title: getText('MODAL_WINDOW___UNSAVED_CHANGES'),
+  message: getText('MODAL_WINDOW___FILE_IS_GONE'),
 });

@@ -83,12 +83,12 @@ const askToSave = (discard: string): Thunk<Promise<Document | undefined>> =>
       const choice = await dispatch(
         showMessageBox({
           type: 'warning',
-          title: getText(undefined, 'MODAL_WINDOW___UNSAVED_CHANGES'),
-          message: getText(undefined, 'MODAL_WINDOW___CREATE_MESSAGE'),
+          title: getText('MODAL_WINDOW___UNSAVED_CHANGES'),
+          message: getText('MODAL_WINDOW___CREATE_MESSAGE'),
           buttons: {
-            save: getText(undefined, 'MODAL_WINDOW___SAVE'),
+            save: getText('MODAL_WINDOW___SAVE'),
             discard,
-            cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+            cancel: getText('MODAL_WINDOW___CANCEL'),
           },
         }),
       );

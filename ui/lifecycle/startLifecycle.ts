@@ -62,8 +62,8 @@ export const startLifecycle = ({ host, store }: { readonly host: Host; readonly 
 
 /** In a browser of the person's own, the page outlives the application. */
 const tellOfEnd = showProblem(
-  getText(undefined, 'MODAL_WINDOW___APPLICATION_ENDED_TITLE'),
-  getText(undefined, 'MODAL_WINDOW___APPLICATION_ENDED'),
+  getText('MODAL_WINDOW___APPLICATION_ENDED_TITLE'),
+  getText('MODAL_WINDOW___APPLICATION_ENDED'),
 );
 
 /** The model that the application was started with, or else the work of a run that ended without saving. */

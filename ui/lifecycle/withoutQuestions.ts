@@ -63,11 +63,11 @@ export const openModelIfExistsElseCreate = ({
     if (existing !== undefined) {
       await dispatch(openModelFile(existing));
       const { compMode, appTarget } = getState().mainModel;
-      if (compMode) throw new Error(`${getText(undefined, 'TERMINAL__ERROR_IS_DELTA')}\n${existing}`);
+      if (compMode) throw new Error(`${getText('TERMINAL__ERROR_IS_DELTA')}\n${existing}`);
       if (appTarget === target.target.link) return false;
 
       const names = { found: getTarget(getState()).target.name, wanted: target.target.name };
-      throw new Error(`${getText(undefined, 'TERMINAL__ERROR_MODEL_OF_OTHER_TARGET', names)}\n${existing}`);
+      throw new Error(`${getText('TERMINAL__ERROR_MODEL_OF_OTHER_TARGET', names)}\n${existing}`);
     }
     // It brings much of the editing with it, which a command that only reads a model shouldn't wait for.
     const { createNewProjectHandle } = await import('./newModel/newModel.ts');
@@ -82,7 +82,7 @@ export const saveModelFile: Thunk<Promise<string>> = async function saveModelFil
   const { path } = getState().openFile;
   if (path === undefined) throw new Error('No model is open');
   if (await dispatch(findOutsideChange)) {
-    throw new Error(`${getText(undefined, 'TERMINAL__ERROR_MODEL_CHANGED_OUTSIDE')}\n${path}`);
+    throw new Error(`${getText('TERMINAL__ERROR_MODEL_CHANGED_OUTSIDE')}\n${path}`);
   }
   await dispatch(writeModel({ path })).catch((error: unknown) => {
     throw new Error(`${explainSavingFailure(error, path)}\n${path}`, { cause: error });

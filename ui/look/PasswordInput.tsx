@@ -22,7 +22,7 @@ export const PasswordInput = ({ value, onChange, ...input }: PasswordInputProps)
       />
       {value !== '' && (
         <button type="button" className="button" onClick={() => setShown(!isShown)}>
-          {getText(undefined, isShown ? 'TOOLTIPS___HIDE' : 'TOOLTIPS___SHOW')}
+          {getText(isShown ? 'TOOLTIPS___HIDE' : 'TOOLTIPS___SHOW')}
         </button>
       )}
     </span>

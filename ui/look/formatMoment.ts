@@ -4,8 +4,8 @@ import { getText } from '../../config/texts/getText.ts';
 export const formatMoment = (moment: number, now = Date.now()): string => {
   const [then, today] = [new Date(moment), new Date(now)];
   const days = Math.round((startOfDay(today) - startOfDay(then)) / 86_400_000);
-  if (days === 0) return getText(undefined, 'MOMENT___TODAY', { time: formats.time.format(then) });
-  if (days === 1) return getText(undefined, 'MOMENT___YESTERDAY');
+  if (days === 0) return getText('MOMENT___TODAY', { time: formats.time.format(then) });
+  if (days === 1) return getText('MOMENT___YESTERDAY');
   return (then.getFullYear() === today.getFullYear() ? formats.day : formats.date).format(then);
 };
 

@@ -23,26 +23,24 @@ export const NamingDialog = ({ onAnswer }: DialogProps<undefined, NamingScope>) 
 
   return (
     <Modal
-      title={getText(undefined, 'MODAL_WINDOW___OPTIONS_NAMING_CONVENTION_TITLE')}
+      title={getText('MODAL_WINDOW___OPTIONS_NAMING_CONVENTION_TITLE')}
       onCancel={() => onAnswer()}
       onSubmit={() => isUseful && onAnswer({ applyTo, clearTechnicalNames })}
       footer={
-        <ModalButtons action={getText(undefined, 'MODAL_WINDOW___APPLY')} isReady={isUseful} onCancel={onAnswer}>
+        <ModalButtons action={getText('MODAL_WINDOW___APPLY')} isReady={isUseful} onCancel={onAnswer}>
           <button type="button" className="button" onClick={() => void dispatch(openOptions('namingConventions'))}>
-            {getText(undefined, 'MAIN_MENU___OPTIONS')}
+            {getText('MAIN_MENU___OPTIONS')}
           </button>
         </ModalButtons>
       }
     >
       <div className="modal-body naming-question">
-        <p>{getText(undefined, 'MODAL_WINDOW___APPLY_NAMING_CONFIGURATION')}</p>
+        <p>{getText('MODAL_WINDOW___APPLY_NAMING_CONFIGURATION')}</p>
         <p className="secondary">
-          {`${getText(undefined, 'MODAL_WINDOW___OPTIONS_DEFAULT_NAME_COUPLING')}: ${couplingTexts[nameCoupling]}`}
+          {`${getText('MODAL_WINDOW___OPTIONS_DEFAULT_NAME_COUPLING')}: ${couplingTexts[nameCoupling]}`}
         </p>
         {nameCoupling === 'no' && (
-          <p className="secondary">
-            {getText(undefined, hasCoupled ? 'NAMING___ENDS_COUPLING' : 'NAMING___NO_COUPLING')}
-          </p>
+          <p className="secondary">{getText(hasCoupled ? 'NAMING___ENDS_COUPLING' : 'NAMING___NO_COUPLING')}</p>
         )}
         <RadioGroup
           value={applyTo}
@@ -51,7 +49,7 @@ export const NamingDialog = ({ onAnswer }: DialogProps<undefined, NamingScope>) 
               'coupled_names',
               <>
                 {scopeTexts.coupled_names}
-                {!hasCoupled && <span className="push">{getText(undefined, 'NAMING___NONE_COUPLED')}</span>}
+                {!hasCoupled && <span className="push">{getText('NAMING___NONE_COUPLED')}</span>}
               </>,
               !hasCoupled,
             ],
@@ -62,7 +60,7 @@ export const NamingDialog = ({ onAnswer }: DialogProps<undefined, NamingScope>) 
         />
         {nameCoupling === 'no' && (
           <Check
-            label={getText(undefined, 'MODAL_WINDOW___OPTIONS_CLEAR_TECHNICAL_NAMES')}
+            label={getText('MODAL_WINDOW___OPTIONS_CLEAR_TECHNICAL_NAMES')}
             value={clearTechnicalNames}
             onChange={setClearing}
           />

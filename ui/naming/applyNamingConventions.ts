@@ -1,6 +1,6 @@
 import { createBreather } from '../../common/breathe.ts';
 import { isEqual } from '../../common/records.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
 import { applyConventionToModel, type NamingScope } from '../../modelling/names/conventions/applyToModel.ts';
@@ -19,9 +19,9 @@ export const applyNamingConventions = (scope: NamingScope): Thunk<Promise<void>>
   async function runNamingAction(dispatch, getState) {
     const { mainModel: before, openFile } = getState();
     const target = getTarget(getState());
-    const title = getText(target, 'MODAL_WINDOW___OPTIONS_NAMING_CONVENTION_TITLE');
+    const title = getTargetText(target, 'MODAL_WINDOW___OPTIONS_NAMING_CONVENTION_TITLE');
     const result = await dispatch(
-      runLong({ title, message: getText(target, 'NAMING___APPLYING') }, async ({ signal }) => {
+      runLong({ title, message: getTargetText(target, 'NAMING___APPLYING') }, async ({ signal }) => {
         const convention = await dispatch(getWholeConvention);
         const breathe = createBreather(signal);
         const model = followNames(
@@ -44,7 +44,7 @@ export const applyNamingConventions = (scope: NamingScope): Thunk<Promise<void>>
     });
     const unchanged = scope.applyTo === 'coupled_names' ? 'NAMING___UNCHANGED_COUPLED' : 'NAMING___UNCHANGED';
     const hasChanged = !isEqual(getState().mainModel, before);
-    dispatch(showToast(getText(target, hasChanged ? 'NAMING___APPLIED' : unchanged)));
+    dispatch(showToast(getTargetText(target, hasChanged ? 'NAMING___APPLIED' : unchanged)));
   };
 
 const listFieldPaths = ({ properties = [] }: TreeItem, path: IdPath): readonly IdPath[] =>

@@ -13,15 +13,15 @@ import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
 
 export const saveObfuscatedAs: Thunk<Promise<void>> = async function saveObfuscatedAsAction(dispatch, getState) {
-  const title = getText(undefined, 'MAIN_MENU___OBFUSCATE').replace(/\.+$/, '');
+  const title = getText('MAIN_MENU___OBFUSCATE').replace(/\.+$/, '');
   const extension = getModelExtension(getState().options);
-  const fileName = `${getText(undefined, 'OBFUSCATED')}.${extension}`;
+  const fileName = `${getText('OBFUSCATED')}.${extension}`;
   const filters = [{ name: 'JSON', extensions: [extension] }];
   const path = await dispatch(chooseFileToSave({ title, fileName, filters, category: 'models' }));
   if (!path) return;
   try {
     const saved = await dispatch(saveObfuscated(path));
-    dispatch(showWritten(getText(undefined, 'OBFUSCATION___SAVED', { path: saved }), saved));
+    dispatch(showWritten(getText('OBFUSCATION___SAVED', { path: saved }), saved));
   } catch (error) {
     await dispatch(showProblem(title, toPlainError(error).message));
   }
@@ -32,10 +32,10 @@ export const saveObfuscated = (path: string): Thunk<Promise<string>> =>
   async function saveObfuscatedAction(dispatch, getState) {
     // Nothing leads back from the copy.
     const isOriginal = await dispatch(wouldModelReplace(path, [getState().openFile.path]));
-    if (isOriginal) throw new Error(getText(undefined, 'OBFUSCATION___SAME_FILE'));
+    if (isOriginal) throw new Error(getText('OBFUSCATION___SAME_FILE'));
 
     // With other words in it, it would give no script any more.
-    if (getState().mainModel.compMode) throw new Error(getText(undefined, 'OBFUSCATION___IS_DELTA'));
+    if (getState().mainModel.compMode) throw new Error(getText('OBFUSCATION___IS_DELTA'));
     const hiding = obfuscateModel(getDocument(getState()), getTarget(getState()));
     const document = await inSlices(hiding, createBreather());
     try {

@@ -216,7 +216,7 @@ export const useTargetChoice = () => {
   const open = useWindowState((state) => (isModelOpen(state) ? state.mainModel.appTarget : undefined));
   const [link, setLink] = useState(open ?? [...targets.keys()][0] ?? '');
   const choices = Object.fromEntries([...targets].map(([key, { target }]) => [key, target.title ?? target.name]));
-  const label = getText(undefined, 'MODAL_WINDOW___APPLICATION_TARGET');
+  const label = getText('MODAL_WINDOW___APPLICATION_TARGET');
   const select = <Select label={label} value={link} choices={choices} onChange={setLink} />;
   const kept = useWindowState(({ targetOptions }) => targetOptions[link]);
   return { link, setLink, kept, target: targets.get(link), isOpen: link === open, select };

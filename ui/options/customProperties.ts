@@ -53,5 +53,5 @@ export const reloadCustomProperties = (customPropertiesPath: string): Thunk<Prom
     } else {
       await dispatch(applyOptions({ ...createDraft(getState()), paths: { ...paths, customPropertiesPath } }));
     }
-    dispatch(showToast(getText(undefined, 'OPTIONS___RELOADED')));
+    dispatch(showToast(getText('OPTIONS___RELOADED')));
   };

@@ -58,15 +58,15 @@ export const validateOptions = (draft: OptionsDraft, appTarget: string): Options
   const { recordSampling, pagination } = draft.reverseEngineering;
   const { active, absolute, maxValue } = recordSampling;
   if (active === 'absolute' && absolute.value > maxValue) {
-    const message = getText(undefined, 'OPTIONS___TOO_MANY_RECORDS', { maxValue });
+    const message = getText('OPTIONS___TOO_MANY_RECORDS', { maxValue });
     return { page: 'reverseEngineering', option: 'absoluteSampling', message };
   }
   if (appTarget === 'COUCHBASE' && pagination.enabled && active === 'absolute' && absolute.value < pagination.value) {
-    const message = getText(undefined, 'MODAL_WINDOW___PAGINATION_MAX_WARNING_MESSAGE');
+    const message = getText('MODAL_WINDOW___PAGINATION_MAX_WARNING_MESSAGE');
     return { page: 'reverseEngineering', option: 'pagination', message };
   }
   return draft.proxy && !isReachable(draft.proxy)
-    ? { page: 'proxy', option: 'proxyAddress', message: getText(undefined, 'OPTIONS___WRONG_PROXY') }
+    ? { page: 'proxy', option: 'proxyAddress', message: getText('OPTIONS___WRONG_PROXY') }
     : undefined;
 };
 

@@ -22,7 +22,7 @@ const filters = [{ name: 'JSON', extensions: ['json'] }];
 
 export const exportNamingOptions = ({ target, options }: SharedNaming): Thunk<Promise<void>> =>
   async function exportNamingOptionsAction(dispatch) {
-    const title = getText(undefined, 'MODAL_WINDOW___BUTTON_EXPORT');
+    const title = getText('MODAL_WINDOW___BUTTON_EXPORT');
     const path = await dispatch(chooseFileToSave({ title, filters, fileName: `NamingConventions-${target}` }));
     const text = JSON.stringify({ info: { type: marker, target }, options }, null, 4);
     if (path) await dispatch(writeChosenFile({ title, path, text }));
@@ -33,19 +33,17 @@ export const importNamingOptions: Thunk<Promise<SharedNaming | undefined>> = asy
   getState,
   { host },
 ) {
-  const path = await dispatch(chooseFileToOpen({ title: getText(undefined, 'MODAL_WINDOW___BUTTON_IMPORT'), filters }));
+  const path = await dispatch(chooseFileToOpen({ title: getText('MODAL_WINDOW___BUTTON_IMPORT'), filters }));
   if (!path) return undefined;
   const text = await host.main.request('files:readText', { path }).catch(() => '');
   const read = readSharedNaming(parseJsonText(text), new Set(getState().targets.keys()));
   if (typeof read === 'string')
-    return void (await dispatch(
-      showProblem(getText(undefined, 'MODAL_WINDOW__NAMING_CONVENTIONS_IMPORT_ERROR'), read),
-    ));
+    return void (await dispatch(showProblem(getText('MODAL_WINDOW__NAMING_CONVENTIONS_IMPORT_ERROR'), read)));
 
   const conversionFilePath = getVocabularyPath(read.options);
   if (!conversionFilePath || (await host.main.request('files:describe', { path: conversionFilePath }))) return read;
-  const title = getText(undefined, 'MODAL_WINDOW__NAMING_CONVENTIONS_IMPORT_WARNING');
-  const message = getText(undefined, 'MODAL_WINDOW__NAMING_CONVENTIONS_CONVERSION_FILE_SKIPPED', {
+  const title = getText('MODAL_WINDOW__NAMING_CONVENTIONS_IMPORT_WARNING');
+  const message = getText('MODAL_WINDOW__NAMING_CONVENTIONS_CONVERSION_FILE_SKIPPED', {
     conversionFilePath,
   });
   await dispatch(showMessageBox({ type: 'warning', title, message, buttons: closeButton }));
@@ -56,9 +54,9 @@ export const importNamingOptions: Thunk<Promise<SharedNaming | undefined>> = asy
 export const readSharedNaming = (content: unknown, targets: ReadonlySet<string>): SharedNaming | string => {
   const { info, options } = isRecord(content) ? content : {};
   const target = isRecord(info) && info['type'] === marker && textOf(info['target']);
-  if (!target || !isRecord(options)) return getText(undefined, 'MODAL_WINDOW__NAMING_CONVENTIONS_INVALID_FILE');
+  if (!target || !isRecord(options)) return getText('MODAL_WINDOW__NAMING_CONVENTIONS_INVALID_FILE');
 
   return targets.has(target)
     ? { target, options: readNamingOptions(options) }
-    : getText(undefined, 'MODAL_WINDOW__NAMING_CONVENTIONS_PLUGIN_NOT_INSTALLED', { pluginName: target });
+    : getText('MODAL_WINDOW__NAMING_CONVENTIONS_PLUGIN_NOT_INSTALLED', { pluginName: target });
 };

@@ -26,22 +26,22 @@ export const OverviewDialog = ({ onAnswer }: DialogProps<object, void>) => {
 
   return (
     <Modal
-      title={getText(undefined, 'MAIN_MENU___QUORVELAN_OVERVIEW')}
+      title={getText('MAIN_MENU___QUORVELAN_OVERVIEW')}
       width={760}
       onCancel={() => onAnswer()}
       onSubmit={() => (isLast ? onAnswer() : setPlace(place + 1))}
       footer={
         <>
           <Check
-            label={getText(undefined, 'OVERVIEW___SHOW_AT_START')}
+            label={getText('OVERVIEW___SHOW_AT_START')}
             value={isShownAtStart}
             onChange={(shouldShowAppOverview) => dispatch(changeGeneralOptions({ shouldShowAppOverview }))}
           />
           <button type="button" className="button push" disabled={place === 0} onClick={() => setPlace(place - 1)}>
-            {getText(undefined, 'OVERVIEW___BACK')}
+            {getText('OVERVIEW___BACK')}
           </button>
           <button type="submit" className="button primary" data-autofocus>
-            {getText(undefined, isLast ? 'MODAL_WINDOW___CLOSE' : 'OVERVIEW___NEXT')}
+            {getText(isLast ? 'MODAL_WINDOW___CLOSE' : 'OVERVIEW___NEXT')}
           </button>
         </>
       }
@@ -57,7 +57,7 @@ export const OverviewDialog = ({ onAnswer }: DialogProps<object, void>) => {
               onClick={() => setPlace(index)}
             >
               <Icon name={icon} />
-              {getText(undefined, `OVERVIEW___${id}_TITLE`)}
+              {getText(`OVERVIEW___${id}_TITLE`)}
             </button>
           ))}
         </nav>
@@ -69,10 +69,10 @@ export const OverviewDialog = ({ onAnswer }: DialogProps<object, void>) => {
 
 const Slide = ({ id }: (typeof slides)[number]) => (
   <section className="modal-main" aria-live="polite">
-    <h3>{getText(undefined, `OVERVIEW___${id}_TITLE`)}</h3>
-    <p>{getText(undefined, `OVERVIEW___${id}_LEAD`)}</p>
+    <h3>{getText(`OVERVIEW___${id}_TITLE`)}</h3>
+    <p>{getText(`OVERVIEW___${id}_LEAD`)}</p>
     <dl>
-      {getText(undefined, `OVERVIEW___${id}_POINTS`)
+      {getText(`OVERVIEW___${id}_POINTS`)
         .split('\n')
         .map((line) => line.split(': '))
         .map(([name, text]) => (

@@ -1,4 +1,4 @@
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import { Icon } from '../look/Icon.tsx';
 import { Markup } from '../look/Markup.tsx';
 import { useWording } from '../frame/hooks.tsx';
@@ -18,7 +18,7 @@ export const AvailablePlugins = ({ overview, offer, filter, run }: PluginTabProp
         {found.map((plugin) => (
           <PluginRow key={`${plugin.author}/${plugin.name}`} plugin={plugin}>
             {plugin.isInstalled ? (
-              <span className="secondary">{getText(wording, 'MODAL_WINDOW___PLUGIN_MANAGER_TAB_INSTALLED')}</span>
+              <span className="secondary">{getTargetText(wording, 'MODAL_WINDOW___PLUGIN_MANAGER_TAB_INSTALLED')}</span>
             ) : (
               <button
                 type="button"
@@ -26,7 +26,7 @@ export const AvailablePlugins = ({ overview, offer, filter, run }: PluginTabProp
                 disabled={!plugin.isCompatible || !overview.canInstall}
                 onClick={() => run(installPlugin(plugin))}
               >
-                {getText(wording, 'PLUGIN_MANAGER___INSTALL')}
+                {getTargetText(wording, 'PLUGIN_MANAGER___INSTALL')}
               </button>
             )}
           </PluginRow>
@@ -42,28 +42,28 @@ const Registry = ({ overview, offer, run }: Omit<PluginTabProps, 'filter'>) => {
   const wording = useWording();
   const setButton = (
     <button type="button" className="button" onClick={() => run(setRegistry(overview.registryAddress))}>
-      {getText(wording, 'PLUGIN_MANAGER___SET_REGISTRY')}
+      {getTargetText(wording, 'PLUGIN_MANAGER___SET_REGISTRY')}
     </button>
   );
   if (!overview.registryAddress) {
     return (
       <div className="plugin-note secondary">
-        <p>{getText(wording, 'PLUGIN_MANAGER___NO_REGISTRY')}</p>
+        <p>{getTargetText(wording, 'PLUGIN_MANAGER___NO_REGISTRY')}</p>
         {setButton}
       </div>
     );
   }
-  if (!offer) return <p className="plugin-note secondary">{getText(wording, 'PLUGIN_MANAGER___ASKING')}</p>;
+  if (!offer) return <p className="plugin-note secondary">{getTargetText(wording, 'PLUGIN_MANAGER___ASKING')}</p>;
   if (offer.problem !== undefined) {
     return (
       <div className="plugin-note">
         <p className="message" title={offer.problem}>
           <Icon name="circleX" />
-          {getText(wording, 'MODAL_WINDOW___PLUGINS_ARE_NOT_AVAILABLE')}
+          {getTargetText(wording, 'MODAL_WINDOW___PLUGINS_ARE_NOT_AVAILABLE')}
         </p>
         <span className="values">
           <button type="button" className="button" onClick={() => run()}>
-            {getText(wording, 'PLUGIN_MANAGER___TRY_AGAIN')}
+            {getTargetText(wording, 'PLUGIN_MANAGER___TRY_AGAIN')}
           </button>
           {setButton}
         </span>
@@ -72,7 +72,7 @@ const Registry = ({ overview, offer, run }: Omit<PluginTabProps, 'filter'>) => {
   }
   return (
     <div className="plugin-note secondary">
-      <Markup html={getText(wording, 'MODAL_WINDOW___PLUGINS_NOTE')} />
+      <Markup html={getTargetText(wording, 'MODAL_WINDOW___PLUGINS_NOTE')} />
       {setButton}
     </div>
   );

@@ -1,6 +1,6 @@
 import type { InstalledPlugin } from '../../common/channels/plugins.ts';
 import { builtInTargets } from '../../config/builtInTargets.ts';
-import { findText, getText } from '../../config/texts/getText.ts';
+import { findText, getTargetText } from '../../config/texts/getText.ts';
 import { ToolButton } from '../look/ToolButton.tsx';
 import { useWording } from '../frame/hooks.tsx';
 import type { PluginTabProps } from './PluginManager.tsx';
@@ -33,15 +33,15 @@ export const InstalledPlugins = ({ overview, offer, filter, run }: PluginTabProp
           <CustomizeButton target={plugin.name.toUpperCase()} run={run} />
           <ToolButton
             icon="trash2"
-            text={getText(wording, 'MODAL_WINDOW___REMOVE')}
+            text={getTargetText(wording, 'MODAL_WINDOW___REMOVE')}
             onPress={() => run(removePlugin(plugin))}
           />
           <input
             type="checkbox"
             role="switch"
             className="switch"
-            title={getText(wording, 'PLUGIN_MANAGER___ENABLED')}
-            aria-label={`${getText(wording, 'PLUGIN_MANAGER___ENABLED')}: ${plugin.title}`}
+            title={getTargetText(wording, 'PLUGIN_MANAGER___ENABLED')}
+            aria-label={`${getTargetText(wording, 'PLUGIN_MANAGER___ENABLED')}: ${plugin.title}`}
             checked={!plugin.isDisabled}
             onChange={() => run(togglePlugin(plugin))}
           />
@@ -50,7 +50,7 @@ export const InstalledPlugins = ({ overview, offer, filter, run }: PluginTabProp
       {builtIn.map((target) => (
         <PluginRow key={target.link} plugin={target}>
           <CustomizeButton target={target.link} run={run} />
-          <span className="secondary built-in">{getText(wording, 'MODAL_WINDOW___PLUGIN_TYPE_NATIVE')}</span>
+          <span className="secondary built-in">{getTargetText(wording, 'MODAL_WINDOW___PLUGIN_TYPE_NATIVE')}</span>
         </PluginRow>
       ))}
     </ul>
@@ -70,13 +70,13 @@ const UpdateButton = ({ plugin, overview, offer, run }: UpdateProps) => {
   if (!newer.isCompatible) {
     return (
       <span className="tag">
-        {getText(wording, 'PLUGIN_MANAGER___UPDATE_NEEDS_APPLICATION', { version: newer.version })}
+        {getTargetText(wording, 'PLUGIN_MANAGER___UPDATE_NEEDS_APPLICATION', { version: newer.version })}
       </span>
     );
   }
   return (
     <button type="button" className="button" onClick={() => run(updatePlugin(newer))}>
-      {getText(wording, 'PLUGIN_MANAGER___UPDATE_TO', { version: newer.version })}
+      {getTargetText(wording, 'PLUGIN_MANAGER___UPDATE_TO', { version: newer.version })}
     </button>
   );
 };
@@ -84,7 +84,7 @@ const UpdateButton = ({ plugin, overview, offer, run }: UpdateProps) => {
 const CustomizeButton = ({ target, run }: Pick<PluginTabProps, 'run'> & { readonly target: string }) => (
   <ToolButton
     icon="folderOpen"
-    text={getText(useWording(), 'MODAL_WINDOW___PLUGIN_CUSTOMIZE')}
+    text={getTargetText(useWording(), 'MODAL_WINDOW___PLUGIN_CUSTOMIZE')}
     onPress={() => run(showCustomization(target))}
   />
 );

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import type { PluginsOverview } from '../../common/channels/plugins.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
 import { Modal } from '../frame/dialogs/Modal.tsx';
 import { useWindowStore, useWording } from '../frame/hooks.tsx';
@@ -32,7 +32,7 @@ export const PluginManager = ({ request, onAnswer }: DialogProps<PluginManagerRe
 
   return (
     <Modal
-      title={getText(wording, 'PLUGIN_MANAGER___TITLE')}
+      title={getTargetText(wording, 'PLUGIN_MANAGER___TITLE')}
       width={640}
       onCancel={onAnswer}
       footer={
@@ -47,23 +47,27 @@ export const PluginManager = ({ request, onAnswer }: DialogProps<PluginManagerRe
               run(installPluginFromZip);
             }}
           >
-            {getText(wording, 'MODAL_WINDOW___INSTALL_FROM_ZIP_FILE')}
+            {getTargetText(wording, 'MODAL_WINDOW___INSTALL_FROM_ZIP_FILE')}
           </button>
           {overview?.canInstall === false && (
-            <span className="secondary">{getText(wording, 'PLUGIN_MANAGER___FORBIDDEN')}</span>
+            <span className="secondary">{getTargetText(wording, 'PLUGIN_MANAGER___FORBIDDEN')}</span>
           )}
           <button type="button" className="button push" onClick={() => onAnswer()}>
-            {getText(wording, 'MODAL_WINDOW___CLOSE')}
+            {getTargetText(wording, 'MODAL_WINDOW___CLOSE')}
           </button>
         </>
       }
     >
       <div className="modal-body plugin-manager">
         <div className="modal-tools">
-          <Tabs tabs={tabs.map(([id, text]) => ({ id, text: getText(wording, text) }))} shown={tab} onShow={setTab} />
+          <Tabs
+            tabs={tabs.map(([id, text]) => ({ id, text: getTargetText(wording, text) }))}
+            shown={tab}
+            onShow={setTab}
+          />
           <SearchInput
             className="push"
-            label={getText(wording, 'PLUGIN_MANAGER___FIND')}
+            label={getTargetText(wording, 'PLUGIN_MANAGER___FIND')}
             value={filter}
             onChange={setFilter}
           />

@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react';
 import type { PluginDescription } from '../../common/channels/plugins.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import { useWording } from '../frame/hooks.tsx';
 
 interface PluginRowProps {
@@ -22,8 +22,8 @@ export const PluginRow = ({ plugin, children }: PluginRowProps) => {
           </span>
           <span className="secondary">{version}</span>
           {!isCompatible && (
-            <span className="tag" title={getText(wording, 'MODAL_WINDOW___INCOMPATIBLE_MESSAGE')}>
-              {getText(wording, 'MODAL_WINDOW___INCOMPATIBLE')}
+            <span className="tag" title={getTargetText(wording, 'MODAL_WINDOW___INCOMPATIBLE_MESSAGE')}>
+              {getTargetText(wording, 'MODAL_WINDOW___INCOMPATIBLE')}
             </span>
           )}
         </p>
@@ -53,5 +53,5 @@ export const matchesFilter = (
 ): boolean => `${name} ${title} ${description}`.toLowerCase().includes(filter.trim().toLowerCase());
 
 export const NothingFound = () => (
-  <p className="placeholder">{getText(useWording(), 'PLUGIN_MANAGER___NOTHING_FOUND')}</p>
+  <p className="placeholder">{getTargetText(useWording(), 'PLUGIN_MANAGER___NOTHING_FOUND')}</p>
 );

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { PluginFolder, PluginsContent } from '../../common/channels/plugins.ts';
 import { builtInRegistry } from '../../config/registry/targetRegistry.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import { buildRegistry } from './buildRegistry.ts';
 
 const plugin = (name: string, files: Readonly<Record<string, string>> = {}): PluginFolder => ({
@@ -14,7 +14,7 @@ const text = (name: string) => ({
 });
 const build = (content: Partial<PluginsContent>) => {
   const { registry, problems } = buildRegistry({ plugins: [], customizations: {}, ...content });
-  const getName = (link: string) => getText(registry.get(link), 'PROPERTIES_PANE___COLLECTION_NAME');
+  const getName = (link: string) => getTargetText(registry.get(link), 'PROPERTIES_PANE___COLLECTION_NAME');
   return { registry, getName, problems: problems.map(({ target, error }) => [target, (error as Error).message]) };
 };
 

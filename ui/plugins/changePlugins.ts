@@ -15,7 +15,7 @@ import type { ModelOutcome } from './takeTargets.ts';
 // Each of these takes effect in this window at once. Whatever goes wrong, the installed plugins are as they were.
 
 export const installPluginFromZip: Thunk<Promise<void>> = async function installPluginFromZipAction(dispatch) {
-  const title = getText(undefined, 'MODAL_WINDOW___INSTALL_FROM_ZIP_FILE');
+  const title = getText('MODAL_WINDOW___INSTALL_FROM_ZIP_FILE');
   const path = await dispatch(
     chooseFileToOpen({ title, category: 'models', filters: [{ name: '.zip', extensions: ['zip'] }] }),
   );
@@ -28,7 +28,7 @@ const agreeToProgram = (title: string, path: string): Thunk<Promise<boolean>> =>
     try {
       const plugin = await host.main.request('plugins:readArchive', { path });
       const values = { title: plugin.title, version: plugin.version ?? '', path };
-      const message = getText(undefined, 'PLUGIN_MANAGER___IS_PROGRAM', values);
+      const message = getText('PLUGIN_MANAGER___IS_PROGRAM', values);
       return await dispatch(confirm({ title, message }, 'PLUGIN_MANAGER___INSTALL'));
     } catch (failure) {
       await dispatch(tellFailure(failure));
@@ -50,7 +50,7 @@ export const installIncluded = (link: string): Thunk<Promise<boolean>> =>
 /** What a person changed inside of a plugin's folder is lost with the old version. */
 export const updatePlugin = (plugin: AvailablePlugin): Thunk<Promise<void>> =>
   async function updatePluginAction(dispatch) {
-    const message = getText(undefined, 'MODAL_WINDOW___UPDATE_PLUGIN_MESSAGE');
+    const message = getText('MODAL_WINDOW___UPDATE_PLUGIN_MESSAGE');
     if (await dispatch(confirm({ title: plugin.title, message }, 'MODAL_WINDOW___UPDATE')))
       await dispatch(installPlugin(plugin));
   };
@@ -59,9 +59,9 @@ export const removePlugin = (plugin: InstalledPlugin): Thunk<Promise<void>> =>
   async function removePluginAction(dispatch, getState, { host }) {
     const { name, path, title, version = '' } = plugin;
     if (isInUse(getState(), plugin)) {
-      return dispatch(tell({ title, message: getText(undefined, 'PLUGIN_MANAGER___IN_USE', { title }) }));
+      return dispatch(tell({ title, message: getText('PLUGIN_MANAGER___IN_USE', { title }) }));
     }
-    const message = `${getText(undefined, 'MODAL_WINDOW___REMOVE_MESSAGE')} “${title}”?`;
+    const message = `${getText('MODAL_WINDOW___REMOVE_MESSAGE')} “${title}”?`;
     if (!(await dispatch(confirm({ title, message }, 'MODAL_WINDOW___REMOVE')))) return;
     try {
       await host.main.request('plugins:remove', { path });
@@ -70,7 +70,7 @@ export const removePlugin = (plugin: InstalledPlugin): Thunk<Promise<void>> =>
       const error = toPlainError(failure);
       const data = { text: `Remove the ${name}-${version} plugin finished with error`, error };
       host.main.push('log:write', { kind: 'error', title: 'Removing plugin', data });
-      await dispatch(tell({ ...asError(getText(undefined, 'PLUGIN_MANAGER___NOT_REMOVED')), advice: error.message }));
+      await dispatch(tell({ ...asError(getText('PLUGIN_MANAGER___NOT_REMOVED')), advice: error.message }));
     }
   };
 
@@ -83,7 +83,7 @@ export const togglePlugin = (plugin: InstalledPlugin): Thunk<Promise<void>> =>
       await dispatch(tell(asSuccess(`${action}d`, await dispatch(reloadPlugin(name)))));
     } catch (error) {
       const reason = toPlainError(error).message;
-      await dispatch(tell(asError(getText(undefined, 'PLUGIN_MANAGER___NOT_SWITCHED', { action, reason }))));
+      await dispatch(tell(asError(getText('PLUGIN_MANAGER___NOT_SWITCHED', { action, reason }))));
     }
   };
 
@@ -94,7 +94,7 @@ type Source = { readonly path: string } | { readonly plugin: AvailablePlugin };
 
 const install = (title: string, source: Source, { isQuiet = false } = {}): Thunk<Promise<void>> =>
   async function installAction(dispatch, _getState, { host: { main } }) {
-    const waiting = getText(undefined, 'MODAL_WINDOW___PLUGINS_INSTALLATION');
+    const waiting = getText('MODAL_WINDOW___PLUGINS_INSTALLATION');
     const plugin = 'plugin' in source ? source.plugin : undefined;
     try {
       const outcome = await dispatch(
@@ -102,7 +102,7 @@ const install = (title: string, source: Source, { isQuiet = false } = {}): Thunk
           signal.addEventListener('abort', () => void main.request('plugins:cancel'));
           const stopListening = main.listen('plugins:downloading', ({ received, total }) => {
             const size = [received, ...(total ? [total] : [])].map((bytes) => (bytes / 1e6).toFixed(1)).join(' / ');
-            const message = getText(undefined, 'MODAL_WINDOW___PLUGIN_IS_DOWNLOADING', { size: `${size} MB` });
+            const message = getText('MODAL_WINDOW___PLUGIN_IS_DOWNLOADING', { size: `${size} MB` });
             report(received === total ? { message: waiting } : { message, fraction: total && received / total });
           });
           const arrived = await main.request('plugins:install', source).finally(stopListening);
@@ -125,7 +125,7 @@ const tellFailure = (failure: unknown, plugin?: AvailablePlugin): Thunk<Promise<
 
 /** Nobody is sent to try again where that can't help. */
 const explainFailure = ({ code, message }: PlainError, plugin: AvailablePlugin | undefined): Notice => {
-  const warning = { type: 'warning', title: getText(undefined, 'MODAL_WINDOW___PLUGIN') } as const;
+  const warning = { type: 'warning', title: getText('MODAL_WINDOW___PLUGIN') } as const;
   const linkToGithub = plugin?.repository ? link(escapeHtml(plugin.repository), 'GitHub') : pluginSiteLink('GitHub');
   switch (code) {
     case 'PLUGIN_FORBIDDEN':
@@ -133,20 +133,20 @@ const explainFailure = ({ code, message }: PlainError, plugin: AvailablePlugin |
     case 'ENOSPC':
     case 'EDQUOT':
     case 'EFBIG':
-      return asError(getText(undefined, 'PLUGIN_MANAGER___DISK_FULL'));
+      return asError(getText('PLUGIN_MANAGER___DISK_FULL'));
     case 'PLUGIN_INCOMPATIBLE':
       return { ...warning, message };
     case 'PLUGIN_DAMAGED':
       return {
         ...warning,
-        html: getText(undefined, 'MODAL_WINDOW___PLUGIN_CORRUPTED', { linkToGithub }),
+        html: getText('MODAL_WINDOW___PLUGIN_CORRUPTED', { linkToGithub }),
         advice: message,
       };
     default:
       return plugin
         ? {
             ...warning,
-            html: getText(undefined, 'MODAL_WINDOW___ERROR_DURING_INSTALLATION', { linkToGithub }),
+            html: getText('MODAL_WINDOW___ERROR_DURING_INSTALLATION', { linkToGithub }),
             advice: message,
           }
         : { ...warning, message };
@@ -157,20 +157,20 @@ type Notice = Omit<MessageBoxRequest, 'buttons' | 'unattendedAnswer'>;
 
 const asError = (message: string): Notice => ({
   type: 'error',
-  title: getText(undefined, 'MODAL_WINDOW___ERROR'),
+  title: getText('MODAL_WINDOW___ERROR'),
   message,
 });
 
 const asSuccess = (result: string, outcome: ModelOutcome): Notice => ({
   type: 'success',
-  title: getText(undefined, 'MODAL_WINDOW___SUCCESS'),
-  message: [getText(undefined, 'PLUGIN_MANAGER___DONE', { result }), ...outcomeTexts[outcome]].join(' '),
+  title: getText('MODAL_WINDOW___SUCCESS'),
+  message: [getText('PLUGIN_MANAGER___DONE', { result }), ...outcomeTexts[outcome]].join(' '),
 });
 
 const outcomeTexts: Readonly<Record<ModelOutcome, readonly string[]>> = {
   untouched: [],
-  updated: [getText(undefined, 'PLUGIN_MANAGER___MODEL_UPDATED')],
-  keepsItsTarget: [getText(undefined, 'PLUGIN_MANAGER___RESTART')],
+  updated: [getText('PLUGIN_MANAGER___MODEL_UPDATED')],
+  keepsItsTarget: [getText('PLUGIN_MANAGER___RESTART')],
 };
 
 const tell = (notice: Notice): Thunk<Promise<void>> =>
@@ -183,6 +183,6 @@ const confirm = (
   action: 'MODAL_WINDOW___UPDATE' | 'MODAL_WINDOW___REMOVE' | 'PLUGIN_MANAGER___INSTALL',
 ): Thunk<Promise<boolean>> =>
   async function confirmAction(dispatch) {
-    const buttons = { yes: getText(undefined, action), no: getText(undefined, 'MODAL_WINDOW___CANCEL') };
+    const buttons = { yes: getText(action), no: getText('MODAL_WINDOW___CANCEL') };
     return (await dispatch(showMessageBox({ ...question, type: 'warning', buttons, isDestructive: true }))) === 'yes';
   };

@@ -62,10 +62,10 @@ const reportFaults = ({ incompatible = [] }: PluginsContent, { registry, problem
 const showPluginProblem = ({ target, error }: PluginProblem, isLeftOut = false): Thunk =>
   function showPluginProblemAction(dispatch, _getState, { host }) {
     const { message } = toPlainError(error);
-    const title = getText(undefined, 'MODAL_WINDOW___LOADING_PLUGIN_WARNING', { target });
+    const title = getText('MODAL_WINDOW___LOADING_PLUGIN_WARNING', { target });
     host.main.push('log:write', { kind: 'error', title, data: toPlainError(error) });
-    const explanation = getText(undefined, 'MODAL_WINDOW___PLUGIN_CONFIG_WARNING_PRE_BODY');
-    const consequences = isLeftOut ? [getText(undefined, 'PLUGIN_MANAGER___LEFT_OUT')] : [];
+    const explanation = getText('MODAL_WINDOW___PLUGIN_CONFIG_WARNING_PRE_BODY');
+    const consequences = isLeftOut ? [getText('PLUGIN_MANAGER___LEFT_OUT')] : [];
     void dispatch(
       showMessageBox({
         type: 'warning',

@@ -10,11 +10,11 @@ export const offerPlugins = (reading: PluginNeed): Thunk<Promise<boolean>> =>
     const { targets } = getState();
     const { message, tab, pluginName } = await dispatch(findPluginProblem(reading));
     const buttons = {
-      ok: getText(undefined, 'MODAL_WINDOW___OK'),
-      cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+      ok: getText('MODAL_WINDOW___OK'),
+      cancel: getText('MODAL_WINDOW___CANCEL'),
     };
-    const ofPlugin = pluginName && getText(undefined, 'MODAL_WINDOW___DIFFERENT_VERSION_PLUGIN_TITLE', { pluginName });
-    const title = ofPlugin ?? getText(undefined, 'MODAL_WINDOW___ERROR_OPENING_FILE');
+    const ofPlugin = pluginName && getText('MODAL_WINDOW___DIFFERENT_VERSION_PLUGIN_TITLE', { pluginName });
+    const title = ofPlugin ?? getText('MODAL_WINDOW___ERROR_OPENING_FILE');
     const choice = await dispatch(showMessageBox({ type: 'error', title, message, buttons }));
     if (choice !== 'ok') return false;
 
@@ -37,10 +37,10 @@ const findPluginProblem = (reading: PluginNeed): Thunk<Promise<PluginProblem>> =
     const { installed } = await dispatch(getPluginsOverview);
     const plugin = installed.find(({ name }) => name.toUpperCase() === reading.target);
     const { targetName } = reading;
-    const missing = getText(undefined, 'MODAL_WINDOW___ERROR_PLUGIN_IS_NOT_INSTALLED', { targetName });
-    const disabled = getText(undefined, 'MODAL_WINDOW___ERROR_PLUGIN_IS_DISABLED', { targetName });
+    const missing = getText('MODAL_WINDOW___ERROR_PLUGIN_IS_NOT_INSTALLED', { targetName });
+    const disabled = getText('MODAL_WINDOW___ERROR_PLUGIN_IS_DISABLED', { targetName });
     if (!plugin) return { message: missing, tab: 'available' };
     if (plugin.isCompatible) return { message: plugin.isDisabled ? disabled : missing, tab: 'installed' };
-    const message = getText(undefined, 'MODAL_WINDOW___DIFFERENT_VERSION_PLUGIN_ENGINE');
+    const message = getText('MODAL_WINDOW___DIFFERENT_VERSION_PLUGIN_ENGINE');
     return { message, tab: 'installed', pluginName: plugin.title };
   };

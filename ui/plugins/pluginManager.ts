@@ -72,8 +72,8 @@ export const checkForPluginUpdates: Thunk<Promise<void>> = async function checkF
   await dispatch(
     showMessageBox({
       type: 'success',
-      title: getText(undefined, 'MODAL_WINDOW___QUORVELAN_PLUGIN_UPDATES'),
-      message: getText(undefined, 'MODAL_WINDOW___PLUGIN_LATEST_VERSION_MESSAGE'),
+      title: getText('MODAL_WINDOW___QUORVELAN_PLUGIN_UPDATES'),
+      message: getText('MODAL_WINDOW___PLUGIN_LATEST_VERSION_MESSAGE'),
     }),
   );
 };
@@ -100,7 +100,7 @@ export const reportOutdatedPlugins: Thunk<Promise<void>> = async function report
   if (outdated.length === 0) return;
 
   const titles = outdated.map(({ title }) => title).join(', ');
-  dispatch(showToast(`${getText(undefined, 'MODAL_WINDOW___AVAILABLE_PLUGIN_UPDATE')}: ${titles}`));
+  dispatch(showToast(`${getText('MODAL_WINDOW___AVAILABLE_PLUGIN_UPDATE')}: ${titles}`));
 };
 
 /** Nobody is asked for plugins until an address is set. */
@@ -108,14 +108,12 @@ export const setRegistry = (current = ''): Thunk<Promise<void>> =>
   async function setRegistryAction(dispatch, _getState, { host }) {
     const listAddress = await dispatch(
       askForText({
-        title: getText(undefined, 'PLUGIN_MANAGER___REGISTRY'),
-        label: getText(undefined, 'PLUGIN_MANAGER___REGISTRY_ADDRESS'),
-        action: getText(undefined, 'PLUGIN_MANAGER___SET_REGISTRY'),
+        title: getText('PLUGIN_MANAGER___REGISTRY'),
+        label: getText('PLUGIN_MANAGER___REGISTRY_ADDRESS'),
+        action: getText('PLUGIN_MANAGER___SET_REGISTRY'),
         value: current,
         check: (text) =>
-          /^https?:/.test(text) && URL.canParse(text)
-            ? undefined
-            : getText(undefined, 'PLUGIN_MANAGER___WRONG_ADDRESS'),
+          /^https?:/.test(text) && URL.canParse(text) ? undefined : getText('PLUGIN_MANAGER___WRONG_ADDRESS'),
       }),
     );
     if (listAddress) await host.main.request('plugins:setRegistry', { listAddress });

@@ -50,8 +50,7 @@ export const deriveModelFile = (derivation: Derivation): Thunk<Promise<Changes>>
   async function deriveModelFileAction(dispatch, getState) {
     const { target, polyglotPaths, kind } = derivation;
     refuseUnlessDerivable(target);
-    if (derivation.getTemplate && !isApiTarget(target))
-      throw new Error(getText(undefined, 'POLYGLOT___TEMPLATE_NEEDS_API'));
+    if (derivation.getTemplate && !isApiTarget(target)) throw new Error(getText('POLYGLOT___TEMPLATE_NEEDS_API'));
     const template = derivation.getTemplate && (await dispatch(derivation.getTemplate));
     const isNew = await dispatch(
       openModelIfExistsElseCreate({ ...derivation, targetVersion: derivation.targetVersion ?? template?.dbVersion }),
@@ -76,7 +75,7 @@ export const deriveModelFile = (derivation: Derivation): Thunk<Promise<Changes>>
       if (leftBehind) steps.push({ warnings: [leftBehind] });
     }
     const names = findUnknownNames(sources, derivation).join(', ');
-    if (names) throw new Error(getText(undefined, 'POLYGLOT___OBJECTS_NOT_FOUND', { names }));
+    if (names) throw new Error(getText('POLYGLOT___OBJECTS_NOT_FOUND', { names }));
     if (isNew || getState().mainModel !== before) await dispatch(saveModelFile);
 
     return gatherChanges(steps);
@@ -84,12 +83,12 @@ export const deriveModelFile = (derivation: Derivation): Thunk<Promise<Changes>>
 
 const describeKnown = ({ vodaravoModelPath: path, normalization }: PolyglotLink, isToNormalize: boolean): string => {
   const key = isToNormalize && !normalization ? 'POLYGLOT___DERIVED_UNNORMALIZED' : 'POLYGLOT___DERIVED_ALREADY';
-  return getText(undefined, key, { path });
+  return getText(key, { path });
 };
 
 const refuseUnlessDerivable = (target: TargetConfigs): void => {
   if (canDerive(target)) return;
-  throw new Error(getText(undefined, 'VODARAVO_DERIVE_IS_DISABLED_CLI_ERROR', { targetName: target.target.name }));
+  throw new Error(getText('VODARAVO_DERIVE_IS_DISABLED_CLI_ERROR', { targetName: target.target.name }));
 };
 
 /**
@@ -105,7 +104,7 @@ export const updateModelFile = (path: string, references: readonly string[]): Th
     const notFoundNames = references.filter((name) => !names.includes(name)).join(', ');
     if (notFoundNames) {
       const values = { notFoundNames, existingNames: names.join(', ') };
-      throw new Error(getText(undefined, 'TERMINAL__ERROR_SOME_REFERENCES_NAMES_ARE_NOT_FOUND', values));
+      throw new Error(getText('TERMINAL__ERROR_SOME_REFERENCES_NAMES_ARE_NOT_FOUND', values));
     }
     if (isApiTarget(getTarget(getState())) && names.length === 0) {
       await dispatch(updateExternalDefinitionsOfFile(path));

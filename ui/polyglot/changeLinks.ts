@@ -24,13 +24,13 @@ export const askToBreakLink = (rowId: Id): Thunk<Promise<void>> =>
     const answer = await dispatch(
       showMessageBox({
         type: 'warning',
-        title: getText(undefined, 'MODAL_WINDOW___BREAK_LINK_WITH_VODARAVO_MODEL_TITLE'),
-        html: getText(undefined, 'MODAL_WINDOW___BREAK_LINK_WITH_VODARAVO_MODEL', { fileName }),
-        consent: getText(undefined, 'MODAL_WINDOW___BREAK_LINK_WITH_VODARAVO_MODEL_CONFIRMATION'),
+        title: getText('MODAL_WINDOW___BREAK_LINK_WITH_VODARAVO_MODEL_TITLE'),
+        html: getText('MODAL_WINDOW___BREAK_LINK_WITH_VODARAVO_MODEL', { fileName }),
+        consent: getText('MODAL_WINDOW___BREAK_LINK_WITH_VODARAVO_MODEL_CONFIRMATION'),
         isDestructive: true,
         buttons: {
-          proceed: getText(undefined, 'MODAL_WINDOW___BREAK_LINK_WITH_VODARAVO_MODEL_PROCEED'),
-          cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+          proceed: getText('MODAL_WINDOW___BREAK_LINK_WITH_VODARAVO_MODEL_PROCEED'),
+          cancel: getText('MODAL_WINDOW___CANCEL'),
         },
       }),
     );
@@ -48,21 +48,21 @@ export const takeOverEntity = (entityId: Id): Thunk =>
 /** The polyglot model has moved. All that came from it follows the new file from the next update on. */
 export const changeLinkPath = (link: PolyglotLink): Thunk<Promise<void>> =>
   async function changeLinkPathAction(dispatch, getState) {
-    const title = getText(undefined, 'MODAL_WINDOW___VODARAVO_DEFINITIONS_HEADER');
+    const title = getText('MODAL_WINDOW___VODARAVO_DEFINITIONS_HEADER');
     const chosen = await dispatch(chooseLinkedFile({ title, link: link.vodaravoModelPath }));
     const document = chosen && (await dispatch(orTellWhyNot(title, readPolyglotModel(chosen.filePath))));
     if (!chosen || !document) return;
 
     const other = dispatch(findLinkTo(chosen.filePath));
     if (other && other.vodaravoModelPath !== link.vodaravoModelPath) {
-      await dispatch(showProblem(title, getText(undefined, 'POLYGLOT___PATH_IS_TAKEN')));
+      await dispatch(showProblem(title, getText('POLYGLOT___PATH_IS_TAKEN')));
       return;
     }
     const { source } = await dispatch(convertSource(document, link));
     const offered = new Set(listObjectIds(source.model));
     const held = getDefinitionsOf(getState().mainModel, link);
     const isOtherModel = held.length > 0 && !held.some(({ id }) => offered.has(id));
-    if (isOtherModel && !(await dispatch(askToProceed(title, getText(undefined, 'POLYGLOT___OTHER_MODEL'))))) return;
+    if (isOtherModel && !(await dispatch(askToProceed(title, getText('POLYGLOT___OTHER_MODEL'))))) return;
 
     dispatch(modelReplaced({ model: moveLink(getState().mainModel, link, chosen.link) }));
   };

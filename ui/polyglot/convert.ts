@@ -32,7 +32,7 @@ import { getPolyglotTarget, getTarget } from '../store/targets.ts';
 import { askAboutDependency, askToProceed, askYesOrNo } from './questions.ts';
 import { readPolyglotModel, showChanged } from './sources.ts';
 
-const title = getText(undefined, 'MAIN_MENU___CONVERT_TO_VODARAVO').replace('...', '');
+const title = getText('MAIN_MENU___CONVERT_TO_VODARAVO').replace('...', '');
 
 /** Writes the open model as a polyglot one. It can derive from that from then on. */
 export const convertToPolyglotModel: Thunk<Promise<void>> = async function convertToPolyglotModelAction(
@@ -44,7 +44,7 @@ export const convertToPolyglotModel: Thunk<Promise<void>> = async function conve
   const file = await dispatch(chooseDestination);
   if (!file) return;
 
-  const question = getText(undefined, 'MODAL_WINDOW___CONVERT_TARGET_VIEWS_INTO_VODARAVO_VIEWS', {
+  const question = getText('MODAL_WINDOW___CONVERT_TARGET_VIEWS_INTO_VODARAVO_VIEWS', {
     target: target.target.name,
   });
   const withViews = Boolean(model.views?.length) && (await dispatch(askYesOrNo(title, question)));
@@ -75,10 +75,10 @@ export const convertToPolyglotModel: Thunk<Promise<void>> = async function conve
 
 const tellConverted = (path: string, losses: readonly Loss[]): Thunk<Promise<void>> =>
   async function tellConvertedAction(dispatch) {
-    const saved = getText(undefined, 'POLYGLOT___CONVERTED', { fileName: getFileName(path) });
+    const saved = getText('POLYGLOT___CONVERTED', { fileName: getFileName(path) });
     if (losses.length === 0) return void dispatch(showToast(saved));
 
-    const heading = escapeHtml(`${saved} ${getText(undefined, 'POLYGLOT___LOST_IN_CONVERTING')}`);
+    const heading = escapeHtml(`${saved} ${getText('POLYGLOT___LOST_IN_CONVERTING')}`);
     const items = losses.map(({ what, where }) => `<li><b>${escapeHtml(what)}</b>: ${escapeHtml(where)}</li>`);
     const html = `<p>${heading}</p><ul>${items.join('')}</ul>`;
     await dispatch(showMessageBox({ type: 'warning', title, html }));
@@ -92,10 +92,8 @@ const warnOfReplacedReferences: Thunk<Promise<boolean>> = async function warnOfR
   const { mainModel: model } = getState();
   const names = listTiedToOtherFiles(model).join(', ');
   const warnings = [
-    ...(findFollowers(model).size > 0
-      ? [getText(undefined, 'MODAL_WINDOW___VODARAVO_REFERENCES_WILL_BE_REPLACED_WARNING')]
-      : []),
-    ...(names ? [getText(undefined, 'POLYGLOT___EXTERNAL_TIES_END', { names })] : []),
+    ...(findFollowers(model).size > 0 ? [getText('MODAL_WINDOW___VODARAVO_REFERENCES_WILL_BE_REPLACED_WARNING')] : []),
+    ...(names ? [getText('POLYGLOT___EXTERNAL_TIES_END', { names })] : []),
   ];
   return warnings.length === 0 || dispatch(askToProceed(title, warnings.join('\n\n')));
 };
@@ -127,11 +125,11 @@ const chooseDestination: Thunk<Promise<Destination | undefined>> = async functio
     showMessageBox({
       type: 'warning',
       title,
-      message: getText(undefined, 'MODAL_WINDOW___MERGE_EXISTED_VODARAVO_MODEL'),
+      message: getText('MODAL_WINDOW___MERGE_EXISTED_VODARAVO_MODEL'),
       buttons: {
-        merge: getText(undefined, 'MODAL_WINDOW___MERGE'),
-        overwrite: getText(undefined, 'MODAL_WINDOW___OVERWRITE'),
-        cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+        merge: getText('MODAL_WINDOW___MERGE'),
+        overwrite: getText('MODAL_WINDOW___OVERWRITE'),
+        cancel: getText('MODAL_WINDOW___CANCEL'),
       },
     }),
   );
@@ -141,7 +139,7 @@ const chooseDestination: Thunk<Promise<Destination | undefined>> = async functio
 const isOwnFile = (path: string): Thunk<Promise<boolean>> =>
   async function isOwnFileAction(dispatch, getState) {
     const isOwn = await dispatch(wouldModelReplace(path, [getState().openFile.path]));
-    if (isOwn) await dispatch(showProblem(title, getText(undefined, 'POLYGLOT___FILE_IS_OPEN_MODEL')));
+    if (isOwn) await dispatch(showProblem(title, getText('POLYGLOT___FILE_IS_OPEN_MODEL')));
     return isOwn;
   };
 

@@ -26,7 +26,7 @@ import { convertSource, findLinkTo, readPolyglotModel, takeFromSources, tellChan
 import type { Wish } from './wish.ts';
 import { updateFromLinks } from './update.ts';
 
-const title = getText(undefined, 'MAIN_MENU___IMPORT_VODARAVO').replace('...', '');
+const title = getText('MAIN_MENU___IMPORT_VODARAVO').replace('...', '');
 
 /** Objects of polyglot models join the open model. Where none is open they become a new one. */
 export const deriveFromPolyglot: Thunk<Promise<void>> = async function deriveFromPolyglotAction(dispatch, getState) {
@@ -38,7 +38,7 @@ export const deriveFromPolyglot: Thunk<Promise<void>> = async function deriveFro
   }
   const paths = await dispatch(
     chooseFilesToOpen({
-      title: getText(undefined, 'MODAL_WINDOW___VODARAVO_DEFINITIONS_HEADER'),
+      title: getText('MODAL_WINDOW___VODARAVO_DEFINITIONS_HEADER'),
       category: 'models',
       filters: [{ name: 'JSON', extensions: ['json'] }],
     }),
@@ -57,7 +57,7 @@ const deriveFromFile = (filePath: string): Thunk<Promise<boolean>> =>
   async function deriveFromFileAction(dispatch) {
     const known = dispatch(findLinkTo(filePath));
     if (known) {
-      const message = getText(undefined, 'MODAL_WINDOW___UPDATE_VODARAVO_DEFINITIONS_AFTER_RE_SAME_REF');
+      const message = getText('MODAL_WINDOW___UPDATE_VODARAVO_DEFINITIONS_AFTER_RE_SAME_REF');
       if (await dispatch(askYesOrNo(title, message))) await dispatch(updateFromLinks({ links: [known] }));
       return false;
     }
@@ -78,7 +78,7 @@ const askWhatIsWanted = (document: Document, filePath: string): Thunk<Promise<Wi
     const normalization =
       canNormalize(getTarget(getState())) &&
       hasNesting(document.model) &&
-      (await dispatch(askYesOrNo(title, getText(undefined, 'POLYGLOT___NORMALIZE'))));
+      (await dispatch(askYesOrNo(title, getText('POLYGLOT___NORMALIZE'))));
     if (normalization === undefined) return undefined;
 
     const newLink = createLink(getState().mainModel, filePath, normalization);
@@ -92,12 +92,12 @@ const askWhatIsWanted = (document: Document, filePath: string): Thunk<Promise<Wi
 
     const { offered, message } = converted;
     const { source } = offered;
-    const action = getText(undefined, 'POLYGLOT___DERIVE');
+    const action = getText('POLYGLOT___DERIVE');
     const selected = await dispatch(chooseObjects({ model: source.model, action, message }));
     if (!selected) return undefined;
 
     const related = findNotSelectedRelationships(getState().mainModel, source, selected);
-    const question = getText(undefined, 'MODAL_WINDOW___VODARAVO_REFERENCE_RELATED_ENTITIES');
+    const question = getText('MODAL_WINDOW___VODARAVO_REFERENCE_RELATED_ENTITIES');
     const withRelated = related.length > 0 && (await dispatch(askYesOrNo(title, question)));
     const api = isApiTarget(getTarget(getState())) ? await dispatch(askForTemplate) : {};
     const kind = api && (await dispatch(askAboutDependency(title)));
@@ -118,12 +118,10 @@ const askForTemplate: Thunk<Promise<Pick<Wish, 'template'> | undefined>> = async
   dispatch,
   getState,
 ) {
-  const isWanted = await dispatch(askYesOrNo(title, getText(undefined, 'POLYGLOT___USE_TEMPLATE')));
+  const isWanted = await dispatch(askYesOrNo(title, getText('POLYGLOT___USE_TEMPLATE')));
   if (!isWanted) return isWanted === undefined ? undefined : {};
 
-  const path = await dispatch(
-    chooseFileToOpen({ title: getText(undefined, 'MODAL_WINDOW___API_TEMPLATE'), category: 'models' }),
-  );
+  const path = await dispatch(chooseFileToOpen({ title: getText('MODAL_WINDOW___API_TEMPLATE'), category: 'models' }));
   const template =
     path && (await dispatch(orTellWhyNot(title, openTemplate({ apiTarget: getTarget(getState()), template: path }))));
   return template ? { template } : dispatch(askForTemplate);

@@ -34,9 +34,9 @@ const generateTargetModel: Thunk<Promise<void>> = async function generateTargetM
   const answer = await dispatch(
     showMessageBox({
       type: 'warning',
-      title: getText(undefined, 'MAIN_MENU___GENERATE_TARGET_MODEL').replace('...', ''),
-      message: getText(undefined, 'MODAL_WINDOW___VODARAVO_GENERATE_MODEL'),
-      buttons: { open: getText(undefined, 'MODAL_WINDOW___OPEN'), cancel: getText(undefined, 'MODAL_WINDOW___CANCEL') },
+      title: getText('MAIN_MENU___GENERATE_TARGET_MODEL').replace('...', ''),
+      message: getText('MODAL_WINDOW___VODARAVO_GENERATE_MODEL'),
+      buttons: { open: getText('MODAL_WINDOW___OPEN'), cancel: getText('MODAL_WINDOW___CANCEL') },
     }),
   );
   if (answer === 'open') await host.main.request('instances:start', { startsNewModel: true });

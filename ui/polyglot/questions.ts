@@ -59,7 +59,7 @@ export const askAboutDependency = (title: string): Thunk<Promise<LinkKind | 'ind
     const answer = await dispatch(
       showMessageBox({
         title,
-        message: getText(undefined, 'MODAL_WINDOW___SHOULD_TARGET_MODEL_DEPEND_ON_VODARAVO', { target: name }),
+        message: getText('MODAL_WINDOW___SHOULD_TARGET_MODEL_DEPEND_ON_VODARAVO', { target: name }),
         buttons: {
           relative: { text: text('MODAL_WINDOW___YES_WITH_RELATIVE_PATH'), isDisabled, ...tooltip },
           absolute: { text: text('MODAL_WINDOW___YES_WITH_ABSOLUTE_PATH'), isDisabled, ...tooltip },
@@ -90,7 +90,7 @@ export const describeLeftBehind = (
       }),
       createBreather(signal),
     );
-    const heading = getText(undefined, 'POLYGLOT___LOST_IN_DERIVING', { target: to.target.name });
+    const heading = getText('POLYGLOT___LOST_IN_DERIVING', { target: to.target.name });
 
     return losses.length > 0
       ? [heading, ...losses.map(({ what, where }) => `${what} (${where})`)].join('\n')

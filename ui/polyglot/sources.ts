@@ -61,7 +61,7 @@ export const readPolyglotModel = (filePath: string): Thunk<Promise<Document>> =>
     }
     // That of polyglot models is built in: a model that lacks its plugin is none of them.
     const isOther = reading.kind === 'document' || reading.kind === 'missingPlugin';
-    throw fail(isOther ? getText(undefined, 'MODAL_WINDOW___VODARAVO_DEFINITIONS_TARGET_ERROR') : reading.message);
+    throw fail(isOther ? getText('MODAL_WINDOW___VODARAVO_DEFINITIONS_TARGET_ERROR') : reading.message);
   };
 
 export const getPathOfLink = ({ vodaravoModelPath: link }: PolyglotLink): Thunk<string> =>
@@ -255,7 +255,7 @@ export const tellChanges = (title: string, changes: Changes): Thunk<Promise<void
     const message = changes.warnings?.join('\n\n');
     // Who has left out some of it knows that the model isn't up to date.
     const isUpToDate = !(hasChanges(changes) || changes.isPartial || message);
-    dispatch(showToast(isUpToDate ? getText(undefined, 'POLYGLOT___NOTHING_NEW') : countChanges(changes)));
+    dispatch(showToast(isUpToDate ? getText('POLYGLOT___NOTHING_NEW') : countChanges(changes)));
     if (message) await dispatch(showMessageBox({ type: 'warning', title, message, unattendedAnswer: 'ok' }));
   };
 
@@ -263,7 +263,7 @@ export const hasChanges = ({ addedIds, changedIds, removedIds }: Changes): boole
   addedIds.length + changedIds.length + removedIds.length > 0;
 
 export const countChanges = ({ addedIds, changedIds, removedIds }: Changes): string =>
-  getText(undefined, 'POLYGLOT___FOLLOWED', {
+  getText('POLYGLOT___FOLLOWED', {
     added: addedIds.length,
     changed: changedIds.length,
     removed: removedIds.length,

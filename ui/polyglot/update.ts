@@ -25,7 +25,7 @@ import {
 } from './sources.ts';
 import type { Wish } from './wish.ts';
 
-const title = getText(undefined, 'POLYGLOT___UPDATE');
+const title = getText('POLYGLOT___UPDATE');
 
 interface Update {
   /** All of the model's when left out. */
@@ -50,7 +50,7 @@ const followLinks = (links: readonly PolyglotLink[], update: Update): Thunk<Prom
   async function followLinksAction(dispatch) {
     const wishes: Wish[] = [];
     for (const link of links) {
-      const notFound = getText(undefined, 'MODAL_WINDOW__UPDATE_VODARAVO_DEFINITION_WARNING');
+      const notFound = getText('MODAL_WINDOW__UPDATE_VODARAVO_DEFINITION_WARNING');
       const reading = orTellWhyNot(notFound, readPolyglotModel(dispatch(getPathOfLink(link))));
       const offered = await dispatch(
         runLong({ title }, async ({ signal }) => {
@@ -97,8 +97,8 @@ const askAboutMissing = (wish: Wish, { definitionId, asksOnlyAboutNew }: Update)
     const chosen = await dispatch(
       chooseObjects({
         model: source.model,
-        action: getText(undefined, 'MODAL_WINDOW___APPLY'),
-        message: getText(undefined, 'MODAL_WINDOW___VODARAVO_NEW_ENTITIES_WARNING_MESSAGE'),
+        action: getText('MODAL_WINDOW___APPLY'),
+        message: getText('MODAL_WINDOW___VODARAVO_NEW_ENTITIES_WARNING_MESSAGE'),
         missing,
       }),
     );
@@ -113,12 +113,12 @@ export const askWhatToUpdate = (link: PolyglotLink, definitionId: Id): Thunk<Pro
   async function askWhatToUpdateAction(dispatch) {
     const answer = await dispatch(
       showMessageBox({
-        title: getText(undefined, 'MODAL_WINDOW___UPDATE_VODARAVO_DEFINITIONS'),
-        message: getText(undefined, 'MODAL_WINDOW___UPDATE_VODARAVO_DEFINITIONS_MESSAGE'),
+        title: getText('MODAL_WINDOW___UPDATE_VODARAVO_DEFINITIONS'),
+        message: getText('MODAL_WINDOW___UPDATE_VODARAVO_DEFINITIONS_MESSAGE'),
         buttons: {
-          selected: getText(undefined, 'MODAL_WINDOW___UPDATE_VODARAVO_DEFINITIONS_SELECTED'),
-          all: getText(undefined, 'MODAL_WINDOW___UPDATE_VODARAVO_DEFINITIONS_ALL'),
-          cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+          selected: getText('MODAL_WINDOW___UPDATE_VODARAVO_DEFINITIONS_SELECTED'),
+          all: getText('MODAL_WINDOW___UPDATE_VODARAVO_DEFINITIONS_ALL'),
+          cancel: getText('MODAL_WINDOW___CANCEL'),
         },
       }),
     );

@@ -2,7 +2,7 @@ import refreshCw from 'lucide-static/icons/refresh-cw.svg?raw';
 import { useCallback, useRef, useState } from 'react';
 import { shallowEqual } from 'react-redux';
 import { jsonSchemaDrafts } from '../../config/descriptors/jsonSchemaDrafts.ts';
-import { findText, getText } from '../../config/texts/getText.ts';
+import { findText, getTargetText } from '../../config/texts/getText.ts';
 import { getNameById } from '../../modelling/names/getNameById.ts';
 import { listDefinitionsRenders, listQuotingTypes, listSchemaTypes } from '../frame/code/schemaChoices.ts';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
@@ -47,22 +47,22 @@ const Choices = ({ preview }: PreviewProps) => {
   const { target, mode, schemaType, definitionsRender, schemaDraftVersion, quotingType } = preview;
   const dispatch = useWindowDispatch();
   const choose = (choices: SchemaChoices) => void dispatch(switchJsonSchema(choices));
-  const definitions = getText(target, 'MODAL_WINDOW___DEFINITIONS');
-  const spec = getText(target, 'CENTRAL_PANE___JSON_PREVIEW_SCHEMA_DRAFT_SELECT');
+  const definitions = getTargetText(target, 'MODAL_WINDOW___DEFINITIONS');
+  const spec = getTargetText(target, 'CENTRAL_PANE___JSON_PREVIEW_SCHEMA_DRAFT_SELECT');
 
   return (
     <div className="preview-choices">
       <Choice
-        label={getText(target, 'PREVIEW___LANGUAGE')}
+        label={getTargetText(target, 'PREVIEW___LANGUAGE')}
         value={mode}
         choices={[
-          ['json', getText(target, 'PREVIEW___JSON')],
-          ['yaml', getText(target, 'PREVIEW___YAML')],
+          ['json', getTargetText(target, 'PREVIEW___JSON')],
+          ['yaml', getTargetText(target, 'PREVIEW___YAML')],
         ]}
         onChange={(value) => choose({ mode: value })}
       />
       <Choice
-        label={getText(target, 'SCRIPTS___SCHEMA_TYPE')}
+        label={getTargetText(target, 'SCRIPTS___SCHEMA_TYPE')}
         value={schemaType}
         choices={listSchemaTypes(target)}
         onChange={(value) => choose({ schemaType: value })}
@@ -87,7 +87,7 @@ const Choices = ({ preview }: PreviewProps) => {
       </label>
       {mode === 'yaml' && (
         <Choice
-          label={getText(target, 'MODAL_WINDOW___FE_YAML_QUOTING_TYPE')}
+          label={getTargetText(target, 'MODAL_WINDOW___FE_YAML_QUOTING_TYPE')}
           value={quotingType}
           choices={listQuotingTypes(target)}
           onChange={(value) => choose({ quotingType: value })}
@@ -112,7 +112,7 @@ const SchemaHalf = ({ preview }: PreviewProps) => {
     <TextHalf
       name={getNameById(preview.model, id) ?? preview.model.modelName}
       id={`preview schema ${id} ${mode}`}
-      label={getText(target, mode === 'yaml' ? 'CENTRAL_PANE___YAML_SCHEMA' : 'CENTRAL_PANE___JSON_SCHEMA')}
+      label={getTargetText(target, mode === 'yaml' ? 'CENTRAL_PANE___YAML_SCHEMA' : 'CENTRAL_PANE___JSON_SCHEMA')}
       mode={mode}
       text={edit?.text ?? written}
       messages={edit?.messages}
@@ -125,7 +125,7 @@ const SchemaHalf = ({ preview }: PreviewProps) => {
         </span>
       ) : (
         <button type="button" className="button push" onClick={() => dispatch(previewSchemaEdited({ id }))}>
-          {getText(target, 'PREVIEW___DISCARD')}
+          {getTargetText(target, 'PREVIEW___DISCARD')}
         </button>
       )}
     </TextHalf>
@@ -144,10 +144,10 @@ const DataHalf = ({ preview }: PreviewProps) => {
       [dispatch, request, preview, isTyped, edit],
     ),
   );
-  const label = getText(target, mode === 'yaml' ? 'CENTRAL_PANE___YAML_DATA' : 'CENTRAL_PANE___JSON_DATA');
-  const typedName = getText(target, 'JSON_PREVIEW_JSON_OPTION');
+  const label = getTargetText(target, mode === 'yaml' ? 'CENTRAL_PANE___YAML_DATA' : 'CENTRAL_PANE___JSON_DATA');
+  const typedName = getTargetText(target, 'JSON_PREVIEW_JSON_OPTION');
   const isRight = !isDue && result?.messages.length === 0;
-  const trial = getText(target, 'PREVIEW___TRIAL');
+  const trial = getTargetText(target, 'PREVIEW___TRIAL');
   const renew = () => {
     dispatch(previewDataEdited({ id }));
     setRequest({});
@@ -163,21 +163,21 @@ const DataHalf = ({ preview }: PreviewProps) => {
       messages={result?.messages}
       onEdit={(text) => dispatch(previewDataEdited({ id, edit: { text, mode, isTyped } }))}
     >
-      <span className="name secondary" role="status" title={edit && getText(target, 'PREVIEW___TRIAL_TOOLTIP')}>
-        {edit && [isRight && getText(target, 'PREVIEW___MATCHES'), trial].filter(Boolean).join(' · ')}
+      <span className="name secondary" role="status" title={edit && getTargetText(target, 'PREVIEW___TRIAL_TOOLTIP')}>
+        {edit && [isRight && getTargetText(target, 'PREVIEW___MATCHES'), trial].filter(Boolean).join(' · ')}
       </span>
       {typedName && (
         <Choice
-          label={getText(target, 'PREVIEW___DATA_FORM')}
+          label={getTargetText(target, 'PREVIEW___DATA_FORM')}
           value={isTyped ? 'typed' : 'plain'}
           choices={[
-            ['plain', getText(target, 'PREVIEW___JSON')],
+            ['plain', getTargetText(target, 'PREVIEW___JSON')],
             ['typed', typedName],
           ]}
           onChange={(form) => dispatch(previewChosen({ isTyped: form === 'typed' }))}
         />
       )}
-      <ToolButton icon={{ drawing: refreshCw }} text={getText(target, 'PREVIEW___NEW_SAMPLE')} onPress={renew} />
+      <ToolButton icon={{ drawing: refreshCw }} text={getTargetText(target, 'PREVIEW___NEW_SAMPLE')} onPress={renew} />
     </TextHalf>
   );
 };

@@ -23,7 +23,7 @@ const mostMessages = 100;
 export const TextHalf = ({ messages, name, children, ...code }: TextHalfProps) => {
   const control = useRef<CodeControl>(null);
   const dispatch = useWindowDispatch();
-  const title = getText(undefined, 'CENTRAL_PANE___JSON_PREVIEW_TOOLTIP', { target: code.label });
+  const title = getText('CENTRAL_PANE___JSON_PREVIEW_TOOLTIP', { target: code.label });
   const extension = code.mode === 'yaml' ? 'yaml' : 'json';
   const fileName = `${toFileName(`${name} ${code.label}`)}.${extension}`;
   const filters = [{ name: extension.toUpperCase(), extensions: [extension] }];
@@ -53,7 +53,7 @@ export const TextHalf = ({ messages, name, children, ...code }: TextHalfProps) =
             <span>
               <strong>{title}</strong> {label && <code>{label}</code>} {context}
             </span>
-            {place && <span className="secondary">{getText(undefined, 'PREVIEW___PLACE', { line: place.line })}</span>}
+            {place && <span className="secondary">{getText('PREVIEW___PLACE', { line: place.line })}</span>}
           </button>
         ))}
       </div>

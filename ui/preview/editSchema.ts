@@ -1,4 +1,4 @@
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import { applySchemaEdit } from '../../formats/jsonSchema/applySchemaEdit.ts';
 import { findStructureFaults, type StructureFault } from '../../formats/jsonSchema/checkStructure.ts';
 import type { JsonSchema } from '../../formats/jsonSchema/jsonSchema.ts';
@@ -56,7 +56,10 @@ export const onSchemaChanged = ({ id, text, stay = {} }: TypedSchema): Thunk<Pro
 
 const readSchema = async (text: string, preview: Preview) => {
   const { target, mode } = preview;
-  const title = getText(target, mode === 'yaml' ? 'PREVIEW___YAML_SCHEMA_ERROR' : 'CENTRAL_PANE___JSON_SCHEMA_ERROR');
+  const title = getTargetText(
+    target,
+    mode === 'yaml' ? 'PREVIEW___YAML_SCHEMA_ERROR' : 'CENTRAL_PANE___JSON_SCHEMA_ERROR',
+  );
   const parsed = await parseText(text, mode);
   if ('error' in parsed) return { messages: [{ title, context: parsed.error, place: parsed.place }] };
 
@@ -84,7 +87,7 @@ export const editEntityBySchema = (preview: Preview, typed: JsonSchema, warnings
     const { id, target, model, mode } = preview;
     const messages: PreviewMessage[] = [];
     const warn = (context: string) =>
-      void messages.push({ title: getText(target, 'PREVIEW___WARNING'), context, isWarning: true });
+      void messages.push({ title: getTargetText(target, 'PREVIEW___WARNING'), context, isWarning: true });
     warnings.forEach(warn);
     const write = (definitionsRender: DefinitionsRender): JsonSchema => {
       const schema = getSchema(preview, { removeIds: false, definitionsRender });

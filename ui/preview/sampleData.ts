@@ -1,6 +1,6 @@
 import { toPlainError } from '../../common/messages/plainError.ts';
 import type {} from '../../common/channels/samples.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { JsonSchema } from '../../formats/jsonSchema/jsonSchema.ts';
 import { createLocator, parseText } from '../../formats/jsonSchema/parseText.ts';
 import { toPlainJson } from '../../formats/jsonSchema/texts.ts';
@@ -56,7 +56,7 @@ const checkData = (request: DataRequest, edit: DataEdit): Thunk<Promise<ShownDat
     const { target } = preview;
     const parsed = await parseText(edit.text, edit.mode);
     if ('error' in parsed) {
-      const title = getText(
+      const title = getTargetText(
         target,
         edit.mode === 'yaml' ? 'PREVIEW___YAML_DATA_SYNTAX_ERROR' : 'PREVIEW___JSON_DATA_SYNTAX_ERROR',
       );
@@ -69,7 +69,7 @@ const checkData = (request: DataRequest, edit: DataEdit): Thunk<Promise<ShownDat
       getSchema(preview, { schemaType: 'standard', definitionsRender: 'internal', removeIds: true }),
     ) as JsonSchema;
     const locate = await createLocator(text);
-    const title = getText(target, 'CENTRAL_PANE___DOCUMENT_VALIDATION_ERROR');
+    const title = getTargetText(target, 'CENTRAL_PANE___DOCUMENT_VALIDATION_ERROR');
     // YAML has no way to write the values of a database.
     const plain = edit.mode === 'json' ? findPlainTexts({ ...preview, collection: getShownItem(preview), data }) : [];
     const messages = await host.main.request('samples:validate', { schema, data: toPlainJson(data) }).then(
@@ -81,7 +81,11 @@ const checkData = (request: DataRequest, edit: DataEdit): Thunk<Promise<ShownDat
           place: locate(path),
         })),
       (cause: unknown) => [
-        { title: getText(target, 'PREVIEW___NOT_CHECKED'), context: toPlainError(cause).message, isWarning: true },
+        {
+          title: getTargetText(target, 'PREVIEW___NOT_CHECKED'),
+          context: toPlainError(cause).message,
+          isWarning: true,
+        },
       ],
     );
     return { text, messages };

@@ -11,9 +11,9 @@ export const unappliedSchemas: UnsavedWork = {
     const answer = await dispatch(
       showMessageBox({
         type: 'warning',
-        title: getText(undefined, 'CENTRAL_PANE___JSON_PREVIEW'),
-        message: getText(undefined, 'MODAL_WINDOW___INVALID_JSON_SCHEMA_MESSAGE'),
-        buttons: { ok: getText(undefined, 'MODAL_WINDOW___OK'), cancel: getText(undefined, 'MODAL_WINDOW___CANCEL') },
+        title: getText('CENTRAL_PANE___JSON_PREVIEW'),
+        message: getText('MODAL_WINDOW___INVALID_JSON_SCHEMA_MESSAGE'),
+        buttons: { ok: getText('MODAL_WINDOW___OK'), cancel: getText('MODAL_WINDOW___CANCEL') },
         isDestructive: true,
       }),
     );

@@ -61,7 +61,7 @@ export const Preview = ({ job, onChoosePages }: PreviewProps) => {
               key={index}
               type="button"
               tabIndex={-1}
-              aria-label={getText(undefined, 'MODAL_WINDOW___PRINT_PAGE', { page: index + 1 })}
+              aria-label={getText('MODAL_WINDOW___PRINT_PAGE', { page: index + 1 })}
               aria-pressed={chosen.has(index + 1)}
               onClick={() => toggle(index + 1)}
             >

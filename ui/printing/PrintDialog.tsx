@@ -28,10 +28,10 @@ import { listPrintSources } from './sources.ts';
 import './printing.css';
 
 const formats = [
-  ['pdf', getText(undefined, 'MODAL_WINDOW___PRINT_PDF')],
-  ['highResolutionPdf', getText(undefined, 'MODAL_WINDOW___PRINT_PDF_HIGH_RES')],
-  ['png', getText(undefined, 'MODAL_WINDOW___PRINT_PNG')],
-  ['svg', getText(undefined, 'MODAL_WINDOW___PRINT_SVG')],
+  ['pdf', getText('MODAL_WINDOW___PRINT_PDF')],
+  ['highResolutionPdf', getText('MODAL_WINDOW___PRINT_PDF_HIGH_RES')],
+  ['png', getText('MODAL_WINDOW___PRINT_PNG')],
+  ['svg', getText('MODAL_WINDOW___PRINT_SVG')],
 ] as const;
 
 export const PrintDialog = ({ onAnswer }: DialogProps<undefined, void>) => {
@@ -51,15 +51,15 @@ export const PrintDialog = ({ onAnswer }: DialogProps<undefined, void>) => {
 
   return (
     <Modal
-      title={getText(undefined, 'MODAL_WINDOW___PRINT')}
+      title={getText('MODAL_WINDOW___PRINT')}
       width={1080}
       onCancel={onAnswer}
       onSubmit={() => isReady && void dispatch(printDiagram(job, drawPng))}
       footer={
-        <ModalButtons action={getText(undefined, 'MODAL_WINDOW___PRINT_TO')} isReady={isReady} onCancel={onAnswer}>
+        <ModalButtons action={getText('MODAL_WINDOW___PRINT_TO')} isReady={isReady} onCancel={onAnswer}>
           <span className="print-format">
             <Choice
-              label={getText(undefined, 'MODAL_WINDOW___PRINT_FORMAT')}
+              label={getText('MODAL_WINDOW___PRINT_FORMAT')}
               value={settings.outputFormat}
               choices={formats}
               onChange={(outputFormat) => {
@@ -83,7 +83,7 @@ export const PrintDialog = ({ onAnswer }: DialogProps<undefined, void>) => {
             <progress aria-label={diagram.name} />
           ) : (
             <p className="placeholder">
-              {getText(undefined, job ? 'MODAL_WINDOW___PRINT_NO_CONTENT_PLACEHOLDER' : 'MODAL_WINDOW___PRINT_ERROR')}
+              {getText(job ? 'MODAL_WINDOW___PRINT_NO_CONTENT_PLACEHOLDER' : 'MODAL_WINDOW___PRINT_ERROR')}
             </p>
           )}
         </div>
@@ -164,13 +164,9 @@ const tryDrawing = (
   };
 
 const describe = ({ pages, chosenPages, size, scale, isTooLarge }: PrintJob): string => {
-  if (isTooLarge) return getText(undefined, 'MODAL_WINDOW___PRINT_TOO_LARGE');
-  if (!pages) return getText(undefined, 'MODAL_WINDOW___PRINT_PIXELS', { ...size });
+  if (isTooLarge) return getText('MODAL_WINDOW___PRINT_TOO_LARGE');
+  if (!pages) return getText('MODAL_WINDOW___PRINT_PIXELS', { ...size });
 
   const counts = { chosen: chosenPages.length, count: pages.columns * pages.rows, zoom: Math.round(100 * scale) };
-  return getText(
-    undefined,
-    counts.count === 1 ? 'MODAL_WINDOW___PRINT_ONE_PAGE' : 'MODAL_WINDOW___PRINT_PAGE_COUNT',
-    counts,
-  );
+  return getText(counts.count === 1 ? 'MODAL_WINDOW___PRINT_ONE_PAGE' : 'MODAL_WINDOW___PRINT_PAGE_COUNT', counts);
 };

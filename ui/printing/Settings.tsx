@@ -25,7 +25,7 @@ interface SettingsProps {
 }
 
 const toChoices = <Value extends string>(texts: Readonly<Record<Value, TextKey>>) =>
-  (Object.keys(texts) as Value[]).map((value) => [value, getText<TextKey>(undefined, texts[value])] as const);
+  (Object.keys(texts) as Value[]).map((value) => [value, getText<TextKey>(texts[value])] as const);
 
 const pageSizes = toChoices<Paper['pageSize']>({
   A0: 'MODAL_WINDOW___A0',
@@ -54,7 +54,7 @@ export const Settings = ({ sources, chosen, job, onChoose }: SettingsProps) => {
   return (
     <div className="modal-side">
       <Select
-        label={getText(undefined, 'MODAL_WINDOW___DIAGRAM')}
+        label={getText('MODAL_WINDOW___DIAGRAM')}
         value={source?.key ?? ''}
         choices={sources.map(({ key, label }) => [key, label])}
         onChange={(value) => show(sources.find(({ key }) => key === value)?.diagrams[0])}
@@ -69,14 +69,14 @@ export const Settings = ({ sources, chosen, job, onChoose }: SettingsProps) => {
         />
       )}
       <Select
-        label={getText(undefined, 'MODAL_WINDOW___PRINT_NAMES')}
+        label={getText('MODAL_WINDOW___PRINT_NAMES')}
         value={chosen.displayName}
         choices={nameKinds}
         onChange={(displayName) => onChoose({ displayName })}
       />
       {job && job.outputFormat !== 'highResolutionPdf' && (
         <Select
-          label={getText(undefined, 'MODAL_WINDOW___ZOOM')}
+          label={getText('MODAL_WINDOW___ZOOM')}
           value={String(job.zoom)}
           choices={job.pages ? zoomsOnPaper : zooms}
           onChange={(zoom) => onChoose({ zoom: zoom === 'fit' ? zoom : Number(zoom) })}
@@ -97,19 +97,19 @@ const PaperSettings = ({ job, onChoose }: Pick<SettingsProps, 'onChoose'> & { re
   return (
     <>
       <Select
-        label={getText(undefined, 'MODAL_WINDOW___PAPER_SIZE')}
+        label={getText('MODAL_WINDOW___PAPER_SIZE')}
         value={job.pageSize}
         choices={pageSizes}
         onChange={(pageSize) => changePaper({ pageSize })}
       />
       <Select
-        label={getText(undefined, 'MODAL_WINDOW___LAYOUT')}
+        label={getText('MODAL_WINDOW___LAYOUT')}
         value={job.layout}
         choices={layouts}
         onChange={(layout) => changePaper({ layout })}
       />
       {job.outputFormat === 'pdf' && (
-        <Row label={`${getText(undefined, 'MODAL_WINDOW___PAGES_TO_PRINT')}:`}>
+        <Row label={`${getText('MODAL_WINDOW___PAGES_TO_PRINT')}:`}>
           <input
             className="input"
             value={job.pageRanges ?? writePageRanges(job.chosenPages)}
@@ -119,7 +119,7 @@ const PaperSettings = ({ job, onChoose }: Pick<SettingsProps, 'onChoose'> & { re
         </Row>
       )}
       {margins.map(([key, text]) => (
-        <Row key={key} label={getText(undefined, text)}>
+        <Row key={key} label={getText(text)}>
           <input
             className="input"
             value={job[key]}

@@ -21,7 +21,7 @@ export type DrawPng = (job: PrintJob, run: LongRun) => Promise<Uint8Array>;
 /** Asks for a file, writes it, and shows it in the system's program for it. */
 export const printDiagram = (job: PrintJob, drawPng: DrawPng): Thunk<Promise<void>> =>
   async function printDiagramAction(dispatch, getState, { host }) {
-    const title = getText(undefined, 'MODAL_WINDOW___PRINT');
+    const title = getText('MODAL_WINDOW___PRINT');
     const extension = job.pages ? 'pdf' : job.outputFormat;
     const name = `${getState().mainModel.modelName} diagram - ${job.name}`;
     const filters = [{ name: extension, extensions: [extension] }];
@@ -32,7 +32,7 @@ export const printDiagram = (job: PrintJob, drawPng: DrawPng): Thunk<Promise<voi
     try {
       const write = (run: LongRun) =>
         dispatch(writeFile({ job: { ...job, name }, path, drawPng }, run)).then(() => true);
-      const message = getText(undefined, 'MODAL_WINDOW___PRINT_PROCESSING');
+      const message = getText('MODAL_WINDOW___PRINT_PROCESSING');
       if (!(await dispatch(runLong({ title, message }, write)))) return;
     } catch (failure) {
       const error = toPlainError(failure);
@@ -41,12 +41,12 @@ export const printDiagram = (job: PrintJob, drawPng: DrawPng): Thunk<Promise<voi
         title: `Error while printing to ${job.pages ? 'PDF' : extension}`,
         data: { error },
       });
-      const message = getText(undefined, 'MODAL_WINDOW___PRINT_NOT_WRITTEN', { path, problem: error.message });
+      const message = getText('MODAL_WINDOW___PRINT_NOT_WRITTEN', { path, problem: error.message });
       const buttons = getFailureButtons({ title, message });
       await dispatch(showMessageBox({ type: 'error', title, message, buttons }));
       return;
     }
-    dispatch(showWritten(getText(undefined, 'MODAL_WINDOW___PRINT_WRITTEN', { path }), path));
+    dispatch(showWritten(getText('MODAL_WINDOW___PRINT_WRITTEN', { path }), path));
     if (!host.start.isHidden) await host.main.request('links:openPath', { path });
   };
 
@@ -59,7 +59,7 @@ interface FileRequest {
 const writeFile = ({ job, path, drawPng }: FileRequest, { signal, report }: LongRun): Thunk<Promise<void>> =>
   async function writePrintedFileAction(dispatch, _getState, { host: { main } }) {
     const { pages, chosenPages } = job;
-    const processing = getText(undefined, 'MODAL_WINDOW___PRINT_PROCESSING');
+    const processing = getText('MODAL_WINDOW___PRINT_PROCESSING');
     const tell = ({ fraction = 0 }) => report({ fraction, message: `${processing} ${Math.round(100 * fraction)}%` });
 
     if (pages) {

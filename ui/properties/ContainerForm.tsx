@@ -1,7 +1,7 @@
 import { useId, useState } from 'react';
 import { filterConfig } from '../../config/descriptors/filterConfig.ts';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
-import { findText, getText } from '../../config/texts/getText.ts';
+import { findText, getTargetText } from '../../config/texts/getText.ts';
 import { isBlank, pick } from '../../model/objects.ts';
 import type { ContainerFormRequest } from '../editing/containers/containerForm.ts';
 import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
@@ -40,7 +40,9 @@ export const ContainerForm = ({ request, onAnswer }: DialogProps<ContainerFormRe
       title={findText(target, 'MODAL_WINDOW___CREATE_BUCKET') ?? findText(target, 'MAIN_MENU___ADD_BUCKET') ?? ''}
       onCancel={onAnswer}
       onSubmit={() => isReady && onAnswer(pick(values, keywords))}
-      footer={<ModalButtons action={getText(target, 'MODAL_WINDOW___CREATE')} isReady={isReady} onCancel={onAnswer} />}
+      footer={
+        <ModalButtons action={getTargetText(target, 'MODAL_WINDOW___CREATE')} isReady={isReady} onCancel={onAnswer} />
+      }
     >
       <div className="modal-body container-form scroll">
         {rows.map(({ descriptor, value, message }, index) =>

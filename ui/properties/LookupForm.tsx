@@ -1,5 +1,5 @@
 import { useId, useState } from 'react';
-import { findText, getText } from '../../config/texts/getText.ts';
+import { findText, getTargetText } from '../../config/texts/getText.ts';
 import { showMembers } from '../../formats/mongoDb/pipeline/shape.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
@@ -36,7 +36,9 @@ export const LookupForm = ({ request, onAnswer }: DialogProps<{ readonly viewId:
       title={findText(target, 'MODAL_WINDOW__ADD_LOOKUP') ?? ''}
       onCancel={onAnswer}
       onSubmit={() => isReady && onAnswer(lookup)}
-      footer={<ModalButtons action={getText(target, 'MODAL_WINDOW___CREATE')} isReady={isReady} onCancel={onAnswer} />}
+      footer={
+        <ModalButtons action={getTargetText(target, 'MODAL_WINDOW___CREATE')} isReady={isReady} onCancel={onAnswer} />
+      }
     >
       <div className="modal-body text-prompt">
         <PathChoice

@@ -1,4 +1,4 @@
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import { ToolButton } from '../look/ToolButton.tsx';
 import type { Direction } from './editProperty.ts';
 import { usePane } from './paneContext.tsx';
@@ -17,13 +17,13 @@ export const MoveButtons = ({ index, count, isDisabled = false, onMove }: MoveBu
     <>
       <ToolButton
         icon="chevronUp"
-        text={getText(target, 'PROPERTIES_PANE___MOVE_UP_TOOLTIP')}
+        text={getTargetText(target, 'PROPERTIES_PANE___MOVE_UP_TOOLTIP')}
         isDisabled={isDisabled || index === 0}
         onPress={() => onMove('up')}
       />
       <ToolButton
         icon="chevronDown"
-        text={getText(target, 'PROPERTIES_PANE___MOVE_DOWN_TOOLTIP')}
+        text={getTargetText(target, 'PROPERTIES_PANE___MOVE_DOWN_TOOLTIP')}
         isDisabled={isDisabled || index === count - 1}
         onPress={() => onMove('down')}
       />

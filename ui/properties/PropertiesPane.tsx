@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect, useMemo, useRef } from 'react';
 import { shallowEqual } from 'react-redux';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { AnyItem } from '../../model/field.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import { getMark } from '../../modelling/checks/itemErrors.ts';
@@ -80,14 +80,14 @@ export const PropertiesPane = () => {
       <div ref={body} key={tab?.tabName} className="scroll properties" role="tabpanel">
         {selectedCount > 1 && (
           <p className="secondary hint">
-            {getText(target, 'PROPERTIES_PANE___ONE_OF_SEVERAL', { count: selectedCount, name: name || kind })}
+            {getTargetText(target, 'PROPERTIES_PANE___ONE_OF_SEVERAL', { count: selectedCount, name: name || kind })}
           </p>
         )}
         {tab?.hintText && <Markup className="secondary hint" html={tab.hintText} />}
         {tab && tab.structure.length > 0 ? (
           <Properties owner={owner} descriptors={tab.structure} />
         ) : (
-          <p className="secondary">{getText(target, 'PROPERTIES_PANE___NO_PROPERTIES')}</p>
+          <p className="secondary">{getTargetText(target, 'PROPERTIES_PANE___NO_PROPERTIES')}</p>
         )}
       </div>
     </PaneContext>

@@ -1,6 +1,6 @@
 import { useId, useState, type ComponentType } from 'react';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import { indexById } from '../../model/indexById.ts';
 import { isBlank, omit, textOrEmpty } from '../../model/objects.ts';
 import { Icon } from '../look/Icon.tsx';
@@ -56,7 +56,7 @@ const Property = ({ owner, descriptor: described, neighbours, Section, Input }: 
     values: owner.values,
     context,
     isDisabled,
-    ...(isChoice(descriptor) && { place: 'select', prefix: getText(selection.target, 'TOOLTIPS___SELECT') }),
+    ...(isChoice(descriptor) && { place: 'select', prefix: getTargetText(selection.target, 'TOOLTIPS___SELECT') }),
   });
   const tooltip = (isDisabled && descriptor.fixedTooltipMessage) || usualTooltip;
   const { fieldName } = descriptor;

@@ -1,5 +1,5 @@
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
-import { findText, getText } from '../../config/texts/getText.ts';
+import { findText, getTargetText } from '../../config/texts/getText.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
@@ -18,7 +18,7 @@ import type { Values } from './owner.ts';
 /** What the target calls an item of a kind: "Collection". */
 export const getKindName = (target: TargetConfigs, category: ItemCategory, { type }: Values): string =>
   category === 'decorativeSymbol' && type === 'rectangle'
-    ? getText(target, 'OBJECT___BROWSER_RECTANGLE_DEFAULT_NAME')
+    ? getTargetText(target, 'OBJECT___BROWSER_RECTANGLE_DEFAULT_NAME')
     : (findText(target, kindNames[category]) ?? (category === 'view' ? 'View' : ''));
 
 const kindNames: Readonly<Record<ItemCategory, string>> = {

@@ -1,5 +1,5 @@
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import { getNewGuid, type IdPath } from '../../model/ids.ts';
 import { isRecord, textOrEmpty } from '../../model/objects.ts';
 import { getPropertyKeyDefaultData } from '../../modelling/entities/indexes.ts';
@@ -102,8 +102,8 @@ const tellSecondUse: Thunk<Promise<unknown>> = (dispatch, getState) => {
   return dispatch(
     showMessageBox({
       type: 'warning',
-      title: getText(target, 'MODAL_WINDOW___WARNING'),
-      message: getText(target, 'PROPERTIES_PANE___SECOND_USE_IN_KEY'),
+      title: getTargetText(target, 'MODAL_WINDOW___WARNING'),
+      message: getTargetText(target, 'PROPERTIES_PANE___SECOND_USE_IN_KEY'),
     }),
   );
 };

@@ -1,6 +1,6 @@
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { findText, getText, type TextKey } from '../../config/texts/getText.ts';
+import { findText, getTargetText, type TextKey } from '../../config/texts/getText.ts';
 import { breaksExpression } from '../../config/values/checks/expressions.ts';
 import { checkIndexKey } from '../../config/values/checks/indexKeys.ts';
 import type { Mark, Marks } from '../../config/values/checks/propertyCheck.ts';
@@ -39,16 +39,19 @@ export const getProblem = (question: PropertyQuestion): PropertyProblem | undefi
   const limits = findBrokenLimits(question.value, question.descriptor);
   if (limits) return { message: describeLimits(question.target, limits) };
   const line = isJsonText(question.descriptor) ? findJsonError(toText(question.value)) : undefined;
-  if (line !== undefined) return { message: getText(question.target, 'PROPERTIES_PANE___WRONG_JSON_ERROR', { line }) };
+  if (line !== undefined)
+    return { message: getTargetText(question.target, 'PROPERTIES_PANE___WRONG_JSON_ERROR', { line }) };
 
   const { fieldKeyword: keyword = '' } = question.descriptor;
   const marks = lacksKeyBeside(question) ? {} : checkValue(question);
-  if (isMissingKey(question)) return { message: getText(question.target, 'PROPERTIES_PANE___NO_KEY_ERROR') };
+  if (isMissingKey(question)) return { message: getTargetText(question.target, 'PROPERTIES_PANE___NO_KEY_ERROR') };
   const entries = [marks['enums'], marks['exampleItems']].find((list) => Array.isArray(list))?.map(Boolean);
   const ownMark = marks[keyword];
   const mark = isMark(ownMark) && ownMark ? ownMark : (getStoredMark(question) ?? entries?.some(Boolean));
   if (!mark)
-    return isNoNumber(question) ? { message: getText(question.target, 'PROPERTIES_PANE___NUMBER_ERROR') } : undefined;
+    return isNoNumber(question)
+      ? { message: getTargetText(question.target, 'PROPERTIES_PANE___NUMBER_ERROR') }
+      : undefined;
 
   return { message: describeMark(question, mark, entries !== undefined), ...(entries && { entries }) };
 };
@@ -73,10 +76,10 @@ const isMissingKey = ({ owner, descriptor, value, neighbours = [] }: PropertyQue
 const isEmptyList = (value: unknown): boolean => Array.isArray(value) && value.length === 0;
 
 const describeLimits = (target: TargetConfigs, { min, max }: Limits): string => {
-  if (max === Infinity) return getText(target, 'PROPERTIES_PANE___MINIMUM_ERROR', { min });
+  if (max === Infinity) return getTargetText(target, 'PROPERTIES_PANE___MINIMUM_ERROR', { min });
   return min === -Infinity
-    ? getText(target, 'PROPERTIES_PANE___MAXIMUM_ERROR', { max })
-    : getText(target, 'PROPERTIES_PANE___RANGE_ERROR', { min, max });
+    ? getTargetText(target, 'PROPERTIES_PANE___MAXIMUM_ERROR', { max })
+    : getTargetText(target, 'PROPERTIES_PANE___RANGE_ERROR', { min, max });
 };
 
 const isNoNumber = ({ descriptor, value }: PropertyQuestion): boolean =>
@@ -86,15 +89,16 @@ const describeMark = (question: PropertyQuestion, mark: unknown, isList: boolean
   const { target, owner, descriptor } = question;
   const itemName = getKindName(target, owner.selected.category, owner.values);
   if (mark === duplicateMark) {
-    return getText(target, 'PROPERTIES_PANE___DUPLICATE_NAME_ERROR', { entity: itemName.toLowerCase() });
+    return getTargetText(target, 'PROPERTIES_PANE___DUPLICATE_NAME_ERROR', { entity: itemName.toLowerCase() });
   }
-  if (mark === oldNamesMark) return getText(target, 'PROPERTIES_PANE___OLD_NAMES_ERROR');
+  if (mark === oldNamesMark) return getTargetText(target, 'PROPERTIES_PANE___OLD_NAMES_ERROR');
   const { fieldKeyword: keyword = '', validation } = descriptor;
   // The name of such a row is right; what it names isn't complete.
-  if (isEmptyList(owner.values[validation?.indexKey ?? ''])) return getText(target, 'PROPERTIES_PANE___NO_KEY_ERROR');
-  if (isBlank(question.value)) return getText(target, 'PROPERTIES_PANE___REQUIRED_ERROR');
+  if (isEmptyList(owner.values[validation?.indexKey ?? '']))
+    return getTargetText(target, 'PROPERTIES_PANE___NO_KEY_ERROR');
+  if (isBlank(question.value)) return getTargetText(target, 'PROPERTIES_PANE___REQUIRED_ERROR');
   if (isBeyondOtherLimit(owner.values, keyword, question.value))
-    return getText(target, 'PROPERTIES_PANE___LIMITS_ERROR');
+    return getTargetText(target, 'PROPERTIES_PANE___LIMITS_ERROR');
 
   // The words for "max" are those of an index's bounds.
   const hasWords = keyword !== 'max' || owner.values['capped'] !== true;
@@ -104,7 +108,7 @@ const describeMark = (question: PropertyQuestion, mark: unknown, isList: boolean
     (hasWords
       ? getErrorMessage({ target, keyword: getMessageKeyword(question, mark), mark: mark as Mark, itemName })
       : undefined) ??
-    getText(
+    getTargetText(
       target,
       isList ? 'ERROR___WRONG_ENUMERATION_FORMAT' : (messages[keyword] ?? 'PROPERTIES_PANE___VALUE_ERROR'),
     )

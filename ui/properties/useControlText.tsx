@@ -1,5 +1,5 @@
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { Owner } from './owner.ts';
 import { usePane } from './paneContext.tsx';
 import { getInputTooltip } from './tooltips.ts';
@@ -15,6 +15,6 @@ export const useControlText = (owner: Owner, descriptor: PropertyDescriptor): ((
       values: owner.values,
       context,
       place,
-      prefix: getText(selection.target, verbs[place]),
+      prefix: getTargetText(selection.target, verbs[place]),
     });
 };

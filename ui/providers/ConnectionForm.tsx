@@ -35,14 +35,14 @@ export const ConnectionForm = (props: ConnectionFormProps) => {
       <fieldset disabled={!isEditing} {...useRest<HTMLFieldSetElement>(isConnecting)}>
         {!stored && (
           <Choices
-            label={getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_PROVIDER')}
+            label={getText('GIT_PROVIDER_CONNECTIONS_MODAL_PROVIDER')}
             value={provider}
             choices={providers.map((id) => [id, titleOfProvider(id)])}
             onChange={onProvider}
           />
         )}
         {cloudDomains[provider] === undefined && (
-          <Line label={getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_DOMAIN')}>
+          <Line label={getText('GIT_PROVIDER_CONNECTIONS_MODAL_DOMAIN')}>
             {(id) => (
               <TextInput
                 id={id}
@@ -54,9 +54,9 @@ export const ConnectionForm = (props: ConnectionFormProps) => {
           </Line>
         )}
         <Choices
-          label={getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT_WITH')}
+          label={getText('GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT_WITH')}
           value={getLoginForm(connection).connectWith}
-          choices={ways.map((way) => [way.connectWith, getText(undefined, way.label)])}
+          choices={ways.map((way) => [way.connectWith, getText(way.label)])}
           onChange={(chosen: ConnectWith) => onChange({ connectWith: chosen })}
         />
         {getLoginForm(connection).inputs.map((input, index) => (
@@ -66,14 +66,14 @@ export const ConnectionForm = (props: ConnectionFormProps) => {
         <Line>
           {() => (
             <Check
-              label={getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_CUSTOM_CA')}
+              label={getText('GIT_PROVIDER_CONNECTIONS_MODAL_CUSTOM_CA')}
               value={useCustomCa}
               onChange={(isChosen) => onChange({ useCustomCa: isChosen })}
             />
           )}
         </Line>
         {useCustomCa && (
-          <Line label={getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_CUSTOM_CA_OPEN_BUTTON_TITLE')}>
+          <Line label={getText('GIT_PROVIDER_CONNECTIONS_MODAL_CUSTOM_CA_OPEN_BUTTON_TITLE')}>
             {(id) => (
               <PathInput
                 id={id}
@@ -157,7 +157,7 @@ const LoginLine = (props: ConnectionFormProps & { readonly input: LoginInput; re
   const { name, label, isSecret, description } = input;
   const link = name === 'accessToken' ? findTokenLink(connection, status) : undefined;
   return (
-    <Line label={getText(undefined, label)} hint={description && getText(undefined, description)}>
+    <Line label={getText(label)} hint={description && getText(description)}>
       {(id) => (
         <>
           <TextInput
@@ -178,8 +178,8 @@ const LoginLine = (props: ConnectionFormProps & { readonly input: LoginInput; re
               aria-disabled={!link.address}
             >
               {link.kind === 'refresh'
-                ? getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECTION_TOKEN_REFRESH')
-                : getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECTION_TOKEN_GENERATE')}
+                ? getText('GIT_PROVIDER_CONNECTIONS_MODAL_CONNECTION_TOKEN_REFRESH')
+                : getText('GIT_PROVIDER_CONNECTIONS_MODAL_CONNECTION_TOKEN_GENERATE')}
             </a>
           )}
         </>
@@ -200,11 +200,11 @@ const Permissions = ({ connection, isEditing }: Pick<ConnectionFormProps, 'conne
           <>
             <Icon name="info" />
             <span>
-              {getText(undefined, permissionsTitle).trim()}{' '}
+              {getText(permissionsTitle).trim()}{' '}
               {permissions.map((permission, index) => (
                 <Fragment key={permission}>
-                  {index > 0 && (index < last ? ', ' : ` ${getText(undefined, andText)} `)}
-                  <b>{getText(undefined, permission)}</b>
+                  {index > 0 && (index < last ? ', ' : ` ${getText(andText)} `)}
+                  <b>{getText(permission)}</b>
                 </Fragment>
               ))}
             </span>
@@ -226,8 +226,8 @@ const Status = ({ connection, isEditing, isConnecting, status, onBrowse }: Conne
       <p className="provider-status" role="status">
         <progress />
         {connectWith === 'oAuth'
-          ? getText(undefined, 'MODAL_WINDOW___FINISH_AUTH_IN_BROWSER')
-          : getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_IS_LOADING_MESSAGE', values)}
+          ? getText('MODAL_WINDOW___FINISH_AUTH_IN_BROWSER')
+          : getText('GIT_PROVIDER_CONNECTIONS_MODAL_IS_LOADING_MESSAGE', values)}
       </p>
     );
   }
@@ -247,12 +247,12 @@ const Status = ({ connection, isEditing, isConnecting, status, onBrowse }: Conne
       <p className="provider-status">
         <Icon name="circleCheck" className="icon success" />
         <span>
-          {getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECTED_AS')}
+          {getText('GIT_PROVIDER_CONNECTIONS_MODAL_CONNECTED_AS')}
           <b>{displayName || username}</b>
         </span>
         {onBrowse && (
           <button type="button" className="button push" onClick={onBrowse}>
-            {getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_BROWSE_REPOSITORIES')}
+            {getText('GIT_PROVIDER_CONNECTIONS_MODAL_BROWSE_REPOSITORIES')}
           </button>
         )}
       </p>

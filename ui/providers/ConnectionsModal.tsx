@@ -37,14 +37,14 @@ export const ConnectionsModal = ({ request, onAnswer }: DialogProps<ConnectionsR
   }, [isAsking]);
   return (
     <Modal
-      title={getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_TITLE')}
+      title={getText('GIT_PROVIDER_CONNECTIONS_MODAL_TITLE')}
       width={780}
       onCancel={leave}
       onSubmit={() => isReady && void list.connect()}
       footer={
         isAsking ? (
           <UnsavedButtons
-            action={getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT')}
+            action={getText('GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT')}
             isReady={isReady}
             onDiscard={onAnswer}
           />
@@ -54,7 +54,7 @@ export const ConnectionsModal = ({ request, onAnswer }: DialogProps<ConnectionsR
       }
     >
       <div className="modal-body provider-connections">
-        <nav className="scroll" aria-label={getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_TITLE')}>
+        <nav className="scroll" aria-label={getText('GIT_PROVIDER_CONNECTIONS_MODAL_TITLE')}>
           {connections.map((connection) => (
             <ConnectionRow
               key={connection.id}
@@ -70,7 +70,7 @@ export const ConnectionsModal = ({ request, onAnswer }: DialogProps<ConnectionsR
             onClick={add}
           >
             <Icon name="plus" />
-            {getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_NEW')}
+            {getText('GIT_PROVIDER_CONNECTIONS_MODAL_NEW')}
           </button>
         </nav>
         {open && (
@@ -147,25 +147,23 @@ const Footer = ({ list, obstacle, onClose }: FooterProps) => {
     <>
       {stored && (
         <button type="button" className="button" disabled={isConnecting} onClick={() => void list.disconnect(stored)}>
-          {getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT_DISCONNECT')}
+          {getText('GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT_DISCONNECT')}
         </button>
       )}
       <HelpButton url={helpPage('repository-connections')} />
       <button type="button" className="button push" onClick={() => (stored && isEditing ? list.giveUp() : onClose())}>
-        {isEditing
-          ? getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT_CANCEL')
-          : getText(undefined, 'MODAL_WINDOW___CLOSE')}
+        {isEditing ? getText('GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT_CANCEL') : getText('MODAL_WINDOW___CLOSE')}
       </button>
       {isEditing ? (
         // A button that rests hears of no pointer, but what is around it does.
         <span title={obstacle}>
           <button type="submit" className="button primary" disabled={isConnecting || obstacle !== undefined}>
-            {getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT')}
+            {getText('GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT')}
           </button>
         </span>
       ) : (
         <button type="button" className="button" onClick={list.edit}>
-          {getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT_EDIT')}
+          {getText('GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT_EDIT')}
         </button>
       )}
     </>

@@ -89,7 +89,7 @@ export const askProvider = <Name extends keyof ProviderOperations>(
   async function askProviderAction(dispatch, _getState, { host: { main } }) {
     const connection = (await dispatch(readAccounts)).find(({ id }) => id === accountId);
     if (!connection) {
-      throw createGitError('providerBadCredentials', getText(undefined, 'DATA_SOURCE_MANAGER__ERROR_BAD_CREDENTIALS'));
+      throw createGitError('providerBadCredentials', getText('DATA_SOURCE_MANAGER__ERROR_BAD_CREDENTIALS'));
     }
     try {
       const connectionData = { ...connection, ...repositories };

@@ -2,7 +2,7 @@ import type { GitErrorCode } from '../../common/git/errorCodes.ts';
 import { cloudDomains, findCloudProvider, parseDomain } from '../../common/git/providerAddress.ts';
 import type { GitProviderConnection, GitProviderId } from '../../common/git/providers.ts';
 import { isEqual } from '../../common/records.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText, getText } from '../../config/texts/getText.ts';
 import { wordingOfProvider } from '../../config/texts/providerWording.ts';
 import { getNewGuid } from '../../model/ids.ts';
 import { omit } from '../../model/objects.ts';
@@ -63,18 +63,18 @@ export const findConnectObstacle = (
   accounts: readonly ProviderAccount[],
 ): string | undefined => {
   const { id, domain, useCustomCa, sslCustomCaPath } = connection;
-  if (isBlank(domain)) return getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT_DISABLED_EMPTY_HOST');
+  if (isBlank(domain)) return getText('GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT_DISABLED_EMPTY_HOST');
   const missing = getLoginForm(connection).inputs.filter(({ name }) => isBlank(connection[name]));
   const login = missing.find(({ name }) => name !== 'email' && name !== 'organizationName');
-  if (login) return getText(undefined, login.whenEmpty);
+  if (login) return getText(login.whenEmpty);
   if (useCustomCa && isBlank(sslCustomCaPath)) {
-    return getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT_DISABLED_CA_FILE');
+    return getText('GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT_DISABLED_CA_FILE');
   }
-  if (missing[0]) return getText(undefined, missing[0].whenEmpty);
+  if (missing[0]) return getText(missing[0].whenEmpty);
   const host = findHost(domain);
-  if (host === undefined) return getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECTION_ERROR_HOST');
+  if (host === undefined) return getText('GIT_PROVIDER_CONNECTIONS_MODAL_CONNECTION_ERROR_HOST');
   return accounts.some((account) => account.id !== id && findHost(account.domain) === host)
-    ? getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT_DISABLED_PROVIDER_ALREADY_EXISTS')
+    ? getText('GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT_DISABLED_PROVIDER_ALREADY_EXISTS')
     : undefined;
 };
 
@@ -104,7 +104,7 @@ export const describeConnectionFailure = (
     connectWith === 'usernamePassword'
       ? 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECTION_ERROR_USERNAME_PASSWORD'
       : 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECTION_ERROR_CREDENTIALS';
-  return { code, message: getText(wordingOfProvider(provider), key) };
+  return { code, message: getTargetText(wordingOfProvider(provider), key) };
 };
 
 export interface ConnectionStatus extends ConnectionFailure {
@@ -124,12 +124,12 @@ export const describeConnection = ({ connection, stored, failure }: FormView): C
   const { tokenExpirationDate: end, error } = connection;
   const values = end && { tokenExpirationDate: formatDate(Date.parse(end)) };
   if (values && Date.parse(end) < Date.now()) {
-    const message = getText(undefined, 'GIT_PROVIDER_ERROR_MODAL_OPEN_CONNECTION_ERROR_TOKEN_EXPIRED', values);
+    const message = getText('GIT_PROVIDER_ERROR_MODAL_OPEN_CONNECTION_ERROR_TOKEN_EXPIRED', values);
     return { type: 'error', code: 'providerTokenExpired', message };
   }
   if (error) return { type: 'error', ...describeConnectionFailure(refusal, connection) };
   if (!values || !isTokenCloseToExpire(connection) || !isEqual(connection, stored)) return undefined;
-  const message = getText(undefined, 'GIT_PROVIDER_ERROR_MODAL_OPEN_CONNECTION_ERROR_TOKEN_ALMOST_EXPIRED', values);
+  const message = getText('GIT_PROVIDER_ERROR_MODAL_OPEN_CONNECTION_ERROR_TOKEN_ALMOST_EXPIRED', values);
   return { type: 'warning', code: 'providerTokenAlmostExpired', message };
 };
 
@@ -165,7 +165,7 @@ export const findTokenLink = (
   const kind = isEnding ? 'refresh' : 'generate';
   const address = resolveTokenLink(links[kind], connection);
   const { whenIncomplete } = links;
-  return { kind, address, tooltip: !address && whenIncomplete ? getText(undefined, whenIncomplete) : undefined };
+  return { kind, address, tooltip: !address && whenIncomplete ? getText(whenIncomplete) : undefined };
 };
 
 /** A place on the person's server lies below that server's own path. Nothing that can't be opened comes back. */

@@ -21,8 +21,8 @@ const mendable: ReadonlySet<GitErrorCode | undefined> = new Set<GitErrorCode>([
 export const isConnectionFailure = (error: unknown): boolean =>
   mendable.has((error as { readonly code?: GitErrorCode }).code);
 
-const manage = getText(undefined, 'GIT_PROVIDER_ERROR_MODAL_OPEN_CONNECTION_MANAGER');
-const close = getText(undefined, 'MODAL_WINDOW___CLOSE');
+const manage = getText('GIT_PROVIDER_ERROR_MODAL_OPEN_CONNECTION_MANAGER');
+const close = getText('MODAL_WINDOW___CLOSE');
 
 /** Says what a provider has refused, in the words that came with it and with its cause, and leads to the connections where they can help. */
 export const showProviderError = (error: unknown, connection: ConnectionsRequest = {}): Thunk<Promise<void>> =>
@@ -32,7 +32,7 @@ export const showProviderError = (error: unknown, connection: ConnectionsRequest
     const choice = await dispatch(
       showMessageBox<string>({
         type: 'error',
-        title: getText(undefined, 'GIT_ERROR_MODAL_GENERAL_TITLE'),
+        title: getText('GIT_ERROR_MODAL_GENERAL_TITLE'),
         message,
         ...(cause instanceof Error && { advice: cause.message }),
         buttons: isConnectionFailure(error) ? { manage, close } : { close },

@@ -1,6 +1,6 @@
 import { useId, useState } from 'react';
 import type { ProxyLogin as Login, ProxyLoginQuestion } from '../../common/channels/proxy.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import { Icon } from '../look/Icon.tsx';
 import { PasswordInput } from '../look/PasswordInput.tsx';
 import { useWording } from '../frame/hooks.tsx';
@@ -21,16 +21,20 @@ export const ProxyLogin = ({
 
   return (
     <Modal
-      title={getText(wording, 'MODAL_WINDOW___PROXY_AUTHENTICATION_REQUIRED_TITLE')}
+      title={getTargetText(wording, 'MODAL_WINDOW___PROXY_AUTHENTICATION_REQUIRED_TITLE')}
       onCancel={onAnswer}
       onSubmit={() => username && onAnswer({ username, password })}
       footer={
-        <ModalButtons action={getText(wording, 'PROXY_LOGIN___LOG_IN')} isReady={username !== ''} onCancel={onAnswer} />
+        <ModalButtons
+          action={getTargetText(wording, 'PROXY_LOGIN___LOG_IN')}
+          isReady={username !== ''}
+          onCancel={onAnswer}
+        />
       }
     >
       <div className="modal-body proxy-login">
-        <p>{getText(wording, 'MODAL_WINDOW___PROXY_AUTHENTICATION_REQUIRED_MESSAGE', { host, port })}</p>
-        <label htmlFor={nameId}>{getText(wording, 'MODAL_WINDOW___NETWORK_PROXY_USERNAME')}</label>
+        <p>{getTargetText(wording, 'MODAL_WINDOW___PROXY_AUTHENTICATION_REQUIRED_MESSAGE', { host, port })}</p>
+        <label htmlFor={nameId}>{getTargetText(wording, 'MODAL_WINDOW___NETWORK_PROXY_USERNAME')}</label>
         <input
           id={nameId}
           className="input"
@@ -39,7 +43,7 @@ export const ProxyLogin = ({
           value={username}
           onChange={({ target }) => setUsername(target.value)}
         />
-        <label htmlFor={passwordId}>{getText(wording, 'MODAL_WINDOW___NETWORK_PROXY_PASSWORD')}</label>
+        <label htmlFor={passwordId}>{getTargetText(wording, 'MODAL_WINDOW___NETWORK_PROXY_PASSWORD')}</label>
         <PasswordInput
           id={passwordId}
           data-autofocus={!isFirstAuthAttempt || undefined}
@@ -50,7 +54,7 @@ export const ProxyLogin = ({
         {!isFirstAuthAttempt && password === '' && (
           <p className="message">
             <Icon name="circleX" />
-            {getText(wording, 'PROXY_LOGIN___REFUSED')}
+            {getTargetText(wording, 'PROXY_LOGIN___REFUSED')}
           </p>
         )}
       </div>

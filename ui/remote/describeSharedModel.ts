@@ -6,7 +6,7 @@ import { describeServer } from '../providers/connectionForm.ts';
 /** "The link below opens shop.json from acme/models on github.com. It refers to the branch main." */
 export const describeSharedModel = (beginning: TextKey, source: RepositorySource): string => {
   const { filePath, branchName, commitHash } = source;
-  const sentence = [getText(undefined, beginning), getFileName(filePath), from, nameRepository(source), on];
+  const sentence = [getText(beginning), getFileName(filePath), from, nameRepository(source), on];
   const [refers, version] = commitHash ? [toCommit, commitHash.slice(0, 7)] : [toBranch, branchName];
   return `${sentence.join(' ')} ${nameServer(source)}.${version ? ` ${refers} ${version}.` : ''}`;
 };
@@ -20,8 +20,8 @@ export const nameRepository = ({ organizationName, repoOwner, repoName }: Reposi
 
 const nameServer = ({ gitProviderDomain: domain }: RepositorySource): string => describeServer({ domain });
 
-const from = getText(undefined, 'MODEL_SHARE_MANAGER__MODAL_OPEN_MODEL_SHARED_META_FROM');
-const on = getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__ON_DOMAIN');
-const toBranch = getText(undefined, 'MODEL_SHARE_MANAGER__MODAL_OPEN_MODEL_SHARED_META_REFERS_BRANCH');
-const toCommit = getText(undefined, 'MODEL_SHARE_MANAGER__MODAL_OPEN_MODEL_SHARED_META_REFERS_COMMIT');
-const savingTo = getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__YOU_ARE_ABOUT_TO_SAVE');
+const from = getText('MODEL_SHARE_MANAGER__MODAL_OPEN_MODEL_SHARED_META_FROM');
+const on = getText('SAVE_TO_REMOTE_REPOSITORY__ON_DOMAIN');
+const toBranch = getText('MODEL_SHARE_MANAGER__MODAL_OPEN_MODEL_SHARED_META_REFERS_BRANCH');
+const toCommit = getText('MODEL_SHARE_MANAGER__MODAL_OPEN_MODEL_SHARED_META_REFERS_COMMIT');
+const savingTo = getText('SAVE_TO_REMOTE_REPOSITORY__YOU_ARE_ABOUT_TO_SAVE');

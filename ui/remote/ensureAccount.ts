@@ -17,8 +17,8 @@ export const ensureAccount = (source: RepositorySource, title: string, message: 
         message,
         advice: domain,
         buttons: {
-          connect: getText(undefined, 'MODEL_SHARE_MANAGER__CONFIGURE_CONNECTION'),
-          cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+          connect: getText('MODEL_SHARE_MANAGER__CONFIGURE_CONNECTION'),
+          cancel: getText('MODAL_WINDOW___CANCEL'),
         },
       }),
     );

@@ -16,7 +16,7 @@ import { shareModelLink } from './sharing/shareDialog.ts';
 
 const chooseModelFrom = (source?: DataSource) =>
   openDialog(openFromDialog, {
-    title: getText(undefined, 'DATA_SOURCE_MANAGER__MODAL_HEADER_TITLE_OPEN'),
+    title: getText('DATA_SOURCE_MANAGER__MODAL_HEADER_TITLE_OPEN'),
     filter: { name: 'JSON', extensions: ['json'] },
     category: 'models',
     isForModel: true,
@@ -49,9 +49,7 @@ export const remoteFeature: Feature = {
       saveModel: saveRemoteModel,
       openLink,
     }),
-    hangOn(titleAdditions, ({ openFile }) =>
-      openFile.source ? ` (${getText(undefined, 'DOCUMENT__TITLE_REMOTE')})` : '',
-    ),
+    hangOn(titleAdditions, ({ openFile }) => (openFile.source ? ` (${getText('DOCUMENT__TITLE_REMOTE')})` : '')),
   ],
   start: followRemoteModel,
 };

@@ -9,7 +9,7 @@ import type { Thunk } from '../store/store.ts';
 import { ensureAccount } from './ensureAccount.ts';
 import { findAccount, isMissing, readRemoteFile } from './remoteFiles.ts';
 
-const title = getText(undefined, 'MODEL_SHARE_MANAGER__MODAL_OPEN_MODEL_FROM_URL');
+const title = getText('MODEL_SHARE_MANAGER__MODAL_OPEN_MODEL_FROM_URL');
 
 /**
  * The text of a model that lives elsewhere. Nothing comes back when the person was told why not, or cancelled. `isLinked`
@@ -18,7 +18,7 @@ const title = getText(undefined, 'MODEL_SHARE_MANAGER__MODAL_OPEN_MODEL_FROM_URL
 export const fetchModel = (source: ModelSourceMeta, isLinked = false): Thunk<Promise<FetchedModel | undefined>> =>
   async function fetchModelAction(dispatch) {
     const { name } = describeModelSource(source);
-    const message = getText(undefined, 'DATA_SOURCE_MANAGER__MODAL_DOWNLOADING_FILE_SPINNER_TITLE', { fileName: name });
+    const message = getText('DATA_SOURCE_MANAGER__MODAL_DOWNLOADING_FILE_SPINNER_TITLE', { fileName: name });
     try {
       const file = await dispatch(runLong({ title, message }, () => dispatch(readRemoteFile(source))));
       return file && { name, ...file };
@@ -34,7 +34,7 @@ const tellOrConnect = (error: unknown, source: ModelSourceMeta): Thunk<Promise<b
   async function tellOrConnectAction(dispatch) {
     const account = source.type === 'gitProviderApi' ? await dispatch(findAccount(source)) : undefined;
     if (source.type === 'gitProviderApi' && !account) {
-      const message = getText(undefined, 'MODEL_SHARE_MANAGER__MODAL_ERROR_AUTHORIZATION_REQUIRED');
+      const message = getText('MODEL_SHARE_MANAGER__MODAL_ERROR_AUTHORIZATION_REQUIRED');
       return dispatch(ensureAccount(source, title, message));
     }
     await dispatch(showProviderError(error, { selectedConnectionId: account?.id }));
@@ -52,20 +52,17 @@ const explain = (error: unknown, source: ModelSourceMeta, isLinked: boolean): un
   return isLinked ? explainLinked(error) : error;
 };
 
-const gone = getText(undefined, 'DATA_SOURCE_MANAGER__ERROR_NOT_FOUND');
-const goneBehindLink = getText(undefined, 'MODEL_SHARE_MANAGER__MODAL_ERROR_NOT_EXIST_OR_NOT_AUTHORIZED').replaceAll(
-  '<br>',
-  '\n',
-);
+const gone = getText('DATA_SOURCE_MANAGER__ERROR_NOT_FOUND');
+const goneBehindLink = getText('MODEL_SHARE_MANAGER__MODAL_ERROR_NOT_EXIST_OR_NOT_AUTHORIZED').replaceAll('<br>', '\n');
 
 /** What it means for the link comes first, and then what the provider says. */
 const explainLinked = (cause: unknown): unknown => {
   const { code, status } = cause as { readonly code?: GitErrorCode; readonly status?: number };
   if (code === 'providerBadCredentials' || code === 'providerPermissionsError') {
-    return createGitError(code, getText(undefined, 'MODEL_SHARE_MANAGER__MODAL_ERROR_NOT_AUTHORIZED'), { cause });
+    return createGitError(code, getText('MODEL_SHARE_MANAGER__MODAL_ERROR_NOT_AUTHORIZED'), { cause });
   }
   if (code !== undefined || status === undefined) return cause;
   const values = { statusCode: status };
-  const message = getText(undefined, 'MODEL_SHARE_MANAGER__MODAL_ERROR_SOMETHING_WRONG_WITH_CODE', values);
+  const message = getText('MODEL_SHARE_MANAGER__MODAL_ERROR_SOMETHING_WRONG_WITH_CODE', values);
   return createGitError('providerHostIssue', message, { cause });
 };

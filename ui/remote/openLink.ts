@@ -8,7 +8,7 @@ import type { Thunk } from '../store/store.ts';
 import { describeSharedModel } from './describeSharedModel.ts';
 import { fetchModel } from './fetchModel.ts';
 
-const title = getText(undefined, 'MODEL_SHARE_MANAGER__MODAL_OPEN_MODEL_FROM_URL');
+const title = getText('MODEL_SHARE_MANAGER__MODAL_OPEN_MODEL_FROM_URL');
 
 const faults: Readonly<Record<ModelLinkFault, TextKey>> = {
   invalidUrl: 'MODEL_SHARE_MANAGER__MODAL_ERROR_INVALID_URL',
@@ -22,7 +22,7 @@ export const fetchLinkedModel = (link: string): Thunk<Promise<FetchedModel | und
   async function fetchLinkedModelAction(dispatch) {
     const source = readModelLink(link);
     if (typeof source === 'string') {
-      await dispatch(showProblem(title, getText(undefined, faults[source])));
+      await dispatch(showProblem(title, getText(faults[source])));
       return undefined;
     }
     return (await dispatch(mayOpen(source))) ? dispatch(fetchModel(source, true)) : undefined;
@@ -34,18 +34,18 @@ const mayOpen = (source: ModelSourceMeta): Thunk<Promise<boolean>> =>
       source.type === 'gitProviderApi'
         ? [describeSharedModel('MODEL_SHARE_MANAGER__MODAL_OPEN_MODEL_SHARED_META_DOWNLOAD', source)]
         : [
-            getText(undefined, 'MODEL_SHARE_MANAGER__MODAL_OPEN_MODEL_CONFIRMATION_MESSAGE_LINE_1'),
+            getText('MODEL_SHARE_MANAGER__MODAL_OPEN_MODEL_CONFIRMATION_MESSAGE_LINE_1'),
             source.shareableModelParams.downloadUrl,
           ];
-    const question = getText(undefined, 'MODEL_SHARE_MANAGER__MODAL_OPEN_MODEL_CONFIRMATION_MESSAGE_LINE_2');
+    const question = getText('MODEL_SHARE_MANAGER__MODAL_OPEN_MODEL_CONFIRMATION_MESSAGE_LINE_2');
     const answer = await dispatch(
       showMessageBox({
         type: 'info',
         title,
         message: [...lines, question].join('\n\n'),
         buttons: {
-          open: getText(undefined, 'MODAL_WINDOW___OPEN'),
-          cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+          open: getText('MODAL_WINDOW___OPEN'),
+          cancel: getText('MODAL_WINDOW___CANCEL'),
         },
       }),
     );

@@ -72,13 +72,10 @@ export const findAccount = ({
   };
 
 export const describeMissingAccount = ({ gitProviderDomain: domain }: RepositorySource): string =>
-  getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__NO_CONNECTION', { domain });
+  getText('SAVE_TO_REMOTE_REPOSITORY__NO_CONNECTION', { domain });
 
 const missingAccount = (): Error =>
-  createGitError(
-    'providerBadCredentials',
-    getText(undefined, 'MODEL_SHARE_MANAGER__MODAL_ERROR_AUTHORIZATION_REQUIRED'),
-  );
+  createGitError('providerBadCredentials', getText('MODEL_SHARE_MANAGER__MODAL_ERROR_AUTHORIZATION_REQUIRED'));
 
 /** Providers answer so for what isn't there, and for what they hide from the person. */
 export const isMissing = (error: unknown): boolean =>

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import { canApply, getKind, hasSamples } from '../../formats/scripts/kinds.ts';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { Icon } from '../look/Icon.tsx';
@@ -32,7 +32,7 @@ export const ApplyButton = ({ panel, isDisabled }: { readonly panel: Panel; read
     >
       {asksForCount && (
         <label className="option">
-          {getText(target, 'MODAL_WINDOW___NUMBER_OF_DOCS_PER_ENTITY')}
+          {getTargetText(target, 'MODAL_WINDOW___NUMBER_OF_DOCS_PER_ENTITY')}
           <input
             type="number"
             className="input"
@@ -45,7 +45,7 @@ export const ApplyButton = ({ panel, isDisabled }: { readonly panel: Panel; read
       )}
       <button type="submit" className="toolbar-item with-text" disabled={isDisabled}>
         <Icon name="circlePlay" />
-        {getText(target, 'CENTRAL_PANE___APPLY_SCRIPT_TO_INSTANCE')}
+        {getTargetText(target, 'CENTRAL_PANE___APPLY_SCRIPT_TO_INSTANCE')}
       </button>
     </form>
   );

@@ -24,11 +24,11 @@ export const ApplyResultDialog = ({
         <>
           {table.exportFileName && (
             <button type="button" className="button" onClick={() => dispatch(exportResult(table))}>
-              {getText(undefined, 'MODAL_WINDOW___EXPORT_TO_CSV')}
+              {getText('MODAL_WINDOW___EXPORT_TO_CSV')}
             </button>
           )}
           <button type="submit" className="button primary push" data-autofocus>
-            {getText(undefined, 'MODAL_WINDOW___OK')}
+            {getText('MODAL_WINDOW___OK')}
           </button>
         </>
       }
@@ -37,7 +37,6 @@ export const ApplyResultDialog = ({
         <p className="script-result" role="status">
           {warnings.length === 0 && <Icon name="circleCheck" className="icon success" />}
           {getText(
-            undefined,
             warnings.length > 0
               ? 'MODAL_WINDOW___APPLYING_SCRIPT_PARTIAL_FAILURE'
               : 'MODAL_WINDOW___APPLYING_SCRIPT_SUCCESS',

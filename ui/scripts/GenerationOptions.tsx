@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import type { GenerationChoice, ScriptKind } from '../../config/registry/scriptKind.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText, getText } from '../../config/texts/getText.ts';
 import {
   getGenerationOptions,
   settleGenerationChoices,
@@ -17,9 +17,9 @@ import { getGenerationChoices, keepGenerationChoices } from './generationOptions
 import './scripts.css';
 
 const columns: readonly (readonly [GenerationChoice, string])[] = [
-  ['inline', getText(undefined, 'FE_SCRIPT_GENERATION_OPTIONS___INLINE')],
-  ['separate', getText(undefined, 'FE_SCRIPT_GENERATION_OPTIONS___SEPARATE')],
-  ['ignore', getText(undefined, 'FE_SCRIPT_GENERATION_OPTIONS___IGNORE')],
+  ['inline', getText('FE_SCRIPT_GENERATION_OPTIONS___INLINE')],
+  ['separate', getText('FE_SCRIPT_GENERATION_OPTIONS___SEPARATE')],
+  ['ignore', getText('FE_SCRIPT_GENERATION_OPTIONS___IGNORE')],
 ];
 
 /** For each kind of content, where it stands in a script. */
@@ -35,11 +35,11 @@ export const GenerationOptions = ({ request, onAnswer }: DialogProps<{ readonly 
   };
   return (
     <Modal
-      title={getText(target, 'MODAL_WINDOW_SCRIPT_GENERATION_OPTIONS')}
+      title={getTargetText(target, 'MODAL_WINDOW_SCRIPT_GENERATION_OPTIONS')}
       width={600}
       onCancel={onAnswer}
       onSubmit={apply}
-      footer={<ModalButtons action={getText(target, 'MODAL_WINDOW___APPLY')} onCancel={onAnswer} />}
+      footer={<ModalButtons action={getTargetText(target, 'MODAL_WINDOW___APPLY')} onCancel={onAnswer} />}
     >
       <div className="modal-body generation-options">
         <GenerationTable kind={kind} choices={choices} onChange={setChoices} />
@@ -93,13 +93,13 @@ export const GenerationTable = ({ kind, choices, onChange }: GenerationTableProp
     </table>
     <p className="notice">
       <Icon name="triangleAlert" className="icon warning" />
-      {getText(undefined, 'FE_SCRIPT_GENERATION_OPTIONS_INVALID_COMBINATION_WARNING')}
+      {getText('FE_SCRIPT_GENERATION_OPTIONS_INVALID_COMBINATION_WARNING')}
     </p>
   </>
 );
 
 const NotApplicable = () => (
-  <span className="secondary" title={getText(undefined, 'FE_SCRIPT_GENERATION_OPTIONS___VALUE_NOT_SUPPORTED_TOOLTIP')}>
-    {getText(undefined, 'FE_SCRIPT_GENERATION_OPTIONS___VALUE_NOT_SUPPORTED')}
+  <span className="secondary" title={getText('FE_SCRIPT_GENERATION_OPTIONS___VALUE_NOT_SUPPORTED_TOOLTIP')}>
+    {getText('FE_SCRIPT_GENERATION_OPTIONS___VALUE_NOT_SUPPORTED')}
   </span>
 );

@@ -13,7 +13,7 @@ export const LogDialog = ({ request: { result, rows, folder }, onAnswer }: Dialo
   const dispatch = useWindowDispatch();
   return (
     <Modal
-      title={getText(undefined, 'MAIN_MENU___FORWARD_ENGINEER')}
+      title={getText('MAIN_MENU___FORWARD_ENGINEER')}
       width={640}
       onCancel={onAnswer}
       onSubmit={() => onAnswer()}
@@ -21,10 +21,10 @@ export const LogDialog = ({ request: { result, rows, folder }, onAnswer }: Dialo
         <>
           <OpenLogButton />
           <button type="button" className="button" onClick={() => void dispatch(openPath(folder))}>
-            {getText(undefined, 'MODAL_WINDOW___OPEN_FOLDER')}
+            {getText('MODAL_WINDOW___OPEN_FOLDER')}
           </button>
           <button type="submit" className="button primary push" data-autofocus>
-            {getText(undefined, 'MODAL_WINDOW___OK')}
+            {getText('MODAL_WINDOW___OK')}
           </button>
         </>
       }

@@ -1,5 +1,5 @@
 import { shallowEqual } from 'react-redux';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import { getAdditionalOptions, getKind, listFormats } from '../../formats/scripts/kinds.ts';
 import { indexById } from '../../model/indexById.ts';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
@@ -27,29 +27,29 @@ export const PanelChoices = ({ page, panel }: { readonly page: ScriptPage; reado
   const model = useWindowState(({ mainModel }) => mainModel);
   const container = indexById(model.buckets).get(panel.id ?? '');
   const kind = getKind({ target, kindKey: panel.kindKey });
-  const viewText = getText(target, 'DOCUMENTATION___VIEW') || getText(target, 'DOCUMENTATION___VIEW_KIND');
+  const viewText = getTargetText(target, 'DOCUMENTATION___VIEW') || getTargetText(target, 'DOCUMENTATION___VIEW_KIND');
   const change = (choice: PanelChoice) => dispatch(scriptPanelChanged({ key: panel.key, ...choice }));
 
   return (
     <>
       <Choice
-        label={getText(target, 'SCRIPTS___KIND')}
+        label={getTargetText(target, 'SCRIPTS___KIND')}
         value={panel.kindKey}
         choices={kindKeys.map((kindKey) => [kindKey, getKind({ target, kindKey }).name])}
         onChange={(kindKey) => change({ kindKey })}
       />
       <Choice
-        label={getText(target, 'CENTRAL_PANE___SCRIPT_FORMAT')}
+        label={getTargetText(target, 'CENTRAL_PANE___SCRIPT_FORMAT')}
         value={panel.format}
         choices={listFormats(kind).map(({ keyword, name = keyword }) => [keyword, name])}
         onChange={(format) => change({ format })}
       />
       <Choice
-        label={getText(target, 'SCRIPTS___LEVEL')}
+        label={getTargetText(target, 'SCRIPTS___LEVEL')}
         value={panel.level}
         choices={levels.map((level) => [
           level,
-          isView && level === 'entity' ? viewText : getText(target, levelTexts[level]),
+          isView && level === 'entity' ? viewText : getTargetText(target, levelTexts[level]),
         ])}
         onChange={(level) => change({ level })}
       />
@@ -60,11 +60,11 @@ export const PanelChoices = ({ page, panel }: { readonly page: ScriptPage; reado
       )}
       {kind.hasUpdateScript && (
         <Choice
-          label={getText(target, 'CENTRAL_PANE___SCRIPT_TYPE')}
+          label={getTargetText(target, 'CENTRAL_PANE___SCRIPT_TYPE')}
           value={panel.isUpdate ? 'update' : 'create'}
           choices={[
-            ['create', getText(target, 'MODAL_WINDOW___FE_SCRIPT_OPTION_CREATE')],
-            ['update', getText(target, 'MODAL_WINDOW___FE_SCRIPT_OPTION_UPDATE')],
+            ['create', getTargetText(target, 'MODAL_WINDOW___FE_SCRIPT_OPTION_CREATE')],
+            ['update', getTargetText(target, 'MODAL_WINDOW___FE_SCRIPT_OPTION_UPDATE')],
           ]}
           onChange={(type) => change({ isUpdate: type === 'update' })}
         />

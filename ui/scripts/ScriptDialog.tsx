@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import { commentsDeactivated } from '../../formats/scripts/kinds.ts';
 import { createCheckTree, getChosenEntities } from '../frame/checkTree/checkTree.ts';
 import { CheckTree, ChosenCount } from '../frame/checkTree/CheckTree.tsx';
@@ -36,7 +36,7 @@ export const ScriptDialog = ({ request, onAnswer }: DialogProps<ScriptDialogRequ
     onAnswer(toOrder({ target, model, form, ids: isWholeModel ? undefined : getChosenEntities(state) }));
   };
 
-  const title = getText(
+  const title = getTargetText(
     target,
     isWholeModel ? 'MAIN_MENU___FORWARD_MODEL_COLLECTIONS' : 'MODAL_WINDOW___FE_SELECT_COLLECTION',
   );
@@ -48,7 +48,7 @@ export const ScriptDialog = ({ request, onAnswer }: DialogProps<ScriptDialogRequ
       onSubmit={submit}
       footer={
         <ModalButtons
-          action={getText(target, form.level === 'model' ? 'SCRIPTS___CHOOSE_FILE' : 'SCRIPTS___CHOOSE_FOLDER')}
+          action={getTargetText(target, form.level === 'model' ? 'SCRIPTS___CHOOSE_FILE' : 'SCRIPTS___CHOOSE_FOLDER')}
           isReady={isWholeModel || state.checked.size > 0}
           onCancel={onAnswer}
         >

@@ -28,8 +28,8 @@ export const ScriptMessages = ({ panel, script }: { readonly panel: Panel; reado
     return () => controller.abort(createCancellation());
   }, [dispatch, panel, script]);
 
-  const sound = { type: 'success', title: getText(undefined, 'SCRIPTS___NO_PROBLEMS') };
-  const waiting = { type: 'info', title: getText(undefined, 'SCRIPTS___VALIDATING') };
+  const sound = { type: 'success', title: getText('SCRIPTS___NO_PROBLEMS') };
+  const waiting = { type: 'info', title: getText('SCRIPTS___VALIDATING') };
   return <MessageList messages={messages?.length === 0 ? [sound] : (messages ?? [waiting])} />;
 };
 
@@ -43,7 +43,7 @@ export const MessageList = ({ messages }: { readonly messages: readonly ScriptMe
 
 const describeFailure = (error: unknown): ScriptMessage => ({
   type: 'error',
-  title: getText(undefined, 'MODAL_WINDOW___FE_ERROR'),
+  title: getText('MODAL_WINDOW___FE_ERROR'),
   label: 'error',
   context: toPlainError(error).message,
 });

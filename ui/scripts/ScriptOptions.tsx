@@ -1,7 +1,7 @@
 import { getJsonSchemaDraft, jsonSchemaDrafts } from '../../config/descriptors/jsonSchemaDrafts.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import type { ScriptLevel } from '../../config/registry/scriptKind.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import { fakerLocales } from '../../config/values/fakerLocales.ts';
 import {
   getAdditionalOptions,
@@ -41,18 +41,18 @@ export const ScriptOptions = (props: ScriptOptionsProps) => {
     <div className="modal-side script-options">
       <h3>{kind.name}</h3>
       <LabelledChoice
-        label={getText(target, 'CENTRAL_PANE___SCRIPT_FORMAT')}
+        label={getTargetText(target, 'CENTRAL_PANE___SCRIPT_FORMAT')}
         value={form.format}
         choices={listFormats(kind).map(({ keyword, name = keyword }) => [keyword, name])}
         onChange={(format) => onChange({ format })}
       />
       {kind.hasUpdateScript && (
         <LabelledChoice
-          label={getText(target, 'CENTRAL_PANE___SCRIPT_TYPE')}
+          label={getTargetText(target, 'CENTRAL_PANE___SCRIPT_TYPE')}
           value={form.isUpdate ? 'update' : 'create'}
           choices={[
-            ['create', getText(target, 'MODAL_WINDOW___FE_SCRIPT_OPTION_CREATE')],
-            ['update', getText(target, 'MODAL_WINDOW___FE_SCRIPT_OPTION_UPDATE')],
+            ['create', getTargetText(target, 'MODAL_WINDOW___FE_SCRIPT_OPTION_CREATE')],
+            ['update', getTargetText(target, 'MODAL_WINDOW___FE_SCRIPT_OPTION_UPDATE')],
           ]}
           onChange={(type) => onChange({ isUpdate: type === 'update' })}
         />
@@ -70,7 +70,7 @@ export const ScriptOptions = (props: ScriptOptionsProps) => {
       {hasSamples(choice, form.additionalOptions) && <SampleOptions {...props} />}
       {Boolean(kind.scriptGenerationOptions?.length) && (
         <button type="button" className="button" onClick={() => dispatch(openDialog(generationOptionsDialog, form))}>
-          {getText(target, 'FE_SCRIPT_GENERATION_OPTIONS___OPEN_MODAL')}
+          {getTargetText(target, 'FE_SCRIPT_GENERATION_OPTIONS___OPEN_MODAL')}
         </button>
       )}
       <FileOptions {...props} levels={form.isWholeModel ? [] : getLevels(kind)} />
@@ -91,20 +91,20 @@ const SchemaOptions = (props: ScriptOptionsProps) => {
   return (
     <>
       <LabelledChoice
-        label={getText(target, 'SCRIPTS___SCHEMA_TYPE')}
+        label={getTargetText(target, 'SCRIPTS___SCHEMA_TYPE')}
         value={schemaType}
         choices={listSchemaTypes(target)}
         onChange={(value) => changeKept(props, { schemaType: value })}
       />
       <LabelledChoice
-        label={getText(target, 'DOCUMENTATION___DEFINITIONS')}
+        label={getTargetText(target, 'DOCUMENTATION___DEFINITIONS')}
         value={definitionRender}
         choices={listDefinitionsRenders(target)}
         onChange={(value) => changeKept(props, { definitionRender: value })}
       />
       {props.form.kindKey === 'JSON Schema' && (
         <LabelledChoice
-          label={getText(target, 'SCRIPTS___SCHEMA_DRAFT')}
+          label={getTargetText(target, 'SCRIPTS___SCHEMA_DRAFT')}
           value={props.form.schemaDraftVersion ?? schemaDraftVersion}
           choices={jsonSchemaDrafts.map((draft) => [draft, draft] as const)}
           onChange={(value) => props.onChange({ schemaDraftVersion: value })}
@@ -124,7 +124,10 @@ const SampleOptions = (props: ScriptOptionsProps) => {
       {asksForNumber(target, form) && (
         <label className="script-option">
           <span>
-            {getText(target, areFiles ? 'MODAL_WINDOW___NUMBER_OF_DOCS' : 'MODAL_WINDOW___NUMBER_OF_DOCS_PER_ENTITY')}
+            {getTargetText(
+              target,
+              areFiles ? 'MODAL_WINDOW___NUMBER_OF_DOCS' : 'MODAL_WINDOW___NUMBER_OF_DOCS_PER_ENTITY',
+            )}
           </span>
           <input
             type="number"
@@ -137,7 +140,7 @@ const SampleOptions = (props: ScriptOptionsProps) => {
         </label>
       )}
       <LabelledChoice
-        label={getText(target, 'MODAL_WINDOW___FAKER_LOCALIZATION')}
+        label={getTargetText(target, 'MODAL_WINDOW___FAKER_LOCALIZATION')}
         value={useKept(props).fakerLocalization}
         choices={fakerLocales.map((locale) => [locale, locale] as const)}
         onChange={(value) => changeKept(props, { fakerLocalization: value })}
@@ -154,7 +157,7 @@ const TextOptions = (props: ScriptOptionsProps) => {
   if (getFileInfo(choice).extension === 'yaml') {
     return (
       <LabelledChoice
-        label={getText(target, 'MODAL_WINDOW___FE_YAML_QUOTING_TYPE')}
+        label={getTargetText(target, 'MODAL_WINDOW___FE_YAML_QUOTING_TYPE')}
         value={quotingType}
         choices={listQuotingTypes(target)}
         onChange={(value) => changeKept(props, { quotingType: value })}
@@ -166,11 +169,11 @@ const TextOptions = (props: ScriptOptionsProps) => {
     isDocumentKind(choice) &&
     checkFeature(target, 'forwardEngineering.jsonData.enableBson') && (
       <LabelledChoice
-        label={getText(target, 'MODAL_WINDOW___FE_JSON_DATA_TYPE')}
+        label={getTargetText(target, 'MODAL_WINDOW___FE_JSON_DATA_TYPE')}
         value={jsonDataType}
         choices={[
-          ['json', getText(target, 'MODAL_WINDOW___FE_JSON_DATA_TYPE_JSON')],
-          ['bson', getText(target, 'MODAL_WINDOW___FE_JSON_DATA_TYPE_BSON')],
+          ['json', getTargetText(target, 'MODAL_WINDOW___FE_JSON_DATA_TYPE_JSON')],
+          ['bson', getTargetText(target, 'MODAL_WINDOW___FE_JSON_DATA_TYPE_BSON')],
         ]}
         onChange={(value) => changeKept(props, { jsonDataType: value })}
       />
@@ -185,21 +188,21 @@ const FileOptions = (props: ScriptOptionsProps & { readonly levels: readonly Scr
 
   return (
     <>
-      <h3>{getText(target, 'SCRIPTS___FILES')}</h3>
+      <h3>{getTargetText(target, 'SCRIPTS___FILES')}</h3>
       <LabelledChoice
-        label={getText(target, 'FE_LEVEL_SELECTOR_TITLE')}
+        label={getTargetText(target, 'FE_LEVEL_SELECTOR_TITLE')}
         value={form.level}
-        choices={levels.map((level) => [level, getText(target, levelTexts[level])] as const)}
+        choices={levels.map((level) => [level, getTargetText(target, levelTexts[level])] as const)}
         onChange={(level) => onChange({ level })}
       />
       <Check
-        label={getText(target, 'MODAL_WINDOW___STRUCTURED_PATH')}
+        label={getTargetText(target, 'MODAL_WINDOW___STRUCTURED_PATH')}
         value={useStructuredPath}
         onChange={(isOn) => changeKept(props, { useStructuredPath: isOn })}
       />
       {form.level === 'entity' && (
         <Check
-          label={getText(target, 'MODAL_WINDOW___SKIP_UNDEFINED_LEVEL')}
+          label={getTargetText(target, 'MODAL_WINDOW___SKIP_UNDEFINED_LEVEL')}
           value={skipUndefinedLevel}
           onChange={(isOn) => changeKept(props, { skipUndefinedLevel: isOn })}
         />

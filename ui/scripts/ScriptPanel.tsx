@@ -1,7 +1,7 @@
 import slidersHorizontal from 'lucide-static/icons/sliders-horizontal.svg?raw';
 import { lazy, Suspense, useState } from 'react';
 import { shallowEqual } from 'react-redux';
-import { getText, type TextKey } from '../../config/texts/getText.ts';
+import { getTargetText, getText, type TextKey } from '../../config/texts/getText.ts';
 import { getKind } from '../../formats/scripts/kinds.ts';
 import { openDialog } from '../frame/dialogs/dialogs.ts';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
@@ -57,7 +57,7 @@ const Script = ({ page, panel }: { readonly page: ScriptPage; readonly panel: Pa
       {parts.length > 1 && (
         <div className="band">
           <Tabs
-            tabs={parts.map(({ title }, id) => ({ id, text: title || getText(undefined, 'SCRIPTS___STATEMENTS') }))}
+            tabs={parts.map(({ title }, id) => ({ id, text: title || getText('SCRIPTS___STATEMENTS') }))}
             shown={parts[partIndex] ? partIndex : 0}
             onShow={setPartIndex}
           />
@@ -81,7 +81,7 @@ interface ToggleProps {
 
 const Toggle = ({ text, isOn, onChange }: ToggleProps) => (
   <button type="button" className="toolbar-item with-text" aria-pressed={isOn} onClick={() => onChange(!isOn)}>
-    {getText(undefined, text)}
+    {getText(text)}
   </button>
 );
 
@@ -91,7 +91,7 @@ const ScriptButtons = ({ panel, text }: { readonly panel: Panel; readonly text: 
   const target = useWindowState(getTarget);
   const copy = async () => {
     await navigator.clipboard.writeText(text ?? '');
-    dispatch(showToast(getText(target, 'SCRIPTS___COPIED')));
+    dispatch(showToast(getTargetText(target, 'SCRIPTS___COPIED')));
   };
 
   return (
@@ -99,19 +99,19 @@ const ScriptButtons = ({ panel, text }: { readonly panel: Panel; readonly text: 
       {Boolean(getKind({ target, kindKey }).scriptGenerationOptions?.length) && (
         <ToolButton
           icon={{ drawing: slidersHorizontal }}
-          text={getText(target, 'FE_SCRIPT_GENERATION_OPTIONS___OPEN_MODAL')}
+          text={getTargetText(target, 'FE_SCRIPT_GENERATION_OPTIONS___OPEN_MODAL')}
           onPress={() => void dispatch(openDialog(generationOptionsDialog, { kindKey }))}
         />
       )}
       <ToolButton
         icon="copy"
-        text={getText(target, 'MODAL_WINDOW___COPY_TO_CLIPBOARD')}
+        text={getTargetText(target, 'MODAL_WINDOW___COPY_TO_CLIPBOARD')}
         isDisabled={!text}
         onPress={copy}
       />
       <ToolButton
         icon="save"
-        text={getText(target, 'CENTRAL_PANE___SCRIPT_FE_TOOLTIP')}
+        text={getTargetText(target, 'CENTRAL_PANE___SCRIPT_FE_TOOLTIP')}
         isDisabled={!text}
         onPress={() => void dispatch(savePanelScript(panel, text ?? ''))}
       />

@@ -46,7 +46,7 @@ export const ScriptText = ({ panel, script, part }: ScriptTextProps) => {
 
 export const Notice = ({ text }: { readonly text: TextKey }) => (
   <div className="placeholder" role="status">
-    <p>{getText(undefined, text)}</p>
+    <p>{getText(text)}</p>
   </div>
 );
 
@@ -55,12 +55,12 @@ const Failure = ({ script: { failure, retry } }: Pick<ScriptTextProps, 'script'>
   <div className="placeholder" role="alert">
     <p className="script-result">
       <Icon name="circleX" className="icon error" />
-      {getText(undefined, 'CENTRAL_PANE___FE_ERROR_SCRIPT')}
+      {getText('CENTRAL_PANE___FE_ERROR_SCRIPT')}
     </p>
     <p className="script-reason">{failure}</p>
     <div className="script-result">
       <button type="button" className="button" onClick={retry}>
-        {getText(undefined, 'SCRIPTS___TRY_AGAIN')}
+        {getText('SCRIPTS___TRY_AGAIN')}
       </button>
       <OpenLogButton />
     </div>

@@ -31,8 +31,8 @@ export const applyFromPanel = (panel: Panel, numberOfDocuments: number): Thunk<P
     const registry = findRegistryOfScript({ ...choice, target });
     const role = {
       ...(registry && getCloudRole(target, registry)),
-      title: getText(undefined, 'MODAL_WINDOW___APPLY_TO_INSTANCE'),
-      action: getText(undefined, 'CENTRAL_PANE___APPLY_SCRIPT_TO_INSTANCE'),
+      title: getText('MODAL_WINDOW___APPLY_TO_INSTANCE'),
+      action: getText('CENTRAL_PANE___APPLY_SCRIPT_TO_INSTANCE'),
       test: (connection: ConnectionInfo, run: LongRun) =>
         withSession(getApplySession(getState(), connection), run, (main) => main.request('databases:test')),
     };
@@ -67,12 +67,12 @@ const applyWithConsent = (applying: Applying): Thunk<Promise<ApplyOutcome | unde
         showMessageBox({
           type: 'warning',
           title: getApplyTitle(getState()),
-          message: getText(undefined, 'APPLYING___DELETE_INDEXES_QUESTION', { names }),
+          message: getText('APPLYING___DELETE_INDEXES_QUESTION', { names }),
           isDestructive: true,
           buttons: {
-            delete: getText(undefined, 'APPLYING___DELETE_INDEXES'),
-            keep: getText(undefined, 'APPLYING___KEEP_INDEXES'),
-            cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+            delete: getText('APPLYING___DELETE_INDEXES'),
+            keep: getText('APPLYING___KEEP_INDEXES'),
+            cancel: getText('MODAL_WINDOW___CANCEL'),
           },
         }),
       );
@@ -89,7 +89,7 @@ const applyWithConsent = (applying: Applying): Thunk<Promise<ApplyOutcome | unde
 export const exportResult = ({ columns, rows, exportFileName }: ResultTable): Thunk<Promise<void>> =>
   async function exportResultAction(dispatch, getState) {
     const name = cleanFileName(`${getState().mainModel.modelName} ${exportFileName}`.replace(/\.csv$/i, ''));
-    const title = getText(undefined, 'MODAL_WINDOW___EXPORT_TO_CSV');
+    const title = getText('MODAL_WINDOW___EXPORT_TO_CSV');
     const path = await dispatch(
       chooseFileToSave({
         category: 'forwardEngineering',

@@ -1,6 +1,6 @@
 import { shortenList } from '../../common/shortenList.ts';
 import type { ConnectionInfo } from '../../config/connections/connection.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText, getText } from '../../config/texts/getText.ts';
 import type { ApplyResult, ResultTable } from '../../formats/databases/service.ts';
 import { type Applied, writeApplyRequests } from '../../formats/scripts/applyRequests.ts';
 import { type WantedSession, withSession } from '../connections/session.ts';
@@ -37,7 +37,7 @@ export const applyScript = ({
 }: Applying): Thunk<Promise<ApplyOutcome | undefined>> =>
   function applyScriptAction(dispatch, getState, { host: { unattended } }) {
     const target = getTarget(getState());
-    const columns = { message: getText(target, 'PROGRESS_BAR___MESSAGE') };
+    const columns = { message: getTargetText(target, 'PROGRESS_BAR___MESSAGE') };
 
     const apply = async ({ signal, report: show }: LongRun): Promise<ApplyOutcome> => {
       const rows: ResultTable['rows'][number][] = [];
@@ -52,9 +52,9 @@ export const applyScript = ({
       const requests = await dispatch(
         runScripts({ ...choice, options }, { signal }, (request) => writeApplyRequests({ ...request, warn }, applied)),
       );
-      if (requests.length === 0) throw new Error(getText(target, 'SCRIPTS___NOTHING_ACTIVE'));
+      if (requests.length === 0) throw new Error(getTargetText(target, 'SCRIPTS___NOTHING_ACTIVE'));
 
-      report({ message: getText(target, 'APPLYING___CONNECTING') });
+      report({ message: getTargetText(target, 'APPLYING___CONNECTING') });
       const results: (ApplyResult | undefined)[] = [];
       await dispatch(
         withSession(getApplySession(getState(), connection), { signal, report }, async (main, steps) => {
@@ -65,7 +65,7 @@ export const applyScript = ({
           main.push('log:write', {
             log: 'forwardEngineering',
             kind: 'info',
-            title: getText(target, 'APPLYING___DONE'),
+            title: getTargetText(target, 'APPLYING___DONE'),
             data: results.map((each) => each?.warnings),
           });
         }),
@@ -77,8 +77,8 @@ export const applyScript = ({
         warnings: results.flatMap((result) => result?.warnings ?? []),
         remarks: [
           ...results.flatMap((result) => result?.remarks ?? []),
-          ...(names ? [getText(target, 'APPLYING___KEPT_INDEXES', { names })] : []),
-          ...(names && isCommand ? [getText(target, 'APPLYING___KEPT_INDEXES_OPTION')] : []),
+          ...(names ? [getTargetText(target, 'APPLYING___KEPT_INDEXES', { names })] : []),
+          ...(names && isCommand ? [getTargetText(target, 'APPLYING___KEPT_INDEXES_OPTION')] : []),
         ],
         hasOwnTable: tables.length > 0,
         table: tables[0] ? { ...tables[0], rows: tables.flatMap((each) => each.rows) } : { columns, rows },
@@ -89,7 +89,7 @@ export const applyScript = ({
   };
 
 export const getApplyTitle = (state: WindowState): string =>
-  getText(undefined, 'PROGRESS_BAR___APPLY_TO_INSTANCE_PROCESS', {
+  getText('PROGRESS_BAR___APPLY_TO_INSTANCE_PROCESS', {
     target: String(state.mainModel['dbVendor'] || getTarget(state).target.name),
   });
 

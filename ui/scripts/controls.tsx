@@ -23,7 +23,7 @@ export const OpenLogButton = () => {
 
   return (
     <button type="button" className="button" onClick={() => dispatch(openLog('forwardEngineering'))}>
-      {getText(undefined, 'MODAL_WINDOW___OPEN_LOG_FILE')}
+      {getText('MODAL_WINDOW___OPEN_LOG_FILE')}
     </button>
   );
 };

@@ -1,5 +1,5 @@
 import { getFileName } from '../../common/fileName.ts';
-import { findText, getText, type TextKey } from '../../config/texts/getText.ts';
+import { findText, getTargetText, type TextKey } from '../../config/texts/getText.ts';
 import { getFileInfo } from '../../formats/scripts/kinds.ts';
 import { addExtension, getDefaultName } from '../../formats/scripts/scriptFiles.ts';
 import { chooseFileToSave, chooseFolder } from '../frame/dialogs/files/chooseFiles.ts';
@@ -34,7 +34,11 @@ export const forwardEngineer = (order: ScriptOrder): Thunk<Promise<void>> =>
 
     const saved = await dispatch(saveScripts({ choice, layout: order.layout, ...place })).catch((error: unknown) =>
       dispatch(
-        reportFailure({ error, title: getText(target, 'CENTRAL_PANE___FE_ERROR_SAVE'), log: 'forwardEngineering' }),
+        reportFailure({
+          error,
+          title: getTargetText(target, 'CENTRAL_PANE___FE_ERROR_SAVE'),
+          log: 'forwardEngineering',
+        }),
       ),
     );
     if (!saved) return;
@@ -44,7 +48,7 @@ export const forwardEngineer = (order: ScriptOrder): Thunk<Promise<void>> =>
     const below = paths.length === 1 ? steps.join(start.pathSeparator) : (steps[0] ?? '');
     const top = joinPath(place.folder, below, start.pathSeparator);
     const values = { count: paths.length.toLocaleString('en'), path: shortenHome(top, start.homeFolder) };
-    const result = getText(target, paths.length === 1 ? 'SCRIPTS___SAVED_ONE' : 'SCRIPTS___SAVED_MANY', values);
+    const result = getTargetText(target, paths.length === 1 ? 'SCRIPTS___SAVED_ONE' : 'SCRIPTS___SAVED_MANY', values);
     if (order.layout.level === 'model') dispatch(showWritten(result, top));
     else await dispatch(openDialog(scriptLogDialog, { result, rows, folder: place.folder }));
     await dispatch(tellProblems(warnings, { title: 'MAIN_MENU___FORWARD_ENGINEER', message: 'SCRIPTS___WARNINGS' }));
@@ -67,7 +71,7 @@ const tellProblems = (
         title: findText(target, title) ?? '',
         message: findText(target, message) ?? '',
         details: problems.join('\n'),
-        buttons: { close: getText(target, 'MODAL_WINDOW___CLOSE') },
+        buttons: { close: getTargetText(target, 'MODAL_WINDOW___CLOSE') },
       }),
     );
   };
@@ -80,7 +84,7 @@ const choosePlace = ({
     const request = getScriptRequest(getState(), choice);
     const asked = {
       category: 'forwardEngineering',
-      title: getText(request.target, 'MAIN_MENU___FORWARD_ENGINEER'),
+      title: getTargetText(request.target, 'MAIN_MENU___FORWARD_ENGINEER'),
     } as const;
     if (layout.level !== 'model') {
       const folder = await dispatch(chooseFolder(asked));

@@ -1,4 +1,4 @@
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import { getNameById } from '../../modelling/names/getNameById.ts';
 import { addExtension } from '../../formats/scripts/scriptFiles.ts';
 import { getFileInfo } from '../../formats/scripts/kinds.ts';
@@ -18,7 +18,7 @@ export const savePanelScript = ({ id, kindKey, format }: Panel, text: string): T
     const name = toFileName((id && getNameById(mainModel, id)) || mainModel.modelName);
     return dispatch(
       saveText({
-        title: getText(target, 'CENTRAL_PANE___SCRIPT_FE_TOOLTIP'),
+        title: getTargetText(target, 'CENTRAL_PANE___SCRIPT_FE_TOOLTIP'),
         text,
         fileName: dispatch(nameBesideModel(addExtension(name, extension))),
         filters: extension ? [{ name: filterName, extensions: [extension] }] : [],

@@ -3,7 +3,7 @@ import type { FilePortion } from '../../common/channels/fileTrees.ts';
 import { getFileName } from '../../common/fileName.ts';
 import { listEntitiesAndViews } from '../../model/modelParts.ts';
 import type { Peer } from '../../common/messages/peer.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText, getText } from '../../config/texts/getText.ts';
 import { getKind } from '../../formats/scripts/kinds.ts';
 import { writeScriptFiles, type FileLayout, type ScriptFile } from '../../formats/scripts/scriptFiles.ts';
 import type { ScriptRequest } from '../../formats/scripts/writeScript.ts';
@@ -55,7 +55,7 @@ export const saveScripts = ({ choice, layout, folder, fileName }: Saving): Thunk
       const { run, rows } = followRun(asked, long);
       await main.request('scripts:startLog', { appTarget: target.target.link, pluginVersion: target.plugin?.version });
       const warnings = new Set<string>();
-      const linkTitle = getText(undefined, 'MODAL_WINDOW___EXPORT_ARCHIMATE_TITLE');
+      const linkTitle = getText('MODAL_WINDOW___EXPORT_ARCHIMATE_TITLE');
       const modelLink = choice.kindKey === 'ArchiMate' ? await dispatch(findModelLink(linkTitle)) : undefined;
       const write = async (given: ScriptRequest) => {
         const request = { ...given, modelLink, warn: (warning: string) => void warnings.add(warning), seenFromFolder };
@@ -73,8 +73,8 @@ export const saveScripts = ({ choice, layout, folder, fileName }: Saving): Thunk
       return { paths, rows, warnings: [...warnings] };
     };
 
-    const title = getText(target, 'MODAL_WINDOW___FORWARDING');
-    const message = getText(target, 'CENTRAL_PANE___FE_SCRIPT_IS_GENERATING');
+    const title = getTargetText(target, 'MODAL_WINDOW___FORWARDING');
+    const message = getTargetText(target, 'CENTRAL_PANE___FE_SCRIPT_IS_GENERATING');
     return dispatch(runLong({ title, message, ...(layout.level !== 'model' && { columns: logColumns }) }, save));
   };
 
@@ -109,7 +109,7 @@ const followRun = (request: ScriptRequest, { signal, report }: LongRun) => {
   };
   const run: ScriptRun = {
     signal,
-    onItem: (name) => tell(getText(request.target, 'SCRIPTS___GENERATING', { name }), (done += 1) / total),
+    onItem: (name) => tell(getTargetText(request.target, 'SCRIPTS___GENERATING', { name }), (done += 1) / total),
     onPluginProgress: ({ message, progress }) => tell(message, progress === undefined ? undefined : progress / 100),
   };
   return { run, rows };

@@ -37,9 +37,7 @@ const hasKind = (state: WindowState, kindKey: string): boolean =>
 const getOpenKind = (state: WindowState, kindKey: string) => getKind({ target: getTarget(state), kindKey });
 
 const commandOfKind = (kindKey: string): Command => ({
-  text:
-    texts[kindKey] ??
-    ((state) => getText(undefined, 'SCRIPTS___MENU_ENTRY', { name: getOpenKind(state, kindKey).name })),
+  text: texts[kindKey] ?? ((state) => getText('SCRIPTS___MENU_ENTRY', { name: getOpenKind(state, kindKey).name })),
   isVisible: (state) => hasKind(state, kindKey),
   run: async function forwardKindAction(dispatch) {
     await dispatch((await loadWriting()).startForwardEngineering({ kindKey }));

@@ -2,7 +2,7 @@ import type { JsonSchemaDraft } from '../../config/descriptors/jsonSchemaDrafts.
 import { checkFeature } from '../../config/features/features.ts';
 import type { ScriptKind, ScriptLevel } from '../../config/registry/scriptKind.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import {
   commentsDeactivated,
   getKind,
@@ -96,7 +96,7 @@ export const getNodes = (choice: KindChoice, model: Model): readonly CheckNode[]
   });
   if (!isSchemaKind(choice) || !definitions?.properties?.length) return nodes;
 
-  const node = { id: definitions.id, name: getText(target, 'CENTRAL_PANE___TAB_MODEL_DEFINITIONS') };
+  const node = { id: definitions.id, name: getTargetText(target, 'CENTRAL_PANE___TAB_MODEL_DEFINITIONS') };
   return nodes.map((root) => ({
     ...root,
     note: root.note ?? getChildrenCountLabel(target, root),

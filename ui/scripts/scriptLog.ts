@@ -4,7 +4,7 @@ import type { ApplyOutcome } from './applyScript.ts';
 
 export type LogRow = { readonly message: string };
 
-export const logColumns: LogRow = { message: getText(undefined, 'SCRIPTS___STEPS') };
+export const logColumns: LogRow = { message: getText('SCRIPTS___STEPS') };
 
 export interface ScriptLogRequest {
   /** How it ended, in a sentence. */

@@ -65,7 +65,7 @@ export const runScripts = <Result>(
         },
       });
     } catch (error) {
-      const title = getText(undefined, 'MODAL_WINDOW___FE_ERROR');
+      const title = getText('MODAL_WINDOW___FE_ERROR');
       if (!isCancellation(error)) {
         main.push('log:write', { log: 'forwardEngineering', kind: 'error', title, data: toPlainError(error) });
       }

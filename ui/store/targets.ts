@@ -19,7 +19,7 @@ export const { targetsChanged } = targets.actions;
 
 type State = Pick<WindowState, 'targets' | 'mainModel'>;
 
-/** What the target of the open model is like; nothing while none is open. `getText` takes it either way. */
+/** What the target of the open model is like; nothing while none is open. `getTargetText` takes it either way. */
 export const findTarget = ({ targets: registry, mainModel }: State): TargetConfigs | undefined =>
   getConfigsByTarget(registry, mainModel.appTarget);
 

@@ -44,7 +44,7 @@ export const watchModel = ({ host, store }: { readonly host: Host; readonly stor
     const mark = target && (await validateModel({ target, model, breathe: createBreather(), checked }));
     if (mark && !keepsMarks && store.getState().openFile.session === openFile.session)
       store.dispatch(noteMarks(mark, markedModels));
-    if (isWanted) store.dispatch(showToast(getText(undefined, 'OPTIONS___VALIDATED')));
+    if (isWanted) store.dispatch(showToast(getText('OPTIONS___VALIDATED')));
   };
   const checkSoon = () => {
     const state = store.getState();

@@ -57,42 +57,42 @@ export const VerificationDialog = ({ request, onAnswer }: DialogProps<Verificati
 
   return (
     <Modal
-      title={getText(undefined, 'VERIFY_DATA_MODEL__MODAL_TITLE')}
+      title={getText('VERIFY_DATA_MODEL__MODAL_TITLE')}
       width={820}
       onCancel={onAnswer}
       onSubmit={() => onAnswer(options)}
-      footer={<ModalButtons action={getText(undefined, 'VERIFY_DATA_MODEL__RUN')} onCancel={onAnswer} />}
+      footer={<ModalButtons action={getText('VERIFY_DATA_MODEL__RUN')} onCancel={onAnswer} />}
     >
       <div className="modal-body verification">
         <div className="modal-main scroll">
           <div className="rule severities secondary" aria-hidden>
             <span />
             {severities.map(([severity, , text]) => (
-              <span key={severity}>{getText(undefined, text)}</span>
+              <span key={severity}>{getText(text)}</span>
             ))}
           </div>
           {[...Map.groupBy(builtInRules, ({ ruleGroup }) => ruleGroup)].map(([group, rules]) => (
             <Group
               key={group}
-              name={inWordsOf(target, getText(undefined, groupNames[group]))}
+              name={inWordsOf(target, getText(groupNames[group]))}
               rules={chosen(rules)}
               onChange={change}
             />
           ))}
           <Group
-            name={getText(undefined, 'VERIFY_DATA_MODEL__MODAL_REGULAR_EXPRESSION_RULE_GROUP_NAME')}
+            name={getText('VERIFY_DATA_MODEL__MODAL_REGULAR_EXPRESSION_RULE_GROUP_NAME')}
             rules={chosen(ofFile)}
             onChange={change}
           >
             <ToolButton
               icon={{ drawing: refreshCw }}
-              text={getText(undefined, 'VERIFY_DATA_MODEL__MODAL_REFRESH_REG_EXP_TOOLTIP')}
+              text={getText('VERIFY_DATA_MODEL__MODAL_REFRESH_REG_EXP_TOOLTIP')}
               onPress={refresh}
             />
           </Group>
           {ofFile.length === 0 && (
             <p className="secondary">
-              {getText(undefined, 'VERIFY_DATA_MODEL__REGULAR_EXPRESSION_RULE_GROUP_PLACEHOLDER_MESSAGE')}
+              {getText('VERIFY_DATA_MODEL__REGULAR_EXPRESSION_RULE_GROUP_PLACEHOLDER_MESSAGE')}
             </p>
           )}
         </div>
@@ -100,7 +100,7 @@ export const VerificationDialog = ({ request, onAnswer }: DialogProps<Verificati
           {files.map(([key, label, hint, extension]) => (
             <section key={key}>
               <h3>
-                <label htmlFor={id + key}>{getText(undefined, label)}</label>
+                <label htmlFor={id + key}>{getText(label)}</label>
               </h3>
               <PathInput
                 id={id + key}
@@ -110,7 +110,7 @@ export const VerificationDialog = ({ request, onAnswer }: DialogProps<Verificati
                 {...(key === 'regExpRulesPath' && problem && { warning: problem })}
                 onChange={([path = '']) => setOptions({ ...options, [key]: path })}
               />
-              <p className="secondary">{getText(undefined, hint)}</p>
+              <p className="secondary">{getText(hint)}</p>
             </section>
           ))}
         </div>
@@ -167,7 +167,7 @@ const Group = ({ name, rules, onChange, children }: GroupProps) => (
           key={severity}
           className={`tool severity-${severity}`}
           icon={icon}
-          text={getText(undefined, text)}
+          text={getText(text)}
           isPressed={rules.length > 0 && rules.every((rule) => rule.severity === severity)}
           isDisabled={rules.length === 0}
           onPress={() => onChange(rules, { severity })}
@@ -213,7 +213,7 @@ const RuleRow = ({
           key={severity}
           className={`tool severity-${severity}`}
           icon={icon}
-          text={getText(undefined, text)}
+          text={getText(text)}
           isPressed={rule.severity === severity}
           isDisabled={!rule.checked}
           onPress={() => onChange({ severity })}

@@ -74,7 +74,7 @@ export const readRulesFile = <Content>(
       // A spreadsheet saves its CSV in the encoding of its country.
       return read(createDecoder()(fromBase64(await host.main.request('files:readBytes', { path })), true));
     } catch (error) {
-      const message = getText(undefined, 'VERIFY_DATA_MODEL__UNREADABLE_FILE', {
+      const message = getText('VERIFY_DATA_MODEL__UNREADABLE_FILE', {
         path,
         problem: toPlainError(error).message,
       });

@@ -27,8 +27,8 @@ import {
   type VerificationOptions,
 } from './verificationOptions.ts';
 
-const title = getText(undefined, 'VERIFY_DATA_MODEL__MODAL_TITLE');
-const ok = getText(undefined, 'MODAL_WINDOW___OK');
+const title = getText('VERIFY_DATA_MODEL__MODAL_TITLE');
+const ok = getText('MODAL_WINDOW___OK');
 
 /** Asks for the rules, judges the open model by them, and saves the report. */
 export const verifyDataModel: Thunk<Promise<void>> = async function verifyDataModelAction(dispatch, getState) {
@@ -45,7 +45,7 @@ export const verifyDataModel: Thunk<Promise<void>> = async function verifyDataMo
 
     const errors = result.reports.filter(({ severity }) => severity === 'error').length;
     const html = describeOutcome({ errors, warnings: result.reports.length - errors }, result.invalidRules);
-    const buttons = { open: getText(undefined, 'MODAL_WINDOW___OPEN_REPORT'), ok };
+    const buttons = { open: getText('MODAL_WINDOW___OPEN_REPORT'), ok };
     if ((await dispatch(showMessageBox({ title, html, buttons }))) === 'open') await dispatch(openPath(path));
   } catch (error) {
     const { code, message } = toPlainError(error);
@@ -81,10 +81,10 @@ const describeOutcome = (
     ({ ruleName, regularExpression }) => `<li>${escapeHtml(`${ruleName}: ${regularExpression}`)}</li>`,
   );
   return [
-    `<p>${getText(undefined, 'VERIFY_DATA_MODEL__MODAL_REPORT_SAVED_MESSAGE')} ${getText(undefined, 'VERIFY_DATA_MODEL__COUNTS', counts)}</p>`,
+    `<p>${getText('VERIFY_DATA_MODEL__MODAL_REPORT_SAVED_MESSAGE')} ${getText('VERIFY_DATA_MODEL__COUNTS', counts)}</p>`,
     ...(names.length > 0
       ? [
-          `<p>${getText(undefined, 'VERIFY_DATA_MODEL__MODAL_INVALID_REGULAR_EXPRESSION_MESSAGE').trim()}</p><ul>${names.join('')}</ul>`,
+          `<p>${getText('VERIFY_DATA_MODEL__MODAL_INVALID_REGULAR_EXPRESSION_MESSAGE').trim()}</p><ul>${names.join('')}</ul>`,
         ]
       : []),
   ].join('');

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import type { FileDescription } from '../../common/channels/files.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import { shortenHome } from '../frame/dialogs/files/paths.ts';
 import { getModelNameOfFile } from '../lifecycle/saving/modelExtension.ts';
 import { formatMoment } from '../look/formatMoment.ts';
@@ -33,8 +33,10 @@ export const RecentModels = () => {
 
   return (
     <section className="box welcome-recent">
-      <h2 className="box-header">{getText(wording, 'WELCOME_PAGE___RECENT_MODELS')}</h2>
-      {models.length === 0 && <p className="welcome-empty">{getText(wording, 'WELCOME_PAGE___NO_RECENT_MODELS')}</p>}
+      <h2 className="box-header">{getTargetText(wording, 'WELCOME_PAGE___RECENT_MODELS')}</h2>
+      {models.length === 0 && (
+        <p className="welcome-empty">{getTargetText(wording, 'WELCOME_PAGE___NO_RECENT_MODELS')}</p>
+      )}
       <ul>
         {models.map((item, index) => {
           const file = item.path === undefined ? undefined : files.get(item.path);

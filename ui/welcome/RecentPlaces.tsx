@@ -28,7 +28,7 @@ export const RecentPlaces = () => {
         </g>
       </svg>
       <section className="box welcome-recent">
-        <h2 className="box-header">{getText(undefined, 'WELCOME_PAGE___RESENT_PLACES')}</h2>
+        <h2 className="box-header">{getText('WELCOME_PAGE___RESENT_PLACES')}</h2>
         <ul>
           {places.map(({ folder, count }) => (
             <li key={folder}>
@@ -45,9 +45,7 @@ export const RecentPlaces = () => {
                 </span>
                 {versioned[folder] && <RepositoryMark />}
                 <span className="when">
-                  {count === 1
-                    ? getText(undefined, 'WELCOME_PAGE___ONE_MODEL')
-                    : getText(undefined, 'WELCOME_PAGE___MODEL_COUNT', { count })}
+                  {count === 1 ? getText('WELCOME_PAGE___ONE_MODEL') : getText('WELCOME_PAGE___MODEL_COUNT', { count })}
                 </span>
               </button>
             </li>

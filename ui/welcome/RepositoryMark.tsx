@@ -18,8 +18,8 @@ export const RepositoryMark = () => (
   <span
     className="welcome-mark"
     role="img"
-    title={getText(undefined, 'WELCOME_PAGE___IN_REPOSITORY')}
-    aria-label={getText(undefined, 'WELCOME_PAGE___IN_REPOSITORY')}
+    title={getText('WELCOME_PAGE___IN_REPOSITORY')}
+    aria-label={getText('WELCOME_PAGE___IN_REPOSITORY')}
   >
     <Icon name={{ drawing: branch }} />
   </span>

@@ -1,5 +1,5 @@
 import { helpPage, supportMailAddress } from '../../config/texts/addresses.ts';
-import { getText, type TextKey } from '../../config/texts/getText.ts';
+import { getTargetText, type TextKey } from '../../config/texts/getText.ts';
 import { Icon, type IconName } from '../look/Icon.tsx';
 import { useWording } from '../frame/hooks.tsx';
 
@@ -46,15 +46,15 @@ export const Resources = () => {
   if (resources.length === 0) return null;
   return (
     <section className="box welcome-resources">
-      <h2 className="box-header">{getText(wording, 'WELCOME_PAGE___RESOURCES')}</h2>
+      <h2 className="box-header">{getTargetText(wording, 'WELCOME_PAGE___RESOURCES')}</h2>
       <ul>
         {resources.map(({ icon, title, description, address }) => (
           <li key={title}>
             <a className="welcome-row" href={address} target="_blank" rel="noreferrer">
               <Icon name={icon} />
               <span className="name">
-                {getText(wording, title)}
-                <small>{getText(wording, description)}</small>
+                {getTargetText(wording, title)}
+                <small>{getTargetText(wording, description)}</small>
               </span>
             </a>
           </li>

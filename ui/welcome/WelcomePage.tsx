@@ -1,4 +1,4 @@
-import { findText, getText } from '../../config/texts/getText.ts';
+import { findText, getTargetText } from '../../config/texts/getText.ts';
 import { getWelcomeTasks, type WelcomeTask } from '../frame/registerScreens.tsx';
 import { Icon } from '../look/Icon.tsx';
 import { findCommand, isCommandEnabled, isCommandVisible } from '../frame/commands/commands.ts';
@@ -21,11 +21,11 @@ export const WelcomePage = () => {
         <div className="welcome-diagram">
           <h1>
             <Logo />
-            {getText(wording, 'WELCOME_PAGE___PRODUCT_NAME')}
+            {getTargetText(wording, 'WELCOME_PAGE___PRODUCT_NAME')}
           </h1>
           <div className="welcome-left">
             <section className="box welcome-tasks">
-              <h2 className="box-header">{getText(wording, 'WELCOME_PAGE___COMMON_TASKS')}</h2>
+              <h2 className="box-header">{getTargetText(wording, 'WELCOME_PAGE___COMMON_TASKS')}</h2>
               <ul>
                 {getWelcomeTasks().map((task, index) => (
                   <TaskRow key={task.command} task={task} isFirst={index === 0} />

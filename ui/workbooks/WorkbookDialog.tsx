@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { listEntitiesAndViews } from '../../model/modelParts.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import { findAllReferences } from '../../modelling/references/allReferences.ts';
 import { createCheckTree, getChosenEntities } from '../frame/checkTree/checkTree.ts';
 import { CheckTree, ChosenCount } from '../frame/checkTree/CheckTree.tsx';
@@ -32,7 +32,7 @@ export const WorkbookDialog = ({ request, onAnswer }: DialogProps<WorkbookForm, 
     const excelOptions = await dispatch(askForColumns(target, options));
     if (excelOptions) await dispatch(keepOptionsOfTarget(target.target.link, { excelOptions }));
   };
-  const title = getText(target, 'MODAL_WINDOW___EXCEL_EXPORT');
+  const title = getTargetText(target, 'MODAL_WINDOW___EXCEL_EXPORT');
 
   return (
     <Modal
@@ -41,7 +41,7 @@ export const WorkbookDialog = ({ request, onAnswer }: DialogProps<WorkbookForm, 
       onCancel={onAnswer}
       onSubmit={() => onAnswer({ ...form, chosen: toChosen(getChosenEntities(tree), model) })}
       footer={
-        <ModalButtons action={getText(target, 'SCRIPTS___CHOOSE_FILE')} isReady onCancel={onAnswer}>
+        <ModalButtons action={getTargetText(target, 'SCRIPTS___CHOOSE_FILE')} isReady onCancel={onAnswer}>
           <ChosenCount tree={{ state: tree, setState: setTree }} />
         </ModalButtons>
       }
@@ -49,22 +49,22 @@ export const WorkbookDialog = ({ request, onAnswer }: DialogProps<WorkbookForm, 
       <div className="modal-body">
         <CheckTree tree={{ state: tree, setState: setTree }} label={title} />
         <div className="modal-side">
-          <h3>{getText(target, 'MODAL_WINDOW___OPTIONS')}</h3>
+          <h3>{getTargetText(target, 'MODAL_WINDOW___OPTIONS')}</h3>
           {hasReferences && (
             <Check
-              label={getText(target, 'MODAL_WINDOW___EXCEL_RESOLVED_REFERENCES_LABEL')}
+              label={getTargetText(target, 'MODAL_WINDOW___EXCEL_RESOLVED_REFERENCES_LABEL')}
               value={form.resolvedDefinitions}
               onChange={(resolvedDefinitions) => setForm({ ...form, resolvedDefinitions })}
             />
           )}
           <Check
-            label={getText(target, 'MODAL_WINDOW___EXCEL_FULL_PATH_TECHNICAL_NAMES')}
+            label={getTargetText(target, 'MODAL_WINDOW___EXCEL_FULL_PATH_TECHNICAL_NAMES')}
             value={form.fullPathTechnicalNames}
             onChange={(fullPathTechnicalNames) => setForm({ ...form, fullPathTechnicalNames })}
           />
-          <h3>{getText(target, 'WORKBOOKS___COLUMNS')}</h3>
+          <h3>{getTargetText(target, 'WORKBOOKS___COLUMNS')}</h3>
           <button type="button" className="button" onClick={() => void chooseColumns()}>
-            {getText(target, 'WORKBOOKS___CHOOSE_COLUMNS')}
+            {getTargetText(target, 'WORKBOOKS___CHOOSE_COLUMNS')}
           </button>
         </div>
       </div>

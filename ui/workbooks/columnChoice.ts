@@ -1,6 +1,6 @@
 import { parseJsonText } from '../../common/parseJson.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText, getText } from '../../config/texts/getText.ts';
 import type { Column } from '../../formats/workbooks/columns.ts';
 import { getSheetNames, type ModelSheet } from '../../formats/workbooks/sheetNames.ts';
 import {
@@ -36,8 +36,8 @@ export const askForColumns = (
   async function askForColumnsAction(dispatch) {
     const chosen = await dispatch(
       openDialog(selectionDialog, {
-        title: getText(target, 'WORKBOOKS___COLUMNS'),
-        action: getText(target, 'MODAL_WINDOW___APPLY'),
+        title: getTargetText(target, 'WORKBOOKS___COLUMNS'),
+        action: getTargetText(target, 'MODAL_WINDOW___APPLY'),
         nodes: listNodes(target, options),
         collapsedAll: true,
         mayBeEmpty: true,
@@ -61,7 +61,7 @@ const listNodes = (target: TargetConfigs, options: WorkbookOptions): readonly Ch
 
   return [...Map.groupBy(listColumnGroups(target), ({ sheet }) => sheet)].map(([sheet, groups]): CheckNode => {
     const children = groups.map((group): CheckNode => {
-      const name = group.name ?? getText(target, 'WORKBOOKS___COMMON_COLUMNS');
+      const name = group.name ?? getTargetText(target, 'WORKBOOKS___COMMON_COLUMNS');
       return { id: `${sheet}/${name}`, name: getTypeName(target, name), children: toNodes(group) };
     });
     return {
@@ -76,7 +76,7 @@ const filters = [{ name: 'JSON', extensions: ['json'] }];
 
 export const exportColumns = (options: WorkbookOptions): Thunk<Promise<void>> =>
   async function exportColumnsAction(dispatch) {
-    const title = getText(undefined, 'MODAL_WINDOW___BUTTON_EXPORT');
+    const title = getText('MODAL_WINDOW___BUTTON_EXPORT');
     const path = await dispatch(chooseFileToSave({ title, filters, fileName: 'ExcelOptions' }));
     if (path) await dispatch(writeChosenFile({ title, path, text: JSON.stringify(options, null, 4) }));
   };
@@ -84,7 +84,7 @@ export const exportColumns = (options: WorkbookOptions): Thunk<Promise<void>> =>
 /** The choice that a file holds. Properties that the target doesn't have count for nothing. */
 export const importColumns = (target: TargetConfigs): Thunk<Promise<WorkbookOptions | undefined>> =>
   async function importColumnsAction(dispatch, _getState, { host }) {
-    const title = getText(undefined, 'MODAL_WINDOW___BUTTON_IMPORT');
+    const title = getText('MODAL_WINDOW___BUTTON_IMPORT');
     const path = await dispatch(chooseFileToOpen({ title, filters }));
     if (!path) return undefined;
     const read = parseJsonText(await host.main.request('files:readText', { path }).catch(() => ''));
@@ -92,6 +92,6 @@ export const importColumns = (target: TargetConfigs): Thunk<Promise<WorkbookOpti
       const chosen = chooseColumns(target, read);
       return createOptions(target, ({ sheet, column }) => chosen.get(sheet)?.includes(column) ?? false);
     }
-    await dispatch(showProblem(title, getText(undefined, 'WORKBOOKS___NO_OPTIONS')));
+    await dispatch(showProblem(title, getText('WORKBOOKS___NO_OPTIONS')));
     return undefined;
   };

@@ -34,7 +34,7 @@ export const exportFromMenu: Thunk<Promise<void>> = async function exportFromMen
     dispatch(forwardEngineeringOptions.change(omit(form, ['chosen'])));
     const path = await dispatch(
       chooseFileToSave({
-        title: getText(undefined, 'MODAL_WINDOW___EXCEL_EXPORT'),
+        title: getText('MODAL_WINDOW___EXCEL_EXPORT'),
         fileName: `${toFileName(getState().mainModel.modelName)}.xlsx`,
         filters: [{ name: 'Excel', extensions: ['xlsx'] }],
         category: 'forwardEngineering',
@@ -44,10 +44,10 @@ export const exportFromMenu: Thunk<Promise<void>> = async function exportFromMen
     try {
       const isWritten = await dispatch(exportWorkbook({ path, options: getWorkbookOptions(getState()), ...form }));
       if (!isWritten) continue;
-      dispatch(showWritten(getText(undefined, 'MODAL_WINDOW___FILE_WRITTEN', { path }), path));
+      dispatch(showWritten(getText('MODAL_WINDOW___FILE_WRITTEN', { path }), path));
       return void (await host.main.request('links:openPath', { path }));
     } catch (error) {
-      const title = getText(undefined, 'MODAL_WINDOW__TITLE_EXCEL_EXPORT_ERROR');
+      const title = getText('MODAL_WINDOW__TITLE_EXCEL_EXPORT_ERROR');
       const failure = { title, message: toPlainError(error).message };
       host.main.push('log:write', { kind: 'error', title, data: toPlainError(error) });
       return void (await dispatch(showMessageBox({ type: 'error', ...failure, buttons: getFailureButtons(failure) })));

@@ -44,7 +44,7 @@ export const exportWorkbook = ({ path, ...request }: WorkbookExport): Thunk<Prom
       return true;
     };
     try {
-      return (await dispatch(runLong({ title: getText(undefined, 'MODAL_WINDOW___EXCEL_EXPORT') }, write))) ?? false;
+      return (await dispatch(runLong({ title: getText('MODAL_WINDOW___EXCEL_EXPORT') }, write))) ?? false;
     } catch (error) {
       throw new Error(explainSavingFailure(error, path), { cause: error });
     } finally {
@@ -69,7 +69,7 @@ const sendRows = (request: WorkbookRequest, { signal, report }: LongRun): Thunk<
       startSheet: (head) => {
         endPortion();
         portions.push({ head });
-        report({ message: getText(undefined, 'WORKBOOKS___WRITING', { name: head.name }) });
+        report({ message: getText('WORKBOOKS___WRITING', { name: head.name }) });
       },
       addRow: (row) => {
         rows.push(row);
@@ -102,11 +102,11 @@ const askWhetherToProceed = (message: string): Thunk<Promise<boolean>> =>
     const answer = await dispatch(
       showMessageBox({
         type: 'warning',
-        title: getText(undefined, 'MODAL_WINDOW__TITLE_EXCEL_EXPORT_WARNING'),
+        title: getText('MODAL_WINDOW__TITLE_EXCEL_EXPORT_WARNING'),
         message,
         buttons: {
-          proceed: getText(undefined, 'MODAL_WINDOW___PROCEED'),
-          cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+          proceed: getText('MODAL_WINDOW___PROCEED'),
+          cancel: getText('MODAL_WINDOW___CANCEL'),
         },
         unattendedAnswer: 'proceed',
       }),

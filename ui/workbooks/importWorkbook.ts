@@ -1,7 +1,7 @@
 import { createBreather, inSlices } from '../../common/breathe.ts';
 import { tryParseJson } from '../../common/parseJson.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText, getText } from '../../config/texts/getText.ts';
 import { repairInSlices } from '../../formats/modelFile/repairs/repairDocument.ts';
 import { withoutMadeUpBoxes } from '../../formats/modelFile/repairs/repairLayout.ts';
 import { hasSoundShapes } from '../../model/settleShapes.ts';
@@ -59,7 +59,7 @@ export const readWorkbookFile = (
 ): Thunk<Promise<ImportedWorkbook | undefined>> =>
   async function readWorkbookFileAction(dispatch, getState, { host: { main } }) {
     const { report, signal } = run;
-    report({ message: getText(undefined, 'EXCEL_IMPORT___LOG_IMPORTING_DATA') });
+    report({ message: getText('EXCEL_IMPORT___LOG_IMPORTING_DATA') });
     const log = (kind: 'info' | 'error', data: string) =>
       main.push('log:write', { log: 'reverseEngineering', kind, title: path, data });
     try {
@@ -81,13 +81,13 @@ export const readWorkbookFile = (
       const isIndependent = source.isNew && source.sources;
       const warnings = [
         ...listMissingSheets(source.target, sheetNames),
-        ...(isIndependent ? [getText(undefined, 'WORKBOOKS___INDEPENDENT', { names: source.sources })] : []),
+        ...(isIndependent ? [getText('WORKBOOKS___INDEPENDENT', { names: source.sources })] : []),
         ...describeCells(read.warnings),
       ];
-      report({ message: getText(undefined, 'EXCEL_IMPORT___LOG_FINISHING_IMPORT') });
+      report({ message: getText('EXCEL_IMPORT___LOG_FINISHING_IMPORT') });
       const isOpenModel = source.model === getDocument(getState()).model;
       if (read.model === source.model && isOpenModel && read.boxChanges.length === 0)
-        return { imported: tellKept(getText(undefined, 'WORKBOOKS___NOTHING_NEW'), read), warnings };
+        return { imported: tellKept(getText('WORKBOOKS___NOTHING_NEW'), read), warnings };
 
       const document = await dispatch(completeDocument(source, read, { path, distribution }, signal));
       const { summary, details } = describeChanges({
@@ -104,7 +104,7 @@ export const readWorkbookFile = (
   };
 
 const tellKept = (text: string, { keptRows }: ReadWorkbook): string =>
-  keptRows > 0 ? `${text}\n${getText(undefined, 'WORKBOOKS___KEPT', { count: keptRows })}` : text;
+  keptRows > 0 ? `${text}\n${getText('WORKBOOKS___KEPT', { count: keptRows })}` : text;
 
 /** The model that was read, made sound, with a place for all that is new and the looks that its boxes were given. */
 const completeDocument = (
@@ -140,7 +140,7 @@ const listMissingSheets = (target: TargetConfigs, present: readonly string[]): r
   [...getAllColumns(target).keys()]
     .map((sheet) => getSheetNames(target)[sheet])
     .filter((name) => !present.includes(name))
-    .map((name) => getText(target, 'WORKBOOKS___MISSING_SHEET', { name }));
+    .map((name) => getTargetText(target, 'WORKBOOKS___MISSING_SHEET', { name }));
 
 /** The key of the target that a workbook was written for. */
 export const readWorkbookTarget = (path: string): Thunk<Promise<string>> =>
@@ -150,7 +150,7 @@ export const readWorkbookTarget = (path: string): Thunk<Promise<string>> =>
       checkInformation(sheetNames);
       const rows = await main.request('workbooks:read', { sheet: informationSheet, isFirst: true });
       const { target } = readInformation(rows.map(({ cells }) => cells));
-      if (!target) throw createReadFailure(getText(undefined, 'WORKBOOKS___NO_MODEL'));
+      if (!target) throw createReadFailure(getText('WORKBOOKS___NO_MODEL'));
       return target;
     } finally {
       await main.request('workbooks:close');
@@ -161,7 +161,7 @@ export const readWorkbookTarget = (path: string): Thunk<Promise<string>> =>
 const checkInformation = (sheetNames: readonly string[]): void => {
   if (sheetNames.includes(informationSheet)) return;
   const key = sheetNames.includes(listSheet) ? 'WORKBOOKS___NO_INFORMATION' : 'WORKBOOKS___NO_MODEL';
-  throw createReadFailure(getText(undefined, key, { name: informationSheet }));
+  throw createReadFailure(getText(key, { name: informationSheet }));
 };
 
 const isEmpty = (model: Model): boolean => getTopItems(model).length === 0;
@@ -180,14 +180,14 @@ const findSource = (
       sheetNames.includes(sheet) ? main.request('workbooks:read', { sheet, isFirst: true }) : [];
     if (information.target && information.target !== target.target.link) {
       const own = target.target.link;
-      throw createReadFailure(getText(undefined, 'WORKBOOKS___ANOTHER_TARGET', { target: information.target, own }));
+      throw createReadFailure(getText('WORKBOOKS___ANOTHER_TARGET', { target: information.target, own }));
     }
     const [, modelRow] = await readStart(getSheetNames(target).model);
     const modelId = modelRow?.cells[0] ?? information.modelId;
-    if (typeof modelId !== 'string') throw createReadFailure(getText(undefined, 'WORKBOOKS___NO_MODEL'));
+    if (typeof modelId !== 'string') throw createReadFailure(getText('WORKBOOKS___NO_MODEL'));
     if (!isEmpty(mainModel) && modelId !== mainModel.id) {
-      throw createReadFailure(getText(undefined, 'MODAL_WINDOW___EXCEL_IMPORT_INTO_MODEL_NOT_ALLOWED_MESSAGE'), {
-        title: getText(undefined, 'MODAL_WINDOW___EXCEL_IMPORT_INTO_MODEL_NOT_ALLOWED_TITLE'),
+      throw createReadFailure(getText('MODAL_WINDOW___EXCEL_IMPORT_INTO_MODEL_NOT_ALLOWED_MESSAGE'), {
+        title: getText('MODAL_WINDOW___EXCEL_IMPORT_INTO_MODEL_NOT_ALLOWED_TITLE'),
       });
     }
     if (!isEmpty(mainModel)) return { ...information, target, isNew: false, ...getDocument(getState()) };
@@ -227,11 +227,11 @@ const confirmImport: Thunk<Promise<boolean>> = async function confirmImportActio
   const answer = await dispatch(
     showMessageBox({
       type: 'warning',
-      title: getText(undefined, 'MODAL_WINDOW___WARNING'),
-      message: getText(undefined, 'MODAL_WINDOW___EXCEL_IMPORT_WARNING_MESSAGE'),
+      title: getText('MODAL_WINDOW___WARNING'),
+      message: getText('MODAL_WINDOW___EXCEL_IMPORT_WARNING_MESSAGE'),
       buttons: {
-        proceed: getText(undefined, 'MODAL_WINDOW___PROCEED'),
-        cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+        proceed: getText('MODAL_WINDOW___PROCEED'),
+        cancel: getText('MODAL_WINDOW___CANCEL'),
       },
     }),
   );
@@ -248,7 +248,7 @@ const readSheets = (
     const reading = createWorkbookReading(source);
     const names = getSheetNames(source.target);
     for (const sheet of modelSheets.filter((each) => sheetNames.includes(names[each]))) {
-      report({ message: getText(undefined, 'WORKBOOKS___READING', { name: names[sheet] }) });
+      report({ message: getText('WORKBOOKS___READING', { name: names[sheet] }) });
       let isStarted = false;
       const ask = (isFirst = false) => {
         const asked = main.request('workbooks:read', { sheet: names[sheet], isFirst });
@@ -295,6 +295,6 @@ const shownFaults = 20;
 const describeFaults = (read: ReadWorkbook): string => {
   const faults = describeCells(read.faults);
   const count = faults.length - shownFaults;
-  const more = count > 0 ? [getText(undefined, 'WORKBOOKS___MORE_FAULTS', { count })] : [];
+  const more = count > 0 ? [getText('WORKBOOKS___MORE_FAULTS', { count })] : [];
   return [...faults.slice(0, shownFaults), ...more].join('\n');
 };

@@ -81,7 +81,7 @@ async function* readWhole({ size, readRange }: RemoteFile, largest = largestUnpa
   if (first[0] !== 0x1f || first[1] !== 0x8b) return yield* readPieces();
 
   const limit = createSizeLimit(Math.max(largest, size * 100), () =>
-    createReadFailure(getText(undefined, 'IMPORT___FILE_UNPACKS_TO_TOO_MUCH')),
+    createReadFailure(getText('IMPORT___FILE_UNPACKS_TO_TOO_MUCH')),
   );
   try {
     yield* pipeline(Readable.from(readPieces()), createGunzip({ chunkSize: pieceLength }), limit, () => {});
@@ -105,7 +105,7 @@ const readStart = async (content: AsyncGenerator<Uint8Array>) => {
 
 const readSchemaText = async (content: AsyncGenerator<Uint8Array>): Promise<string> => {
   const { text } = await readStart(content);
-  if (text === undefined) throw createReadFailure(getText(undefined, 'IMPORT___FILE_IS_TOO_LARGE'));
+  if (text === undefined) throw createReadFailure(getText('IMPORT___FILE_IS_TOO_LARGE'));
   return text;
 };
 

@@ -51,8 +51,7 @@ export const findTypesInDomain = async (
   const rows = await client.findRows(resources.assetTypesOfDomain(id));
   const ids = rows && new Set(rows.map((row) => row['id']));
   // A glossary, say. It would take tables from everybody if that were changed for it.
-  if (table && ids && !ids.has(table['id']))
-    throw new Error(getText(undefined, 'DATA_DICTIONARY___TAKES_NO_TABLES', { name }));
+  if (table && ids && !ids.has(table['id'])) throw new Error(getText('DATA_DICTIONARY___TAKES_NO_TABLES', { name }));
   return ids;
 };
 
@@ -87,8 +86,7 @@ export const assign = async (client: DictionaryClient, assigning: Assigning): Pr
     // At once: a type may follow the assignment of another, which is read for it then.
     if (mayChange) await change.send?.();
   }
-  const warnings =
-    unknown.length > 0 ? [getText(undefined, 'DATA_DICTIONARY___NOT_ASSIGNED', { types: unknown.join('; ') })] : [];
+  const warnings = unknown.length > 0 ? [getText('DATA_DICTIONARY___NOT_ASSIGNED', { types: unknown.join('; ') })] : [];
   return { lacking, warnings };
 };
 

@@ -48,11 +48,11 @@ export const openClient = async (context: ServiceContext, send: SendRequest) => 
       })
       .catch((error: unknown) => {
         if (getStatus(error) !== 403) throw error;
-        const refusal = getText(undefined, 'DATA_DICTIONARY___REFUSED', { reason: getMessage(error) });
+        const refusal = getText('DATA_DICTIONARY___REFUSED', { reason: getMessage(error) });
         throw Object.assign(new Error(refusal, { cause: error }), { status: 403 });
       });
     // A proxy's, or that of a sign-in.
-    if (/^\s*</.test(answer.text)) throw new Error(getText(undefined, 'DATA_DICTIONARY___PAGE'));
+    if (/^\s*</.test(answer.text)) throw new Error(getText('DATA_DICTIONARY___PAGE'));
     return answer.json;
   };
   const ask = async (below: string, more?: ServerRequest): Promise<Row> => recordOrEmpty(await askAny(below, more));
@@ -85,7 +85,7 @@ export const openClient = async (context: ServiceContext, send: SendRequest) => 
   const alterModel = (resource: string, method: string, body: object): Promise<Row> =>
     ask(resource, { method, body: JSON.stringify(body) }).catch((error: unknown) => {
       if (getStatus(error) !== 403) throw error;
-      const advice = getText(undefined, 'DATA_DICTIONARY___NEEDS_ADMINISTRATOR');
+      const advice = getText('DATA_DICTIONARY___NEEDS_ADMINISTRATOR');
       throw new Error(`${getMessage(error)} ${advice}`, { cause: error });
     });
 
@@ -121,13 +121,13 @@ export const openClient = async (context: ServiceContext, send: SendRequest) => 
     const fileId = findFileId(job);
     if (!fileId) {
       log('error', 'The job of an export names no file', job);
-      throw new Error(getText(undefined, 'DATA_DICTIONARY___NO_EXPORT'));
+      throw new Error(getText('DATA_DICTIONARY___NO_EXPORT'));
     }
     try {
       const { view: tree } = await ask(resources.file(fileId));
       const rows = isRecord(tree) && isBlank(tree) ? [] : recordOrEmpty(tree)[String(asset['name'])];
       // Taken for an empty domain, it would be filled a second time.
-      if (!Array.isArray(rows)) throw new Error(getText(undefined, 'DATA_DICTIONARY___NO_EXPORT'));
+      if (!Array.isArray(rows)) throw new Error(getText('DATA_DICTIONARY___NO_EXPORT'));
       return listRows(rows);
     } finally {
       await ask(resources.file(fileId), { method: 'DELETE' }).catch((error: unknown) =>

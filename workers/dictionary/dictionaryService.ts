@@ -24,10 +24,10 @@ export const dictionaryService: DatabaseService = async (context) => {
     read: async ({ database }, request) => {
       const { id: domain } = await findDomain(client, database);
       const found = await readExports(client, domain, (step) =>
-        report({ message: getText(undefined, `DATA_DICTIONARY___READING_${step}`) }),
+        report({ message: getText(`DATA_DICTIONARY___READING_${step}`) }),
       );
       if (found.assets.length === 0)
-        throw Object.assign(new Error(getText(undefined, 'MODAL_WINDOW___COLLIBRA_WARNING_EMPTY_DOMAIN')), {
+        throw Object.assign(new Error(getText('MODAL_WINDOW___COLLIBRA_WARNING_EMPTY_DOMAIN')), {
           type: 'warning',
           code: 'nothingToRead',
         });

@@ -42,7 +42,7 @@ export const findDomain = async (client: DictionaryClient, wanted = ''): Promise
   if (found) return found;
   const paths = named.map(({ path }) => path);
   throw new Error(
-    getText(undefined, named.length > 1 ? 'DATA_DICTIONARY___SEVERAL_DOMAINS' : 'DATA_DICTIONARY___NO_DOMAIN', {
+    getText(named.length > 1 ? 'DATA_DICTIONARY___SEVERAL_DOMAINS' : 'DATA_DICTIONARY___NO_DOMAIN', {
       name: wanted,
       paths,
     }),

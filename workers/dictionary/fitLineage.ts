@@ -31,10 +31,10 @@ export const fitLineage = async (
 
   if (!(await hasStewardship(client))) {
     if (needsStewardship)
-      throw Object.assign(new Error(getText(undefined, 'DATA_DICTIONARY___NO_STEWARDSHIP')), {
+      throw Object.assign(new Error(getText('DATA_DICTIONARY___NO_STEWARDSHIP')), {
         code: 'noStewardship',
       });
-    const warnings = [getText(undefined, 'DATA_DICTIONARY___VIEWS_WITHOUT_SOURCES')];
+    const warnings = [getText('DATA_DICTIONARY___VIEWS_WITHOUT_SOURCES')];
     return { publication: { ...keepMappings(publication, () => false), hasAllSources: false }, origins, warnings };
   }
 
@@ -45,8 +45,7 @@ export const fitLineage = async (
     // Without that attribute, no model was ever published.
     const found = ids.has(tellingAttributes.model) ? await findOrigins(client, source, { ids, domain }) : [];
     for (const [id, assetId] of found) origins.set(id, assetId);
-    if (found.length === 0)
-      warnings.push(getText(undefined, 'DATA_DICTIONARY___SOURCE_NOT_PUBLISHED', { name: source.name }));
+    if (found.length === 0) warnings.push(getText('DATA_DICTIONARY___SOURCE_NOT_PUBLISHED', { name: source.name }));
   }
   const isThere = (source: AssetReference): boolean =>
     typeof source === 'string' || !('originId' in source) || origins.has(source.originId);
@@ -80,7 +79,7 @@ const findOrigins = async (
     };
   });
   if (found.some(({ id, domain }) => id && domain === own.domain))
-    throw new Error(getText(undefined, 'DATA_DICTIONARY___SOURCE_IN_DOMAIN', { name }));
+    throw new Error(getText('DATA_DICTIONARY___SOURCE_IN_DOMAIN', { name }));
 
   const isLast = ({ domain }: (typeof found)[number]): number => Number(domain === domainId);
   return found

@@ -14,7 +14,7 @@ export const createImport = (
   report: (message: string, fraction?: number) => void,
 ) => {
   const count = assets.length + complexRelations.length;
-  const message = getText(undefined, 'DATA_DICTIONARY___PUBLISHING', { count });
+  const message = getText('DATA_DICTIONARY___PUBLISHING', { count });
   const sent = new Set<object>();
 
   return async <Item extends object>(items: readonly Item[], write: (item: Item) => object): Promise<void> => {
@@ -35,9 +35,8 @@ const describeProgress = (assets: readonly AssetRecord[], sent: ReadonlySet<obje
   const objects = assets.filter(({ kind }) => kind === 'entity' || kind === 'view');
   const toNames = (list: readonly AssetRecord[]) => shortenList(list.map(({ name }) => name));
   const [there, missing] = [objects.filter((each) => sent.has(each)), objects.filter((each) => !sent.has(each))];
-  if (assets.length > 0 && assets.every((each) => sent.has(each)))
-    return getText(undefined, 'DATA_DICTIONARY___NOT_JOINED');
+  if (assets.length > 0 && assets.every((each) => sent.has(each))) return getText('DATA_DICTIONARY___NOT_JOINED');
   return there.length > 0
-    ? getText(undefined, 'DATA_DICTIONARY___PARTLY_PUBLISHED', { there: toNames(there), missing: toNames(missing) })
-    : getText(undefined, 'DATA_DICTIONARY___NOTHING_PUBLISHED');
+    ? getText('DATA_DICTIONARY___PARTLY_PUBLISHED', { there: toNames(there), missing: toNames(missing) })
+    : getText('DATA_DICTIONARY___NOTHING_PUBLISHED');
 };

@@ -41,7 +41,7 @@ export const refuseToTakeOver = ({ assets, modelId, known, ids }: Surroundings):
     count: taken.length,
     names: shortenList(names).join(', '),
   };
-  throw Object.assign(new Error(getText(undefined, 'DATA_DICTIONARY___ASSETS_OF_OTHERS', values)), {
+  throw Object.assign(new Error(getText('DATA_DICTIONARY___ASSETS_OF_OTHERS', values)), {
     code: 'assetsOfOthers',
   });
 };

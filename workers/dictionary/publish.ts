@@ -26,13 +26,13 @@ export const publish = async (
   { script, domain, mayCreateTypes: mayCreate = false, mayReplaceAssets = false }: Publishing,
   report: (message: string, fraction?: number) => void,
 ): Promise<ApplyResult> => {
-  report(getText(undefined, 'DATA_DICTIONARY___CHECKING_TYPES'));
+  report(getText('DATA_DICTIONARY___CHECKING_TYPES'));
   const { publication: fitted, origins, warnings } = await fitLineage(client, readScript(script), domain.id);
   const { attributes, modelId, isWhole, hasAllSources } = fitted;
   const withLineage = fitted.assets.some(({ kind }) => kind === 'mapping') || origins.size > 0;
   const { ids, warnings: ofTypes } = await ensureTypes(client, { attributes, domain, withLineage, mayCreate });
 
-  report(getText(undefined, 'DATA_DICTIONARY___FINDING_ASSETS'));
+  report(getText('DATA_DICTIONARY___FINDING_ASSETS'));
   const known = await findAssets(client, ids);
   if (!mayReplaceAssets) refuseToTakeOver({ ...fitted, known, ids });
   const publishedIds = new Set(fitted.assets.map(({ id }) => id));
@@ -56,7 +56,7 @@ export const publish = async (
   await importAll(changes, toChangeRecord);
   await importAll(assets, (asset) => toImportRecord(asset, ids, { origins, hasAllSources }));
 
-  report(getText(undefined, 'DATA_DICTIONARY___FINDING_ASSETS'));
+  report(getText('DATA_DICTIONARY___FINDING_ASSETS'));
   const finder = createFinder(await findAssets(client, ids), { ids, modelId, origins });
   const relations = placeRelations(publication.complexRelations, finder);
   const removedIds = changes.flatMap(({ id, isRemoved }) => (isRemoved ? id : []));

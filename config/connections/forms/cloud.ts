@@ -12,7 +12,7 @@ export const createCloudTemplate = (types: readonly CloudType[], preferred?: Clo
   const typeInput = select('connectionType', 'Connection type', {
     options: optionsOf(...types),
     defaultValue: types.find((type) => type === preferred) ?? types[0],
-    description: getText(undefined, 'DATABASE_CONNECTIONS___COMMON_CONNECTION_TYPE_DESCRIPTION'),
+    description: getText('DATABASE_CONNECTIONS___COMMON_CONNECTION_TYPE_DESCRIPTION'),
   });
 
   return [
@@ -137,7 +137,7 @@ const sslInputs: readonly ConnectionInput[] = [
     options: optionsOf(...Object.values(cloudSslTypes)),
     defaultValue: cloudSslTypes.usual,
     description: 'Without them, https is checked against the authorities that this computer trusts',
-    helpUrl: getText(undefined, 'HELP__RE_CONNECTION_CLOUD_SSL'),
+    helpUrl: getText('HELP__RE_CONNECTION_CLOUD_SSL'),
   }),
   certificate('certAuthorityPath', 'Certificate authority', { dependency: hasAuthority }),
   certificate('clientCert', 'Client certificate', { dependency: hasClient, validation: filled }),
@@ -145,7 +145,7 @@ const sslInputs: readonly ConnectionInput[] = [
   password('clientKeyPassword', 'Key password', { dependency: hasClient }),
   file('trustStorePath', 'Trust store', {
     dependency: hasStores,
-    helpUrl: getText(undefined, 'HELP__RE_CONNECTION_CLOUD_SSL_JKS'),
+    helpUrl: getText('HELP__RE_CONNECTION_CLOUD_SSL_JKS'),
   }),
   password('trustStorePassword', 'Trust store password', { dependency: hasStores }),
   file('keyStorePath', 'Key store', { dependency: hasStores }),

@@ -16,11 +16,11 @@ export const dataDictionaryTemplate: ConnectionTemplate = [
       select('connectionType', 'Connection type', {
         options: optionsOf(dictionaryType),
         defaultValue: dictionaryType,
-        description: getText(undefined, 'DATABASE_CONNECTIONS___COMMON_CONNECTION_TYPE_DESCRIPTION'),
+        description: getText('DATABASE_CONNECTIONS___COMMON_CONNECTION_TYPE_DESCRIPTION'),
       }),
       text('path', 'Address', {
         inputPlaceholder: 'https://company.collibra.com',
-        description: getText(undefined, 'DATA_DICTIONARY_CONNECTION_COLLIBRA_HOST_DESCRIPTION'),
+        description: getText('DATA_DICTIONARY_CONNECTION_COLLIBRA_HOST_DESCRIPTION'),
         validation: filled,
       }),
     ],
@@ -30,8 +30,8 @@ export const dataDictionaryTemplate: ConnectionTemplate = [
     structure: [
       select('authenticationType', 'Method', {
         options: [
-          { value: dictionaryLogins.password, label: getText(undefined, 'BASIC_AUTHENTICATION') },
-          { value: dictionaryLogins.oAuth, label: getText(undefined, 'OAUTH') },
+          { value: dictionaryLogins.password, label: getText('BASIC_AUTHENTICATION') },
+          { value: dictionaryLogins.oAuth, label: getText('OAUTH') },
         ],
         defaultValue: dictionaryLogins.password,
       }),
@@ -43,12 +43,12 @@ export const dataDictionaryTemplate: ConnectionTemplate = [
         options: [
           {
             value: identityProviders.entraId,
-            label: getText(undefined, 'DATA_DICTIONARY_CONNECTION_COLLIBRA_IDP_MICROSOFT_ENTRA_ID'),
+            label: getText('DATA_DICTIONARY_CONNECTION_COLLIBRA_IDP_MICROSOFT_ENTRA_ID'),
           },
-          { value: identityProviders.okta, label: getText(undefined, 'DATA_DICTIONARY_CONNECTION_COLLIBRA_IDP_OKTA') },
+          { value: identityProviders.okta, label: getText('DATA_DICTIONARY_CONNECTION_COLLIBRA_IDP_OKTA') },
           {
             value: identityProviders.general,
-            label: getText(undefined, 'DATA_DICTIONARY_CONNECTION_COLLIBRA_IDP_OTHER_WITH_PKCE'),
+            label: getText('DATA_DICTIONARY_CONNECTION_COLLIBRA_IDP_OTHER_WITH_PKCE'),
           },
         ],
       }),

@@ -30,5 +30,5 @@ export const portNumber: InputRule = {
 
 export const nameInput = text('name', 'Name', {
   inputPlaceholder: 'Name',
-  description: getText(undefined, 'DATABASE_CONNECTIONS___CONNECTION_NAME_DESCRIPTION'),
+  description: getText('DATABASE_CONNECTIONS___CONNECTION_NAME_DESCRIPTION'),
 });

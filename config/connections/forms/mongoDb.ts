@@ -28,35 +28,35 @@ const connectionInputs: readonly ConnectionInput[] = [
   nameInput,
   {
     inputType: 'connectionString',
-    inputLabel: getText(undefined, 'DATABASE_CONNECTIONS___IMPORT_URI_BUTTON'),
+    inputLabel: getText('DATABASE_CONNECTIONS___IMPORT_URI_BUTTON'),
     inputPlaceholder: 'mongodb://',
-    description: getText(undefined, 'DATABASE_CONNECTIONS___URI_DESCRIPTION'),
+    description: getText('DATABASE_CONNECTIONS___URI_DESCRIPTION'),
   },
   select('connectionType', 'Connection type', {
     options: optionsOf(kinds.single, kinds.multiple),
     defaultValue: kinds.single,
-    inputTooltip: getText(undefined, 'DATABASE_CONNECTIONS___CONNECTION_TYPE_DESCRIPTION'),
+    inputTooltip: getText('DATABASE_CONNECTIONS___CONNECTION_TYPE_DESCRIPTION'),
   }),
   ...when(
     noneOf(hasSeveralHosts),
     text('host', 'Address', {
       defaultValue: 'localhost',
       validation: filled,
-      description: getText(undefined, 'DATABASE_CONNECTIONS___HOST_DESCRIPTION'),
+      description: getText('DATABASE_CONNECTIONS___HOST_DESCRIPTION'),
     }),
     text('port', 'Port', {
       defaultValue: '27017',
       validation: portNumber,
-      inputTooltip: getText(undefined, 'DATABASE_CONNECTIONS___PORT_DESCRIPTION'),
+      inputTooltip: getText('DATABASE_CONNECTIONS___PORT_DESCRIPTION'),
       dependency: isOff('srv'),
     }),
-    checkbox('srv', 'SRV record', { inputTooltip: getText(undefined, 'DATABASE_CONNECTIONS___SRV_DESCRIPTION') }),
+    checkbox('srv', 'SRV record', { inputTooltip: getText('DATABASE_CONNECTIONS___SRV_DESCRIPTION') }),
     checkbox('directConnection', 'This host only', {
-      inputTooltip: getText(undefined, 'DATABASE_CONNECTIONS___DIRECT_CONNECTION_DESCRIPTION'),
+      inputTooltip: getText('DATABASE_CONNECTIONS___DIRECT_CONNECTION_DESCRIPTION'),
       dependency: isOff('srv'),
     }),
     checkbox('loadBalanced', 'Load balanced', {
-      inputTooltip: getText(undefined, 'DATABASE_CONNECTIONS___LOAD_BALANCED_DESCRIPTION'),
+      inputTooltip: getText('DATABASE_CONNECTIONS___LOAD_BALANCED_DESCRIPTION'),
     }),
   ),
   ...when(
@@ -65,19 +65,19 @@ const connectionInputs: readonly ConnectionInput[] = [
       inputType: 'hosts',
       inputKeyword: 'hosts',
       inputLabel: 'Hosts',
-      description: getText(undefined, 'DATABASE_CONNECTIONS___HOSTS_DESCRIPTION'),
+      description: getText('DATABASE_CONNECTIONS___HOSTS_DESCRIPTION'),
     },
     text('replicaSet', 'Replica set', {
-      inputTooltip: getText(undefined, 'DATABASE_CONNECTIONS___REPLICA_DESCRIPTION'),
+      inputTooltip: getText('DATABASE_CONNECTIONS___REPLICA_DESCRIPTION'),
     }),
   ),
   select('readPreference', 'Read preference', {
     options: optionsOf('primary', 'primaryPreferred', 'secondary', 'secondaryPreferred', 'nearest'),
     defaultValue: 'primaryPreferred',
-    inputTooltip: getText(undefined, 'DATABASE_CONNECTIONS___PREFERENCE_DESCRIPTION'),
+    inputTooltip: getText('DATABASE_CONNECTIONS___PREFERENCE_DESCRIPTION'),
   }),
   text('mongodb_database', 'Database', {
-    description: getText(undefined, 'DATABASE_CONNECTIONS___DATABASE_DESCRIPTION'),
+    description: getText('DATABASE_CONNECTIONS___DATABASE_DESCRIPTION'),
   }),
 ];
 
@@ -91,7 +91,7 @@ const authenticationInputs: readonly ConnectionInput[] = [
     equals('authType', auth.userPassword),
     text('mongodb_username', 'User name', { validation: filled }),
     password('mongodb_password', 'Password'),
-    text('mongodb_auth_source', getText(undefined, 'MODAL_WINDOW___AUTHDB'), { inputPlaceholder: 'admin' }),
+    text('mongodb_auth_source', getText('MODAL_WINDOW___AUTHDB'), { inputPlaceholder: 'admin' }),
     select('authMechanism', 'Mechanism', {
       options: [{ value: 'DEFAULT', label: 'As the server offers' }, ...optionsOf('SCRAM-SHA-1', 'SCRAM-SHA-256')],
       defaultValue: 'DEFAULT',
@@ -123,7 +123,7 @@ const authenticationInputs: readonly ConnectionInput[] = [
     password('mongodb_aws_secret_access_key', 'Secret access key'),
     password('mongodb_aws_session_token', 'Session token'),
   ),
-  checkbox('useFle', getText(undefined, 'DATABASE_CONNECTIONS___ENABLE_FIELD_LEVEL_ENCRYPTION'), {
+  checkbox('useFle', getText('DATABASE_CONNECTIONS___ENABLE_FIELD_LEVEL_ENCRYPTION'), {
     dependency: equals('useFle', true),
   }),
 ];

@@ -1,4 +1,4 @@
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { View } from '../../../model/view.ts';
 import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
@@ -17,7 +17,7 @@ export const dbtWriter: ScriptWriter = {
 const writeModels = async (job: ScriptJob, entities: readonly Entity[], views: readonly View[]): Promise<string> => {
   const names = [...entities, ...views].map(getNameInDatabase);
   for (const entityName of names.filter((name) => !isPlainName(name))) {
-    job.warn?.(getText(job.target, 'MODAL_WINDOW___EXPORT_TO_DBT_WARNING_MESSAGE', { entityName }));
+    job.warn?.(getTargetText(job.target, 'MODAL_WINDOW___EXPORT_TO_DBT_WARNING_MESSAGE', { entityName }));
   }
   const { jsonSchema } = await collectContainerData(job, { entities, views });
   return toYaml(await job.callPlugin('describeDbtModels', { schemas: Object.values(jsonSchema) }));

@@ -187,7 +187,7 @@ const writeView = (job: DdlJob, view: SqlView): string => {
   const names = isActive(view) ? findMissingNames(job, view) : [];
   if (names.length === 0) return statement;
 
-  const reason = getText(undefined, 'SCRIPTS___MISSING_IN_QUERY', { view: nameFully(view), names: names.join(', ') });
+  const reason = getText('SCRIPTS___MISSING_IN_QUERY', { view: nameFully(view), names: names.join(', ') });
   return noteRefusal(job, reason) + statement;
 };
 

@@ -174,7 +174,7 @@ export const describeGuesses = (view: SqlView): readonly string[] => {
     ['SCRIPTS___GUESSED_CROSS_JOINS', joined.some(({ joinedBy }) => !joinedBy)],
     ['SCRIPTS___GUESSED_COLUMNS', view.columns.some(({ isActivated, source }) => isActivated && !source)],
   ] as const;
-  return guesses.flatMap(([key, isMade]) => (isMade ? getText(undefined, key) : []));
+  return guesses.flatMap(([key, isMade]) => (isMade ? getText(key) : []));
 };
 
 /** The tables and views that must stand before it. */

@@ -11,10 +11,8 @@ export const writeForeignKey = (job: DdlJob, key: ForeignKey): Statement => {
   if (!isActivated || !pairsOtherTypes(job, key)) return { statement, isActivated };
 
   const { schema, name } = key.foreignTable;
-  job.warn?.(
-    getText(undefined, 'SCRIPTS___NAMED_UNEQUAL_KEY', { name: joinFilled([schema.name, name, key.name], '.') }),
-  );
-  return { statement: `${getText(undefined, 'SCRIPTS___UNEQUAL_KEY')}\n${statement}`, isActivated: false };
+  job.warn?.(getText('SCRIPTS___NAMED_UNEQUAL_KEY', { name: joinFilled([schema.name, name, key.name], '.') }));
+  return { statement: `${getText('SCRIPTS___UNEQUAL_KEY')}\n${statement}`, isActivated: false };
 };
 
 /** A database that holds its columns refuses such a key, and with it the table that it stands in. */

@@ -76,7 +76,7 @@ export const createTableDdl = (job: DdlJob, table: Table, foreignKeys: readonly 
   const script = provider.commentIfDeactivated(noteBusinessNames(job, table) + joinStatements(statements), table);
   const isRefused = isEmptyTable(table.properties) && isItemActivated(table.properties);
   return isRefused
-    ? noteRefusal(job, getText(undefined, 'SCRIPTS___TABLE_WITHOUT_COLUMNS', { table: table.name })) + script
+    ? noteRefusal(job, getText('SCRIPTS___TABLE_WITHOUT_COLUMNS', { table: table.name })) + script
     : script;
 };
 
@@ -84,10 +84,7 @@ const noteBusinessNames = (job: DdlJob, table: Table): string => {
   const names = isActive(table) ? findBusinessNames(table) : [];
   if (names.length === 0) return '';
 
-  return noteRefusal(
-    job,
-    getText(undefined, 'SCRIPTS___BUSINESS_NAMES', { table: table.name, names: names.join(', ') }),
-  );
+  return noteRefusal(job, getText('SCRIPTS___BUSINESS_NAMES', { table: table.name, names: names.join(', ') }));
 };
 
 /** Of a statement that the database refuses, both the script and its run tell why. */
@@ -113,8 +110,8 @@ export const createViewDdl = (job: DdlJob, view: SqlView): string => {
 /** What a person has switched off needs no reason. */
 const noteForeign = (job: DdlJob, { name: view, foreign, refusedSource: source, properties }: SqlView): string => {
   if (!isItemActivated(properties)) return '';
-  if (foreign) return noteRefusal(job, getText(undefined, 'SCRIPTS___FOREIGN_IN_VIEW', { view, foreign }));
-  return source ? noteRefusal(job, getText(undefined, 'SCRIPTS___VIEW_OF_REFUSED', { view, source })) : '';
+  if (foreign) return noteRefusal(job, getText('SCRIPTS___FOREIGN_IN_VIEW', { view, foreign }));
+  return source ? noteRefusal(job, getText('SCRIPTS___VIEW_OF_REFUSED', { view, source })) : '';
 };
 
 /** Such a view runs without an error, and may give wrong rows: both the script and its run say so. */
@@ -122,8 +119,8 @@ const noteGuesses = ({ warn }: DdlJob, view: SqlView): string => {
   const guesses = describeGuesses(view);
   if (guesses.length === 0) return '';
 
-  warn?.([getText(undefined, 'SCRIPTS___NAMED_VIEW_WITHOUT_QUERY', { name: view.name }), ...guesses].join(' '));
-  return [getText(undefined, 'SCRIPTS___VIEW_WITHOUT_QUERY'), ...guesses].map((line) => `-- ${line}\n`).join('');
+  warn?.([getText('SCRIPTS___NAMED_VIEW_WITHOUT_QUERY', { name: view.name }), ...guesses].join(' '));
+  return [getText('SCRIPTS___VIEW_WITHOUT_QUERY'), ...guesses].map((line) => `-- ${line}\n`).join('');
 };
 
 const createIndexesDdl = ({ provider }: DdlJob, indexes: readonly Index[], create: (index: Index) => string): string =>

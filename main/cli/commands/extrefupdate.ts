@@ -10,6 +10,6 @@ export const command = defineCommand({
     // Loaded only here, so that the help answers at once.
     const { updateModelFile } = await import('../../../ui/external/updateModelFile.ts');
     await (await openWindow()).perform(updateModelFile(model));
-    output.report(getText(undefined, 'EXTERNAL_DEFINITIONS___MODEL_UPDATED'));
+    output.report(getText('EXTERNAL_DEFINITIONS___MODEL_UPDATED'));
   },
 });

@@ -2,7 +2,7 @@ import { createGitError, type GitErrorCode } from '../../../common/git/errorCode
 import { cloudDomains } from '../../../common/git/providerAddress.ts';
 import type { RepositoryPlace } from '../../../common/git/providerOperations.ts';
 import type { ConnectionData } from '../../../common/git/providers.ts';
-import { findText, getText } from '../../../config/texts/getText.ts';
+import { findText, getTargetText, getText } from '../../../config/texts/getText.ts';
 import { titleOfProvider, wordingOfProvider } from '../../../config/texts/providerWording.ts';
 import { isResponseError, type HttpResponseError } from '../../http/responses.ts';
 import { createTakenError } from './savedOver.ts';
@@ -35,8 +35,8 @@ export const explainFailure = (error: unknown, call: ProviderCall): unknown => {
     // Whose address has worked before, or is the same for everybody, has typed nothing wrong.
     const isTyped = code === 'ERR_INVALID_URL' || (isConnecting(call) && cloudDomains[provider] === undefined);
     return isTyped
-      ? createGitError('providerHostIssue', getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECTION_ERROR_HOST'))
-      : createGitError('remoteUnreachable', getText(undefined, 'GIT_ERROR_REMOTE_UNREACHABLE', { url }));
+      ? createGitError('providerHostIssue', getText('GIT_PROVIDER_CONNECTIONS_MODAL_CONNECTION_ERROR_HOST'))
+      : createGitError('remoteUnreachable', getText('GIT_ERROR_REMOTE_UNREACHABLE', { url }));
   }
   return certificateFault.test(code) ? createCertificateError(call) : error;
 };
@@ -54,7 +54,6 @@ export const createCertificateError = ({ connectionData }: Pick<ProviderCall, 'c
   return createGitError(
     'sslCertificateValidationFailed',
     getText(
-      undefined,
       hasOwnAuthority
         ? 'GIT_PROVIDER_ERROR_MODAL_CONNECTION_ERROR_CA_FILE'
         : 'GIT_PROVIDER_ERROR_MODAL_CONNECTION_ERROR_PROVIDE_CA_FILE',
@@ -68,7 +67,7 @@ const explainResponse = (error: HttpResponseError, call: ProviderCall): Error =>
   const wording = wordingOfProvider(connectionData.provider);
   const provider = titleOfProvider(connectionData.provider);
   const said = findProviderMessage(error.body);
-  const speaker = getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__UNHANDLED_PROVIDER_ERROR', { providerName: provider });
+  const speaker = getText('SAVE_TO_REMOTE_REPOSITORY__UNHANDLED_PROVIDER_ERROR', { providerName: provider });
   const quote = said && `${speaker} ${toSentences(said)}`;
   const fail = (code: GitErrorCode, message: string, added: object = {}) =>
     createGitError(code, message, { status, ...added });
@@ -76,7 +75,7 @@ const explainResponse = (error: HttpResponseError, call: ProviderCall): Error =>
   if (isRateLimited(error)) {
     const retryAfter = getRetryAfter(error);
     const values = { provider, retryAfter };
-    return fail('providerRateLimitError', getText(wording, 'GIT_PROVIDER_RATE_LIMIT_ERROR_MESSAGE', values), {
+    return fail('providerRateLimitError', getTargetText(wording, 'GIT_PROVIDER_RATE_LIMIT_ERROR_MESSAGE', values), {
       retryAfter,
     });
   }
@@ -95,10 +94,10 @@ const explainResponse = (error: HttpResponseError, call: ProviderCall): Error =>
       if (isWebPage(error.body)) return createPageError(error.url);
       if (disabledPasswords.test(said)) {
         const key = 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECTION_ERROR_DISABLED_BASIC_AUTH';
-        return fail('basicAuthIsDisabled', getText(undefined, key));
+        return fail('basicAuthIsDisabled', getText(key));
       }
       // Only the provider knows whether the token, its owner or the whole organization lacks it.
-      return fail('providerPermissionsError', `${getText(wording, rightsText(call))} ${quote}`.trim());
+      return fail('providerPermissionsError', `${getTargetText(wording, rightsText(call))} ${quote}`.trim());
     case 404: {
       const { domain } = connectionData;
       if (isConnecting(call)) {
@@ -109,7 +108,7 @@ const explainResponse = (error: HttpResponseError, call: ProviderCall): Error =>
       const repository = findRepository(call);
       if (repository.length === 0) break;
       const repositoryUrl = [domain, ...repository].join('/');
-      return fail('providerHostIssue', getText(wording, 'GIT_ERROR_REPOSITORY_NOT_FOUND', { repositoryUrl }));
+      return fail('providerHostIssue', getTargetText(wording, 'GIT_ERROR_REPOSITORY_NOT_FOUND', { repositoryUrl }));
     }
     case 410:
       return fail(
@@ -118,7 +117,7 @@ const explainResponse = (error: HttpResponseError, call: ProviderCall): Error =>
       );
     case 409:
       if (operation !== 'mergePR')
-        return fail('requestConflictError', said || getText(wording, 'GIT_ERROR_REQUEST_CONFLICT'));
+        return fail('requestConflictError', said || getTargetText(wording, 'GIT_ERROR_REQUEST_CONFLICT'));
       break;
     default:
   }
@@ -145,7 +144,7 @@ export const createCredentialsError = (connectionData: ConnectionData, added: ob
   const values = { provider: titleOfProvider(provider) };
   const message =
     connectWith === 'usernamePassword'
-      ? getText(wordingOfProvider(provider), 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECTION_ERROR_USERNAME_PASSWORD')
+      ? getTargetText(wordingOfProvider(provider), 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECTION_ERROR_USERNAME_PASSWORD')
       : findText(wordingOfProvider(provider), 'GIT_ERROR_PROVIDER_BAD_CREDENTIALS', values);
   return findExpiry(connectionData) ?? createGitError('providerBadCredentials', message ?? '', added);
 };
@@ -173,7 +172,7 @@ const findExpiry = ({ tokenExpirationDate }: ConnectionData): Error | undefined 
 
 export const createExpiryError = (expirationDate: string): Error => {
   const tokenExpirationDate = new Date(expirationDate).toLocaleDateString();
-  const message = getText(undefined, 'GIT_PROVIDER_ERROR_MODAL_OPEN_CONNECTION_ERROR_TOKEN_EXPIRED', {
+  const message = getText('GIT_PROVIDER_ERROR_MODAL_OPEN_CONNECTION_ERROR_TOKEN_EXPIRED', {
     tokenExpirationDate,
   });
   return createGitError('providerTokenExpired', message, { expirationDate });

@@ -123,7 +123,7 @@ const readAuthority = async (connectionData: ConnectionData): Promise<string | u
 const getUser = async (client: ProviderClient): Promise<ProviderUser> => {
   const user = await client.getUser();
   if (user.username) return user;
-  const message = getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECTION_ERROR_HOST');
+  const message = getText('GIT_PROVIDER_CONNECTIONS_MODAL_CONNECTION_ERROR_HOST');
   throw createGitError('providerHostIssue', message);
 };
 
@@ -135,10 +135,7 @@ const logVersion = async (client: ProviderClient, { provider }: GitProviderConne
 };
 
 const createScopeError = (): Error =>
-  createGitError(
-    'providerTokenScopesIssue',
-    getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECTION_ERROR_SCOPES'),
-  );
+  createGitError('providerTokenScopesIssue', getText('GIT_PROVIDER_CONNECTIONS_MODAL_CONNECTION_ERROR_SCOPES'));
 
 const createUnsupportedError = ({ provider }: Pick<ConnectionData, 'provider'>): Error =>
   createGitError('gitProviderDoesNotSupport', `${titleOfProvider(provider)} doesn’t offer this.`);

@@ -5,7 +5,7 @@ import type { PropertyDescriptor } from '../../../config/descriptors/propertyDes
 import { checkFeature } from '../../../config/features/features.ts';
 import { getConfigStructureByItemAndCategory } from '../../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
-import { getText, type TextKey } from '../../../config/texts/getText.ts';
+import { getTargetText, getText, type TextKey } from '../../../config/texts/getText.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
@@ -47,7 +47,7 @@ export function* describeLosses(conversion: Converted): Sliced<readonly Loss[]> 
   const lostEdges = (conversion.model.graphConnections ?? [])
     .filter(({ properties }) => properties?.length)
     .map(({ id }) => ({
-      what: getText(undefined, 'POLYGLOT___LOST_EDGE_FIELDS'),
+      what: getText('POLYGLOT___LOST_EDGE_FIELDS'),
       where: indexById(conversion.model.relationships).get(id)?.name ?? '',
     }));
 
@@ -57,9 +57,7 @@ export function* describeLosses(conversion: Converted): Sliced<readonly Loss[]> 
     const [names = '', second] = losses.slice(0, 2).map(({ where }) => where);
     const more = losses.length - 1;
     const where =
-      more > 1
-        ? getText(undefined, 'POLYGLOT___AND_MORE', { names, more })
-        : [names, second].filter(Boolean).join(', ');
+      more > 1 ? getText('POLYGLOT___AND_MORE', { names, more }) : [names, second].filter(Boolean).join(', ');
     return { what, where };
   });
 }
@@ -70,7 +68,7 @@ const listLostViews = ({ from, to, model }: Converted): readonly Loss[] =>
     ? []
     : (model.views ?? [])
         .filter((view) => !view['vodaravoOnly'])
-        .map((view) => ({ what: getText(from, 'OBJECT___BROWSER_VIEWS'), where: getName(view) }));
+        .map((view) => ({ what: getTargetText(from, 'OBJECT___BROWSER_VIEWS'), where: getName(view) }));
 
 type Category = 'bucket' | 'collection' | 'view' | 'relationship' | 'definitions' | 'field';
 
@@ -121,7 +119,7 @@ const listLostAlternatives = (
 
   const held = (field.properties ?? []).flatMap(({ properties }) => properties ?? []);
   const arrived = held.filter(({ id }) => kept.has(id));
-  return arrived.length > 0 && arrived.length < held.length ? [getText(undefined, 'POLYGLOT___LOST_ALTERNATIVES')] : [];
+  return arrived.length > 0 && arrived.length < held.length ? [getText('POLYGLOT___LOST_ALTERNATIVES')] : [];
 };
 
 /** What a view shows of an entity may have become an entity itself. What the person keeps from other targets is no loss. */
@@ -131,13 +129,13 @@ const listLostColumn = ({ model }: Converted, { refType, refIdPath = [] }: Field
   const isKeptBack = refIdPath.some(
     (_id, place) => getItemByPath(model, refIdPath.slice(0, place + 1))?.['vodaravoOnly'],
   );
-  return isKeptBack ? [] : [getText(undefined, 'POLYGLOT___LOST_VIEW_FIELDS')];
+  return isKeptBack ? [] : [getText('POLYGLOT___LOST_VIEW_FIELDS')];
 };
 
 const listLostOfField = (conversion: Converted, field: Field, result: Field): readonly string[] => [
   ...listLostValues(conversion, { category: 'field', item: field, result }),
-  ...(field.properties?.length && !result.properties ? [getText(undefined, 'POLYGLOT___LOST_CHILDREN')] : []),
-  ...(losesFraction(field, result) ? [getText(undefined, 'POLYGLOT___LOST_FRACTION')] : []),
+  ...(field.properties?.length && !result.properties ? [getText('POLYGLOT___LOST_CHILDREN')] : []),
+  ...(losesFraction(field, result) ? [getText('POLYGLOT___LOST_FRACTION')] : []),
   // A derived model is meant to have other types than its polyglot one.
   ...(isPolyglotTarget(conversion.to) ? listLostType(conversion, field, result) : []),
 ];
@@ -158,7 +156,7 @@ const listLostType = (conversion: Converted, field: Field, result: Field): reado
   const mode = getModes(from, typeOf(field)).find((name) => name === field.mode);
   if (typeOf(back) === typeOf(field) && (!mode || back.mode === mode)) return [];
 
-  return [getText(undefined, 'POLYGLOT___LOST_TYPE', { type: mode ?? typeOf(field), standIn: typeOf(result) })];
+  return [getText('POLYGLOT___LOST_TYPE', { type: mode ?? typeOf(field), standIn: typeOf(result) })];
 };
 
 const getTypesBack = memoizeWith((_from: TargetConfigs, _to: TargetConfigs) => new Map<string, Field>());
@@ -179,7 +177,7 @@ const listLostValues = ({ from }: Converted, pair: Pair): readonly string[] => {
       structure && keyKeywords.includes(fieldKeyword)
         ? 'POLYGLOT___LOST_KEY_DETAILS'
         : ownValue(plainerNames, fieldKeyword);
-    return key ? getText(undefined, key) : fieldName || fieldKeyword;
+    return key ? getText(key) : fieldName || fieldKeyword;
   };
 
   return [

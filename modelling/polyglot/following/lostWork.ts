@@ -93,5 +93,4 @@ const countKeys = (target: TargetConfigs, object: TreeItem): ReadonlyMap<Id, num
 const tell = (
   what: 'ENTITIES_KEPT' | 'OWN_FIELDS_LOST' | 'OWN_ROWS_LOST' | 'OWN_KEYS_SHORTENED' | 'QUERIES_WITHOUT_SOURCE',
   names: readonly string[],
-): readonly string[] =>
-  names.length > 0 ? [getText(undefined, `POLYGLOT___${what}`, { names: names.join(', ') })] : [];
+): readonly string[] => (names.length > 0 ? [getText(`POLYGLOT___${what}`, { names: names.join(', ') })] : []);

@@ -13,7 +13,7 @@ export const describeNamesakes = ({ target, model: after }: ModelOfTarget, befor
   const known = new Set(then);
   const names = (now ?? []).filter((each) => !known.has(each));
 
-  return names.length > 0 ? [getText(undefined, 'POLYGLOT___NAMESAKES', { names: shortenList(names).join(', ') })] : [];
+  return names.length > 0 ? [getText('POLYGLOT___NAMESAKES', { names: shortenList(names).join(', ') })] : [];
 };
 
 const showWhole = (model: Model): Model => {

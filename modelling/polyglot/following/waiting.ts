@@ -49,9 +49,7 @@ export const describeWaiting = (
     ...(model.collections ?? []).map((each) => [getOriginId(each) ?? '', getName(each)] as const),
   ]);
   const names = [...wanted].flatMap(([id, name]) => (waiting?.has(id) && !skipped?.has(id) ? name : []));
-  return names.length > 0
-    ? [getText(undefined, 'POLYGLOT___WAITING', { names: shortenList(names, 20).join(', ') })]
-    : [];
+  return names.length > 0 ? [getText('POLYGLOT___WAITING', { names: shortenList(names, 20).join(', ') })] : [];
 };
 
 /** The ids of what an object stands in, of what it leads to, and of all that it holds. */

@@ -1,7 +1,7 @@
 import { useLayoutEffect, useRef, useState } from 'react';
 import { shallowEqual } from 'react-redux';
 import { checkFeature } from '../../../config/features/features.ts';
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import { addAtPoint, commandDragged } from '../../editing/items/addAtPoint.ts';
 import { Icon } from '../../look/Icon.tsx';
 import type { WindowState } from '../../store/state.ts';
@@ -41,7 +41,7 @@ export const Toolbar = () => {
       ref={bar}
       className="band toolbar"
       role="toolbar"
-      aria-label={getText(wording, 'MAIN_MENU___TOOLBAR')}
+      aria-label={getTargetText(wording, 'MAIN_MENU___TOOLBAR')}
       onKeyDown={(event) => {
         // Held, it would press the button again and again.
         if (event.key === 'Enter' && event.repeat) event.preventDefault();
@@ -127,7 +127,7 @@ const CommandButton = ({ item, className, isCurrent }: ItemProps<Extract<Toolbar
 };
 
 const DropDown = ({ item, className, isCurrent }: ItemProps<Extract<ToolbarItem, { menu: unknown }>>) => {
-  const label = getText(useWording(), item.text);
+  const label = getTargetText(useWording(), item.text);
   const isEnabled = useWindowState((state) => listCommands(item.menu).some((id) => isCommandEnabled(state, id)));
   return (
     <MenuButton

@@ -1,5 +1,5 @@
 import { getFileName } from '../../../common/fileName.ts';
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import { useWindowDispatch, useWindowState, useWording } from '../../frame/hooks.tsx';
 import { ToolButton } from '../../look/ToolButton.tsx';
 import { filesChosen } from '../navigationPane.ts';
@@ -12,7 +12,7 @@ export const FilesBand = ({ onFind }: { readonly onFind: () => void }) => {
   const wording = useWording();
   const files = useWindowState(({ navigationPane }) => navigationPane.chosenFiles);
   const found = useWindowState(({ navigationPane }) => navigationPane.foundInFiles);
-  const placeholder = getText(wording, 'FIND_AND_REPLACE___FIND_IN_FILES');
+  const placeholder = getTargetText(wording, 'FIND_AND_REPLACE___FIND_IN_FILES');
   const models = found?.rows.filter(({ category }) => category === 'model').length ?? 0;
   const find = () => {
     onFind();
@@ -35,22 +35,22 @@ export const FilesBand = ({ onFind }: { readonly onFind: () => void }) => {
         <button
           type="button"
           className="button"
-          title={getText(wording, 'FIND_AND_REPLACE___SUBMIT_TOOLTIP')}
+          title={getTargetText(wording, 'FIND_AND_REPLACE___SUBMIT_TOOLTIP')}
           onClick={find}
         >
-          {getText(wording, 'FIND_AND_REPLACE___SUBMIT')}
+          {getTargetText(wording, 'FIND_AND_REPLACE___SUBMIT')}
         </button>
       </div>
       <div className="band match-band">
         <output className="secondary">
           {found
-            ? getText(wording, 'FIND_AND_REPLACE___FOUND_IN_FILES', { matches: found.matches, models })
-            : getText(wording, 'MAIN_MENU___FIND_IN_FILES')}
+            ? getTargetText(wording, 'FIND_AND_REPLACE___FOUND_IN_FILES', { matches: found.matches, models })
+            : getTargetText(wording, 'MAIN_MENU___FIND_IN_FILES')}
         </output>
         <span className="push" />
         <ToolButton
           icon="x"
-          text={getText(wording, 'FIND_AND_REPLACE___CLEAR_SEARCH')}
+          text={getTargetText(wording, 'FIND_AND_REPLACE___CLEAR_SEARCH')}
           onPress={() => dispatch(clearSearch)}
         />
       </div>

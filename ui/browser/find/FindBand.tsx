@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useRef, useState, type KeyboardEvent } from 'react';
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import { Icon } from '../../look/Icon.tsx';
 import { useWindowDispatch, useWindowState, useWording } from '../../frame/hooks.tsx';
 import { focusCentralPage } from '../../frame/panes/paneFocus.tsx';
@@ -29,7 +29,7 @@ export const FindBand = () => {
   const waiting = useRef(0);
   const searching = useRef(new AbortController());
   const [typed, setTyped] = useState(search.text);
-  const placeholder = getText(
+  const placeholder = getTargetText(
     wording,
     mode === 'files' ? 'FIND_AND_REPLACE___FIND_IN_FILES_TEXT' : 'FIND_AND_REPLACE___FIND_IN_MODEL',
   );

@@ -1,4 +1,4 @@
-import { getText, type TextKey } from '../../../config/texts/getText.ts';
+import { getTargetText, type TextKey } from '../../../config/texts/getText.ts';
 import { Icon } from '../../look/Icon.tsx';
 import type { ShownItem, ShownMenu } from '../../frame/commands/commands.ts';
 import { useWording } from '../../frame/hooks.tsx';
@@ -12,13 +12,13 @@ import type { Search } from './search.ts';
 /** What is searched and how, behind one button: most people never change it. */
 export const FindOptions = () => {
   const wording = useWording();
-  const label = getText(wording, 'MODAL_WINDOW___OPTIONS');
+  const label = getTargetText(wording, 'MODAL_WINDOW___OPTIONS');
   const getMenu = (state: WindowState): ShownMenu =>
     getOptions(state).map((group) =>
       group.map(({ text, ...item }) => ({
         ...item,
         id: text,
-        text: getText(wording, text as 'OBJECT___BROWSER'),
+        text: getTargetText(wording, text as 'OBJECT___BROWSER'),
         isEnabled: true,
       })),
     );

@@ -1,5 +1,5 @@
 import { useMemo, useState } from 'react';
-import { getText, type TextKey } from '../../../config/texts/getText.ts';
+import { getTargetText, type TextKey } from '../../../config/texts/getText.ts';
 import type { Point } from '../../../model/layout.ts';
 import type { ShownItem } from '../../frame/commands/commands.ts';
 import { useWindowDispatch, useWording } from '../../frame/hooks.tsx';
@@ -18,10 +18,11 @@ export const FoundModels = ({ search, rows }: FoundInFiles) => {
   const [collapsed, setCollapsed] = useState<readonly string[]>([]);
   const [menuPlace, setMenuPlace] = useState<Point>();
   const expression = useMemo(() => (search.category === 'all' ? createSearchExpression(search) : undefined), [search]);
-  const label = getText(wording, 'OBJECT___BROWSER_TAB_FIND_IN_FILES');
+  const label = getTargetText(wording, 'OBJECT___BROWSER_TAB_FIND_IN_FILES');
   const closeMenu = () => setMenuPlace(undefined);
   useDismissal(menuPlace !== undefined, closeMenu);
-  if (rows.length === 0) return <p className="placeholder">{getText(wording, 'OBJECT___BROWSER_MODELS_NOT_FOUND')}</p>;
+  if (rows.length === 0)
+    return <p className="placeholder">{getTargetText(wording, 'OBJECT___BROWSER_MODELS_NOT_FOUND')}</p>;
 
   const open = ({ filePath }: FoundRow) => void dispatch(openInNewInstanceByPath(filePath));
   const getMenu = (row: FoundRow) => {
@@ -30,7 +31,7 @@ export const FoundModels = ({ search, rows }: FoundInFiles) => {
     const others = collapsed.filter((key) => !below.has(key));
     const item = (id: TextKey, run: () => void): ShownItem => ({
       id,
-      text: getText(wording, id),
+      text: getTargetText(wording, id),
       isEnabled: true,
       run,
     });

@@ -1,4 +1,4 @@
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import { ActionButton } from '../../frame/ActionButton.tsx';
 import { useWindowState, useWording } from '../../frame/hooks.tsx';
 import { getCurrentMatch, getFindings } from '../shownRows.ts';
@@ -16,25 +16,28 @@ export const MatchBand = () => {
     <div className="band match-band">
       <output className="secondary">
         {count > 0
-          ? getText(wording, 'FIND_AND_REPLACE___MATCH_OF', { index: index + 1, count })
-          : getText(wording, isWrong ? 'FIND_AND_REPLACE___UNFINISHED_EXPRESSION' : 'FIND_AND_REPLACE___NO_MATCHES')}
+          ? getTargetText(wording, 'FIND_AND_REPLACE___MATCH_OF', { index: index + 1, count })
+          : getTargetText(
+              wording,
+              isWrong ? 'FIND_AND_REPLACE___UNFINISHED_EXPRESSION' : 'FIND_AND_REPLACE___NO_MATCHES',
+            )}
       </output>
       <span className="push" />
       <ActionButton
         icon="chevronUp"
-        text={getText(wording, 'FIND_AND_REPLACE___FIND_PREVIOUS_TOOLTIP')}
+        text={getTargetText(wording, 'FIND_AND_REPLACE___FIND_PREVIOUS_TOOLTIP')}
         isDisabled={index < 1}
         run={findPrevious}
       />
       <ActionButton
         icon="chevronDown"
-        text={getText(wording, 'FIND_AND_REPLACE___FIND_NEXT_TOOLTIP')}
+        text={getTargetText(wording, 'FIND_AND_REPLACE___FIND_NEXT_TOOLTIP')}
         isDisabled={index + 1 >= count}
         run={findNext}
       />
       <ActionButton
         icon="x"
-        text={getText(wording, 'FIND_AND_REPLACE___CLEAR_SEARCH')}
+        text={getTargetText(wording, 'FIND_AND_REPLACE___CLEAR_SEARCH')}
         isDisabled={false}
         run={clearSearch}
       />

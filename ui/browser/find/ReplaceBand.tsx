@@ -1,5 +1,5 @@
 import { useId, useState, type KeyboardEvent, type RefObject } from 'react';
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import { readHistoryKey } from '../../frame/commands/typedHistory.tsx';
 import { useWindowDispatch, useWindowState, useWording } from '../../frame/hooks.tsx';
 import { redo, undo } from '../../store/history.ts';
@@ -24,7 +24,7 @@ export const ReplaceBand = ({ input, onFind, onLeave }: Props) => {
   const [isReplaced, setIsReplaced] = useState(false);
   const earlier = useWindowState(({ navigationPane }) => navigationPane.replacements);
   const listId = useId();
-  const placeholder = getText(wording, 'FIND_AND_REPLACE___REPLACE_IN_MODEL');
+  const placeholder = getTargetText(wording, 'FIND_AND_REPLACE___REPLACE_IN_MODEL');
 
   const replace = async (all = false): Promise<void> => {
     // Until then, a large tree has the matches of what was searched before.
@@ -68,13 +68,16 @@ export const ReplaceBand = ({ input, onFind, onLeave }: Props) => {
       </datalist>
       <ToolButton
         icon="replace"
-        text={getText(wording, isOfTypes ? 'FIND_AND_REPLACE___NOT_TYPES' : 'FIND_AND_REPLACE___REPLACE_TOOLTIP')}
+        text={getTargetText(wording, isOfTypes ? 'FIND_AND_REPLACE___NOT_TYPES' : 'FIND_AND_REPLACE___REPLACE_TOOLTIP')}
         isDisabled={!isFound || isOfTypes}
         onPress={() => void replace()}
       />
       <ToolButton
         icon="replaceAll"
-        text={getText(wording, isOfTypes ? 'FIND_AND_REPLACE___NOT_TYPES' : 'FIND_AND_REPLACE___REPLACE_ALL_TOOLTIP')}
+        text={getTargetText(
+          wording,
+          isOfTypes ? 'FIND_AND_REPLACE___NOT_TYPES' : 'FIND_AND_REPLACE___REPLACE_ALL_TOOLTIP',
+        )}
         isDisabled={!isFound || isOfTypes}
         onPress={() => void replace(true)}
       />

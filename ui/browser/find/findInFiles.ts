@@ -11,7 +11,7 @@ import { getRowReader } from '../shownRows.ts';
 import { createSearchExpression } from './searchExpression.ts';
 import { searchFile, type FileProblem, type FileSearch } from './searchFile.ts';
 
-const title = getText(undefined, 'OBJECT___BROWSER_TAB_FIND_IN_FILES');
+const title = getText('OBJECT___BROWSER_TAB_FIND_IN_FILES');
 
 export const chooseFilesToSearch: Thunk<Promise<void>> = async function chooseFilesToSearchAction(
   dispatch,
@@ -90,7 +90,7 @@ const describeProblems = (outcomes: readonly Outcome[]): string =>
   Object.entries(problemTexts)
     .flatMap(([problem, key]) => {
       const files = outcomes.flatMap(({ filePath, outcome }) => (outcome === problem ? `\n${filePath}` : []));
-      return files.length > 0 ? getText(undefined, key, { error: files.join('') }) : [];
+      return files.length > 0 ? getText(key, { error: files.join('') }) : [];
     })
     .join('\n');
 

@@ -1,4 +1,4 @@
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import { findMarks } from '../../../modelling/checks/markItem.ts';
 import { getDependencyContext } from '../../../modelling/dependencyContext.ts';
 import { prepareProperties } from '../../../modelling/pane/settings.ts';
@@ -51,7 +51,7 @@ export const multipleReplaceItemValues = (replacement: string): Thunk =>
     dispatch(replacementUsed(replacement));
     // The list of matches is empty now, as if there had never been any.
     const count = String(renamed + properties.length);
-    dispatch(showToast(getText(getTarget(state), 'FIND_AND_REPLACE___REPLACED', { count })));
+    dispatch(showToast(getTargetText(getTarget(state), 'FIND_AND_REPLACE___REPLACED', { count })));
   };
 
 interface Replacements {

@@ -1,6 +1,6 @@
 import { checkFeature } from '../../../config/features/features.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import type { Field, ReferenceType, TreeItem } from '../../../model/field.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
@@ -72,15 +72,15 @@ export const getDefinitionsMenu = (state: WindowState, menu: DefinitionsInMenu):
     );
     const open = {
       id: `${use}References`,
-      text: getText(target, 'CONTEXT_MENU___REPLACE_DEFINITION'),
+      text: getTargetText(target, 'CONTEXT_MENU___REPLACE_DEFINITION'),
       isEnabled: true,
     };
     const groups = [[{ ...open, run: openDefinitions(offered, menu) }], ...groupByType(offered, run)];
-    return offered.length > 0 ? [{ id: refType, text: getText(target, text), isEnabled: true, groups }] : [];
+    return offered.length > 0 ? [{ id: refType, text: getTargetText(target, text), isEnabled: true, groups }] : [];
   });
   if (checkFeature(target, 'disableDefinitions.external')) return known;
 
-  const text = getText(target, 'CONTEXT_MENU___ADD_EXTERNAL_REFERENCE_WITH_MODAL');
+  const text = getTargetText(target, 'CONTEXT_MENU___ADD_EXTERNAL_REFERENCE_WITH_MODAL');
   return [...known, { id: 'externalReference', text, isEnabled: true, run: referToFile({ as: use, path }) }];
 };
 
@@ -91,7 +91,7 @@ const openDefinitions = (items: readonly DefinitionItem[], { use, run }: Definit
     const key = isMultiple
       ? 'MODAL_WINDOW___ADD_REFERENCE_TO_DEFINITION'
       : 'MODAL_WINDOW___REPLACE_REFERENCE_TO_DEFINITION';
-    const title = getText(getTarget(getState()), key);
+    const title = getTargetText(getTarget(getState()), key);
     const picked = new Set(
       await dispatch(pickDefinitions({ title, paths: items.map(({ refIdPath }) => refIdPath), isMultiple })),
     );

@@ -1,6 +1,6 @@
 import { checkFeature } from '../../../config/features/features.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
@@ -40,7 +40,7 @@ export const getViewFieldMenu = (state: WindowState, placing: Placing): ShownMen
   const offer = (id: string, text: string, run: Thunk<unknown>): ShownItem => ({ id, text, isEnabled: true, run });
   const field = offer(
     'addFieldToView',
-    `${getText(target, 'CONTEXT_MENU___FIELD')}...`,
+    `${getTargetText(target, 'CONTEXT_MENU___FIELD')}...`,
     addFieldOrImport({ path, placing }),
   );
 
@@ -57,7 +57,7 @@ export const getViewFieldMenu = (state: WindowState, placing: Placing): ShownMen
   const tables = getRelatedTables(model, findPlaceInView(model, path, placing).parentPath).map(
     ({ id, collectionName }) => offer(id, collectionName, addJoinSubqueryToView({ path, placing, entityId: id })),
   );
-  const text = getText(target, 'CONTEXT_MENU___SUBQUERY');
+  const text = getTargetText(target, 'CONTEXT_MENU___SUBQUERY');
   return [[field, { id: 'addJoinSubqueryToView', text, isEnabled: tables.length > 0, groups: [tables] }]];
 };
 
@@ -75,9 +75,9 @@ const importFieldsIntoView = ({ path, placing }: FieldRequest): Thunk<Promise<vo
     const join = findJoin(model, findPlaceInView(model, path, placing).parentPath);
     const picked = await dispatch(
       openDialog(fieldPicker, {
-        title: getText(target, 'MODAL_WINDOW___IMPORT_FIELD_INTO_COLLECTION', {
-          field: getText(target, 'ENTITY___FIELD'),
-          collection: getText(target, isJoinSubquery(join?.item) ? 'ENTITY___JOIN_SUBQUERY' : 'ENTITY___VIEW'),
+        title: getTargetText(target, 'MODAL_WINDOW___IMPORT_FIELD_INTO_COLLECTION', {
+          field: getTargetText(target, 'ENTITY___FIELD'),
+          collection: getTargetText(target, isJoinSubquery(join?.item) ? 'ENTITY___JOIN_SUBQUERY' : 'ENTITY___VIEW'),
         }),
         entityIds: join ? [join.entity?.id ?? []].flat() : getSources(target, model, viewId),
         chosenIds: [],

@@ -1,6 +1,6 @@
 import { checkFeature, hasNestedEntities } from '../../../config/features/features.ts';
 import { getEntityLevel, getPropertiesOfType } from '../../../config/levels/levelConfigs.ts';
-import { findText, getText, type TextKey } from '../../../config/texts/getText.ts';
+import { findText, getTargetText, type TextKey } from '../../../config/texts/getText.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import { fieldCategories } from '../../../model/itemKinds.ts';
 import { isAddedInReference } from '../../../model/referenceDiff.ts';
@@ -225,7 +225,7 @@ export const menuCommands = toCommands({
   sortEntities: {
     text: (state) => {
       const entity = findText(getTarget(state), 'OBJECT___BROWSER_COLLECTION') ?? '';
-      return getText(getTarget(state), 'CONTEXT_MENU___ALPHA_SORT', { entity });
+      return getTargetText(getTarget(state), 'CONTEXT_MENU___ALPHA_SORT', { entity });
     },
     run: function sortEntitiesAction(dispatch, getState) {
       const [bucketId = ''] = getState().selection.selectedObject.path;

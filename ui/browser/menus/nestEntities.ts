@@ -1,4 +1,4 @@
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import type { Id } from '../../../model/ids.ts';
 import { getNestableEntities } from '../../../modelling/entities/nesting.ts';
 import { getName } from '../../../modelling/items/idToNames.ts';
@@ -20,7 +20,7 @@ export const getChildEntityMenu = (state: WindowState): ShownMenu => {
     isEnabled: true,
     run: addChildFromUi(parentId, entity.id),
   }));
-  const added = { id: 'new', text: getText(wording, 'CONTEXT_MENU___ADD_CHILD_COLLECTION'), isEnabled: true };
+  const added = { id: 'new', text: getTargetText(wording, 'CONTEXT_MENU___ADD_CHILD_COLLECTION'), isEnabled: true };
   return [[{ ...added, run: addChildFromUi(parentId) }], present].filter(({ length }) => length > 0);
 };
 

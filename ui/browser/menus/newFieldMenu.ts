@@ -1,6 +1,6 @@
 import { checkFeature } from '../../../config/features/features.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import { canHaveConditions } from '../../../formats/jsonSchema/conditions.ts';
 import type { ChoiceKind, TreeItem } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
@@ -102,17 +102,17 @@ const getOtherKinds = (place: NewPlace): readonly ShownItem[] => {
 
   return [
     ...(isNamed && !checkFeature(target, 'disablePatternField')
-      ? [offer('patternField', getText(target, 'CONTEXT_MENU___PATTERN_FIELD'), add.patternField({ path }))]
+      ? [offer('patternField', getTargetText(target, 'CONTEXT_MENU___PATTERN_FIELD'), add.patternField({ path }))]
       : []),
     ...getChoices(place),
     // Where no schema chooses between fields, none depends on a condition either.
     ...(isNamed && !checkFeature(target, 'disableChoices') && canHaveConditions(target, model)
-      ? [offer('conditional', getText(target, 'CONTEXT_MENU___CONDITIONAL'), add.conditional({ path }))]
+      ? [offer('conditional', getTargetText(target, 'CONTEXT_MENU___CONDITIONAL'), add.conditional({ path }))]
       : []),
     ...(dbRef?.fieldName ? [offer('dbRef', dbRef.fieldName, add.dbRef({ path }))] : []),
     ...(checkFeature(target, 'disablePickFromFieldList')
       ? []
-      : [offer('existField', `${getText(target, 'CONTEXT_MENU___PICK_FROM_LIST')}...`, pickFields(place))]),
+      : [offer('existField', `${getTargetText(target, 'CONTEXT_MENU___PICK_FROM_LIST')}...`, pickFields(place))]),
   ];
 };
 
@@ -127,7 +127,7 @@ const getChoices = ({ target, model, path, placing, parentPath }: NewPlace): rea
     run: operations[placing].choice({ path, typeOfChoice: kind }),
   }));
   return items.length > 0
-    ? [{ id: 'choice', text: getText(target, 'CONTEXT_MENU___CHOICE'), isEnabled: true, groups: [items] }]
+    ? [{ id: 'choice', text: getTargetText(target, 'CONTEXT_MENU___CHOICE'), isEnabled: true, groups: [items] }]
     : [];
 };
 
@@ -136,7 +136,7 @@ const pickFields = ({ target, path, placing }: NewPlace): Thunk<Promise<void>> =
   async function pickFieldsAction(dispatch, getState) {
     const picked = await dispatch(
       openDialog(fieldPicker, {
-        title: getText(target, 'CONTEXT_MENU___PICK_FROM_LIST'),
+        title: getTargetText(target, 'CONTEXT_MENU___PICK_FROM_LIST'),
         chosenIds: [],
         isMultiple: true,
       }),

@@ -1,7 +1,7 @@
 import { checkDependency } from '../../../config/descriptors/checkDependency.ts';
 import type { DependencyCondition } from '../../../config/descriptors/dependencyCondition.ts';
 import { checkStrictlyFeatureByPath } from '../../../config/features/features.ts';
-import { findText, getText } from '../../../config/texts/getText.ts';
+import { findText, getTargetText } from '../../../config/texts/getText.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { Definitions, TreeItem } from '../../../model/field.ts';
@@ -53,7 +53,7 @@ export const getEntityBranches = (
       .filter(({ members }) => members.length > 0 || !hideEmptyCategories)
       .map(({ name, members }) => getCategory(findText(target, name) ?? name, name, members)),
     ...(others.length > 0 && !hideUncategorized
-      ? [getCategory(getText(target, 'OBJECT___BROWSER_UNCATEGORIZED_ITEMS'), 'uncategorized', others)]
+      ? [getCategory(getTargetText(target, 'OBJECT___BROWSER_UNCATEGORIZED_ITEMS'), 'uncategorized', others)]
       : []),
   ];
 };
@@ -107,7 +107,7 @@ const getEntity = (scope: Scope, entity: Entity, { above = [], nesting = 0, isRe
             [
               {
                 ...getDefinitions(scope, {
-                  name: getText(target, 'OBJECT___BROWSER_INTERNAL_DEFINITIONS'),
+                  name: getTargetText(target, 'OBJECT___BROWSER_INTERNAL_DEFINITIONS'),
                   definitions,
                   path,
                 }),
@@ -175,7 +175,7 @@ const getNestedEntities = (
   return [
     {
       category: 'root-nested-collections',
-      item: { id: 'nestedCollections', name: getText(target, 'OBJECT___BROWSER_NESTED_COLLECTIONS') },
+      item: { id: 'nestedCollections', name: getTargetText(target, 'OBJECT___BROWSER_NESTED_COLLECTIONS') },
       path: [...above, entity.id, 'nestedCollections'],
       count: children.length,
       getChildren: () => sort(scope, children).map(getChild),

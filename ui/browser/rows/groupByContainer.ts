@@ -1,5 +1,5 @@
 import { hasNestedEntities } from '../../../config/features/features.ts';
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import type { DecorativeSymbolRecord } from '../../../model/decorativeSymbol.ts';
 import type { Entity } from '../../../model/entity.ts';
@@ -43,7 +43,7 @@ export const groupByContainer = (target: TargetConfigs, model: Model, diagramId?
   const viewsByContainer = Map.groupBy(views, containerOf);
   const relationshipsByContainer = Map.groupBy(filterRelationshipsByType(relationships, 'entity'), containerOf);
   const hasLoose = [entities, viewsByContainer, relationshipsByContainer].some((groups) => groups.has(noContainerId));
-  const name = getText(target, 'OBJECT___BROWSER_NOT_IN_BUCKET');
+  const name = getTargetText(target, 'OBJECT___BROWSER_NOT_IN_BUCKET');
 
   return {
     containers: buckets,

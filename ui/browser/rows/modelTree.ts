@@ -1,6 +1,6 @@
 import { rememberLast } from '../../../common/memoize.ts';
 import { checkFeature } from '../../../config/features/features.ts';
-import { getText, type TextKey } from '../../../config/texts/getText.ts';
+import { getTargetText, type TextKey } from '../../../config/texts/getText.ts';
 import { findSymbol } from '../../../diagrams/scene/referredSymbols.ts';
 import type { Definitions, TreeItem } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
@@ -64,7 +64,7 @@ const getDiagramViews = (scope: Scope): readonly Branch[] => {
 
   return [
     getHeading({
-      name: getText(target, 'OBJECT___BROWSER_DIAGRAM_VIEWS'),
+      name: getTargetText(target, 'OBJECT___BROWSER_DIAGRAM_VIEWS'),
       path: [model.id, 'diagramViews'],
       count: views.length,
       getChildren: () =>
@@ -88,19 +88,19 @@ const getContainer = (scope: Scope, container: TreeItem): Branch => {
 
   const headings: readonly Heading[] = [
     {
-      name: getText(target, 'OBJECT___BROWSER_COLLECTION'),
+      name: getTargetText(target, 'OBJECT___BROWSER_COLLECTION'),
       path: [id, 'collections'],
       count: entities.length,
       getChildren: () => getEntityBranches(scope, entities, [id, 'collections']),
     },
     {
-      name: getText(target, 'OBJECT___BROWSER_VIEWS'),
+      name: getTargetText(target, 'OBJECT___BROWSER_VIEWS'),
       path: [id, 'views'],
       count: views.length,
       getChildren: () => views.map((view) => getView(scope, view)),
     },
     {
-      name: getText(target, 'OBJECT___BROWSER_BUCKET_RELATIONSHIPS'),
+      name: getTargetText(target, 'OBJECT___BROWSER_BUCKET_RELATIONSHIPS'),
       path: [id, 'relationships'],
       count: relationships.length,
       getChildren: () => relationships.map((relationship) => getEntityRelationship(scope, relationship, id)),
@@ -149,7 +149,7 @@ const getRelationships = (scope: Scope): readonly Branch[] => {
 
   return [
     getHeading({
-      name: getText(target, 'OBJECT___BROWSER_RELATIONSHIPS'),
+      name: getTargetText(target, 'OBJECT___BROWSER_RELATIONSHIPS'),
       path: [model.id, 'relationships'],
       count: shown.length,
       getChildren: () => ({
@@ -171,7 +171,7 @@ const getModelDefinitions = (scope: Scope): readonly Branch[] => {
   const { target, model } = scope;
   const { definitions, externalDefinitions } = model;
   const getBlock = (name: TextKey, key: DefinitionBlock, definitions: Definitions): Branch => ({
-    ...getDefinitions(scope, { name: getText(target, name), definitions, path: [model.id] }),
+    ...getDefinitions(scope, { name: getTargetText(target, name), definitions, path: [model.id] }),
     getChildren: () => keepDefinitionBranches(scope, key),
   });
 
@@ -189,13 +189,13 @@ const getDecorativeSymbols = (scope: Scope): readonly Branch[] => {
   if (symbols.length === 0) return [];
 
   const defaultNames = {
-    annotation: getText(target, 'OBJECT___BROWSER_ANNOTATIONS_DEFAULT_NAME'),
-    rectangle: getText(target, 'OBJECT___BROWSER_RECTANGLE_DEFAULT_NAME'),
-    reference: getText(target, 'OBJECT___BROWSER_DECORATIVE_SYMBOLS_DEFAULT_NAME'),
+    annotation: getTargetText(target, 'OBJECT___BROWSER_ANNOTATIONS_DEFAULT_NAME'),
+    rectangle: getTargetText(target, 'OBJECT___BROWSER_RECTANGLE_DEFAULT_NAME'),
+    reference: getTargetText(target, 'OBJECT___BROWSER_DECORATIVE_SYMBOLS_DEFAULT_NAME'),
   };
   return [
     getHeading({
-      name: getText(target, 'OBJECT___BROWSER_DECORATIVE_SYMBOLS'),
+      name: getTargetText(target, 'OBJECT___BROWSER_DECORATIVE_SYMBOLS'),
       path: [model.id, 'decorativeSymbols'],
       count: symbols.length,
       getChildren: () =>

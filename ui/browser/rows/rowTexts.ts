@@ -1,5 +1,5 @@
 import type { TargetConfigs } from '../../../config/target.ts';
-import { getText, type TextKey } from '../../../config/texts/getText.ts';
+import { getTargetText, type TextKey } from '../../../config/texts/getText.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { Field } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
@@ -43,13 +43,13 @@ export const getRowTexts = (reader: RowReader, row: TreeRow): RowTexts => ({
 /** What stands behind a name: where the definition of a reference is, that a name is a pattern, what a relationship lacks. */
 export const getRowNote = ({ target, model }: RowReader, { item, category }: TreeRow): string => {
   if (category === 'relationship' && !isValid(item as RelationshipRecord, model)) {
-    return getText(target, 'OBJECT___BROWSER_INCOMPLETE_RELATIONSHIP');
+    return getTargetText(target, 'OBJECT___BROWSER_INCOMPLETE_RELATIONSHIP');
   }
   const key =
     isReference(item) && referenceNotes[isCrossTargetReference(item, model) ? 'external' : (item.refType ?? '')];
   const notes = [key, item['isPatternField'] ? ('CONTEXT_MENU___JSON_PATTERN_FIELD' as const) : undefined];
 
-  return notes.flatMap((note) => (note ? getText(target, note).toLowerCase() : [])).join(', ');
+  return notes.flatMap((note) => (note ? getTargetText(target, note).toLowerCase() : [])).join(', ');
 };
 
 /** Every field of a view shows one of an entity: that needs no word. */

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
 import type { DialogProps } from '../../frame/dialogs/dialogViews.tsx';
 import { Modal } from '../../frame/dialogs/Modal.tsx';
@@ -11,21 +11,21 @@ export const WhereUsedDialog = ({ request: { fieldName, rows }, onAnswer }: Dial
   const wording = useWording();
   const [chosen, setChosen] = useState(() => rows.find(({ note }) => note !== ''));
   const [collapsed, setCollapsed] = useState<readonly string[]>([]);
-  const heading = getText(wording, 'LINEAGE_VIEW___VIEW_TITLE', { name: fieldName });
+  const heading = getTargetText(wording, 'LINEAGE_VIEW___VIEW_TITLE', { name: fieldName });
 
   return (
     <Modal
-      title={getText(wording, 'LINEAGE_VIEW___MODAL_TITLE')}
+      title={getTargetText(wording, 'LINEAGE_VIEW___MODAL_TITLE')}
       width={600}
       onCancel={() => onAnswer()}
       onSubmit={() => onAnswer(chosen?.selection)}
       footer={
         <>
           <button type="button" className="button push" onClick={() => onAnswer()}>
-            {getText(wording, 'MODAL_WINDOW___CLOSE')}
+            {getTargetText(wording, 'MODAL_WINDOW___CLOSE')}
           </button>
           <button type="submit" className="button primary" disabled={!chosen?.selection}>
-            {getText(wording, 'MODAL_WINDOW___GO_TO')}
+            {getTargetText(wording, 'MODAL_WINDOW___GO_TO')}
           </button>
         </>
       }

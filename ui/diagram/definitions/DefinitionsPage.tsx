@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useMemo, useState } from 'react';
 import { checkFeature } from '../../../config/features/features.ts';
-import { findText, getText } from '../../../config/texts/getText.ts';
+import { findText, getTargetText } from '../../../config/texts/getText.ts';
 import { toItemOfDiagram, showDefinitionsAsEntities } from '../../../diagrams/definitions/asEntities.ts';
 import { hasUnplacedDefinitions } from '../../../diagrams/definitions/placeDefinitions.ts';
 import { isSwitchedOn } from '../../../diagrams/layout/displayOptions.ts';
@@ -53,7 +53,7 @@ const DefinitionsDiagram = () => {
     const usual = createDiagramTexts(target);
     return {
       ...usual,
-      diagram: getText(target, 'CENTRAL_PANE___TAB_DEFINITIONS_DIAGRAM'),
+      diagram: getTargetText(target, 'CENTRAL_PANE___TAB_DEFINITIONS_DIAGRAM'),
       describeButton: (button, box) =>
         button === 'open' ? getOpenInNewTabName(target, 'field') : usual.describeButton(button, box),
     };
@@ -116,7 +116,7 @@ const NoDefinitions = () => {
   const path = useWindowState(getDefinitionsRoot);
   return (
     <div className="empty-diagram">
-      <p>{getText(wording, 'DEFINITIONS___EMPTY_DIAGRAM')}</p>
+      <p>{getTargetText(wording, 'DEFINITIONS___EMPTY_DIAGRAM')}</p>
       {path.length > 0 && (
         <button type="button" className="button" onClick={() => dispatch(addFieldOrImport({ path, placing: 'add' }))}>
           {findText(wording, 'MAIN_MENU___ADD_ATTRIBUTE')}

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import { usualLinkLength } from '../../../diagrams/graph/graphLayout.ts';
 import type { Id } from '../../../model/ids.ts';
 import type { GraphViewLayout } from '../../../model/layout.ts';
@@ -33,7 +33,7 @@ export const ForceBar = ({
     <div className="floating force-bar">
       <ToolButton
         icon="atom"
-        text={getText(wording, 'TOOLBAR___TOGGLE_GRAPH_FORCE_LAYOUT')}
+        text={getTargetText(wording, 'TOOLBAR___TOGGLE_GRAPH_FORCE_LAYOUT')}
         isPressed={isOn}
         onPress={() => run('toggleForceLayout')}
       />
@@ -44,15 +44,15 @@ export const ForceBar = ({
             min={100}
             max={800}
             step={10}
-            aria-label={getText(wording, 'GRAPH_VIEW___LINK_LENGTH')}
-            title={getText(wording, 'GRAPH_VIEW___LINK_LENGTH')}
+            aria-label={getTargetText(wording, 'GRAPH_VIEW___LINK_LENGTH')}
+            title={getTargetText(wording, 'GRAPH_VIEW___LINK_LENGTH')}
             value={layout.defaultLinkLength ?? usualLinkLength}
             onChange={({ target }) => change(Number(target.value))}
             onPointerDown={() => setPulled(false)}
             onKeyUp={() => setPulled(false)}
             onBlur={() => setPulled(false)}
           />
-          <span>{getText(wording, 'TOOLBAR_SUBITEM_LINK_LENGTH_HINT')}</span>
+          <span>{getTargetText(wording, 'TOOLBAR_SUBITEM_LINK_LENGTH_HINT')}</span>
         </label>
       )}
     </div>

@@ -1,6 +1,6 @@
 import { useId, useState, type ReactNode } from 'react';
 import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
-import { getText, type TextKey } from '../../../config/texts/getText.ts';
+import { getTargetText, type TextKey } from '../../../config/texts/getText.ts';
 import type { Edge, Graph, SceneNode } from '../../../diagrams/graph/graph.ts';
 import type { Id } from '../../../model/ids.ts';
 import { getBoxSettings } from '../../editing/diagramViews/boxSettings.ts';
@@ -43,7 +43,7 @@ export const NodeBar = ({
     <div className="floating graph-bar" role="group" aria-label={node.title}>
       <ToolButton
         icon="link2"
-        text={getText(wording, 'TOOLTIPS___ADD_RELATIONSHIP')}
+        text={getTargetText(wording, 'TOOLTIPS___ADD_RELATIONSHIP')}
         isDisabled={node.category === 'view' || isLocked}
         onPress={onConnect}
       />
@@ -81,13 +81,13 @@ export const NodeBar = ({
       </Choices>
       <ToolButton
         icon="pin"
-        text={getText(wording, 'TOOLTIPS___PIN_NODE')}
+        text={getTargetText(wording, 'TOOLTIPS___PIN_NODE')}
         isPressed={node.isPinned}
         onPress={() => dispatch(toggleNodePin(getNodes(false)))}
       />
       <ToolButton
         icon="fileText"
-        text={getText(wording, 'TOOLTIPS___SHOW_PROPERTIES')}
+        text={getTargetText(wording, 'TOOLTIPS___SHOW_PROPERTIES')}
         isPressed={isOpen}
         isDisabled={graph.showsAllPropertyBoxes}
         onPress={onToggleOpen}
@@ -112,7 +112,7 @@ export const EdgeBar = ({ graph, diagramId, isOpen, onToggleOpen, edge }: BarPro
       {relationship?.parentCollection === relationship?.childCollection ? (
         <ToolButton
           icon={isLoop ? 'chevronsUpDown' : 'chevronsDownUp'}
-          text={getText(
+          text={getTargetText(
             wording,
             isLoop
               ? 'GRAPH_VIEW___EXPAND_RECURSIVE_RELATIONSHIP_TOOLTIP'
@@ -123,7 +123,7 @@ export const EdgeBar = ({ graph, diagramId, isOpen, onToggleOpen, edge }: BarPro
       ) : (
         <ToolButton
           icon="arrowLeftRight"
-          text={getText(wording, 'GRAPH_VIEW___REVERSE_RELATIONSHIP_TOOLTIP')}
+          text={getTargetText(wording, 'GRAPH_VIEW___REVERSE_RELATIONSHIP_TOOLTIP')}
           isDisabled={!joinsEntities || isLocked}
           onPress={() => dispatch(reverseRelationship(id))}
         />
@@ -149,7 +149,7 @@ export const EdgeBar = ({ graph, diagramId, isOpen, onToggleOpen, edge }: BarPro
       )}
       <ToolButton
         icon="fileText"
-        text={getText(wording, 'GRAPH_VIEW___LINE_PROPERTIES_TOOLTIP')}
+        text={getTargetText(wording, 'GRAPH_VIEW___LINE_PROPERTIES_TOOLTIP')}
         isPressed={isOpen}
         isDisabled={graph.showsAllPropertyBoxes || !graph.getPropertyBox(id)}
         onPress={onToggleOpen}
@@ -172,7 +172,7 @@ const Choices = ({ icon, text, objects, children }: ChoicesProps) => {
   const wording = useWording();
   const id = useId();
   const [isForAll, setForAll] = useState(false);
-  const label = getText(wording, text);
+  const label = getTargetText(wording, text);
 
   return (
     <>
@@ -185,7 +185,9 @@ const Choices = ({ icon, text, objects, children }: ChoicesProps) => {
           document.getElementById(id)?.hidePopover();
         })}
         <Check
-          label={getText(wording, 'MODAL_WINDOW___APPLY_TO_ALL_IN_MODEL', { objects: getText(wording, objects) })}
+          label={getTargetText(wording, 'MODAL_WINDOW___APPLY_TO_ALL_IN_MODEL', {
+            objects: getTargetText(wording, objects),
+          })}
           value={isForAll}
           onChange={setForAll}
         />

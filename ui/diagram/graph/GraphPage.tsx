@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { createSelector } from 'reselect';
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import { describeGraph, type Graph } from '../../../diagrams/graph/graph.ts';
 import { getColorText } from '../../../diagrams/scene/sceneBoxes.ts';
 import type { Id } from '../../../model/ids.ts';
@@ -88,7 +88,7 @@ const GraphOf = ({ diagramId }: { readonly diagramId: Id | undefined }) => {
     onToggleOpen: () => setOpenedId(openedId === barId ? undefined : barId),
   };
   const describeNode = (count: number): string =>
-    `${count} ${getText(target, count === 1 ? 'DOCUMENTATION___RELATIONSHIP' : 'DOCUMENTATION___RELATIONSHIPS').toLowerCase()}`;
+    `${count} ${getTargetText(target, count === 1 ? 'DOCUMENTATION___RELATIONSHIP' : 'DOCUMENTATION___RELATIONSHIPS').toLowerCase()}`;
 
   return (
     <div className="diagram-page">
@@ -96,8 +96,8 @@ const GraphOf = ({ diagramId }: { readonly diagramId: Id | undefined }) => {
         kind={graphKind}
         shown={{ graph, selection, openIds, barId: (node ?? edge)?.id, isPointerMode, describeNode, actions }}
         texts={{
-          diagram: getText(target, 'CENTRAL_PANE___TAB_GRAPH_DIAGRAM'),
-          name: getText(target, 'PROPERTIES_PANE___NAME'),
+          diagram: getTargetText(target, 'CENTRAL_PANE___TAB_GRAPH_DIAGRAM'),
+          name: getTargetText(target, 'PROPERTIES_PANE___NAME'),
         }}
         groundColor={groundColor}
         onReady={onReady}

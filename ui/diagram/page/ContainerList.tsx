@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import { getContainerColors } from '../../../diagrams/scene/usualColors.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
@@ -24,7 +24,7 @@ export const ContainerList = ({ diagramId }: { readonly diagramId: Id | undefine
   if (!buckets || containers.length === 0) return null;
 
   const shownCount = containers.filter(({ id }) => !hidden.has(id)).length;
-  const title = getText(wording, 'OBJECT___BROWSER_BUCKET');
+  const title = getTargetText(wording, 'OBJECT___BROWSER_BUCKET');
   const hide = (isHidden: (id: Id) => boolean) => {
     // What is out of sight must not be what Delete works on.
     dispatch(setSelectedObject({ category: 'model', path: [] }));
@@ -50,7 +50,7 @@ export const ContainerList = ({ diagramId }: { readonly diagramId: Id | undefine
               ref={(input) => void (input && (input.indeterminate = shownCount > 0 && shownCount < containers.length))}
               onChange={({ target }) => hide(() => !target.checked)}
             />
-            {getText(wording, 'CENTRAL_PANE___ALL')}
+            {getTargetText(wording, 'CENTRAL_PANE___ALL')}
           </label>
           {containers.map((container) => (
             <Check

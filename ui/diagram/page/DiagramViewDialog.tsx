@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import type { DiagramView } from '../../../model/diagramView.ts';
 import type { DiagramViewData } from '../../editing/diagramViews/updateDiagramView.ts';
 import { getChosenEntities, type CheckNode } from '../../frame/checkTree/checkTree.ts';
@@ -20,11 +20,11 @@ export const DiagramViewDialog = ({ request: view, onAnswer }: DialogProps<Diagr
     const members = new Set([...(view.entities ?? []), ...(view.buckets ?? [])]);
     const symbols = (model.decorativeSymbols ?? []).filter(({ id }) => members.has(id));
     const children = symbols.map((symbol) => ({ id: symbol.id, name: symbol.name ?? '' }));
-    const heading = { id: 'symbols', name: getText(target, 'OBJECT___BROWSER_DECORATIVE_SYMBOLS'), children };
+    const heading = { id: 'symbols', name: getTargetText(target, 'OBJECT___BROWSER_DECORATIVE_SYMBOLS'), children };
     const objects = convertModelToTree({ target, model, withViews: true });
     return check(symbols.length > 0 ? [...objects, heading] : objects, members);
   });
-  const title = getText(target, 'MODAL_WINDOW___DIAGRAM_VIEW_EDITOR');
+  const title = getTargetText(target, 'MODAL_WINDOW___DIAGRAM_VIEW_EDITOR');
 
   return (
     <Modal
@@ -33,13 +33,17 @@ export const DiagramViewDialog = ({ request: view, onAnswer }: DialogProps<Diagr
       onCancel={onAnswer}
       onSubmit={() => onAnswer({ name: name.trim(), ids: getChosenEntities(tree.state), performBoxesDistribution })}
       footer={
-        <ModalButtons action={getText(target, 'MODAL_WINDOW___APPLY')} isReady={name.trim() !== ''} onCancel={onAnswer}>
+        <ModalButtons
+          action={getTargetText(target, 'MODAL_WINDOW___APPLY')}
+          isReady={name.trim() !== ''}
+          onCancel={onAnswer}
+        >
           <ChosenCount tree={tree} />
         </ModalButtons>
       }
     >
       <label className="option diagram-view-name">
-        <span className="secondary">{getText(target, 'MODAL_WINDOW___DIAGRAM_VIEW_NAME')}</span>
+        <span className="secondary">{getTargetText(target, 'MODAL_WINDOW___DIAGRAM_VIEW_NAME')}</span>
         <input className="input" value={name} data-autofocus onChange={(event) => setName(event.target.value)} />
       </label>
       <div className="modal-body">
@@ -52,7 +56,7 @@ export const DiagramViewDialog = ({ request: view, onAnswer }: DialogProps<Diagr
           checked={performBoxesDistribution}
           onChange={(event) => setDistribution(event.target.checked)}
         />
-        {getText(target, 'MODAL_WINDOW___AUTOMATIC_ORTHOGONAL_DISTRIBUTION')}
+        {getTargetText(target, 'MODAL_WINDOW___AUTOMATIC_ORTHOGONAL_DISTRIBUTION')}
       </label>
     </Modal>
   );

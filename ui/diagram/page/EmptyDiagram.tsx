@@ -1,4 +1,4 @@
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import type { Id } from '../../../model/ids.ts';
 import { showModelPage } from '../../editing/tabs/tabActions.ts';
 import { isCommandVisible } from '../../frame/commands/commands.ts';
@@ -19,7 +19,7 @@ const EmptyModel = () => {
 
   return (
     <>
-      <p>{getText(wording, 'MODAL_WINDOW___EMPTY_MODEL_MESSAGE')}</p>
+      <p>{getTargetText(wording, 'MODAL_WINDOW___EMPTY_MODEL_MESSAGE')}</p>
       <button type="button" className="button" onClick={() => run(command)}>
         {label}
       </button>
@@ -33,9 +33,9 @@ const EmptyDiagramView = () => {
   const wording = useWording();
   return (
     <>
-      <p>{getText(wording, 'CENTRAL_PANE___EMPTY_DIAGRAM_VIEW')}</p>
+      <p>{getTargetText(wording, 'CENTRAL_PANE___EMPTY_DIAGRAM_VIEW')}</p>
       <button type="button" className="button" onClick={() => dispatch(showModelPage('diagram'))}>
-        {getText(wording, 'CENTRAL_PANE___SHOW_MODEL_DIAGRAM')}
+        {getTargetText(wording, 'CENTRAL_PANE___SHOW_MODEL_DIAGRAM')}
       </button>
     </>
   );

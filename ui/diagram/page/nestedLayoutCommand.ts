@@ -1,5 +1,5 @@
 import { checkIfNestedLayoutChangeEnabled } from '../../../config/features/features.ts';
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import { getNestedLayout } from '../../../diagrams/layout/nesting.ts';
 import { changeNestedLayout } from '../../editing/diagramViews/arrangeNested.ts';
 import { isOnDiagram } from '../../frame/commands/selectedContext.ts';
@@ -20,7 +20,7 @@ export const chooseNestedLayout: EditingCommand = {
   getItems: (state) =>
     layouts.map(([id, text]) => ({
       id,
-      text: getText(getTarget(state), text),
+      text: getTargetText(getTarget(state), text),
       isEnabled: true,
       isTicked: getNestedLayout(getTarget(state), state.layout) === id,
       run: changeNestedLayout(id),

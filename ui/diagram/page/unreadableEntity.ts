@@ -8,18 +8,18 @@ import type { Thunk } from '../../store/store.ts';
 export const reportUnreadableEntity = (entityName: string, error: unknown): Thunk<Promise<void>> =>
   async function reportUnreadableEntityAction(dispatch, _getState, { host }) {
     const { message, stack } = toPlainError(error);
-    const title = getText(undefined, 'CENTRAL_PANE___RENDER_ENTITY_ERROR_TITLE', { entityName });
+    const title = getText('CENTRAL_PANE___RENDER_ENTITY_ERROR_TITLE', { entityName });
     host.main.push('log:write', { kind: 'error', title, data: { message, stack, entityName } });
 
     const choice = await dispatch(
       showMessageBox({
         type: 'error',
         title,
-        message: getText(undefined, 'CENTRAL_PANE___RENDER_ENTITY_ERROR_MESSAGE', { entityName }),
+        message: getText('CENTRAL_PANE___RENDER_ENTITY_ERROR_MESSAGE', { entityName }),
         details: stack ?? message,
         buttons: {
-          closeModel: getText(undefined, 'MODAL_WINDOW___CLOSE'),
-          cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+          closeModel: getText('MODAL_WINDOW___CLOSE'),
+          cancel: getText('MODAL_WINDOW___CANCEL'),
         },
       }),
     );

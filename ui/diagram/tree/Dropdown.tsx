@@ -1,5 +1,5 @@
 import { useMemo } from 'react';
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import { useWindowStore, useWording } from '../../frame/hooks.tsx';
 import { Menu } from '../../frame/menus/Menu.tsx';
 import { useDismissal } from '../../frame/menus/useDismissal.tsx';
@@ -18,7 +18,7 @@ export const Dropdown = ({ node, place, isByKeyboard, onClose }: NodeDropdown & 
 
   return (
     <Menu
-      label={getText(wording, 'PROPERTIES_PANE___TYPE')}
+      label={getTargetText(wording, 'PROPERTIES_PANE___TYPE')}
       groups={groups}
       anchor={anchor}
       isByKeyboard={isByKeyboard}

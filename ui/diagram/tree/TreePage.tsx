@@ -1,6 +1,6 @@
 import { useCallback, useLayoutEffect, useMemo, useState } from 'react';
 import { shallowEqual } from 'react-redux';
-import { findText, getText } from '../../../config/texts/getText.ts';
+import { findText, getTargetText } from '../../../config/texts/getText.ts';
 import { getColorText } from '../../../diagrams/scene/sceneBoxes.ts';
 import { getFirstView } from '../../../diagrams/tree/treeViews.ts';
 import type { Tree } from '../../../diagrams/tree/tree.ts';
@@ -84,12 +84,12 @@ const TreeDiagram = ({ tree }: { readonly tree: Tree }) => {
     color,
     actions,
     isPointerMode: !isHeld,
-    requiredText: getText(wording, 'PROPERTIES_PANE___REQUIRED').toLowerCase(),
-    describeFields: (count: number) => `${count} ${getText(wording, 'DOCUMENTATION___FIELDS').toLowerCase()}`,
+    requiredText: getTargetText(wording, 'PROPERTIES_PANE___REQUIRED').toLowerCase(),
+    describeFields: (count: number) => `${count} ${getTargetText(wording, 'DOCUMENTATION___FIELDS').toLowerCase()}`,
   };
   const texts = {
-    diagram: getText(wording, 'DOCUMENTATION___TREE_DIAGRAM'),
-    name: getText(wording, 'PROPERTIES_PANE___NAME'),
+    diagram: getTargetText(wording, 'DOCUMENTATION___TREE_DIAGRAM'),
+    name: getTargetText(wording, 'PROPERTIES_PANE___NAME'),
   };
   return (
     <div className="diagram-page">
@@ -113,12 +113,12 @@ const EmptyTree = ({ tree }: { readonly tree?: Tree }) => {
     <div className="empty-diagram">
       <p>
         {isDefinitions
-          ? getText(wording, isInternal ? 'DEFINITIONS___EMPTY_INTERNAL' : 'DEFINITIONS___EMPTY')
-          : getText(wording, 'CENTRAL_PANE___EMPTY_SCHEMA')}
+          ? getTargetText(wording, isInternal ? 'DEFINITIONS___EMPTY_INTERNAL' : 'DEFINITIONS___EMPTY')
+          : getTargetText(wording, 'CENTRAL_PANE___EMPTY_SCHEMA')}
       </p>
       {path && !isLocked && (
         <button type="button" className="button" onClick={() => dispatch(addFieldOrImport({ path, placing: 'add' }))}>
-          {isDefinitions ? getText(wording, 'DEFINITIONS___ADD') : findText(wording, 'MAIN_MENU___ADD_ATTRIBUTE')}
+          {isDefinitions ? getTargetText(wording, 'DEFINITIONS___ADD') : findText(wording, 'MAIN_MENU___ADD_ATTRIBUTE')}
         </button>
       )}
     </div>

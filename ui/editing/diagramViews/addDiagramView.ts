@@ -1,4 +1,4 @@
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import { completeMembers, findBoxesAnywhere, type Members } from '../../../diagrams/layout/viewMembers.ts';
 import { getNewGuid, type Id } from '../../../model/ids.ts';
 import { getCheckedName } from '../../../modelling/names/uniqueNames.ts';
@@ -32,7 +32,7 @@ export const createArrangedDiagramView: Thunk<Promise<void>> = async function cr
 export const createNewDiagramView = (members: Members, arranged?: ArrangedDiagram): Thunk<Id> =>
   function createNewDiagramViewAction(dispatch, getState) {
     const { diagramViews = [] } = getState().mainModel;
-    const text = getText(getTarget(getState()), 'NEW___DIAGRAM_VIEW');
+    const text = getTargetText(getTarget(getState()), 'NEW___DIAGRAM_VIEW');
     const name = getCheckedName({ name: text, fieldKeyword: 'name', siblings: diagramViews });
 
     const id = getNewGuid();

@@ -32,7 +32,7 @@ export const editFields = (parentPaths: readonly IdPath[], edit: (editing: Field
     const { mainModel: model, options } = getState();
     const target = getTarget(getState());
     if (parentPaths.some((path) => path.length > 2 && isAmongCopies(model, path))) {
-      return dispatch(showToast(getText(undefined, 'EXTERNAL_DEFINITIONS___IS_A_COPY')));
+      return dispatch(showToast(getText('EXTERNAL_DEFINITIONS___IS_A_COPY')));
     }
     const edited = edit({ target, model, options });
     if (edited === model) return;

@@ -1,5 +1,5 @@
 import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import type { DecorativeSymbolRecord } from '../../../model/decorativeSymbol.ts';
 import { getNewGuid, type Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
@@ -34,7 +34,7 @@ export const addAnnotation = ({ type, position }: NewAnnotation): Thunk<Id> =>
     const { mainModel } = getState();
     const { decorativeSymbols: siblings = [] } = mainModel;
     const target = getTarget(getState());
-    const text = getText(target, type === 'annotation' ? 'NEW___ANNOTATION_NAME' : 'MAIN_MENU___RECTANGLE');
+    const text = getTargetText(target, type === 'annotation' ? 'NEW___ANNOTATION_NAME' : 'MAIN_MENU___RECTANGLE');
 
     const id = getNewGuid();
     const name = getCheckedName({ name: text, fieldKeyword: 'name', siblings });

@@ -1,4 +1,4 @@
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import { adaptToValue, findAdapters } from '../../../modelling/adapters/propertyAdapters.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
@@ -18,11 +18,11 @@ export const changeModelPropertyWithAdapters = (change: PropertyChange): Thunk<P
       const choice = await dispatch(
         showMessageBox({
           type: 'warning',
-          title: getText(target, 'PROPERTIES_PANE___DB_VERSION'),
-          message: getText(target, 'MODAL_WINDOW___MODEL_SCHEMA_MIGRATION', { spec: String(change.value) }),
+          title: getTargetText(target, 'PROPERTIES_PANE___DB_VERSION'),
+          message: getTargetText(target, 'MODAL_WINDOW___MODEL_SCHEMA_MIGRATION', { spec: String(change.value) }),
           buttons: {
-            migrate: getText(target, 'MODAL_WINDOW___MIGRATE'),
-            cancel: getText(target, 'MODAL_WINDOW___CANCEL'),
+            migrate: getTargetText(target, 'MODAL_WINDOW___MIGRATE'),
+            cancel: getTargetText(target, 'MODAL_WINDOW___CANCEL'),
           },
         }),
       );

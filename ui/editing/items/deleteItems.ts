@@ -1,5 +1,5 @@
 import { shortenList } from '../../../common/shortenList.ts';
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import type { Id } from '../../../model/ids.ts';
 import { objectCategories } from '../../../model/itemKinds.ts';
 import type { Model } from '../../../model/model.ts';
@@ -66,27 +66,27 @@ const nameLostWith = (state: WindowState, items: readonly SelectedItem[]): strin
   const lost = [...withOrphans(mainModel, [...chosen])].filter((id) => !chosen.has(id));
   if (lost.length === 0) return '';
   const names = shortenList(lost.map((id) => getNameById(mainModel, id) ?? '')).join(', ');
-  return getText(getTarget(state), 'MODAL_WINDOW___REMOVE_NESTED_COLLECTIONS_MESSAGE', { names });
+  return getTargetText(getTarget(state), 'MODAL_WINDOW___REMOVE_NESTED_COLLECTIONS_MESSAGE', { names });
 };
 
 const askForDiagramViewOnly = (items: readonly SelectedItem[], diagramId: Id): Thunk<Promise<void>> =>
   async function askForDiagramViewOnlyAction(dispatch, getState) {
     const target = getTarget(getState());
-    const title = getText(target, 'MODAL_WINDOW___DELETE');
+    const title = getTargetText(target, 'MODAL_WINDOW___DELETE');
     const names = items.map(({ path: [id = ''] }) => getNameById(getState().mainModel, id));
     const choice = await dispatch(
       showMessageBox({
         title,
         message: [
-          getText(target, 'MODAL_WINDOW___REMOVE_FROM_DIAGRAM_MESSAGE', { names: names.join(', ') }),
+          getTargetText(target, 'MODAL_WINDOW___REMOVE_FROM_DIAGRAM_MESSAGE', { names: names.join(', ') }),
           nameLostWith(getState(), items),
         ]
           .filter(Boolean)
           .join('\n\n'),
         buttons: {
-          fromView: getText(target, 'MODAL_WINDOW___REMOVE_FROM_DIAGRAM'),
+          fromView: getTargetText(target, 'MODAL_WINDOW___REMOVE_FROM_DIAGRAM'),
           fromModel: title,
-          cancel: getText(target, 'MODAL_WINDOW___CANCEL'),
+          cancel: getTargetText(target, 'MODAL_WINDOW___CANCEL'),
         },
       }),
     );
@@ -101,13 +101,13 @@ const askForDiagramViewOnly = (items: readonly SelectedItem[], diagramId: Id): T
 const askAboutLoss = (message: string, remove: Thunk): Thunk<Promise<void>> =>
   async function askAboutLossAction(dispatch, getState) {
     const target = getTarget(getState());
-    const title = getText(target, 'MODAL_WINDOW___DELETE');
+    const title = getTargetText(target, 'MODAL_WINDOW___DELETE');
     const choice = await dispatch(
       showMessageBox({
         type: 'warning',
         title,
         message,
-        buttons: { remove: title, cancel: getText(target, 'MODAL_WINDOW___CANCEL') },
+        buttons: { remove: title, cancel: getTargetText(target, 'MODAL_WINDOW___CANCEL') },
       }),
     );
     if (choice === 'remove') dispatch(remove);

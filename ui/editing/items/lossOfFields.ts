@@ -1,5 +1,5 @@
 import type { TargetConfigs } from '../../../config/target.ts';
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import type { Field } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import { type FieldAtPath, forgetInKeys } from '../../../modelling/edits/forgetFields.ts';
@@ -53,10 +53,10 @@ const hasDependencies = (source: ModelOfTarget, field: Field): boolean =>
   (field.properties ?? []).some((below) => hasDependencies(source, below));
 
 const getQuestions = (target: TargetConfigs): Readonly<Partial<Record<Loss, string>>> => {
-  const fields = getText(target, 'OBJECT___BROWSER_FIELDS').toLowerCase();
+  const fields = getTargetText(target, 'OBJECT___BROWSER_FIELDS').toLowerCase();
   return {
-    content: getText(target, 'MODAL_WINDOW___RESET_FIELDS_MESSAGE', { fields }),
-    references: getText(target, 'MODAL_WINDOW___REMOVE_DEFINITION_MESSAGE'),
-    dependencies: getText(target, 'MODAL_WINDOW___REMOVE_FIELDS_MESSAGE', { fields }),
+    content: getTargetText(target, 'MODAL_WINDOW___RESET_FIELDS_MESSAGE', { fields }),
+    references: getTargetText(target, 'MODAL_WINDOW___REMOVE_DEFINITION_MESSAGE'),
+    dependencies: getTargetText(target, 'MODAL_WINDOW___REMOVE_FIELDS_MESSAGE', { fields }),
   };
 };

@@ -1,5 +1,5 @@
 import { shortenList } from '../../../common/shortenList.ts';
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { Point } from '../../../model/layout.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
@@ -39,12 +39,14 @@ export const showOriginalsOrPaste = ({ hidden, position, pasteCopy }: HiddenOrig
     const names = hidden.map(({ path: [id = ''] }) => getNameById(getState().mainModel, id) ?? '');
     const choice = await dispatch(
       showMessageBox({
-        title: getText(target, 'MAIN_MENU___PASTE'),
-        message: getText(target, 'MODAL_WINDOW___PASTE_IN_ERDV_MESSAGE', { names: shortenList(names).join(', ') }),
+        title: getTargetText(target, 'MAIN_MENU___PASTE'),
+        message: getTargetText(target, 'MODAL_WINDOW___PASTE_IN_ERDV_MESSAGE', {
+          names: shortenList(names).join(', '),
+        }),
         buttons: {
-          show: getText(target, 'MODAL_WINDOW___SHOW_IN_DIAGRAM'),
-          copy: getText(target, 'MODAL_WINDOW___PASTE_COPY'),
-          cancel: getText(target, 'MODAL_WINDOW___CANCEL'),
+          show: getTargetText(target, 'MODAL_WINDOW___SHOW_IN_DIAGRAM'),
+          copy: getTargetText(target, 'MODAL_WINDOW___PASTE_COPY'),
+          cancel: getTargetText(target, 'MODAL_WINDOW___CANCEL'),
         },
       }),
     );

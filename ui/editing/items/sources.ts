@@ -1,4 +1,4 @@
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText, getText } from '../../../config/texts/getText.ts';
 import type { TreeItem } from '../../../model/field.ts';
 import { getNewGuid, type Id } from '../../../model/ids.ts';
 import { isRecord } from '../../../model/objects.ts';
@@ -32,9 +32,12 @@ export const removeModelSource = ({ id }: { readonly id: Id }): Thunk<Promise<vo
     const choice = await dispatch(
       showMessageBox({
         type: 'warning',
-        title: getText(target, 'LINEAGE___MAIN_HEADER'),
-        message: getText(target, 'LINEAGE___REMOVING_MODEL_SOURCE_WARNING'),
-        buttons: { ok: getText(target, 'MODAL_WINDOW___OK'), cancel: getText(target, 'MODAL_WINDOW___CANCEL') },
+        title: getTargetText(target, 'LINEAGE___MAIN_HEADER'),
+        message: getTargetText(target, 'LINEAGE___REMOVING_MODEL_SOURCE_WARNING'),
+        buttons: {
+          ok: getTargetText(target, 'MODAL_WINDOW___OK'),
+          cancel: getTargetText(target, 'MODAL_WINDOW___CANCEL'),
+        },
         isDestructive: true,
       }),
     );
@@ -79,7 +82,7 @@ export const notePaste = (pasted: Pick<Pasted, 'copies' | 'idMap'>, source: Mode
     const { mainModel, openFile } = getState();
     const isForeign = source && source.id !== mainModel.id;
     const fromPath = isForeign
-      ? findCopiedFile(getState(), source) || source.modelName || getText(undefined, 'LINEAGE___ANOTHER_MODEL')
+      ? findCopiedFile(getState(), source) || source.modelName || getText('LINEAGE___ANOTHER_MODEL')
       : openFile.path;
     const traced = tracePaste(mainModel, { ...pasted, from: source ?? mainModel, fromPath });
     if (traced !== mainModel) dispatch(modelReplaced({ model: traced }));

@@ -66,9 +66,9 @@ const warnOfVocabulary = (path: string): Thunk<Promise<void>> =>
     const answer = await dispatch(
       showMessageBox({
         type: 'warning',
-        title: getText(undefined, 'NAMING___OPTIONS_TITLE'),
-        message: `${getText(undefined, 'MODAL_WINDOW___INCORRECT_CONVERSION_FILE_PATH')}\n${path}`,
-        buttons: { options: getText(undefined, 'MAIN_MENU___OPTIONS'), ok: getText(undefined, 'MODAL_WINDOW___OK') },
+        title: getText('NAMING___OPTIONS_TITLE'),
+        message: `${getText('MODAL_WINDOW___INCORRECT_CONVERSION_FILE_PATH')}\n${path}`,
+        buttons: { options: getText('MAIN_MENU___OPTIONS'), ok: getText('MODAL_WINDOW___OK') },
         unattendedAnswer: 'ok',
       }),
     );

@@ -1,4 +1,4 @@
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import type { WindowState } from '../../store/state.ts';
 import { getTarget } from '../../store/targets.ts';
 
@@ -8,8 +8,8 @@ export const isDrawnFromParent = ({ options: { general } }: WindowState, isAlter
 
 export const nameDrawnEnds = (state: WindowState, isAlternative: boolean): readonly [from: string, to: string] => {
   const target = getTarget(state);
-  const parent = getText(target, 'DIAGRAM___PRIMARY_KEY_END');
-  const child = getText(target, 'DIAGRAM___FOREIGN_KEY_END');
+  const parent = getTargetText(target, 'DIAGRAM___PRIMARY_KEY_END');
+  const child = getTargetText(target, 'DIAGRAM___FOREIGN_KEY_END');
   return isDrawnFromParent(state, isAlternative) ? [parent, child] : [child, parent];
 };
 
@@ -19,7 +19,7 @@ export const explainDrawnEnds = (state: WindowState): string => {
   const [from, to] = nameDrawnEnds(state, false).map((name) => name.toLowerCase()) as [string, string];
   const isTurnedByKey = isDrawnFromParent(state, true) !== isDrawnFromParent(state, false);
   return [
-    getText(target, 'DIAGRAM___DRAW_FROM_TO', { from, to }),
-    ...(isTurnedByKey ? [getText(target, 'DIAGRAM___DRAW_THE_OTHER_WAY')] : []),
+    getTargetText(target, 'DIAGRAM___DRAW_FROM_TO', { from, to }),
+    ...(isTurnedByKey ? [getTargetText(target, 'DIAGRAM___DRAW_THE_OTHER_WAY')] : []),
   ].join(' ');
 };

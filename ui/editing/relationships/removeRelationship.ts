@@ -1,5 +1,5 @@
 import { shortenList } from '../../../common/shortenList.ts';
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import type { Id } from '../../../model/ids.ts';
 import { mapList } from '../../../model/lists.ts';
 import { showToast } from '../../frame/toast/toast.ts';
@@ -34,5 +34,5 @@ export const unsetEntityFromRelationships = ({ entityIds }: { readonly entityIds
     if (cut.length === 0) return;
     dispatch(modelReplaced({ model: withRelationships(model, relationships) }));
     const names = shortenList(cut, 3).join(', ');
-    dispatch(showToast(getText(getTarget(getState()), 'MODAL_WINDOW___RELATIONSHIPS_LOST_AN_END', { names })));
+    dispatch(showToast(getTargetText(getTarget(getState()), 'MODAL_WINDOW___RELATIONSHIPS_LOST_AN_END', { names })));
   };

@@ -1,5 +1,5 @@
 import type { TargetConfigs } from '../../../config/target.ts';
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import type { TreeItem } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import { relationshipTypes } from '../../../model/relationship.ts';
@@ -31,8 +31,8 @@ export const hasCompositeRelationshipConstraint = ({ paths, relationshipType }: 
 export const showCompositeRelationshipAttributeConstraintMessage = (field: TreeItem): Thunk =>
   warn((target, fieldName) => {
     const message = hasUniqueKeys(target)
-      ? getText(target, 'MODAL_WINDOW___PRIMARY_KEY_OR_UNIQUE_CONSTRAINT_MESSAGE')
-      : getText(target, 'MODAL_WINDOW___PRIMARY_KEY_CONSTRAINT_MESSAGE');
+      ? getTargetText(target, 'MODAL_WINDOW___PRIMARY_KEY_OR_UNIQUE_CONSTRAINT_MESSAGE')
+      : getTargetText(target, 'MODAL_WINDOW___PRIMARY_KEY_CONSTRAINT_MESSAGE');
     return `"${fieldName}" ${message}`;
   }, field);
 
@@ -42,13 +42,13 @@ export const showSomeAttributesAlreadyHavePrimaryKeyConstraintWarning = (field: 
     const help = explainDrawnEnds(getState());
     const getReason = (target: TargetConfigs, fieldName: string): string =>
       hasUniqueKeys(target)
-        ? getText(target, 'MODAL_WINDOW___FIELD_SHOULD_BE_PRIMARY_OR_UNIQUE_KEY', { fieldName })
-        : getText(target, 'MODAL_WINDOW___FIELD_SHOULD_BE_PRIMARY', { fieldName });
+        ? getTargetText(target, 'MODAL_WINDOW___FIELD_SHOULD_BE_PRIMARY_OR_UNIQUE_KEY', { fieldName })
+        : getTargetText(target, 'MODAL_WINDOW___FIELD_SHOULD_BE_PRIMARY', { fieldName });
     dispatch(warn((target, fieldName) => `${getReason(target, fieldName)}.\n\n${help}`, field));
   };
 
 export const showWarningOfUnsupportedRelationshipType = (relationshipType: string): Thunk =>
-  warn((target) => getText(target, 'MODAL_WINDOW___INCORRECT_RELATIONSHIP_TYPE', { relationshipType }));
+  warn((target) => getTargetText(target, 'MODAL_WINDOW___INCORRECT_RELATIONSHIP_TYPE', { relationshipType }));
 
 const hasUniqueKeys = (target: TargetConfigs): boolean => {
   const { primaryKeyConstraint, uniqueConstraint } = getCompositeRelationshipSupportedConstraints(target);
@@ -66,7 +66,7 @@ const warn = (getMessage: (target: TargetConfigs, fieldName: string) => string, 
     void dispatch(
       showMessageBox({
         type: 'warning',
-        title: getText(target, 'MODAL_WINDOW___WARNING'),
+        title: getTargetText(target, 'MODAL_WINDOW___WARNING'),
         message: getMessage(target, fieldName),
       }),
     );

@@ -1,6 +1,6 @@
 import { useVirtualizer } from '@tanstack/react-virtual';
 import { useId, useMemo, useRef, useState, type KeyboardEvent } from 'react';
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import { HighlightedText } from '../../look/HighlightedText.tsx';
 import { Icon } from '../../look/Icon.tsx';
 import { ToolButton } from '../../look/ToolButton.tsx';
@@ -62,7 +62,7 @@ export const CheckTree = ({ tree, label }: TreeProps & { readonly label: string 
 /** For the footer: "7 of 312". */
 export const ChosenCount = ({ tree: { state } }: TreeProps) => {
   const count = countChosen(state, getShownNodes({ ...state, searchFilter: '' }));
-  return <span className="secondary">{getText(useWording(), 'MODAL_WINDOW___CHOSEN_OF_ALL', { ...count })}</span>;
+  return <span className="secondary">{getTargetText(useWording(), 'MODAL_WINDOW___CHOSEN_OF_ALL', { ...count })}</span>;
 };
 
 interface ShownProps extends TreeProps {
@@ -71,7 +71,7 @@ interface ShownProps extends TreeProps {
 
 const Tools = ({ tree: { state, setState }, shown }: ShownProps) => {
   const wording = useWording();
-  const find = getText(wording, 'MODAL_WINDOW___FIND_BY_NAME');
+  const find = getTargetText(wording, 'MODAL_WINDOW___FIND_BY_NAME');
   const isCollapsed = state.collapsed.size > 0;
   return (
     <>
@@ -84,23 +84,23 @@ const Tools = ({ tree: { state, setState }, shown }: ShownProps) => {
         />
         <ToolButton
           icon="arrowDownAZ"
-          text={getText(wording, 'MODAL_WINDOW___REVERSE_ORDER')}
+          text={getTargetText(wording, 'MODAL_WINDOW___REVERSE_ORDER')}
           onPress={() => setState(onTreeOrderChange(state))}
         />
         <ToolButton
           icon={isCollapsed ? 'chevronsUpDown' : 'chevronsDownUp'}
-          text={getText(wording, isCollapsed ? 'TOOLBAR___EXPAND_ALL' : 'MODAL_WINDOW_COLLAPSE_ALL')}
+          text={getTargetText(wording, isCollapsed ? 'TOOLBAR___EXPAND_ALL' : 'MODAL_WINDOW_COLLAPSE_ALL')}
           onPress={() => setState(onTreeCollapseAll(state, !isCollapsed))}
         />
       </div>
       <div className="modal-tools">
         <label className="option">
           <Box count={countChosen(state, shown)} onPress={() => setState(onTreeCheckChange(state, shown))} />
-          {getText(wording, 'TOOLBAR___SELECT_ALL')}
+          {getTargetText(wording, 'TOOLBAR___SELECT_ALL')}
         </label>
         {hasViews(state.nodes) && (
           <label className="option push">
-            {getText(wording, 'MODAL_WINDOW_INCLUDE_VIEWS')}
+            {getTargetText(wording, 'MODAL_WINDOW_INCLUDE_VIEWS')}
             <input
               className="switch"
               type="checkbox"
@@ -184,7 +184,8 @@ const Rows = ({ tree, shown, label }: ShownProps & { readonly label: string }) =
     act?.();
   };
 
-  if (rows.length === 0) return <p className="tree secondary">{getText(wording, 'FIND_AND_REPLACE___NO_MATCHES')}</p>;
+  if (rows.length === 0)
+    return <p className="tree secondary">{getTargetText(wording, 'FIND_AND_REPLACE___NO_MATCHES')}</p>;
   return (
     <div
       ref={scroll}

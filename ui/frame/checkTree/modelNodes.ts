@@ -1,5 +1,5 @@
 import type { TargetConfigs } from '../../../config/target.ts';
-import { findText, getText, type TextKey } from '../../../config/texts/getText.ts';
+import { findText, getTargetText, type TextKey } from '../../../config/texts/getText.ts';
 import { inheritDeactivation } from '../../../formats/writing/deactivated.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { Definition } from '../../../model/field.ts';
@@ -84,7 +84,7 @@ const toNode = (
   name: item.name ?? '',
   kind,
   ...((disableDeactivatedItems || (disableDeactivatedViews && kind === 'view')) &&
-    item.isActivated === false && { disabled: true, note: getText(target, 'TOOLTIPS___DEACTIVATED_ITEM') }),
+    item.isActivated === false && { disabled: true, note: getTargetText(target, 'TOOLTIPS___DEACTIVATED_ITEM') }),
 });
 
 /** Where a container has views, they and its entities each stand under a heading. */
@@ -96,7 +96,9 @@ const getContainerNodes = (choice: ModelChoice): readonly CheckNode[] => {
   const entitiesOf = Map.groupBy(model.collections ?? [], getBucketId);
   const viewsOf = Map.groupBy((withViews && model.views) || [], getBucketId);
   const hasLoose = entitiesOf.has(noContainerNodeId) || viewsOf.has(noContainerNodeId);
-  const loose = hasLoose ? [{ id: noContainerNodeId, name: getText(target, 'OBJECT___BROWSER_NOT_IN_BUCKET') }] : [];
+  const loose = hasLoose
+    ? [{ id: noContainerNodeId, name: getTargetText(target, 'OBJECT___BROWSER_NOT_IN_BUCKET') }]
+    : [];
 
   return [...(model.buckets ?? []), ...loose].map((container): CheckNode => {
     const node = toNode(choice, container, 'bucket');
@@ -108,11 +110,16 @@ const getContainerNodes = (choice: ModelChoice): readonly CheckNode[] => {
     const groups = [
       {
         id: `${node.id}collections`,
-        name: getText(target, 'OBJECT___BROWSER_COLLECTION'),
+        name: getTargetText(target, 'OBJECT___BROWSER_COLLECTION'),
         childrenType: 'collection',
         children: entities,
       },
-      { id: `${node.id}views`, name: getText(target, 'OBJECT___BROWSER_VIEWS'), childrenType: 'view', children: views },
+      {
+        id: `${node.id}views`,
+        name: getTargetText(target, 'OBJECT___BROWSER_VIEWS'),
+        childrenType: 'view',
+        children: views,
+      },
     ] as const;
     return { ...node, note: '', children: groups.filter(({ children }) => children.length > 0) };
   });
@@ -172,5 +179,5 @@ export const getChildrenCountLabel = (
 ): string => {
   const [one, many] = countWords[childrenType ?? 'other'];
   const { length } = childrenType === 'collection' ? children.filter(({ kind }) => kind !== 'view') : children;
-  return length === 0 ? '' : ` (${length} ${getText(target, length === 1 ? one : many)})`;
+  return length === 0 ? '' : ` (${length} ${getTargetText(target, length === 1 ? one : many)})`;
 };

@@ -1,5 +1,5 @@
 import type { CSSProperties } from 'react';
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import { useWording } from '../hooks.tsx';
 import './colors.css';
 import type { PickedColor } from '../../../model/color.ts';
@@ -43,7 +43,7 @@ export const ColorPalette = ({ colors, color, hasAlpha = false, onChoose }: Colo
           key={color?.hex}
           type="color"
           className="input"
-          aria-label={getText(wording, 'OPTIONS___COLOR_TOOLTIP')}
+          aria-label={getTargetText(wording, 'OPTIONS___COLOR_TOOLTIP')}
           defaultValue={color?.hex}
           onBlur={({ target }) => chooseHex(target.value)}
         />
@@ -54,13 +54,13 @@ export const ColorPalette = ({ colors, color, hasAlpha = false, onChoose }: Colo
             min={0}
             max={100}
             defaultValue={Math.round(alpha * 100)}
-            aria-label={getText(wording, 'COLOR_PICKER__OPACITY')}
+            aria-label={getTargetText(wording, 'COLOR_PICKER__OPACITY')}
             onPointerUp={({ currentTarget }) => chooseAlpha(currentTarget.value)}
             onKeyUp={({ currentTarget }) => chooseAlpha(currentTarget.value)}
           />
         )}
         <button type="button" className="button push" onClick={() => onChoose(undefined)}>
-          {getText(wording, 'MODAL_WINDOW___RESET')}
+          {getTargetText(wording, 'MODAL_WINDOW___RESET')}
         </button>
       </div>
     </>

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { explainSystemErrors } from '../../../common/systemErrors.ts';
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import { Check } from '../../look/Check.tsx';
 import { Icon } from '../../look/Icon.tsx';
 import { Markup } from '../../look/Markup.tsx';
@@ -81,16 +81,16 @@ const Details = ({ text, isOpen }: { readonly text: string; readonly isOpen: boo
   const dispatch = useWindowDispatch();
   const copy = async () => {
     await navigator.clipboard.writeText(text);
-    dispatch(showToast(getText(wording, 'GIT_PROVIDER_GITHUB_OAUTH_COPY_CODE_TO_CLIPBOARD_SUCCESS_MESSAGE')));
+    dispatch(showToast(getTargetText(wording, 'GIT_PROVIDER_GITHUB_OAUTH_COPY_CODE_TO_CLIPBOARD_SUCCESS_MESSAGE')));
   };
   return (
     <details open={isOpen}>
       <summary>
-        {getText(wording, isStack(text) ? 'MODAL_WINDOW___ERROR_STACK_TRACE' : 'PROPERTIES_PANE___TAB_DETAILS')}
+        {getTargetText(wording, isStack(text) ? 'MODAL_WINDOW___ERROR_STACK_TRACE' : 'PROPERTIES_PANE___TAB_DETAILS')}
       </summary>
       <pre className="code">{text}</pre>
       <button type="button" className="button" onClick={() => void copy()}>
-        {getText(wording, 'MODAL_WINDOW___COPY_TO_CLIPBOARD')}
+        {getTargetText(wording, 'MODAL_WINDOW___COPY_TO_CLIPBOARD')}
       </button>
     </details>
   );

@@ -8,7 +8,7 @@ import {
   type PointerEvent,
   type ReactNode,
 } from 'react';
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import { ToolButton } from '../../look/ToolButton.tsx';
 import { useWording } from '../hooks.tsx';
 
@@ -35,7 +35,7 @@ export const Modal = ({ title, width = 440, isResizable, onCancel, onSubmit, chi
   const element = useRef<HTMLDialogElement>(null);
   const titleId = useId();
   const wording = useWording();
-  const close = getText(wording, 'MODAL_WINDOW___CLOSE');
+  const close = getTargetText(wording, 'MODAL_WINDOW___CLOSE');
 
   useLayoutEffect(() => {
     const dialog = element.current;

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import { useWording } from '../hooks.tsx';
 
 interface ModalButtonsProps {
@@ -18,7 +18,7 @@ export const ModalButtons = ({ action, isReady = true, onCancel, children }: Mod
     <>
       {children}
       <button type="button" className="button push" onClick={() => onCancel()}>
-        {getText(wording, 'MODAL_WINDOW___CANCEL')}
+        {getTargetText(wording, 'MODAL_WINDOW___CANCEL')}
       </button>
       <button type="submit" className="button primary" disabled={!isReady}>
         {action}

@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef } from 'react';
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import { useWording } from '../hooks.tsx';
 
 interface UnsavedButtonsProps {
@@ -19,9 +19,9 @@ export const UnsavedButtons = ({ action, isReady, onDiscard }: UnsavedButtonsPro
   }, []);
   return (
     <>
-      <p role="alert">{getText(wording, 'PROPERTIES_PANE___TEXT_NOT_APPLIED')}</p>
+      <p role="alert">{getTargetText(wording, 'PROPERTIES_PANE___TEXT_NOT_APPLIED')}</p>
       <button type="button" className="button push" onClick={() => onDiscard()}>
-        {getText(wording, 'MODAL_WINDOW___DISCARD_CHANGES')}
+        {getTargetText(wording, 'MODAL_WINDOW___DISCARD_CHANGES')}
       </button>
       <button ref={submit} type="submit" className="button primary" disabled={!isReady}>
         {action}

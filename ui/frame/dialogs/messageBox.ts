@@ -67,12 +67,12 @@ export const showMessageBox = <Button extends string = 'ok'>(
   request: Omit<MessageBoxRequest<Button>, 'buttons'> & Partial<Pick<MessageBoxRequest<Button>, 'buttons'>>,
 ): Thunk<Promise<Button | undefined>> =>
   function showMessageBoxAction(dispatch) {
-    const buttons = { ok: getText(undefined, 'MODAL_WINDOW___OK') };
+    const buttons = { ok: getText('MODAL_WINDOW___OK') };
     return dispatch(openDialog(messageBox, { buttons, ...request })) as Promise<Button | undefined>;
   };
 
 /** For what has gone wrong: that isn't "OK". */
-export const closeButton = { close: getText(undefined, 'MODAL_WINDOW___CLOSE') };
+export const closeButton = { close: getText('MODAL_WINDOW___CLOSE') };
 
 /** Tells what has gone wrong, and waits until that is read. */
 export const showProblem = (title: string, message: string): Thunk<Promise<unknown>> =>

@@ -27,7 +27,7 @@ export class Boundary extends Component<BoundaryProps, { readonly error?: Error 
         <Icon name="circleX" className="icon error" />
         <p>{error.message}</p>
         <button type="button" className="button" onClick={() => this.setState({ error: undefined })}>
-          {getText(undefined, 'MODAL_WINDOW___TRY_AGAIN')}
+          {getText('MODAL_WINDOW___TRY_AGAIN')}
         </button>
       </div>
     );

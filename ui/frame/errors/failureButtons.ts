@@ -19,9 +19,9 @@ export interface ShownFailure {
 
 /** For every box about a failure that a log tells more of. */
 export const getFailureButtons = (failure: ShownFailure): MessageBoxRequest['buttons'] => ({
-  close: getText(undefined, 'MODAL_WINDOW___CLOSE'),
-  openLog: { text: getText(undefined, 'MODAL_WINDOW___OPEN_LOG_FILE'), run: openLog(failure.log) },
-  report: { text: getText(undefined, 'MODAL_WINDOW___SEND_BUG_REPORT'), run: writeToSupport(failure) },
+  close: getText('MODAL_WINDOW___CLOSE'),
+  openLog: { text: getText('MODAL_WINDOW___OPEN_LOG_FILE'), run: openLog(failure.log) },
+  report: { text: getText('MODAL_WINDOW___SEND_BUG_REPORT'), run: writeToSupport(failure) },
 });
 
 /** Opens the person's mail program with a letter that they complete, read and send themselves. */
@@ -35,8 +35,8 @@ export const writeToSupport = ({ title, message = '', details = '', log, input }
       : 'MODAL_WINDOW___RE_ERROR_EMAIL_SUBJECT_INSTANCE';
     const subject =
       log === 'reverseEngineering'
-        ? getText(undefined, ofReading, { input: input ?? '', appTarget })
-        : `${getText(undefined, place)}: ${title}`;
+        ? getText(ofReading, { input: input ?? '', appTarget })
+        : `${getText(place)}: ${title}`;
 
     const facts = [
       await host.main.request('log:describeSystem'),

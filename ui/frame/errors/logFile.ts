@@ -15,14 +15,14 @@ export const openLog = (log?: EngineeringLogName): Thunk<Promise<void>> =>
 
 /** All logs in one file, to be sent to whoever looks for a fault. */
 export const downloadLogs: Thunk<Promise<void>> = async function downloadLogsAction(dispatch, _getState, { host }) {
-  const title = getText(undefined, 'MAIN_MENU___DOWNLOAD_APPLICATION_LOGS');
+  const title = getText('MAIN_MENU___DOWNLOAD_APPLICATION_LOGS');
   const filters = [{ name: 'Zip', extensions: ['zip'] }];
   const path = await dispatch(chooseFileToSave({ title, fileName: 'QuorvelanLogs.zip', filters }));
   if (path === undefined) return;
 
   try {
     await host.main.request('log:pack', { path });
-    dispatch(showWritten(getText(undefined, 'SUPPORT___LOGS_SAVED', { path }), path));
+    dispatch(showWritten(getText('SUPPORT___LOGS_SAVED', { path }), path));
   } catch (error) {
     await dispatch(showProblem(title, toPlainError(error).message));
   }

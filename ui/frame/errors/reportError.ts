@@ -11,7 +11,7 @@ import { getFailureButtons, type ShownFailure } from './failureButtons.ts';
  */
 export const reportError = (
   error: unknown,
-  title = getText(undefined, 'MODAL_WINDOW___UNCAUGHT_ERROR_TITLE'),
+  title = getText('MODAL_WINDOW___UNCAUGHT_ERROR_TITLE'),
 ): Thunk<Promise<void>> => reportFailure({ error, title });
 
 /** The same for work that has a log of its own. */
@@ -39,9 +39,9 @@ export const reportFailure = ({
       ({ name, request }) => name === messageBox.name && (request as MessageBoxRequest).message === message,
     );
     if (isShown) return;
-    const steps = lastSteps.length > 0 ? [getText(undefined, 'MODAL_WINDOW___LAST_STEPS', { steps: lastSteps })] : [];
+    const steps = lastSteps.length > 0 ? [getText('MODAL_WINDOW___LAST_STEPS', { steps: lastSteps })] : [];
     const details = [stack ?? message, ...steps].join('\n\n');
     const buttons = getFailureButtons({ title, message, details, log });
-    const advice = getText(undefined, 'MODAL_WINDOW___EXTENDED_ERROR_MESSAGE');
+    const advice = getText('MODAL_WINDOW___EXTENDED_ERROR_MESSAGE');
     await dispatch(showMessageBox({ type: 'error', title, message, advice, details, buttons }));
   };

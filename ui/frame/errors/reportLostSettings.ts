@@ -8,7 +8,7 @@ import { reportError } from './reportError.ts';
 /** A full disk or a folder that can't be written is the person's to mend: no helpdesk could. */
 export const reportLostSettings = (error: unknown): Thunk<Promise<void>> =>
   async function reportLostSettingsAction(dispatch, _getState, { host }) {
-    const title = getText(undefined, 'MODAL_WINDOW___ERROR_SETTINGS_SAVE');
+    const title = getText('MODAL_WINDOW___ERROR_SETTINGS_SAVE');
     const plain = toPlainError(error);
     const message = explainSystemErrors(plain.message);
     if (message === plain.message) return dispatch(reportError(error, title));

@@ -15,7 +15,7 @@ interface Letter {
   readonly body: string;
 }
 
-const say = (key: Parameters<typeof getText>[1]): string => getText(undefined, key);
+const say = (key: Parameters<typeof getText>[0]): string => getText(key);
 
 /** A letter to support with what is known. Only the person can tell what they were doing: the letter asks for it. */
 export const createEmailErrorReport = ({ subject, message, details, facts }: Failure): Letter => {

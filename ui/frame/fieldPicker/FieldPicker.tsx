@@ -7,7 +7,7 @@ import {
   type CSSProperties,
   type KeyboardEvent,
 } from 'react';
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import type { Field } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
@@ -83,21 +83,23 @@ export const FieldPicker = ({ request, onAnswer }: DialogProps<FieldPickerReques
     event.preventDefault();
     list.current?.querySelector<HTMLElement>('input:enabled')?.focus();
   };
-  const find = getText(target, 'MODAL_WINDOW___FIND_BY_NAME');
+  const find = getTargetText(target, 'MODAL_WINDOW___FIND_BY_NAME');
   return (
     <Modal
       title={title}
       width={480}
       onCancel={onAnswer}
       onSubmit={submit}
-      footer={<ModalButtons action={getText(target, 'MODAL_WINDOW___CHOOSE')} isReady={isReady} onCancel={onAnswer} />}
+      footer={
+        <ModalButtons action={getTargetText(target, 'MODAL_WINDOW___CHOOSE')} isReady={isReady} onCancel={onAnswer} />
+      }
     >
       <div className="modal-body field-picker">
         <SearchInput label={find} value={search} onChange={setSearch} onKeyDown={goToList} />
         <div ref={list} className="scroll">
           {rows.length === 0 && (
             <p className="secondary">
-              {getText(target, wanted ? 'FIND_AND_REPLACE___NO_MATCHES' : 'PROPERTIES_PANE___NO_FIELDS')}
+              {getTargetText(target, wanted ? 'FIND_AND_REPLACE___NO_MATCHES' : 'PROPERTIES_PANE___NO_FIELDS')}
             </p>
           )}
           <LongList items={rows} rowHeight={24} getKey={getRowKey}>

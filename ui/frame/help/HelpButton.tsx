@@ -1,5 +1,5 @@
 import type { HelpInfo } from '../../../config/descriptors/propertyDescriptor.ts';
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import { useWindowDispatch, useWording } from '../hooks.tsx';
 import { showHelpInfoModal } from './helpInfo.ts';
 
@@ -10,7 +10,7 @@ interface HelpButtonProps {
 
 /** Opens a page of the online help, or else a box that explains. Without either, there is no button. */
 export const HelpButton = ({ url, info }: HelpButtonProps) => {
-  const text = getText(useWording(), 'TOOLTIPS___HELP');
+  const text = getTargetText(useWording(), 'TOOLTIPS___HELP');
   const dispatch = useWindowDispatch();
   if (url) {
     return (

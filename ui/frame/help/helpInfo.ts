@@ -1,5 +1,5 @@
 import type { HelpInfo } from '../../../config/descriptors/propertyDescriptor.ts';
-import { findText, getText } from '../../../config/texts/getText.ts';
+import { findText, getTargetText } from '../../../config/texts/getText.ts';
 import { isList } from '../../../model/lists.ts';
 import { showMessageBox } from '../dialogs/messageBox.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -20,12 +20,12 @@ export const showHelpInfoModal = ({
     const names = isList(buttons) && buttons.length > 0 ? buttons : ['close'];
     const textOf = (name: string): string =>
       name === supportButton
-        ? getText(wording, 'MODAL_WINDOW___CONTACT_SUPPORT')
+        ? getTargetText(wording, 'MODAL_WINDOW___CONTACT_SUPPORT')
         : (findText(wording, `MODAL_WINDOW___${name.toUpperCase()}`) ?? name);
 
     const choice = await dispatch(
       showMessageBox({
-        title: findText(wording, title ?? '') ?? (title || getText(wording, 'TOOLTIPS___HELP')),
+        title: findText(wording, title ?? '') ?? (title || getTargetText(wording, 'TOOLTIPS___HELP')),
         html: findText(wording, content) ?? content,
         buttons: Object.fromEntries(names.map((name) => [name, textOf(name)])),
       }),
@@ -33,8 +33,10 @@ export const showHelpInfoModal = ({
     if (choice !== supportButton) return;
 
     const letter = {
-      subject: getText(wording, 'MODAL_WINDOW___FEATURE_REQUEST_EMAIL_SUBJECT', { featureName: featureNameForHelp }),
-      body: getText(wording, 'MODAL_WINDOW___FEATURE_REQUEST_EMAIL_BODY', { featureName: featureNameForHelp }),
+      subject: getTargetText(wording, 'MODAL_WINDOW___FEATURE_REQUEST_EMAIL_SUBJECT', {
+        featureName: featureNameForHelp,
+      }),
+      body: getTargetText(wording, 'MODAL_WINDOW___FEATURE_REQUEST_EMAIL_BODY', { featureName: featureNameForHelp }),
     };
     void host.main.request('links:open', { address: toMailAddress(letter) });
   };

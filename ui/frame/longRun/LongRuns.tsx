@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef } from 'react';
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import { Modal } from '../dialogs/Modal.tsx';
 import { useWindowState, useWording } from '../hooks.tsx';
 import type { RunningWork } from './longRun.ts';
@@ -21,7 +21,7 @@ const ProgressDialog = ({
     onCancel={cancel}
     footer={
       <button type="button" className="button push" onClick={cancel}>
-        {getText(useWording(), 'MODAL_WINDOW___CANCEL')}
+        {getTargetText(useWording(), 'MODAL_WINDOW___CANCEL')}
       </button>
     }
   >

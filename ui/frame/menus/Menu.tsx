@@ -163,7 +163,7 @@ const MenuItem = ({ item, isOpen, onPress, onPoint }: MenuItemProps) => (
     {/* Texts come from many hands, those of plugins too: in one menu they all end alike. */}
     <span className="name">{item.text.replace(/…$/, '...')}</span>
     {item.isComingSoon && (
-      <span className="coming-soon-badge push">{getText(undefined, 'GIT_CONTEXT_MENU___COMING_SOON_TITLE')}</span>
+      <span className="coming-soon-badge push">{getText('GIT_CONTEXT_MENU___COMING_SOON_TITLE')}</span>
     )}
     {item.shortcut && <kbd>{showShortcut(item.shortcut, isMac)}</kbd>}
     {item.groups && <Icon name="chevronRight" className="icon push" />}

@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef, useState, type KeyboardEvent, type PointerEvent } from 'react';
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import { useWindowDispatch, useWindowState, useWording } from '../hooks.tsx';
 import { keepPaneWidth, paneLimits, paneNames, resizePane, togglePane, type SidePane } from './panes.ts';
 
@@ -45,7 +45,7 @@ export const Splitter = ({ pane }: { readonly pane: SidePane }) => {
       className={`splitter ${pane}`}
       role="separator"
       aria-orientation="vertical"
-      aria-label={getText(wording, paneNames[pane])}
+      aria-label={getTargetText(wording, paneNames[pane])}
       aria-valuemin={0}
       aria-valuemax={paneLimits.most}
       aria-valuenow={width}

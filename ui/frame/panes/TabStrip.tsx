@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState, type KeyboardEvent, type ReactNode } from 'react';
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import { ToolButton } from '../../look/ToolButton.tsx';
 import { useWording } from '../hooks.tsx';
 
@@ -84,13 +84,13 @@ export const TabStrip = ({ names, shown, marked, mark, onShow }: TabStripProps) 
         <span ref={scroller} className="tab-scroller">
           <ToolButton
             icon="chevronLeft"
-            text={getText(wording, 'PROPERTIES_PANE___OPEN_PREVIOUS_TAB')}
+            text={getTargetText(wording, 'PROPERTIES_PANE___OPEN_PREVIOUS_TAB')}
             isDisabled={!hidden.before}
             onPress={() => scroll(-1)}
           />
           <ToolButton
             icon="chevronRight"
-            text={getText(wording, 'PROPERTIES_PANE___OPEN_NEXT_TAB')}
+            text={getTargetText(wording, 'PROPERTIES_PANE___OPEN_NEXT_TAB')}
             isDisabled={!hidden.after}
             onPress={() => scroll(1)}
           />

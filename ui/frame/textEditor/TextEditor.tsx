@@ -1,6 +1,6 @@
 import { lazy, Suspense, useEffect, useRef, useState, type ComponentProps } from 'react';
 import { markdownHelp } from '../../../config/texts/addresses.ts';
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import type { DialogProps } from '../dialogs/dialogViews.tsx';
 import { Modal } from '../dialogs/Modal.tsx';
 import { ModalButtons } from '../dialogs/ModalButtons.tsx';
@@ -53,23 +53,23 @@ export const TextEditor = ({ request, onAnswer }: DialogProps<TextEditorRequest,
       footer={
         isReadOnly ? (
           <button type="submit" className="button push">
-            {getText(wording, 'MODAL_WINDOW___OK')}
+            {getTargetText(wording, 'MODAL_WINDOW___OK')}
           </button>
         ) : isAsking ? (
           <UnsavedButtons
-            action={getText(wording, 'MODAL_WINDOW___APPLY')}
+            action={getTargetText(wording, 'MODAL_WINDOW___APPLY')}
             isReady={wrongLine === undefined}
             onDiscard={onAnswer}
           />
         ) : (
           <ModalButtons
-            action={getText(wording, 'MODAL_WINDOW___APPLY')}
+            action={getTargetText(wording, 'MODAL_WINDOW___APPLY')}
             isReady={wrongLine === undefined}
             onCancel={onAnswer}
           >
             {hasTimestamp && (
               <button type="button" className="button" onClick={stamp}>
-                {getText(wording, 'PROPERTIES_PANE___COMMENTS_ADD_TIMESTAMP')}
+                {getTargetText(wording, 'PROPERTIES_PANE___COMMENTS_ADD_TIMESTAMP')}
               </button>
             )}
             {isMarkdown && <MarkdownHelp />}
@@ -97,13 +97,13 @@ export const TextEditor = ({ request, onAnswer }: DialogProps<TextEditorRequest,
           <div className="text-columns">
             {!(isMarkdown && isReadOnly) && (
               <label>
-                {isMarkdown && getText(wording, 'MODAL_WINDOW___TEXTAREA_MARKDOWN_EDITOR_TITLE')}
+                {isMarkdown && getTargetText(wording, 'MODAL_WINDOW___TEXTAREA_MARKDOWN_EDITOR_TITLE')}
                 <textarea className="input" rows={14} {...areaProps} />
               </label>
             )}
             {isMarkdown && (
               <section>
-                {getText(wording, 'MODAL_WINDOW___TEXTAREA_MARKDOWN_PREVIEW_TITLE')}
+                {getTargetText(wording, 'MODAL_WINDOW___TEXTAREA_MARKDOWN_PREVIEW_TITLE')}
                 <div className="scroll markdown-preview" tabIndex={0}>
                   <Suspense>
                     <Markdown text={text} />
@@ -116,7 +116,7 @@ export const TextEditor = ({ request, onAnswer }: DialogProps<TextEditorRequest,
         {wrongLine !== undefined && (
           <p className="message">
             <Icon name="circleX" />
-            {getText(wording, 'PROPERTIES_PANE___WRONG_JSON_ERROR', { line: wrongLine })}
+            {getTargetText(wording, 'PROPERTIES_PANE___WRONG_JSON_ERROR', { line: wrongLine })}
           </p>
         )}
       </div>
@@ -126,6 +126,6 @@ export const TextEditor = ({ request, onAnswer }: DialogProps<TextEditorRequest,
 
 const MarkdownHelp = () => (
   <a href={markdownHelp} target="_blank" rel="noreferrer">
-    {getText(useWording(), 'MODAL_WINDOW___MARKDOWN_HELP_LINK')}
+    {getTargetText(useWording(), 'MODAL_WINDOW___MARKDOWN_HELP_LINK')}
   </a>
 );

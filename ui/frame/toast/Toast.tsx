@@ -33,7 +33,7 @@ export const Toast = () => {
       <span className="name">{text}</span>
       {text && folder && (
         <button type="button" onClick={() => void dispatch(openPath(folder))}>
-          {getText(undefined, 'MODAL_WINDOW___OPEN_FOLDER')}
+          {getText('MODAL_WINDOW___OPEN_FOLDER')}
         </button>
       )}
     </div>

@@ -41,13 +41,13 @@ export const commitReviewed =
     };
 
 const sayNothingIsTaken = showMessageBox({
-  title: getText(undefined, 'GIT_CONTEXT_COMMIT_CHANGES_SCREEN___TITLE'),
-  message: getText(undefined, 'GIT_CONTEXT_ACTIONS__NO_CHANGES_TO_COMMIT'),
+  title: getText('GIT_CONTEXT_COMMIT_CHANGES_SCREEN___TITLE'),
+  message: getText('GIT_CONTEXT_ACTIONS__NO_CHANGES_TO_COMMIT'),
   buttons: closeButton,
 });
 
 const askForMessage = askForText({
-  title: getText(undefined, 'GIT_CONTEXT_COMMIT_CHANGES_SCREEN___TITLE'),
-  label: getText(undefined, 'GIT_CONTEXT_ACTIONS_COMMIT__COMMIT_MESSAGE'),
-  action: getText(undefined, 'GIT_CONTEXT_ACTIONS_COMMIT__COMMIT_BUTTON'),
+  title: getText('GIT_CONTEXT_COMMIT_CHANGES_SCREEN___TITLE'),
+  label: getText('GIT_CONTEXT_ACTIONS_COMMIT__COMMIT_MESSAGE'),
+  action: getText('GIT_CONTEXT_ACTIONS_COMMIT__COMMIT_BUTTON'),
 });

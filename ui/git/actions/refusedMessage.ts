@@ -14,10 +14,10 @@ export const changeRefusedMessage = (answer: ChainAnswer, repositoryFolderPath?:
     while (last.refusedMessage !== undefined) {
       const commitMessage = await dispatch(
         askForText({
-          title: getText(undefined, 'GIT_ERROR_COMMIT_REFUSED'),
+          title: getText('GIT_ERROR_COMMIT_REFUSED'),
           reason: last.error?.message,
-          label: getText(undefined, 'GIT_CONTEXT_ACTIONS_COMMIT__COMMIT_MESSAGE'),
-          action: getText(undefined, 'GIT_CONTEXT_ACTIONS_COMMIT__COMMIT_BUTTON'),
+          label: getText('GIT_CONTEXT_ACTIONS_COMMIT__COMMIT_MESSAGE'),
+          action: getText('GIT_CONTEXT_ACTIONS_COMMIT__COMMIT_BUTTON'),
           value: last.refusedMessage,
           hasLines: true,
         }),

@@ -72,7 +72,7 @@ export const solveModels = ({ repositoryFolderPath, end }: ModelsToSolve): Thunk
         comparison: { compareType: 'conflicts' },
         filesForReview,
         repositoryFolderPath,
-        merge: { action: getText(undefined, 'MODAL_WINDOW___SOLVE'), save },
+        merge: { action: getText('MODAL_WINDOW___SOLVE'), save },
       }),
     );
     return isSolved;
@@ -100,9 +100,9 @@ const findUndecided = ({ before, now, decided }: Decided): readonly string[] => 
 const askToDecide = (filePaths: readonly string[]): Thunk<Promise<unknown>> =>
   showMessageBox({
     type: 'warning',
-    title: getText(undefined, 'GIT_CONTEXT_SOLVE_CONFLICTS_SCREEN___TITLE'),
+    title: getText('GIT_CONTEXT_SOLVE_CONFLICTS_SCREEN___TITLE'),
     message: [
-      getText(undefined, 'GIT_ERROR_HAVE_CONFLICTS_TO_RESOLVE', { n: filePaths.length }),
+      getText('GIT_ERROR_HAVE_CONFLICTS_TO_RESOLVE', { n: filePaths.length }),
       '',
       ...shortenList(filePaths),
     ].join('\n'),

@@ -52,8 +52,8 @@ export const runGitAction = (
 const tellNextConflicts = (conflictsNumber: number): Thunk<Promise<void>> =>
   async function tellNextConflictsAction(dispatch) {
     dispatch(showGitScreen('solveConflicts'));
-    const title = getText(undefined, 'GIT_CONTEXT_SOLVE_CONFLICTS_SCREEN___TITLE');
-    const message = getText(undefined, 'GIT_CONTEXT_ACTIONS__NEXT_CONFLICTS', { conflictsNumber });
+    const title = getText('GIT_CONTEXT_SOLVE_CONFLICTS_SCREEN___TITLE');
+    const message = getText('GIT_CONTEXT_ACTIONS__NEXT_CONFLICTS', { conflictsNumber });
     await dispatch(showMessageBox({ type: 'info', title, message, buttons: closeButton }));
   };
 

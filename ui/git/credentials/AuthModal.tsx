@@ -46,25 +46,23 @@ const Login = ({ request, onAnswer }: QuestionProps<'login'>) => {
   };
   return (
     <Modal
-      title={getText(undefined, 'GIT_AUTH_MODAL_GENERAL_AUTH_TITLE')}
+      title={getText('GIT_AUTH_MODAL_GENERAL_AUTH_TITLE')}
       onCancel={onAnswer}
       onSubmit={logIn}
-      footer={
-        <ModalButtons action={getText(undefined, 'PROXY_LOGIN___LOG_IN')} isReady={isReady} onCancel={onAnswer} />
-      }
+      footer={<ModalButtons action={getText('PROXY_LOGIN___LOG_IN')} isReady={isReady} onCancel={onAnswer} />}
     >
       <div className="modal-body git-auth">
-        <p>{getText(undefined, 'GIT_AUTH_MODAL_GENERAL_AUTH', { url })}</p>
+        <p>{getText('GIT_AUTH_MODAL_GENERAL_AUTH', { url })}</p>
         {given === undefined && (
           <Line
-            label={getText(undefined, 'GIT_AUTH_MODAL_USERNAME_PLACEHOLDER')}
+            label={getText('GIT_AUTH_MODAL_USERNAME_PLACEHOLDER')}
             value={username}
             isFirst={!isNameKnown}
             onChange={setUsername}
           />
         )}
         <Line
-          label={getText(undefined, 'GIT_AUTH_MODAL_PASSWORD_PLACEHOLDER')}
+          label={getText('GIT_AUTH_MODAL_PASSWORD_PLACEHOLDER')}
           value={password}
           isSecret
           isFirst={isNameKnown}
@@ -89,7 +87,7 @@ const TokenLink = ({ url }: { readonly url: string }) => {
   return (
     link?.address && (
       <a href={link.address} target="_blank" rel="noreferrer">
-        {getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECTION_TOKEN_GENERATE')}
+        {getText('GIT_PROVIDER_CONNECTIONS_MODAL_CONNECTION_TOKEN_GENERATE')}
       </a>
     )
   );
@@ -97,14 +95,14 @@ const TokenLink = ({ url }: { readonly url: string }) => {
 
 const SshHost = ({ request: { host, ip, keyType, fingerprint }, onAnswer }: QuestionProps<'sshHost'>) => (
   <Modal
-    title={getText(undefined, 'GIT_AUTH_MODAL_HOST_CONFIRMATION_TITLE')}
+    title={getText('GIT_AUTH_MODAL_HOST_CONFIRMATION_TITLE')}
     width={560}
     onCancel={onAnswer}
     onSubmit={() => onAnswer({ isHostTrusted: true })}
-    footer={<ModalButtons action={getText(undefined, 'GIT_AUTH_MODAL_TRUST_HOST')} onCancel={onAnswer} />}
+    footer={<ModalButtons action={getText('GIT_AUTH_MODAL_TRUST_HOST')} onCancel={onAnswer} />}
   >
     <div className="modal-body git-host">
-      {getText(undefined, 'GIT_AUTH_MODAL_HOST_CONNECT', { host, ip, keyType, fingerprint })}
+      {getText('GIT_AUTH_MODAL_HOST_CONNECT', { host, ip, keyType, fingerprint })}
     </div>
   </Modal>
 );
@@ -115,27 +113,21 @@ const SshPassphrase = ({ request: { keyPath, errorMessage }, onAnswer }: Questio
   const isReady = passphrase !== '';
   return (
     <Modal
-      title={getText(undefined, 'GIT_AUTH_MODAL_SSH_PASSPHRASE_TITLE')}
+      title={getText('GIT_AUTH_MODAL_SSH_PASSPHRASE_TITLE')}
       onCancel={onAnswer}
       onSubmit={() => isReady && onAnswer({ passphrase, saveSSHPassphrase })}
-      footer={
-        <ModalButtons action={getText(undefined, 'GIT_AUTH_MODAL_UNLOCK')} isReady={isReady} onCancel={onAnswer} />
-      }
+      footer={<ModalButtons action={getText('GIT_AUTH_MODAL_UNLOCK')} isReady={isReady} onCancel={onAnswer} />}
     >
       <div className="modal-body git-auth">
-        <p>{getText(undefined, 'GIT_AUTH_MODAL_SSH_KEY_PASSWORD', { keyPath })}</p>
+        <p>{getText('GIT_AUTH_MODAL_SSH_KEY_PASSWORD', { keyPath })}</p>
         <Line
-          label={getText(undefined, 'GIT_AUTH_MODAL_SSH_KEY_PLACEHOLDER')}
+          label={getText('GIT_AUTH_MODAL_SSH_KEY_PLACEHOLDER')}
           value={passphrase}
           isSecret
           isFirst
           onChange={setPassphrase}
         />
-        <Check
-          label={getText(undefined, 'GIT_AUTH_MODAL_SSH_REMEMBER_PASSPHRASE')}
-          value={saveSSHPassphrase}
-          onChange={setSave}
-        />
+        <Check label={getText('GIT_AUTH_MODAL_SSH_REMEMBER_PASSPHRASE')} value={saveSSHPassphrase} onChange={setSave} />
         <Refusal message={errorMessage} />
       </div>
     </Modal>
@@ -177,7 +169,7 @@ const Refusal = ({ message }: { readonly message: string | undefined }) =>
     <div className="message" role="alert">
       <Icon name="circleX" />
       <span>
-        {getText(undefined, 'GIT_AUTH_MODAL_ERROR_TITLE')}
+        {getText('GIT_AUTH_MODAL_ERROR_TITLE')}
         <small>{message}</small>
       </span>
     </div>

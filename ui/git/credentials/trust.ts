@@ -8,11 +8,11 @@ export const answerTrustQuestions: Thunk = function answerTrustQuestionsAction(d
     const choice = await dispatch(
       showMessageBox({
         type: 'warning',
-        title: getText(undefined, 'GIT_TRUST_TITLE'),
-        message: getText(undefined, 'GIT_TRUST_MESSAGE', { folder }),
+        title: getText('GIT_TRUST_TITLE'),
+        message: getText('GIT_TRUST_MESSAGE', { folder }),
         buttons: {
-          trust: getText(undefined, 'GIT_TRUST_BUTTON'),
-          cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+          trust: getText('GIT_TRUST_BUTTON'),
+          cancel: getText('MODAL_WINDOW___CANCEL'),
         },
         isDestructive: true,
       }),

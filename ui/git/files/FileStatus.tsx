@@ -19,6 +19,6 @@ export const FileStatus = ({ status }: { readonly status: GitFileStatus | undefi
   status && (
     <span className="git-file-status">
       <Icon name={statusIcons[status]} className={status === 'conflict' ? 'icon warning' : 'icon'} />
-      {getText(undefined, statusTexts[status])}
+      {getText(statusTexts[status])}
     </span>
   );

@@ -12,7 +12,7 @@ import { statusIcons } from './FileStatus.tsx';
 
 const statuses = Object.entries(statusTexts).map(([value, text]) => ({
   value: value as GitFileStatus,
-  label: getText(undefined, text),
+  label: getText(text),
 }));
 
 /** What the list of files is narrowed to. */
@@ -20,20 +20,18 @@ export const FilesFilters = ({ isModels }: { readonly isModels: boolean }) => {
   const dispatch = useWindowDispatch();
   const filters = useWindowState(({ gitContext }) => gitContext.filesFilters);
   const { fileName, gitStatus, showOnlyModels } = filters;
-  const status = gitStatus && getText(undefined, statusTexts[gitStatus]);
+  const status = gitStatus && getText(statusTexts[gitStatus]);
   return (
     <>
       <TextFilter
-        label={getText(undefined, 'GIT_CONTEXT_FILES_SCREEN_FILE_NAME_FILTER_PLACEHOLDER')}
+        label={getText('GIT_CONTEXT_FILES_SCREEN_FILE_NAME_FILTER_PLACEHOLDER')}
         value={fileName}
         onChange={(value) => dispatch(setGitFilesFilter({ fileName: value }))}
       />
       <ChoiceFilter
-        title={getText(undefined, 'GIT_CONTEXT_FILES_SCREEN_FILE_STATUS_FILTER_TITLE')}
+        title={getText('GIT_CONTEXT_FILES_SCREEN_FILE_STATUS_FILTER_TITLE')}
         chosenTitle={
-          status
-            ? getText(undefined, 'GIT_CONTEXT_FILES_SCREEN_FILE_STATUS_SELECTED_FILTER_TITLE', { status })
-            : undefined
+          status ? getText('GIT_CONTEXT_FILES_SCREEN_FILE_STATUS_SELECTED_FILTER_TITLE', { status }) : undefined
         }
         value={gitStatus ?? undefined}
         isSearchable={false}
@@ -48,13 +46,13 @@ export const FilesFilters = ({ isModels }: { readonly isModels: boolean }) => {
           aria-pressed={showOnlyModels}
           onClick={() => dispatch(setGitFilesFilter({ showOnlyModels: !showOnlyModels }))}
         >
-          {getText(undefined, 'GIT_CONTEXT_FILES_SCREEN_SHOW_ONLY_MODELS_FILTER_TITLE')}
+          {getText('GIT_CONTEXT_FILES_SCREEN_SHOW_ONLY_MODELS_FILTER_TITLE')}
         </button>
       )}
       <ToolButton
         icon={{ drawing: settingsIcon }}
         className="toolbar-item"
-        text={getText(undefined, 'GIT_CONTEXT_TOP_BAR_OPEN_SETTINGS___BUTTON')}
+        text={getText('GIT_CONTEXT_TOP_BAR_OPEN_SETTINGS___BUTTON')}
         onPress={() => void dispatch(openOptions('git'))}
       />
       <button
@@ -63,13 +61,13 @@ export const FilesFilters = ({ isModels }: { readonly isModels: boolean }) => {
         disabled={isGitFilesFiltersEmpty(filters)}
         onClick={() => dispatch(clearGitFilesFilters)}
       >
-        {getText(undefined, 'GIT_HISTORY_FILTER_CLEAR_FILTERS')}
+        {getText('GIT_HISTORY_FILTER_CLEAR_FILTERS')}
       </button>
       {isModels && (
         <ToolButton
           icon="filePlus2"
           className="toolbar-item"
-          text={getText(undefined, 'GIT_CONTEXT_MODELS_SCREEN__CREATE_NEW_MODEL_BUTTON')}
+          text={getText('GIT_CONTEXT_MODELS_SCREEN__CREATE_NEW_MODEL_BUTTON')}
           onPress={() => void dispatch(createNewProject())}
         />
       )}

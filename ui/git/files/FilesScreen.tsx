@@ -27,7 +27,7 @@ export const FilesScreen = ({ isModels }: { readonly isModels: boolean }) => {
     if (isAsking) void dispatch(getRecentCommitForFiles);
   }, [dispatch, isAsking]);
 
-  const title = getText(undefined, isModels ? 'GIT_CONTEXT_MODELS_SCREEN__TITLE' : 'GIT_CONTEXT_FILES_SCREEN__TITLE');
+  const title = getText(isModels ? 'GIT_CONTEXT_MODELS_SCREEN__TITLE' : 'GIT_CONTEXT_FILES_SCREEN__TITLE');
   return (
     <ScreenFrame title={title} tools={<FilesFilters isModels={isModels} />}>
       <GitTable
@@ -49,30 +49,30 @@ const getColumns = memoize((recentCommits: GitContextState['recentCommits']): re
   return [
     {
       id: 'file',
-      title: getText(undefined, 'GIT_CONTEXT_MODELS_SCREEN_TABLE_COLUMN_TITLE__FILE'),
+      title: getText('GIT_CONTEXT_MODELS_SCREEN_TABLE_COLUMN_TITLE__FILE'),
       width: '3fr',
       sortBy: ({ filePath }) => `${getFileName(filePath)}/${filePath}`,
       Cell: (file) => <ModelName file={file} />,
     },
     {
       id: 'author',
-      title: getText(undefined, 'GIT_CONTEXT_MODELS_SCREEN_TABLE_COLUMN_TITLE__LAST_COMMIT_AUTHOR'),
+      title: getText('GIT_CONTEXT_MODELS_SCREEN_TABLE_COLUMN_TITLE__LAST_COMMIT_AUTHOR'),
       width: '1fr',
       sortBy: (file) => findCommit(file)?.author ?? '',
       Cell: (file) => <span className="name">{findCommit(file)?.author}</span>,
     },
     {
       id: 'date',
-      title: getText(undefined, 'GIT_CONTEXT_MODELS_SCREEN_TABLE_COLUMN_TITLE__LAST_COMMIT_DATE'),
+      title: getText('GIT_CONTEXT_MODELS_SCREEN_TABLE_COLUMN_TITLE__LAST_COMMIT_DATE'),
       width: '140px',
       sortBy: (file) => toTime(findCommit(file)?.date),
       Cell: (file) => <Moment date={findCommit(file)?.date} />,
     },
     {
       id: 'status',
-      title: getText(undefined, 'GIT_CONTEXT_MODELS_SCREEN_TABLE_COLUMN_TITLE__GIT_STATUS'),
+      title: getText('GIT_CONTEXT_MODELS_SCREEN_TABLE_COLUMN_TITLE__GIT_STATUS'),
       width: '100px',
-      sortBy: ({ fileStatus }) => (fileStatus ? getText(undefined, statusTexts[fileStatus]) : ''),
+      sortBy: ({ fileStatus }) => (fileStatus ? getText(statusTexts[fileStatus]) : ''),
       Cell: ({ fileStatus }) => <FileStatus status={fileStatus} />,
     },
   ];
@@ -100,19 +100,18 @@ const NoFiles = ({ isModels }: { readonly isModels: boolean }) => {
   if (isModels && isGitFilesFiltersEmpty({ ...filesFilters, showOnlyModels: false })) {
     return (
       <>
-        <p>{getText(undefined, 'GIT_CONTEXT_FILES_SCREEN_NO_MODELS_PLACEHOLDER_TEXT')}</p>
+        <p>{getText('GIT_CONTEXT_FILES_SCREEN_NO_MODELS_PLACEHOLDER_TEXT')}</p>
         <button type="button" className="button" onClick={() => void dispatch(createNewProject())}>
-          {getText(undefined, 'GIT_CONTEXT_MODELS_SCREEN__CREATE_NEW_MODEL_BUTTON')}
+          {getText('GIT_CONTEXT_MODELS_SCREEN__CREATE_NEW_MODEL_BUTTON')}
         </button>
       </>
     );
   }
-  if (isGitFilesFiltersEmpty(filesFilters)) return getText(undefined, 'GIT_HISTORY_VIEW_PLACEHOLDER_MESSAGE');
+  if (isGitFilesFiltersEmpty(filesFilters)) return getText('GIT_HISTORY_VIEW_PLACEHOLDER_MESSAGE');
   return (
     <>
       <p>
         {getText(
-          undefined,
           isOfModels
             ? 'GIT_CONTEXT_FILES_SCREEN_NO_MODELS_FOUND_AFTER_FILTERING'
             : 'GIT_CONTEXT_MODELS_SCREEN_TABLE__NO_FILES_FOUND_AFTER_FILTERING',
@@ -120,7 +119,7 @@ const NoFiles = ({ isModels }: { readonly isModels: boolean }) => {
       </p>
       {isOfModels && (
         <button type="button" className="button" onClick={showAll}>
-          {getText(undefined, 'GIT_CONTEXT_FILES_SCREEN_NO_MODELS_FOUND_AFTER_FILTERING_SHOW_ALL_FILES')}
+          {getText('GIT_CONTEXT_FILES_SCREEN_NO_MODELS_FOUND_AFTER_FILTERING_SHOW_ALL_FILES')}
         </button>
       )}
     </>

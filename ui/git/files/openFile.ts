@@ -14,8 +14,8 @@ export const isModelToOpen = ({ isQuorvelanModel, fileStatus }: RepositoryFile):
 /** Between the marks of a conflict, a file is no model: whoever wants to open it has to solve that first. */
 export const getOpeningText = ({ fileStatus }: RepositoryFile): string =>
   fileStatus === 'conflict'
-    ? getText(undefined, 'GIT_CONTEXT_MENU___SOLVE_CONFLICTS')
-    : getText(undefined, 'GIT_CONTEXT_MODELS_SCREEN_TABLE_ITEM_FILE_TOOLTIP');
+    ? getText('GIT_CONTEXT_MENU___SOLVE_CONFLICTS')
+    : getText('GIT_CONTEXT_MODELS_SCREEN_TABLE_ITEM_FILE_TOOLTIP');
 
 /** Opens the model as it lies in the folder of the repository. */
 export const openProjectFromRepositoryContext = (file: RepositoryFile): Thunk<Promise<boolean>> =>
@@ -44,14 +44,13 @@ export const getFileMenu = (file: RepositoryFile): ShownMenu => {
         : []),
       {
         id: 'review',
-        text: getText(undefined, 'GIT_CONTEXT_ACTIONS_REVIEW_CHANGES__BUTTON'),
+        text: getText('GIT_CONTEXT_ACTIONS_REVIEW_CHANGES__BUTTON'),
         isEnabled: fileStatus !== undefined && fileStatus !== 'conflict',
         run: reviewChanges({ compareType: 'commit' }, filePath),
       },
       {
         id: 'history',
         text: getText(
-          undefined,
           isQuorvelanModel
             ? 'GIT_CONTEXT_MODELS_SCREEN_TABLE_ITEM__TOOLTIP_OPEN_MODEL_HISTORY'
             : 'GIT_CONTEXT_MODELS_SCREEN_TABLE_ITEM__TOOLTIP_OPEN_FILE_HISTORY',

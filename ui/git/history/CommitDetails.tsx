@@ -33,7 +33,7 @@ const getTabsOfCommit = (commit: HistoryCommit, files: readonly RepositoryFile[]
   getReviewTab(getChangesOfCommit(commit), files),
   {
     id: 'tag',
-    text: getText(undefined, 'GIT_DETAIL_PANE___TAB_TAG'),
+    text: getText('GIT_DETAIL_PANE___TAB_TAG'),
     content: <ActionPanel panel={tagCommitPanel} subject={commit.commitHash} />,
   },
 ];
@@ -42,13 +42,13 @@ const getTabsOfChanges = (files: readonly RepositoryFile[]): Tabs => [
   getReviewTab({ compareType: 'commit' }, files),
   {
     id: 'discard',
-    text: getText(undefined, 'GIT_DETAIL_PANE___TAB_DISCARD'),
+    text: getText('GIT_DETAIL_PANE___TAB_DISCARD'),
     content: <ActionPanel panel={discardPanel} />,
   },
 ];
 
 const getReviewTab = (comparison: Comparison, files: readonly RepositoryFile[] | undefined): Tabs[number] => ({
   id: 'review',
-  text: getText(undefined, 'GIT_DETAIL_PANE___TAB_REVIEW'),
+  text: getText('GIT_DETAIL_PANE___TAB_REVIEW'),
   content: <ReviewList comparison={comparison} files={files} />,
 });

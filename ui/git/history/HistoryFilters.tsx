@@ -22,15 +22,13 @@ export const HistoryFilters = () => {
   return (
     <>
       <TextFilter
-        label={getText(undefined, 'GIT_HISTORY_FILTER_BY_COMMIT_MESSAGE_PLACEHOLDER')}
+        label={getText('GIT_HISTORY_FILTER_BY_COMMIT_MESSAGE_PLACEHOLDER')}
         value={commitMessage}
         onChange={(value) => dispatch(setHistoryViewFilter({ commitMessage: value }))}
       />
       <ChoiceFilter
-        title={getText(undefined, 'GIT_HISTORY_FILTER_BY_REMOTE_TITLE')}
-        chosenTitle={
-          remote && getText(undefined, 'GIT_HISTORY_FILTER_BY_REMOTE_SELECTED_TITLE', { name: remote.value })
-        }
+        title={getText('GIT_HISTORY_FILTER_BY_REMOTE_TITLE')}
+        chosenTitle={remote && getText('GIT_HISTORY_FILTER_BY_REMOTE_SELECTED_TITLE', { name: remote.value })}
         value={remote?.value}
         getOptions={(search) =>
           findOptions(
@@ -40,24 +38,23 @@ export const HistoryFilters = () => {
         }
         onChange={(option) => dispatch(setHistoryViewFilter({ remote: option }))}
         removal={{
-          text: getText(undefined, 'GIT_DETAIL_PANE___TAB_DELETE'),
+          text: getText('GIT_DETAIL_PANE___TAB_DELETE'),
           isOffered: () => true,
           onRemove: ({ value }) => void dispatch(removeRemote(value)),
         }}
         footer={
           <button type="button" className="menu-item" onClick={() => void dispatch(addNewRemote)}>
             <Icon name="plus" />
-            {getText(undefined, 'GIT_HISTORY_FILTER_BY_REMOTE_ADD_NEW_REMOTE')}
+            {getText('GIT_HISTORY_FILTER_BY_REMOTE_ADD_NEW_REMOTE')}
           </button>
         }
       />
       <FileFilter filePath={fileName?.filePath} />
       <ChoiceFilter
-        title={getText(undefined, 'GIT_HISTORY_FILTER_BY_BRANCH_TAG_TITLE')}
+        title={getText('GIT_HISTORY_FILTER_BY_BRANCH_TAG_TITLE')}
         chosenTitle={
           branchTag &&
           getText(
-            undefined,
             branchTag.type === 'tag'
               ? 'GIT_HISTORY_FILTER_BY_MODEL_SELECTED_TAG_TITLE'
               : 'GIT_HISTORY_FILTER_BY_MODEL_SELECTED_BRANCH_TITLE',
@@ -71,10 +68,8 @@ export const HistoryFilters = () => {
         }
       />
       <ChoiceFilter
-        title={getText(undefined, 'GIT_HISTORY_FILTER_BY_AUTHOR_TITLE')}
-        chosenTitle={
-          author && getText(undefined, 'GIT_HISTORY_FILTER_BY_AUTHOR_SELECTED_TITLE', { name: author.value })
-        }
+        title={getText('GIT_HISTORY_FILTER_BY_AUTHOR_TITLE')}
+        chosenTitle={author && getText('GIT_HISTORY_FILTER_BY_AUTHOR_SELECTED_TITLE', { name: author.value })}
         value={author?.value}
         getOptions={(search) => findOptions(authors.map(toOption), search)}
         onChange={(option) => dispatch(setHistoryViewFilter({ author: option && { value: option.value } }))}
@@ -85,7 +80,7 @@ export const HistoryFilters = () => {
         disabled={!isNarrowed(filters)}
         onClick={() => dispatch(clearHistoryScreenFilters)}
       >
-        {getText(undefined, 'GIT_HISTORY_FILTER_CLEAR_FILTERS')}
+        {getText('GIT_HISTORY_FILTER_CLEAR_FILTERS')}
       </button>
     </>
   );
@@ -99,11 +94,10 @@ const FileFilter = ({ filePath }: { readonly filePath: string | undefined }) => 
   const isModel = files.some((file) => file.filePath === filePath && file.isQuorvelanModel);
   return (
     <ChoiceFilter
-      title={getText(undefined, 'GIT_HISTORY_FILTER_BY_MODEL_TITLE')}
+      title={getText('GIT_HISTORY_FILTER_BY_MODEL_TITLE')}
       chosenTitle={
         filePath &&
         getText(
-          undefined,
           isModel
             ? 'GIT_HISTORY_FILTER_BY_MODEL_SELECTED_MODEL_TITLE'
             : 'GIT_HISTORY_FILTER_BY_MODEL_SELECTED_FILE_TITLE',
@@ -115,7 +109,7 @@ const FileFilter = ({ filePath }: { readonly filePath: string | undefined }) => 
       onChange={(option) => dispatch(setHistoryViewFilter({ fileName: option && { filePath: option.value } }))}
       footer={
         <Check
-          label={getText(undefined, 'GIT_HISTORY_FILTER_BY_MODEL_SHOW_ALL_FILES_TITLE')}
+          label={getText('GIT_HISTORY_FILTER_BY_MODEL_SHOW_ALL_FILES_TITLE')}
           value={showAllFiles}
           onChange={(value) => dispatch(gitHistoryChanged({ showAllFiles: value }))}
         />

@@ -38,7 +38,7 @@ const HistoryScreen = () => {
   useEffect(() => void dispatch(getCommitsAuthors), [dispatch]);
 
   const graph = useMemo(() => layOutGraph(commits, { isNarrowed: isNarrowed(filters) }), [commits, filters]);
-  const title = getText(undefined, 'GIT_HISTORY_SCREEN_TITLE');
+  const title = getText('GIT_HISTORY_SCREEN_TITLE');
   return (
     <ScreenFrame
       title={title}
@@ -63,8 +63,8 @@ const HistoryScreen = () => {
             isLoading || pageSize === 0
               ? null
               : isNarrowed(filters)
-                ? getText(undefined, 'GIT_HISTORY_VIEW_WITH_FILTERS_PLACEHOLDER_MESSAGE')
-                : getText(undefined, 'GIT_HISTORY_VIEW_PLACEHOLDER_MESSAGE')
+                ? getText('GIT_HISTORY_VIEW_WITH_FILTERS_PLACEHOLDER_MESSAGE')
+                : getText('GIT_HISTORY_VIEW_PLACEHOLDER_MESSAGE')
           }
         >
           <HistoryGraph graph={graph} />
@@ -88,13 +88,13 @@ const getRowKey = ({ commitHash }: HistoryRow): string => commitHash ?? '';
 const getColumns = (graphWidth: number, marks: ComparisonMarks): readonly Column<HistoryRow>[] => [
   {
     id: 'comparison',
-    title: getText(undefined, 'GIT_HISTORY_VIEW_TABLE_HEADER_COMPARISON'),
+    title: getText('GIT_HISTORY_VIEW_TABLE_HEADER_COMPARISON'),
     width: '72px',
     Cell: ({ commitHash }) => commitHash && <MarkButtons marks={marks} hash={commitHash} />,
   },
   {
     id: 'message',
-    title: getText(undefined, 'GIT_HISTORY_VIEW_TABLE_HEADER_DESCRIPTION'),
+    title: getText('GIT_HISTORY_VIEW_TABLE_HEADER_DESCRIPTION'),
     width: '1fr',
     Cell: (row) => (
       <>
@@ -109,14 +109,14 @@ const getColumns = (graphWidth: number, marks: ComparisonMarks): readonly Column
   },
   {
     id: 'date',
-    title: getText(undefined, 'GIT_HISTORY_VIEW_TABLE_HEADER_DATE'),
+    title: getText('GIT_HISTORY_VIEW_TABLE_HEADER_DATE'),
     width: '130px',
     // Local time, with a blank in the middle.
     Cell: (row) => row.commitHash !== null && <Moment date={row.date.replace(' ', 'T')} />,
   },
   {
     id: 'author',
-    title: getText(undefined, 'GIT_HISTORY_VIEW_TABLE_HEADER_AUTHOR'),
+    title: getText('GIT_HISTORY_VIEW_TABLE_HEADER_AUTHOR'),
     width: '160px',
     Cell: (row) =>
       row.commitHash !== null && (

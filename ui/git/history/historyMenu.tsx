@@ -35,7 +35,7 @@ export const getHistoryMenu = (row: HistoryRow, marks: ComparisonMarks): ShownMe
 /** What does nothing yet is marked so. */
 const toItem = (key: TextKey, run?: Thunk<unknown>): ShownItem => ({
   id: key,
-  text: getText(undefined, key),
+  text: getText(key),
   isEnabled: run !== undefined,
   isComingSoon: run === undefined,
   ...(run && { run }),

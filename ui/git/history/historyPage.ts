@@ -109,7 +109,7 @@ const describeChanges = (files: readonly RepositoryFile[], commits: readonly His
   const last = commits.find(({ refs }) => refs.some(({ type }) => type === 'head'));
   return {
     commitHash: null,
-    message: getText(undefined, 'GIT_HISTORY_VIEW_UNCOMMITTED_CHANGES_MESSAGE'),
+    message: getText('GIT_HISTORY_VIEW_UNCOMMITTED_CHANGES_MESSAGE'),
     files,
     parents: last ? [last.commitHash] : [],
   };

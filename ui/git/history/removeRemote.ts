@@ -8,13 +8,13 @@ import { setHistoryViewFilter } from './historyPage.ts';
 /** The server keeps all that it has. Only this repository forgets where it is. */
 export const removeRemote = (remoteName: string): Thunk<Promise<void>> =>
   async function removeRemoteAction(dispatch, getState, { host }) {
-    const title = getText(undefined, 'GIT_DETAIL_PANE___TAB_DELETE');
+    const title = getText('GIT_DETAIL_PANE___TAB_DELETE');
     const choice = await dispatch(
       showMessageBox({
         type: 'warning',
         title,
-        message: getText(undefined, 'GIT_REMOVE_REMOTE_ACTION___REMOVE_CONFIRMATION_MESSAGE', { remoteName }),
-        buttons: { remove: title, cancel: getText(undefined, 'GIT_CONTEXT_ACTIONS__CANCEL_BUTTON') },
+        message: getText('GIT_REMOVE_REMOTE_ACTION___REMOVE_CONFIRMATION_MESSAGE', { remoteName }),
+        buttons: { remove: title, cancel: getText('GIT_CONTEXT_ACTIONS__CANCEL_BUTTON') },
         isDestructive: true,
       }),
     );

@@ -25,13 +25,13 @@ export const NewRemoteModal = ({ request, onAnswer }: DialogProps<NewRemote, New
   const isReady = remote.remoteName !== '' && remote.remoteUrl !== '' && !faults.name && !faults.url;
   return (
     <Modal
-      title={getText(undefined, 'GIT_HISTORY_VIEW_ADD_NEW_REMOTE_MODAL_HEADER_TITLE')}
+      title={getText('GIT_HISTORY_VIEW_ADD_NEW_REMOTE_MODAL_HEADER_TITLE')}
       width={hasAccount ? 640 : 480}
       onCancel={onAnswer}
       onSubmit={() => isReady && onAnswer(remote)}
       footer={
         <ModalButtons
-          action={getText(undefined, 'GIT_HISTORY_VIEW_ADD_NEW_REMOTE_MODAL_TABLE_FOOTER_ADD_BUTTON_TITLE')}
+          action={getText('GIT_HISTORY_VIEW_ADD_NEW_REMOTE_MODAL_TABLE_FOOTER_ADD_BUTTON_TITLE')}
           isReady={isReady}
           onCancel={onAnswer}
         />
@@ -39,18 +39,16 @@ export const NewRemoteModal = ({ request, onAnswer }: DialogProps<NewRemote, New
     >
       <div className="modal-body git-new-remote">
         {hasAccount && <RelatedRepositories remotes={remotes} chosen={remote} onChoose={setTyped} />}
-        {!hasAccount && remotes.length > 0 && (
-          <p className="secondary">{getText(undefined, 'GIT_FORKS_NEED_ACCOUNT')}</p>
-        )}
+        {!hasAccount && remotes.length > 0 && <p className="secondary">{getText('GIT_FORKS_NEED_ACCOUNT')}</p>}
         <TypedValue
-          label={getText(undefined, 'GIT_HISTORY_VIEW_ADD_NEW_REMOTE_MODAL_TABLE_ADD_BY_URL_FORM_NAME_FIELD_TITLE')}
+          label={getText('GIT_HISTORY_VIEW_ADD_NEW_REMOTE_MODAL_TABLE_ADD_BY_URL_FORM_NAME_FIELD_TITLE')}
           value={typed.remoteName}
           fault={faults.name}
           onChange={(remoteName) => setTyped({ ...typed, remoteName })}
         />
         <TypedValue
           isFirst
-          label={getText(undefined, 'GIT_HISTORY_VIEW_ADD_NEW_REMOTE_MODAL_TABLE_ADD_BY_URL_FORM_URL_FIELD_TITLE')}
+          label={getText('GIT_HISTORY_VIEW_ADD_NEW_REMOTE_MODAL_TABLE_ADD_BY_URL_FORM_URL_FIELD_TITLE')}
           value={typed.remoteUrl}
           fault={faults.url}
           onChange={(remoteUrl) => setTyped({ ...typed, remoteUrl })}
@@ -106,7 +104,7 @@ const RelatedRepositories = ({ remotes, chosen, onChoose }: RelatedRepositoriesP
     void dispatch(getRepoForksFromProvider());
   }, [dispatch]);
   const selected = repositories.find(({ url, sshUrl }) => [url, sshUrl].includes(chosen.remoteUrl));
-  const title = getText(undefined, 'GIT_HISTORY_VIEW_ADD_NEW_REMOTE_MODAL_TITLE');
+  const title = getText('GIT_HISTORY_VIEW_ADD_NEW_REMOTE_MODAL_TITLE');
   return (
     <>
       <p>{title}</p>
@@ -123,8 +121,7 @@ const RelatedRepositories = ({ remotes, chosen, onChoose }: RelatedRepositoriesP
           placeholder={
             isLoading
               ? null
-              : (failure?.message ??
-                getText(undefined, 'GIT_HISTORY_VIEW_ADD_NEW_REMOTE_MODAL_TABLE_PLACEHOLDER_MESSAGE'))
+              : (failure?.message ?? getText('GIT_HISTORY_VIEW_ADD_NEW_REMOTE_MODAL_TABLE_PLACEHOLDER_MESSAGE'))
           }
         />
         {pageInfo && (
@@ -135,7 +132,7 @@ const RelatedRepositories = ({ remotes, chosen, onChoose }: RelatedRepositoriesP
           />
         )}
       </div>
-      <p>{getText(undefined, 'GIT_HISTORY_VIEW_ADD_NEW_REMOTE_MODAL_TABLE_ADD_BY_URL_FORM_HEADER')}</p>
+      <p>{getText('GIT_HISTORY_VIEW_ADD_NEW_REMOTE_MODAL_TABLE_ADD_BY_URL_FORM_HEADER')}</p>
     </>
   );
 };
@@ -143,13 +140,13 @@ const RelatedRepositories = ({ remotes, chosen, onChoose }: RelatedRepositoriesP
 const getColumns = (remotes: readonly RemoteRecord[]): readonly Column<RepoFork>[] => [
   {
     id: 'remote',
-    title: getText(undefined, 'GIT_HISTORY_VIEW_ADD_NEW_REMOTE_MODAL_TABLE_HEADER_REMOTE'),
+    title: getText('GIT_HISTORY_VIEW_ADD_NEW_REMOTE_MODAL_TABLE_HEADER_REMOTE'),
     width: '120px',
     Cell: (repository) => <span className="name secondary">{findRemoteOf(repository, remotes)?.name}</span>,
   },
   {
     id: 'repository',
-    title: getText(undefined, 'GIT_HISTORY_VIEW_ADD_NEW_REMOTE_MODAL_TABLE_HEADER_REPOSITORY'),
+    title: getText('GIT_HISTORY_VIEW_ADD_NEW_REMOTE_MODAL_TABLE_HEADER_REPOSITORY'),
     width: '1fr',
     Cell: ({ nameWithOwner }) => <span className="name">{nameWithOwner}</span>,
   },

@@ -30,11 +30,11 @@ export const findRemoteFaults = (
   const isBadUrl = remoteUrl !== '' && !parseRemoteAddress(remoteUrl) && !isFolder(remoteUrl);
   return {
     name: isTaken
-      ? getText(undefined, 'GIT_HISTORY_VIEW_ADD_NEW_REMOTE_REMOTE_EXISTS_ERROR_MESSAGE', { newRemoteName: remoteName })
+      ? getText('GIT_HISTORY_VIEW_ADD_NEW_REMOTE_REMOTE_EXISTS_ERROR_MESSAGE', { newRemoteName: remoteName })
       : isBadName
-        ? getText(undefined, 'GIT_VALIDATE_NAME_ERROR_MODAL___NO_FORBIDDEN_CHARACTERS')
+        ? getText('GIT_VALIDATE_NAME_ERROR_MODAL___NO_FORBIDDEN_CHARACTERS')
         : undefined,
-    url: isBadUrl ? getText(undefined, 'GIT_HISTORY_VIEW_ADD_NEW_REMOTE_URL_INVALID_ERROR_MESSAGE') : undefined,
+    url: isBadUrl ? getText('GIT_HISTORY_VIEW_ADD_NEW_REMOTE_URL_INVALID_ERROR_MESSAGE') : undefined,
   };
 };
 

@@ -33,12 +33,12 @@ export const reachRemote = ({ title, warning, ...remote }: RemoteToReach): Thunk
   async function reachRemoteAction(dispatch, getState) {
     const taken = getState().gitContext.remotes.find(({ name }) => name === remote.remoteName);
     if (taken) {
-      const html = getText(undefined, warning, {
+      const html = getText(warning, {
         remoteName: escapeHtml(remote.remoteName),
         from: escapeHtml(maskAddress(taken.ref)),
         to: escapeHtml(maskAddress(remote.remoteUrl)),
       });
-      const buttons = { yes: getText(undefined, 'MODAL_WINDOW___YES'), no: getText(undefined, 'MODAL_WINDOW___NO') };
+      const buttons = { yes: getText('MODAL_WINDOW___YES'), no: getText('MODAL_WINDOW___NO') };
       if ((await dispatch(showMessageBox({ type: 'warning', title, html, buttons }))) !== 'yes') return false;
     }
     return dispatch(setRemote(remote));

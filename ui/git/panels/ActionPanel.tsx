@@ -37,7 +37,7 @@ export const ActionPanel = ({ panel, subject, isMain = false }: ActionPanelProps
     subject,
   );
   const { isLoading, actionStatuses, commits = [] } = getAction(view.state, action);
-  const title = `${getText(undefined, verb)} ${getText(undefined, object)}`;
+  const title = `${getText(verb)} ${getText(object)}`;
   const { currentBranch } = view.state.gitContext;
   const { from, to } = panel.getRange?.(view) ?? {};
   useEffect(() => {
@@ -68,7 +68,7 @@ export const ActionPanel = ({ panel, subject, isMain = false }: ActionPanelProps
         <PanelFields panel={panel} view={view} />
         {files && (
           <Check
-            label={getText(undefined, files.all)}
+            label={getText(files.all)}
             value={view.inputs.isAll}
             onChange={(value) => dispatch(changeInputs(action, { isAll: value }))}
           />
@@ -101,12 +101,12 @@ export const ActionPanel = ({ panel, subject, isMain = false }: ActionPanelProps
 const Explanation = ({ panel: { heading, tip, proTip } }: Pick<ActionPanelProps, 'panel'>) => (
   <header>
     <h2>
-      <b>{getText(undefined, heading[0])}</b> {getText(undefined, heading[1])}
+      <b>{getText(heading[0])}</b> {getText(heading[1])}
     </h2>
-    <p>{getText(undefined, tip)}</p>
+    <p>{getText(tip)}</p>
     {proTip && (
       <p>
-        <b>{getText(undefined, 'GIT_CONTEXT_ACTIONS__PRO_TIP')}</b> {getText(undefined, proTip)}
+        <b>{getText('GIT_CONTEXT_ACTIONS__PRO_TIP')}</b> {getText(proTip)}
       </p>
     )}
   </header>
@@ -153,7 +153,7 @@ const Buttons = ({ panel, view, isMain, onPress }: ButtonsProps) => {
                   disabled={obstacle !== undefined}
                   onClick={index === 0 ? undefined : () => onPress(button)}
                 >
-                  {getText(undefined, button.text)}
+                  {getText(button.text)}
                 </button>
               </span>
             );
@@ -163,11 +163,11 @@ const Buttons = ({ panel, view, isMain, onPress }: ButtonsProps) => {
           <button
             type="button"
             className="button"
-            title={getText(undefined, reviewTooltip)}
+            title={getText(reviewTooltip)}
             disabled={getComparison(panel, view) === undefined}
             onClick={() => void dispatch(reviewPanel(panel, view.subject))}
           >
-            {getText(undefined, 'GIT_CONTEXT_ACTIONS_REVIEW_CHANGES__BUTTON')}
+            {getText('GIT_CONTEXT_ACTIONS_REVIEW_CHANGES__BUTTON')}
           </button>
         )}
       </div>
@@ -206,9 +206,7 @@ const Commands = ({ getSteps }: { readonly getSteps: () => readonly GitStep[] })
         onClick={() => setOpen(!isOpen)}
       >
         <Icon name={isOpen ? 'chevronDown' : 'chevronRight'} />
-        {isOpen
-          ? getText(undefined, 'GIT_CONTEXT_ACTIONS__HIDE_GIT_COMMANDS')
-          : getText(undefined, 'GIT_CONTEXT_ACTIONS__SHOW_GIT_COMMANDS')}
+        {isOpen ? getText('GIT_CONTEXT_ACTIONS__HIDE_GIT_COMMANDS') : getText('GIT_CONTEXT_ACTIONS__SHOW_GIT_COMMANDS')}
       </button>
       <div id={id} hidden={!isOpen}>
         {isOpen && <CommandList steps={getSteps()} />}

@@ -14,12 +14,12 @@ export const ActionScreen = ({ screen }: { readonly screen: ActionScreenId }) =>
     if (screen === 'pull') void dispatch(askRemotes);
   }, [dispatch, screen]);
   return (
-    <ScreenFrame title={getText(undefined, title)}>
+    <ScreenFrame title={getText(title)}>
       <div className="scroll git-panels">
         <ActionPanel panel={main} isMain />
         {others && hasOthers && (
           <>
-            <h2 className="git-panels-heading">{getText(undefined, others.heading)}</h2>
+            <h2 className="git-panels-heading">{getText(others.heading)}</h2>
             {others.panels.map((panel) => (
               <ActionPanel key={panel.action} panel={panel} />
             ))}
@@ -27,8 +27,8 @@ export const ActionScreen = ({ screen }: { readonly screen: ActionScreenId }) =>
         )}
         {screen === 'otherActions' && (
           <p className="git-panels-heading">
-            <b>{getText(undefined, 'GIT_CONTEXT_ACTIONS_COMING_SOON_TITLE')}</b>{' '}
-            {getText(undefined, 'GIT_CONTEXT_ACTIONS_COMING_SOON_DESCRIPTION')}
+            <b>{getText('GIT_CONTEXT_ACTIONS_COMING_SOON_TITLE')}</b>{' '}
+            {getText('GIT_CONTEXT_ACTIONS_COMING_SOON_DESCRIPTION')}
           </p>
         )}
       </div>

@@ -12,13 +12,13 @@ export const ChangedFiles = ({ action }: { readonly action: GitAction }) => {
   const dispatch = useWindowDispatch();
   const files = useWindowState((state) => getFilesOfAction(state, action));
   return (
-    <PagedList label={getText(undefined, 'GIT_CONTEXT_FILES_SCREEN__TITLE')} items={files}>
+    <PagedList label={getText('GIT_CONTEXT_FILES_SCREEN__TITLE')} items={files}>
       {(file) => (
         <li key={file.filePath}>
           <button
             type="button"
             className="list-row"
-            title={getText(undefined, 'GIT_CONTEXT_ACTIONS__SHOW_DIFF')}
+            title={getText('GIT_CONTEXT_ACTIONS__SHOW_DIFF')}
             onClick={() => void dispatch(reviewChanges({ compareType: 'commit' }, file.filePath))}
           >
             <FilePath file={file} />

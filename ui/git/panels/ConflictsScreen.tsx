@@ -13,7 +13,7 @@ import './panels.css';
 const columns: readonly Column<RepositoryFile>[] = [
   {
     id: 'file',
-    title: getText(undefined, 'GIT_CONTEXT_SOLVE_CONFLICTS_SCREEN_TABLE_COLUMN_TITLE__CONFLICTS'),
+    title: getText('GIT_CONTEXT_SOLVE_CONFLICTS_SCREEN_TABLE_COLUMN_TITLE__CONFLICTS'),
     width: '1fr',
     Cell: (file) => (
       <>
@@ -29,7 +29,7 @@ const merging: readonly GitAction[] = ['solveConflicts', 'pull', 'pullSubtree', 
 
 /** The files that two sides have changed, and what can be done about them. */
 const ConflictsScreen = () => {
-  const title = getText(undefined, 'GIT_CONTEXT_SOLVE_CONFLICTS_SCREEN___TITLE');
+  const title = getText('GIT_CONTEXT_SOLVE_CONFLICTS_SCREEN___TITLE');
   const conflicts = useWindowState(({ gitContext }) => gitContext.mergeConflicts);
   const isLoading = useWindowState((state) => merging.some((action) => getAction(state, action).isLoading));
   const waiting = useWindowState(findMergeObstacle);
@@ -38,7 +38,7 @@ const ConflictsScreen = () => {
       {waiting === undefined ? (
         <div className="placeholder">
           <Icon name="circleCheck" className="icon success" />
-          {getText(undefined, 'GIT_CONTEXT_SOLVE_CONFLICTS_SCREEN_TABLE__NO_CONFLICTS_DETECTED')}
+          {getText('GIT_CONTEXT_SOLVE_CONFLICTS_SCREEN_TABLE__NO_CONFLICTS_DETECTED')}
         </div>
       ) : (
         <>

@@ -34,11 +34,11 @@ export const FilesSelector = ({ action, later, now }: FilesSelectorProps) => {
     skip(isRight ? [...new Set([...filesToSkip, ...selected])] : filesToSkip.filter((path) => !chosen.has(path)));
   };
 
-  const leftTitle = getText(undefined, later);
-  const rightTitle = getText(undefined, now);
+  const leftTitle = getText(later);
+  const rightTitle = getText(now);
   // Each needs a name of its own for those who can't see where its arrow points.
-  const all = getText(undefined, 'GIT_CONTEXT_ACTIONS__MOVE_ALL_FILES');
-  const some = getText(undefined, 'GIT_CONTEXT_ACTIONS__MOVE_ALL_SELECTED_FILE');
+  const all = getText('GIT_CONTEXT_ACTIONS__MOVE_ALL_FILES');
+  const some = getText('GIT_CONTEXT_ACTIONS__MOVE_ALL_SELECTED_FILE');
   const lists = { selected, onSelect: setSelected, onMove: moveSelected };
   return (
     <div className="git-files-selector">

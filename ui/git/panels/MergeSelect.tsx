@@ -15,11 +15,11 @@ export const MergeSelect = ({ action }: { readonly action: GitAction }) => {
   return (
     <SplitButton
       isPrimary
-      label={getText(undefined, 'GIT_CONTEXT_SOLVE_CONFLICTS_SCREEN___TITLE')}
+      label={getText('GIT_CONTEXT_SOLVE_CONFLICTS_SCREEN___TITLE')}
       options={offered.map((value) => {
         const { label, description, warning } = mergeTypes[value];
         const say = (key: string | undefined) => (key === undefined ? undefined : findText(undefined, key));
-        return { value, label: getText(undefined, label), description: say(description), warning: say(warning) };
+        return { value, label: getText(label), description: say(description), warning: say(warning) };
       })}
       chosen={chosen}
       onChoose={(value) => {

@@ -39,7 +39,7 @@ interface FieldProps {
 const Field = ({ field, view, onChange }: FieldProps) => {
   const dispatch = useWindowDispatch();
   const id = useId();
-  const label = getText(undefined, field.label);
+  const label = getText(field.label);
   switch (field.kind) {
     case 'text':
       return (
@@ -48,7 +48,7 @@ const Field = ({ field, view, onChange }: FieldProps) => {
           <input
             id={id}
             className="input"
-            placeholder={getText(undefined, field.placeholder)}
+            placeholder={getText(field.placeholder)}
             value={view.inputs[field.name]}
             onChange={({ target }) => onChange({ [field.name]: target.value })}
           />
@@ -60,7 +60,7 @@ const Field = ({ field, view, onChange }: FieldProps) => {
           <span>{label}</span>
           <MarkdownEditor
             label={label}
-            placeholder={getText(undefined, field.placeholder)}
+            placeholder={getText(field.placeholder)}
             value={view.inputs[field.name]}
             onChange={(text) => onChange({ [field.name]: text })}
           />
@@ -87,7 +87,7 @@ const Field = ({ field, view, onChange }: FieldProps) => {
                   {field.getOptions(view, '').find((option) => option.value === value)?.label ?? value}
                 </span>
               ) : (
-                <span className="name secondary">{getText(undefined, field.placeholder)}</span>
+                <span className="name secondary">{getText(field.placeholder)}</span>
               )}
             </SearchMenu>
             {field.getEnd?.(view)}
@@ -97,7 +97,7 @@ const Field = ({ field, view, onChange }: FieldProps) => {
     }
     case 'fact':
       return (
-        <div className="git-field" title={field.tip && getText(undefined, field.tip)}>
+        <div className="git-field" title={field.tip && getText(field.tip)}>
           <span>{label}</span>
           <span className="name">{field.getValue(view)}</span>
         </div>

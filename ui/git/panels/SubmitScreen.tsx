@@ -23,7 +23,7 @@ const SubmitScreen = () => {
   }, [dispatch, accountId, username]);
   return (
     <ScreenFrame
-      title={getText(undefined, 'GIT_CONTEXT_SUBMIT_FOR_REVIEW_SCREEN___TITLE')}
+      title={getText('GIT_CONTEXT_SUBMIT_FOR_REVIEW_SCREEN___TITLE')}
       refresh={refresh}
       isLoading={isOpening}
     >

@@ -23,17 +23,13 @@ const findCommitObstacle = (view: PanelView): string | undefined => {
   const { isMergeInProgress, mergeConflicts } = view.state.gitContext;
   if (mergeConflicts.length > 0) return findMergeObstacle(view.state);
   if (isMergeInProgress) return undefined;
-  if (countFiles(view, 'commit') === 0) return getText(undefined, 'GIT_CONTEXT_ACTIONS__TOOLTIP_NOTHING_TO_COMMIT');
-  return view.inputs.message.trim() === ''
-    ? getText(undefined, 'GIT_CONTEXT_ACTIONS__TOOLTIP_NO_COMMIT_MESSAGE')
-    : undefined;
+  if (countFiles(view, 'commit') === 0) return getText('GIT_CONTEXT_ACTIONS__TOOLTIP_NOTHING_TO_COMMIT');
+  return view.inputs.message.trim() === '' ? getText('GIT_CONTEXT_ACTIONS__TOOLTIP_NO_COMMIT_MESSAGE') : undefined;
 };
 
 const findObstacleToPush = ({ state }: PanelView): string | undefined =>
   findPushObstacle(state) ??
-  (state.gitContext.commitsToPull > 0
-    ? getText(undefined, 'GIT_CONTEXT_ACTIONS__TOOLTIP_PULL_BEFORE_AUTO_PUSH')
-    : undefined);
+  (state.gitContext.commitsToPull > 0 ? getText('GIT_CONTEXT_ACTIONS__TOOLTIP_PULL_BEFORE_AUTO_PUSH') : undefined);
 
 const commitAndPush = (message: string): Thunk<Promise<boolean>> =>
   async function commitAndPushAction(dispatch) {
@@ -47,7 +43,7 @@ const noticeMerge = ({ state }: PanelView): PanelNotice | undefined => {
   const text = findMergeObstacle(state);
   if (text === undefined) return undefined;
   const button = {
-    text: getText(undefined, 'GIT_CONTEXT_MENU___SOLVE_CONFLICTS'),
+    text: getText('GIT_CONTEXT_MENU___SOLVE_CONFLICTS'),
     run: showGitScreen('solveConflicts'),
   };
   return state.gitContext.mergeConflicts.length > 0 ? { text, button } : { text };
@@ -59,8 +55,8 @@ const noticeUnsavedModel = ({ state }: PanelView): PanelNotice | undefined => {
   return path === undefined
     ? undefined
     : {
-        text: getText(undefined, 'GIT_CONTEXT_ACTIONS_COMMIT__UNSAVED_CHANGES', { path }),
-        button: { text: getText(undefined, 'TOOLBAR___SAVE'), run: saveProject() },
+        text: getText('GIT_CONTEXT_ACTIONS_COMMIT__UNSAVED_CHANGES', { path }),
+        button: { text: getText('TOOLBAR___SAVE'), run: saveProject() },
       };
 };
 
@@ -90,12 +86,12 @@ export const commitPanel: Panel = {
   },
   describe: (view) => {
     const filesNumber = countFiles(view, 'commit');
-    if (filesNumber > 0) return getText(undefined, 'GIT_CONTEXT_ACTIONS__COMMIT_FILES_NUMBER', { filesNumber });
+    if (filesNumber > 0) return getText('GIT_CONTEXT_ACTIONS__COMMIT_FILES_NUMBER', { filesNumber });
     if (findMergeObstacle(view.state) !== undefined) return '';
     const isNothingLeft = getChangedFiles(view.state.gitContext.files).length === 0;
     return isNothingLeft && getAction(view.state, 'commit').actionStatuses.length > 0
-      ? getText(undefined, 'GIT_CONTEXT_ACTIONS__ALL_CHANGES_COMMITTED')
-      : getText(undefined, 'GIT_CONTEXT_ACTIONS__NO_CHANGES_TO_COMMIT');
+      ? getText('GIT_CONTEXT_ACTIONS__ALL_CHANGES_COMMITTED')
+      : getText('GIT_CONTEXT_ACTIONS__NO_CHANGES_TO_COMMIT');
   },
   reviewTooltip: 'GIT_CONTEXT_ACTIONS__TOOLTIP_REVIEW_COMMIT_CHANGES',
   buttons: [
@@ -142,17 +138,15 @@ export const stashPanel: Panel = {
   describe: (view) => {
     const filesNumber = countFiles(view, 'stash');
     return filesNumber > 0
-      ? getText(undefined, 'GIT_CONTEXT_ACTIONS__FILES_TO_STASH_NUMBER', { filesNumber })
-      : getText(undefined, 'GIT_CONTEXT_ACTIONS__NO_CHANGES_TO_STASH');
+      ? getText('GIT_CONTEXT_ACTIONS__FILES_TO_STASH_NUMBER', { filesNumber })
+      : getText('GIT_CONTEXT_ACTIONS__NO_CHANGES_TO_STASH');
   },
   buttons: [
     {
       text: 'GIT_CONTEXT_ACTIONS__STASH_BUTTON',
       findObstacle: (view) =>
         findMergeObstacle(view.state) ??
-        (countFiles(view, 'stash') === 0
-          ? getText(undefined, 'GIT_CONTEXT_ACTIONS__TOOLTIP_NOTHING_TO_STASH')
-          : undefined),
+        (countFiles(view, 'stash') === 0 ? getText('GIT_CONTEXT_ACTIONS__TOOLTIP_NOTHING_TO_STASH') : undefined),
       run: ({ inputs }) => stashFiles(inputs.message.trim()),
     },
   ],
@@ -171,12 +165,12 @@ const askAndDiscard: Thunk<Promise<boolean>> = async function askAndDiscardActio
   const choice = await dispatch(
     showMessageBox({
       type: 'warning',
-      title: getText(undefined, 'GIT_CONTEXT_ACTIONS_DISCARD__DISCARD_CHANGES'),
-      message: getText(undefined, 'GIT_CONTEXT_ACTIONS_DISCARD__FILES_NUMBER', { filesToDiscardNumber }),
-      advice: getText(undefined, 'MODAL_WINDOW___YOUR_LOCAL_CHANGES_WILL_BE_LOST'),
+      title: getText('GIT_CONTEXT_ACTIONS_DISCARD__DISCARD_CHANGES'),
+      message: getText('GIT_CONTEXT_ACTIONS_DISCARD__FILES_NUMBER', { filesToDiscardNumber }),
+      advice: getText('MODAL_WINDOW___YOUR_LOCAL_CHANGES_WILL_BE_LOST'),
       buttons: {
-        discard: getText(undefined, 'GIT_CONTEXT_ACTIONS_DISCARD__DISCARD_CHANGES'),
-        keep: getText(undefined, 'GIT_CONTEXT_ACTIONS_DISCARD__KEEP_CHANGES'),
+        discard: getText('GIT_CONTEXT_ACTIONS_DISCARD__DISCARD_CHANGES'),
+        keep: getText('GIT_CONTEXT_ACTIONS_DISCARD__KEEP_CHANGES'),
       },
       isDestructive: true,
     }),
@@ -196,8 +190,8 @@ export const discardPanel: Panel = {
   describe: (view) => {
     const filesToDiscardNumber = countFiles(view, 'discard');
     return filesToDiscardNumber > 0
-      ? getText(undefined, 'GIT_CONTEXT_ACTIONS_DISCARD__FILES_NUMBER', { filesToDiscardNumber })
-      : getText(undefined, 'GIT_CONTEXT_ACTIONS_DISCARD__NO_CHANGES_TO_DISCARD');
+      ? getText('GIT_CONTEXT_ACTIONS_DISCARD__FILES_NUMBER', { filesToDiscardNumber })
+      : getText('GIT_CONTEXT_ACTIONS_DISCARD__NO_CHANGES_TO_DISCARD');
   },
   buttons: [
     {
@@ -205,9 +199,7 @@ export const discardPanel: Panel = {
       // The merge would go on without what it has brought.
       findObstacle: (view) =>
         findMergeObstacle(view.state) ??
-        (countFiles(view, 'discard') === 0
-          ? getText(undefined, 'GIT_CONTEXT_ACTIONS__TOOLTIP_NOTHING_TO_DISCARD')
-          : undefined),
+        (countFiles(view, 'discard') === 0 ? getText('GIT_CONTEXT_ACTIONS__TOOLTIP_NOTHING_TO_DISCARD') : undefined),
       run: () => askAndDiscard,
     },
   ],

@@ -11,15 +11,15 @@ export const findMergeObstacle = ({ gitContext }: WindowState): string | undefin
   const conflictsNumber = mergeConflicts.length;
   const conflicts =
     conflictsNumber > 0
-      ? getText(undefined, 'GIT_CONTEXT_ACTIONS_PULL_YOU_NEED_TO_SOLVE_CONFLICT', { conflictsNumber })
+      ? getText('GIT_CONTEXT_ACTIONS_PULL_YOU_NEED_TO_SOLVE_CONFLICT', { conflictsNumber })
       : undefined;
   if (isMergeInProgress && stoppedOperation && stoppedOperation !== 'merge') {
     const operation = operationNames[stoppedOperation];
-    const unfinished = getText(undefined, 'GIT_CONTEXT_ACTIONS__TOOLTIP_OPERATION_NOT_FINISHED', { operation });
+    const unfinished = getText('GIT_CONTEXT_ACTIONS__TOOLTIP_OPERATION_NOT_FINISHED', { operation });
     return conflicts ? `${unfinished}. ${conflicts}` : unfinished;
   }
   if (conflicts) return conflicts;
-  return isMergeInProgress ? getText(undefined, 'GIT_CONTEXT_ACTIONS__TOOLTIP_MERGE_NOT_FINISHED') : undefined;
+  return isMergeInProgress ? getText('GIT_CONTEXT_ACTIONS__TOOLTIP_MERGE_NOT_FINISHED') : undefined;
 };
 
 const operationNames = {
@@ -30,11 +30,11 @@ const operationNames = {
 } as const satisfies Readonly<Record<Exclude<StoppedOperation, 'merge'>, string>>;
 
 export const findRemoteObstacle = ({ gitContext: { remotes } }: WindowState): string | undefined =>
-  remotes.length === 0 ? getText(undefined, 'GIT_CONTEXT_ACTIONS__TOOLTIP_NO_REMOTE_REPOSITORY') : undefined;
+  remotes.length === 0 ? getText('GIT_CONTEXT_ACTIONS__TOOLTIP_NO_REMOTE_REPOSITORY') : undefined;
 
 /** After a checkout of a commit or a tag in a terminal. */
 const findDetachment = ({ gitContext: { currentBranch } }: WindowState): string | undefined =>
-  currentBranch.isDetached ? getText(undefined, 'GIT_CONTEXT_ACTIONS__TOOLTIP_NO_BRANCH') : undefined;
+  currentBranch.isDetached ? getText('GIT_CONTEXT_ACTIONS__TOOLTIP_NO_BRANCH') : undefined;
 
 export const noticeDetachment = ({ state }: PanelView): PanelNotice | undefined => {
   // A rebase that has stopped is on none either, and goes back to its own.

@@ -81,18 +81,18 @@ const getCheck = (view: PanelView) => {
 
 const describeExisting = ({ number, sourceBranch }: PullRequest): string =>
   [
-    getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_PR_ALREADY_EXISTS1'),
+    getText('GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_PR_ALREADY_EXISTS1'),
     `#${number}`,
-    getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_PR_ALREADY_EXISTS2'),
+    getText('GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_PR_ALREADY_EXISTS2'),
     sourceBranch,
   ].join(' ');
 
 const describeOpened = ({ number }: PullRequest, isElsewhere: boolean): string =>
   [
-    getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_PR_IS_OPEN_1'),
+    getText('GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_PR_IS_OPEN_1'),
     `#${number}`,
-    getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_PR_IS_OPEN_2'),
-    isElsewhere ? getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_PR_IS_OPEN_3') : '',
+    getText('GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_PR_IS_OPEN_2'),
+    isElsewhere ? getText('GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_PR_IS_OPEN_3') : '',
   ].join('');
 
 /** The open model counts with its unsaved changes. */
@@ -105,26 +105,26 @@ const countUncommitted = ({ state }: PanelView): number => {
 const getNotice = (view: PanelView): PanelNotice | undefined => {
   const { commitsToPush } = view.state.gitContext;
   const push = {
-    text: getText(undefined, 'GIT_CONTEXT_ACTIONS__NO_REMOTE_PUSH_ACTION_BUTTON'),
+    text: getText('GIT_CONTEXT_ACTIONS__NO_REMOTE_PUSH_ACTION_BUTTON'),
     run: showGitScreen('push'),
   };
   // What isn't committed wouldn't be pushed either. Both are done there.
   const commit = {
-    text: getText(undefined, 'GIT_CONTEXT_COMMIT_CHANGES_SCREEN___TITLE'),
+    text: getText('GIT_CONTEXT_COMMIT_CHANGES_SCREEN___TITLE'),
     run: showGitScreen('commit'),
   };
   const filesNumber = countUncommitted(view);
   if (!findSourceBranch(view)) {
     const button = filesNumber > 0 ? commit : push;
-    return { text: getText(undefined, 'GIT_CONTEXT_ACTIONS__NO_REMOTE_BRANCH_WARNING'), button };
+    return { text: getText('GIT_CONTEXT_ACTIONS__NO_REMOTE_BRANCH_WARNING'), button };
   }
   const existing = getCheck(view)?.existingPRData;
   if (existing) {
     const open = [
-      getText(undefined, 'GIT_CONTEXT_ACTIONS__EXISTING_PR_OPEN'),
-      getText(undefined, 'GIT_CONTEXT_ACTIONS__EXISTING_PR_OPEN_IN_BROWSER'),
+      getText('GIT_CONTEXT_ACTIONS__EXISTING_PR_OPEN'),
+      getText('GIT_CONTEXT_ACTIONS__EXISTING_PR_OPEN_IN_BROWSER'),
     ].join(' ');
-    const help = getText(undefined, 'GIT_CONTEXT_ACTIONS__EXISTING_PR_HELP_MESSAGE');
+    const help = getText('GIT_CONTEXT_ACTIONS__EXISTING_PR_HELP_MESSAGE');
     // Whoever has just opened it isn't to be warned of it.
     const isSuccess = view.state.pullRequests.openedUrl === existing.url;
     const text = isSuccess ? describeOpened(existing, Boolean(findOtherRepository(view))) : describeExisting(existing);
@@ -137,26 +137,26 @@ const getNotice = (view: PanelView): PanelNotice | undefined => {
   const failure = view.state.pullRequests.failures[creationTopic];
   if (failure) return { text: failure.message };
   if (filesNumber > 0) {
-    const text = getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_UNCOMMITTED_WARNING', { filesNumber });
+    const text = getText('GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_UNCOMMITTED_WARNING', { filesNumber });
     return { text, button: commit };
   }
   if (commitsToPush === 0) return undefined;
   const text =
     commitsToPush === 1
-      ? getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_LOCAL_COMMITS_WARNING_SIN', { commitsToPush })
-      : getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_LOCAL_COMMITS_WARNING_PLU', { commitsToPush });
+      ? getText('GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_LOCAL_COMMITS_WARNING_SIN', { commitsToPush })
+      : getText('GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_LOCAL_COMMITS_WARNING_PLU', { commitsToPush });
   return { text, button: push };
 };
 
 const findObstacle = (view: PanelView): string | undefined => {
-  if (!findBranches(view)) return getText(undefined, 'GIT_CONTEXT_ACTIONS__NO_REMOTE_BRANCH_WARNING');
+  if (!findBranches(view)) return getText('GIT_CONTEXT_ACTIONS__NO_REMOTE_BRANCH_WARNING');
   if (view.state.pullRequests.isCollaborator === false) {
-    return getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_SUBMIT_BUTTON_DISABLED_TOOLTIP');
+    return getText('GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_SUBMIT_BUTTON_DISABLED_TOOLTIP');
   }
   const check = getCheck(view);
   if (check?.existingPRData) return describeExisting(check.existingPRData);
   if (!check?.isDiffForMerge) return describeCommits(view);
-  return view.inputs.name.trim() === '' ? getText(undefined, 'GIT_PR_TITLE_INPUT_PLACEHOLDER') : undefined;
+  return view.inputs.name.trim() === '' ? getText('GIT_PR_TITLE_INPUT_PLACEHOLDER') : undefined;
 };
 
 const describeCommits = (view: PanelView): string => {
@@ -164,14 +164,14 @@ const describeCommits = (view: PanelView): string => {
   const check = getCheck(view);
   if (!check) return '';
   if (!check.isDiffForMerge) {
-    return `${targetBranch}${getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_NO_DIFF_MESSAGE')}${sourceBranch}`;
+    return `${targetBranch}${getText('GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_NO_DIFF_MESSAGE')}${sourceBranch}`;
   }
   const count = view.state.gitContext.actions.openPullRequest?.commits?.length ?? 0;
   if (count === 0) return '';
   return `${count}${
     count === 1
-      ? getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_COMMITS_TO_BE_MERGED_SIN')
-      : getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_COMMITS_TO_BE_MERGED_PLU')
+      ? getText('GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_COMMITS_TO_BE_MERGED_SIN')
+      : getText('GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_COMMITS_TO_BE_MERGED_PLU')
   }`;
 };
 
@@ -310,7 +310,7 @@ export const pullRequestPanel: Panel = {
       getValue: (view) => getEnd(view).deleteSourceBranch === true,
       findObstacle: (view) =>
         isMainBranch(view)
-          ? getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_DELETE_SOURCE_BRANCH_DISABLED_TOOLTIP')
+          ? getText('GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_DELETE_SOURCE_BRANCH_DISABLED_TOOLTIP')
           : undefined,
     },
     {
@@ -321,7 +321,7 @@ export const pullRequestPanel: Panel = {
       getValue: (view) => getEnd(view).squashCommits === true,
       findObstacle: ({ state }) =>
         state.pullRequests.openingDefaults?.squashCommitsDefaultOptions?.isDisabled
-          ? getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_SQUASH_COMMITS_DISABLED_TOOLTIP')
+          ? getText('GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_SQUASH_COMMITS_DISABLED_TOOLTIP')
           : undefined,
     },
   ],

@@ -36,7 +36,7 @@ const getReferences = ({ currentBranch, remoteBranches }: GitContextState) => {
 /** Without another place, there is nobody to work with. */
 const offerRemote = ({ state }: PanelView): PanelNotice | undefined => {
   const text = findRemoteObstacle(state);
-  const button = { text: getText(undefined, 'GIT_HISTORY_FILTER_BY_REMOTE_ADD_NEW_REMOTE'), run: addNewRemote };
+  const button = { text: getText('GIT_HISTORY_FILTER_BY_REMOTE_ADD_NEW_REMOTE'), run: addNewRemote };
   return text === undefined ? undefined : { text, button };
 };
 
@@ -45,7 +45,7 @@ const findPullObstacle = (state: WindowState): string | undefined =>
   findRemoteObstacle(state) ??
   (state.gitContext.currentBranch.upstream
     ? undefined
-    : getText(undefined, 'GIT_CONTEXT_ACTIONS__TOOLTIP_NO_REMOTE_TRACKING_BRANCH'));
+    : getText('GIT_CONTEXT_ACTIONS__TOOLTIP_NO_REMOTE_TRACKING_BRANCH'));
 
 const nothingToPull = {
   known: 'GIT_CONTEXT_ACTIONS_PULL_ALL_COMMITS_PULLED',
@@ -62,10 +62,10 @@ export const pullPanel: Panel = {
   describe: ({ state: { gitContext } }) => {
     const { commitsToPull, remotes, currentBranch, newsOfRemotes } = gitContext;
     if (remotes.length === 0 || currentBranch.isDetached) return '';
-    if (!currentBranch.upstream) return getText(undefined, 'GIT_CONTEXT_ACTIONS_PULL_NO_REMOTE_TRACKING_BRANCH');
+    if (!currentBranch.upstream) return getText('GIT_CONTEXT_ACTIONS_PULL_NO_REMOTE_TRACKING_BRANCH');
     return commitsToPull > 0
-      ? getText(undefined, 'GIT_CONTEXT_ACTIONS_PULL_COMMITS_NUMBER', { commitsToPull })
-      : getText(undefined, nothingToPull[newsOfRemotes]);
+      ? getText('GIT_CONTEXT_ACTIONS_PULL_COMMITS_NUMBER', { commitsToPull })
+      : getText(nothingToPull[newsOfRemotes]);
   },
   getRange: ({ state: { gitContext } }) => {
     const { current, upstream } = getReferences(gitContext);
@@ -142,11 +142,9 @@ export const pullSubtreePanel: Panel = {
         const obstacle = findMergeObstacle(state) ?? findRemoteObstacle(state);
         if (obstacle) return obstacle;
         if (!branch.startsWith(`${remote}/`) || !state.gitContext.remoteBranches.includes(branch)) {
-          return getText(undefined, 'GIT_CONTEXT_ACTIONS__TOOLTIP_REMOTE_BRANCH_DOES_NOT_EXIST');
+          return getText('GIT_CONTEXT_ACTIONS__TOOLTIP_REMOTE_BRANCH_DOES_NOT_EXIST');
         }
-        return folder === ''
-          ? getText(undefined, 'GIT_CONTEXT_ACTIONS_PULL_SUBTREE__NO_DIR_SELECTED_TOOLTIP')
-          : undefined;
+        return folder === '' ? getText('GIT_CONTEXT_ACTIONS_PULL_SUBTREE__NO_DIR_SELECTED_TOOLTIP') : undefined;
       },
       run: ({ inputs }) => pullCommits({ sourceBranch: inputs.branch, subtreeFolderPath: inputs.folder }),
     },
@@ -169,10 +167,10 @@ export const pushPanel: Panel = {
   describe: ({ state: { gitContext } }) => {
     const { commitsToPush, currentBranch, remotes } = gitContext;
     if (remotes.length === 0 || currentBranch.isDetached) return '';
-    if (commitsToPush > 0) return getText(undefined, 'GIT_CONTEXT_ACTIONS_PUSH__COMMITS_NUMBER', { commitsToPush });
+    if (commitsToPush > 0) return getText('GIT_CONTEXT_ACTIONS_PUSH__COMMITS_NUMBER', { commitsToPush });
     return currentBranch.published
-      ? getText(undefined, 'GIT_CONTEXT_ACTIONS_PUSH__ALL_COMMITS_ARE_PUSHED')
-      : getText(undefined, 'GIT_CONTEXT_ACTIONS__TOOLTIP_PUBLISH_BRANCH');
+      ? getText('GIT_CONTEXT_ACTIONS_PUSH__ALL_COMMITS_ARE_PUSHED')
+      : getText('GIT_CONTEXT_ACTIONS__TOOLTIP_PUBLISH_BRANCH');
   },
   getRange: ({ state: { gitContext } }) => {
     const { current: to, upstream, published: from = upstream } = getReferences(gitContext);
@@ -186,10 +184,9 @@ export const pushPanel: Panel = {
         const { commitsToPull, commitsToPush, currentBranch } = state.gitContext;
         const obstacle = findPushObstacle(state);
         if (obstacle) return obstacle;
-        if (commitsToPull > 0)
-          return getText(undefined, 'GIT_CONTEXT_ACTIONS__TOOLTIP_PULLS_TO_PULL', { commitsToPull });
+        if (commitsToPull > 0) return getText('GIT_CONTEXT_ACTIONS__TOOLTIP_PULLS_TO_PULL', { commitsToPull });
         return commitsToPush === 0 && currentBranch.published
-          ? getText(undefined, 'GIT_CONTEXT_ACTIONS__TOOLTIP_NOTHING_TO_PUSH')
+          ? getText('GIT_CONTEXT_ACTIONS__TOOLTIP_NOTHING_TO_PUSH')
           : undefined;
       },
       run: () => pushCommits,
@@ -211,11 +208,9 @@ const findBranchObstacle = (state: WindowState, branch: string): string | undefi
   const obstacle = findMergeObstacle(state);
   if (obstacle) return obstacle;
   if (branch !== '' && !listOtherBranches(state.gitContext).includes(branch)) {
-    return getText(undefined, 'GIT_CONTEXT_ACTIONS__TOOLTIP_MERGE_BRANCH_DOES_NOT_EXIST');
+    return getText('GIT_CONTEXT_ACTIONS__TOOLTIP_MERGE_BRANCH_DOES_NOT_EXIST');
   }
-  return countCommitsToMerge(state) === 0
-    ? getText(undefined, 'GIT_CONTEXT_ACTIONS__TOOLTIP_NOTHING_TO_MERGE')
-    : undefined;
+  return countCommitsToMerge(state) === 0 ? getText('GIT_CONTEXT_ACTIONS__TOOLTIP_NOTHING_TO_MERGE') : undefined;
 };
 
 const mergeAndPush = (branch: string): Thunk<Promise<boolean>> =>
@@ -235,15 +230,15 @@ export const mergePanel: Panel = {
       placeholder: 'GIT_CONTEXT_TOP_BAR_BRANCH_SELECTOR___PLACEHOLDER_TEXT',
       getOptions: ({ state }) => listOtherBranches(state.gitContext).map(toOption),
       getEnd: ({ state }) =>
-        getText(undefined, 'GIT_CONTEXT_ACTIONS_MERGE__INTO_BRANCH', { branch: state.gitContext.currentBranch.name }),
+        getText('GIT_CONTEXT_ACTIONS_MERGE__INTO_BRANCH', { branch: state.gitContext.currentBranch.name }),
     },
   ],
   describe: ({ state, inputs: { branch } }) => {
     if (branch === '') return '';
     const commitsToMerge = countCommitsToMerge(state);
     return commitsToMerge > 0
-      ? getText(undefined, 'GIT_CONTEXT_ACTIONS_MERGE_COMMITS_NUMBER', { commitsToMerge })
-      : getText(undefined, 'GIT_CONTEXT_ACTIONS_NOTHING_TO_BE_MERGED');
+      ? getText('GIT_CONTEXT_ACTIONS_MERGE_COMMITS_NUMBER', { commitsToMerge })
+      : getText('GIT_CONTEXT_ACTIONS_NOTHING_TO_BE_MERGED');
   },
   getRange: ({ state, inputs: { branch } }) =>
     branch === '' ? undefined : { from: getReferences(state.gitContext).current, to: branch },

@@ -77,14 +77,14 @@ export const endMerge = (mergeType: MergeType, action: GitAction): Thunk<Promise
   async function endMergeAction(dispatch) {
     const { label, warning, advice } = mergeTypes[mergeType];
     if (warning) {
-      const title = getText(undefined, label);
+      const title = getText(label);
       const choice = await dispatch(
         showMessageBox({
           type: 'warning',
           title,
-          message: getText(undefined, warning),
-          ...(advice && { advice: getText(undefined, advice) }),
-          buttons: { go: title, cancel: getText(undefined, 'GIT_CONTEXT_ACTIONS__CANCEL_BUTTON') },
+          message: getText(warning),
+          ...(advice && { advice: getText(advice) }),
+          buttons: { go: title, cancel: getText('GIT_CONTEXT_ACTIONS__CANCEL_BUTTON') },
           isDestructive: true,
         }),
       );

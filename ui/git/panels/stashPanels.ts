@@ -16,7 +16,7 @@ const getReference = ({ state: { gitContext }, subject }: PanelView): string =>
 const applyAndTell = ({ inputs, subject }: PanelView): Thunk<Promise<boolean>> =>
   async function applyAndTellAction(dispatch) {
     const isApplied = await dispatch(applyStash(subject, { shouldPopStash: inputs.isMore }));
-    if (isApplied) dispatch(showToast(getText(undefined, 'GIT_APPLY_STASH_ACTION___APPLY_SUCCESSFUL')));
+    if (isApplied) dispatch(showToast(getText('GIT_APPLY_STASH_ACTION___APPLY_SUCCESSFUL')));
     return isApplied;
   };
 
@@ -28,7 +28,7 @@ export const applyStashPanel: Panel = {
   describe: ({ state }) => {
     const hasConflicts = getAction(state, 'applyStash').actionStatuses.some(({ result }) => result === 'error');
     return hasConflicts && state.gitContext.mergeConflicts.length > 0
-      ? getText(undefined, 'GIT_APPLY_STASH_ACTION___STASH_NOT_DELETED_AFTER_POP')
+      ? getText('GIT_APPLY_STASH_ACTION___STASH_NOT_DELETED_AFTER_POP')
       : '';
   },
   buttons: [
@@ -44,18 +44,18 @@ export const applyStashPanel: Panel = {
 
 const askAndDrop = (stash: string): Thunk<Promise<boolean>> =>
   async function askAndDropAction(dispatch) {
-    const drop = getText(undefined, 'GIT_DROP_STASH_ACTION___DROP_BUTTON');
+    const drop = getText('GIT_DROP_STASH_ACTION___DROP_BUTTON');
     const choice = await dispatch(
       showMessageBox({
         type: 'warning',
         title: drop,
-        message: getText(undefined, 'GIT_DROP_STASH_ACTION___DROP_CONFIRMATION_MESSAGE'),
-        buttons: { drop, cancel: getText(undefined, 'GIT_CONTEXT_ACTIONS__CANCEL_BUTTON') },
+        message: getText('GIT_DROP_STASH_ACTION___DROP_CONFIRMATION_MESSAGE'),
+        buttons: { drop, cancel: getText('GIT_CONTEXT_ACTIONS__CANCEL_BUTTON') },
         isDestructive: true,
       }),
     );
     if (choice !== 'drop' || !(await dispatch(dropStash(stash)))) return false;
-    dispatch(showToast(getText(undefined, 'GIT_DROP_STASH_ACTION___DROP_SUCCESSFUL')));
+    dispatch(showToast(getText('GIT_DROP_STASH_ACTION___DROP_SUCCESSFUL')));
     return true;
   };
 

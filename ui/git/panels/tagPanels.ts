@@ -31,7 +31,7 @@ const createTagPanelOf = (object: Panel['heading'][1]): Panel => ({
       kind: 'fact',
       label: 'GIT_CONTEXT_ACTIONS___TAG_COMMIT_LABEL',
       getValue: ({ subject }) =>
-        subject ? shortenHash(subject) : getText(undefined, 'GIT_CONTEXT_ACTIONS___TAG_COMMIT_PLACEHOLDER'),
+        subject ? shortenHash(subject) : getText('GIT_CONTEXT_ACTIONS___TAG_COMMIT_PLACEHOLDER'),
       tip: 'GIT_CONTEXT_ACTIONS___TAG_COMMIT_TIP',
     },
     {
@@ -52,7 +52,7 @@ const createTagPanelOf = (object: Panel['heading'][1]): Panel => ({
     {
       text: 'GIT_CONTEXT_ACTIONS___CREATE_TAG_BUTTON',
       findObstacle: ({ inputs }) =>
-        inputs.name.trim() === '' ? getText(undefined, 'GIT_CONTEXT_ACTIONS___TAG_NAME_PLACEHOLDER') : undefined,
+        inputs.name.trim() === '' ? getText('GIT_CONTEXT_ACTIONS___TAG_NAME_PLACEHOLDER') : undefined,
       run: (view) => createTag(getNewTag(view)),
     },
   ],
@@ -81,9 +81,7 @@ export const checkoutTagPanel: Panel = {
       text: 'GIT_DETAIL_PANE___TAB_CHECKOUT_CREATE_BUTTON',
       findObstacle: ({ state, inputs }) =>
         findMergeObstacle(state) ??
-        (inputs.name.trim() === ''
-          ? getText(undefined, 'GIT_DETAIL_PANE___TAB_CHECKOUT_BRANCH_NAME_PLACEHOLDER')
-          : undefined),
+        (inputs.name.trim() === '' ? getText('GIT_DETAIL_PANE___TAB_CHECKOUT_BRANCH_NAME_PLACEHOLDER') : undefined),
       run: ({ inputs, subject }) => checkoutBranchFromTag(subject, inputs.name.trim()),
     },
   ],
@@ -110,11 +108,11 @@ const askAndDelete = ({ inputs, subject: tagName }: PanelView): Thunk<Promise<bo
     const choice = await dispatch(
       showMessageBox({
         type: 'warning',
-        title: getText(undefined, 'GIT_CONTEXT_ACTIONS_COMMANDS_DELETE_TAG'),
-        message: getText(undefined, 'MODAL_WINDOW___TAG_TO_DELETE', { tagName }),
+        title: getText('GIT_CONTEXT_ACTIONS_COMMANDS_DELETE_TAG'),
+        message: getText('MODAL_WINDOW___TAG_TO_DELETE', { tagName }),
         buttons: {
-          delete: getText(undefined, 'GIT_CONTEXT_ACTIONS___DELETE_TAG_BUTTON'),
-          cancel: getText(undefined, 'GIT_CONTEXT_ACTIONS__CANCEL_BUTTON'),
+          delete: getText('GIT_CONTEXT_ACTIONS___DELETE_TAG_BUTTON'),
+          cancel: getText('GIT_CONTEXT_ACTIONS__CANCEL_BUTTON'),
         },
         isDestructive: true,
       }),

@@ -18,7 +18,7 @@ export const getTargetOptions = ({ gitContext, pullRequests }: WindowState): rea
     const isOwnFork = isFork && remote === own;
     return {
       value: remote.name,
-      label: isOwnFork ? getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_REVIEW_SELECT_THIS_FORK_LABEL') : remote.name,
+      label: isOwnFork ? getText('GIT_CONTEXT_ACTIONS__SUBMIT_REVIEW_SELECT_THIS_FORK_LABEL') : remote.name,
       subLabel: [owner, name].filter(Boolean).join('/'),
     };
   };
@@ -40,7 +40,7 @@ export const reachTargetRepository = (remoteName: string): Thunk<Promise<boolean
       reachRemote({
         remoteName: parentRemote,
         remoteUrl,
-        title: getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_REVIEW_SELECT_TARGET_REPOSITORY'),
+        title: getText('GIT_CONTEXT_ACTIONS__SUBMIT_REVIEW_SELECT_TARGET_REPOSITORY'),
         warning: 'GIT_CONTEXT_ACTIONS__SUBMIT_REVIEW_UPSTREAM_REMOTE_REPLACE_WARNING',
       }),
     );

@@ -24,24 +24,22 @@ export const ConnectPlaceholder = ({ isToOpen = false }: { readonly isToOpen?: b
     return (
       <div className="placeholder">
         <Icon name={{ drawing: hardDriveIcon }} />
-        {getText(undefined, 'GIT_CONTEXT_CONNECT_TO_PROVIDER_SCREEN___NOT_AVAILABLE_FOR_LOCAL_REPO')}
+        {getText('GIT_CONTEXT_CONNECT_TO_PROVIDER_SCREEN___NOT_AVAILABLE_FOR_LOCAL_REPO')}
       </div>
     );
   }
-  const provider = known
-    ? titleOfProvider(known)
-    : getText(undefined, 'GIT_CONTEXT_CONNECT_TO_PROVIDER_SCREEN___PROVIDER');
+  const provider = known ? titleOfProvider(known) : getText('GIT_CONTEXT_CONNECT_TO_PROVIDER_SCREEN___PROVIDER');
   const text = isToOpen
     ? known
-      ? getText(undefined, 'GIT_CONTEXT_CONNECT_TO_PROVIDER_SCREEN___PLACEHOLDER_TEXT_OPEN', { provider })
-      : getText(undefined, 'GIT_CONTEXT_CONNECT_TO_PROVIDER_SCREEN___PLACEHOLDER_TEXT_OPEN_UNKNOWN_PROVIDER')
-    : getText(undefined, 'GIT_CONTEXT_CONNECT_TO_PROVIDER_SCREEN___PLACEHOLDER_TEXT_CHECK', { provider });
+      ? getText('GIT_CONTEXT_CONNECT_TO_PROVIDER_SCREEN___PLACEHOLDER_TEXT_OPEN', { provider })
+      : getText('GIT_CONTEXT_CONNECT_TO_PROVIDER_SCREEN___PLACEHOLDER_TEXT_OPEN_UNKNOWN_PROVIDER')
+    : getText('GIT_CONTEXT_CONNECT_TO_PROVIDER_SCREEN___PLACEHOLDER_TEXT_CHECK', { provider });
   return (
     <div className="placeholder git-connect">
       <ProviderLogo provider={known} />
       {text}
       <button type="button" className="button primary" onClick={() => void dispatch(connectRepository)}>
-        {getText(undefined, 'GIT_CONTEXT_CONNECT_TO_PROVIDER_SCREEN___PLACEHOLDER_BUTTON_TEXT', { provider })}
+        {getText('GIT_CONTEXT_CONNECT_TO_PROVIDER_SCREEN___PLACEHOLDER_BUTTON_TEXT', { provider })}
       </button>
     </div>
   );

@@ -23,14 +23,14 @@ export const DetailsModal = ({ request: pullRequest, onAnswer }: DialogProps<Pul
   const isReady = title.trim() !== '' && !isBusy;
   const isChanged = title !== pullRequest.title || description !== pullRequest.description;
   const { isAsking, leave } = useLeaving(isChanged, onAnswer);
-  const action = getText(undefined, 'MODAL_WINDOW___SAVE');
+  const action = getText('MODAL_WINDOW___SAVE');
   const save = async () => {
     if (!isReady) return;
     if (await dispatch(updatePullRequest({ ...pullRequest, title: title.trim(), description }))) onAnswer();
   };
   return (
     <Modal
-      title={getText(undefined, 'GIT_PR_MODAL_PR_CREATE_TITLE')}
+      title={getText('GIT_PR_MODAL_PR_CREATE_TITLE')}
       width={720}
       onCancel={leave}
       onSubmit={() => void save()}
@@ -43,18 +43,18 @@ export const DetailsModal = ({ request: pullRequest, onAnswer }: DialogProps<Pul
       }
     >
       <div className="modal-body git-pr-details" {...useRest<HTMLDivElement>(isBusy)}>
-        <label htmlFor={id}>{getText(undefined, 'GIT_PR_MODAL_PR_TITLE')}</label>
+        <label htmlFor={id}>{getText('GIT_PR_MODAL_PR_TITLE')}</label>
         <input
           id={id}
           className="input"
           data-autofocus
-          placeholder={getText(undefined, 'GIT_PR_TITLE_INPUT_PLACEHOLDER')}
+          placeholder={getText('GIT_PR_TITLE_INPUT_PLACEHOLDER')}
           value={title}
           onChange={({ target }) => setTitle(target.value)}
         />
         <MarkdownEditor
-          label={getText(undefined, 'GIT_PR_MODAL_PR_CREATE_TITLE')}
-          placeholder={getText(undefined, 'GIT_PR_MODAL_PR_DESCRIPTION_PLACEHOLDER')}
+          label={getText('GIT_PR_MODAL_PR_CREATE_TITLE')}
+          placeholder={getText('GIT_PR_MODAL_PR_DESCRIPTION_PLACEHOLDER')}
           value={description}
           onChange={setDescription}
           onSubmit={() => void save()}

@@ -27,8 +27,8 @@ export const MarkdownEditor = (props: MarkdownEditorProps) => {
   const id = useId();
   const [isPreview, setPreview] = useState(false);
   const tabs = [
-    { id: 'text', text: getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_REVIEW_MARKDOWN_BUTTON') },
-    { id: 'preview', text: getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_REVIEW_PREVIEW_BUTTON') },
+    { id: 'text', text: getText('GIT_CONTEXT_ACTIONS__SUBMIT_REVIEW_MARKDOWN_BUTTON') },
+    { id: 'preview', text: getText('GIT_CONTEXT_ACTIONS__SUBMIT_REVIEW_PREVIEW_BUTTON') },
   ];
   return (
     <div className="git-editor">
@@ -41,7 +41,7 @@ export const MarkdownEditor = (props: MarkdownEditorProps) => {
           onShow={(shown) => setPreview(shown === 'preview')}
         />
         <a className="push secondary" href={markdownHelp} target="_blank" rel="noreferrer">
-          {getText(undefined, 'GIT_CONTEXT_ACTIONS__MARKDOWN_HELP')}
+          {getText('GIT_CONTEXT_ACTIONS__MARKDOWN_HELP')}
         </a>
       </div>
       <div id={id} role="tabpanel">
@@ -50,7 +50,7 @@ export const MarkdownEditor = (props: MarkdownEditorProps) => {
             {value.trim() ? (
               <MarkdownText text={value} />
             ) : (
-              <p className="secondary">{getText(undefined, 'GIT_PR_MODAL_PR_DESCRIPTION_EMPTY_PREVIEW')}</p>
+              <p className="secondary">{getText('GIT_PR_MODAL_PR_DESCRIPTION_EMPTY_PREVIEW')}</p>
             )}
           </div>
         ) : (

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import type { MergeMethod, PullRequest } from '../../../common/git/providers.ts';
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText, getText } from '../../../config/texts/getText.ts';
 import { wordingOfProvider } from '../../../config/texts/providerWording.ts';
 import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
 import { Check } from '../../look/Check.tsx';
@@ -32,17 +32,13 @@ export const MergePanel = ({ review, pullRequest }: MergePanelProps) => {
   const [deleteSourceBranch, setDeletion] = useState(pullRequest.deleteSourceBranch ?? false);
   const isAllowed = isCollaborator !== false;
   const wording = provider && wordingOfProvider(provider);
-  const title = getText(undefined, 'GIT_CONTEXT_ACTIONS_MERGE_PR___MERGE');
+  const title = getText('GIT_CONTEXT_ACTIONS_MERGE_PR___MERGE');
   return (
     <section className="git-merge" aria-label={title}>
       {review.isSourceBranchOutOfDate && <OutOfDate pullRequest={pullRequest} />}
       <div className="git-panel-buttons">
         <span
-          title={
-            isAllowed
-              ? undefined
-              : getText(undefined, 'GIT_CONTEXT_ACTIONS_MERGE_PR___MERGE_MISSED_ACCESS_RIGHT_TOOLTIP')
-          }
+          title={isAllowed ? undefined : getText('GIT_CONTEXT_ACTIONS_MERGE_PR___MERGE_MISSED_ACCESS_RIGHT_TOOLTIP')}
         >
           <SplitButton
             label={title}
@@ -51,10 +47,10 @@ export const MergePanel = ({ review, pullRequest }: MergePanelProps) => {
               const hasConflicts = value === 'rebase' && pullRequest.hasRebaseConflicts === true;
               return {
                 value,
-                label: getText(wording, mergeMethodTexts[value]),
+                label: getTargetText(wording, mergeMethodTexts[value]),
                 isDisabled: !isAllowed || hasConflicts,
                 description: hasConflicts
-                  ? getText(undefined, 'GIT_CONTEXT_ACTIONS_MERGE_PR___REBASE_DISABLED_TOOLTIP')
+                  ? getText('GIT_CONTEXT_ACTIONS_MERGE_PR___REBASE_DISABLED_TOOLTIP')
                   : undefined,
               };
             })}
@@ -72,7 +68,7 @@ export const MergePanel = ({ review, pullRequest }: MergePanelProps) => {
         </span>
         {!pullRequest.sourceBranchOwner && (
           <Check
-            label={getText(undefined, 'GIT_CONTEXT_ACTIONS_MERGE_PR___DELETE_SOURCE_BRANCH')}
+            label={getText('GIT_CONTEXT_ACTIONS_MERGE_PR___DELETE_SOURCE_BRANCH')}
             value={deleteSourceBranch}
             isDisabled={!isAllowed}
             onChange={setDeletion}
@@ -86,24 +82,24 @@ export const MergePanel = ({ review, pullRequest }: MergePanelProps) => {
 const OutOfDate = ({ pullRequest: { sourceBranch, targetBranch } }: Pick<MergePanelProps, 'pullRequest'>) => {
   const dispatch = useWindowDispatch();
   const { isLoading, actionStatuses } = useWindowState((state) => getAction(state, 'updateSourceBranch'));
-  const label = getText(undefined, 'GIT_WARNING_MODAL___SOURCE_BRANCH_IS_OUT_OF_DATE');
+  const label = getText('GIT_WARNING_MODAL___SOURCE_BRANCH_IS_OUT_OF_DATE');
   return (
     <div className="notice" inert={isLoading} aria-busy={isLoading}>
       <Icon name="triangleAlert" className="icon warning" />
       <div>
         <p>
-          {getText(undefined, 'GIT_CONTEXT_ACTIONS__UPDATE_BRANCH_ACTION_TIP_1')}
+          {getText('GIT_CONTEXT_ACTIONS__UPDATE_BRANCH_ACTION_TIP_1')}
           <b>{sourceBranch}</b>
-          {getText(undefined, 'GIT_CONTEXT_ACTIONS__UPDATE_BRANCH_ACTION_TIP_2')}
+          {getText('GIT_CONTEXT_ACTIONS__UPDATE_BRANCH_ACTION_TIP_2')}
           <b>{targetBranch}</b>
           {'. '}
-          {getText(undefined, 'GIT_ERROR_MODAL_THE_BRANCH_IS_OUT_OF_DATE_3')}
+          {getText('GIT_ERROR_MODAL_THE_BRANCH_IS_OUT_OF_DATE_3')}
         </p>
         <StepList label={label} statuses={actionStatuses} />
         {isLoading && <progress className="thin" aria-label={label} />}
       </div>
       <button type="button" className="button push" onClick={() => void dispatch(updateSourceBranch)}>
-        {getText(undefined, 'GIT_CONTEXT_ACTIONS__UPDATE_BRANCH_UPDATE_OPTION')}
+        {getText('GIT_CONTEXT_ACTIONS__UPDATE_BRANCH_UPDATE_OPTION')}
       </button>
     </div>
   );

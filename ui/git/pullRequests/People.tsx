@@ -38,9 +38,7 @@ export const People = (props: PeopleProps) => {
           <span
             className="push"
             title={
-              isCollaborator === false
-                ? getText(undefined, 'GIT_CONTEXT_ASSIGNEES_BAR___MISSED_ACCESS_RIGHT_TOOLTIP')
-                : undefined
+              isCollaborator === false ? getText('GIT_CONTEXT_ASSIGNEES_BAR___MISSED_ACCESS_RIGHT_TOOLTIP') : undefined
             }
           >
             <PeoplePicker
@@ -57,12 +55,12 @@ export const People = (props: PeopleProps) => {
       <div>
         {people.length === 0 && (
           <p className="secondary">
-            {getText(undefined, 'GIT_CONTEXT_ASSIGNEES_BAR___REVIEWERS_PLACEHOLDER')}
+            {getText('GIT_CONTEXT_ASSIGNEES_BAR___REVIEWERS_PLACEHOLDER')}
             {isOwnOffered && isOpen && isCollaborator && (
               <>
                 {' – '}
                 <button type="button" className="git-quiet" onClick={assignYourself}>
-                  {getText(undefined, 'GIT_CONTEXT_ASSIGNEES_BAR___ASSIGN_YOURSELF')}
+                  {getText('GIT_CONTEXT_ASSIGNEES_BAR___ASSIGN_YOURSELF')}
                 </button>
               </>
             )}
@@ -78,13 +76,13 @@ export const People = (props: PeopleProps) => {
               <span
                 title={
                   person.disableRemoval
-                    ? getText(undefined, 'GIT_CONTEXT_ASSIGNEES_BAR___REMOVE_REVIEWER_DISABLED_TOOLTIP')
+                    ? getText('GIT_CONTEXT_ASSIGNEES_BAR___REMOVE_REVIEWER_DISABLED_TOOLTIP')
                     : undefined
                 }
               >
                 <ToolButton
                   icon="x"
-                  text={`${getText(undefined, 'MODAL_WINDOW___REMOVE')} ${person.displayName}`}
+                  text={`${getText('MODAL_WINDOW___REMOVE')} ${person.displayName}`}
                   isDisabled={person.disableRemoval ?? false}
                   onPress={() => onRemove(person)}
                 />

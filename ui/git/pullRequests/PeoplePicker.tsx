@@ -1,5 +1,5 @@
 import type { AssignableUser } from '../../../common/git/providers.ts';
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText, getText } from '../../../config/texts/getText.ts';
 import { wordingOfProvider } from '../../../config/texts/providerWording.ts';
 import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
 import { Icon } from '../../look/Icon.tsx';
@@ -41,8 +41,8 @@ export const PeoplePicker = (props: PeoplePickerProps) => {
       label={label}
       className="tool"
       isDisabled={isDisabled}
-      placeholder={getText(provider && wordingOfProvider(provider), 'GIT_CONTEXT_USER_LIST___SEARCH_PLACEHOLDER')}
-      whenEmpty={getText(undefined, 'GIT_CONTEXT_USER_LIST___EMPTY_PLACEHOLDER')}
+      placeholder={getTargetText(provider && wordingOfProvider(provider), 'GIT_CONTEXT_USER_LIST___SEARCH_PLACEHOLDER')}
+      whenEmpty={getText('GIT_CONTEXT_USER_LIST___EMPTY_PLACEHOLDER')}
       getOptions={() => options}
       onSearch={(searchQuery) => void dispatch(getAssignableUsers({ searchQuery, targetRepoData }))}
       onChoose={({ person }) => onChoose(person)}
@@ -58,7 +58,7 @@ export const PeoplePicker = (props: PeoplePickerProps) => {
                 void dispatch(getAssignableUsers({ searchQuery: users.searchQuery, isMore: true, targetRepoData }))
               }
             >
-              {getText(undefined, 'GIT_CONTEXT_REVIEW_TIMELINE___LOAD_MORE')}
+              {getText('GIT_CONTEXT_REVIEW_TIMELINE___LOAD_MORE')}
             </button>
           )
         )

@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import type { PullRequest, PullRequestList } from '../../../common/git/providers.ts';
 import { memoize } from '../../../common/memoize.ts';
-import { getText, type TextKey } from '../../../config/texts/getText.ts';
+import { getTargetText, getText, type TextKey } from '../../../config/texts/getText.ts';
 import { wordingOfProvider } from '../../../config/texts/providerWording.ts';
 import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
 import { findRepositoryAccount, findRepositoryProvider } from '../repositoryAccount.ts';
@@ -42,7 +42,7 @@ export const PullRequestsScreen = ({ list }: { readonly list: PullRequestList })
   const provider = useWindowState(findRepositoryProvider);
   if (!account) {
     return (
-      <ScreenFrame title={getText(provider && wordingOfProvider(provider), titles[list])}>
+      <ScreenFrame title={getTargetText(provider && wordingOfProvider(provider), titles[list])}>
         <ConnectPlaceholder />
       </ScreenFrame>
     );
@@ -61,7 +61,7 @@ const ListScreen = ({ list }: { readonly list: PullRequestList }) => {
   const refresh = getPullRequests(list);
   useEffect(() => void dispatch(getPullRequests(list)), [dispatch, list, order]);
 
-  const title = getText(wordingOfProvider(provider), titles[list]);
+  const title = getTargetText(wordingOfProvider(provider), titles[list]);
   const isFirst = Object.keys(paging).length === 0 || pageInfo?.hasPreviousPage === false;
   return (
     <ScreenFrame
@@ -86,7 +86,7 @@ const ListScreen = ({ list }: { readonly list: PullRequestList }) => {
             rows={pullRequests}
             getKey={({ number }) => String(number)}
             onOpen={({ number }) => void dispatch(openReviewScreen(number, list))}
-            placeholder={!isLoading && <p>{getText(undefined, placeholders[list])}</p>}
+            placeholder={!isLoading && <p>{getText(placeholders[list])}</p>}
           />
           <PageBar
             isFirst={isFirst}
@@ -120,7 +120,7 @@ const StateFilter = ({ list, chosen }: { readonly list: PullRequestList; readonl
           aria-pressed={state === chosen}
           onClick={() => void dispatch(filterPullRequests(list, state))}
         >
-          {getText(wording, filters[state])}
+          {getTargetText(wording, filters[state])}
         </button>
       ))}
     </span>
@@ -137,19 +137,19 @@ const getColumns = memoize((traits: ReviewTraits): readonly Column<PullRequest>[
 const listColumns = ({ orders }: ReviewTraits): readonly Column<PullRequest>[] => [
   {
     id: 'title',
-    title: getText(undefined, 'GIT_CONTEXT_REVIEW_CHANGE_REQUEST_SCREEN_TABLE_COLUMN_TITLE___TITLE'),
+    title: getText('GIT_CONTEXT_REVIEW_CHANGE_REQUEST_SCREEN_TABLE_COLUMN_TITLE___TITLE'),
     width: '3fr',
     Cell: (pullRequest) => <Title {...pullRequest} />,
   },
   {
     id: 'author',
-    title: getText(undefined, 'GIT_CONTEXT_REVIEW_CHANGE_REQUEST_SCREEN_TABLE_COLUMN_TITLE___AUTHOR'),
+    title: getText('GIT_CONTEXT_REVIEW_CHANGE_REQUEST_SCREEN_TABLE_COLUMN_TITLE___AUTHOR'),
     width: '1fr',
     Cell: ({ user }) => <span className="name">{user.name || user.login}</span>,
   },
   {
     id: 'source',
-    title: getText(undefined, 'GIT_CONTEXT_REVIEW_CHANGE_REQUEST_SCREEN_TABLE_COLUMN_TITLE___SOURCE_BRANCH'),
+    title: getText('GIT_CONTEXT_REVIEW_CHANGE_REQUEST_SCREEN_TABLE_COLUMN_TITLE___SOURCE_BRANCH'),
     width: '1fr',
     Cell: ({ sourceBranch }) => (
       <span className="name" title={sourceBranch}>
@@ -159,7 +159,7 @@ const listColumns = ({ orders }: ReviewTraits): readonly Column<PullRequest>[] =
   },
   {
     id: 'target',
-    title: getText(undefined, 'GIT_CONTEXT_REVIEW_CHANGE_REQUEST_SCREEN_TABLE_COLUMN_TITLE___TARGET_BRANCH'),
+    title: getText('GIT_CONTEXT_REVIEW_CHANGE_REQUEST_SCREEN_TABLE_COLUMN_TITLE___TARGET_BRANCH'),
     width: '1fr',
     Cell: ({ targetBranch }) => (
       <span className="name" title={targetBranch}>
@@ -169,14 +169,14 @@ const listColumns = ({ orders }: ReviewTraits): readonly Column<PullRequest>[] =
   },
   {
     id: 'created',
-    title: getText(undefined, 'GIT_CONTEXT_REVIEW_CHANGE_REQUEST_SCREEN_TABLE_COLUMN_TITLE___CREATED_AT'),
+    title: getText('GIT_CONTEXT_REVIEW_CHANGE_REQUEST_SCREEN_TABLE_COLUMN_TITLE___CREATED_AT'),
     width: '110px',
     ...(orders.includes('created') && { sortBy: asTheyCome }),
     Cell: ({ created }) => <Moment date={created} />,
   },
   {
     id: 'updated',
-    title: getText(undefined, 'GIT_CONTEXT_REVIEW_CHANGE_REQUEST_SCREEN_TABLE_COLUMN_TITLE___UPDATED_AT'),
+    title: getText('GIT_CONTEXT_REVIEW_CHANGE_REQUEST_SCREEN_TABLE_COLUMN_TITLE___UPDATED_AT'),
     width: '110px',
     ...(orders.includes('updated') && { sortBy: asTheyCome }),
     Cell: ({ updated }) => <Moment date={updated} />,

@@ -26,11 +26,11 @@ export const ReadFailure = ({ topic, retry }: ReadFailureProps) => {
         <span className="git-panel-buttons">
           {isConnectionFailure(failure) && (
             <button type="button" className="button" onClick={() => void manage()}>
-              {getText(undefined, 'GIT_PROVIDER_ERROR_MODAL_OPEN_CONNECTION_MANAGER')}
+              {getText('GIT_PROVIDER_ERROR_MODAL_OPEN_CONNECTION_MANAGER')}
             </button>
           )}
           <button type="button" className="button" onClick={() => void dispatch(retry)}>
-            {getText(undefined, 'MODAL_WINDOW___TRY_AGAIN')}
+            {getText('MODAL_WINDOW___TRY_AGAIN')}
           </button>
         </span>
       </div>

@@ -29,8 +29,8 @@ export const RepositoryConnectionButton = () => {
   const title = account
     ? (account.username ?? '')
     : provider
-      ? getText(undefined, 'GIT_PROVIDER_CONNECT_TO', { provider: titleOfProvider(provider) })
-      : getText(undefined, 'GIT_PROVIDER_CONNECT_TO_PROVIDER');
+      ? getText('GIT_PROVIDER_CONNECT_TO', { provider: titleOfProvider(provider) })
+      : getText('GIT_PROVIDER_CONNECT_TO_PROVIDER');
   const isWarned = account && isTokenCloseToExpire(account);
   return (
     <button

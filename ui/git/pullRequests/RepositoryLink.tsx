@@ -21,13 +21,13 @@ export const RepositoryLink = () => {
   const { isFork = false, parentRepoFullName, parentRepoHtmlUrl } = metadata ?? {};
   return (
     <span className="name secondary">
-      {getText(undefined, 'GIT_CONTEXT_REVIEW_REVIEWS_IN')}{' '}
+      {getText('GIT_CONTEXT_REVIEW_REVIEWS_IN')}{' '}
       <a href={page} target="_blank" rel="noreferrer">
         {repository}
       </a>
       {isFork && parentRepoFullName && (
         <>
-          {getText(undefined, 'GIT_CONTEXT_REVIEW_REVIEWS_FORKED_FROM')}{' '}
+          {getText('GIT_CONTEXT_REVIEW_REVIEWS_FORKED_FROM')}{' '}
           <a href={toWebAddress(parentRepoHtmlUrl)} target="_blank" rel="noreferrer">
             {parentRepoFullName}
           </a>

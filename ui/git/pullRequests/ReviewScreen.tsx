@@ -42,7 +42,7 @@ export const ReviewScreen = () => {
         <ToolButton
           icon={{ drawing: backIcon }}
           className="toolbar-item"
-          text={getText(undefined, 'GIT_REVIEW_SCREEN_GO_BACK')}
+          text={getText('GIT_REVIEW_SCREEN_GO_BACK')}
           onPress={() => dispatch(closeReviewScreen)}
         />
       }
@@ -66,18 +66,18 @@ const Tools = ({ pullRequest }: { readonly pullRequest: PullRequest }) => {
     <>
       <StatusBadge state={pullRequest.state} />
       {pullRequest.state === 'open' && (
-        <span title={canEdit ? undefined : getText(undefined, 'GIT_REVIEW_SCREEN_EDIT_BUTTON_DISABLED_TOOLTIP')}>
+        <span title={canEdit ? undefined : getText('GIT_REVIEW_SCREEN_EDIT_BUTTON_DISABLED_TOOLTIP')}>
           <ToolButton
             icon={{ drawing: editIcon }}
             className="toolbar-item"
-            text={getText(undefined, 'MODAL_WINDOW___EDIT')}
+            text={getText('MODAL_WINDOW___EDIT')}
             isDisabled={!canEdit}
             onPress={() => void dispatch(editPullRequest(pullRequest))}
           />
         </span>
       )}
       <button type="button" className="button push" onClick={() => void dispatch(reviewPullRequest)}>
-        {getText(undefined, 'GIT_CONTEXT_ACTIONS_REVIEW_CHANGES__BUTTON')}
+        {getText('GIT_CONTEXT_ACTIONS_REVIEW_CHANGES__BUTTON')}
       </button>
     </>
   );
@@ -94,8 +94,8 @@ const Review = ({ review, pullRequest }: ReviewProps) => {
     <div className="scroll git-review">
       <div className="git-review-main">
         <p className="git-review-branches">
-          <b>{user.name || user.login}</b> {getText(undefined, 'GIT_REVIEW_SCREEN_PR_INFO_1')}{' '}
-          <code>{targetBranch}</code> {getText(undefined, 'GIT_REVIEW_SCREEN_PR_INFO_2')}{' '}
+          <b>{user.name || user.login}</b> {getText('GIT_REVIEW_SCREEN_PR_INFO_1')} <code>{targetBranch}</code>{' '}
+          {getText('GIT_REVIEW_SCREEN_PR_INFO_2')}{' '}
           <code>{sourceBranchOwner ? `${sourceBranchOwner}:${sourceBranch}` : sourceBranch}</code>
         </p>
         {description && <MarkdownText text={description} />}
@@ -116,12 +116,12 @@ const CommentBox = ({ number }: { readonly number: number }) => {
   const verdict = useWindowState(findSubmission);
   const submissions = listSubmissions(useWindowState((state) => state));
   const isReady = useWindowState(isReadyToSubmit);
-  const label = getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_REVIEW_SUBMIT_BUTTON');
+  const label = getText('GIT_CONTEXT_ACTIONS__SUBMIT_REVIEW_SUBMIT_BUTTON');
   return (
     <section className="git-comment-form" aria-label={label}>
       <MarkdownEditor
-        label={getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_REVIEW_SUBMIT_TYPE_COMMENT')}
-        placeholder={getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_REVIEW_MESSAGE_PLACEHOLDER')}
+        label={getText('GIT_CONTEXT_ACTIONS__SUBMIT_REVIEW_SUBMIT_TYPE_COMMENT')}
+        placeholder={getText('GIT_CONTEXT_ACTIONS__SUBMIT_REVIEW_MESSAGE_PLACEHOLDER')}
         value={draft}
         onChange={(text) => dispatch(changeDraft(place, text))}
         onSubmit={() => void dispatch(submitReview)}

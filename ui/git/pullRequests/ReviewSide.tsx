@@ -16,20 +16,20 @@ export const ReviewSide = ({ pullRequest }: { readonly pullRequest: PullRequest 
   const address = toWebAddress(url);
   const yesOrNo = (is: boolean) =>
     is
-      ? getText(undefined, 'GIT_CONTEXT_ASSIGNEES_BAR___DELETE_SOURCE_BRANCH_YES')
-      : getText(undefined, 'GIT_CONTEXT_ASSIGNEES_BAR___DELETE_SOURCE_BRANCH_NO');
+      ? getText('GIT_CONTEXT_ASSIGNEES_BAR___DELETE_SOURCE_BRANCH_YES')
+      : getText('GIT_CONTEXT_ASSIGNEES_BAR___DELETE_SOURCE_BRANCH_NO');
   return (
     <aside className="git-review-side">
       {traits?.hasOptionalReviewers ? (
         <>
           <Participants
-            title={getText(undefined, 'GIT_CONTEXT_ASSIGNEES_BAR___TITLE_REQUIRED_REVIEWERS')}
+            title={getText('GIT_CONTEXT_ASSIGNEES_BAR___TITLE_REQUIRED_REVIEWERS')}
             role="reviewers"
             pullRequest={pullRequest}
             people={reviewers.filter(({ isRequired }) => isRequired)}
           />
           <Participants
-            title={getText(undefined, 'GIT_CONTEXT_ASSIGNEES_BAR___TITLE_OPTIONAL_REVIEWERS')}
+            title={getText('GIT_CONTEXT_ASSIGNEES_BAR___TITLE_OPTIONAL_REVIEWERS')}
             role="optionalReviewers"
             pullRequest={pullRequest}
             people={reviewers.filter(({ isRequired }) => !isRequired)}
@@ -37,7 +37,7 @@ export const ReviewSide = ({ pullRequest }: { readonly pullRequest: PullRequest 
         </>
       ) : (
         <Participants
-          title={getText(undefined, 'GIT_CONTEXT_ASSIGNEES_BAR___TITLE_REVIEWERS')}
+          title={getText('GIT_CONTEXT_ASSIGNEES_BAR___TITLE_REVIEWERS')}
           role="reviewers"
           pullRequest={pullRequest}
           people={reviewers}
@@ -45,7 +45,7 @@ export const ReviewSide = ({ pullRequest }: { readonly pullRequest: PullRequest 
       )}
       {traits?.hasAssignees && (
         <Participants
-          title={getText(undefined, 'GIT_CONTEXT_ASSIGNEES_BAR___TITLE_ASSIGNEES')}
+          title={getText('GIT_CONTEXT_ASSIGNEES_BAR___TITLE_ASSIGNEES')}
           role="assignees"
           pullRequest={pullRequest}
           people={assignees}
@@ -53,13 +53,13 @@ export const ReviewSide = ({ pullRequest }: { readonly pullRequest: PullRequest 
       )}
       {traits?.openingChoices?.includes('squashCommits') && (
         <section>
-          <h3>{getText(undefined, 'GIT_CONTEXT_ASSIGNEES_BAR___TITLE_SQUASH_COMMITS')}</h3>
+          <h3>{getText('GIT_CONTEXT_ASSIGNEES_BAR___TITLE_SQUASH_COMMITS')}</h3>
           <p>{yesOrNo(squashCommits === true)}</p>
         </section>
       )}
       {address && (
         <a href={address} target="_blank" rel="noreferrer">
-          {getText(undefined, 'GIT_CONTEXT_ASSIGNEES_BAR___LINK', { provider: titleOfProvider(provider) })}
+          {getText('GIT_CONTEXT_ASSIGNEES_BAR___LINK', { provider: titleOfProvider(provider) })}
         </a>
       )}
     </aside>

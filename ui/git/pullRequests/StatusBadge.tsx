@@ -2,7 +2,7 @@ import closedIcon from 'lucide-static/icons/git-pull-request-closed.svg?raw';
 import mergedIcon from 'lucide-static/icons/git-merge.svg?raw';
 import openIcon from 'lucide-static/icons/git-pull-request.svg?raw';
 import type { GitProviderId, PullRequestState } from '../../../common/git/providers.ts';
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import { wordingOfProvider } from '../../../config/texts/providerWording.ts';
 import { useWindowState } from '../../frame/hooks.tsx';
 import { Icon } from '../../look/Icon.tsx';
@@ -41,4 +41,4 @@ export const StatusBadge = ({ state }: StatusProps) => {
 };
 
 const describeState = (state: PullRequestState, provider: GitProviderId | undefined): string =>
-  getText(provider && wordingOfProvider(provider), states[state].text);
+  getTargetText(provider && wordingOfProvider(provider), states[state].text);

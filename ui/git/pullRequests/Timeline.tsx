@@ -43,7 +43,7 @@ export const Timeline = ({ review }: { readonly review: ReviewState }) => {
       {hasGap && (
         <li className="git-timeline-gap">
           <button type="button" className="button" disabled={isLoading} onClick={showMore}>
-            {getText(undefined, 'GIT_CONTEXT_REVIEW_TIMELINE___LOAD_MORE')}
+            {getText('GIT_CONTEXT_REVIEW_TIMELINE___LOAD_MORE')}
           </button>
         </li>
       )}
@@ -101,22 +101,22 @@ const Thread = ({ number, event }: { readonly number: number; readonly event: Re
       {isOpen ? (
         <form className="git-comment-form" onSubmit={(submit) => (submit.preventDefault(), draft?.trim() && send())}>
           <MarkdownEditor
-            label={getText(undefined, 'GIT_CONTEXT_REVIEW_TIMELINE___REPLY')}
-            placeholder={getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_REVIEW_MESSAGE_PLACEHOLDER')}
+            label={getText('GIT_CONTEXT_REVIEW_TIMELINE___REPLY')}
+            placeholder={getText('GIT_CONTEXT_ACTIONS__SUBMIT_REVIEW_MESSAGE_PLACEHOLDER')}
             isFirst
             value={draft ?? ''}
             onChange={(text) => dispatch(changeDraft(place, text))}
             onSubmit={() => draft?.trim() && send()}
           />
           <FormButtons
-            action={getText(undefined, 'GIT_CONTEXT_REVIEW_TIMELINE___REPLY')}
+            action={getText('GIT_CONTEXT_REVIEW_TIMELINE___REPLY')}
             isReady={Boolean(draft?.trim())}
             onCancel={() => (dispatch(changeDraft(place, '')), setOpen(false))}
           />
         </form>
       ) : (
         <button type="button" className="git-quiet" onClick={() => setOpen(true)}>
-          {getText(undefined, 'GIT_CONTEXT_REVIEW_TIMELINE___REPLY')}
+          {getText('GIT_CONTEXT_REVIEW_TIMELINE___REPLY')}
         </button>
       )}
     </li>
@@ -135,7 +135,7 @@ const FormButtons = ({ action, isReady, onCancel }: FormButtonsProps) => (
       {action}
     </button>
     <button type="button" className="button" onClick={onCancel}>
-      {getText(undefined, 'GIT_CONTEXT_ACTIONS__CANCEL_BUTTON')}
+      {getText('GIT_CONTEXT_ACTIONS__CANCEL_BUTTON')}
     </button>
   </div>
 );
@@ -153,9 +153,7 @@ const Comment = ({ number, comment, place, isReply = false }: CommentProps) => {
   const isOwn = useIsOwn(comment.author);
   if (comment.isDeleted) {
     return (
-      <p className="secondary git-comment">
-        {getText(undefined, 'GIT_CONTEXT_REVIEW_TIMELINE___DELETED_MESSAGE_PLACEHOLDER')}
-      </p>
+      <p className="secondary git-comment">{getText('GIT_CONTEXT_REVIEW_TIMELINE___DELETED_MESSAGE_PLACEHOLDER')}</p>
     );
   }
   return (
@@ -165,8 +163,8 @@ const Comment = ({ number, comment, place, isReply = false }: CommentProps) => {
           <b className="name">{comment.author?.displayName || comment.author?.username}</b>
           <span className="secondary">
             {isReply
-              ? getText(undefined, 'GIT_CONTEXT_REVIEW_TIMELINE___EVENT_REPLIED')
-              : getText(undefined, 'GIT_CONTEXT_REVIEW_TIMELINE___EVENT_COMMENTED')}
+              ? getText('GIT_CONTEXT_REVIEW_TIMELINE___EVENT_REPLIED')
+              : getText('GIT_CONTEXT_REVIEW_TIMELINE___EVENT_COMMENTED')}
           </span>
           <span className="secondary">
             <Moment date={comment.created} />
@@ -175,7 +173,7 @@ const Comment = ({ number, comment, place, isReply = false }: CommentProps) => {
           {isOwn && (
             <ToolButton
               icon="trash2"
-              text={getText(undefined, 'GIT_CONTEXT_REVIEW_TIMELINE___DELETE_MESSAGE')}
+              text={getText('GIT_CONTEXT_REVIEW_TIMELINE___DELETE_MESSAGE')}
               onPress={() => void dispatch(askToDeleteComment(place))}
             />
           )}
@@ -206,7 +204,7 @@ const EditableText = ({ number, place, message, isOwn, isReview = false, childre
     dispatch(changeDraft(key, message));
     setOpen(true);
   };
-  const label = getText(undefined, 'GIT_CONTEXT_REVIEW_TIMELINE___EDIT_MESSAGE');
+  const label = getText('GIT_CONTEXT_REVIEW_TIMELINE___EDIT_MESSAGE');
   return (
     <article className="git-comment">
       {children(
@@ -224,7 +222,7 @@ const EditableText = ({ number, place, message, isOwn, isReview = false, childre
             onSubmit={send}
           />
           <FormButtons
-            action={getText(undefined, 'MODAL_WINDOW___SAVE')}
+            action={getText('MODAL_WINDOW___SAVE')}
             isReady={Boolean(draft?.trim())}
             onCancel={() => (dispatch(changeDraft(key, '')), setOpen(false))}
           />

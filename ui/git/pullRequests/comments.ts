@@ -106,12 +106,12 @@ export const updateComment = (comment: PRComment, isReview = false): Thunk<Promi
 /** It is gone for everybody, so a press beside another button must not be enough. */
 export const askToDeleteComment = (comment: PRComment): Thunk<Promise<boolean>> =>
   async function askToDeleteCommentAction(dispatch) {
-    const title = getText(undefined, 'GIT_CONTEXT_REVIEW_TIMELINE___DELETE_MESSAGE');
+    const title = getText('GIT_CONTEXT_REVIEW_TIMELINE___DELETE_MESSAGE');
     const choice = await dispatch(
       showMessageBox({
         type: 'warning',
         title,
-        buttons: { remove: title, cancel: getText(undefined, 'MODAL_WINDOW___CANCEL') },
+        buttons: { remove: title, cancel: getText('MODAL_WINDOW___CANCEL') },
         isDestructive: true,
       }),
     );

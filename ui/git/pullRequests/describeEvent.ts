@@ -1,6 +1,6 @@
 import { assertNever } from '../../../common/assertNever.ts';
 import type { ReviewAuthor, ReviewCommit, ReviewEvent, ReviewEventState } from '../../../common/git/providers.ts';
-import { getText, type TextKey, type Wording } from '../../../config/texts/getText.ts';
+import { getTargetText, type TextKey, type Wording } from '../../../config/texts/getText.ts';
 import { getEventKey } from './mergeReviewEvents.ts';
 
 /** Something that has happened, as one sentence: names of people and things stand out in it. */
@@ -32,7 +32,7 @@ export const describeEvent = (
   wording: Wording | undefined,
 ): readonly EventLine[] => {
   const { created, author } = event;
-  const say = (key: TextKey) => getText(wording, key);
+  const say = (key: TextKey) => getTargetText(wording, key);
   const tell = (words: EventLine['words'], more: Partial<EventLine> = {}): readonly EventLine[] => [
     { key: getEventKey(event), created, words, ...more },
   ];

@@ -83,20 +83,20 @@ export const mergePullRequest = ({ mergeMethod, deleteSourceBranch, ...given }: 
 const showMergeRefusal = ({ url }: PullRequest, { message }: Error): Thunk<Promise<void>> =>
   async function showMergeRefusalAction(dispatch, getState) {
     const provider = titleOfProvider(findRepositoryAccount(getState())?.provider ?? 'github');
-    const open = getText(undefined, 'GIT_ERROR_MODAL_MERGE_PR_MESSAGE_2', { provider }).trim();
+    const open = getText('GIT_ERROR_MODAL_MERGE_PR_MESSAGE_2', { provider }).trim();
     const choice = await dispatch(
       showMessageBox({
         type: 'error',
-        title: getText(undefined, 'GIT_ERROR_MODAL_GENERAL_TITLE'),
+        title: getText('GIT_ERROR_MODAL_GENERAL_TITLE'),
         message: [
-          getText(undefined, 'GIT_ERROR_MODAL_MERGE_PR_MESSAGE_1'),
+          getText('GIT_ERROR_MODAL_MERGE_PR_MESSAGE_1'),
           `${open} `,
-          getText(undefined, 'GIT_ERROR_MODAL_MERGE_PR_MESSAGE_3'),
+          getText('GIT_ERROR_MODAL_MERGE_PR_MESSAGE_3'),
         ].join(''),
         advice: message,
         buttons: {
-          open: getText(undefined, 'GIT_CONTEXT_ASSIGNEES_BAR___LINK', { provider }),
-          close: getText(undefined, 'MODAL_WINDOW___CLOSE'),
+          open: getText('GIT_CONTEXT_ASSIGNEES_BAR___LINK', { provider }),
+          close: getText('MODAL_WINDOW___CLOSE'),
         },
       }),
     );
@@ -105,9 +105,9 @@ const showMergeRefusal = ({ url }: PullRequest, { message }: Error): Thunk<Promi
 
 const describeUpdated = ({ sourceBranch }: PullRequest): string =>
   [
-    getText(undefined, 'GIT_CONTEXT_ACTIONS__UPDATE_BRANCH_THE_BRANCH_IS_UP_TO_DATE_1'),
+    getText('GIT_CONTEXT_ACTIONS__UPDATE_BRANCH_THE_BRANCH_IS_UP_TO_DATE_1'),
     sourceBranch,
-    getText(undefined, 'GIT_CONTEXT_ACTIONS__UPDATE_BRANCH_THE_BRANCH_IS_UP_TO_DATE_2'),
+    getText('GIT_CONTEXT_ACTIONS__UPDATE_BRANCH_THE_BRANCH_IS_UP_TO_DATE_2'),
   ].join('');
 
 /**
@@ -178,14 +178,14 @@ export const askAndMerge = (merge: Merge): Thunk<Promise<boolean>> =>
     const { repositoryFolderPath } = getState().gitContext;
     // Whatever takes a while, the person may look at another pull request after it, or at another repository.
     const isStillOpen = (): boolean => getState().gitContext.repositoryFolderPath === repositoryFolderPath;
-    const mergeMethod = getText(undefined, mergeMethodTexts[merge.mergeMethod ?? 'merge']);
+    const mergeMethod = getText(mergeMethodTexts[merge.mergeMethod ?? 'merge']);
     if (review && hasOpenRequestForChanges([...review.reviewEvents, ...review.recentReviewEvents])) {
       const choice = await dispatch(
         showMessageBox({
           type: 'warning',
           title: mergeMethod,
-          message: getText(undefined, 'MODAL_WINDOW___UNRESOLVED_REQUEST_FOR_CHANGES'),
-          buttons: { merge: mergeMethod, cancel: getText(undefined, 'MODAL_WINDOW___CANCEL') },
+          message: getText('MODAL_WINDOW___UNRESOLVED_REQUEST_FOR_CHANGES'),
+          buttons: { merge: mergeMethod, cancel: getText('MODAL_WINDOW___CANCEL') },
         }),
       );
       if (choice !== 'merge') return false;
@@ -201,18 +201,18 @@ export const askAndMerge = (merge: Merge): Thunk<Promise<boolean>> =>
     const choice = await dispatch(
       showMessageBox({
         type: 'warning',
-        title: getText(undefined, 'GIT_WARNING_MODAL___SOURCE_BRANCH_IS_OUT_OF_DATE'),
+        title: getText('GIT_WARNING_MODAL___SOURCE_BRANCH_IS_OUT_OF_DATE'),
         message: [
-          getText(undefined, 'GIT_ERROR_MODAL_THE_BRANCH_IS_OUT_OF_DATE_1'),
+          getText('GIT_ERROR_MODAL_THE_BRANCH_IS_OUT_OF_DATE_1'),
           sourceBranch,
-          getText(undefined, 'GIT_ERROR_MODAL_THE_BRANCH_IS_OUT_OF_DATE_2'),
+          getText('GIT_ERROR_MODAL_THE_BRANCH_IS_OUT_OF_DATE_2'),
           `${targetBranch}.`,
         ].join(''),
-        advice: getText(undefined, 'GIT_ERROR_MODAL_THE_BRANCH_IS_OUT_OF_DATE_3'),
+        advice: getText('GIT_ERROR_MODAL_THE_BRANCH_IS_OUT_OF_DATE_3'),
         buttons: {
-          update: getText(undefined, 'GIT_WARNING_MODAL___SOURCE_BRANCH_IS_OUT_OF_DATE_UPDATE_BUTTON', { mergeMethod }),
+          update: getText('GIT_WARNING_MODAL___SOURCE_BRANCH_IS_OUT_OF_DATE_UPDATE_BUTTON', { mergeMethod }),
           merge: mergeMethod,
-          cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+          cancel: getText('MODAL_WINDOW___CANCEL'),
         },
       }),
     );

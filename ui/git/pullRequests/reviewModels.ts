@@ -60,7 +60,7 @@ const fetchWhatIsMissing = (mergeCommitSha: string | undefined): Thunk<Promise<v
 const sayUnclear = ({ targetBranch }: PullRequest): Thunk<Promise<unknown>> =>
   showMessageBox({
     type: 'warning',
-    title: getText(undefined, 'GIT_DETAIL_PANE___TAB_REVIEW'),
+    title: getText('GIT_DETAIL_PANE___TAB_REVIEW'),
     message: `The provider doesn’t list all commits of this pull request, so there may be more changes than those of its last commit in ${targetBranch}, which you see next. Its page in the browser shows all.`,
   });
 
@@ -83,7 +83,7 @@ const findSourceRemote = (
 
     const remoteUrl = getDefaultRemote(remotes)?.refData?.protocol === 'ssh' ? ssh || https : https || ssh;
     if (!parseRemoteAddress(remoteUrl)) {
-      const message = getText(undefined, 'GIT_HISTORY_VIEW_ADD_NEW_REMOTE_URL_INVALID_ERROR_MESSAGE');
+      const message = getText('GIT_HISTORY_VIEW_ADD_NEW_REMOTE_URL_INVALID_ERROR_MESSAGE');
       await dispatch(showRepositoryError(new Error(message)));
       return undefined;
     }
@@ -94,7 +94,7 @@ const findSourceRemote = (
       reachRemote({
         remoteName,
         remoteUrl,
-        title: getText(undefined, 'GIT_DETAIL_PANE___TAB_REVIEW'),
+        title: getText('GIT_DETAIL_PANE___TAB_REVIEW'),
         warning: 'GIT_CONTEXT_ACTIONS_MERGE_PR___REVIEW_CHANGES_NEEDS_TO_RESET_REMOTE_REF_WARNING',
       }),
     );

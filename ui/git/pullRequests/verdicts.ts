@@ -1,5 +1,5 @@
 import type { ReviewType } from '../../../common/git/providers.ts';
-import { getText, type TextKey } from '../../../config/texts/getText.ts';
+import { getTargetText, getText, type TextKey } from '../../../config/texts/getText.ts';
 import { wordingOfProvider } from '../../../config/texts/providerWording.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -44,23 +44,23 @@ export const listSubmissions = (state: WindowState): readonly SubmissionOption[]
     (traits.canJudgeOwn || !isOwn) && !verdictOptions?.some((option) => option.type === type && option.isDisabled);
   const judge = (value: ReviewType): SubmissionOption => ({
     value,
-    label: getText(wording, texts[value]),
+    label: getTargetText(wording, texts[value]),
     isDisabled: !isPossible(value),
     description: isPossible(value) ? undefined : obstacles[value],
   });
   const isClosable = isOwn || isCollaborator !== false;
   return [
-    { value: 'comment', label: getText(wording, texts.comment), isDisabled: false },
+    { value: 'comment', label: getTargetText(wording, texts.comment), isDisabled: false },
     ...(pullRequest.state === 'open'
       ? [
           ...traits.verdicts.map(judge),
           {
             value: 'close' as const,
-            label: getText(wording, texts.close),
+            label: getTargetText(wording, texts.close),
             isDisabled: !isClosable,
             description: isClosable
               ? undefined
-              : getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_REVIEW_CLOSING_MISSED_ACCESS_RIGHT_TOOLTIP'),
+              : getText('GIT_CONTEXT_ACTIONS__SUBMIT_REVIEW_CLOSING_MISSED_ACCESS_RIGHT_TOOLTIP'),
           },
         ]
       : []),
@@ -68,8 +68,8 @@ export const listSubmissions = (state: WindowState): readonly SubmissionOption[]
 };
 
 const obstacles: Readonly<Partial<Record<ReviewType, string>>> = {
-  approve: getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_REVIEW_APPROVE_MISSED_ACCESS_RIGHT_TOOLTIP'),
-  requestChanges: getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_REVIEW_REQUEST_CHANGES_MISSED_ACCESS_RIGHT_TOOLTIP'),
+  approve: getText('GIT_CONTEXT_ACTIONS__SUBMIT_REVIEW_APPROVE_MISSED_ACCESS_RIGHT_TOOLTIP'),
+  requestChanges: getText('GIT_CONTEXT_ACTIONS__SUBMIT_REVIEW_REQUEST_CHANGES_MISSED_ACCESS_RIGHT_TOOLTIP'),
 };
 
 /** What the button does: the chosen one, as long as it can be said. */

@@ -18,9 +18,9 @@ import { getStashChangedFiles } from './stashFiles.ts';
 type StashTab = 'review' | 'apply' | 'drop';
 
 const menuTexts = {
-  review: getText(undefined, 'GIT_STASH_VIEW___CONTEXT_MENU_OPEN_REVIEW'),
-  apply: getText(undefined, 'GIT_STASH_VIEW___CONTEXT_MENU_OPEN_APPLY'),
-  drop: getText(undefined, 'GIT_STASH_VIEW___CONTEXT_MENU_OPEN_DROP'),
+  review: getText('GIT_STASH_VIEW___CONTEXT_MENU_OPEN_REVIEW'),
+  apply: getText('GIT_STASH_VIEW___CONTEXT_MENU_OPEN_APPLY'),
+  drop: getText('GIT_STASH_VIEW___CONTEXT_MENU_OPEN_DROP'),
 } as const satisfies Readonly<Record<StashTab, string>>;
 
 /** The changes that were put aside for later. */
@@ -33,10 +33,10 @@ const StashesScreen = () => {
   const { shown, bar } = usePages(stashes, pageSize);
   const stash = stashes.find(({ hash }) => hash === selected);
 
-  const title = getText(undefined, 'GIT_STASH_VIEW___SCREEN_TITLE');
+  const title = getText('GIT_STASH_VIEW___SCREEN_TITLE');
   const stashButton = (
     <button type="button" className="button" onClick={() => dispatch(showGitScreen('commit', 'stash'))}>
-      {getText(undefined, 'GIT_STASH_VIEW___STASH_CHANGES_BUTTON')}
+      {getText('GIT_STASH_VIEW___STASH_CHANGES_BUTTON')}
     </button>
   );
   return (
@@ -63,7 +63,7 @@ const StashesScreen = () => {
           ]}
           placeholder={
             <>
-              <p className="git-lines">{getText(undefined, 'GIT_STASH_VIEW___PLACEHOLDER_MESSAGE')}</p>
+              <p className="git-lines">{getText('GIT_STASH_VIEW___PLACEHOLDER_MESSAGE')}</p>
               {stashButton}
             </>
           }
@@ -80,13 +80,13 @@ export default StashesScreen;
 const columns: readonly Column<Stash>[] = [
   {
     id: 'date',
-    title: getText(undefined, 'GIT_STASH_VIEW___TABLE_HEADER_CREATED_AT'),
+    title: getText('GIT_STASH_VIEW___TABLE_HEADER_CREATED_AT'),
     width: '140px',
     Cell: ({ date }) => <Moment date={date} />,
   },
   {
     id: 'message',
-    title: getText(undefined, 'GIT_STASH_VIEW___TABLE_HEADER_DESCRIPTION'),
+    title: getText('GIT_STASH_VIEW___TABLE_HEADER_DESCRIPTION'),
     width: '1fr',
     Cell: ({ message }) => (
       <span className="name" title={message}>
@@ -117,18 +117,18 @@ const StashDetails = ({ stash: { hash, message }, ...pane }: StashDetailsProps) 
       tabs={[
         {
           id: 'review',
-          text: getText(undefined, 'GIT_DETAIL_PANE___TAB_REVIEW'),
+          text: getText('GIT_DETAIL_PANE___TAB_REVIEW'),
           // The answer for another stash may come late.
           content: <ReviewList comparison={comparison} files={found?.hash === hash ? found.files : undefined} />,
         },
         {
           id: 'apply',
-          text: getText(undefined, 'GIT_DETAIL_PANE___TAB_APPLY'),
+          text: getText('GIT_DETAIL_PANE___TAB_APPLY'),
           content: <ActionPanel panel={applyStashPanel} subject={hash} isMain />,
         },
         {
           id: 'drop',
-          text: getText(undefined, 'GIT_DETAIL_PANE___TAB_DROP'),
+          text: getText('GIT_DETAIL_PANE___TAB_DROP'),
           content: <ActionPanel panel={dropStashPanel} subject={hash} isMain />,
         },
       ]}

@@ -33,7 +33,7 @@ export const ChoiceFilter = <Option extends SearchOption>({
       <span className="name">{chosenTitle ?? title}</span>
     </SearchMenu>
     {value !== undefined && (
-      <ToolButton icon="x" text={getText(undefined, 'MODAL_WINDOW___CLEAR')} onPress={() => onChange(undefined)} />
+      <ToolButton icon="x" text={getText('MODAL_WINDOW___CLEAR')} onPress={() => onChange(undefined)} />
     )}
   </span>
 );

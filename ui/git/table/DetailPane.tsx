@@ -38,12 +38,7 @@ export const DetailPane = <Id extends string>(props: DetailPaneProps<Id>) => {
           {title}
         </h2>
         {tabs.length > 1 && <Tabs tabs={tabs} shown={shown?.id} onShow={onTabChange} />}
-        <ToolButton
-          icon="x"
-          className="toolbar-item push"
-          text={getText(undefined, 'MODAL_WINDOW___CLOSE')}
-          onPress={onClose}
-        />
+        <ToolButton icon="x" className="toolbar-item push" text={getText('MODAL_WINDOW___CLOSE')} onPress={onClose} />
       </div>
       <div className="scroll" role={tabs.length > 1 ? 'tabpanel' : undefined} aria-label={shown?.text}>
         {shown?.content}

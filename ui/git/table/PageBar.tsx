@@ -24,12 +24,12 @@ export const PageBar = ({ isFirst, hasMore, isByTime = false, onGo }: PageBarPro
       >
         <Icon name="chevronLeft" />
         {isByTime
-          ? getText(undefined, 'GIT_CONTEXT_TABLE_PAGINATION_BUTTON___NEWER')
-          : getText(undefined, 'GIT_CONTEXT_TABLE_PAGINATION_BUTTON___PREVIOUS')}
+          ? getText('GIT_CONTEXT_TABLE_PAGINATION_BUTTON___NEWER')
+          : getText('GIT_CONTEXT_TABLE_PAGINATION_BUTTON___PREVIOUS')}
       </button>
       <ToolButton
         icon={{ drawing: firstIcon }}
-        text={getText(undefined, 'GIT_CONTEXT_TABLE___FIRST_PAGE')}
+        text={getText('GIT_CONTEXT_TABLE___FIRST_PAGE')}
         onPress={() => onGo('first')}
       />
       <button
@@ -39,8 +39,8 @@ export const PageBar = ({ isFirst, hasMore, isByTime = false, onGo }: PageBarPro
         onClick={() => onGo('next')}
       >
         {isByTime
-          ? getText(undefined, 'GIT_CONTEXT_TABLE_PAGINATION_BUTTON___OLDER')
-          : getText(undefined, 'GIT_CONTEXT_TABLE_PAGINATION_BUTTON___NEXT')}
+          ? getText('GIT_CONTEXT_TABLE_PAGINATION_BUTTON___OLDER')
+          : getText('GIT_CONTEXT_TABLE_PAGINATION_BUTTON___NEXT')}
         <Icon name="chevronRight" />
       </button>
     </div>

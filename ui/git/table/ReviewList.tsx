@@ -17,14 +17,12 @@ export const ReviewList = ({ comparison, files }: ReviewListProps) => {
   const dispatch = useWindowDispatch();
   if (!files) return null;
   if (files.length === 0) {
-    return (
-      <p className="placeholder">{getText(undefined, 'GIT_CONTEXT_TABLE_PLACEHOLDER___NO_CHANGED_FILES_IN_COMMIT')}</p>
-    );
+    return <p className="placeholder">{getText('GIT_CONTEXT_TABLE_PLACEHOLDER___NO_CHANGED_FILES_IN_COMMIT')}</p>;
   }
   return (
     <div className="git-review-list">
       <button type="button" className="button" onClick={() => void dispatch(reviewChanges(comparison))}>
-        {getText(undefined, 'GIT_DETAIL_PANE___REVIEW_CHANGES_BUTTON')}
+        {getText('GIT_DETAIL_PANE___REVIEW_CHANGES_BUTTON')}
       </button>
       <LongList items={files} rowHeight={24} getKey={({ filePath }) => filePath}>
         {(file) => (
@@ -32,7 +30,7 @@ export const ReviewList = ({ comparison, files }: ReviewListProps) => {
             key={file.filePath}
             type="button"
             className="list-row"
-            title={getText(undefined, 'GIT_CONTEXT_ACTIONS__SHOW_DIFF')}
+            title={getText('GIT_CONTEXT_ACTIONS__SHOW_DIFF')}
             onClick={() => void dispatch(reviewChanges(comparison, file.filePath))}
           >
             <FilePath file={file} />

@@ -14,8 +14,8 @@ export const RowMenuButton = ({ isOpen, onPress }: RowMenuButtonProps) => (
     type="button"
     className="tool"
     tabIndex={-1}
-    aria-label={getText(undefined, 'GIT_CONTEXT_TABLE___ROW_MENU')}
-    title={getText(undefined, 'GIT_CONTEXT_TABLE___ROW_MENU')}
+    aria-label={getText('GIT_CONTEXT_TABLE___ROW_MENU')}
+    title={getText('GIT_CONTEXT_TABLE___ROW_MENU')}
     aria-haspopup="menu"
     aria-expanded={isOpen}
     onClick={({ currentTarget }) => onPress(toRectangle(currentTarget.getBoundingClientRect()))}

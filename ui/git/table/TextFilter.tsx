@@ -34,7 +34,7 @@ export const TextFilter = ({ label, value, onChange }: TextFilterProps) => {
         value={typed}
         onChange={({ target }) => setTyped(target.value)}
       />
-      {typed && <ToolButton icon="x" text={getText(undefined, 'MODAL_WINDOW___CLEAR')} onPress={() => setTyped('')} />}
+      {typed && <ToolButton icon="x" text={getText('MODAL_WINDOW___CLEAR')} onPress={() => setTyped('')} />}
     </label>
   );
 };

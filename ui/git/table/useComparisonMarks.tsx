@@ -11,12 +11,12 @@ const sides = [
   {
     side: 'from',
     icon: { drawing: leftIcon },
-    text: getText(undefined, 'GIT_HISTORY_VIEW_CONTEXT_MENU___SELECT_AS_LEFT_PANE'),
+    text: getText('GIT_HISTORY_VIEW_CONTEXT_MENU___SELECT_AS_LEFT_PANE'),
   },
   {
     side: 'to',
     icon: { drawing: rightIcon },
-    text: getText(undefined, 'GIT_HISTORY_VIEW_CONTEXT_MENU___SELECT_AS_RIGHT_PANE'),
+    text: getText('GIT_HISTORY_VIEW_CONTEXT_MENU___SELECT_AS_RIGHT_PANE'),
   },
 ] as const;
 
@@ -75,7 +75,7 @@ interface CompareButtonProps {
 export const CompareButton = ({ marks: { from, to }, filePath }: CompareButtonProps) => {
   const dispatch = useWindowDispatch();
   return (
-    <span title={getText(undefined, 'GIT_HISTORY_VIEW_COMPARE_BUTTON_TOOLTIP')}>
+    <span title={getText('GIT_HISTORY_VIEW_COMPARE_BUTTON_TOOLTIP')}>
       <button
         type="button"
         className="button"
@@ -84,7 +84,7 @@ export const CompareButton = ({ marks: { from, to }, filePath }: CompareButtonPr
           from && to && void dispatch(reviewChanges({ compareType: 'history', comparisonData: { from, to } }, filePath))
         }
       >
-        {getText(undefined, 'GIT_HISTORY_VIEW_COMPARE_BUTTON')}
+        {getText('GIT_HISTORY_VIEW_COMPARE_BUTTON')}
       </button>
     </span>
   );

@@ -24,7 +24,7 @@ export const TagDetails = ({ tag, tab, onTabChange, onShowInHistory, onClose }: 
   const hasRemote = useWindowState(({ gitContext }) => gitContext.remotes.length > 0);
   const pane = { tab, onTabChange, onClose };
   if (tab === 'create') {
-    const text = getText(undefined, 'GIT_CONTEXT_ACTIONS___CREATE_TAG_BUTTON');
+    const text = getText('GIT_CONTEXT_ACTIONS___CREATE_TAG_BUTTON');
     return (
       <DetailPane
         {...pane}
@@ -37,13 +37,13 @@ export const TagDetails = ({ tag, tab, onTabChange, onShowInHistory, onClose }: 
 
   const toTab = (id: TagTab, text: TextKey, panel: Panel): DetailTab<TagTab> => ({
     id,
-    text: getText(undefined, text),
+    text: getText(text),
     content: <ActionPanel key={tag.name} panel={panel} subject={tag.name} isMain />,
   });
   const tabs: readonly DetailTab<TagTab>[] = [
     {
       id: 'review',
-      text: getText(undefined, 'GIT_DETAIL_PANE___TAB_REVIEW'),
+      text: getText('GIT_DETAIL_PANE___TAB_REVIEW'),
       content: <Review tag={tag} onShowInHistory={onShowInHistory} />,
     },
     toTab('checkout', 'GIT_DETAIL_PANE___TAB_CHECKOUT', checkoutTagPanel),
@@ -61,7 +61,7 @@ const Review = ({
     <>
       {shortenHash(tag.commitHash)}{' '}
       <button type="button" className="git-link" onClick={() => onShowInHistory(tag)}>
-        {getText(undefined, 'GIT_TAGS_VIEW___CONTEXT_MENU_OPEN_SHOW_IN_HISTORY')}
+        {getText('GIT_TAGS_VIEW___CONTEXT_MENU_OPEN_SHOW_IN_HISTORY')}
       </button>
     </>
   );
@@ -80,7 +80,7 @@ const Review = ({
         ([label, value]) =>
           value && (
             <div key={label} className="git-field">
-              <dt>{getText(undefined, label)}</dt>
+              <dt>{getText(label)}</dt>
               <dd>{value}</dd>
             </div>
           ),

@@ -34,7 +34,7 @@ const TagsScreen = () => {
   const found = useMemo(() => findTags(tags, filter), [tags, filter]);
   const { shown, bar } = usePages(found, pageSize);
 
-  const title = getText(undefined, 'GIT_TAGS_VIEW___SCREEN_TITLE');
+  const title = getText('GIT_TAGS_VIEW___SCREEN_TITLE');
   const open = (name: string | undefined, wanted: TagTab) => {
     setSelected(name);
     setTab(wanted);
@@ -45,13 +45,13 @@ const TagsScreen = () => {
       tools={
         <>
           <TextFilter
-            label={getText(undefined, 'GIT_TAGS_VIEW___TAG_NAME_FILTER_PLACEHOLDER')}
+            label={getText('GIT_TAGS_VIEW___TAG_NAME_FILTER_PLACEHOLDER')}
             value={filter}
             onChange={setFilter}
           />
           <CompareButton marks={marks} />
           <button type="button" className="button" onClick={() => open(undefined, 'create')}>
-            {getText(undefined, 'GIT_TAGS_VIEW___CREATE_TAG_BUTTON')}
+            {getText('GIT_TAGS_VIEW___CREATE_TAG_BUTTON')}
           </button>
         </>
       }
@@ -71,8 +71,8 @@ const TagsScreen = () => {
           ]}
           placeholder={
             tags.length > 0
-              ? getText(undefined, 'GIT_TAGS_VIEW___TAG_NAME_FILTER_EMPTY_PLACEHOLDER')
-              : getText(undefined, 'GIT_TAGS_VIEW___PLACEHOLDER_MESSAGE')
+              ? getText('GIT_TAGS_VIEW___TAG_NAME_FILTER_EMPTY_PLACEHOLDER')
+              : getText('GIT_TAGS_VIEW___PLACEHOLDER_MESSAGE')
           }
         />
         <PageBar {...bar} />
@@ -99,7 +99,7 @@ interface TagMenuRequest {
 const getTagMenu = ({ tag, hasRemote, onOpen }: TagMenuRequest): ShownMenu => {
   const toItem = (id: TagTab, text: TextKey): ShownItem => ({
     id,
-    text: getText(undefined, text),
+    text: getText(text),
     isEnabled: true,
     run: () => onOpen(id),
   });
@@ -107,7 +107,7 @@ const getTagMenu = ({ tag, hasRemote, onOpen }: TagMenuRequest): ShownMenu => {
     [
       {
         id: 'history',
-        text: getText(undefined, 'GIT_TAGS_VIEW___CONTEXT_MENU_OPEN_SHOW_IN_HISTORY'),
+        text: getText('GIT_TAGS_VIEW___CONTEXT_MENU_OPEN_SHOW_IN_HISTORY'),
         isEnabled: true,
         run: openHistoryForTaggedCommit(tag),
       },
@@ -131,37 +131,37 @@ const findTags = (tags: readonly TagRecord[], filter: string): readonly TagRecor
 const getColumns = (marks: ComparisonMarks): readonly Column<TagRecord>[] => [
   {
     id: 'comparison',
-    title: getText(undefined, 'GIT_TAGS_VIEW___TABLE_HEADER_COMPARISON'),
+    title: getText('GIT_TAGS_VIEW___TABLE_HEADER_COMPARISON'),
     width: '72px',
     Cell: ({ commitHash }) => <MarkButtons marks={marks} hash={commitHash} />,
   },
   {
     id: 'name',
-    title: getText(undefined, 'GIT_TAGS_VIEW___TABLE_COLUMN_TITLE__NAME'),
+    title: getText('GIT_TAGS_VIEW___TABLE_COLUMN_TITLE__NAME'),
     width: '1fr',
     Cell: ({ name }) => <Text text={name} />,
   },
   {
     id: 'commitHash',
-    title: getText(undefined, 'GIT_TAGS_VIEW___TABLE_COLUMN_TITLE__COMMIT'),
+    title: getText('GIT_TAGS_VIEW___TABLE_COLUMN_TITLE__COMMIT'),
     width: '90px',
     Cell: ({ commitHash }) => <span title={commitHash}>{shortenHash(commitHash)}</span>,
   },
   {
     id: 'message',
-    title: getText(undefined, 'GIT_TAGS_VIEW___TABLE_COLUMN_TITLE__MESSAGE'),
+    title: getText('GIT_TAGS_VIEW___TABLE_COLUMN_TITLE__MESSAGE'),
     width: '2fr',
     Cell: ({ commitMessage }) => <Text text={commitMessage} />,
   },
   {
     id: 'date',
-    title: getText(undefined, 'GIT_TAGS_VIEW___TABLE_COLUMN_TITLE__DATE'),
+    title: getText('GIT_TAGS_VIEW___TABLE_COLUMN_TITLE__DATE'),
     width: '130px',
     Cell: ({ commitCreationDate }) => <Moment date={commitCreationDate} />,
   },
   {
     id: 'author',
-    title: getText(undefined, 'GIT_TAGS_VIEW___TABLE_COLUMN_TITLE__AUTHOR'),
+    title: getText('GIT_TAGS_VIEW___TABLE_COLUMN_TITLE__AUTHOR'),
     width: '160px',
     Cell: ({ commitAuthor }) => <Text text={commitAuthor} />,
   },

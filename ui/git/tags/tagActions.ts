@@ -17,7 +17,7 @@ interface NewTag {
 /** A name that git doesn't take never reaches it. */
 export const createTag = (tag: NewTag): Thunk<Promise<boolean>> =>
   async function createTagAction(dispatch) {
-    const kind = getText(undefined, 'GIT_VALIDATE_NAME_ERROR_MODAL___MESSAGE_TAG');
+    const kind = getText('GIT_VALIDATE_NAME_ERROR_MODAL___MESSAGE_TAG');
     if (!(await dispatch(validateGitReferenceName(tag.tagName, kind)))) return false;
     const isCreated = await dispatch(
       runGitAction('createTag', (_dispatch, getState, { host }) =>
@@ -48,7 +48,7 @@ export const deleteTag = (tagName: string, deleteFromRemoteRepository: boolean):
 /** A branch begins at the tag, and its files come into the folder. */
 export const checkoutBranchFromTag = (tagName: string, branchName: string): Thunk<Promise<boolean>> =>
   async function checkoutBranchFromTagAction(dispatch) {
-    const kind = getText(undefined, 'GIT_VALIDATE_NAME_ERROR_MODAL___MESSAGE_BRANCH');
+    const kind = getText('GIT_VALIDATE_NAME_ERROR_MODAL___MESSAGE_BRANCH');
     if (!(await dispatch(validateGitReferenceName(branchName, kind)))) return false;
     return dispatch(
       runGitAction('checkoutTag', (run, getState, { host }) => {

@@ -36,8 +36,8 @@ export const saveBackupToTempDirectory = ({ isSilent = false } = {}): Thunk<Prom
 const tellOfMissedBackup = (reason: string) =>
   showMessageBox({
     type: 'warning',
-    title: getText(undefined, 'MODAL_WINDOW___NO_BACKUP_TITLE'),
-    message: getText(undefined, 'MODAL_WINDOW___NO_BACKUP', { reason }),
+    title: getText('MODAL_WINDOW___NO_BACKUP_TITLE'),
+    message: getText('MODAL_WINDOW___NO_BACKUP', { reason }),
     buttons: closeButton,
   });
 

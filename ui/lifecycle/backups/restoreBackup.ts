@@ -24,16 +24,16 @@ export const handleBackupModelOnStartup = (): Thunk<Promise<void>> =>
     );
     const details = backup && (await dispatch(describeBackup(backup)));
     const waiting = others.map(({ path }) => path).join('\n');
-    const more = waiting && `\n\n${getText(undefined, 'MODAL_WINDOW___RESTORE_BACKUP_OTHERS')}\n${waiting}`;
+    const more = waiting && `\n\n${getText('MODAL_WINDOW___RESTORE_BACKUP_OTHERS')}\n${waiting}`;
     host.main.push('window:started');
     if (!backup || getState().mainModel.id !== '') return;
 
     const choice = await dispatch(
       showMessageBox({
         type: 'info',
-        title: getText(undefined, 'MODAL_WINDOW___UNSAVED_CHANGES'),
-        message: `${getText(undefined, 'MODAL_WINDOW___RESTORE_BACKUP_MODEL')}\n\n${details}${more}`,
-        buttons: { yes: getText(undefined, 'MODAL_WINDOW___YES'), cancel: getText(undefined, 'MODAL_WINDOW___CANCEL') },
+        title: getText('MODAL_WINDOW___UNSAVED_CHANGES'),
+        message: `${getText('MODAL_WINDOW___RESTORE_BACKUP_MODEL')}\n\n${details}${more}`,
+        buttons: { yes: getText('MODAL_WINDOW___YES'), cancel: getText('MODAL_WINDOW___CANCEL') },
       }),
     );
     if (choice === 'cancel') await dispatch(removeBackupFile(backup.path));
@@ -51,5 +51,5 @@ const describeBackup = ({ path, changedAt }: FileDescription): Thunk<Promise<str
   async function describeBackupAction(_dispatch, _getState, { host }) {
     const beginning = await host.main.request('files:readBytes', { path, length: 4096 }).catch(() => '');
     const name = findModelName(new TextDecoder().decode(fromBase64(beginning))) ?? '';
-    return getText(undefined, 'MODAL_WINDOW___RESTORE_BACKUP_DETAILS', { name, moment: formatMoment(changedAt) });
+    return getText('MODAL_WINDOW___RESTORE_BACKUP_DETAILS', { name, moment: formatMoment(changedAt) });
   };

@@ -33,12 +33,10 @@ export const LinkDialog = ({ request: { title, link = '' }, onAnswer }: DialogPr
       width={560}
       onCancel={onAnswer}
       onSubmit={() => text && onAnswer({ text, kind })}
-      footer={
-        <ModalButtons action={getText(undefined, 'LINKED_FILE___CONTINUE')} isReady={text !== ''} onCancel={onAnswer} />
-      }
+      footer={<ModalButtons action={getText('LINKED_FILE___CONTINUE')} isReady={text !== ''} onCancel={onAnswer} />}
     >
       <div className="modal-body text-prompt link-dialog">
-        <label htmlFor={inputId}>{getText(undefined, 'LINKED_FILE___PATH_OR_ADDRESS')}</label>
+        <label htmlFor={inputId}>{getText('LINKED_FILE___PATH_OR_ADDRESS')}</label>
         <span className="values">
           <input
             id={inputId}
@@ -48,21 +46,17 @@ export const LinkDialog = ({ request: { title, link = '' }, onAnswer }: DialogPr
             value={typed}
             onChange={({ target }) => setTyped(target.value)}
           />
-          <ToolButton
-            icon="folderOpen"
-            text={getText(undefined, 'LINKED_FILE___BROWSE')}
-            onPress={() => void browse()}
-          />
+          <ToolButton icon="folderOpen" text={getText('LINKED_FILE___BROWSE')} onPress={() => void browse()} />
         </span>
-        <div className="kinds" role="radiogroup" aria-label={getText(undefined, 'LINKED_FILE___KIND_OF_PATH')}>
+        <div className="kinds" role="radiogroup" aria-label={getText('LINKED_FILE___KIND_OF_PATH')}>
           <RadioGroup
             value={isAddress(text) ? undefined : kind}
-            choices={pathKinds.map(([each, name]) => [each, getText(undefined, name)])}
+            choices={pathKinds.map(([each, name]) => [each, getText(name)])}
             isDisabled={isAddress(text)}
             onChange={setKind}
           />
         </div>
-        {recent.length > 0 && <span className="secondary">{getText(undefined, 'LINKED_FILE___RECENT')}</span>}
+        {recent.length > 0 && <span className="secondary">{getText('LINKED_FILE___RECENT')}</span>}
         {recent.slice(0, shownRecent).map(({ value }) => (
           <button key={value} type="button" className="list-row" title={value} onClick={() => setTyped(value)}>
             <span className="name">{value}</span>

@@ -54,12 +54,12 @@ const ask = ({ question }: FollowedFiles, paths: readonly string[]): Thunk<Promi
   const hosts = new Set(paths.slice(shownPaths).flatMap((path) => findHost(path) ?? []));
   return showMessageBox({
     type: 'warning',
-    title: getText(undefined, question),
+    title: getText(question),
     message: [...paths.slice(0, shownPaths), ...hosts, ...(paths.length > shownPaths ? ['…'] : [])].join('\n'),
     buttons: {
-      ok: getText(undefined, 'MODAL_WINDOW___OK'),
-      no: getText(undefined, 'MODAL_WINDOW___NO'),
-      cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+      ok: getText('MODAL_WINDOW___OK'),
+      no: getText('MODAL_WINDOW___NO'),
+      cancel: getText('MODAL_WINDOW___CANCEL'),
     },
   });
 };

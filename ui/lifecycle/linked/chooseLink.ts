@@ -55,12 +55,12 @@ export const browseForLink = ({ title, link }: LinkRequest): Thunk<Promise<strin
     return dispatch(
       chooseFileToOpen({
         title,
-        action: getText(undefined, 'MODAL_WINDOW___CHOOSE'),
+        action: getText('MODAL_WINDOW___CHOOSE'),
         category: 'externalDefinitions',
         startFolder: near && getParentFolder(near, host.start.pathSeparator),
         filters: [
           { name: 'JSON, YAML', extensions: ['json', 'yaml', 'yml'] },
-          { name: getText(undefined, 'LINKED_FILE___ALL_FILES'), extensions: [] },
+          { name: getText('LINKED_FILE___ALL_FILES'), extensions: [] },
         ],
       }),
     );

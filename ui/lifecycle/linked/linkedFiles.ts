@@ -46,7 +46,7 @@ export const readLinkedText = (filePath: string, declined = new Set<string>()): 
       if (typeof content === 'string') return content;
       path = content.movedTo;
     }
-    throw createReadFailure(getText(undefined, 'LINKED_FILE___TOO_MANY_REDIRECTS'));
+    throw createReadFailure(getText('LINKED_FILE___TOO_MANY_REDIRECTS'));
   };
 
 const ensureMayCall = (path: string, declined: Set<string>): Thunk<Promise<void>> =>
@@ -56,16 +56,16 @@ const ensureMayCall = (path: string, declined: Set<string>): Thunk<Promise<void>
     if (host.unattended) {
       // A web server learns nothing of the person. A shared folder gets their login.
       if (isAddress(path)) return;
-      throw createReadFailure(getText(undefined, 'LINKED_FILE___SHARE_NOT_NAMED', { computer }));
+      throw createReadFailure(getText('LINKED_FILE___SHARE_NOT_NAMED', { computer }));
     }
 
     const question = showMessageBox({
       type: 'warning',
-      title: getText(undefined, 'LINKED_FILE___ASK_TO_CALL', { computer }),
+      title: getText('LINKED_FILE___ASK_TO_CALL', { computer }),
       message: path,
-      buttons: { yes: getText(undefined, 'MODAL_WINDOW___YES'), no: getText(undefined, 'MODAL_WINDOW___NO') },
+      buttons: { yes: getText('MODAL_WINDOW___YES'), no: getText('MODAL_WINDOW___NO') },
     });
     if (!declined.has(computer) && (await dispatch(question)) === 'yes') return dispatch(agreeToRead([path]));
     declined.add(computer);
-    throw createReadFailure(getText(undefined, 'LINKED_FILE___NOT_CALLED', { computer }));
+    throw createReadFailure(getText('LINKED_FILE___NOT_CALLED', { computer }));
   };

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import { listEntries } from '../../frame/hook.ts';
 import { useWindowState, useWindowStore, useWording } from '../../frame/hooks.tsx';
@@ -53,13 +53,13 @@ export const NewModelDialog = ({
   };
   return (
     <Modal
-      title={task ?? getText(wording, 'WELCOME_PAGE___NEW_MODEL')}
+      title={task ?? getTargetText(wording, 'WELCOME_PAGE___NEW_MODEL')}
       width={540}
       onCancel={onAnswer}
       onSubmit={create}
       footer={
         <ModalButtons
-          action={getText(wording, task ? 'IMPORT___NEXT' : 'MODAL_WINDOW___CREATE')}
+          action={getTargetText(wording, task ? 'IMPORT___NEXT' : 'MODAL_WINDOW___CREATE')}
           isReady={target !== undefined}
           onCancel={onAnswer}
         />
@@ -69,7 +69,7 @@ export const NewModelDialog = ({
         ref={list}
         className="modal-body new-model"
         role="radiogroup"
-        aria-label={getText(wording, 'MODAL_WINDOW___APPLICATION_TARGET')}
+        aria-label={getTargetText(wording, 'MODAL_WINDOW___APPLICATION_TARGET')}
       >
         {targets.map((configs) => {
           const { link } = configs.target;
@@ -92,7 +92,7 @@ export const NewModelDialog = ({
             onClick={() => void installAnother(choose)}
           >
             <Icon name="blocks" />
-            {getText(wording, 'OPEN_TARGETS_MANAGER')}
+            {getTargetText(wording, 'OPEN_TARGETS_MANAGER')}
           </button>
         ))}
       </div>
@@ -114,11 +114,11 @@ const TargetRow = ({ configs, isChosen, version, onChoose, onVersion }: TargetRo
   return (
     <div className="target-row">
       <Radio label={configs.target.name} group="target" isChosen={isChosen} isFocused={isChosen} onChoose={onChoose} />
-      <span className="secondary">{getText(configs, 'MODAL_WINDOW___TARGET_HINT')}</span>
+      <span className="secondary">{getTargetText(configs, 'MODAL_WINDOW___TARGET_HINT')}</span>
       {isChosen && versions.length > 0 && (
         <select
           className="input"
-          aria-label={getText(wording, 'PROPERTIES_PANE___DB_VERSION')}
+          aria-label={getTargetText(wording, 'PROPERTIES_PANE___DB_VERSION')}
           value={version ?? usual}
           onChange={({ target }) => onVersion(target.value)}
         >

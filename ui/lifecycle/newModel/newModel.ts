@@ -24,7 +24,7 @@ export const createNewProject = (): Thunk<Promise<boolean>> =>
   function createNewProjectAction(dispatch) {
     return dispatch(
       replaceModel({
-        discard: getText(undefined, 'MODAL_WINDOW___CREATE_WITHOUT_SAVING'),
+        discard: getText('MODAL_WINDOW___CREATE_WITHOUT_SAVING'),
         prepare: async () => {
           const choice = await dispatch(showNewModelDialog());
           return choice && createNewProjectHandle(choice);

@@ -21,7 +21,7 @@ export const openInNewInstanceByPath = (path: string): Thunk<Promise<void>> =>
     if (await host.main.request('files:describe', { path: modelPath })) {
       return host.main.request('instances:start', { modelPath });
     }
-    const message = `${getText(undefined, 'MODAL_WINDOW___THERE_IS_NO_FILE')}\n${modelPath}`;
+    const message = `${getText('MODAL_WINDOW___THERE_IS_NO_FILE')}\n${modelPath}`;
     await dispatch(showProblem(title, message));
   };
 
@@ -37,7 +37,7 @@ export const openReferencedModel = (reference: string): Thunk =>
     void dispatch(openInNewInstanceByPath(path));
   };
 
-const title = getText(undefined, 'MODAL_WINDOW___OPEN_IN_NEW_INSTANCE__TITLE');
+const title = getText('MODAL_WINDOW___OPEN_IN_NEW_INSTANCE__TITLE');
 
 /** Where the person has put it; nothing where they didn't want to, or where it couldn't be had. */
 const downloadModel = (address: string): Thunk<Promise<string | undefined>> =>
@@ -45,8 +45,8 @@ const downloadModel = (address: string): Thunk<Promise<string | undefined>> =>
     const answer = await dispatch(
       showMessageBox({
         title,
-        message: `${getText(undefined, 'MODAL_WINDOW___OPEN_IN_NEW_INSTANCE__INTERNET_LINK_MESSAGE')}\n${address}`,
-        buttons: { yes: getText(undefined, 'MODAL_WINDOW___YES'), no: getText(undefined, 'MODAL_WINDOW___NO') },
+        message: `${getText('MODAL_WINDOW___OPEN_IN_NEW_INSTANCE__INTERNET_LINK_MESSAGE')}\n${address}`,
+        buttons: { yes: getText('MODAL_WINDOW___YES'), no: getText('MODAL_WINDOW___NO') },
       }),
     );
     if (answer !== 'yes') return undefined;

@@ -36,7 +36,7 @@ export const openProject = (wanted: ModelToOpen = {}): Thunk<Promise<boolean>> =
     let updates: readonly Thunk<unknown>[] | undefined;
     const isOpen = await dispatch(
       replaceModel({
-        discard: getText(undefined, 'MODAL_WINDOW___OPEN_WITHOUT_SAVING'),
+        discard: getText('MODAL_WINDOW___OPEN_WITHOUT_SAVING'),
         prepare: async () => {
           const chosen = path ?? (await dispatch(choose));
           if (chosen === undefined) return undefined;
@@ -62,7 +62,7 @@ export const openProject = (wanted: ModelToOpen = {}): Thunk<Promise<boolean>> =
 
 const chooseModelFile = (startFolder: string | undefined): Thunk<Promise<string | undefined>> =>
   chooseFileToOpen({
-    title: getText(undefined, 'WELCOME_PAGE___OPEN_MODEL'),
+    title: getText('WELCOME_PAGE___OPEN_MODEL'),
     category: 'models',
     startFolder,
     filters: [{ name: 'JSON', extensions: ['json'] }],

@@ -54,14 +54,14 @@ export const readModel = (origin: ModelOrigin): Thunk<Promise<ReadModel | undefi
     }
   };
 
-const title = getText(undefined, 'MODAL_WINDOW___ERROR_OPENING_FILE');
+const title = getText('MODAL_WINDOW___ERROR_OPENING_FILE');
 
 const describeOpening = (origin: ModelOrigin): LongRunRequest => ({
-  title: getText(undefined, 'WELCOME_PAGE___OPEN_MODEL'),
+  title: getText('WELCOME_PAGE___OPEN_MODEL'),
   message: [
-    getText(undefined, 'FULL_PAGE_LOADER_MODEL'),
+    getText('FULL_PAGE_LOADER_MODEL'),
     getFileName(nameOrigin(origin)).replace(/\.json$/, ''),
-    getText(undefined, 'FULL_PAGE_LOADER_IS_OPENING'),
+    getText('FULL_PAGE_LOADER_IS_OPENING'),
   ].join(' '),
 });
 
@@ -79,13 +79,13 @@ export const tryToRead = (origin: ModelOrigin, signal?: AbortSignal): Thunk<Prom
       const { code, message } = error as Error & { readonly code?: string };
       if (code === undefined || isCancellation(error)) throw error;
       if (code === 'EACCES' || code === 'EPERM') {
-        return { kind: 'problem', message: getText(undefined, 'MODAL_WINDOW___ERROR_UNREADABLE_FILE') };
+        return { kind: 'problem', message: getText('MODAL_WINDOW___ERROR_UNREADABLE_FILE') };
       }
-      if (code === 'EISDIR') return { kind: 'problem', message: getText(undefined, 'MODAL_WINDOW___MODEL_IS_FOLDER') };
+      if (code === 'EISDIR') return { kind: 'problem', message: getText('MODAL_WINDOW___MODEL_IS_FOLDER') };
       if (code !== 'ENOENT') return { kind: 'problem', message };
 
       dispatch(removeWrongPathFromRecentFiles(nameOrigin(origin)));
-      return { kind: 'problem', message: getText(undefined, 'MODAL_WINDOW___THERE_IS_NO_FILE') };
+      return { kind: 'problem', message: getText('MODAL_WINDOW___THERE_IS_NO_FILE') };
     }
   };
 

@@ -20,8 +20,8 @@ export const reportSchemaViolation = (): Thunk<Promise<void>> =>
     await dispatch(
       showMessageBox({
         type: 'warning',
-        title: getText(undefined, 'CENTRAL_PANE___DOCUMENT_VALIDATION_ERROR'),
-        message: getText(undefined, 'CENTRAL_PANE___SCHEMA_VIOLATION', { constraintName, place, description }),
+        title: getText('CENTRAL_PANE___DOCUMENT_VALIDATION_ERROR'),
+        message: getText('CENTRAL_PANE___SCHEMA_VIOLATION', { constraintName, place, description }),
       }),
     );
   };

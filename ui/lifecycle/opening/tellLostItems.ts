@@ -18,8 +18,8 @@ export const tellLostItems = ({ lost = [], file }: Loss): Thunk<Promise<void>> =
     await dispatch(
       showMessageBox({
         type: 'warning',
-        title: getText(undefined, 'MODAL_WINDOW___ITEMS_LOST_TITLE'),
-        message: getText(undefined, 'MODAL_WINDOW___ITEMS_LOST', { file, names }),
+        title: getText('MODAL_WINDOW___ITEMS_LOST_TITLE'),
+        message: getText('MODAL_WINDOW___ITEMS_LOST', { file, names }),
       }),
     );
   };

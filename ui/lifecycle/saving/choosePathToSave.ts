@@ -25,7 +25,7 @@ export const choosePathToSave = (
     for (;;) {
       const path = await dispatch(
         chooseFileToSave({
-          title: given.title ?? getText(undefined, 'MODAL_WINDOW___SAVE_MODEL'),
+          title: given.title ?? getText('MODAL_WINDOW___SAVE_MODEL'),
           category: 'models',
           startFolder,
           fileName,

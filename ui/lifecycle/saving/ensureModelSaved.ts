@@ -15,11 +15,11 @@ export const ensureModelSaved = (
     const choice = await dispatch(
       showMessageBox({
         type: 'warning',
-        title: getText(undefined, 'MODAL_WINDOW___SAVE_MODEL'),
-        message: getText(undefined, reason),
+        title: getText('MODAL_WINDOW___SAVE_MODEL'),
+        message: getText(reason),
         buttons: {
-          save: getText(undefined, 'MODAL_WINDOW___SAVE'),
-          cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+          save: getText('MODAL_WINDOW___SAVE'),
+          cancel: getText('MODAL_WINDOW___CANCEL'),
         },
       }),
     );

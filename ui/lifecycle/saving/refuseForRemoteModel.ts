@@ -13,7 +13,7 @@ export const refuseForRemoteModel = (reason: TextKey): Thunk<Promise<boolean>> =
     await dispatch(
       showMessageBox({
         title: mainModel.modelName,
-        message: getText(undefined, reason),
+        message: getText(reason),
         buttons: closeButton,
       }),
     );

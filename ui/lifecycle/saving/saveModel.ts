@@ -1,7 +1,7 @@
 import type {} from '../../../common/channels/files.ts';
 import { toPlainError } from '../../../common/messages/plainError.ts';
 import { printModelAhead } from '../../../formats/modelFile/writeModelFile.ts';
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText, getText } from '../../../config/texts/getText.ts';
 import { getNewGuid, type Id } from '../../../model/ids.ts';
 import { getFolderTrail } from '../../frame/dialogs/files/paths.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
@@ -71,7 +71,7 @@ const moveLinks = (move: Move): Thunk<boolean> =>
 /** A new model is called like its file, unless the person has named it. */
 export const nameAfterFile = (path: string): Thunk =>
   function nameAfterFileAction(dispatch, getState) {
-    if (getState().mainModel.modelName !== getText(getTarget(getState()), 'NEW___MODEL_NAME')) return;
+    if (getState().mainModel.modelName !== getTargetText(getTarget(getState()), 'NEW___MODEL_NAME')) return;
     dispatch(renameModel({ fieldKeyword: 'modelName', value: getModelNameOfFile(path) }));
   };
 
@@ -119,7 +119,7 @@ const askToOverwrite = (
 ): Thunk<Promise<string | undefined>> =>
   async function askToOverwriteAction(dispatch) {
     if (isSameFile && !(await dispatch(findOutsideChange))) return 'overwrite';
-    const saveAs = { saveAs: getText(undefined, 'MAIN_MENU___SAVE_AS') };
+    const saveAs = { saveAs: getText('MAIN_MENU___SAVE_AS') };
     // Git would then take the conflicts for solved.
     if (await dispatch(isFileInConflict(path))) {
       return dispatch(tellConflicts('MODAL_WINDOW___SAVE_FILE_IN_CONFLICT', saveAs));
@@ -128,12 +128,12 @@ const askToOverwrite = (
     return dispatch(
       showMessageBox({
         type: 'warning',
-        title: getText(undefined, 'MODAL_WINDOW___SAVE_MODEL'),
-        message: getText(undefined, 'MODAL_WINDOW___FILE_CHANGED_OUTSIDE'),
+        title: getText('MODAL_WINDOW___SAVE_MODEL'),
+        message: getText('MODAL_WINDOW___FILE_CHANGED_OUTSIDE'),
         buttons: {
           ...saveAs,
-          overwrite: getText(undefined, 'MODAL_WINDOW___OVERWRITE'),
-          cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+          overwrite: getText('MODAL_WINDOW___OVERWRITE'),
+          cancel: getText('MODAL_WINDOW___CANCEL'),
         },
       }),
     );
@@ -178,11 +178,11 @@ export const showSavingFailure = (error: unknown, path: string): Thunk<Promise<b
     const choice = await dispatch(
       showMessageBox({
         type: 'error',
-        title: getText(undefined, 'MODAL_WINDOW___ERROR_CHANGES_COULD_NOT_BE_SAVED'),
+        title: getText('MODAL_WINDOW___ERROR_CHANGES_COULD_NOT_BE_SAVED'),
         message: explainSavingFailure(error, path),
         buttons: {
-          saveAs: getText(undefined, 'MAIN_MENU___SAVE_AS'),
-          cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+          saveAs: getText('MAIN_MENU___SAVE_AS'),
+          cancel: getText('MODAL_WINDOW___CANCEL'),
         },
       }),
     );
@@ -195,17 +195,17 @@ export const explainSavingFailure = (error: unknown, path: string): string => {
     case 'EACCES':
     case 'EPERM':
     case 'EROFS':
-      return getText(undefined, 'MODAL_WINDOW___ERROR_ACCESS_DENIED');
+      return getText('MODAL_WINDOW___ERROR_ACCESS_DENIED');
     case 'ENOENT':
-      return getText(undefined, 'FILE_DIALOG___MISSING_FOLDER', { name: getFolderTrail(path).at(-2)?.path ?? path });
+      return getText('FILE_DIALOG___MISSING_FOLDER', { name: getFolderTrail(path).at(-2)?.path ?? path });
     case 'EISDIR':
-      return getText(undefined, 'MODAL_WINDOW___MODEL_IS_FOLDER');
+      return getText('MODAL_WINDOW___MODEL_IS_FOLDER');
     case 'ENOSPC':
     case 'EDQUOT':
     case 'EFBIG':
-      return getText(undefined, 'MODAL_WINDOW___ERROR_DISK_FULL');
+      return getText('MODAL_WINDOW___ERROR_DISK_FULL');
     case 'ENAMETOOLONG':
-      return getText(undefined, 'MODAL_WINDOW___ERROR_NAME_TOO_LONG');
+      return getText('MODAL_WINDOW___ERROR_NAME_TOO_LONG');
     default:
       return message;
   }

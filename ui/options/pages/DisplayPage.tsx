@@ -80,7 +80,7 @@ export const DisplayPage = (props: PageProps) => {
           onChange={(text) => zoom.onChange(Number(text))}
         />
         <Select
-          label={getText(undefined, 'MODAL_WINDOW___EMPTY_COLLECTIONS_ALIGN', { item: entities })}
+          label={getText('MODAL_WINDOW___EMPTY_COLLECTIONS_ALIGN', { item: entities })}
           choices={alignments}
           {...general('alignEmptyEntities')}
         />
@@ -113,13 +113,13 @@ const GraphSection = ({ draft }: PageProps) => {
       <Check label={wordsOf('MODAL_WINDOW___OPTIONS_DISPLAY_NAME_ALONG_LINE')} {...general('nameAlongTheLine')} />
       <Check label={wordsOf('MODAL_WINDOW___OPTIONS_DISPLAY_PROPERTY_BOXES')} {...general('showPropertiesBoxes')} />
       <Count
-        label={getText(undefined, 'MODAL_WINDOW___OPTIONS_GRAPH_NODE_DEFAULT_SIZE', node)}
+        label={getText('MODAL_WINDOW___OPTIONS_GRAPH_NODE_DEFAULT_SIZE', node)}
         {...general('graphDBNodeDefaultSize')}
       >
         {forAll('size')}
       </Count>
       <Count
-        label={getText(undefined, 'MODAL_WINDOW___OPTIONS_GRAPH_NODE_DEFAULT_LINE_THICKNESS', {
+        label={getText('MODAL_WINDOW___OPTIONS_GRAPH_NODE_DEFAULT_LINE_THICKNESS', {
           item: wordsOf('OPTIONS___RELATIONSHIP'),
         })}
         read={readBetween(1, 6)}
@@ -128,7 +128,7 @@ const GraphSection = ({ draft }: PageProps) => {
         {forAll('thickness')}
       </Count>
       <Row
-        label={getText(undefined, 'MODAL_WINDOW___OPTIONS_GRAPH_NODE_DEFAULT_COLOR', node)}
+        label={getText('MODAL_WINDOW___OPTIONS_GRAPH_NODE_DEFAULT_COLOR', node)}
         input={() => (
           <div className="node-colors">
             <ColorPalette

@@ -46,7 +46,7 @@ export const GeneralPage = ({ draft, onClose }: PageProps) => {
   const hasModel = useWindowState(isModelOpen);
   const hasRecent = useWindowState(({ recent }) => recent.recentFiles.length > 0);
   const general = partsOf(partsOf(draft)('general'));
-  const keywords = `${getText(undefined, 'MODAL_WINDOW___OPTIONS_MODEL_NAME_FORMAT_TOOLTIP')} ${modelNameKeywords.join(', ')}`;
+  const keywords = `${getText('MODAL_WINDOW___OPTIONS_MODEL_NAME_FORMAT_TOOLTIP')} ${modelNameKeywords.join(', ')}`;
 
   return (
     <>

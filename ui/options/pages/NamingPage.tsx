@@ -67,7 +67,7 @@ export const NamingPage = ({ draft }: PageProps) => {
               label={wordsOf('OPTIONS___CONVERSION_FILE')}
               hint={
                 vocabulary
-                  ? getText(undefined, 'OPTIONS___TERMS_READ', { count: vocabulary.length })
+                  ? getText('OPTIONS___TERMS_READ', { count: vocabulary.length })
                   : wordsOf('OPTIONS___CONVERSION_FILE_HINT')
               }
               extensions={['csv']}

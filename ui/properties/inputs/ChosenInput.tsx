@@ -1,5 +1,5 @@
 import type { KeyboardEvent, MouseEvent } from 'react';
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import { ToolButton } from '../../look/ToolButton.tsx';
 import { usePane, type InputProps } from '../paneContext.tsx';
 
@@ -53,14 +53,14 @@ export const ChosenInput = ({
       {isChosen && (
         <ToolButton
           icon="x"
-          text={`${getText(target, 'TOOLTIPS___DELETE')} ${fieldName.toLowerCase()}`}
+          text={`${getTargetText(target, 'TOOLTIPS___DELETE')} ${fieldName.toLowerCase()}`}
           isDisabled={isDisabled}
           onPress={() => void onRemove()}
         />
       )}
       <ToolButton
         icon="ellipsis"
-        text={`${getText(target, 'MODAL_WINDOW___CHOOSE')} ${fieldName.toLowerCase()}`}
+        text={`${getTargetText(target, 'MODAL_WINDOW___CHOOSE')} ${fieldName.toLowerCase()}`}
         isDisabled={!canOpen}
         onPress={() => void onChoose()}
       />

@@ -1,6 +1,6 @@
 import { checkFeature } from '../../../config/features/features.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import { isRecord } from '../../../model/objects.ts';
 import { isField } from '../../../modelling/checks/itemErrors.ts';
 import { ToolButton } from '../../look/ToolButton.tsx';
@@ -22,10 +22,10 @@ export const CoupledInput = (props: InputProps) => {
   const { quorvelanMeta } = owner.values;
   const isCoupled = isRecord(quorvelanMeta) && quorvelanMeta['namingConvention'] === descriptor.fieldKeyword;
   const otherName = descriptor.fieldKeyword === 'code' ? 'PROPERTIES_PANE___NAME' : 'PROPERTIES_PANE___CODE';
-  const tooltip = getText(
+  const tooltip = getTargetText(
     selection.target,
     isCoupled ? 'PROPERTIES_PANE___UNCOUPLE_TOOLTIP' : 'PROPERTIES_PANE___COUPLE_TOOLTIP',
-    { name: getText(selection.target, otherName).toLowerCase() },
+    { name: getTargetText(selection.target, otherName).toLowerCase() },
   );
   const kind = descriptor.fieldKeyword === 'code' ? 'technical' : 'business';
   const suggest =

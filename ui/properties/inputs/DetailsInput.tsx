@@ -1,6 +1,6 @@
 import type { ClipboardEvent, KeyboardEvent } from 'react';
 import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import { definitionPaths } from '../../editing/referencePaths.ts';
 import { listEntries } from '../../frame/hook.ts';
 import { openDialog } from '../../frame/dialogs/dialogs.ts';
@@ -63,8 +63,8 @@ export const DetailsInput = (props: InputProps) => {
   };
   const editText =
     isReadOnly && (!change || isDisabled)
-      ? getText(target, 'TOOLTIPS___SHOW')
-      : `${getText(target, 'TOOLTIPS___EDIT')} ${fieldName.toLowerCase()}`;
+      ? getTargetText(target, 'TOOLTIPS___SHOW')
+      : `${getTargetText(target, 'TOOLTIPS___EDIT')} ${fieldName.toLowerCase()}`;
 
   return (
     <span className="values">
@@ -83,7 +83,7 @@ export const DetailsInput = (props: InputProps) => {
       {update && (
         <ToolButton
           icon="refreshCw"
-          text={getText(target, 'PROPERTIES_PANE___UPDATE_DEFINITION')}
+          text={getTargetText(target, 'PROPERTIES_PANE___UPDATE_DEFINITION')}
           isDisabled={isDisabled}
           onPress={() => dispatch(update)}
         />
@@ -91,7 +91,7 @@ export const DetailsInput = (props: InputProps) => {
       {text && isFileOfModel(owner, fieldKeyword) && (
         <ToolButton
           icon="squareArrowOutUpRight"
-          text={getText(target, 'TOOLTIPS___OPEN_MODEL_IN_NEW_INSTANCE')}
+          text={getTargetText(target, 'TOOLTIPS___OPEN_MODEL_IN_NEW_INSTANCE')}
           onPress={() => dispatch(openReferencedModel(text))}
         />
       )}

@@ -1,4 +1,4 @@
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import type { TreeItem } from '../../../model/field.ts';
 import { openDialog } from '../../frame/dialogs/dialogs.ts';
 import { HelpButton } from '../../frame/help/HelpButton.tsx';
@@ -31,7 +31,7 @@ export const KeyListInput = ({ owner, descriptor, value, isDisabled, tooltip, pr
   const nameOf = (item: TreeItem): string => getShownName(item, displayName);
   const getPartName = (part: KeyPart): string =>
     getKeyPartName({ target, model, entityIds, part, descriptor, nameOf }) ||
-    getText(target, 'PROPERTIES_PANE___INCORRECT_KEY');
+    getTargetText(target, 'PROPERTIES_PANE___INCORRECT_KEY');
 
   const choose = async () => {
     const chosenIds = list.parts.map(({ id }) => id);

@@ -1,5 +1,5 @@
 import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import { textOrEmpty } from '../../../model/objects.ts';
 import { useWindowDispatch } from '../../frame/hooks.tsx';
 import { getPartProperties, type KeyList } from '../keyLists.ts';
@@ -64,7 +64,7 @@ export const KeyPartRow = ({ list, part, index, name, descriptor, hasOrder, isDi
       })}
       <ToolButton
         icon="x"
-        text={`${getText(target, 'TOOLTIPS___DELETE')} ${name}`}
+        text={`${getTargetText(target, 'TOOLTIPS___DELETE')} ${name}`}
         isDisabled={isDisabled}
         onPress={() => dispatch(list.remove(index))}
       />

@@ -1,5 +1,5 @@
 import { isAddress } from '../../../common/address.ts';
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import { textOrEmpty } from '../../../model/objects.ts';
 import { Icon } from '../../look/Icon.tsx';
 import { usePane, type InputProps } from '../paneContext.tsx';
@@ -9,7 +9,7 @@ import { TextInput } from './TextInput.tsx';
 export const LinkInput = (props: InputProps) => {
   const { target } = usePane().selection;
   const address = textOrEmpty(props.value);
-  const text = getText(target, 'PROPERTIES_PANE___OPEN_LINK');
+  const text = getTargetText(target, 'PROPERTIES_PANE___OPEN_LINK');
   return (
     <span className="values">
       <TextInput {...props} />

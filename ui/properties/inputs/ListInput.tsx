@@ -1,5 +1,5 @@
 import { useState, type ClipboardEvent, type KeyboardEvent } from 'react';
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import { move } from '../../../model/lists.ts';
 import { usePane, type InputProps } from '../paneContext.tsx';
 import { ToolButton } from '../../look/ToolButton.tsx';
@@ -53,7 +53,7 @@ export const ListInput = (props: InputProps) => {
           {hasOrder && (
             <ToolButton
               icon="chevronUp"
-              text={getText(target, 'PROPERTIES_PANE___MOVE_UP_TOOLTIP')}
+              text={getTargetText(target, 'PROPERTIES_PANE___MOVE_UP_TOOLTIP')}
               isDisabled={index === 0 || index === entries.length}
               onPress={() => onChange(move(entries, index, index - 1))}
             />
@@ -61,7 +61,7 @@ export const ListInput = (props: InputProps) => {
           {!isDisabled && entries.length > 0 && (
             <ToolButton
               icon="x"
-              text={getText(target, 'TOOLTIPS___DELETE')}
+              text={getTargetText(target, 'TOOLTIPS___DELETE')}
               isDisabled={index === entries.length}
               onPress={() => onChange(entries.toSpliced(index, 1))}
             />

@@ -1,5 +1,5 @@
 import type { DescriptorOption } from '../../../config/descriptors/propertyDescriptor.ts';
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import { isRecord } from '../../../model/objects.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
 import { ToolButton } from '../../look/ToolButton.tsx';
@@ -15,7 +15,7 @@ export const MultiSelect = (props: InputProps) => {
   const { model, target } = usePane().selection;
   const displayName = useWindowState(({ options }) => options.namingConvention.displayName);
   const chosen: readonly unknown[] = Array.isArray(value) ? value : [];
-  const removeText = getText(target, 'TOOLTIPS___DELETE');
+  const removeText = getTargetText(target, 'TOOLTIPS___DELETE');
 
   const { path } = owner.selected;
   const siblings = descriptor.data ? (getItemByPath(model, path.slice(0, -1))?.properties ?? []) : [];

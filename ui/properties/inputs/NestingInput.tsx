@@ -1,4 +1,4 @@
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import type { Id } from '../../../model/ids.ts';
 import { move } from '../../../model/lists.ts';
 import { addChildEntity } from '../../editing/entities/changeNesting.ts';
@@ -36,7 +36,7 @@ export const NestingInput = (props: InputProps) => {
           )}
           <ToolButton
             icon="x"
-            text={getText(target, 'TOOLTIPS___DELETE')}
+            text={getTargetText(target, 'TOOLTIPS___DELETE')}
             isDisabled={!canRemove}
             onPress={() => onChange(chosen.toSpliced(index, 1))}
           />
@@ -48,7 +48,7 @@ export const NestingInput = (props: InputProps) => {
           {!isDisabled && descriptor.addAction === 'addCollectionChild' && (
             <ToolButton
               icon="plus"
-              text={getText(target, 'CONTEXT_MENU___ADD_CHILD_COLLECTION')}
+              text={getTargetText(target, 'CONTEXT_MENU___ADD_CHILD_COLLECTION')}
               onPress={() => dispatch(addChildEntity({ parentId }))}
             />
           )}

@@ -1,6 +1,6 @@
 import { useState, type KeyboardEvent } from 'react';
 import { flushSync } from 'react-dom';
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
 import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { getDefinitionByReference, isReference } from '../../../modelling/navigation.ts';
@@ -62,7 +62,7 @@ export const TypeSelect = ({ owner, descriptor, inputId, isDisabled, tooltip }: 
             });
             if (keepsFocus) document.getElementById(inputId)?.focus();
             if (refused) {
-              const reason = getText(selection.target, 'PROPERTIES_PANE___NO_SUCH_TYPE', { type: refused });
+              const reason = getTargetText(selection.target, 'PROPERTIES_PANE___NO_SUCH_TYPE', { type: refused });
               dispatch(showToast(reason, { isError: true }));
             }
           }}
@@ -127,7 +127,7 @@ const AddType = ({ owner, isDisabled }: Pick<InputProps, 'owner' | 'isDisabled'>
   const dispatch = useWindowDispatch();
   const field = owner.values as unknown as Field;
   const addition = canAddType({ target, field, parent: context.parent as TreeItem | undefined, context });
-  const text = getText(
+  const text = getTargetText(
     target,
     addition === 'notScalar'
       ? 'PROPERTIES_PANE___REASON_OF_DISABLING_ADDING_MULTIPLE_TYPES_IF_NOT_SCALAR'

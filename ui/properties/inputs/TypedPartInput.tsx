@@ -1,4 +1,4 @@
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import { usePane } from '../paneContext.tsx';
 import { useDraft } from '../useDraft.tsx';
 
@@ -11,7 +11,7 @@ interface TypedPartInputProps {
 
 /** A part of a key that no field stands for, such as an expression. */
 export const TypedPartInput = ({ place, stored, isDisabled, onCommit }: TypedPartInputProps) => {
-  const text = getText(usePane().selection.target, 'MODAL_WINDOW___CUSTOM_VALUE');
+  const text = getTargetText(usePane().selection.target, 'MODAL_WINDOW___CUSTOM_VALUE');
   const { inputProps } = useDraft({ place, stored, onCommit: (typed) => onCommit(typed.trim()) });
   return <input className="input" aria-label={text} placeholder={text} disabled={isDisabled} {...inputProps} />;
 };

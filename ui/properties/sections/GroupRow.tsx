@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState, type FocusEvent } from 'react';
 import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import type { AnyItem } from '../../../model/field.ts';
 import { textOrEmpty } from '../../../model/objects.ts';
 import { isRowWrong } from '../../../modelling/checks/markItem.ts';
@@ -64,7 +64,7 @@ export const GroupRow = ({ owner, descriptor, isDisabled, row, index, count, isN
         {hidesFault && <FaultMark />}
         {isOpen && !isDisabled && moveAction && count > 1 && <MoveButtons index={index} count={count} onMove={move} />}
         {isOpen && remove && (
-          <ToolButton icon="trash2" text={`${getText(target, 'TOOLTIPS___DELETE')} ${name}`} onPress={remove} />
+          <ToolButton icon="trash2" text={`${getTargetText(target, 'TOOLTIPS___DELETE')} ${name}`} onPress={remove} />
         )}
       </EntryHeader>
       {isOpen && (

@@ -1,5 +1,5 @@
 import { disableField } from '../../../config/levels/shared/fieldSources.ts';
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import { omit } from '../../../model/objects.ts';
 import { isUnresolved } from '../../../modelling/lineage/shownSources.ts';
 import type { FieldSource } from '../../../modelling/lineage/sources.ts';
@@ -21,7 +21,7 @@ export const SourcesSection = (props: SectionProps) => {
 
   // Rows move by their places among all, which neither list shows.
   const descriptor = omit(props.descriptor, ['moveAction']);
-  const fieldName = getText(target, 'LINEAGE___UNRESOLVED_SOURCES');
+  const fieldName = getTargetText(target, 'LINEAGE___UNRESOLVED_SOURCES');
   return (
     <>
       <GroupSection {...props} descriptor={descriptor} value={resolved} />
@@ -34,12 +34,12 @@ export const SourcesSection = (props: SectionProps) => {
           structure: descriptor.structure?.map(disableField),
         }}
         value={unresolved}
-        tooltip={getText(target, 'LINEAGE___UNRESOLVED_SOURCES_TOOLTIP')}
+        tooltip={getTargetText(target, 'LINEAGE___UNRESOLVED_SOURCES_TOOLTIP')}
         isDisabled
         tool={
           <ToolButton
             icon="trash2"
-            text={getText(target, 'LINEAGE___REMOVE_UNRESOLVED_SOURCES')}
+            text={getTargetText(target, 'LINEAGE___REMOVE_UNRESOLVED_SOURCES')}
             isDisabled={!model.isLineageEnabled}
             onPress={() => dispatch(removeSelectedObjectSources)}
           />

@@ -1,4 +1,4 @@
-import { getText } from '../../../config/texts/getText.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import type { Field } from '../../../model/field.ts';
 import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { getTypeName } from '../../../modelling/fieldTypes/typeMenu.ts';
@@ -47,7 +47,7 @@ const TypeEntry = ({ owner, isDisabled, alternative, index, count }: TypeEntryPr
         {isOpen && !isDisabled && <MoveButtons index={index} count={count} onMove={move} />}
         <ToolButton
           icon="x"
-          text={`${getText(target, 'TOOLTIPS___DELETE')} ${name}`}
+          text={`${getTargetText(target, 'TOOLTIPS___DELETE')} ${name}`}
           isDisabled={isDisabled}
           onPress={remove}
         />

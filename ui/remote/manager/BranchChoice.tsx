@@ -29,7 +29,7 @@ const more = '..';
 export const BranchChoice = ({ branches: { entries, loadMore }, place, onGo }: BranchChoiceProps) => {
   const { branchName } = place;
   const names = new Set([...(branchName ? [branchName] : []), ...entries.map(({ name }) => name)]);
-  const title = getText(undefined, 'GIT_CONTEXT_TOP_BAR___BRANCH');
+  const title = getText('GIT_CONTEXT_TOP_BAR___BRANCH');
   return (
     names.size > 0 && (
       <select
@@ -42,9 +42,7 @@ export const BranchChoice = ({ branches: { entries, loadMore }, place, onGo }: B
         {[...names].map((name) => (
           <option key={name}>{name}</option>
         ))}
-        {loadMore && (
-          <option value={more}>{getText(undefined, 'DATA_SOURCE_MANAGER__MODAL_PAGINATION_LOAD_MORE')}</option>
-        )}
+        {loadMore && <option value={more}>{getText('DATA_SOURCE_MANAGER__MODAL_PAGINATION_LOAD_MORE')}</option>}
       </select>
     )
   );

@@ -27,7 +27,6 @@ export const ConnectPane = ({ provider: id, account, onConnect }: ConnectPanePro
     <div className="placeholder">
       {account ? <Icon name="triangleAlert" className="icon warning" /> : <ProviderLogo provider={id} />}
       {getText(
-        undefined,
         account
           ? 'DATA_SOURCE_MANAGER__MODAL_YOUR_CONNECTION_NOT_VALID'
           : 'DATA_SOURCE_MANAGER__MODAL_CONNECT_TO_BROWSE_REPOSITORIES',
@@ -35,8 +34,8 @@ export const ConnectPane = ({ provider: id, account, onConnect }: ConnectPanePro
       )}
       <button type="button" className="button" data-autofocus onClick={() => void connect()}>
         {account
-          ? getText(undefined, 'DATA_SOURCE_MANAGER__MODAL_EDIT_CONNECTION_SETTINGS')
-          : getText(undefined, 'DATA_SOURCE_MANAGER__MODAL_CONNECT_TO_PROVIDER', { provider })}
+          ? getText('DATA_SOURCE_MANAGER__MODAL_EDIT_CONNECTION_SETTINGS')
+          : getText('DATA_SOURCE_MANAGER__MODAL_CONNECT_TO_PROVIDER', { provider })}
       </button>
     </div>
   );

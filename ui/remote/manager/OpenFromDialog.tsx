@@ -42,7 +42,7 @@ export const OpenFromDialog = ({ request, onAnswer }: DialogProps<OpenRequest, M
   const submit = async () => {
     if (source !== 'clipboard') return chosen && open(chosen);
     if (isModelLink(pasted)) return answer(await dispatch(fetchLinkedModel(pasted)));
-    const copied = { name: getText(undefined, 'DATA_SOURCE_MANAGER__MODAL_CLIPBOARD'), text: pasted };
+    const copied = { name: getText('DATA_SOURCE_MANAGER__MODAL_CLIPBOARD'), text: pasted };
     // What is no model is said, and stays here to be mended.
     if (!request.isForModel || (await dispatch(readModel(copied)))) answer(copied);
   };
@@ -55,8 +55,8 @@ export const OpenFromDialog = ({ request, onAnswer }: DialogProps<OpenRequest, M
       onCancel={onAnswer}
       onSubmit={() => isReady && void submit()}
       footer={
-        <ModalButtons action={getText(undefined, 'MODAL_WINDOW___OPEN')} isReady={isReady} onCancel={onAnswer}>
-          <HelpButton url={getText(undefined, 'HELP__OPEN_MODEL_FROM')} />
+        <ModalButtons action={getText('MODAL_WINDOW___OPEN')} isReady={isReady} onCancel={onAnswer}>
+          <HelpButton url={getText('HELP__OPEN_MODEL_FROM')} />
         </ModalButtons>
       }
     >
@@ -91,7 +91,7 @@ export const OpenFromDialog = ({ request, onAnswer }: DialogProps<OpenRequest, M
 const listFilters = (extensions: readonly string[]): readonly FileFilter[] => {
   const each = extensions.map((extension) => ({ name: `.${extension}`, extensions: [extension] }));
   if (each.length === 1) return each;
-  const all = getText(undefined, 'DATA_SOURCE_MANAGER__NATIVE_FILE_PICKER_ALL');
+  const all = getText('DATA_SOURCE_MANAGER__NATIVE_FILE_PICKER_ALL');
   return [{ name: `${all} (${each.map(({ name }) => name).join(', ')})`, extensions }, ...each];
 };
 
@@ -117,11 +117,11 @@ const DropArea = ({ extensions, onBrowse, onDrop }: DropAreaProps) => {
       onDrop={(event) => void drop(event)}
     >
       <button type="button" className="button" data-autofocus autoFocus onClick={onBrowse}>
-        {getText(undefined, 'DROP_FILE_AREA__CHOOSE_FILE')}
+        {getText('DROP_FILE_AREA__CHOOSE_FILE')}
       </button>
-      {getText(undefined, 'DROP_FILE_AREA__DRAG_IT_HERE')}
+      {getText('DROP_FILE_AREA__DRAG_IT_HERE')}
       <small>
-        {getText(undefined, 'DROP_FILE_AREA__PICK_FILE')} {extensions.map((extension) => `.${extension}`).join(', ')}
+        {getText('DROP_FILE_AREA__PICK_FILE')} {extensions.map((extension) => `.${extension}`).join(', ')}
       </small>
     </div>
   );
@@ -133,7 +133,7 @@ interface ClipboardProps {
 }
 
 const Clipboard = ({ text, onChange }: ClipboardProps) => {
-  const label = getText(undefined, 'DATA_SOURCE_MANAGER__MODAL_CLIPBOARD');
+  const label = getText('DATA_SOURCE_MANAGER__MODAL_CLIPBOARD');
   // Where the browser refuses, there is still the key that pastes.
   const read = () => void navigator.clipboard.readText().then(onChange, () => {});
   useEffect(read, [onChange]);
@@ -144,7 +144,7 @@ const Clipboard = ({ text, onChange }: ClipboardProps) => {
         <ToolButton
           icon="refreshCw"
           className="tool push"
-          text={getText(undefined, 'SYNC_REMOTE_CHANGES__REFRESH')}
+          text={getText('SYNC_REMOTE_CHANGES__REFRESH')}
           onPress={read}
         />
       </div>

@@ -40,13 +40,13 @@ export const PlaceBrowser = (props: PlaceBrowserProps) => {
         <ToolButton
           icon="refreshCw"
           className="tool push"
-          text={getText(undefined, 'SYNC_REMOTE_CHANGES__REFRESH')}
+          text={getText('SYNC_REMOTE_CHANGES__REFRESH')}
           onPress={() => setReloads(reloads + 1)}
         />
         {onAddFolder && (
           <ToolButton
             icon="folderPlus"
-            text={getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__CREATE_FOLDER')}
+            text={getText('SAVE_TO_REMOTE_REPOSITORY__CREATE_FOLDER')}
             onPress={onAddFolder}
           />
         )}
@@ -58,9 +58,9 @@ export const PlaceBrowser = (props: PlaceBrowserProps) => {
 
 const NewFolder = () => (
   <p className="placeholder">
-    {getText(undefined, 'DATA_SOURCE_MANAGER__MODAL_REPOSITORY_DIRECTORY_NEW_LINE_1')}
+    {getText('DATA_SOURCE_MANAGER__MODAL_REPOSITORY_DIRECTORY_NEW_LINE_1')}
     <br />
-    {getText(undefined, 'DATA_SOURCE_MANAGER__MODAL_REPOSITORY_DIRECTORY_NEW_LINE_2')}
+    {getText('DATA_SOURCE_MANAGER__MODAL_REPOSITORY_DIRECTORY_NEW_LINE_2')}
   </p>
 );
 
@@ -143,7 +143,7 @@ const PlaceList = (props: PlaceListProps) => {
     choose(active + step);
   };
   const names = getNames(account, level);
-  const prompt = getText(undefined, names.prompt);
+  const prompt = getText(names.prompt);
 
   return (
     <>
@@ -170,14 +170,14 @@ const PlaceList = (props: PlaceListProps) => {
         {place.repository && <BranchChoice branches={branches} place={place} onGo={onGo} />}
         {level === 'folder' && (
           <Check
-            label={getText(undefined, 'DATA_SOURCE_MANAGER__MODAL_SHOW_ONLY_SELECTABLE')}
+            label={getText('DATA_SOURCE_MANAGER__MODAL_SHOW_ONLY_SELECTABLE')}
             value={!showsAll}
             onChange={(isChosen) => setShowsAll(!isChosen)}
           />
         )}
       </div>
       <EntryList
-        label={getText(undefined, names.title)}
+        label={getText(names.title)}
         count={entries.length}
         getEntry={(index) => toListed(entries[index] as PlaceEntry, level, isSelectable)}
         active={active}
@@ -192,7 +192,7 @@ const PlaceList = (props: PlaceListProps) => {
                 setShowsAll(true);
               }}
             >
-              {getText(undefined, 'DATA_SOURCE_MANAGER__MODAL_CLEAR_ALL_FILTERS')}
+              {getText('DATA_SOURCE_MANAGER__MODAL_CLEAR_ALL_FILTERS')}
             </button>
           </Empty>
         }
@@ -201,7 +201,7 @@ const PlaceList = (props: PlaceListProps) => {
       >
         {list.loadMore && entries.length > 0 && (
           <button type="button" className="list-row file-row" disabled={list.isLoading} onClick={list.loadMore}>
-            {getText(undefined, 'DATA_SOURCE_MANAGER__MODAL_PAGINATION_LOAD_MORE')}
+            {getText('DATA_SOURCE_MANAGER__MODAL_PAGINATION_LOAD_MORE')}
           </button>
         )}
       </EntryList>
@@ -213,7 +213,7 @@ const PlaceList = (props: PlaceListProps) => {
       )}
       {list.elementsLimitation !== undefined && (
         <p className="secondary list-note">
-          {getText(undefined, 'DATA_SOURCE_MANAGER__MODAL_NO_PAGINATION_WARNING', {
+          {getText('DATA_SOURCE_MANAGER__MODAL_NO_PAGINATION_WARNING', {
             apiProviderName: titleOfProvider(account.provider),
             elementsLimitation: list.elementsLimitation,
           })}
@@ -252,7 +252,7 @@ const toListed = (
 };
 
 const describeFailure = (failure: unknown): string =>
-  isMissing(failure) ? getText(undefined, 'DATA_SOURCE_MANAGER__ERROR_NOT_FOUND') : (failure as Error).message;
+  isMissing(failure) ? getText('DATA_SOURCE_MANAGER__ERROR_NOT_FOUND') : (failure as Error).message;
 
 interface EmptyProps {
   readonly place: RemotePlace;
@@ -264,7 +264,7 @@ interface EmptyProps {
 }
 
 const Empty = ({ place, isLoading, failure, isFiltered, children }: EmptyProps) => {
-  if (isLoading) return <p className="placeholder">{getText(undefined, 'MODEL_SHARE_MANAGER__LOADING_MESSAGE')}</p>;
+  if (isLoading) return <p className="placeholder">{getText('MODEL_SHARE_MANAGER__LOADING_MESSAGE')}</p>;
   const isInFolder = place.folders.length > 0;
   // Providers answer so for a folder that a branch lacks, and for a repository that has no branch yet.
   const isEmpty = place.repository && isMissing(failure);
@@ -272,16 +272,16 @@ const Empty = ({ place, isLoading, failure, isFiltered, children }: EmptyProps) 
   if (isEmpty && isInFolder) {
     return (
       <p className="placeholder">
-        {getText(undefined, 'DATA_SOURCE_MANAGER__MODAL_REPOSITORY_DIRECTORY_NOT_FOUND_LINE_1')}
+        {getText('DATA_SOURCE_MANAGER__MODAL_REPOSITORY_DIRECTORY_NOT_FOUND_LINE_1')}
         <br />
-        {getText(undefined, 'DATA_SOURCE_MANAGER__MODAL_REPOSITORY_DIRECTORY_NOT_FOUND_LINE_2')}
+        {getText('DATA_SOURCE_MANAGER__MODAL_REPOSITORY_DIRECTORY_NOT_FOUND_LINE_2')}
       </p>
     );
   }
   if (isFiltered) {
     return (
       <div className="placeholder">
-        {getText(undefined, 'DATA_SOURCE_MANAGER__MODAL_RESULT_NO_FOUND')}
+        {getText('DATA_SOURCE_MANAGER__MODAL_RESULT_NO_FOUND')}
         {children}
       </div>
     );
@@ -289,7 +289,6 @@ const Empty = ({ place, isLoading, failure, isFiltered, children }: EmptyProps) 
   return (
     <p className="placeholder">
       {getText(
-        undefined,
         place.repository
           ? 'DATA_SOURCE_MANAGER__MODAL_THIS_REPOSITORY_IS_EMPTY'
           : 'DATA_SOURCE_MANAGER__MODAL_RESULT_NO_FOUND',

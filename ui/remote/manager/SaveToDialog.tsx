@@ -55,9 +55,9 @@ export const SaveToDialog = ({ request, onAnswer }: DialogProps<SaveRequest, Rep
   const addFolder = async () => {
     const typed = await dispatch(
       askForText({
-        title: getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__CREATE_FOLDER'),
-        label: getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__FOLDER_NAME'),
-        action: getText(undefined, 'MODAL_WINDOW___CREATE'),
+        title: getText('SAVE_TO_REMOTE_REPOSITORY__CREATE_FOLDER'),
+        label: getText('SAVE_TO_REMOTE_REPOSITORY__FOLDER_NAME'),
+        action: getText('MODAL_WINDOW___CREATE'),
       }),
     );
     if (!typed) return;
@@ -67,23 +67,23 @@ export const SaveToDialog = ({ request, onAnswer }: DialogProps<SaveRequest, Rep
 
   return (
     <Modal
-      title={getText(undefined, 'DATA_SOURCE_MANAGER__MODAL_HEADER_TITLE_SAVE')}
+      title={getText('DATA_SOURCE_MANAGER__MODAL_HEADER_TITLE_SAVE')}
       width={900}
       onCancel={onAnswer}
       onSubmit={submit}
       footer={
         <ModalButtons
-          action={getText(undefined, chosen?.place ? 'MODAL_WINDOW___OPEN' : 'MODAL_WINDOW___SAVE')}
+          action={getText(chosen?.place ? 'MODAL_WINDOW___OPEN' : 'MODAL_WINDOW___SAVE')}
           isReady={isHere || isInRepository || chosen !== undefined}
           onCancel={onAnswer}
         >
-          <HelpButton url={getText(undefined, 'HELP__SAVE_MODEL_TO')} />
+          <HelpButton url={getText('HELP__SAVE_MODEL_TO')} />
           {isInRepository && (
             <span className="save-line">
               <input
                 ref={line}
                 className="input"
-                aria-label={getText(undefined, 'FILE_DIALOG___FILE_NAME')}
+                aria-label={getText('FILE_DIALOG___FILE_NAME')}
                 data-autofocus
                 autoFocus
                 maxLength={200}
@@ -93,7 +93,7 @@ export const SaveToDialog = ({ request, onAnswer }: DialogProps<SaveRequest, Rep
                 onChange={({ target }) => setFileName(target.value)}
               />
               <Choice
-                label={getText(undefined, 'FILE_DIALOG___FILE_TYPE')}
+                label={getText('FILE_DIALOG___FILE_TYPE')}
                 value={extension}
                 choices={extensions.map((each) => [each, `.${each}`])}
                 onChange={setExtension}
@@ -107,12 +107,12 @@ export const SaveToDialog = ({ request, onAnswer }: DialogProps<SaveRequest, Rep
         <SourceList source={source} onChoose={change} />
         <section className="modal-main">
           {isInvalid && isInRepository && (
-            <ErrorLine>{getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__INVALID_FILE_NAME')}</ErrorLine>
+            <ErrorLine>{getText('SAVE_TO_REMOTE_REPOSITORY__INVALID_FILE_NAME')}</ErrorLine>
           )}
           {isHere && (
             <div className="placeholder">
               <Icon name="hardDrive" />
-              {getText(undefined, 'DATA_SOURCE_MANAGER__MODAL_SAVE_TO_THIS_COMPUTER')}
+              {getText('DATA_SOURCE_MANAGER__MODAL_SAVE_TO_THIS_COMPUTER')}
             </div>
           )}
           {provider && (!account || account.error) && (

@@ -32,24 +32,20 @@ export const SourceList = ({ source, hasClipboard, onChoose }: SourceListProps) 
   const others = listOtherProviders(accounts);
   return (
     <nav className="file-places data-sources">
-      <h3>{getText(undefined, 'DATA_SOURCE_MANAGER__MODAL_MY_SOURCES')}</h3>
-      {renderSource(
-        'thisComputer',
-        <Icon name="hardDrive" />,
-        getText(undefined, 'DATA_SOURCE_MANAGER__MODAL_THIS_COMPUTER'),
-      )}
+      <h3>{getText('DATA_SOURCE_MANAGER__MODAL_MY_SOURCES')}</h3>
+      {renderSource('thisComputer', <Icon name="hardDrive" />, getText('DATA_SOURCE_MANAGER__MODAL_THIS_COMPUTER'))}
       {hasClipboard &&
         renderSource(
           'clipboard',
           <Icon name={{ drawing: clipboard }} />,
-          getText(undefined, 'DATA_SOURCE_MANAGER__MODAL_CLIPBOARD'),
+          getText('DATA_SOURCE_MANAGER__MODAL_CLIPBOARD'),
         )}
       {accounts.map((account) => {
         const server = describeServer(account);
         const title = [account.username, server].filter(Boolean).join('@');
         return renderSource(account.id, <ProviderLogo provider={account.provider} />, server, title);
       })}
-      {others.length > 0 && <h3>{getText(undefined, 'DATA_SOURCE_MANAGER__MODAL_OTHER_SOURCES')}</h3>}
+      {others.length > 0 && <h3>{getText('DATA_SOURCE_MANAGER__MODAL_OTHER_SOURCES')}</h3>}
       {others.map((id) => renderSource(id, <ProviderLogo provider={id} />, titleOfProvider(id)))}
     </nav>
   );

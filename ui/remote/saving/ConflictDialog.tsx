@@ -25,16 +25,15 @@ export const ConflictDialog = ({ request, onAnswer }: DialogProps<ConflictReques
   const [way, setWay] = useState(ways[0] as Reconciliation);
   return (
     <Modal
-      title={getText(undefined, 'SYNC_REMOTE_CHANGES__DETECTED_TITLE')}
+      title={getText('SYNC_REMOTE_CHANGES__DETECTED_TITLE')}
       width={540}
       onCancel={onAnswer}
       onSubmit={() => onAnswer(way)}
-      footer={<ModalButtons action={getText(undefined, texts[way][0])} onCancel={onAnswer} />}
+      footer={<ModalButtons action={getText(texts[way][0])} onCancel={onAnswer} />}
     >
       <div className="modal-body remote-form">
         <p>
           {getText(
-            undefined,
             hasConflicts
               ? 'MODEL_SOURCE_COMPARE__ERROR_MERGE_CONFLICTS'
               : 'SAVE_TO_REMOTE_REPOSITORY__ERROR_REMOTE_FILE_HAS_RECENT_COMMITS',
@@ -55,7 +54,7 @@ export const ConflictDialog = ({ request, onAnswer }: DialogProps<ConflictReques
 
 const Way = ({ way }: { readonly way: Reconciliation }) => (
   <span>
-    {getText(undefined, texts[way][0])}
-    <small>{getText(undefined, texts[way][1])}</small>
+    {getText(texts[way][0])}
+    <small>{getText(texts[way][1])}</small>
   </span>
 );

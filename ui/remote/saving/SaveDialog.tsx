@@ -20,30 +20,26 @@ export const SaveDialog = ({ request, onAnswer }: DialogProps<SaveForm, SaveForm
   const change = (changes: Partial<SaveForm>) => setForm({ ...form, problem: undefined, ...changes });
   return (
     <Modal
-      title={getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__SAVE_TO_REMOTE_REPOSITORY_HEADER')}
+      title={getText('SAVE_TO_REMOTE_REPOSITORY__SAVE_TO_REMOTE_REPOSITORY_HEADER')}
       width={540}
       onCancel={onAnswer}
       onSubmit={() => isReady && onAnswer(form)}
       footer={
-        <ModalButtons
-          action={getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__COMMIT')}
-          isReady={isReady}
-          onCancel={onAnswer}
-        >
+        <ModalButtons action={getText('SAVE_TO_REMOTE_REPOSITORY__COMMIT')} isReady={isReady} onCancel={onAnswer}>
           <button type="button" className="button" onClick={() => onAnswer('elsewhere')}>
-            {getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__SAVE_TO_ANOTHER_LOCATION')}
+            {getText('SAVE_TO_REMOTE_REPOSITORY__SAVE_TO_ANOTHER_LOCATION')}
           </button>
         </ModalButtons>
       }
     >
       <div className="modal-body remote-form">
         <p>{describeTarget(target)}</p>
-        <label htmlFor={id}>{getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__COMMIT_MESSAGE')}</label>
+        <label htmlFor={id}>{getText('SAVE_TO_REMOTE_REPOSITORY__COMMIT_MESSAGE')}</label>
         <input
           id={id}
           className="input"
           data-autofocus={!isOnlyBranchMissing || undefined}
-          placeholder={getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__COMMIT_MESSAGE_PLACEHOLDER')}
+          placeholder={getText('SAVE_TO_REMOTE_REPOSITORY__COMMIT_MESSAGE_PLACEHOLDER')}
           value={commitMessage}
           onChange={({ target: input }) => change({ commitMessage: input.value })}
         />
@@ -51,7 +47,7 @@ export const SaveDialog = ({ request, onAnswer }: DialogProps<SaveForm, SaveForm
           <Radio
             label={
               <>
-                {getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__COMMIT_TO_CURRENT_BRANCH')}
+                {getText('SAVE_TO_REMOTE_REPOSITORY__COMMIT_TO_CURRENT_BRANCH')}
                 <span className="name secondary" title={branchName}>
                   {branchName}
                 </span>
@@ -63,7 +59,7 @@ export const SaveDialog = ({ request, onAnswer }: DialogProps<SaveForm, SaveForm
             onChoose={() => change({ newBranchName: undefined })}
           />
           <Radio
-            label={getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__CREATE_NEW_BRANCH')}
+            label={getText('SAVE_TO_REMOTE_REPOSITORY__CREATE_NEW_BRANCH')}
             group="branch"
             isChosen={isNewBranch}
             onChoose={() => change({ newBranchName: newBranchName ?? '' })}
@@ -73,8 +69,8 @@ export const SaveDialog = ({ request, onAnswer }: DialogProps<SaveForm, SaveForm
               className="input"
               autoFocus
               data-autofocus
-              aria-label={getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__NEW_BRANCH_NAME_PLACEHOLDER')}
-              placeholder={getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__NEW_BRANCH_NAME_PLACEHOLDER')}
+              aria-label={getText('SAVE_TO_REMOTE_REPOSITORY__NEW_BRANCH_NAME_PLACEHOLDER')}
+              placeholder={getText('SAVE_TO_REMOTE_REPOSITORY__NEW_BRANCH_NAME_PLACEHOLDER')}
               value={newBranchName}
               onChange={({ target: input }) => change({ newBranchName: input.value })}
             />

@@ -11,9 +11,9 @@ import type { Thunk, WindowStore } from '../../store/store.ts';
 import { askRepository, getFilePlace } from '../remoteFiles.ts';
 import { readRemoteVersion, reviewRemoteChanges, showMerged } from './remoteVersion.ts';
 
-const title = getText(undefined, 'MAIN_MENU___CHECK_FOR_REMOTE_CHANGES');
-const merge = getText(undefined, 'SYNC_REMOTE_CHANGES__MERGE_CHANGES');
-const close = getText(undefined, 'MODAL_WINDOW___CLOSE');
+const title = getText('MAIN_MENU___CHECK_FOR_REMOTE_CHANGES');
+const merge = getText('SYNC_REMOTE_CHANGES__MERGE_CHANGES');
+const close = getText('MODAL_WINDOW___CLOSE');
 
 export const getRepositorySource = ({ openFile: { source } }: Pick<WindowState, 'openFile'>) =>
   source?.type === 'gitProviderApi' ? source : undefined;
@@ -30,7 +30,7 @@ export const checkForRemoteChanges: Thunk<Promise<void>> = async function checkF
     return;
   }
   try {
-    const message = getText(undefined, 'MODEL_SHARE_MANAGER__LOADING_MESSAGE');
+    const message = getText('MODEL_SHARE_MANAGER__LOADING_MESSAGE');
     const change = await dispatch(runLong({ title, message }, () => dispatch(findRemoteChange(source))));
     if (change === 'deleted') {
       await dispatch(tell('SYNC_REMOTE_CHANGES__FILE_DELETED_TITLE_WARN', 'SYNC_REMOTE_CHANGES__FILE_DELETED_WARN'));
@@ -47,8 +47,8 @@ export const checkForRemoteChanges: Thunk<Promise<void>> = async function checkF
 const tell = (heading: TextKey, message: TextKey): Thunk<Promise<unknown>> =>
   showMessageBox({
     type: 'info',
-    title: getText(undefined, heading),
-    message: getText(undefined, message),
+    title: getText(heading),
+    message: getText(message),
     buttons: { close },
   });
 
@@ -68,12 +68,12 @@ const offerToMerge = (source: RepositorySource): Thunk<Promise<void>> =>
     const answer = await dispatch(
       showMessageBox({
         type: 'info',
-        title: getText(undefined, 'SYNC_REMOTE_CHANGES__DETECTED_TITLE'),
-        message: getText(undefined, 'SYNC_REMOTE_CHANGES__DETECTED_MESSAGE'),
+        title: getText('SYNC_REMOTE_CHANGES__DETECTED_TITLE'),
+        message: getText('SYNC_REMOTE_CHANGES__DETECTED_MESSAGE'),
         buttons: {
           merge,
-          review: getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY_REVIEW_CHANGES'),
-          cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+          review: getText('SAVE_TO_REMOTE_REPOSITORY_REVIEW_CHANGES'),
+          cancel: getText('MODAL_WINDOW___CANCEL'),
         },
       }),
     );

@@ -18,7 +18,7 @@ export interface CommitOrder {
   readonly commitMessage: string;
 }
 
-const title = getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__SAVE_TO_REMOTE_REPOSITORY_HEADER');
+const title = getText('SAVE_TO_REMOTE_REPOSITORY__SAVE_TO_REMOTE_REPOSITORY_HEADER');
 
 /**
  * Commits the open model to a branch that is there. Tells whether it is in the repository: the person may want to leave a
@@ -55,7 +55,7 @@ const savingTo = <Result>(target: RepositorySource, work: () => Promise<Result>)
   runLong(
     {
       title,
-      message: getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__IS_SAVING', { name: getFileName(target.filePath) }),
+      message: getText('SAVE_TO_REMOTE_REPOSITORY__IS_SAVING', { name: getFileName(target.filePath) }),
     },
     work,
   );
@@ -68,12 +68,12 @@ const agreeOnChange = (target: RepositorySource): Thunk<Promise<'add' | 'edit' |
     const findFile = async () => {
       const file = await dispatch(askRepository('checkRepositoryFileExists', target, getFilePlace(target)));
       if (file.exists || !isOwn(target) || (await dispatch(findHead(target)))) return file;
-      throw createGitError('remoteBrachNotExist', getText(undefined, 'GIT_ERROR_REMOTE_BRANCH_DOES_NOT_EXIST'));
+      throw createGitError('remoteBrachNotExist', getText('GIT_ERROR_REMOTE_BRANCH_DOES_NOT_EXIST'));
     };
     const found = await dispatch(savingTo(target, findFile));
     if (!found) return undefined;
     const { exists } = found;
-    const cancel = getText(undefined, 'MODAL_WINDOW___CANCEL');
+    const cancel = getText('MODAL_WINDOW___CANCEL');
     if (exists === isOwn(target)) return exists ? 'edit' : 'add';
 
     if (exists) {
@@ -81,10 +81,10 @@ const agreeOnChange = (target: RepositorySource): Thunk<Promise<'add' | 'edit' |
       const answer = await dispatch(
         showMessageBox({
           type: 'warning',
-          title: getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__FILE_ALREADY_EXISTS'),
-          html: getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__FILE_EXISTS_WARNING', { fileName }),
-          consent: getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__FILE_EXISTS_WARNING_CONFIRMATION'),
-          buttons: { replace: getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__REPLACE'), cancel },
+          title: getText('SAVE_TO_REMOTE_REPOSITORY__FILE_ALREADY_EXISTS'),
+          html: getText('SAVE_TO_REMOTE_REPOSITORY__FILE_EXISTS_WARNING', { fileName }),
+          consent: getText('SAVE_TO_REMOTE_REPOSITORY__FILE_EXISTS_WARNING_CONFIRMATION'),
+          buttons: { replace: getText('SAVE_TO_REMOTE_REPOSITORY__REPLACE'), cancel },
           isDestructive: true,
         }),
       );
@@ -93,9 +93,9 @@ const agreeOnChange = (target: RepositorySource): Thunk<Promise<'add' | 'edit' |
     const answer = await dispatch(
       showMessageBox({
         type: 'warning',
-        title: getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY_FILE_WAS_DELETED_TITLE_WARN'),
-        message: getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY_FILE_WAS_DELETED_WARN'),
-        buttons: { restore: getText(undefined, 'MODAL_WINDOW___SAVE'), cancel },
+        title: getText('SAVE_TO_REMOTE_REPOSITORY_FILE_WAS_DELETED_TITLE_WARN'),
+        message: getText('SAVE_TO_REMOTE_REPOSITORY_FILE_WAS_DELETED_WARN'),
+        buttons: { restore: getText('MODAL_WINDOW___SAVE'), cancel },
       }),
     );
     return answer === 'restore' ? 'add' : undefined;

@@ -34,8 +34,8 @@ export interface RemoteVersion {
 /** Nothing when the person cancels. */
 export const readRemoteVersion = (source: RepositorySource): Thunk<Promise<RemoteVersion | undefined>> =>
   async function readRemoteVersionAction(dispatch, getState) {
-    const title = getText(undefined, 'MAIN_MENU___CHECK_FOR_REMOTE_CHANGES');
-    const message = getText(undefined, 'MODEL_SHARE_MANAGER__LOADING_MESSAGE');
+    const title = getText('MAIN_MENU___CHECK_FOR_REMOTE_CHANGES');
+    const message = getText('MODEL_SHARE_MANAGER__LOADING_MESSAGE');
     const read = async (version: RepositorySource) => {
       const { text, source: found } = await dispatch(readRemoteFile(version));
       const { openFile, mainModel, targets } = getState();
@@ -84,8 +84,8 @@ export const showMerged = (merged: Document, { source, document, lost }: RemoteV
 
 const tellOfNoDifference = showMessageBox({
   type: 'info',
-  title: getText(undefined, 'MAIN_MENU___CHECK_FOR_REMOTE_CHANGES'),
-  message: getText(undefined, 'MODEL_SOURCE_COMPARE__NO_REMOTE_CHANGES'),
+  title: getText('MAIN_MENU___CHECK_FOR_REMOTE_CHANGES'),
+  message: getText('MODEL_SOURCE_COMPARE__NO_REMOTE_CHANGES'),
 });
 
 /** Shows both versions side by side, and takes what the person makes of them. Tells whether that is done. */
@@ -103,11 +103,11 @@ export const reviewRemoteChanges = (remote: RemoteVersion, action: string): Thun
     const repoName = nameRepository(remote.source);
     const sides = {
       left: {
-        title: getText(undefined, 'MODEL_SOURCE_COMPARE__COMPARISON_VIEW_UPDATED_MODEL'),
+        title: getText('MODEL_SOURCE_COMPARE__COMPARISON_VIEW_UPDATED_MODEL'),
         document: left,
       },
       right: {
-        title: getText(undefined, 'MODEL_SOURCE_COMPARE__COMPARISON_VIEW_TARGET_MODEL', { repoName }),
+        title: getText('MODEL_SOURCE_COMPARE__COMPARISON_VIEW_TARGET_MODEL', { repoName }),
         document: remote.document,
       },
       base: remote.base,

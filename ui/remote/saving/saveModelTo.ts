@@ -17,7 +17,7 @@ import { saveToRepository } from './saveToRepository.ts';
 export const saveRemoteModel: Thunk<Promise<boolean>> = async function saveRemoteModelAction(dispatch, getState) {
   const source = getRepositorySource(getState());
   if (source && (await dispatch(isCommitted(source)))) {
-    dispatch(showToast(getText(undefined, 'GIT_CONTEXT_ACTIONS__TOOLTIP_NOTHING_TO_COMMIT')));
+    dispatch(showToast(getText('GIT_CONTEXT_ACTIONS__TOOLTIP_NOTHING_TO_COMMIT')));
     return true;
   }
   const answer = source ? await dispatch(saveToRepository(source)) : 'elsewhere';

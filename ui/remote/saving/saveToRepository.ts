@@ -39,20 +39,17 @@ export const saveToRepository = (target: RepositorySource): Thunk<Promise<boolea
     }
   };
 
-const title = getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__SAVE_TO_REMOTE_REPOSITORY_HEADER');
+const title = getText('SAVE_TO_REMOTE_REPOSITORY__SAVE_TO_REMOTE_REPOSITORY_HEADER');
 
 /** Who may only read a repository is told that it isn't there when they write to it. */
 const explain = (error: unknown): Error => {
   const { code, status = 0, message } = error as Error & { readonly code?: GitErrorCode; readonly status?: number };
   if (isMissing(error) || code === 'providerPermissionsError') {
-    return createGitError(
-      'providerPermissionsError',
-      getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__ERROR_ACCESS_DENIED'),
-    );
+    return createGitError('providerPermissionsError', getText('SAVE_TO_REMOTE_REPOSITORY__ERROR_ACCESS_DENIED'));
   }
   if (code !== undefined || status < 500) return error as Error;
   const values = { statusCode: status };
-  return new Error(`${getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__ERROR_UNKNOWN_WITH_CODE', values)}\n${message}`);
+  return new Error(`${getText('SAVE_TO_REMOTE_REPOSITORY__ERROR_UNKNOWN_WITH_CODE', values)}\n${message}`);
 };
 
 type Outcome = 'done' | SaveForm;
@@ -60,7 +57,7 @@ type Outcome = 'done' | SaveForm;
 const carryOut = (form: SaveForm): Thunk<Promise<Outcome>> =>
   async function carryOutAction(dispatch) {
     const newBranchName = form.newBranchName?.trim();
-    const branch = getText(undefined, 'GIT_VALIDATE_NAME_ERROR_MODAL___MESSAGE_BRANCH');
+    const branch = getText('GIT_VALIDATE_NAME_ERROR_MODAL___MESSAGE_BRANCH');
     if (newBranchName !== undefined && !(await dispatch(validateGitReferenceName(newBranchName, branch)))) return form;
 
     const known = dispatch(findLatest(form.target));
@@ -101,9 +98,7 @@ const commit = (form: SaveForm): Thunk<Promise<Outcome>> =>
     try {
       if (!(await dispatch(commitModel(form)))) return form;
       dispatch(followCommit(form.target));
-      dispatch(
-        showToast(getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__IS_SAVED', { branch: form.target.branchName ?? '' })),
-      );
+      dispatch(showToast(getText('SAVE_TO_REMOTE_REPOSITORY__IS_SAVED', { branch: form.target.branchName ?? '' })));
       return 'done';
     } catch (error) {
       const isOvertaken = hasGitErrorCode(error, 'requestConflictError') && form.target.latestCommitSHA !== undefined;
@@ -127,7 +122,7 @@ const reconcile = (form: SaveForm): Thunk<Promise<Outcome>> =>
         return commitMerged();
       case 'review':
       case 'solve': {
-        const action = getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__COMMIT');
+        const action = getText('SAVE_TO_REMOTE_REPOSITORY__COMMIT');
         return (await dispatch(reviewRemoteChanges(remote, action))) ? commitMerged() : form;
       }
       case 'newBranch':

@@ -16,23 +16,23 @@ export const ShareDialog = ({ request, onAnswer }: DialogProps<SharedModel, void
   const dispatch = useWindowDispatch();
   const copy = async () => {
     await navigator.clipboard.writeText(shareModelLink);
-    dispatch(showToast(getText(undefined, 'GIT_PROVIDER_GITHUB_OAUTH_COPY_CODE_TO_CLIPBOARD_SUCCESS_MESSAGE')));
+    dispatch(showToast(getText('GIT_PROVIDER_GITHUB_OAUTH_COPY_CODE_TO_CLIPBOARD_SUCCESS_MESSAGE')));
     onAnswer();
   };
   const beginning = 'MODEL_SHARE_MANAGER__MODAL_SHARE_MODEL_MESSAGE_LINK_START';
   return (
     <Modal
-      title={getText(undefined, 'MODEL_SHARE_MANAGER__MODAL_SHARE_DATA_MODEL')}
+      title={getText('MODEL_SHARE_MANAGER__MODAL_SHARE_DATA_MODEL')}
       width={540}
       onCancel={onAnswer}
       onSubmit={() => void copy()}
       footer={
         <>
           <button type="button" className="button push" onClick={() => onAnswer()}>
-            {getText(undefined, 'MODAL_WINDOW___CLOSE')}
+            {getText('MODAL_WINDOW___CLOSE')}
           </button>
           <button type="submit" className="button primary" data-autofocus>
-            {getText(undefined, 'CONTEXT_MENU___COPY')}
+            {getText('CONTEXT_MENU___COPY')}
           </button>
         </>
       }
@@ -41,12 +41,12 @@ export const ShareDialog = ({ request, onAnswer }: DialogProps<SharedModel, void
         <p>
           {source.type === 'gitProviderApi'
             ? describeSharedModel(beginning, source)
-            : `${getText(undefined, beginning)} ${describeModelSource(source).name}.`}
+            : `${getText(beginning)} ${describeModelSource(source).name}.`}
         </p>
         <textarea
           className="input code shared-link"
           readOnly
-          aria-label={getText(undefined, 'MODEL_SHARE_MANAGER__MODAL_SHARE_DATA_MODEL')}
+          aria-label={getText('MODEL_SHARE_MANAGER__MODAL_SHARE_DATA_MODEL')}
           value={shareModelLink}
           onFocus={({ target }) => target.select()}
         />
@@ -60,14 +60,14 @@ const SyncStatus = () => {
   const dispatch = useWindowDispatch();
   const [missing, setMissing] = useState<readonly TextKey[]>();
   useEffect(() => void dispatch(findMissingChanges).then(setMissing), [dispatch]);
-  if (!missing) return <p className="secondary">{getText(undefined, 'MODEL_SHARE_MANAGER__LOADING_MESSAGE')}</p>;
+  if (!missing) return <p className="secondary">{getText('MODEL_SHARE_MANAGER__LOADING_MESSAGE')}</p>;
   if (missing.length === 0) {
-    return <p className="secondary">{getText(undefined, 'MODEL_SHARE_MANAGER__SYNC_SUCCESS_MESSAGE')}</p>;
+    return <p className="secondary">{getText('MODEL_SHARE_MANAGER__SYNC_SUCCESS_MESSAGE')}</p>;
   }
   return missing.map((text) => (
     <p key={text} className="notice">
       <Icon name="triangleAlert" className="icon warning" />
-      {getText(undefined, text)}
+      {getText(text)}
     </p>
   ));
 };

@@ -61,4 +61,4 @@ const findInClone = (path: string | undefined): Thunk<Promise<RepositorySource>>
     };
   };
 
-const explain = (key: TextKey): Error => new Error(getText(undefined, key));
+const explain = (key: TextKey): Error => new Error(getText(key));

@@ -15,7 +15,7 @@ export const shareModelLink: Thunk<Promise<void>> = async function shareModelLin
     await dispatch(
       showMessageBox({
         type: 'warning',
-        title: getText(undefined, 'MODEL_SHARE_MANAGER__ERROR_SHARING_NOT_AVAILABLE_TITLE'),
+        title: getText('MODEL_SHARE_MANAGER__ERROR_SHARING_NOT_AVAILABLE_TITLE'),
         message: (error as Error).message,
         buttons: closeButton,
       }),

@@ -28,7 +28,7 @@ export const connect = async ({ connection: given, settings, log }: ServiceConte
   const connection = given as MongoDbConnection;
   if (connection.useFle || connection.authType === mongoDbAuthTypes.kerberos) {
     const customMsgCode = 'MODAL_WINDOW___ERROR_MONGODB_RE_UNSUPPORTED_CONNECTION_TYPE';
-    throw Object.assign(new Error(getText(undefined, customMsgCode)), { customMsgCode });
+    throw Object.assign(new Error(getText(customMsgCode)), { customMsgCode });
   }
 
   try {

@@ -141,7 +141,7 @@ async function* sample(
       throw createRefusal(`"${collection.namespace}" can’t be read: ${error.message}`, error);
 
     const customMsgCode = 'MODAL_WINDOW___ERROR_MONGODB_RE_PIPELINES';
-    throw Object.assign(new Error(getText(undefined, customMsgCode)), { customMsgCode });
+    throw Object.assign(new Error(getText(customMsgCode)), { customMsgCode });
   }
 }
 

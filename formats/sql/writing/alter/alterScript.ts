@@ -49,7 +49,7 @@ export const generateAlterScript = (given: ScriptJob, delta: Delta): string => {
 /** Business names, say. Whoever sees a difference and an empty script would look for a fault. */
 const tellOfNoEffect = (delta: Delta): string =>
   deltaGroups.some((group) => delta[group].old.length + delta[group].new.length > 0)
-    ? commentLines(getText(undefined, 'SCRIPTS___NOTHING_TO_ALTER'), '-- ')
+    ? commentLines(getText('SCRIPTS___NOTHING_TO_ALTER'), '-- ')
     : '';
 
 /** In an order in which they run: whatever holds on to something lets go of it before that changes. */

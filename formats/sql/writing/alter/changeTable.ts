@@ -196,7 +196,7 @@ const noteLost = (
   const [first, ...others] = changes;
   if (!first || missing.length === 0 || !isMissing) return changes;
 
-  const reason = getText(undefined, 'SCRIPTS___LOST_COLUMNS', { names: missing.join(', ') });
+  const reason = getText('SCRIPTS___LOST_COLUMNS', { names: missing.join(', ') });
   return asComments([{ ...first, statement: `${reason}\n${first.statement}` }, ...others]);
 };
 

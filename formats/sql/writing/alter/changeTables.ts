@@ -150,7 +150,7 @@ export const freeOfTypes = ({ standing: job, present }: Jobs, id: Id, types: Rea
 
 /** No script knows whether the tables have rows. If they lack values, it stops before it has changed anything. */
 export const refuseRows = ({ old, present }: Jobs, { changed, isLate }: TablesInChange): readonly Step[] => {
-  const write = (columns: string): string => getText(undefined, 'SCRIPTS___NEEDS_VALUES', { columns });
+  const write = (columns: string): string => getText('SCRIPTS___NEEDS_VALUES', { columns });
   const found = changed.flatMap(({ table, filledColumns, narrowedColumns }) => {
     const standing = describeOne(old, table.id);
     return filledColumns.flatMap((wanted) => {

@@ -44,7 +44,7 @@ export const refuseOtherDatabases = (jobs: Jobs, changes: readonly Change[]): re
       ...expected.tables.map(nameFully),
       ...expected.columns.map(({ table, name }) => `${nameFully(table)}.${name}`),
     ];
-    const message = getText(undefined, 'SCRIPTS___OTHER_DATABASE', { names: shortenList(names).join(', ') });
+    const message = getText('SCRIPTS___OTHER_DATABASE', { names: shortenList(names).join(', ') });
     return home ? at(home, jobs.present.provider.refuseOtherDatabase({ ...expected, message })) : [];
   });
 };

@@ -66,7 +66,7 @@ export const refuseMisfits = (jobs: Jobs, changes: readonly Change[], tables: So
   ];
 };
 
-const write = (key: TextKey, names: readonly string[]): string => getText(undefined, key, { names: names.join(', ') });
+const write = (key: TextKey, names: readonly string[]): string => getText(key, { names: names.join(', ') });
 
 interface Asked extends Pick<Misfits, 'table' | 'message'> {
   readonly values: readonly (RowValue | undefined)[];

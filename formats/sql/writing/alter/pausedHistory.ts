@@ -41,7 +41,7 @@ export const pauseHistory = (pausing: Pausing): TableChanges => {
     });
   if (!history || !provider.findHistory(table) || !isRefused) return changes;
   if (!history.name) {
-    const reason = getText(undefined, 'SCRIPTS___KEEPS_HISTORY', { table: nameFully(standing) });
+    const reason = getText('SCRIPTS___KEEPS_HISTORY', { table: nameFully(standing) });
     return { ...changes, release: [{ statement: reason, isActivated: false }, ...changes.release] };
   }
   return {

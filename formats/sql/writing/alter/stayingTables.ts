@@ -58,6 +58,6 @@ export const keepTablesInPlace = (delta: Delta): { readonly delta: Delta; readon
       },
       entities: { ...delta.entities, new: mapList(delta.entities.new, keep) },
     },
-    note: getText(undefined, 'SCRIPTS___STAY_IN_SCHEMA', { tables: tables.join(', ') }),
+    note: getText('SCRIPTS___STAY_IN_SCHEMA', { tables: tables.join(', ') }),
   };
 };

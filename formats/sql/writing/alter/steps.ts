@@ -20,7 +20,7 @@ export const asComments = (changes: readonly Change[]): readonly Change[] =>
 
 /** What no statement can do. */
 export const note = (key: TextKey, statement: string): readonly Change[] => [
-  { statement: `${getText(undefined, key)}\n${statement}`, isActivated: false },
+  { statement: `${getText(key)}\n${statement}`, isActivated: false },
 ];
 
 /** The statements of a script that goes from database to database where it has to. */

@@ -56,7 +56,7 @@ export const changeViews = (jobs: Jobs, delta: Delta, surroundings: Surroundings
   };
   const noteLostNames = (view: SqlView, names: readonly string[]): Change => {
     const key = obstacles.has(view.id) ? 'SCRIPTS___OLD_NAMES_IN_DELETED_VIEW' : 'SCRIPTS___OLD_NAMES_IN_QUERY';
-    const statement = getText(undefined, key, { view: nameFully(view), names: names.join(', ') });
+    const statement = getText(key, { view: nameFully(view), names: names.join(', ') });
     jobs.present.warn?.(statement);
     return { statement, isActivated: false };
   };
@@ -79,7 +79,7 @@ export const changeViews = (jobs: Jobs, delta: Delta, surroundings: Surroundings
   });
   const noteRights = ([first]: readonly SqlView[]): readonly Step[] => {
     const views = madeAnew.map(nameFully).join(', ');
-    const statement = getText(undefined, 'SCRIPTS___VIEWS_MADE_ANEW', { views });
+    const statement = getText('SCRIPTS___VIEWS_MADE_ANEW', { views });
     return first ? at(first.schema, [{ statement, isActivated: false }]) : [];
   };
 

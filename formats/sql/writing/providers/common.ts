@@ -67,18 +67,16 @@ export const refuseExpression = (field: Field, foreign: string): Field => {
 
 const explainRefusal = (part: string, foreign: string | undefined): string =>
   commentInline(
-    foreign
-      ? getText(undefined, 'SCRIPTS___FOREIGN_PART', { part, foreign })
-      : getText(undefined, 'SCRIPTS___REFUSED_PART', { part }),
+    foreign ? getText('SCRIPTS___FOREIGN_PART', { part, foreign }) : getText('SCRIPTS___REFUSED_PART', { part }),
   );
 
 /** Behind a check, or above an index, that is a comment for that reason. */
-export const explainForeign = (foreign: string): string => getText(undefined, 'SCRIPTS___FOREIGN', { foreign });
+export const explainForeign = (foreign: string): string => getText('SCRIPTS___FOREIGN', { foreign });
 
 /** A person sees what a column lacks that stands. */
 export const refuseChanges = (statements: readonly string[]): readonly Change[] => {
   const refused = statements.filter(Boolean);
-  const lines = [getText(undefined, 'SCRIPTS___REFUSED_CHANGES'), ...refused];
+  const lines = [getText('SCRIPTS___REFUSED_CHANGES'), ...refused];
   return refused.length > 0 ? changesOf([{ isActivated: false }], [lines.join('\n')]) : [];
 };
 

@@ -97,8 +97,7 @@ const createSchemaObjects = (schema: Schema): readonly ObjectStatement[] => [
     create: (name, row) => `CREATE SEQUENCE IF NOT EXISTS ${name}${writeSequenceSteps(row)};`,
     alter: (name, row, before) => {
       const start = getNewStart(row, before);
-      const fixed =
-        start === undefined ? '' : getText(undefined, 'SCRIPTS___UNALTERABLE_SEQUENCE', { start: String(start) });
+      const fixed = start === undefined ? '' : getText('SCRIPTS___UNALTERABLE_SEQUENCE', { start: String(start) });
       return `${when(fixed, `${commentLines(fixed, '-- ')}\n`)}ALTER SEQUENCE ${name}${writeSequenceStep(row) || ' INCREMENT BY 1'};`;
     },
     succeed: (name, _row, oldName) => `ALTER SEQUENCE ${oldName} RENAME TO ${name};`,
@@ -295,7 +294,7 @@ const addColumn = (column: Column, table: Table): readonly Change[] => {
   const definition = convertColumnDefinition(column, table);
   const isTaken = plainValue.test(value) || !definition.includes(` DEFAULT ${value}`);
   const plain = { ...column, isRequired: false, properties: omit(column.properties, ['default']) };
-  const reason = getText(undefined, 'SCRIPTS___DEFAULT_OF_NEW_COLUMN');
+  const reason = getText('SCRIPTS___DEFAULT_OF_NEW_COLUMN');
   const add = `ALTER TABLE ${tableName} ADD COLUMN ${isTaken ? definition : convertColumnDefinition(plain, table)};`;
   if (isTaken) return changesOf([table, column], [add]);
   return [

@@ -141,10 +141,7 @@ export const createWarehouseSql = (quote: Quote, types: TypeTable, { fitDefault,
       });
       const answer = `CASE WHEN found < ${total} THEN ${quoteEscapedText(expected.message)} ELSE '0' END`;
       return [
-        ...changesOf(
-          [{ isActivated: false }],
-          [getText(undefined, 'SCRIPTS___STOP_AT_ERRORS', { stopping: manners.stopping })],
-        ),
+        ...changesOf([{ isActivated: false }], [getText('SCRIPTS___STOP_AT_ERRORS', { stopping: manners.stopping })]),
         ...changesOf([], [`SELECT CAST(${answer} AS INT)\nFROM (SELECT ${found} AS found) AS expected;`]),
       ];
     },

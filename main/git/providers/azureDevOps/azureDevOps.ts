@@ -51,5 +51,5 @@ export const createClient: CreateClient = (context) => {
 const createOrganizationError = (): Error =>
   createGitError(
     'undefinedProviderOrganization',
-    getText(undefined, 'GIT_PROVIDER_ERROR_MODAL_CONNECTION_ERROR_ORGANIZATION_NOT_FOUND'),
+    getText('GIT_PROVIDER_ERROR_MODAL_CONNECTION_ERROR_ORGANIZATION_NOT_FOUND'),
   );

@@ -184,6 +184,6 @@ const toEntry = ({ path, type }: ServerEntry, folder: string): readonly Director
 
 const explainForgery = (error: unknown): never => {
   if (!isResponseError(error) || !forgeryRefusal.test(findProviderMessage(error.body))) throw error;
-  const message = getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__BITBUCKET_XSRF_VALIDATION_FAILED');
+  const message = getText('SAVE_TO_REMOTE_REPOSITORY__BITBUCKET_XSRF_VALIDATION_FAILED');
   throw createGitError('createBranchValidationError', message);
 };

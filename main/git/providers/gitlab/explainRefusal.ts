@@ -1,5 +1,5 @@
 import { createGitError } from '../../../../common/git/errorCodes.ts';
-import { getText } from '../../../../config/texts/getText.ts';
+import { getTargetText } from '../../../../config/texts/getText.ts';
 import { wordingOfProvider } from '../../../../config/texts/providerWording.ts';
 import { isResponseError } from '../../../http/responses.ts';
 import type { GitlabApi } from './api.ts';
@@ -14,7 +14,7 @@ export const explainRefusal =
     if (!isUnauthorized(error)) throw error;
     const isTokenRefused = await ask('GET /user').then(() => false, isUnauthorized);
     if (isTokenRefused) throw error;
-    const message = getText(wordingOfProvider('gitlab'), 'DATA_SOURCE_MANAGER__ERROR_WRONG_PERMISSIONS');
+    const message = getTargetText(wordingOfProvider('gitlab'), 'DATA_SOURCE_MANAGER__ERROR_WRONG_PERMISSIONS');
     throw createGitError('providerNotEnoughPermissions', message);
   };
 

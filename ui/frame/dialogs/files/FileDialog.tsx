@@ -1,5 +1,5 @@
 import { useRef } from 'react';
-import { getText, type TextKey } from '../../../../config/texts/getText.ts';
+import { getTargetText, type TextKey } from '../../../../config/texts/getText.ts';
 import { Icon } from '../../../look/Icon.tsx';
 import { useWording } from '../../hooks.tsx';
 import type { DialogProps } from '../dialogViews.tsx';
@@ -40,15 +40,19 @@ export const FileDialog = ({ request, onAnswer }: DialogProps<FileDialogRequest,
 
   return (
     <Modal
-      title={request.title ?? getText(wording, titles[mode])}
+      title={request.title ?? getTargetText(wording, titles[mode])}
       width={820}
       onCancel={onAnswer}
       onSubmit={submit}
       footer={
-        <ModalButtons action={request.action ?? getText(wording, actions[mode])} isReady={isReady} onCancel={onAnswer}>
+        <ModalButtons
+          action={request.action ?? getTargetText(wording, actions[mode])}
+          isReady={isReady}
+          onCancel={onAnswer}
+        >
           {list.chosen.length > 1 && (
             <span className="secondary">
-              {getText(wording, 'FILE_DIALOG___FILES_CHOSEN', { count: list.chosen.length })}
+              {getTargetText(wording, 'FILE_DIALOG___FILES_CHOSEN', { count: list.chosen.length })}
             </span>
           )}
         </ModalButtons>
@@ -68,8 +72,8 @@ export const FileDialog = ({ request, onAnswer }: DialogProps<FileDialogRequest,
                 aria-expanded
                 aria-controls="file-list"
                 aria-activedescendant={line.activeId}
-                aria-label={getText(wording, mode === 'save' ? 'FILE_DIALOG___FILE_NAME' : 'FILE_DIALOG___FIND')}
-                placeholder={getText(wording, mode === 'save' ? 'FILE_DIALOG___FILE_NAME' : 'FILE_DIALOG___FIND')}
+                aria-label={getTargetText(wording, mode === 'save' ? 'FILE_DIALOG___FILE_NAME' : 'FILE_DIALOG___FIND')}
+                placeholder={getTargetText(wording, mode === 'save' ? 'FILE_DIALOG___FILE_NAME' : 'FILE_DIALOG___FIND')}
                 value={line.text}
                 onKeyDown={line.pressKey}
                 onFocus={({ target }) => target.setSelectionRange(0, lengthWithoutExtension(target.value))}
@@ -79,7 +83,7 @@ export const FileDialog = ({ request, onAnswer }: DialogProps<FileDialogRequest,
             {filters.length > 0 && (
               <select
                 className="input file-filter"
-                aria-label={getText(wording, 'FILE_DIALOG___FILE_TYPE')}
+                aria-label={getTargetText(wording, 'FILE_DIALOG___FILE_TYPE')}
                 value={filters.indexOf(filter as (typeof filters)[0])}
                 onChange={({ target }) => setFilter(filters[Number(target.value)])}
               >
@@ -88,7 +92,7 @@ export const FileDialog = ({ request, onAnswer }: DialogProps<FileDialogRequest,
                     {name}
                   </option>
                 ))}
-                {mode !== 'save' && <option value={-1}>{getText(wording, 'FILE_DIALOG___ALL_FILES')}</option>}
+                {mode !== 'save' && <option value={-1}>{getTargetText(wording, 'FILE_DIALOG___ALL_FILES')}</option>}
               </select>
             )}
           </div>

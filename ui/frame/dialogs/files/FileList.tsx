@@ -1,5 +1,5 @@
 import type { FileDescription } from '../../../../common/channels/files.ts';
-import { getText, type TextKey } from '../../../../config/texts/getText.ts';
+import { getTargetText, type TextKey } from '../../../../config/texts/getText.ts';
 import { formatMoment } from '../../../look/formatMoment.ts';
 import { useWording } from '../../hooks.tsx';
 import { EntryList, type EntryPress, type ListedEntry } from './EntryList.tsx';
@@ -25,7 +25,7 @@ export const FileList = ({ folder, shown, active, chosen, emptyText, onPress, on
       active={active}
       chosen={chosen}
       place={folder}
-      placeholder={folder && <p className="placeholder">{folder.problem ?? getText(wording, emptyText)}</p>}
+      placeholder={folder && <p className="placeholder">{folder.problem ?? getTargetText(wording, emptyText)}</p>}
       onPress={onPress}
       onOpen={(index) => onOpen(shown[index] as FileDescription)}
     />

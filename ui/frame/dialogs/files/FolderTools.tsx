@@ -1,4 +1,4 @@
-import { getText } from '../../../../config/texts/getText.ts';
+import { getTargetText } from '../../../../config/texts/getText.ts';
 import { ToolButton } from '../../../look/ToolButton.tsx';
 import { useWindowDispatch, useWording } from '../../hooks.tsx';
 import { askForFolder } from './askForFolder.ts';
@@ -16,7 +16,7 @@ export const FolderTools = ({ folder, onOpen, onAdded }: FolderToolsProps) => {
   const dispatch = useWindowDispatch();
   const wording = useWording();
   const trail = folder ? getFolderTrail(folder) : [];
-  const newFolder = getText(wording, 'FILE_DIALOG___NEW_FOLDER');
+  const newFolder = getTargetText(wording, 'FILE_DIALOG___NEW_FOLDER');
 
   const addFolder = async () => {
     const path = folder && (await dispatch(askForFolder(folder)));

@@ -45,6 +45,6 @@ export const FolderTrail = ({ title, steps }: FolderTrailProps) => (
   </div>
 );
 
-const showPath = getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__SHOW_PATH');
+const showPath = getText('SAVE_TO_REMOTE_REPOSITORY__SHOW_PATH');
 const mostSteps = 5;
 const lastSteps = 4;

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { getText } from '../../../../config/texts/getText.ts';
+import { getTargetText } from '../../../../config/texts/getText.ts';
 import { chooseFilesToOpen, chooseFileToOpen, chooseFolder, type FileChoice } from './chooseFiles.ts';
 import { Icon } from '../../../look/Icon.tsx';
 import { useWindowDispatch, useWording } from '../../hooks.tsx';
@@ -46,7 +46,7 @@ export const PathInput = ({
   const missing =
     isMissing &&
     (missingText ??
-      getText(wording, 'FILE_INPUT__NO_SUCH_FILE_WARNING', { entity: kind === 'folder' ? 'directory' : 'file' }));
+      getTargetText(wording, 'FILE_INPUT__NO_SUCH_FILE_WARNING', { entity: kind === 'folder' ? 'directory' : 'file' }));
   const message = warning ?? (isDisabled ? undefined : missing);
 
   const choose = async () => {
@@ -75,14 +75,17 @@ export const PathInput = ({
         {paths.length > 0 && (
           <ToolButton
             icon="x"
-            text={getText(wording, 'TOOLTIPS___DELETE')}
+            text={getTargetText(wording, 'TOOLTIPS___DELETE')}
             isDisabled={isDisabled}
             onPress={() => onChange([])}
           />
         )}
         <ToolButton
           icon={kind === 'folder' ? 'folder' : 'file'}
-          text={getText(wording, kind === 'folder' ? 'FILE_DIALOG___CHOOSE_FOLDER' : 'DROP_FILE_AREA__CHOOSE_FILE')}
+          text={getTargetText(
+            wording,
+            kind === 'folder' ? 'FILE_DIALOG___CHOOSE_FOLDER' : 'DROP_FILE_AREA__CHOOSE_FILE',
+          )}
           isDisabled={isDisabled}
           onPress={() => void choose()}
         />

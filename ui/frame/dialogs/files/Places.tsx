@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import type { Place } from '../../../../common/channels/files.ts';
-import { getText } from '../../../../config/texts/getText.ts';
+import { getTargetText } from '../../../../config/texts/getText.ts';
 import { Icon, type IconName } from '../../../look/Icon.tsx';
 import { useWindowDispatch, useWording } from '../../hooks.tsx';
 import { readPlaces } from './folderRequests.ts';
@@ -18,7 +18,7 @@ export const Places = ({ folder, onOpen }: PlacesProps) => {
   useEffect(() => void dispatch(readPlaces()).then(setPlaces), [dispatch]);
 
   return (
-    <nav className="file-places" aria-label={getText(wording, 'FILE_DIALOG___PLACES')}>
+    <nav className="file-places" aria-label={getTargetText(wording, 'FILE_DIALOG___PLACES')}>
       {places.map(({ name, path }, index) => (
         <button
           key={path}

@@ -7,12 +7,12 @@ import { createFolder } from './folderRequests.ts';
 /** Asks for the name of a new folder and creates it. Its path comes back, unless there is none. */
 export const askForFolder = (folder: string): Thunk<Promise<string | undefined>> =>
   async function askForFolderAction(dispatch) {
-    const title = getText(undefined, 'FILE_DIALOG___NEW_FOLDER');
+    const title = getText('FILE_DIALOG___NEW_FOLDER');
     const name = await dispatch(
       askForText({
         title,
-        label: getText(undefined, 'FILE_DIALOG___FOLDER_NAME'),
-        action: getText(undefined, 'MODAL_WINDOW___CREATE'),
+        label: getText('FILE_DIALOG___FOLDER_NAME'),
+        action: getText('MODAL_WINDOW___CREATE'),
       }),
     );
     if (!name) return undefined;
@@ -20,7 +20,7 @@ export const askForFolder = (folder: string): Thunk<Promise<string | undefined>>
     const outcome = await dispatch(createFolder({ folder, name }));
     if (outcome.kind === 'folder') return outcome.path;
     if (outcome.kind === 'problem') {
-      const close = getText(undefined, 'MODAL_WINDOW___CLOSE');
+      const close = getText('MODAL_WINDOW___CLOSE');
       await dispatch(showMessageBox({ type: 'error', title, message: outcome.message, buttons: { close } }));
     }
     return undefined;

@@ -20,7 +20,7 @@ export const readFolder = (path: string): Thunk<Promise<Folder>> =>
       return { path, entries: await host.main.request('files:listFolder', { path }) };
     } catch (error) {
       const reason = error instanceof Error ? error.message : String(error);
-      return { path, entries: [], problem: getText(undefined, 'FILE_DIALOG___UNREADABLE_FOLDER', { reason }) };
+      return { path, entries: [], problem: getText('FILE_DIALOG___UNREADABLE_FOLDER', { reason }) };
     }
   };
 
@@ -39,8 +39,7 @@ export const createFolder = ({
 }): Thunk<Promise<Outcome>> =>
   async function createFolderAction(_dispatch, _getState, { host }) {
     const path = joinPath(folder, name, host.start.pathSeparator);
-    if (await host.main.request('files:describe', { path }))
-      return problem(getText(undefined, 'FILE_DIALOG___FOLDER_EXISTS'));
+    if (await host.main.request('files:describe', { path })) return problem(getText('FILE_DIALOG___FOLDER_EXISTS'));
     try {
       await host.main.request('files:createFolder', { path });
       return { kind: 'folder', path };
@@ -81,7 +80,7 @@ export const followTyped = (typed: Typed): Thunk<Promise<Outcome>> =>
     if (!found && mode === 'folder' && takesNew) return { kind: 'answer', paths: [path] };
     return found && mode !== 'folder'
       ? { kind: 'answer', paths: [found.path] }
-      : problem(getText(undefined, 'FILE_DIALOG___MISSING', { name: getFileName(path) }));
+      : problem(getText('FILE_DIALOG___MISSING', { name: getFileName(path) }));
   };
 
 const followNameToSave = (path: string, takesExisting: boolean): Thunk<Promise<Outcome>> =>
@@ -89,7 +88,7 @@ const followNameToSave = (path: string, takesExisting: boolean): Thunk<Promise<O
     const folder = getParentFolder(path, host.start.pathSeparator);
     const foundFolder = folder && (await host.main.request('files:describe', { path: folder }));
     if (!foundFolder || !foundFolder.isFolder) {
-      return problem(getText(undefined, 'FILE_DIALOG___MISSING_FOLDER', { name: folder ?? path }));
+      return problem(getText('FILE_DIALOG___MISSING_FOLDER', { name: folder ?? path }));
     }
     const found = await host.main.request('files:describe', { path });
     if (!found)
@@ -106,11 +105,11 @@ export const askToReplace = (name: string): Thunk<Promise<boolean>> =>
       showMessageBox({
         type: 'warning',
         isDestructive: true,
-        title: getText(undefined, 'FILE_DIALOG___REPLACE_TITLE', { name }),
-        message: getText(undefined, 'FILE_DIALOG___REPLACE_MESSAGE'),
+        title: getText('FILE_DIALOG___REPLACE_TITLE', { name }),
+        message: getText('FILE_DIALOG___REPLACE_MESSAGE'),
         buttons: {
-          replace: getText(undefined, 'FILE_DIALOG___REPLACE'),
-          cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+          replace: getText('FILE_DIALOG___REPLACE'),
+          cancel: getText('MODAL_WINDOW___CANCEL'),
         },
       }),
     );

@@ -1,4 +1,4 @@
-import { getText, type Wording } from '../../../../config/texts/getText.ts';
+import { getTargetText, type Wording } from '../../../../config/texts/getText.ts';
 
 export type PathKind = 'file' | 'folder';
 
@@ -6,10 +6,10 @@ export type PathKind = 'file' | 'folder';
 export const describePaths = (wording: Wording | undefined, kind: PathKind, count: number): string => {
   const isFolder = kind === 'folder';
   if (count === 0)
-    return getText(wording, isFolder ? 'FILE_INPUT__NO_FOLDER_SELECTED' : 'FILE_INPUT__NO_FILE_SELECTED');
+    return getTargetText(wording, isFolder ? 'FILE_INPUT__NO_FOLDER_SELECTED' : 'FILE_INPUT__NO_FILE_SELECTED');
   if (count === 1)
-    return getText(wording, isFolder ? 'FILE_INPUT__ONE_FOLDER_SELECTED' : 'FILE_INPUT__ONE_FILE_SELECTED');
-  return getText(wording, isFolder ? 'FILE_INPUT__MANY_FOLDERS_SELECTED' : 'FILE_INPUT__MANY_FILES_SELECTED', {
+    return getTargetText(wording, isFolder ? 'FILE_INPUT__ONE_FOLDER_SELECTED' : 'FILE_INPUT__ONE_FILE_SELECTED');
+  return getTargetText(wording, isFolder ? 'FILE_INPUT__MANY_FOLDERS_SELECTED' : 'FILE_INPUT__MANY_FILES_SELECTED', {
     count,
   });
 };

@@ -19,7 +19,7 @@ export const saveText = ({ text, ...choice }: ShownText): Thunk<Promise<void>> =
     if (path === undefined) return;
     try {
       await host.main.request('files:writeText', { path, text, isOutside: true });
-      dispatch(showWritten(getText(undefined, 'MODAL_WINDOW___FILE_WRITTEN', { path }), path));
+      dispatch(showWritten(getText('MODAL_WINDOW___FILE_WRITTEN', { path }), path));
     } catch (error) {
       await dispatch(showProblem(choice.title, toPlainError(error).message));
     }

@@ -48,7 +48,7 @@ const alterDatabase = ({ old, new: schema, isRenamed }: Difference<Schema>): rea
 
 /** The server takes them away, and says nothing. */
 const noteRights = (isMoved: boolean, names: string): readonly Change[] =>
-  changesOf([{ isActivated: false }], [when(isMoved, getText(undefined, 'SCRIPTS___MOVED_WITHOUT_RIGHTS', { names }))]);
+  changesOf([{ isActivated: false }], [when(isMoved, getText('SCRIPTS___MOVED_WITHOUT_RIGHTS', { names }))]);
 
 const transferObjects = (from: Schema, to: Schema): string => {
   const collect = (prefix: string, rows: string): string =>

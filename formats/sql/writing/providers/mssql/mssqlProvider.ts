@@ -134,7 +134,7 @@ const createForeignKeyConstraint = (key: ForeignKey, { listsAll = key.isActivate
   const write = (words: string, keyword: ActionKeyword): string => {
     const action = readAction(key, keyword);
     if (!isRefused(key.others, key.properties, keyword)) return clause(words, action);
-    return `${words}NO ACTION ${commentInline(getText(undefined, 'SCRIPTS___REFUSED_ACTION', { action }))}`;
+    return `${words}NO ACTION ${commentInline(getText('SCRIPTS___REFUSED_ACTION', { action }))}`;
   };
   const actions = write(' ON DELETE ', 'relationshipOnDelete') + write(' ON UPDATE ', 'relationshipOnUpdate');
   return { ...constraint, statement: constraint.statement + actions };
@@ -190,9 +190,9 @@ const hydrateView = (view: SqlView): SqlView => {
 const createViewIndex = (index: Index, view: SqlView): string => explainOff(index, view) + createIndex(index, view);
 
 const explainOff = (index: Index, view: SqlView): string => {
-  if (!isBound(view)) return `${getText(undefined, 'SCRIPTS___INDEX_OF_UNBOUND_VIEW')}\n`;
+  if (!isBound(view)) return `${getText('SCRIPTS___INDEX_OF_UNBOUND_VIEW')}\n`;
   const isRefused = isItemActivated(index.properties) && !index.foreign && !view.indexes.some(isActive);
-  return when(isRefused, `${getText(undefined, 'SCRIPTS___INDEX_WITHOUT_CLUSTERED')}\n`);
+  return when(isRefused, `${getText('SCRIPTS___INDEX_WITHOUT_CLUSTERED')}\n`);
 };
 
 /** A view that is bound to its tables must name the schema of each. */
