@@ -70,7 +70,8 @@ const nameObject = (value: unknown): unknown => {
 /** Without a function for each value: pictures of thousands of boxes ask this in every frame. */
 const areMeant = (known: readonly unknown[], values: readonly unknown[]): boolean => {
   for (let index = 0; index < values.length; index += 1) {
-    const [one, other] = [known[index], values[index]];
+    const one = known[index];
+    const other = values[index];
     if (one !== (typeof one === 'symbol' ? names.get(other as object) : other)) return false;
   }
   return true;

@@ -75,7 +75,8 @@ export const centreOn = ({ x, y, width, height }: Rectangle, pane: Size, zoom: n
 /** The nearest view that shows an area; the same one when it is in sight already. */
 export const reveal = (view: View, area: Rectangle, pane: Size): View => {
   const { x, y } = toScreen(view, area);
-  const [width, height] = [area.width * view.zoom, area.height * view.zoom];
+  const width = area.width * view.zoom;
+  const height = area.height * view.zoom;
   const shiftX = getShift(x, width, pane.width);
   const shiftY = getShift(y, height, pane.height);
 

@@ -108,7 +108,8 @@ const settleBelow = (
   shapes: Shapes,
   { level, damages, gaps }: Descent,
 ): Item => {
-  const [damageCount, gapCount] = [damages.length, gaps.length];
+  const damageCount = damages.length;
+  const gapCount = gaps.length;
   const settled = settleItem(item, shapes, { level: level + 1, damages, gaps });
   if (damages.length === damageCount && gaps.length === gapCount) return settled;
 

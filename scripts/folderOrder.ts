@@ -19,7 +19,8 @@ export const findWrongImports = (files: readonly SourceFile[]): readonly string[
   for (const { path, text } of files.filter((file) => getRank(file.path) < Infinity)) {
     for (const [, written = ''] of text.matchAll(/(?:from |import |import\(|declare module )'(\.[^']+)'/g)) {
       const imported = posix.join(posix.dirname(path), written);
-      const [own, other] = [getFolder(path), getFolder(imported)];
+      const own = getFolder(path);
+      const other = getFolder(imported);
       if (own === other || imported.startsWith('build/') || imported === 'package.json') continue;
       if (getRank(imported) > getRank(path)) faults.push(`${path} imports ${imported}, which stands after it`);
       else ties.set(own, (ties.get(own) ?? new Map()).set(other, path));

@@ -246,7 +246,8 @@ test(
   { timeout: 120_000 },
   async () => {
     const { page, findBox, getModel } = await sitDown();
-    const [from, to] = [await findBox('orders'), await findBox('customers')];
+    const from = await findBox('orders');
+    const to = await findBox('customers');
     const scale = from.width / 240;
     const start = from.y + 64 * scale;
     await page.mouse.move(from.x + 60, start, { steps: 3 });

@@ -75,7 +75,8 @@ test(
       ['orders', 'placed_at'],
     ]);
 
-    const [customers, orders] = [await findBox('customers'), await findBox('orders')];
+    const customers = await findBox('customers');
+    const orders = await findBox('orders');
     await drag({ x: orders.x + 60, y: orders.y + 14 }, { x: customers.x + customers.width + 260, y: customers.y + 60 });
     expect((await findBox('orders')).x).toBeGreaterThan(customers.x + customers.width + 100);
 

@@ -27,7 +27,9 @@ test('a person edits an entity in its tree, with the keys and with the mouse', {
   await click('boolean');
   expect(await readFields()).toBe('customerId:objectId address:document(road:string city:boolean)');
 
-  const [road, city, key] = [await findBox('road'), await findBox('city'), await findBox('customerId')];
+  const road = await findBox('road');
+  const city = await findBox('city');
+  const key = await findBox('customerId');
   await page.keyboard.down('Shift');
   await page.mouse.click(road.x + 15, road.y + 15);
   await page.keyboard.up('Shift');

@@ -154,7 +154,8 @@ test.each(fields)('views show the same once $path has another name', ({ path, na
   const [owner = ''] = path;
   const model = edit(changeFieldBusinessName({ path, value: `${names.at(-1)}Now` }));
   const held = { ...documents, [owner]: renameIn(documents[owner as keyof typeof documents], names) } as Documents;
-  const [before, after] = [show(typed), show(model, held)];
+  const before = show(typed);
+  const after = show(model, held);
   const others = queries.filter((_, place) => !isEqual(before[place], after[place]));
 
   const marked = queries.filter((_, place) => model.views![place]!.quorvelanMeta?.hasOldNames);
@@ -190,7 +191,8 @@ test('a merge changes no query, but for the names that either person has changed
       path: typed.collections!.flatMap((owner) => indexFields(owner).get(id)?.path ?? []),
       value,
     });
-  const [email, city] = [rename('customers email', 'mail'), rename('customers city', 'town')];
+  const email = rename('customers email', 'mail');
+  const city = rename('customers city', 'town');
   const add = (name: string) => addField({ path: ['customers'], initialData: { name } });
   const cases = [
     { sides: [add('phone'), add('fax')], both: [] },

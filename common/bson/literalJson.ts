@@ -138,7 +138,8 @@ const stringSource = String.raw`"${plainLetters}(?:\\(?:["\\/bfnrt]|u[0-9A-Fa-f]
 const dateSource = (() => {
   // At least so many digits. Zeros in front don't lengthen a number: 2016, 0016 and 12016 are years, 00001 is none.
   const digits = (count: number) => `(?:(?=[0-9]{${count}})0{0,${count - 1}}[1-9][0-9]*|0{${count}})`;
-  const [two, four] = [digits(2), digits(4)];
+  const two = digits(2);
+  const four = digits(4);
   const date = `${four}-${two}-${two}`;
   const time = `${two}:${two}(?::${two}(?:\\.[0-9]+)?)?`;
   return `${date}(?:[Tt]${time}[Zz]?| ${time})?|[0-9]+`;

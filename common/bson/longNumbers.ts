@@ -14,7 +14,8 @@ export const quoteLongNumbers = (json: string): string => quote(json, '');
 export const markLongNumbers = (json: string): string => quote(json, mark);
 
 const quote = (json: string, before: string): string => {
-  let [seen, isInText] = [0, false];
+  let seen = 0;
+  let isInText = false;
 
   return json.replace(
     /(^\s*|[[:,]\s*)(-?\d[\d.eE+-]{15,}|-?\d[\d.]*[eE][+-]?\d{3,})(?![\w.+-])/g,

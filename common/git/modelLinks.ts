@@ -46,7 +46,9 @@ export const readModelLink = (link: string): ModelSourceMeta | ModelLinkFault =>
 
   const gitProvider = toProvider(get('gitProvider'));
   const gitProviderDomain = gitProvider && (cloudDomains[gitProvider] ?? readDomain(get('gitProviderDomain') ?? ''));
-  const [repoOwner, repoName, filePath] = [get('repoOwner'), get('repoName'), get('filePath')];
+  const repoOwner = get('repoOwner');
+  const repoName = get('repoName');
+  const filePath = get('filePath');
   const more = {
     organizationName: get('organizationName'),
     branchName: get('branchName'),

@@ -7,7 +7,9 @@ export type Part = string | readonly [start: number, end: number];
  */
 export function* findRepeats(text: string, former = ''): Generator<Part> {
   const earlier = text.startsWith(former.slice(0, 32)) ? former : '';
-  let [seen, at, place] = [0, 0, 0];
+  let seen = 0;
+  let at = 0;
+  let place = 0;
   while (seen < text.length) {
     const same = countSame(text.slice(at, at + farthest), earlier.slice(place, place + farthest));
     const isRepeat = same >= shortest;

@@ -58,7 +58,8 @@ test.each([
     `${orders}EXEC sp_addextendedproperty 'MS_Description', 'All', 'SCHEMA', s, 'TABLE', orders;`,
   ],
 ])('a database that runs the alter script has %s', async (_what, from, to) => {
-  const [old, present] = [await modelOfDdl(from), await modelOfDdl(to)];
+  const old = await modelOfDdl(from);
+  const present = await modelOfDdl(to);
   const after = await modelOfDdl(`${await writeDdl(old)}\n${await writeAlter(old, present)}`);
   expect(outline(after)).toEqual(outline(present));
 });
@@ -117,10 +118,8 @@ test.each([
 test('sequences and types keep what they have when their names come in another case', async () => {
   const script =
     'CREATE SEQUENCE s.q START WITH 1; CREATE TYPE s.code FROM varchar(5)\nGO\nCREATE TABLE s.t (a s.code)';
-  const [old, present] = [
-    await modelOfDdl(script),
-    await modelOfDdl(script.replace('s.q', 's.Q').replaceAll('code', 'Code')),
-  ];
+  const old = await modelOfDdl(script);
+  const present = await modelOfDdl(script.replace('s.q', 's.Q').replaceAll('code', 'Code'));
   for (const format of ['mssql', 'snowflake']) expect(await writeAlter(old, present, { format })).toBe(noEffect);
 });
 
@@ -153,11 +152,9 @@ test('an action that clashes with a key that stays is left out of an alter scrip
     CREATE TABLE b (id int PRIMARY KEY, a int, CONSTRAINT ba FOREIGN KEY (a) REFERENCES a (id) ON DELETE CASCADE);
     CREATE TABLE c (a int, b int, CONSTRAINT cb FOREIGN KEY (b) REFERENCES b (id) ON DELETE CASCADE,
       CONSTRAINT ca FOREIGN KEY (a) REFERENCES a (id)${action});`;
-  const [plain, clashing, other] = [
-    await modelOfDdl(write('')),
-    await modelOfDdl(write(' ON DELETE CASCADE')),
-    await modelOfDdl(write(' ON UPDATE CASCADE')),
-  ];
+  const plain = await modelOfDdl(write(''));
+  const clashing = await modelOfDdl(write(' ON DELETE CASCADE'));
+  const other = await modelOfDdl(write(' ON UPDATE CASCADE'));
   expect(await writeAlter(other, clashing)).toContain('([id]) ON DELETE NO ACTION /* No CASCADE');
   // What its own script makes, read again.
   const standing = await modelOfDdl(await writeDdl(clashing));
@@ -187,7 +184,8 @@ test('a view that a script would replace is the same as one that it would create
 });
 
 test('a second import of a script differs in nothing', async () => {
-  const [first, second] = [await modelOfDdl(orders + lines), await modelOfDdl(orders + lines)];
+  const first = await modelOfDdl(orders + lines);
+  const second = await modelOfDdl(orders + lines);
   expect(await writeAlter(first, second)).toBe('\n');
 });
 
@@ -200,10 +198,8 @@ test('a key that a person made is the one that the script of its database calls 
 });
 
 test('a column that begins to count is told, although each number is the one that new ones are offered', async () => {
-  const [old, present] = [
-    await modelOfDdl('CREATE TABLE t (a int)'),
-    await modelOfDdl('CREATE TABLE t (a int IDENTITY)'),
-  ];
+  const old = await modelOfDdl('CREATE TABLE t (a int)');
+  const present = await modelOfDdl('CREATE TABLE t (a int IDENTITY)');
   expect(await writeAlter(old, present)).toContain('-- [a] INT IDENTITY(1, 1)');
 });
 
@@ -236,7 +232,8 @@ test.each([
 ])('%s: a foreign key that its script gave no name is found by its columns', async (format, statement) => {
   const write = (reference: string): string =>
     `CREATE TABLE t (id int PRIMARY KEY); CREATE TABLE u (a int ${reference});`;
-  const [old, present] = [await modelOfDdl(write('REFERENCES t (id)')), await modelOfDdl(write(''))];
+  const old = await modelOfDdl(write('REFERENCES t (id)'));
+  const present = await modelOfDdl(write(''));
   expect(await writeAlter(old, present, { format })).toContain(statement);
 });
 
@@ -645,7 +642,8 @@ test('a foreign key and what it refers to stay until its column can have the typ
   const write = (key: string, type: string): Promise<Model> =>
     modelOfDdl(`CREATE TABLE s.t (a int NOT NULL, b uniqueidentifier NOT NULL, CONSTRAINT k PRIMARY KEY (${key}));
       CREATE TABLE s.u (x ${type}, CONSTRAINT f FOREIGN KEY (x) REFERENCES s.t (${key}));`);
-  const [old, present] = [await write('a', 'int'), await write('b', 'uniqueidentifier')];
+  const old = await write('a', 'int');
+  const present = await write('b', 'uniqueidentifier');
   const script = await writeAlter(old, present, { applyDropStatements: false });
   expect(script.split('\n').filter((line) => line && !line.startsWith('-- '))).toEqual([]);
   expect(await writeAlter(old, present)).toContain(
@@ -664,10 +662,8 @@ test('the column of a primary key needs values as long as its successor waits', 
 });
 
 test('a column whose values would be computed keeps them until a person asks for that', async () => {
-  const [old, present] = [
-    await modelOfDdl('CREATE TABLE s.t (a int, b int)'),
-    await modelOfDdl('CREATE TABLE s.t (a int, b AS (a * 2))'),
-  ];
+  const old = await modelOfDdl('CREATE TABLE s.t (a int, b int)');
+  const present = await modelOfDdl('CREATE TABLE s.t (a int, b AS (a * 2))');
   const script = await writeAlter(old, present, { applyDropStatements: false });
   expect(script.split('\n').filter((line) => line && !line.startsWith('-- '))).toEqual([]);
 });
@@ -955,10 +951,8 @@ test('what Snowflake would refuse to change in a column stays a comment', async 
 
 test('a new column in Snowflake gets what is no plain value of its type by an UPDATE, and numbers no rows', async () => {
   const columns = "a int DEFAULT 5, b date NOT NULL DEFAULT '2024-01-01', c int IDENTITY";
-  const [old, present] = [
-    await modelOfDdl('CREATE TABLE s.t (x int)'),
-    await modelOfDdl(`CREATE TABLE s.t (x int, ${columns})`),
-  ];
+  const old = await modelOfDdl('CREATE TABLE s.t (x int)');
+  const present = await modelOfDdl(`CREATE TABLE s.t (x int, ${columns})`);
   expect((await writeAlter(old, present, { format: 'snowflake' })).split('\n').filter(Boolean)).toEqual([
     expect.stringMatching(/^-- Rows need a value .*: s\.t\.c$/),
     'SELECT 1 / (1 - SIGN(COUNT(*))) FROM s.t;',
@@ -987,7 +981,8 @@ test('what Redshift would refuse to change in a text stays a comment', async () 
 
 test('a new column finds its type also where the database has that in the default schema', async () => {
   const script = 'CREATE TYPE dbo.code FROM varchar(5)\nGO\nCREATE TABLE s.t (a dbo.code)';
-  const [old, present] = [await modelOfDdl(script), await modelOfDdl(script.replace('a dbo.code', '$&, b dbo.code'))];
+  const old = await modelOfDdl(script);
+  const present = await modelOfDdl(script.replace('a dbo.code', '$&, b dbo.code'));
   expect(await writeAlter(old, present)).toContain(`
 IF TYPE_ID(N'[s].[code]') IS NULL CREATE TYPE [s].[code] FROM VARCHAR(5)
 GO

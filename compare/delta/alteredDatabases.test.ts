@@ -14,7 +14,8 @@ const longerChild =
   'CREATE TABLE s.c (t int, lang varchar(5), CONSTRAINT f FOREIGN KEY (t, lang) REFERENCES s.t (id, lang));';
 
 const alter = async (from: string, to: string, format: Dialect, applyDropStatements: boolean) => {
-  const [old, present] = [await modelOfDdl(from), await modelOfDdl(to)];
+  const old = await modelOfDdl(from);
+  const present = await modelOfDdl(to);
   const database = await startDatabase(format);
   await database.run(await writeDdl(old, { format }));
   await database.run(await writeAlter(old, present, { format, applyDropStatements }));
@@ -82,7 +83,8 @@ test.each(['mssql', 'redshift', 'snowflake'] as const)(
     const database = await startDatabase(format);
     for (const columns of ['a int, c int, b int', 'a int']) {
       for (const change of [(model: Model) => model, withoutQueries]) {
-        const [old, present] = [change(await read('a int, b int')), change(await read(columns))];
+        const old = change(await read('a int, b int'));
+        const present = change(await read(columns));
         await database.run(await writeDdl(present, { format }));
         const wanted = await database.describe();
         await database.clear();

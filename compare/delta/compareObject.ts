@@ -30,7 +30,8 @@ export const compareObject = (
   if (isEqual(old, present)) return undefined;
 
   const keywords = listKeywords(comparing, category, { old, new: present });
-  const [before, now] = [indexFields(old), indexFields(present)];
+  const before = indexFields(old);
+  const now = indexFields(present);
   const fieldIds = new Set<Id>();
   let hasOthers = before.size !== now.size;
   for (const [id, { field, path }] of now) {

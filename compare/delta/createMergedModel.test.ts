@@ -21,14 +21,10 @@ const createModel = (fields: Readonly<Record<string, readonly string[]>>): Model
 });
 
 test('a merged model is the new one. What that lacks can stay in it, deactivated, and what has moved is there once', () => {
-  const [old, present] = [
-    createModel({ orders: ['number', 'note', 'city'], customers: ['name'], logs: ['line'] }),
-    createModel({ orders: ['number'], customers: ['name', 'city'] }),
-  ];
-  const [left, right] = [
-    { model: old, layout },
-    { model: present, layout },
-  ];
+  const old = createModel({ orders: ['number', 'note', 'city'], customers: ['name'], logs: ['line'] });
+  const present = createModel({ orders: ['number'], customers: ['name', 'city'] });
+  const left = { model: old, layout };
+  const right = { model: present, layout };
   const merge = (keepsDeleted: boolean) =>
     atOnce(createMergedModel(atOnce(compareModelObjects({ target, left, right })), { keepsDeleted })).model;
   const outline = ({ collections = [] }: Model) =>

@@ -6,7 +6,8 @@ import { writeAlter } from '../../testing/writeAlter.ts';
 const database = await startDatabase('mssql');
 
 const fillTables = async (from: string, to: string) => {
-  const [old, present] = [await modelOfDdl(from), await modelOfDdl(to)];
+  const old = await modelOfDdl(from);
+  const present = await modelOfDdl(to);
   await database.clear();
   await database.run(await writeDdl(old));
   await database.fill();
@@ -91,10 +92,8 @@ test.each([
   ['a number', 'x int'],
   ['a number with a check', 'x int, CONSTRAINT c CHECK (x > 0)'],
 ])('values that are too long or mean nothing as %s stop the script before it changes anything', async (_what, to) => {
-  const [old, present] = [
-    await modelOfDdl('CREATE TABLE s.a (x varchar(9))'),
-    await modelOfDdl(`CREATE TABLE s.a (${to})`),
-  ];
+  const old = await modelOfDdl('CREATE TABLE s.a (x varchar(9))');
+  const present = await modelOfDdl(`CREATE TABLE s.a (${to})`);
   await database.clear();
   await database.run(await writeDdl(old));
   const script = await writeAlter(old, present);
@@ -112,10 +111,8 @@ test.each([
   ['x int', 'x date'],
   ['x int', 'x uniqueidentifier'],
 ])('nothing makes %s of %s: another column takes its place, if no row has a value', async (from, to) => {
-  const [old, present] = [
-    await modelOfDdl(`CREATE TABLE s.a (${from}, y int)`),
-    await modelOfDdl(`CREATE TABLE s.a (${to}, y int)`),
-  ];
+  const old = await modelOfDdl(`CREATE TABLE s.a (${from}, y int)`);
+  const present = await modelOfDdl(`CREATE TABLE s.a (${to}, y int)`);
   await database.clear();
   await database.run(await writeDdl(old));
   await database.run('INSERT INTO s.a VALUES (NULL, 5)');

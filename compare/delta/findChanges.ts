@@ -41,7 +41,8 @@ export const findChanges = (comparison: Comparison, { ignoreOrder }: DeltaOption
   for (const [id, difference] of findFollowers(models, differences)) differences.set(id, difference);
 
   const groups = deltaGroups.map((group) => {
-    const [old, present] = [listObjects(models.old, group), listObjects(models.new, group)];
+    const old = listObjects(models.old, group);
+    const present = listObjects(models.new, group);
     const isChanged = (others: readonly TreeItem[]) => (item: TreeItem) =>
       differences.has(item.id) || !indexById(others).has(item.id);
     return [group, { old: old.filter(isChanged(present)), new: present.filter(isChanged(old)) }];

@@ -87,12 +87,14 @@ const keywordsOfType = [
 
 /** Every schema has the types that its tables use, and no others. */
 const findTypes = (models: Versions<Model>): readonly Id[] => {
-  const [before, now] = [listHomes(models.old), listHomes(models.new)];
+  const before = listHomes(models.old);
+  const now = listHomes(models.new);
   return [...new Set([...before.keys(), ...now.keys()])].filter((id) => !isEqual(before.get(id), now.get(id)));
 };
 
 const listHomes = (model: Model): ReadonlyMap<Id, readonly string[]> => {
-  const [entities, containers] = [indexById(model.collections), indexById(model.buckets)];
+  const entities = indexById(model.collections);
+  const containers = indexById(model.buckets);
   const describe = (id = ''): string => `${id} ${containers.get(id)?.isActivated !== false}`;
   return new Map(
     [...indexUsers(model)].map(([id, users]) => {

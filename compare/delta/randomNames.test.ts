@@ -179,7 +179,8 @@ const withDependents = (model: Model, pick: Pick, keeps = () => false): Model =>
   // Rows can't refer to a table that has none yet.
   const filled = collections.filter(({ id }) => id !== 'new');
   const relationships = (filled.length > 0 ? ['r1', 'r2'] : []).map((id): RelationshipRecord => {
-    const [parent, child] = [pick(filled), pick(collections)];
+    const parent = pick(filled);
+    const child = pick(collections);
     return {
       id,
       name: `fk_${id}`,

@@ -4,10 +4,8 @@ import { compareLines } from './compareLines.ts';
 const show = async (left: string, right: string) => {
   const compared = await compareLines(left, right);
   return compared.blocks.map((block) => {
-    const [before, after] = [
-      compared.left.slice(block.left, block.left + block.leftCount),
-      compared.right.slice(block.right, block.right + block.rightCount),
-    ];
+    const before = compared.left.slice(block.left, block.left + block.leftCount);
+    const after = compared.right.slice(block.right, block.right + block.rightCount);
     return block.isSame ? before.join() : `${before.join()}>${after.join()}`;
   });
 };

@@ -21,7 +21,8 @@ const longestSearch = 10_000;
 
 /** Two texts, line by line. It shares its thread with others while it searches. */
 export const compareLines = async (leftText: string, rightText: string): Promise<ComparedLines> => {
-  const [left, right] = [splitLines(leftText), splitLines(rightText)];
+  const left = splitLines(leftText);
+  const right = splitLines(rightText);
   const changes = await new Promise<ReturnType<typeof diffArrays<string>> | undefined>((resolve) =>
     diffArrays(left, right, { timeout: longestSearch, callback: resolve }),
   );
@@ -35,7 +36,8 @@ export const compareLines = async (leftText: string, rightText: string): Promise
   const blocks: LineBlock[] = [];
   let place = { left: 0, right: 0 };
   for (const { added, removed, count } of changes) {
-    const [leftCount, rightCount] = [added ? 0 : count, removed ? 0 : count];
+    const leftCount = added ? 0 : count;
+    const rightCount = removed ? 0 : count;
     const last = blocks.at(-1);
     const isSame = !added && !removed;
     // What was taken out and what came in its place belong side by side.

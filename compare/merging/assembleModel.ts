@@ -27,7 +27,8 @@ interface Choice {
 /** A model of the rows as they were chosen. What its items repeat of each other isn't up to date yet. */
 export function* assembleModel(comparison: Comparison, choice: Choice): Sliced<Model> {
   const { target, root } = comparison;
-  const [left, right] = [comparison.left.model, comparison.right.model];
+  const left = comparison.left.model;
+  const right = comparison.right.model;
   const rows = groupRows(root);
   const taken = collectTaken(root, choice.decisions);
   const movedRows = new Map(

@@ -88,7 +88,9 @@ const listKeyClashes = (own: ComparedRow, other: ComparedRow): readonly Id[] => 
   if (own.category !== 'collection' || !own.left || !own.right || !other.right) return [];
 
   const listIds = (item: TreeItem): readonly Id[] => listMarkedKeyFields(item).map(({ id }) => id);
-  const [before, ours, theirs] = [listIds(own.left), listIds(own.right), listIds(other.right)];
+  const before = listIds(own.left);
+  const ours = listIds(own.right);
+  const theirs = listIds(other.right);
   const areApart = !isEqual(before, ours) && !isEqual(before, theirs) && !isEqual(ours, theirs);
   return areApart ? [...ours, ...theirs].filter((id) => !(ours.includes(id) && theirs.includes(id))) : [];
 };

@@ -26,7 +26,8 @@ const orders = (owner: string, ...fields: readonly string[]): Entity => ({
 const customers: Entity = { id: 'customers', type: 'object', collectionName: 'customers' };
 
 // Both have added a table under one name, and the merged model has it under the id that it has on our side.
-const [ours, theirs] = [shopOf(customers, orders('ours', 'id')), shopOf(customers, orders('theirs', 'id'))];
+const ours = shopOf(customers, orders('ours', 'id'));
+const theirs = shopOf(customers, orders('theirs', 'id'));
 
 test.each([
   ['adds a column', shopOf(customers, orders('theirs', 'id', 'total')), [[], ['id', 'total']]],

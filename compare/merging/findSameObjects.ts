@@ -45,7 +45,9 @@ export function* findSameObjects<Base extends Document>(
     const changed = collections.filter((entity) => !isShared(entity));
     return collectIds({ ...model, collections: changed }, new Set(collections.map(({ id }) => id)));
   });
-  const [ofLeft, ofRight, ofBase] = [listIds(left), listIds(right), listIds(base)];
+  const ofLeft = listIds(left);
+  const ofRight = listIds(right);
+  const ofBase = listIds(base);
   yield;
   // After such a merge, one of them has the object under the other one's id, in place of the one that was there before.
   const ignoresCase = areNamesWithoutCase(target);
@@ -54,7 +56,8 @@ export function* findSameObjects<Base extends Document>(
     own: { model: left.model, taken: [ofBase, ofRight] },
     other: { model: base.model, taken: [ofLeft] },
   });
-  const [known, other] = [replaceIds(replacedByLeft, base), replaceIds(replacedByLeft, right)];
+  const known = replaceIds(replacedByLeft, base);
+  const other = replaceIds(replacedByLeft, right);
   const ofKnown = listIds(known);
   const replacedByRight = yield* pairModels({
     ignoresCase,
@@ -90,7 +93,8 @@ const pairTakenOver = ({ left, right, base }: Readonly<Record<'left' | 'right' |
     const [own, other] = [left, right].map(({ collections }) => indexById(collections).get(id));
     if (!own || !other || isReference(own) || isReference(other)) return [];
 
-    const [ofOwn, ofOther] = [collectIds(own), collectIds(other)];
+    const ofOwn = collectIds(own);
+    const ofOther = collectIds(other);
     return [...ofOwn, ...ofOther].flatMap((keptId): readonly (readonly [Id, Id])[] => {
       if (ofOwn.has(keptId) && ofOther.has(keptId)) return [];
 
@@ -103,7 +107,8 @@ const pairTakenOver = ({ left, right, base }: Readonly<Record<'left' | 'right' |
 
   // Where another entity has such an id, or a definition that is still there, each keeps its own.
   const idMap = Object.fromEntries(pairs);
-  const [inEntities, inDefinitions] = [collectIds(right.collections), collectIds(right.vodaravoDefinitions)];
+  const inEntities = collectIds(right.collections);
+  const inDefinitions = collectIds(right.vodaravoDefinitions);
   const canChange = ([id, ownId]: readonly [Id, Id]): boolean =>
     !inDefinitions.has(id) && (!inEntities.has(ownId) || Object.hasOwn(idMap, ownId));
   return Object.fromEntries(pairs.filter(canChange));
@@ -168,10 +173,8 @@ function* pairAdded(
   const { pairing } = search;
   const { idMap, ignoresCase } = pairing;
   const idOf = (id: unknown): string => ownValue(idMap, textOrEmpty(id)) ?? textOrEmpty(id);
-  const [newOwns, newOthers] = [
-    owns.filter((item) => isNew(search.own, item)),
-    others.filter((item) => isNew(search.other, item)),
-  ];
+  const newOwns = owns.filter((item) => isNew(search.own, item));
+  const newOthers = others.filter((item) => isNew(search.other, item));
   const fold = ignoresCase
     ? foldCase(
         newOwns.map((item) => nameOf(item, textOrEmpty)),

@@ -46,7 +46,8 @@ test('what both sides have added, as after a cherry-pick, is in conflict where i
     entity('new', { properties: [{ id: 'newId', name: field, type: 'string' }] }),
     entity('same'),
   ];
-  const [left, right] = [shopOf(added('ours')), shopOf(added('theirs'))];
+  const left = shopOf(added('ours'));
+  const right = shopOf(added('theirs'));
   const { comparison } = atOnce(followBase({ target: mongoDbTarget, left, right }, shopOf([entity('a')])));
   expect(comparison.differences.map(({ isConflict, item }) => [item.id, isConflict])).toEqual([['newId', true]]);
 });
@@ -108,16 +109,14 @@ test('two people are asked about the keys that they have chosen, and not about w
 });
 
 test('a person is asked where one side has renamed something to what the other side calls a new one', () => {
-  const [base, left, right] = [
-    shopOf([entity('a')]),
-    shopOf([entity('a', { collectionName: 'b', properties: [{ id: 'aId', name: 'key', type: 'string' }] })]),
-    shopOf([
-      entity('a', {
-        properties: ['id', 'key'].map((name) => ({ id: name === 'id' ? 'aId' : name, name, type: 'string' })),
-      }),
-      entity('b'),
-    ]),
-  ];
+  const base = shopOf([entity('a')]);
+  const left = shopOf([entity('a', { collectionName: 'b', properties: [{ id: 'aId', name: 'key', type: 'string' }] })]);
+  const right = shopOf([
+    entity('a', {
+      properties: ['id', 'key'].map((name) => ({ id: name === 'id' ? 'aId' : name, name, type: 'string' })),
+    }),
+    entity('b'),
+  ]);
   const { comparison } = atOnce(followBase({ target: mongoDbTarget, left, right }, base));
   expect(comparison.differences.map(({ isConflict, item }) => [item.id, isConflict])).toEqual([
     ['a', true],
@@ -271,7 +270,8 @@ test('an index that one person deletes and the other one changes is asked about,
   const shopWith = (...indexes: readonly GroupRow[]) =>
     shopOf([entity('a', { properties: [text('x'), text('y')], indexes })]);
   const index = { id: 'i', name: 'i', key: [{ keyId: 'x' }, { keyId: 'y' }] };
-  const [base, deleted] = [shopWith(index), shopWith()];
+  const base = shopWith(index);
+  const deleted = shopWith();
   const dropped = { ...base, model: withoutField({ target: mongoDbTarget, model: base.model }, ['a', 'x']) };
   const getIndexes = ({ model }: Document) => model.collections?.[0]?.['indexes'];
 
@@ -575,10 +575,8 @@ test('the two ends of a relationship are in conflict when each person has change
     };
     return { model: { ...model, relationships: [relationship] }, layout };
   };
-  const [parent, child] = [
-    shopWith({ parentCollection: 'c', parentField: [['c', 'cId']] }),
-    shopWith({ childCollection: 'c', childField: [['c', 'cId']] }),
-  ];
+  const parent = shopWith({ parentCollection: 'c', parentField: [['c', 'cId']] });
+  const child = shopWith({ childCollection: 'c', childField: [['c', 'cId']] });
   expect(mergeBothWays(shopWith({}), parent, child).map(({ conflicts }) => conflicts)).toEqual([['link'], ['link']]);
 });
 
@@ -605,7 +603,8 @@ test('a field that one person changes is in conflict when the other one moves it
 });
 
 test('a field that both have moved alike isn’t asked about, and keeps what one of them has changed in it', () => {
-  const [id, city] = [text('id'), text('city')];
+  const id = text('id');
+  const city = text('city');
   const described = { ...city, description: 'In full' };
   const entities = (own: readonly Field[], other: readonly Field[]) =>
     shopOf([entity('a', { properties: own }), entity('b', { properties: other })]);
@@ -642,7 +641,8 @@ test('a view’s pipeline is in conflict with another collection for the view, s
     return { model: { ...model, views: [{ id: 'view', name: 'view', ...view, properties: [] }] }, layout };
   };
   const base = { viewOn: 'a', pipeline: '[]' };
-  const [moved, written] = [shopWith({ ...base, viewOn: 'b' }), shopWith({ ...base, pipeline: '[{"$limit":5}]' })];
+  const moved = shopWith({ ...base, viewOn: 'b' });
+  const written = shopWith({ ...base, pipeline: '[{"$limit":5}]' });
 
   expect(mergeBothWays(shopWith(base), moved, written).map(({ conflicts }) => conflicts)).toEqual([['view'], ['view']]);
 });
@@ -681,7 +681,9 @@ test('views read tables and columns by the names that each of two people has giv
     const selectStatement = `SELECT ${column} FROM ${table}`;
     return { model: { ...model, views: viewIds.map((id) => ({ id, name: id, selectStatement })) }, layout };
   };
-  const [base, one, other] = [shopWith('a', 'x', 'v'), shopWith('b', 'x', 'v'), shopWith('a', 'y', 'v', 'new')];
+  const base = shopWith('a', 'x', 'v');
+  const one = shopWith('b', 'x', 'v');
+  const other = shopWith('a', 'y', 'v', 'new');
   for (const { model } of mergeBothWays(base, one, other, exampleTarget))
     expect(model.views?.map((view) => view['selectStatement'])).toEqual(['SELECT y FROM b', 'SELECT y FROM b']);
 

@@ -33,7 +33,8 @@ const followLists = (base: unknown, first: unknown, second: unknown): readonly u
     (list) => new Map((isListWithIds(list) ? list : []).map((item) => [item.id, item])),
   );
   return [...new Set([...(own?.keys() ?? []), ...(others?.keys() ?? [])])].map((id) => {
-    const [item, other] = [own?.get(id), others?.get(id)];
+    const item = own?.get(id);
+    const other = others?.get(id);
     return item && other ? follow(before?.get(id), item, other) : (item ?? other);
   });
 };

@@ -37,7 +37,8 @@ const isFollowed = ({ target, left, right }: Comparison, { left: before, right: 
 };
 
 const withoutLostFields = ({ left, right, properties }: ComparedRow): readonly PropertyDifference[] => {
-  const [before, now] = [collectIds(left), collectIds(right)];
+  const before = collectIds(left);
+  const now = collectIds(right);
   const isLost = (id: Id): boolean => before.has(id) && !now.has(id);
   const reduce = (difference: PropertyDifference): readonly PropertyDifference[] => {
     const { oldValue, currentValue, parts } = difference;

@@ -53,7 +53,9 @@ test('each box stands where it was put by whoever moved it, and still waits to b
 });
 
 test('a box that one has moved to the side, and the other one elsewhere, stands where one of them has it', () => {
-  const [base, one, other] = [shopWith({ a: 0 }), shopWith({ a: 300 }), shopWith({ a: [500, 500] })];
+  const base = shopWith({ a: 0 });
+  const one = shopWith({ a: 300 });
+  const other = shopWith({ a: [500, 500] });
   const merge = (options: ComparisonOptions) =>
     mergeBothWays(base, one, other, options).map(({ layout }) => getPlaces(layout.erd)['a']);
 
@@ -89,10 +91,8 @@ test.each<readonly [string, Record<'one' | 'other' | 'expected', Places>]>([
 
 test('a table that one has added stays beside what is in its container, wherever either has moved that', () => {
   const homes = { a: 'x', b: 'x', new: 'x' };
-  const [before, moved] = [
-    { a: 0, b: 200 },
-    { a: 3000, b: 3200 },
-  ];
+  const before = { a: 0, b: 200 };
+  const moved = { a: 3000, b: 3200 };
   const merge = (adding: Places) =>
     mergeBothWays(shopWith(before, homes), shopWith(moved, homes), shopWith(adding, homes)).map(({ layout }) =>
       getPlaces(layout.erd),
@@ -128,10 +128,8 @@ test('a line keeps the shape that one has given it, and meets its boxes where th
     expect(model.relationships).toMatchObject(withLine(70, { b: 400 }).model.relationships ?? []);
 });
 
-const [xy, xyz] = [
-  { a: 'x', b: 'x', c: 'y', d: 'y', e: 'y' },
-  { a: 'x', b: 'y', c: 'x', d: 'x', e: 'y', f: 'x' },
-];
+const xy = { a: 'x', b: 'x', c: 'y', d: 'y', e: 'y' };
+const xyz = { a: 'x', b: 'y', c: 'x', d: 'x', e: 'y', f: 'x' };
 
 test.each<readonly [string, Record<'base' | 'one' | 'other', Document>, Readonly<Record<string, number>>]>([
   [

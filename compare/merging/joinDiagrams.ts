@@ -118,7 +118,8 @@ interface Moves {
 const createFollower = ({ places, former, findContainer }: Moves): ((box: Place) => Place) => {
   const shifts = new Map<Id, Point>();
   for (const { id, x, y } of places) {
-    const [before, container] = [former.get(id), findContainer(id)];
+    const before = former.get(id);
+    const container = findContainer(id);
     if (!before || container === undefined) continue;
     const shift = { x: x - before.x, y: y - before.y };
     const least = shifts.get(container);

@@ -57,7 +57,8 @@ test.each([
 });
 
 test('what stays in dispute through several such merges is asked about in the end', () => {
-  const [left, right] = [shopOf('mine', 'id', 'old'), shopOf('theirs', 'id', 'old')];
+  const left = shopOf('mine', 'id', 'old');
+  const right = shopOf('theirs', 'id', 'old');
   const earlier = atOnce(joinOrigins({ target, left, right }, before));
   const base = atOnce(joinOrigins({ target, left, right }, earlier));
   const { differences } = atOnce(followBase({ target, left, right }, base)).comparison;

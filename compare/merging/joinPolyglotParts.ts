@@ -16,11 +16,13 @@ export const joinPolyglotDefinitions = (
   { left, right, root, base }: Comparison,
   decisions: Decisions,
 ): Definitions | undefined => {
-  const [ofLeft, ofRight] = [left.model.vodaravoDefinitions, right.model.vodaravoDefinitions];
+  const ofLeft = left.model.vodaravoDefinitions;
+  const ofRight = right.model.vodaravoDefinitions;
   if (!ofLeft || !ofRight) return ofRight ?? ofLeft;
 
   const before = indexById(base?.model.vodaravoDefinitions?.properties);
-  const [former, current] = [indexById(ofLeft.properties), indexById(ofRight.properties)];
+  const former = indexById(ofLeft.properties);
+  const current = indexById(ofRight.properties);
   const taken = findTaken(root, decisions);
   const choose = (definition: Definition): Definition => {
     const { id } = definition;

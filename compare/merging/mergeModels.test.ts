@@ -54,10 +54,8 @@ const listFields = ({ collections = [] }: Model) =>
 
 test('what a data dictionary calls an object is no difference, and no merge forgets it', () => {
   const more = { collibraMetadata: { domainId: 'shop', assetId: 'asset' } };
-  const [fresh, published] = [
-    shop([entity('orders', [field('id')])]),
-    shop([entity('orders', [field('id', more)], more as Partial<Entity>)]),
-  ];
+  const fresh = shop([entity('orders', [field('id')])]);
+  const published = shop([entity('orders', [field('id', more)], more as Partial<Entity>)]);
   expect(compare(fresh, published).differences).toEqual([]);
   expect([merge(fresh, published), merge(published, fresh)].map(({ collections }) => collections)).toEqual([
     published.collections,
@@ -239,7 +237,8 @@ test('a polyglot definition has the version of the side whose content was chosen
       },
     });
   };
-  const [left, right] = [shopWith('sum'), shopWith('total')];
+  const left = shopWith('sum');
+  const right = shopWith('total');
   const comparison = compare(left, right);
 
   expect(merge(left, right, takeSide(comparison, 'left'))).toMatchObject(left);
@@ -247,7 +246,8 @@ test('a polyglot definition has the version of the side whose content was chosen
 });
 
 test('whoever takes the left side of a derived entity gets what it shows of the definitions in there', () => {
-  const [blockPath, inner] = [['shop', 'polyglot'], { id: 'inner', type: 'definitions' } as const];
+  const blockPath = ['shop', 'polyglot'];
+  const inner = { id: 'inner', type: 'definitions' } as const;
   const refIdPath = [...blockPath, 'order', 'inner', 'address'];
   const home = field('home', { type: 'reference', refType: 'internal', ref: 'address', refIdPath });
   const address = field('address', { type: 'document', properties: [field('street')] });
@@ -265,7 +265,8 @@ test('whoever takes the left side of a derived entity gets what it shows of the 
   };
   const street = { id: 'street', description: 'With its number' };
   const referenceDiff = { properties: [{ id: 'home', referenceDiff: { properties: [street] } }] };
-  const [left, right] = [shopWith(), shopWith({ referenceDiff })];
+  const left = shopWith();
+  const right = shopWith({ referenceDiff });
   const comparison = compare(left, right);
 
   expect(merge(left, right, takeSide(comparison, 'left')).collections).toEqual(left.collections);
@@ -533,7 +534,8 @@ test('references tell the name that a person has chosen for their definition', (
       definitions: { id: 'block', type: 'definitions', properties: [field('rating', { name })] },
     });
   };
-  const [left, right] = [withRating('code'), withRating('stars')];
+  const left = withRating('code');
+  const right = withRating('stars');
   const [renamed] = compare(left, right).differences;
 
   const merged = merge(left, right, { [renamed!.key]: { resolution: false } });

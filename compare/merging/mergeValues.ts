@@ -53,7 +53,8 @@ const setValue = (merged: Record<string, unknown>, keyword: string, value: unkno
 const takeType = (target: TargetConfigs, { left, right }: SharedRow, side: ChosenSide | undefined): TreeItem => {
   if (side === undefined || side === 'right') return right;
 
-  const [old, current] = [left as Field, right as Field];
+  const old = left as Field;
+  const current = right as Field;
   if (side === 'both') {
     const createId = (type: string) => getAssociatedId(type, right.id);
     return mergeMultipleAttributes(target, { left: old, right: current, createId });

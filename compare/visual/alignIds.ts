@@ -72,7 +72,8 @@ function* pairByNames(left: Model, right: Model, pairing: Required<Pairing>): Sl
   pairSources(left, right, idMap);
   const users = new Map([...nameUsers(left, displayName), ...nameUsers(right, displayName)]);
   for (const name of definitionBlocks) {
-    const [own, other] = [left[name], right[name]];
+    const own = left[name];
+    const other = right[name];
     if (!own || !other) continue;
     idMap[other.id] = own.id;
     // Files may have definitions of one name, and in one file an entity and a field may have it.
@@ -166,7 +167,8 @@ const listIds = (value: unknown, isWanted: (id: Id) => boolean, found: Id[] = []
 
 /** By ids, as long as the models share any: then they are versions of one model. */
 export const determineMatching = (left: Model, right: Model): Matching => {
-  const [old, current] = [left.collections ?? [], right.collections ?? []];
+  const old = left.collections ?? [];
+  const current = right.collections ?? [];
   const areApart = old.length > 0 && current.length > 0 && !current.some(({ id }) => indexById(old).has(id));
   return areApart ? 'businessName' : 'id';
 };

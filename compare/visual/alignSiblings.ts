@@ -48,7 +48,8 @@ const findLongestOrder = (numbers: readonly number[]): readonly number[] => {
   const ends: number[] = [];
   const before = new Map<number, number | undefined>();
   for (const number of numbers) {
-    let [low, high] = [0, ends.length];
+    let low = 0;
+    let high = ends.length;
     while (low < high) {
       const middle = (low + high) >> 1;
       if ((ends[middle] ?? Infinity) < number) low = middle + 1;

@@ -47,7 +47,8 @@ export const compareItem = (
   const isOpen = !isInItself && (isOpened(left, isInDefinition) || isOpened(right, isInDefinition));
   const show = (side: 'left' | 'right', stored: TreeItem | undefined): ShownItem | undefined =>
     stored && (isOpen ? openReference(stored, comparing[side]) : { item: stored });
-  const [old, current] = [show('left', left), show('right', right)];
+  const old = show('left', left);
+  const current = show('right', right);
   const { item: shown = item, definition = old?.definition } = current ?? old ?? {};
   const contentPath = definition ? [...path, definition.id] : path;
 
@@ -164,7 +165,8 @@ const compareReferences = (
   right: TreeItem,
   { leader, startsAs }: { readonly leader: PropertyDifference | undefined; readonly startsAs: 'left' | 'right' },
 ): readonly PropertyDifference[] => {
-  const [oldValue, currentValue] = [left.refIdPath, right.refIdPath];
+  const oldValue = left.refIdPath;
+  const currentValue = right.refIdPath;
   if (oldValue === currentValue || describeTarget(left) === describeTarget(right)) return [];
 
   return [

@@ -110,7 +110,8 @@ const script = `
   CREATE VIEW sales.totals AS SELECT buyer, total FROM sales.orders;`;
 
 test('matched by names, a script that was read twice gives the same model, and a changed one its changes', async () => {
-  const [left, again] = [await modelOfDdl(script), await modelOfDdl(script)];
+  const left = await modelOfDdl(script);
+  const again = await modelOfDdl(script);
   const changed = await modelOfDdl(
     script
       .replace('varchar(50)', 'varchar(80)')

@@ -175,7 +175,8 @@ const compareDiagramViews = (comparing: Comparing): readonly ComparedRow[] => {
 };
 
 const compareMembers = ({ left, right }: Comparing, view: ComparedRow): readonly ComparedRow[] => {
-  const [old, current] = [listMembers(left, view.left), listMembers(right, view.right)];
+  const old = listMembers(left, view.left);
+  const current = listMembers(right, view.right);
   const isOnBoth = view.left && view.right;
   return [...new Map([...old, ...current])].map(([id, { category, item }]) => {
     const row = createRow({
@@ -215,7 +216,8 @@ const listMembers = (model: Model, view: TreeItem | undefined): ReadonlyMap<Id, 
 
 const compareDefinitions = (comparing: Comparing): readonly ComparedRow[] =>
   (['definitions', 'externalDefinitions'] as const).flatMap((heading) => {
-    const [left, right] = [comparing.left[heading], comparing.right[heading]];
+    const left = comparing.left[heading];
+    const right = comparing.right[heading];
     const { id } = right ?? left ?? {};
     if (!id) return [];
 

@@ -30,7 +30,8 @@ export const compareProperties = (pair: ItemPair): readonly PropertyDifference[]
   const compared = getComparedProperties(target, ignoreExtraProperties)(category);
   const differences: PropertyDifference[] = [];
   const compare = (keyword: string): void => {
-    const [old, current] = [left[keyword], right[keyword]];
+    const old = left[keyword];
+    const current = right[keyword];
     const descriptor = old === current ? undefined : compared.get(keyword);
     const difference = descriptor && compareValues(descriptor, old, current);
     if (difference) differences.push(difference);
@@ -115,7 +116,8 @@ const compareInside = (
       ? compareParts({ structure, above }, recordOrEmpty(oldValue), recordOrEmpty(currentValue))
       : undefined;
   }
-  const [old, current] = [oldValue || [], currentValue || []];
+  const old = oldValue || [];
+  const current = currentValue || [];
   return isGroup(old) && isGroup(current) ? compareRows({ structure, above }, { old, current, limit }) : undefined;
 };
 

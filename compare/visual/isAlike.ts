@@ -11,7 +11,8 @@ export const isAlike = (one: unknown, other: unknown): boolean => {
   if (Array.isArray(one) && Array.isArray(other)) return areListsAlike(one, other);
   if (Array.isArray(one) || Array.isArray(other)) return isBlank(one) && isBlank(other);
 
-  const [left, right] = [isRecord(one) ? one : {}, isRecord(other) ? other : {}];
+  const left = isRecord(one) ? one : {};
+  const right = isRecord(other) ? other : {};
   if (!(isRecord(one) || saysNothing(one)) || !(isRecord(other) || saysNothing(other))) return false;
   return (
     Object.keys(left).every((key) => key === 'id' || isAlike(left[key], right[key])) &&

@@ -28,7 +28,8 @@ export const findOtherPlaces = (root: ComparedRow): ComparedRow => {
     const { key, types, item } = row;
     const children = row.children && mapList(row.children, (child) => (isChanged(child) ? mark(child) : child));
     const marked = children === row.children ? row : { ...row, children };
-    const [now, before] = [added.get(item.id), deleted.get(item.id)];
+    const now = added.get(item.id);
+    const before = deleted.get(item.id);
     if (types.includes('added') && before !== undefined) {
       return { ...marked, elsewhere: before === key ? `${key} before` : before };
     }

@@ -28,7 +28,8 @@ export const tieToType = (
 ): readonly PropertyDifference[] => {
   if (pair.category !== 'field') return differences;
 
-  const [left, right] = [pair.left as Field, pair.right as Field];
+  const left = pair.left as Field;
+  const right = pair.right as Field;
   const { target } = pair;
   const leader = findTypeDifference(differences);
   if (!leader) return withWholeSize(target, right, differences);
@@ -106,7 +107,8 @@ export const mergeMultipleAttributes = (
   target: TargetConfigs,
   { left, right, createId }: { readonly left: Field; readonly right: Field; readonly createId: (type: string) => Id },
 ): Field => {
-  const [old, current] = [listAlternatives(target, left), listAlternatives(target, right)];
+  const old = listAlternatives(target, left);
+  const current = listAlternatives(target, right);
   const types = new Set(current.map(typeOf));
   const added = old.filter((each) => !types.has(typeOf(each)));
   if (added.length === 0) return right;

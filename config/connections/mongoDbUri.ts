@@ -88,7 +88,8 @@ const readLogin = ({ user, password, authSource, options }: Login): MongoDbConne
 };
 
 const readTls = (options: Options, isSrv: boolean): MongoDbConnection => {
-  const [certAuthority, clientCert] = [options.get('tlscafile'), options.get('tlscertificatekeyfile')];
+  const certAuthority = options.get('tlscafile');
+  const clientCert = options.get('tlscertificatekeyfile');
   const wanted = options.get('tls') ?? options.get('ssl') ?? String(Boolean(isSrv || certAuthority || clientCert));
   if (wanted !== 'true') return { sslType: 'Off' };
   if (['tlsinsecure', 'tlsallowinvalidcertificates'].some((name) => options.get(name) === 'true'))

@@ -35,7 +35,8 @@ export const buildContainerLevel = (tree: PluginConfigTree): LevelConfig => {
   const keys = details.containerLevelKeys?.map(renameContainerKey) ?? [];
   // Where the file has the keys is where the pane has them: above the plugin's properties, or below.
   const isFirst = Object.keys(details)[0] === 'containerLevelKeys';
-  const [inputs, own] = [getContainerKeysProperties(keys), details.structure ?? []];
+  const inputs = getContainerKeysProperties(keys);
+  const own = details.structure ?? [];
 
   return buildTabs({
     tabs: [{ ...details, structure: isFirst ? [...inputs, ...own] : [...own, ...inputs] }, ...otherTabs],

@@ -15,7 +15,8 @@ export const mergePluginTrees = (customization: Customization, plugin: PluginCon
 
   const { properties_pane: ownPane, package: ownPackage, ...own } = customization;
   const pane = plugin.properties_pane;
-  const [tabs, ownTabs] = [getPluginTabs(plugin), getPluginTabs(customization)];
+  const tabs = getPluginTabs(plugin);
+  const ownTabs = getPluginTabs(customization);
   const mergeLevel = (level: Exclude<keyof PluginTabs, 'field'>) => mergeTabs(tabs[level], ownTabs[level], mergeTab);
 
   return {

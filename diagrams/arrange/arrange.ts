@@ -157,7 +157,8 @@ const findAnchors = ({ boxes, room, farEnds, middles }: Surroundings): ReadonlyM
 
 /** Containers of a few boxes can't take every shape. Where that wastes much room, they are packed without the plan. */
 const placeFrames = (plan: FloorPlan, frames: ReadonlyMap<Id, Bundle>): readonly Bundle[] => {
-  const [planned, packed] = [followFloorPlan(plan, frames, frameGap), pack([...frames.values()], frameGap)];
+  const planned = followFloorPlan(plan, frames, frameGap);
+  const packed = pack([...frames.values()], frameGap);
   return getScreenWidth(packed) < 0.85 * getScreenWidth(planned) ? packed : planned;
 };
 

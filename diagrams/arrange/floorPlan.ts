@@ -32,7 +32,8 @@ export const createFloorPlan = (needs: readonly Need[], links: readonly Link[]):
   const pick = (): number => Math.floor(random() * needs.length);
   const tries = ties.length === 0 ? 0 : Math.min(8 * needs.length ** 2, effort / (needs.length + ties.length));
   for (let count = 0; count < tries; count += 1) {
-    const [from, to] = [pick(), pick()];
+    const from = pick();
+    const to = pick();
     const tried = judge(best.order.toSpliced(from, 1).toSpliced(to, 0, ...best.order.slice(from, from + 1)));
     if (tried.length <= best.length) best = tried;
   }
@@ -94,7 +95,8 @@ const divide = (needs: readonly Need[], room: Rectangle): FloorPlan => {
   const total = sumAreas(needs);
   let before = 0;
   const middle = needs.findIndex(({ area }) => (before += area) - area / 2 > total / 2);
-  const [first, second] = [needs.slice(0, Math.max(1, middle)), needs.slice(Math.max(1, middle))];
+  const first = needs.slice(0, Math.max(1, middle));
+  const second = needs.slice(Math.max(1, middle));
   const [axis, size] = room.width >= room.height ? (['x', 'width'] as const) : (['y', 'height'] as const);
   const cut = (room[size] * sumAreas(first)) / total;
 

@@ -80,7 +80,8 @@ const arrangeInHeight = async <Box extends ErdBox>(
   // Boxes without lines keep out of the way of lines to elsewhere.
   const isDrawnRight = [...anchors.values()].flat().reduce((sum, { x }) => sum + Math.sign(x), 0) > 0;
   const filled = fillColumns({ columns, loose, height, spacing });
-  const [withLines, without] = [filled.slice(0, columns.length), filled.slice(columns.length)];
+  const withLines = filled.slice(0, columns.length);
+  const without = filled.slice(columns.length);
 
   return closeUp(
     (isDrawnRight ? [...without, ...withLines] : filled).filter((column) => column.length > 0),

@@ -48,7 +48,8 @@ export const placeNestedTree = (request: NestedTreeRequest): ReadonlyMap<Id, Poi
     return { before, after: sum(sides) - before };
   };
   const measure = (tree: NestedTree): Reach => {
-    const [half, { before, after }] = [(tree[across] + gap) / 2, measureRow(tree)];
+    const half = (tree[across] + gap) / 2;
+    const { before, after } = measureRow(tree);
     return { before: Math.max(half, before), after: Math.max(half, after) };
   };
   const place = (tree: NestedTree, center: number, depth: number): readonly ErdBox[] => {
@@ -72,7 +73,8 @@ export const placeNestedTree = (request: NestedTreeRequest): ReadonlyMap<Id, Poi
 
 /** @param passed a damaged file may nest entities in a circle */
 const growTree = (box: ErdBox, request: NestedTreeRequest, passed: Set<Id>): NestedTree => {
-  const [entities, boxes] = [indexById(request.entities), indexById(request.boxes)];
+  const entities = indexById(request.entities);
+  const boxes = indexById(request.boxes);
   const children = (entities.get(box.id)?.childCollection ?? []).flatMap((id) => {
     // One with several parents stands with the first of them.
     const { parentCollection: parent = box.id } = entities.get(id) ?? {};

@@ -111,7 +111,8 @@ const withGraphNodes = (
 ): ErdLayout => {
   if (!checkFeature(target, 'graphDB')) return layout;
 
-  const [entities, nodes] = [indexById(document.model.collections), indexById(layout.graphView?.erd)];
+  const entities = indexById(document.model.collections);
+  const nodes = indexById(layout.graphView?.erd);
   const boxes = ids.flatMap((id) => (entities.has(id) && !nodes.has(id) && indexById(layout.erd).get(id)) || []);
   return addGraphNodes(layout, boxes, options.general.graphDBNodeDefaultSize);
 };

@@ -33,7 +33,8 @@ export const shortenLines = async (request: ColumnsRequest): Promise<readonly (r
   const cells = createCells(request);
   const { count, meanHeight } = cells;
   const cellSize = Math.sqrt(request.columnWidth * meanHeight);
-  const [hottest, coldest] = [0.25 * Math.sqrt(count), 0.1];
+  const hottest = 0.25 * Math.sqrt(count);
+  const coldest = 0.1;
   const random = createFixedRandom();
 
   for (let round = 0; round < rounds; round += 1) {

@@ -86,7 +86,8 @@ const runsThrough = (path: Path, { x, y, width, height }: Rectangle): boolean =>
   );
 
 const fitObliqueEnd = (path: Path, box: RelationshipEnd): FittedEnd => {
-  const [from, last] = [path.at(-2), path.at(-1)];
+  const from = path.at(-2);
+  const last = path.at(-1);
   if (!from || !last) return { path, side: box.side };
   if (isOnSide(last, box)) return { path, side: box.side };
 
@@ -162,7 +163,8 @@ const intersect = ([a, b]: Section, [c, d]: Section): Point | undefined => {
 
 /** Puts the last point on the box's side; a section that runs along the side is led to its middle first. */
 const adjustLastPointToSide = (path: Path, box: RelationshipEnd): Path => {
-  const [beforeLast, last] = [path.at(-2), path.at(-1)];
+  const beforeLast = path.at(-2);
+  const last = path.at(-1);
   if (!beforeLast || !last) return path;
 
   const [corner] = getSideBounds(box, box.side);

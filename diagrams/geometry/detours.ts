@@ -25,7 +25,8 @@ export const getSurroundings = ({ start, end }: Pick<Line, 'start' | 'end'>): Re
 /** The usual path of a line if it is free, or if no other is. */
 export const leadAroundBoxes = ({ path, start, end }: Line, findBoxes: FindBoxes): Path => {
   const area = getSurroundings({ start, end });
-  const [from, to] = [path[0], path.at(-1)];
+  const from = path[0];
+  const to = path.at(-1);
   const isUpright = isHorizontalSide(start.side);
   if (!area || !from || !to || isHorizontalSide(end.side) !== isUpright || !isBlocked(path, findBoxes)) return path;
 
@@ -75,7 +76,8 @@ type IsFree = (one: Point, other: Point, distance?: number) => boolean;
 /** The shortest free way through the gaps between boxes. */
 const findWay = (request: WayRequest): Path | undefined => {
   const isFree: IsFree = (one, other, distance = leastDistance) => {
-    const [x, y] = [Math.min(one.x, other.x), Math.min(one.y, other.y)];
+    const x = Math.min(one.x, other.x);
+    const y = Math.min(one.y, other.y);
     const section = { x, y, width: Math.abs(one.x - other.x), height: Math.abs(one.y - other.y) };
     return !request.boxes.some((box) => isNearer(box, section, distance));
   };
@@ -94,10 +96,8 @@ const findShortestWay = ({ from, to }: WayRequest, streets: Streets, isFree: IsF
   let [best, least]: [Path | undefined, number] = [undefined, Infinity];
 
   for (const x of from.y === to.y ? [] : firsts) {
-    const [turn, end] = [
-      { x, y: from.y },
-      { x, y: to.y },
-    ];
+    const turn = { x, y: from.y };
+    const end = { x, y: to.y };
     const cost = getBreadth(x, x) + Math.abs(to.y - from.y);
     if (cost < least && lasts.includes(x) && isFree(turn, end)) [best, least] = [[from, turn, end, to], cost];
   }
@@ -129,7 +129,8 @@ const findShortestWay = ({ from, to }: WayRequest, streets: Streets, isFree: IsF
  */
 const findWayInSteps = (request: WayRequest, isFree: IsFree): Path | undefined => {
   const { from, to, out, back } = request;
-  const [first, last] = [from.x + out * minSectionLength, to.x + back * minSectionLength];
+  const first = from.x + out * minSectionLength;
+  const last = to.x + back * minSectionLength;
   if (!isFree(from, { x: first, y: from.y }, touching) || !isFree(to, { x: last, y: to.y }, touching)) return undefined;
 
   const way = [from];
@@ -137,10 +138,8 @@ const findWayInSteps = (request: WayRequest, isFree: IsFree): Path | undefined =
   for (let count = 0; count < mostSteps; count += 1) {
     const blocking = findBlocking(request, place, last);
     if (!blocking) {
-      const [turn, end] = [
-        { x: last, y: place.y },
-        { x: last, y: to.y },
-      ];
+      const turn = { x: last, y: place.y };
+      const end = { x: last, y: to.y };
       return isFree(turn, end) ? straighten([...way, turn, end, to]) : undefined;
     }
     const next = findGap(request, { place, blocking, last }, isFree);
@@ -172,7 +171,8 @@ interface Obstacle {
 /** Where a line turns off before a box, and the level on which it passes that and others close above or below it. */
 const findGap = ({ boxes, room, from, to }: WayRequest, obstacle: Obstacle, isFree: IsFree): Point | undefined => {
   const { place, blocking, last } = obstacle;
-  const [left, right] = [blocking.x - room, blocking.x + blocking.width + room];
+  const left = blocking.x - room;
+  const right = blocking.x + blocking.width + room;
   const [x, end] =
     place.x < last
       ? [Math.max(place.x, left), Math.min(right, last)]

@@ -52,7 +52,8 @@ const isNearerToStart = (path: Path, point: Point): boolean =>
 
 /** The start goes where the straight line to the pointer meets its box. A line that would miss the box stays. */
 const slideObliqueStart = (line: UIRelationship, offset: Point): UIRelationship => {
-  const [first, last] = [line.path[0], line.path.at(-1)];
+  const first = line.path[0];
+  const last = line.path.at(-1);
   const moved = first && applyOffset(first, offset);
   if (!moved || !last || isSamePoint(moved, last)) return line;
   const { x, y, width, height } = line.start;
@@ -284,7 +285,8 @@ export const getNearestSection = (path: Path, point: Point): number => {
 };
 
 export const projectPointOnSegment = (point: Point, from: Point, to: Point): Point => {
-  const [dx, dy] = [to.x - from.x, to.y - from.y];
+  const dx = to.x - from.x;
+  const dy = to.y - from.y;
   const length = dx * dx + dy * dy;
   if (length === 0) return from;
   const share = Math.max(0, Math.min(1, (dx * (point.x - from.x) + dy * (point.y - from.y)) / length));

@@ -17,7 +17,8 @@ export function* findFreePlaces({ size, obstacles, near, gap }: PlacesRequest): 
   const isTaken = createCoverTest(obstacles);
   const getCost = ({ x, y }: Point): number => Math.abs(x - near.x) + costOfGoingDown * Math.abs(y - near.y);
   const corners = obstacles.flatMap(({ x, y, width, height }) => {
-    const [right, below] = [x + width + gap, y + height + gap];
+    const right = x + width + gap;
+    const below = y + height + gap;
     return [
       { x: right, y },
       { x, y: below },

@@ -139,7 +139,8 @@ export const findFreeStretches = (
 /** As far as the middle of the letters would run through a rectangle. */
 const findOverlap = (place: NamePlace, { x, y, width, height }: Rectangle): Stretch | undefined => {
   const start = getPointAlong(place, 0);
-  let [from, to] = [0, place.width];
+  let from = 0;
+  let to = place.width;
   for (const [low, high, step] of [
     [x - start.x, x + width - start.x, Math.cos(place.rotate)],
     [y - start.y, y + height - start.y, Math.sin(place.rotate)],

@@ -50,12 +50,14 @@ export const getStretches = (path: Path, rank = 0): readonly Stretch[] =>
   path.slice(1).flatMap((_, index) => getStretch(path, index, rank) ?? []);
 
 const getStretch = (path: Path, index: number, rank = 0): Stretch | undefined => {
-  const [start, end] = [path[index], path[index + 1]];
+  const start = path[index];
+  const end = path[index + 1];
   if (!start || !end || isSamePoint(start, end)) return undefined;
   const isUpright = start.x === end.x;
   if (!isUpright && start.y !== end.y) return undefined;
 
-  const [before, after] = [path[index - 1] ?? start, path[index + 2] ?? end];
+  const before = path[index - 1] ?? start;
+  const after = path[index + 2] ?? end;
   const isForward = isUpright ? start.y < end.y : start.x < end.x;
   const [low, high, toLow, toHigh] = isForward ? [start, end, before, after] : [end, start, after, before];
   const line = { path, isInner: index > 0 && index < path.length - 2, rank };
@@ -68,7 +70,8 @@ type Corridor = readonly [number, number];
 
 const chooseLane = (stretch: Stretch, others: readonly Stretch[], findCorridor: () => Corridor): number => {
   const { place } = stretch;
-  let [best, leastCost] = [place, getCost(stretch, others)];
+  let best = place;
+  let leastCost = getCost(stretch, others);
   if (leastCost === 0) return place;
 
   const [low, high] = findCorridor();
@@ -116,7 +119,10 @@ const isOverlap = (one: number, end: number, other: number, otherEnd: number): b
 
 /** Lines of one field may run together: where they part, one sees it. */
 const isRelated = ({ path }: Stretch, other: Stretch): boolean => {
-  const [start, end, from, to] = [path[0], path.at(-1), other.path[0], other.path.at(-1)];
+  const start = path[0];
+  const end = path.at(-1);
+  const from = other.path[0];
+  const to = other.path.at(-1);
   return isSamePoint(start, from) || isSamePoint(start, to) || isSamePoint(end, from) || isSamePoint(end, to);
 };
 
@@ -138,7 +144,8 @@ interface CorridorRequest {
 /** How far a stretch can move to both sides: no box is met, the line never turns back, and marks keep their room. */
 const getCorridor = (stretch: Stretch, { path, index, findBoxes }: CorridorRequest): Corridor => {
   const { isUpright, place, from, to, fromPlace, toPlace } = stretch;
-  let [low, high] = [-Infinity, Infinity];
+  let low = -Infinity;
+  let high = Infinity;
   const keepFrom = (start: number, end: number, distance: number): void => {
     if (end <= place) low = Math.max(low, Math.min(place, end + distance));
     else if (start >= place) high = Math.min(high, Math.max(place, start - distance));
@@ -147,7 +154,8 @@ const getCorridor = (stretch: Stretch, { path, index, findBoxes }: CorridorReque
   keepFrom(fromPlace, fromPlace, room);
   keepFrom(toPlace, toPlace, room);
 
-  const [breadth, length] = [2 * laneReach, to - from];
+  const breadth = 2 * laneReach;
+  const length = to - from;
   const area = isUpright
     ? { x: place - laneReach, y: from, width: breadth, height: length }
     : { x: from, y: place - laneReach, width: length, height: breadth };

@@ -8,7 +8,8 @@ const forkDepth = 70;
 export const superclassSymbolRadius = 12;
 
 export const getSuperclassPath = (superclass: Rectangle): Path => {
-  const [{ x }, y] = [getCentre(superclass), superclass.y + superclass.height];
+  const { x } = getCentre(superclass);
+  const y = superclass.y + superclass.height;
   return [
     { x, y },
     { x, y: y + stemLength },
@@ -17,11 +18,13 @@ export const getSuperclassPath = (superclass: Rectangle): Path => {
 
 /** It depends on no other subclass, so a box that moves takes only its own line along. */
 export const getSubclassPath = (superclass: Rectangle, subclass: Rectangle): Path => {
-  const [{ x }, bottom] = [getCentre(superclass), superclass.y + superclass.height];
+  const { x } = getCentre(superclass);
+  const bottom = superclass.y + superclass.height;
   const start = { x, y: bottom + stemLength };
   const middle = getCentre(subclass);
   if (subclass.y >= start.y + minSectionLength) {
-    const [y, end] = [Math.min(bottom + forkDepth, subclass.y - minSectionLength / 2), { x: middle.x, y: subclass.y }];
+    const y = Math.min(bottom + forkDepth, subclass.y - minSectionLength / 2);
+    const end = { x: middle.x, y: subclass.y };
     // A step of a few pixels would look like a fault.
     return Math.abs(x - end.x) < minSectionLength ? [start, { x, y: end.y }] : [start, { x, y }, { x: end.x, y }, end];
   }
@@ -34,7 +37,9 @@ export const getSubclassPath = (superclass: Rectangle, subclass: Rectangle): Pat
   }
 
   // Beside or above its superclass, it is entered from the side.
-  const [y, right, room] = [bottom + forkDepth, subclass.x + subclass.width, minSectionLength];
+  const y = bottom + forkDepth;
+  const right = subclass.x + subclass.width;
+  const room = minSectionLength;
   const isToRight = subclass.x >= superclass.x + superclass.width + 2 * room;
   const isToLeft = right <= superclass.x - 2 * room;
   const lane = isToRight

@@ -29,7 +29,8 @@ export const intersects = (one: Rectangle, other: Rectangle): boolean =>
   other.y < one.y + one.height;
 
 export const getOverlap = (one: Rectangle, other: Rectangle): Rectangle | undefined => {
-  const [x, y] = [Math.max(one.x, other.x), Math.max(one.y, other.y)];
+  const x = Math.max(one.x, other.x);
+  const y = Math.max(one.y, other.y);
   const width = Math.min(one.x + one.width, other.x + other.width) - x;
   const height = Math.min(one.y + one.height, other.y + other.height) - y;
 

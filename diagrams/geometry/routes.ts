@@ -106,7 +106,8 @@ const calcNearConnection = (line: Ends, usage: SideUsageMap): Path => {
 const calcClosedConnection = (line: Ends, usage: SideUsageMap, padding: number): Path => {
   const from = getAnchorPoint(line.start, usage, line.id);
   const to = getAnchorPoint(line.end, usage, line.id);
-  const [x, y] = [to.x + padding / 2, from.y - padding / 2];
+  const x = to.x + padding / 2;
+  const y = from.y - padding / 2;
 
   return [from, { x: from.x, y }, { x, y }, { x, y: to.y }, to];
 };

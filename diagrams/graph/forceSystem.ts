@@ -22,7 +22,8 @@ export const getForceSystem = (graph: Graph, { places, lengths, energy = 1 }: Be
     const { id, objectId, isPinned } = node;
     const radius = node.width / 2;
     const corner = isPinned ? node : (places?.get(id) ?? node);
-    const [x, y] = [corner.x + radius, corner.y + radius];
+    const x = corner.x + radius;
+    const y = corner.y + radius;
     return { id, radius, containerId: findContainer(objectId), x, y, vx: 0, vy: 0, ...(isPinned && { fx: x, fy: y }) };
   });
   const indexes = new Map(nodes.map(({ id }, index) => [id, index]));

@@ -63,7 +63,8 @@ export const createForces = (system: ForceSystem): ((request: StepRequest) => St
 
 const createSimulation = ({ bodies, links, usualLength, wall, energy }: ForceSystem) => {
   const getMean = (axis: 'x' | 'y'): number => bodies.reduce((sum, body) => sum + body[axis], 0) / bodies.length;
-  const [centreX, centreY] = [getMean('x'), getMean('y')];
+  const centreX = getMean('x');
+  const centreY = getMean('y');
   // The lines of a large graph press its middle together: it takes more to keep nodes apart there.
   const charge = (usualLength ** 2 / 150) * Math.min(3, 1.6 + bodies.length / 100);
   const pull = forceLink<Body, Link>(links.map((link) => ({ ...link }))).distance(({ length }) => length);

@@ -93,7 +93,9 @@ const addMissing = <Item extends Entry>(
 
 /** Carries a place into the graph: by as much as the nodes that are there stand away from theirs, on average. */
 const getOffset = (places: readonly Entry[], nodes: readonly Entry[]) => {
-  let [x, y, count] = [0, 0, 0];
+  let x = 0;
+  let y = 0;
+  let count = 0;
   for (const node of nodes) {
     const place = indexById(places).get(node.id);
     if (place) [x, y, count] = [x + node.x - place.x, y + node.y - place.y, count + 1];

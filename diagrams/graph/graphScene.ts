@@ -77,7 +77,8 @@ const routeEdges = (edges: readonly Edge[], nodes: readonly SceneNode[]): readon
   const circles = new Map(nodes.map((node) => [node.id, getCircle(node)]));
   const looped = new Map(edges.filter(({ from, to }) => from === to).map(({ from }): [Id, number[]] => [from, []]));
   for (const { from, to } of looped.size > 0 ? edges : []) {
-    const [start, end] = [circles.get(from), circles.get(to)];
+    const start = circles.get(from);
+    const end = circles.get(to);
     if (!start || !end || from === to) continue;
     looped.get(from)?.push(getAngle(start, end));
     looped.get(to)?.push(getAngle(end, start));
@@ -85,7 +86,8 @@ const routeEdges = (edges: readonly Edge[], nodes: readonly SceneNode[]): readon
 
   const routed: SceneEdge[] = [];
   for (const edge of edges) {
-    const [from, to] = [circles.get(edge.from), circles.get(edge.to)];
+    const from = circles.get(edge.from);
+    const to = circles.get(edge.to);
     if (!from || !to) continue;
     routed.push(from === to ? routeLoop(edge, from, looped.get(edge.from) ?? []) : routeLine(edge, from, to));
   }
@@ -115,7 +117,8 @@ const routeLoop = (edge: Edge, circle: Circle, angles: readonly number[]): Scene
 /** Loops stand where a node has no other lines; upwards when it has none. */
 const findWidestGap = (angles: readonly number[]): number => {
   const sorted = angles.toSorted((one, other) => one - other);
-  let [best, widest] = [-Math.PI / 2, 0];
+  let best = -Math.PI / 2;
+  let widest = 0;
   for (const [index, angle] of sorted.entries()) {
     const gap = (sorted[index + 1] ?? (sorted[0] ?? 0) + 2 * Math.PI) - angle;
     if (gap > widest) [best, widest] = [angle + gap / 2, gap];

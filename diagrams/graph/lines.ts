@@ -55,7 +55,9 @@ export const getPointOnCurve = (curve: Curve, share: number): Point => {
   const index = Math.min(count - 1, Math.floor(share * count));
   const [from, via, to] = curve.slice(2 * index) as [Point, Point, Point];
   const along = share * count - index;
-  const [ofFrom, ofVia, ofTo] = [(1 - along) ** 2, 2 * along * (1 - along), along ** 2];
+  const ofFrom = (1 - along) ** 2;
+  const ofVia = 2 * along * (1 - along);
+  const ofTo = along ** 2;
 
   return { x: ofFrom * from.x + ofVia * via.x + ofTo * to.x, y: ofFrom * from.y + ofVia * via.y + ofTo * to.y };
 };

@@ -34,10 +34,12 @@ export const forceOffLines =
   (bodies: readonly Body[], links: readonly Link[]): Force =>
   (energy) => {
     for (const { source, target } of links) {
-      const [from, to] = [bodies[source], bodies[target]];
+      const from = bodies[source];
+      const to = bodies[target];
       if (!from || !to) continue;
       const length = Math.hypot(to.x - from.x, to.y - from.y) || 1;
-      const [cos, sin] = [(to.x - from.x) / length, (to.y - from.y) / length];
+      const cos = (to.x - from.x) / length;
+      const sin = (to.y - from.y) / length;
       for (const body of bodies) {
         const along = (body.x - from.x) * cos + (body.y - from.y) * sin;
         const aside = (body.y - from.y) * cos - (body.x - from.x) * sin;
@@ -65,7 +67,8 @@ export const forceGroups = (bodies: readonly Body[]): Force => {
       if (!area) continue;
       const centre = { x: area.x + area.width / 2, y: area.y + area.height / 2 };
       for (const body of bodies) {
-        const [x, y] = [body.x - centre.x, body.y - centre.y];
+        const x = body.x - centre.x;
+        const y = body.y - centre.y;
         const lackX = area.width / 2 + aroundGroups + body.radius - Math.abs(x);
         const lackY = area.height / 2 + aroundGroups + body.radius - Math.abs(y);
         if (body.containerId === id) {

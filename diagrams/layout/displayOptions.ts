@@ -33,7 +33,8 @@ export const isSwitchedOn = (options: DisplayOptions | undefined, option: Displa
 export const getHiddenSymbols = (
   options: DisplayOptions | undefined,
 ): ((symbol: DecorativeSymbolRecord) => boolean) => {
-  const [annotations, rectangles] = [isSwitchedOn(options, 'hideAnnotations'), isSwitchedOn(options, 'hideRectangles')];
+  const annotations = isSwitchedOn(options, 'hideAnnotations');
+  const rectangles = isSwitchedOn(options, 'hideRectangles');
   return ({ type }) => (type === 'rectangle' ? rectangles : annotations);
 };
 

@@ -13,10 +13,8 @@ test.each([
   ['on top of it already', { x: 50, y: 50 }, { width: 300, height: 300 }],
 ])('a box grows up to a neighbour that is %s', (_, place, expected) => {
   const size = { width: 100, height: 100 };
-  const [box, neighbour] = [
-    { id: 'a', x: 0, y: 0, ...size },
-    { id: 'b', ...place, ...size },
-  ];
+  const box = { id: 'a', x: 0, y: 0, ...size };
+  const neighbour = { id: 'b', ...place, ...size };
   const diagram = { model: createJoinedModel(['a>b']), layout: { ...emptyLayout, erd: [box, neighbour] } };
 
   expect(growInPlace(diagram, new Map([['a', { width: 300, height: 300 }]])).erd).toEqual([

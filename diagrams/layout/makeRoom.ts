@@ -105,7 +105,8 @@ export const isAnythingCovered = ({
     ...getAllBoxesFromDbLevel(from, diagramId),
     ...getContainerBoxes(from, diagramId).map((box) => ({ width: 0, height: 0, ...box })),
   ];
-  const [areas, former] = [getAreas(layout), getAreas(before)];
+  const areas = getAreas(layout);
+  const former = getAreas(before);
 
   const growths = areas.flatMap((now, place): readonly Growth[] => {
     const was = former[place];

@@ -27,7 +27,8 @@ export const stretchDiagram = (diagram: Diagram, before: ErdLayout): ErdLayout =
     });
     return shiftAlong([...spans, ...ends]);
   };
-  const [right, down] = [findShifts('x', 'width'), findShifts('y', 'height')];
+  const right = findShifts('x', 'width');
+  const down = findShifts('y', 'height');
   const resize = (box: ErdBox): ErdBox => ({ ...(boxes.get(box.id) ?? box), x: box.x, y: box.y });
   const findStretch = (shifts: ReadonlyMap<Id, number>, box: ErdBox): number =>
     (shifts.get(getEndId(box)) ?? 0) - (shifts.get(box.id) ?? 0);

@@ -66,9 +66,11 @@ const gap = 80;
 
 /** New boxes stand to one another as on the model's diagram, to the right of those that are there. */
 const placeBeside = (kept: readonly ErdBox[], added: readonly ErdBox[]): readonly ErdBox[] => {
-  const [area, ofAdded] = [getBoundaries(kept), getBoundaries(added)];
+  const area = getBoundaries(kept);
+  const ofAdded = getBoundaries(added);
   if (!area || !ofAdded) return added;
-  const [x, y] = [area.x + area.width + gap - ofAdded.x, area.y - ofAdded.y];
+  const x = area.x + area.width + gap - ofAdded.x;
+  const y = area.y - ofAdded.y;
 
   return added.map((box) => ({ ...box, x: box.x + x, y: box.y + y }));
 };

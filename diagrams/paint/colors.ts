@@ -4,10 +4,13 @@ type Triple = readonly [number, number, number];
 
 /** As `color-mix(in oklab, …)` of a style sheet: the steps between two colours look even. */
 export const mixColors = (color: string, percent: number, other: string): string => {
-  const [one, two] = [readColor(color), readColor(other)];
-  const [ofOne, ofTwo] = [(one[3] * percent) / 100, two[3] * (1 - percent / 100)];
+  const one = readColor(color);
+  const two = readColor(other);
+  const ofOne = (one[3] * percent) / 100;
+  const ofTwo = two[3] * (1 - percent / 100);
   const alpha = ofOne + ofTwo;
-  const [from, to] = [toOklab(one), toOklab(two)];
+  const from = toOklab(one);
+  const to = toOklab(two);
   const mix = (axis: 0 | 1 | 2): number => (from[axis] * ofOne + to[axis] * ofTwo) / (alpha || 1);
   const parts = fromOklab([mix(0), mix(1), mix(2)]).join(', ');
 

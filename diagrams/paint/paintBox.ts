@@ -180,7 +180,8 @@ const paintRowTexts = ({ pen, theme, ruler }: Picture, box: SceneBox, { first, l
     pen.fillText(text.name, x + text.nameStart, top(index) + baseline);
     if (isUnusual) pen.fillStyle = theme.text;
     if (row.isExpanded !== undefined) {
-      const [left, middle] = [x + text.nameStart - toggleWidth + 4, top(index) + rowHeight / 2];
+      const left = x + text.nameStart - toggleWidth + 4;
+      const middle = top(index) + rowHeight / 2;
       pen.fillStyle = theme.icon;
       pen.fillRect(left, middle, 7, 1);
       if (!row.isExpanded) pen.fillRect(left + 3, middle - 3, 1, 7);

@@ -21,7 +21,8 @@ export const paintFarBoxes = (picture: Picture, { boxes, showsBars }: FarRequest
   const { pen, theme, view, pixelRatio, highlights } = picture;
   const scale = view.zoom * pixelRatio;
   const findName = createNaming(picture, showsBars);
-  const [shiftX, shiftY] = [Math.round(view.x * pixelRatio), Math.round(view.y * pixelRatio)];
+  const shiftX = Math.round(view.x * pixelRatio);
+  const shiftY = Math.round(view.y * pixelRatio);
   switchToScreenPixels(picture);
 
   const places = boxes.map((box) => {
@@ -109,7 +110,8 @@ const getNameHeight = ({ lines, size }: FarName): number => 3 + lines.length * l
 const createNaming = ({ view, pixelRatio, ruler }: Picture, showsBars: boolean) => {
   const isUsual = hasRoom(ruler, usualWidth * view.zoom);
   return (box: SceneBox, size: Size): FarName | undefined => {
-    const [width, height] = [size.width / pixelRatio, size.height / pixelRatio];
+    const width = size.width / pixelRatio;
+    const height = size.height / pixelRatio;
     const isNamed = height >= (isUsual ? 8 : 11) && (isUsual || hasRoom(ruler, width));
     return isNamed ? fitName(box, ruler, width - 4, height, showsBars) : undefined;
   };

@@ -92,7 +92,8 @@ export const paintGround = (picture: Sheet): void => {
   switchToScreenPixels(picture);
   pen.fillStyle = theme.canvas;
   // Half a pixel that is left out would be black.
-  const [width, height] = [Math.ceil(size.width * pixelRatio), Math.ceil(size.height * pixelRatio)];
+  const width = Math.ceil(size.width * pixelRatio);
+  const height = Math.ceil(size.height * pixelRatio);
   pen.fillRect(0, 0, width, height);
   if (view.zoom < 0.5) return;
 

@@ -81,8 +81,10 @@ export const switchToCanvasUnits = ({ pen, view, pixelRatio }: Pick<Sheet, 'pen'
 export const clipTo = (place: Pick<Sheet, 'pen' | 'view' | 'pixelRatio'>, area: Rectangle): void => {
   const { pen, view, pixelRatio } = place;
   const scale = view.zoom * pixelRatio;
-  const [left, top] = [Math.floor(area.x * scale), Math.floor(area.y * scale)];
-  const [right, bottom] = [Math.ceil((area.x + area.width) * scale), Math.ceil((area.y + area.height) * scale)];
+  const left = Math.floor(area.x * scale);
+  const top = Math.floor(area.y * scale);
+  const right = Math.ceil((area.x + area.width) * scale);
+  const bottom = Math.ceil((area.y + area.height) * scale);
   switchToScreenPixels(place);
   pen.beginPath();
   pen.rect(left - Math.round(view.x * pixelRatio), top - Math.round(view.y * pixelRatio), right - left, bottom - top);

@@ -65,7 +65,8 @@ export class SvgPath {
   }
 
   #traceRectangle({ x, y, width, height }: Rectangle, radii: number | number[]): void {
-    const [right, bottom] = [x + width, y + height];
+    const right = x + width;
+    const bottom = y + height;
     const getRadius = (corner: number): number =>
       fitRadius(typeof radii === 'number' ? radii : (radii[corner] ?? 0), width, height);
     this.go('M', x + width / 2, y);

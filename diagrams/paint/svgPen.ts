@@ -76,7 +76,8 @@ export class SvgPen implements Pen {
   }
 
   rotate(angle: number): void {
-    const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
+    const cos = Math.cos(angle);
+    const sin = Math.sin(angle);
     this.#matrix = multiply(this.#matrix, [cos, sin, -sin, cos, 0, 0]);
   }
 

@@ -3,7 +3,8 @@ export const readPageRanges = (text: string, count: number): readonly number[] =
   const pages = new Set<number>();
   for (const range of text.split(/[,;]/).filter((each) => each.trim())) {
     const [, from, to = from] = /^\s*(\d+)\s*(?:[-–]\s*(\d*)\s*)?$/.exec(range) ?? [];
-    const [first, last] = [Number(from), to === '' ? count : Number(to)];
+    const first = Number(from);
+    const last = to === '' ? count : Number(to);
     if (!(first >= 1 && first <= last && last <= count)) return [];
     for (let page = first; page <= last; page += 1) pages.add(page);
   }
@@ -11,7 +12,8 @@ export const readPageRanges = (text: string, count: number): readonly number[] =
 };
 
 export const writePageRanges = (chosen: readonly number[]): string => {
-  const [pages, sorted] = [new Set(chosen), chosen.toSorted((one, other) => one - other)];
+  const pages = new Set(chosen);
+  const sorted = chosen.toSorted((one, other) => one - other);
   const lasts = sorted.filter((page) => !pages.has(page + 1));
   return sorted
     .filter((page) => !pages.has(page - 1))

@@ -52,16 +52,20 @@ export const cutIntoPages = (area: Rectangle, paper: Paper, scale: number): Page
   const room = getRoom(paper);
   // What fits exactly must not get a second page from a rounding.
   const count = (side: keyof Size): number => Math.max(1, Math.ceil((area[side] * scale) / room[side] - 1e-9));
-  const [columns, rows] = [count('width'), count('height')];
-  const [width, height] = [(columns * room.width) / scale, (rows * room.height) / scale];
+  const columns = count('width');
+  const rows = count('height');
+  const width = (columns * room.width) / scale;
+  const height = (rows * room.height) / scale;
   const share = columns * rows === 1 ? 0.5 : 0;
-  const [x, y] = [area.x - share * (width - area.width), area.y - share * (height - area.height)];
+  const x = area.x - share * (width - area.width);
+  const y = area.y - share * (height - area.height);
 
   return { columns, rows, area: { x, y, width, height } };
 };
 
 export const getPageArea = ({ columns, rows, area }: Pages, page: number): Rectangle => {
-  const [width, height] = [area.width / columns, area.height / rows];
+  const width = area.width / columns;
+  const height = area.height / rows;
   return {
     x: area.x + ((page - 1) % columns) * width,
     y: area.y + Math.floor((page - 1) / columns) * height,

@@ -37,7 +37,8 @@ export const writePrintedPages = async (request: PrintedPages, breathe: Breathe)
 
 /** A section is a little lower than its paper: what a rounding pushed over the edge would be an empty page. */
 const writeStyle = (paper: Paper, theme: Theme): string => {
-  const [{ width, height }, room] = [getPaperSize(paper), getRoom(paper)];
+  const { width, height } = getPaperSize(paper);
+  const room = getRoom(paper);
   return `
     @page { size: ${width}mm ${height}mm; margin: 0; }
     body { margin: 0; color: ${theme.text}; font: 12px/16px ${fontFamily}; }

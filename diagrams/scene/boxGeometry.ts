@@ -65,7 +65,9 @@ interface RowWidths {
 
 /** In one pass, which keeps no text: hundreds of boxes may have thousands of rows each, most of which are never seen. */
 const measureRows = memoizeWith((list: FieldRows, ruler: TextRuler): RowWidths => {
-  let [keys, marks, content] = [0, 0, 0];
+  let keys = 0;
+  let marks = 0;
+  let content = 0;
   for (const [index, { depth, isExpanded }] of list.rows.entries()) {
     const texts = list.readTexts(index);
     const toggle = isExpanded === undefined ? 0 : toggleWidth - keyGap;

@@ -136,7 +136,8 @@ export const getNestingStyle = (
   const [own, ofAll] = [id, parentCollection.repeat(2)].map(
     (each) => indexById(options).get(each)?.quorvelanStyles as RelationshipStyles | undefined,
   );
-  const [thickness, color] = [own?.thickness ?? ofAll?.thickness, own?.color ?? ofAll?.color];
+  const thickness = own?.thickness ?? ofAll?.thickness;
+  const color = own?.color ?? ofAll?.color;
   return (own ?? ofAll) && { ...(thickness && { thickness }), ...(color && { color }) };
 };
 

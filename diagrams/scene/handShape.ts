@@ -45,7 +45,8 @@ const guessSides = (path: Path): readonly [Side, Side] => [
 
 /** A line leaves a box by the side that it runs away from. */
 const guessSide = (from: Point | undefined, to: Point | undefined): Side => {
-  const [x, y] = [(to?.x ?? 0) - (from?.x ?? 0), (to?.y ?? 0) - (from?.y ?? 0)];
+  const x = (to?.x ?? 0) - (from?.x ?? 0);
+  const y = (to?.y ?? 0) - (from?.y ?? 0);
   if (Math.abs(x) >= Math.abs(y)) return x < 0 ? 'left' : 'right';
   return y < 0 ? 'top' : 'bottom';
 };

@@ -14,7 +14,8 @@ export const getLineText = (
   reader: Names,
 ): string => {
   const byId = indexById(boxes);
-  const [from, to] = [byId.get(start.id), byId.get(end.id)];
+  const from = byId.get(start.id);
+  const to = byId.get(end.id);
   if (!from || !to) return name;
 
   const parent = (reader.joinsKeys && describeKeys(from, relationship.parentField, reader)) || undefined;

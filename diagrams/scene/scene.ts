@@ -148,7 +148,8 @@ const findChanges = (
   now: readonly SceneBox[],
 ): { readonly changedBoxes: ReadonlySet<Id>; readonly changedAreas: readonly Rectangle[] } => {
   const isMoved = (box: SceneBox, place: number): boolean => before[place] !== now[place];
-  const [former, moved] = [new Set(before.filter(isMoved)), new Set(now.filter(isMoved))];
+  const former = new Set(before.filter(isMoved));
+  const moved = new Set(now.filter(isMoved));
   const gone = new Map([...former].filter((box) => !moved.has(box)).map((box) => [box.id, box]));
   const come = [...moved].filter((box) => !former.has(box));
   const changedBoxes = new Set([...gone.keys(), ...come.map(({ id }) => id)]);
@@ -318,7 +319,8 @@ const createAnnotations = ({
 
 /** A note's name is the heading of its text. */
 export const getAnnotationText = (symbol: DecorativeSymbolRecord): string => {
-  const [name, { value }] = [getSymbolTitle(symbol), symbol];
+  const name = getSymbolTitle(symbol);
+  const { value } = symbol;
   if (typeof value !== 'string' || !value) return name;
   return name ? `# ${name}\n${value}` : value;
 };

@@ -185,7 +185,8 @@ const placeEnds = (from: EndWithoutSide, to: EndWithoutSide, isStraight: boolean
   const sides = chooseSides(from, to);
   if (!isStraight || sides[0] !== sides[1]) return { from, to, sides };
 
-  const [{ anchor: _fromRow, ...start }, { anchor: _toRow, ...end }] = [from, to];
+  const { anchor: _fromRow, ...start } = from;
+  const { anchor: _toRow, ...end } = to;
   return { from: start, to: end, sides: chooseSides(start, end) };
 };
 

@@ -55,7 +55,8 @@ export const pullShapedLines = (diagram: MovedDiagram): readonly LineShape[] => 
   const boxes = indexById(getAllBoxesFromDbLevel(diagram.layout, diagram.diagramId));
   return findShapedLines(diagram).map(({ relationship, shape, start, end }): LineShape => {
     const [startSide, endSide] = shape.sides;
-    const [startHeight, endHeight] = [(shape.path[0]?.y ?? 0) - start.y, (shape.path.at(-1)?.y ?? 0) - end.y];
+    const startHeight = (shape.path[0]?.y ?? 0) - start.y;
+    const endHeight = (shape.path.at(-1)?.y ?? 0) - end.y;
     const followed = followBoxes(
       {
         id: relationship.id,
@@ -96,7 +97,8 @@ export const findShapedLines = ({ model, layout, before, diagramId }: MovedDiagr
   return (model.relationships ?? []).flatMap((relationship) => {
     const { parentCollection = '', childCollection = '' } = relationship;
     const shape = readHandShape(getLineStyle(relationship, styles));
-    const [start, end] = [boxesBefore.get(parentCollection), boxesBefore.get(childCollection)];
+    const start = boxesBefore.get(parentCollection);
+    const end = boxesBefore.get(childCollection);
     return shape && start && end && (isMoved(start) || isMoved(end)) ? [{ relationship, shape, start, end }] : [];
   });
 };

@@ -58,7 +58,8 @@ export function* spreadLines(lines: Lines, { findBoxes, before }: SpreadRequest)
   }
   const spread: SceneLine[] = [];
   for (const [place, line] of lines.entries()) {
-    const [formerPlace, rank] = [getFormerPlace(place), ranks[place] ?? 0];
+    const formerPlace = getFormerPlace(place);
+    const rank = ranks[place] ?? 0;
     const former = before.lines[formerPlace];
     const isKept = former !== undefined && usualBefore[formerPlace] === line && !changes.isNear(rank);
     if (isKept || !canGiveWay(line)) {
@@ -96,7 +97,8 @@ const noteChanges = (index: LaneIndex, lineCount: number): Changes => {
 };
 
 const getOutline = ({ x, y, width, height }: Rectangle): Path => {
-  const [right, bottom] = [x + width, y + height];
+  const right = x + width;
+  const bottom = y + height;
   return [
     { x, y },
     { x: right, y },

@@ -56,7 +56,8 @@ export const createTextRuler = (measureLetter: (letter: string, style: TextStyle
     const widths = lettersOf(style);
     const letters = [...text];
     let left = room - widthOf(widths, '…', style);
-    let [start, end] = [0, letters.length];
+    let start = 0;
+    let end = letters.length;
     for (let isStart = true; start < end; isStart = !isStart) {
       left -= widthOf(widths, letters[isStart ? start : end - 1] ?? '', style);
       if (left < 0) break;

@@ -30,7 +30,8 @@ export const getContainerColors = memoize((containers: readonly Container[]): Re
 /** When containers have changed places in their list, those without a colour take the one that they had as their own. */
 export const keepContainerColors = (model: Model, { buckets: before = [] }: Model): Model => {
   const { buckets = [] } = model;
-  const [former, now] = [getContainerColors(before), getContainerColors(buckets)];
+  const former = getContainerColors(before);
+  const now = getContainerColors(buckets);
   if (buckets.every(({ id }) => (former.get(id) ?? now.get(id)) === now.get(id))) return model;
 
   const keepColor = (container: Container): Container => {

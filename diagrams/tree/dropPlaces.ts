@@ -69,7 +69,8 @@ const getChildrenArea = ({ children }: TreeNode): Rectangle | undefined => {
 };
 
 const getDistance = ({ children }: TreeNode, { y }: Point): number => {
-  const [first, last] = [children[0], children.at(-1)];
+  const first = children[0];
+  const last = children.at(-1);
   return first && last ? Math.max(0, first.y - y, y - last.y - last.height) : Infinity;
 };
 

@@ -52,7 +52,8 @@ const getThread = (selected: ReadonlySet<TreeNode>): ReadonlySet<TreeNode> => {
 };
 
 const isFamilyInSight = ({ children }: TreeNode, sight: Rectangle): boolean => {
-  const [first, last] = [children[0], children.at(-1)];
+  const first = children[0];
+  const last = children.at(-1);
   return Boolean(first && last && first.y < sight.y + sight.height && last.y + last.height > sight.y);
 };
 
@@ -97,7 +98,9 @@ const cornerRadius = 6;
 
 export const traceElbow = ({ pen }: Pick<TreePicture, 'pen'>, parent: Rectangle, child: Rectangle): void => {
   const [start, , trunk, end] = elbow(parent, child);
-  const [x, from, to] = [trunk.x + crisp(pen), start.y + crisp(pen), end.y + crisp(pen)];
+  const x = trunk.x + crisp(pen);
+  const from = start.y + crisp(pen);
+  const to = end.y + crisp(pen);
   const radius = Math.min(cornerRadius, Math.abs(to - from));
   pen.moveTo(start.x, from);
   pen.lineTo(x, from);

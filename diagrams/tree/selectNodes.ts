@@ -9,7 +9,10 @@ export const findNeighbour = (node: TreeNode, step: Step): TreeNode | undefined 
   const { parent, children } = node;
   const siblings = parent?.children ?? [];
   const place = siblings.indexOf(node);
-  const [up, down, first, last] = [siblings[place - 1], siblings[place + 1], siblings[0], siblings.at(-1)];
+  const up = siblings[place - 1];
+  const down = siblings[place + 1];
+  const first = siblings[0];
+  const last = siblings.at(-1);
   return { left: parent, right: children[0], up, down, first, last }[step];
 };
 

@@ -101,7 +101,8 @@ export const findNode = ({ byKey }: Tree, path: IdPath): TreeNode | undefined =>
 
 /** The link from a parent to a child: out to the right, along the trunk in front of the child's column, and in. */
 export const elbow = (parent: Rectangle, child: Rectangle): readonly [Point, Point, Point, Point] => {
-  const [from, to] = [parent.y + parent.height / 2, child.y + child.height / 2];
+  const from = parent.y + parent.height / 2;
+  const to = child.y + child.height / 2;
   const trunk = child.x - columnGap / 2;
   return [
     { x: parent.x + parent.width, y: from },

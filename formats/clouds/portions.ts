@@ -56,7 +56,8 @@ const readAvroHeader = (bytes: Uint8Array): AvroHeader | undefined => {
     // Such a block tells its length, too.
     if (count < 0) readNumber();
     for (let left = Math.abs(count); left > 0 && place < bytes.length; left--) {
-      const [key, value] = [readBytes(), readBytes()];
+      const key = readBytes();
+      const value = readBytes();
       if (decode(key) === 'avro.schema') schema = decode(value);
     }
   }

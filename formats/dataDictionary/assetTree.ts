@@ -121,7 +121,8 @@ const joinToWholes = (nodes: Nodes, { relations }: FoundDomain, warn: (message: 
     const fits = nodes.get(source)?.kind === ends.source && nodes.get(target)?.kind === ends.target;
     if (!wholeEnd || !fits) continue;
     const isWholeFirst = wholeEnd === 'source';
-    const [whole, part] = [nodes.get(isWholeFirst ? source : target), nodes.get(isWholeFirst ? target : source)];
+    const whole = nodes.get(isWholeFirst ? source : target);
+    const part = nodes.get(isWholeFirst ? target : source);
     if (!whole || !part || part.whole || isBelow(whole, part)) continue;
     part.whole = whole;
     if (!isReference(whole)) whole.parts.push(part);
@@ -141,7 +142,8 @@ const listRelationships = (nodes: Nodes, { complexRelations }: FoundDomain): Ass
       const pairs = relations
         .toSorted((left, right) => Number(left.attribute) - Number(right.attribute) || 0)
         .flatMap(({ kind, legs }) => {
-          const [parent, child] = [nodes.get(legs.parent), nodes.get(legs.child)];
+          const parent = nodes.get(legs.parent);
+          const child = nodes.get(legs.child);
           const fits = [parent, child].every((end) => end?.kind === complexRelationTypes[kind].legs.parent[0]);
           return fits && parent && child ? { parent: getPath(parent), child: getPath(child) } : [];
         });

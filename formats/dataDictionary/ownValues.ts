@@ -52,7 +52,8 @@ export const createValueReader = (target: TargetConfigs) => {
 
 /** A column may have got another type there. A name that the target doesn't know changes nothing. */
 const withShownType = (target: TargetConfigs, own: Values, { kind, parts, values }: Node): Values => {
-  const [before, shown] = [typeOf(own as TreeItem), textOf(values['type'])?.trim() ?? ''];
+  const before = typeOf(own as TreeItem);
+  const shown = textOf(values['type'])?.trim() ?? '';
   const isSame = shown.toLowerCase() === before.toLowerCase() || isTechnicalType(before);
   const type = isSame || kind !== 'attribute' || parts.length > 0 ? undefined : findTypeByName(target, shown);
   return type ? omit(changeFieldType({ target, field: own as Field, type }), ['id']) : own;

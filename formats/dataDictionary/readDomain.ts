@@ -108,7 +108,8 @@ interface ReadObjects {
 const readObjects = (reading: Reading, warnings: ReadWarning[]): ReadObjects => {
   const { request, tree } = reading;
   const { target } = request;
-  const [entities, views] = [tree.listKind('entity'), tree.listKind('view')];
+  const entities = tree.listKind('entity');
+  const views = tree.listKind('view');
   const blocks = [...entities, ...views].flatMap((node) => node.parts.filter(isDefinitions));
   // An entity's own may have lost that entity.
   const modelDefinitions = tree

@@ -298,7 +298,8 @@ const listPairs = (
     ? [[[parentCollection]], [[childCollection]]]
     : [getFieldPaths(parentField), getFieldPaths(childField)];
   return (parents ?? []).flatMap((path, index) => {
-    const [parent, child] = [names.find(path), names.find(children?.[index] ?? [])];
+    const parent = names.find(path);
+    const child = names.find(children?.[index] ?? []);
     return parent && child ? { parent, child } : [];
   });
 };

@@ -33,7 +33,8 @@ export const isOneDelta = (left: Model, right: Model): boolean =>
 export type Changes<Item> = Versions<readonly Item[]>;
 
 export const sortChanges = <Item extends { readonly id: Id }>(changes: Changes<Item>) => {
-  const [before, now] = [indexById(changes.old), indexById(changes.new)];
+  const before = indexById(changes.old);
+  const now = indexById(changes.new);
   return {
     added: changes.new.filter(({ id }) => !before.has(id)),
     deleted: changes.old.filter(({ id }) => !now.has(id)),

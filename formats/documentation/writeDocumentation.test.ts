@@ -262,7 +262,8 @@ test("the indexes of a plugin's tables stand there without properties, too, but 
 
 test('only what is chosen is there: a relationship goes with its child, and a link to what is missing is a text', async () => {
   const only = async (id: string) => read({ selection: { objects: new Set([id]), modelDiagram: false } });
-  const [orders, customers] = [await only('orders'), await only('customers')];
+  const orders = await only('orders');
+  const customers = await only('customers');
 
   expect(orders.texts('nav .object')).toEqual(['1.1 overview', '2.1.1 orders', '3.1 places', '4.1 money']);
   expect(customers.texts('nav .object')).toEqual(['1.1 overview', '2.1.1 customers', '3.1 money']);

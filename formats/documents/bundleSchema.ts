@@ -87,14 +87,16 @@ export const bundleSchema = async (target: TargetConfigs, root: SourceFile, give
 /** Schemas that are published together name each other by their addresses, and lie side by side as those do. */
 const openNamed = async (from: SourceFile, address: string, content: unknown): Promise<SourceFile> => {
   const base = isRecord(content) ? textOf(content['$id'] ?? content['id'])?.replace(/#.*/, '') : undefined;
-  const [own, named] = [URL.parse(base ?? ''), URL.parse(address, base)];
+  const own = URL.parse(base ?? '');
+  const named = URL.parse(address, base);
   if (own && own.href === named?.href) return from;
 
   const metaSchema = named && isOfMetaSchema(named.href) && (await import('./metaSchemas.ts')).findMetaSchema(named);
   if (metaSchema) return metaSchema;
   if (!own || !named || own.host !== named.host || own.protocol !== named.protocol) return from.open(address);
 
-  const [folders, steps] = [own.pathname.split('/').slice(0, -1), named.pathname.split('/')];
+  const folders = own.pathname.split('/').slice(0, -1);
+  const steps = named.pathname.split('/');
   const parted = folders.findIndex((folder, index) => folder !== steps[index]);
   const shared = parted === -1 ? folders.length : parted;
   const path = '../'.repeat(folders.length - shared) + steps.slice(shared).join('/');

@@ -97,7 +97,8 @@ const limits = <Instance>(
   const check =
     (keyword: string, sign: number): Check<Instance> =>
     (evaluation) => {
-      const [testedValue, limit] = [measure(evaluation.inst), evaluation.schema[keyword]];
+      const testedValue = measure(evaluation.inst);
+      const limit = evaluation.schema[keyword];
       return typeof limit === 'number' && sign * testedValue > sign * limit
         ? fail(evaluation, keyword, { kind, testedValue })
         : [];

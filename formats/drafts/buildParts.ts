@@ -60,7 +60,8 @@ export const buildParts = (
   };
   const nameApart = createNameChecker({ fieldKeyword: 'name', siblings: [] });
   const relationships = (draft.relationships ?? []).flatMap((ends) => {
-    const [parentField, childField] = [ends.parentField.flatMap(toBuiltPath), ends.childField.flatMap(toBuiltPath)];
+    const parentField = ends.parentField.flatMap(toBuiltPath);
+    const childField = ends.childField.flatMap(toBuiltPath);
     const isWhole = parentField.length + childField.length === ends.parentField.length + ends.childField.length;
     const joined = joinFields({ target, model: known, ...ends, ...(isWhole && { parentField, childField }) });
     if (isWhole) return joined.map((relationship) => ({ ...relationship, name: nameApart(relationship.name) }));

@@ -59,13 +59,15 @@ export const readGroups = (
 
 const draftTable = (target: TargetConfigs, { draft, description, values }: FoundTable): EntityDraft => {
   const table = description as Values;
-  const [local, global] = [listRows(table['LocalSecondaryIndexes']), listRows(table['GlobalSecondaryIndexes'])];
+  const local = listRows(table['LocalSecondaryIndexes']);
+  const global = listRows(table['GlobalSecondaryIndexes']);
   const fields = withIds(draftAttributes(draft, table, [...local, ...global].flatMap(listIncluded)));
   const ids = new Map(fields.map(({ name, id }) => [name, id]));
   const toKeys = (names: readonly string[]) => names.map((name) => ({ keyId: ids.get(name) }));
 
   const indexes = [...local, ...global].map((index) => {
-    const [partitionKeys, sortKeys] = [listKeys(index, 'HASH'), listKeys(index, 'RANGE')];
+    const partitionKeys = listKeys(index, 'HASH');
+    const sortKeys = listKeys(index, 'RANGE');
     const projectionType =
       ownValue(projectionTypes, String(getFirstRow(index['Projection'])['ProjectionType'])) ?? 'All';
     return {

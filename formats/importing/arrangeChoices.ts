@@ -60,6 +60,7 @@ export const withoutNull = (field: Field): Field => {
 export const renameChoice = (own: readonly Field[], read: readonly Field[]): readonly Field[] => {
   const findOther = (fields: readonly Field[], others: readonly Field[]): Field | undefined =>
     fields.find(({ choice = '' }) => /^(one|any)Of$/.test(choice) && !others.some((other) => other.choice === choice));
-  const [known, found] = [findOther(own, read), findOther(read, own)];
+  const known = findOther(own, read);
+  const found = findOther(read, own);
   return known && found ? changeById(own, known.id, (field) => ({ ...field, ...pick(found, ['choice']) })) : own;
 };

@@ -24,7 +24,8 @@ const sales = (prefix: string, entities: Record<string, readonly string[]>, more
     bucketId: `${prefix}sales`,
     properties: fields.map((field) => ({ id: `${prefix}${name}.${field}`, name: field, type: 'string', ...more })),
   }));
-  const [parentCollection, childCollection] = [`${prefix}customers`, `${prefix}orders`];
+  const parentCollection = `${prefix}customers`;
+  const childCollection = `${prefix}orders`;
   const places = {
     id: `${prefix}places`,
     name: 'places',
@@ -204,7 +205,8 @@ test('a field that the imported primary key lacks is no key any more', async () 
 
 test('a later file refers to an entity of an earlier one that was merged away', async () => {
   const { relationships, collections = [], buckets } = sales('+', { customers: ['id'], orders: ['buyer'] });
-  const [customers, orders] = [collections.slice(0, 1), collections.slice(1)];
+  const customers = collections.slice(0, 1);
+  const orders = collections.slice(1);
   const before = await run(empty, sales('', { customers: ['id'] }));
   const model = await run(
     before,

@@ -189,7 +189,8 @@ const sendToDestination = (
 
 /** References tell their way by names too. That is another one where an object was renamed, or stands in a folder. */
 const hasOtherNames = (model: Model, all: readonly ModelParts[], idMap: IdMap): boolean => {
-  const [entities, definitions] = [indexById(model.collections), indexById(model.definitions?.properties)];
+  const entities = indexById(model.collections);
+  const definitions = indexById(model.definitions?.properties);
 
   return all.some((parts) =>
     [...(parts.collections ?? []), ...(parts.definitions ?? [])].some((read) => {

@@ -115,7 +115,8 @@ test('a definition of the model gets the fields that are new at its places, and 
 });
 
 test('a definition that gets new fields still refers to the others of its entity', async () => {
-  const [unit, size] = [{ $ref: '#/definitions/unit' }, { type: 'integer' }];
+  const unit = { $ref: '#/definitions/unit' };
+  const size = { type: 'integer' };
   const describe = (line: object, definitions: object = {}) => ({
     $schema: 'http://json-schema.org/draft-07/schema#',
     properties: { line },

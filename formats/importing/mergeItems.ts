@@ -54,7 +54,8 @@ export const mergeItem = <Item extends TreeItem>(existing: Item, read: Item, mer
 
   const descriptors = getConfigStructureByItemAndCategory({ target, item: read as object, category });
   for (const { fieldType, fieldKeyword = '', limit } of descriptors) {
-    const [own, rows] = [existing[fieldKeyword], incoming[fieldKeyword]];
+    const own = existing[fieldKeyword];
+    const rows = incoming[fieldKeyword];
     if (fieldType === 'group' && isRows(own) && isRows(rows)) merged[fieldKeyword] = mergeRows(own, rows, limit);
   }
 
@@ -175,7 +176,8 @@ export const keysOfPlace = ['id', 'arrayItem', 'isPatternField', 'sampleName', .
 
 /** A new field goes in front of the first one that follows it in the file and that the model has; else to the end. */
 const mergeFields = (existing: readonly Field[], incoming: readonly Field[], merging: Merging): readonly Field[] => {
-  const [own, brought] = [indexById(existing), indexById(incoming)];
+  const own = indexById(existing);
+  const brought = indexById(incoming);
   const newBefore = new Map<Id, readonly Field[]>();
   let waiting: Field[] = [];
   for (const field of incoming) {
@@ -197,7 +199,8 @@ const mergeFields = (existing: readonly Field[], incoming: readonly Field[], mer
  * the model has go first.
  */
 const mergeRows = (existing: readonly Row[], incoming: readonly Row[], limit = -1): readonly Row[] => {
-  const [own, brought] = [indexById(existing), indexById(incoming)];
+  const own = indexById(existing);
+  const brought = indexById(incoming);
   // Without this, each import of the same file would double the rows that have no name.
   const contents = new Set(existing.map(printWithoutIds));
   const added = incoming.filter((row) => !own.has(row.id) && !contents.has(printWithoutIds(row)));

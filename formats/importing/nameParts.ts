@@ -32,7 +32,8 @@ export const nameParts = async (
         ? couple(item, kind, convention)
         : uncouple(item);
   };
-  const [nameEntity, nameField] = [createNamer('entity'), createNamer('field')];
+  const nameEntity = createNamer('entity');
+  const nameField = createNamer('field');
 
   return {
     ...parts,

@@ -62,7 +62,8 @@ export const applySchemaEdit = ({ target, model: given, collectionId, before, ed
       warn: hears,
     });
   const followed = copyIds(before, edited);
-  const [base, read] = [readTyped(withoutPlaces(before, followed)), readTyped(withoutPlaces(followed, before), warn)];
+  const base = readTyped(withoutPlaces(before, followed));
+  const read = readTyped(withoutPlaces(followed, before), warn);
   // Keys name their fields: one that wasn't touched mustn't lose a field that was renamed.
   const untouched = Object.keys(before).filter((key) => !childKeys.includes(key) && isAlike(before[key], edited[key]));
   const wanted = { ...read, ...pick(base, untouched) };
@@ -137,7 +138,8 @@ const indexItems = (entity: TreeItem): ReadonlyMap<Id, Placed> => {
 
 /** The fields that the schema had, and has no more or elsewhere. */
 const findGone = (entity: Entity, base: Entity, wanted: Entity): readonly IdPath[] => {
-  const [shown, kept] = [indexItems(base), indexItems(wanted)];
+  const shown = indexItems(base);
+  const kept = indexItems(wanted);
 
   const isUntouched = (id: Id): boolean => isAlike(shown.get(id)?.item, kept.get(id)?.item ?? null);
 
@@ -162,7 +164,8 @@ interface Versions extends Pick<SchemaEdit, 'target' | 'model' | 'warn'> {
 }
 
 const mergeItem = <Item extends TreeItem>(wanted: Item, versions: Versions): Item => {
-  const [old, base] = [versions.olds.get(wanted.id)?.item, versions.bases.get(wanted.id)?.item];
+  const old = versions.olds.get(wanted.id)?.item;
+  const base = versions.bases.get(wanted.id)?.item;
   if (old && base && isAlike(base, wanted)) return old as Item;
   if (isReference(old) && base && !isReference(base) && typeOf(base) === typeOf(wanted)) {
     return (mergeInReference(wanted, old as TreeItem, versions) ?? wanted) as Item;
@@ -227,7 +230,8 @@ const mergeAlternatives = (field: ThreeWays): readonly TreeItem[] => {
 
   return wanteds.map((wanted) => {
     const place = olds.length === bases.length ? bases.findIndex((base) => typeOf(base) === typeOf(wanted)) : -1;
-    const [old, base] = [olds[place], bases[place]];
+    const old = olds[place];
+    const base = bases[place];
     return old && base ? mergeValues({ old, base, wanted }) : wanted;
   });
 };

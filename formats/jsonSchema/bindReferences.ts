@@ -123,7 +123,9 @@ const surveyDocument = memoize((document: JsonSchema) => {
   const visit = (value: unknown): void => {
     if (Array.isArray(value)) value.forEach(visit);
     if (!isRecord(value)) return;
-    const [id, anchor, $ref] = [textOf(value['$id'] ?? value['id']), textOf(value['$anchor']), textOf(value['$ref'])];
+    const id = textOf(value['$id'] ?? value['id']);
+    const anchor = textOf(value['$anchor']);
+    const $ref = textOf(value['$ref']);
     if (id) named.set(id.replace(/#$/, ''), value);
     if (anchor) named.set(`#${anchor}`, value);
     if ($ref !== undefined) addresses.add($ref);

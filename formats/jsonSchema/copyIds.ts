@@ -42,7 +42,8 @@ const follow = (before: JsonSchema, typed: JsonSchema, claimed: ReadonlySet<unkn
   }
 
   for (const keyword of schemaMapKeywords) {
-    const [olds, nodes] = [before[keyword], edited[keyword]];
+    const olds = before[keyword];
+    const nodes = edited[keyword];
     if (!isRecord(olds) || !isRecord(nodes)) continue;
     const findOldName = matchNames(olds, nodes);
     const followNamed = (name: string) => followOne(ownValue(olds, findOldName(name) ?? ''), nodes[name]);
@@ -51,7 +52,8 @@ const follow = (before: JsonSchema, typed: JsonSchema, claimed: ReadonlySet<unkn
     if (keyword === 'properties') Object.assign(result, renameInLists(edited, renamed));
   }
   for (const keyword of schemaListKeywords) {
-    const [olds, value] = [listSchemas(before[keyword]), edited[keyword]];
+    const olds = listSchemas(before[keyword]);
+    const value = edited[keyword];
     if (isRecord(value)) result[keyword] = followOne(olds[0], value);
     if (!Array.isArray(value)) continue;
     const matches = matchPlaces(olds, value);
@@ -65,7 +67,8 @@ const withOnlyRequired = (before: JsonSchema, edited: JsonSchema): JsonSchema =>
   const { required, properties = {} } = edited;
   if (!Array.isArray(required) || !isRecord(properties)) return edited;
 
-  const [names, entries] = [new Set(required), Object.entries(properties)];
+  const names = new Set(required);
+  const entries = Object.entries(properties);
   const count = entries.length;
   for (const [place, [name, old]] of listNamedSchemas(before['properties']).entries()) {
     const { type, $ref } = old;
@@ -82,7 +85,8 @@ const withOnlyRequired = (before: JsonSchema, edited: JsonSchema): JsonSchema =>
 /** A new name that stands behind the same neighbour as one that is gone is that one, renamed. */
 const matchNames = (olds: JsonSchema, nodes: JsonSchema) => {
   const listGaps = (named: JsonSchema, other: JsonSchema): ReadonlyMap<string, string> => {
-    let [neighbour, distance] = ['', 0];
+    let neighbour = '';
+    let distance = 0;
     const gaps = Object.keys(named).flatMap((name) => {
       if (!Object.hasOwn(other, name)) return [[name, `${(distance += 1)} ${neighbour}`] as const];
       [neighbour, distance] = [name, 0];

@@ -25,15 +25,19 @@ interface EditedCopies {
 export const restoreReferences = ({ shown, referenced, edited: typed, warn }: EditedCopies): JsonSchema => {
   const edited = copyIds(shown, typed);
   const keyword = getSchemaDefinitionsKeyword(shown);
-  const [own, seen, left] = [listBlock(referenced, keyword), listBlock(shown, keyword), listBlock(edited, keyword)];
+  const own = listBlock(referenced, keyword);
+  const seen = listBlock(shown, keyword);
+  const left = listBlock(edited, keyword);
   const isForeign = (name: string): boolean => seen.has(name) && !own.has(name);
   const isUntouched = (name: string): boolean => isAlike(seen.get(name), left.get(name) ?? seen.get(name));
-  const [references, copies] = [indexByGuid(referenced), indexByGuid(shown)];
+  const references = indexByGuid(referenced);
+  const copies = indexByGuid(shown);
   const pointers = new Map([...references].map(([id, { $ref }]) => [copies.get(id)?.['$ref'], $ref]));
   const adopted = new Set<string>();
 
   const restore = (node: JsonSchema): JsonSchema => {
-    const [reference, copy] = [references.get(node['GUID']), copies.get(node['GUID'])];
+    const reference = references.get(node['GUID']);
+    const copy = copies.get(node['GUID']);
     if (reference?.['$ref'] && copy && !copy['$ref'] && !node['$ref']) {
       if (isAlike(omit(copy, ['title']), omit(node, ['title']))) {
         return { ...omit(reference, ['title']), ...pick(node, ['title']) };

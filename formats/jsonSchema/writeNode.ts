@@ -393,7 +393,8 @@ const roomForCopies = 5_000_000;
 
 /** About how long the text of a value is. Each level indents all lines in it. */
 const measureText = memoize((value: object): { readonly lines: number; readonly letters: number } => {
-  let [lines, letters] = [2, 2];
+  let lines = 2;
+  let letters = 2;
   for (const each of Object.values(value)) {
     const inner = each && typeof each === 'object' ? measureText(each) : { lines: 1, letters: String(each).length };
     lines += inner.lines;

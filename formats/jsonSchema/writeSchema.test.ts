@@ -180,7 +180,8 @@ describe('definitions', () => {
   };
   const request = { target: jsonTarget, model, ...standard };
   const node = (cost: object) => ({ type: 'object', properties: { next: { $ref: '#/definitions/node' }, cost } });
-  const [money, toMoney] = [{ type: 'number' }, { $ref: '#/definitions/a~1b' }];
+  const money = { type: 'number' };
+  const toMoney = { $ref: '#/definitions/a~1b' };
 
   test.each([
     ['referenced', { $ref: '#model/definitions/node' }, undefined],

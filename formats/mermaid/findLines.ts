@@ -124,7 +124,8 @@ type Ends = Required<Pick<Line, 'parentField' | 'childField'>>;
 
 const findEnds = async (joined: Joined): Promise<Ends> => {
   const { parent, child, label, marked, free, named, canBeGuessed } = joined;
-  const [parentFields, childFields] = [parent.properties ?? [], child.properties ?? []];
+  const parentFields = parent.properties ?? [];
+  const childFields = child.properties ?? [];
   if (parentFields.length === 0 || childFields.length === 0) return noEnds;
 
   // "customer_id" is for the line to the customers, whichever comes first, unless the parent has such a field itself.

@@ -20,7 +20,8 @@ export function* parseEntries(text: string, parse: (json: string) => unknown, kn
   };
   try {
     const entries: object[] = [];
-    let [others, end] = ['', 0];
+    let others = '';
+    let end = 0;
     for (let line = text.indexOf(firstLine); line !== -1; line = text.indexOf(firstLine, end)) {
       const start = line + firstLine.length - 1;
       others += text.slice(end, start) + placeholder;

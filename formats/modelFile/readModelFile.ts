@@ -128,6 +128,7 @@ const nameRelease = (version: string | undefined): string | undefined => {
 
 /** What is older doesn't know all that the model holds. The date or number of a build can't be compared, and says nothing. */
 const isNewerThan = (needed: string | undefined, present: string | undefined): boolean => {
-  const [needs, has] = [parse(needed), parse(present)];
+  const needs = parse(needed);
+  const has = parse(present);
   return needs !== null && has !== null && gt(needs, has);
 };

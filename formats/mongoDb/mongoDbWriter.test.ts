@@ -165,10 +165,8 @@ describe('an update', () => {
     ],
     { views: [{ id: 'late', name: 'late', bucketId: 'sales', viewOn: 'orders' }] },
   );
-  const [a, b] = [
-    { name: 'a', key: { count: 1 }, unique: true },
-    { name: 'b', key: { tags: 1 } },
-  ];
+  const a = { name: 'a', key: { count: 1 }, unique: true };
+  const b = { name: 'b', key: { tags: 1 } };
 
   /** Runs the script in a shell that refuses what a server refuses, and tells what it did. */
   const update = async (existing: readonly string[], indexes: Record<string, unknown>[], isRefused = false) => {

@@ -84,7 +84,8 @@ export const readDatabases = (request: PartsRequest, { databases, links, ...foun
     return path ? [path] : [];
   };
   const inferred = links.flatMap(({ parentId, childId, childNames }) => {
-    const [parentField, childField] = [findPath(parentId, ['_id']), findPath(childId, childNames)];
+    const parentField = findPath(parentId, ['_id']);
+    const childField = findPath(childId, childNames);
     return joinFields({ target, model, parentField, childField, childCardinality: '0..n' });
   });
   // References name a collection, and mean that of their own database.
@@ -95,7 +96,8 @@ export const readDatabases = (request: PartsRequest, { databases, links, ...foun
     name: nameApart(each.name),
   }));
 
-  const [buckets, views] = [read.map(({ bucket }) => bucket), read.flatMap((each) => each.views)];
+  const buckets = read.map(({ bucket }) => bucket);
+  const views = read.flatMap((each) => each.views);
   const validated = databases.flatMap((each) => each.collections.filter(({ options }) => options['validator']));
   return {
     parts: { buckets, collections, views, relationships },

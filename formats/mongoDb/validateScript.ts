@@ -76,7 +76,8 @@ const checkIndex: Check = ({ method, parameters }) => {
   if (method !== 'createIndex' && method !== 'updateIndex') return [];
 
   const [keys, options] = parameters.slice(-2);
-  const [paths, kinds] = [Object.keys(recordOrEmpty(keys)), Object.values(recordOrEmpty(keys))];
+  const paths = Object.keys(recordOrEmpty(keys));
+  const kinds = Object.values(recordOrEmpty(keys));
   const { unique, sparse, partialFilterExpression, expireAfterSeconds } = recordOrEmpty(options);
   const isWildcard = paths.some((path) => path.endsWith('$**'));
   return [

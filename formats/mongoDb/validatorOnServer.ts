@@ -55,7 +55,8 @@ const listDeviations = (written: unknown, told: unknown, path: readonly string[]
   const isTold = told !== undefined;
   if (written !== undefined && isTold && print(written) === print(toShellValue(told))) return [];
 
-  const [own, others] = [listMembers(written), listMembers(toShellValue(told)) && listMembers(told)];
+  const own = listMembers(written);
+  const others = listMembers(toShellValue(told)) && listMembers(told);
   if (!own || !others)
     return [{ path, ...(written !== undefined && { written: digest(written) }), ...(isTold && { told }) }];
   return [...new Set([...own.keys(), ...others.keys()])].flatMap((key) =>
@@ -74,7 +75,8 @@ const listMembers = (value: unknown): ReadonlyMap<string, unknown> | undefined =
 const digest = (value: unknown): string | undefined => {
   if (value === undefined) return undefined;
 
-  let [low, high] = [0x811c9dc5, 0x1b873593];
+  let low = 0x811c9dc5;
+  let high = 0x1b873593;
   for (const letter of print(value)) {
     const code = letter.codePointAt(0) ?? 0;
     low = Math.imul(low ^ code, 0x01000193);

@@ -36,7 +36,8 @@ test('a validator demands no type that nobody has told', async () => {
 });
 
 test('what is derived for MongoDB takes what the schema allowed, though a polyglot model has fewer types', async () => {
-  const [text, person] = [{ type: 'string' }, { $ref: '#/definitions/person' }];
+  const text = { type: 'string' };
+  const person = { $ref: '#/definitions/person' };
   const properties = {
     text,
     note: { type: ['string', 'null'] },

@@ -36,10 +36,8 @@ export const readRelationships = (
       return paths?.every((found) => found !== undefined) ? paths : undefined;
     };
     const name = textOf(row['relationshipName']);
-    const [parentField, childField] = [
-      findEnd('parent', row['dbName']),
-      findEnd('child', row['childDbName'] ?? row['dbName']),
-    ];
+    const parentField = findEnd('parent', row['dbName']);
+    const childField = findEnd('child', row['childDbName'] ?? row['dbName']);
     if (!parentField || !childField) {
       warn({
         message: getTargetText(target, 'READING___RELATIONSHIP_LEFT_OUT', { name: name ?? '' }),

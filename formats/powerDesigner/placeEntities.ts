@@ -50,10 +50,8 @@ export const nestSubtypes = (reading: PdReading, entities: readonly Entity[]): r
   });
   if (inheritances.length === 0) return entities;
 
-  const [above, below] = [
-    Map.groupBy(inheritances, ({ child }) => child),
-    Map.groupBy(inheritances, ({ parent }) => parent),
-  ];
+  const above = Map.groupBy(inheritances, ({ child }) => child);
+  const below = Map.groupBy(inheritances, ({ parent }) => parent);
   const nested = mapList(entities, (entity) => {
     const parentIds = [...new Set(above.get(entity.id)?.map(({ parent }) => parent))];
     const names = new Set(below.get(entity.id)?.flatMap(({ name }) => name || []));

@@ -79,10 +79,8 @@ const readEnds = (
   ownerOf: (member: PdObject | undefined) => PdObject | undefined,
 ): Ends => {
   // The second object stands for the first entity.
-  const [first, second] = [
-    listNamed(reading, line, 'Object2', 'Entity1')[0],
-    listNamed(reading, line, 'Object1', 'Entity2')[0],
-  ];
+  const first = listNamed(reading, line, 'Object2', 'Entity1')[0];
+  const second = listNamed(reading, line, 'Object1', 'Entity2')[0];
   const [atFirst, atSecond] = ['Entity2ToEntity1RoleCardinality', 'Entity1ToEntity2RoleCardinality'].map((name) =>
     readCardinality(line.texts.get(name) ?? ''),
   ) as [Cardinality, Cardinality];
@@ -128,7 +126,8 @@ const referentialActions: ReadonlyMap<string, string> = new Map([
 
 const readPairs = (reading: PdReading, line: PdObject): readonly Pair[] =>
   listOf(line, 'Joins', 'RelationshipJoin', 'ReferenceJoin').flatMap((join) => {
-    const [[parent], [child]] = [listNamed(reading, join, 'Object1'), listNamed(reading, join, 'Object2')];
+    const [parent] = listNamed(reading, join, 'Object1');
+    const [child] = listNamed(reading, join, 'Object2');
     return parent && child ? [[parent, child] as const] : [];
   });
 

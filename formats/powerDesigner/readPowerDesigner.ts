@@ -111,7 +111,8 @@ const readModelProperties = ({ name: fileName }: SourceFile, model: PdObject): R
   const date = new Date().toLocaleString('en-US', { dateStyle: 'long', timeStyle: 'short' });
   const origin = getText('POWER_DESIGNER___REVERSED_FROM', { date, file: fileName });
   const named = { modelName: nameOf(model), code: codeOf(model) };
-  const [author, version] = [texts.get('Author'), texts.get('Version')];
+  const author = texts.get('Author');
+  const version = texts.get('Version');
 
   return {
     ...describeOwnProperties({}, model),

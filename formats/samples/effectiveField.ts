@@ -137,7 +137,8 @@ const pickBranches = (condition: Condition, whole: EffectiveField, around: Sampl
   const listValues = (field: Field | undefined) =>
     field ? getOnlyValues(resolve(field, whole.entered, around).field) : [];
   const canBeMet = (branch('if')[0]?.properties ?? []).every((asked) => {
-    const [wanted, allowed] = [listValues(asked), listValues(findOwn(getNameInDatabase(asked)))];
+    const wanted = listValues(asked);
+    const allowed = listValues(findOwn(getNameInDatabase(asked)));
     return wanted.length === 0 || allowed.length === 0 || wanted.some((value) => allowed.includes(value));
   });
 

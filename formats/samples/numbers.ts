@@ -25,29 +25,27 @@ export const generateNumber = ({
   reachesMaximum,
   kind = '',
 }: NumberRequest): number | string => {
-  const [lower, upper] = [
-    getLimit(field, 'minimum', 'exclusiveMinimum'),
-    getLimit(field, 'maximum', 'exclusiveMaximum'),
-  ];
+  const lower = getLimit(field, 'minimum', 'exclusiveMinimum');
+  const upper = getLimit(field, 'maximum', 'exclusiveMaximum');
   const [least, most] = ownValue(rangesByKind, kind) ?? [-100, 100];
-  let [min, max] = [lower?.value ?? least, upper?.value ?? most];
+  let min = lower?.value ?? least;
+  let max = upper?.value ?? most;
   const gap = min - max;
   if (gap > 0 && upper) min = max - gap;
   if (gap > 0 && lower) max = min + gap;
 
   const step = isWhole ? toWholeStep(getStep(field)) : getStep(field);
   if (isWhole && Math.max(Math.abs(min), Math.abs(max)) > Number.MAX_SAFE_INTEGER) {
-    const [first, last] = [
-      toBound(lower, 1n) ?? BigInt(Math.ceil(min)),
-      toBound(upper, -1n) ?? BigInt(Math.floor(max)),
-    ];
+    const first = toBound(lower, 1n) ?? BigInt(Math.ceil(min));
+    const last = toBound(upper, -1n) ?? BigInt(Math.floor(max));
     return generateLongNumber({ first, last, step: BigInt(step), place: createRandom(seed)(), steps });
   }
 
   const first = Math.floor((createRandom(seed)() * (max - min + (reachesMaximum ? step : 0)) + min) / step);
   // Past the end of its range, it goes on from the start.
   const isPast = steps > 0 && (upper || least >= 0) && (first + steps) * step > max;
-  const [lowest, size] = [Math.ceil(min / step), Math.floor((max - min) / step) + 1];
+  const lowest = Math.ceil(min / step);
+  const size = Math.floor((max - min) / step) + 1;
   const count = isPast ? lowest + ((first + steps - lowest) % size) : first + steps;
   const fits = (value: number): boolean =>
     (!lower || value > lower.value || (value === lower.value && !lower.isExclusive)) &&
@@ -109,7 +107,8 @@ interface Limit {
 }
 
 const getLimit = (field: TreeItem, inclusiveKey: string, exclusiveKey: string): Limit | undefined => {
-  const [inclusive, exclusive] = [toNumber(field[inclusiveKey]), toNumber(field[exclusiveKey])];
+  const inclusive = toNumber(field[inclusiveKey]);
+  const exclusive = toNumber(field[exclusiveKey]);
   const sign = inclusiveKey === 'minimum' ? 1 : -1;
   if (exclusive !== undefined && (inclusive === undefined || exclusive * sign >= inclusive * sign)) {
     return { value: exclusive, given: field[exclusiveKey], isExclusive: true };
@@ -121,7 +120,8 @@ const getLimit = (field: TreeItem, inclusiveKey: string, exclusiveKey: string): 
 };
 
 const getStep = (field: TreeItem): number => {
-  const [multiple, divisor] = [toNumber(field['multipleOf']) || 1, toNumber(field['divisibleBy']) || 1];
+  const multiple = toNumber(field['multipleOf']) || 1;
+  const divisor = toNumber(field['divisibleBy']) || 1;
   const areWhole = Number.isInteger(multiple) && Number.isInteger(divisor);
 
   return Math.abs(areWhole ? (multiple * divisor) / greatestDivisor(multiple, divisor) : multiple);

@@ -93,7 +93,8 @@ describe.each([jsonTarget, mongoDbTarget])('in $target.link a sample fits', (tar
   });
 });
 
-const [whole, role] = [{ type: 'integer' }, { type: 'string', enum: ['user', 'admin'] }];
+const whole = { type: 'integer' };
+const role = { type: 'string', enum: ['user', 'admin'] };
 const ref = (name: string) => ({ $ref: `#/$defs/${name}` });
 const $defs = {
   text,

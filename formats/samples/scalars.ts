@@ -113,7 +113,8 @@ const getStringValue = (field: TreeItem, sampling: Sampling, { seed, variant }: 
   const text = textOf(settings?.sample) || filler;
   if ((field['contentEncoding'] ?? standard.contentEncoding) === 'base64') return getBase64(seed, lengths);
   // A type's own sample means nothing in part: an id, a point.
-  const [whole, { minLength = 0, maxLength = Infinity }] = [varyText(text, variant), lengths];
+  const whole = varyText(text, variant);
+  const { minLength = 0, maxLength = Infinity } = lengths;
   if (text !== filler && minLength <= whole.length && whole.length <= maxLength) return whole;
   if (variant === 0) return fitText(text, lengths);
   // Of few letters, random ones would soon come again.

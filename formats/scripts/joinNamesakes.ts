@@ -72,7 +72,8 @@ const nameDefaultSchema = (delta: Delta, name: string): Delta => {
       views: mapList(views[side], place),
     };
   };
-  const [old, present] = [settle('old'), settle('new')];
+  const old = settle('old');
+  const present = settle('new');
   return {
     ...delta,
     old: old.model,

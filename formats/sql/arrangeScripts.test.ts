@@ -12,11 +12,9 @@ const arrange = async (texts: Readonly<Record<string, string>>) => {
   return { databases: databases.map((each) => each.map(({ path }) => path)), undoing: undoing.map(({ path }) => path) };
 };
 
-const [create, change, createAndChange] = [
-  'CREATE TABLE a (a int);',
-  'ALTER TABLE a ADD b int;',
-  'DROP TABLE IF EXISTS a; CREATE TABLE a (a int); ALTER TABLE a ADD b int;',
-];
+const create = 'CREATE TABLE a (a int);';
+const change = 'ALTER TABLE a ADD b int;';
+const createAndChange = 'DROP TABLE IF EXISTS a; CREATE TABLE a (a int); ALTER TABLE a ADD b int;';
 
 test.each<[string, Readonly<Record<string, string>>, readonly (readonly string[])[]]>([
   [

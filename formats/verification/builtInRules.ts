@@ -143,7 +143,8 @@ const getEnds = ({ item, model }: Subject, end: 'parentField' | 'childField'): r
   });
 
 const joinsSameTypes: Judge = (subject) => {
-  const [parents, children] = [getEnds(subject, 'parentField'), getEnds(subject, 'childField')];
+  const parents = getEnds(subject, 'parentField');
+  const children = getEnds(subject, 'childField');
   return listOrPass(
     parents.flatMap((parent, index) => {
       const child = children[index];

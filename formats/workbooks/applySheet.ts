@@ -286,10 +286,8 @@ const changeContent = (
 
 function* applyDefinitions(step: SheetStep): Sliced<Model> {
   const { applying, model, reader } = step;
-  const [ofModel, ofEntities] = [
-    step.rows.filter(({ ownerName }) => !ownerName),
-    step.rows.filter(({ ownerName }) => ownerName),
-  ];
+  const ofModel = step.rows.filter(({ ownerName }) => !ownerName);
+  const ofEntities = step.rows.filter(({ ownerName }) => ownerName);
   const block = model.definitions ?? getEmptyDefinitions();
   const definitions = ofModel.length > 0 ? applyFieldRows({ applying, model, reader, rows: ofModel }, block) : block;
   yield;

@@ -237,10 +237,8 @@ const listFieldColumns = (target: TargetConfigs): readonly Column[] => {
     })),
   );
   const own = mergeColumns(properties);
-  const [names, others] = [
-    own.filter(({ keyword }) => keyword === 'name'),
-    own.filter(({ keyword }) => keyword !== 'name'),
-  ];
+  const names = own.filter(({ keyword }) => keyword === 'name');
+  const others = own.filter(({ keyword }) => keyword !== 'name');
   const known = new Set(own.map(({ keyword }) => keyword));
   return inUsualOrder([
     guid,

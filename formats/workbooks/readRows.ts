@@ -86,7 +86,9 @@ export const createSheetReader = (
   const { isNew } = given;
   const written = placeColumns(given, sheet, titles);
   const { source, writtenRows, columns, findColumn, ownName } = written;
-  const [idColumn, ownerColumn, containerColumn] = [findColumn('id'), findColumn('entityId'), findColumn('bucketId')];
+  const idColumn = findColumn('id');
+  const ownerColumn = findColumn('entityId');
+  const containerColumn = findColumn('bucketId');
   const readOwner = createOwnerReader(written, findOwner);
   const findExisting = createFinder(source, sheet);
   // One has several rows, and its name tells it as well.
@@ -117,7 +119,8 @@ export const createSheetReader = (
       return findObjectsByName(source.model, sheet, { name, container, wasContainer });
     },
     takeRow: ({ number, cells }, knownId) => {
-      const [ownId, name] = [textAt(cells, idColumn), textAt(cells, ownName)];
+      const ownId = textAt(cells, idColumn);
+      const name = textAt(cells, ownName);
       const id = ownId || (knownId ?? diagramIds.get(name));
       const owner = readOwner(cells);
       const existing = id ? findExisting(id, owner.ownerId) : undefined;
@@ -192,7 +195,9 @@ const textAt = (cells: CellRow, column: PlacedColumn | undefined): string => toT
 
 /** The item that a row belongs to, by what its cells say. */
 const createOwnerReader = ({ source, sheet, findColumn }: WrittenSheet, findOwner: FindOwner) => {
-  const [idColumn, nameColumnOfOwner, ownId] = [findColumn('entityId'), findColumn('entityName'), findColumn('id')];
+  const idColumn = findColumn('entityId');
+  const nameColumnOfOwner = findColumn('entityName');
+  const ownId = findColumn('id');
   let holders: ReadonlyMap<Id, TreeItem> | undefined;
   /** Whoever deletes the columns of the owner, or that of its id where several share the name, still has the field's. */
   const findHolder = (fieldId: string, name: string): TreeItem | undefined => {

@@ -58,7 +58,8 @@ test('what a person has changed comes back, and nothing else does', () => {
     description: '=SUM(A1)',
     properties: [shop.collections![0]!.properties![0], { id: 'address', name: 'home' }],
   });
-  const [street, city] = [field('street', 'string', { sample: '2024' }), field('city', 'numeric')];
+  const street = field('street', 'string', { sample: '2024' });
+  const city = field('city', 'numeric');
   expect(customers?.properties?.[1]?.properties).toMatchObject([street, city]);
   expect(customers?.properties?.[1]?.properties?.[0]).not.toHaveProperty('maxLength');
   expect(orders).toBe(shop.collections![1]);
@@ -458,7 +459,8 @@ test('a nested entity finds its parent, though another container has one of the 
     properties: [],
     ...more,
   });
-  const [parent, child] = ['id of order1', 'id of line'];
+  const parent = 'id of order1';
+  const child = 'id of line';
   const model: Model = {
     ...getEmptyModel(nestedTarget),
     buckets: [
@@ -667,7 +669,8 @@ test('a column of a view leads to the field whose names it has', async () => {
   const before = await modelOfDdl('CREATE TABLE t (a int, b int);\nCREATE VIEW v AS SELECT a FROM t;');
   const book = editBook(writeBook(exampleTarget, before), { 'View columns/$ref/2': '#collection/definitions/t/b' });
   const { model, warnings } = readBook(exampleTarget, before, book);
-  const [table, view] = [model.collections![0]!, model.views![0]!];
+  const table = model.collections![0]!;
+  const view = model.views![0]!;
   expect(warnings).toEqual([]);
   expect(view.properties).toMatchObject([{ refIdPath: [table.id, table.properties![1]!.id] }]);
 });

@@ -34,7 +34,8 @@ export function* noteRepeatedNames(
   const known = yield* checkNamesInSlices(target, before);
   for (const { reader, row } of typed) {
     const id = row.existing?.item.id ?? row.newId ?? createdIds.get(row) ?? row.id ?? '';
-    const [item, old] = [getItemById(checked, id), getItemById(known, id)];
+    const item = getItemById(checked, id);
+    const old = getItemById(known, id);
     const keyword = keywords.find((each) => isRepeated(reader, item, each) && !isRepeated(reader, old, each));
     const name = textOrEmpty(item?.[keyword ?? '']);
     if (keyword) {

@@ -5,7 +5,8 @@ const markLength = 11;
 
 /** A short text that only rows with the same cells have. */
 export const markRow = (titles: CellRow, cells: CellRow): string => {
-  let [one, other] = [0xdeadbeef, 0x41c6ce57];
+  let one = 0xdeadbeef;
+  let other = 0x41c6ce57;
   const add = (text: string): void => {
     for (let index = 0; index < text.length; index += 1) {
       const code = text.charCodeAt(index);

@@ -50,7 +50,8 @@ export const toText = (cell: Cell | undefined): string =>
 export const isSameCell = (one: Cell, other: Cell): boolean => {
   if (one === other) return true;
   if (typeof one === 'boolean' || typeof other === 'boolean') return readFlag(one) === readFlag(other);
-  const [left, right] = [toComparable(one), toComparable(other)];
+  const left = toComparable(one);
+  const right = toComparable(other);
   if (left === right || (right.length >= longestCell && left.startsWith(right))) return true;
   return typeof one === 'number' && typeof other === 'number' && Math.abs(one - other) <= Math.abs(one) * 1e-14;
 };

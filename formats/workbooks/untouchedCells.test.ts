@@ -53,7 +53,8 @@ test('workbooks of earlier versions know the rows that nobody has touched', () =
 });
 
 test('a workbook that gave new names can be imported again, though other cells have the old ones', () => {
-  const [parentField, childField] = [[['customers', 'key']], [['orders', 'buyer']]];
+  const parentField = [['customers', 'key']];
+  const childField = [['orders', 'buyer']];
   const ends = { parentCollection: 'customers', parentField, childCollection: 'orders', childField };
   const related = { ...shop, relationships: [{ id: 'buys', name: 'buys', ...ends }] } as Model;
   const read = open(target, related, {

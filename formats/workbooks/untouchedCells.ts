@@ -38,7 +38,8 @@ export const isFormerName = (
   if (isNaming(column)) return writtenRows.has(markName(getNamed(item, column), column.keyword, cell));
   if (column.keyword !== 'name' || !placed?.parentId) return false;
 
-  const [path, former] = [placed.path, toText(cell)];
+  const path = placed.path;
+  const former = toText(cell);
   if (withoutPlace(path) === withoutPlace(former)) return true;
   const steps = splitPath(former);
   return steps.at(-1) === splitPath(path).at(-1) && writtenRows.has(markPath(placed.parentId, steps.slice(0, -1)));

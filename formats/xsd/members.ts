@@ -151,7 +151,8 @@ const draftChoice = (drafting: Drafting, node: XmlNode): readonly FieldDraft[] =
   // As columns, the fields stand beside each other, and only their own occurrence counts.
   if (drafting.isNormalizing || checkFeature(drafting.target, 'disableChoices')) return [toChoice('anyOf', fields)];
 
-  const [mayBeEmpty, mayMix] = [drafting.isOptional || canBeEmpty(node), drafting.isRepeated || canHaveSeveral(node)];
+  const mayBeEmpty = drafting.isOptional || canBeEmpty(node);
+  const mayMix = drafting.isRepeated || canHaveSeveral(node);
   const withRequired = (required: boolean) => fields.map((field) => withValues(field, { required }));
   // Nothing is left to choose. Where one alternative is enough, the fields of the others could hold anything.
   if (mayBeEmpty && (mayMix || fields.length === 1)) return [toChoice('allOf', withRequired(false))];
@@ -237,11 +238,13 @@ const draftMember = (outer: Drafting, node: XmlNode): FieldDraft => {
 const draftContent = (outer: Drafting, node: XmlNode): FieldDraft => {
   const drafting = { ...outer, inlined: undefined, isOptional: false, isRepeated: false };
   const declared = findTypedElement(outer.schemas, node);
-  const [{ type }, { default: preset = node.attributes['fixed'] }] = [declared.attributes, node.attributes];
+  const { type } = declared.attributes;
+  const { default: preset = node.attributes['fixed'] } = node.attributes;
   const complex = findComplexType(outer.schemas, node);
   if (complex) return complex.attributes['name'] ? outer.refer(complex) : draftComplexType(drafting, complex);
 
-  const [named, own] = [type && outer.schemas.find('type', type, declared), childOf(declared, 'simpleType')];
+  const named = type && outer.schemas.find('type', type, declared);
+  const own = childOf(declared, 'simpleType');
   // A reference has no default of its own.
   if (named && preset === undefined) return outer.refer(named);
 
@@ -258,7 +261,8 @@ const draftContent = (outer: Drafting, node: XmlNode): FieldDraft => {
 };
 
 const describe = (node: XmlNode): Values => {
-  const [description, schemaId] = [getDescription(node), node.attributes['id']];
+  const description = getDescription(node);
+  const schemaId = node.attributes['id'];
 
   return { ...(description && { description }), ...(schemaId && { schemaId }) };
 };

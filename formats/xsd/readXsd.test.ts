@@ -41,7 +41,8 @@ test('attributes come first, then elements, then choices', async () => {
   ]);
 });
 
-const [card, cash] = ['<element name="card" type="string"/>', '<element name="cash" type="boolean"/>'];
+const card = '<element name="card" type="string"/>';
+const cash = '<element name="cash" type="boolean"/>';
 
 test('a choice that may stay empty has an alternative for that', async () => {
   expect(await outline(element('order', `<choice minOccurs="0">${card}${cash}</choice>`))).toEqual([

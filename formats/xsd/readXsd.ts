@@ -61,7 +61,8 @@ const setParentChildCollectionIds = (drafting: Drafting, collections: readonly E
   const children = Map.groupBy(parents.keys(), (id) => parents.get(id));
 
   return collections.map((entity) => {
-    const [parentCollection, childCollection] = [parents.get(entity.id), children.get(entity.id)];
+    const parentCollection = parents.get(entity.id);
+    const childCollection = children.get(entity.id);
     return {
       ...entity,
       ...(parentCollection && { parentCollection, parentCollections: [parentCollection] }),

@@ -68,7 +68,8 @@ const markKeys = (joining: Joining, { keys }: Constraints): void => {
   };
 
   for (const key of keys) {
-    const [table, fields] = [joining.tables.get(key.element), resolve(joining, key)];
+    const table = joining.tables.get(key.element);
+    const fields = resolve(joining, key);
     if (!table || !fields) warnOfKey(joining, key.node);
     else if (key.isPrimary && table.keys.length === 0) table.keys = fields;
     else if (fields.length === 1) mark(table, fields, 'unique');
@@ -87,7 +88,8 @@ const joinByForeignKeys = (joining: Joining, { foreignKeys }: Constraints): read
     const [from, to] = [parent, child].map((end) => joining.tables.get(end?.element));
     if (from && to && connectsEntitiesOnly(joining.target)) return [{ name, ...joinWhole(from, to, 'n') }];
 
-    const [parents, children] = [parent && resolve(joining, parent), resolve(joining, child)];
+    const parents = parent && resolve(joining, parent);
+    const children = resolve(joining, child);
     if (parents && children) return [{ name, ...toEnds(parents, children), childCardinality: 'n' as const }];
 
     warnOfKey(joining, node);

@@ -94,7 +94,8 @@ const readFacets = ({ schemas }: Typing, restriction: XmlNode, base: FieldDraft)
       .flatMap(all)
       .filter((text) => text.trim() && Number.isFinite(Number(text)))
       .map((text) => toExactNumber(text.trim()))[0];
-  const [minimum, maximum] = [limitOf('minInclusive', 'minExclusive'), limitOf('maxInclusive', 'maxExclusive')];
+  const minimum = limitOf('minInclusive', 'minExclusive');
+  const maximum = limitOf('maxInclusive', 'maxExclusive');
   const patterns = all('pattern');
   const pattern = toExpression(patterns);
   if (patterns.length > 0 && pattern === undefined) {

@@ -117,7 +117,8 @@ test(
     });
 
     const { GUID, buckets, definitions, externalDefinitions, relationships } = read('api.qzv.json');
-    const [[order], [content]] = [definitions.properties, externalDefinitions.properties];
+    const [order] = definitions.properties;
+    const [content] = externalDefinitions.properties;
     expect(buckets).toMatchObject([{ name: '/order' }, { name: '/buyer' }]);
     expect(relationships).toMatchObject([
       { name: 'buys', childField: [[GUID, definitions.GUID, order.GUID, content.GUID, content.properties[0].GUID]] },

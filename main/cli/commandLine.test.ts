@@ -113,7 +113,8 @@ test('a mistake gives a sentence and a failure; a silent run still leaves it in 
 });
 
 test('a broken plugin is a warning, a damaged model a sentence and a failure: neither waits for an answer', () => {
-  const [plugin, model] = [join(home, '.quorvelan/plugins/plainsql'), join(home, 'shop.json')];
+  const plugin = join(home, '.quorvelan/plugins/plainsql');
+  const model = join(home, 'shop.json');
   cpSync(examplePluginFolder, plugin, { recursive: true });
   writeFileSync(join(plugin, 'types/varchar.json'), '{');
   writeFileSync(model, '{');

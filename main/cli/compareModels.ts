@@ -34,10 +34,8 @@ export const compareModels = async ({ options, output, openWindow }: CommandRun<
   if (!deltaModel && !targetModel) throw new Error(errors.NOTHING_TO_WRITE);
   const sources = [findSource(options.model1), findSource(options.model2)] as const;
   const window = await openWindow();
-  const [{ document: left, path: leftPath }, { document: right, path: rightPath }] = [
-    await readModel(window, sources[0]),
-    await readModel(window, sources[1]),
-  ];
+  const { document: left, path: leftPath } = await readModel(window, sources[0]);
+  const { document: right, path: rightPath } = await readModel(window, sources[1]);
   const paths = [leftPath, rightPath];
   const mergedPath = targetModel && addModelExtension(targetModel, window.getState().options);
   if (deltaModel) await refuseToReplace(window, deltaModel, [...paths, mergedPath]);

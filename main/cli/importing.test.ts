@@ -105,7 +105,8 @@ test.each([`${revengddl} --file shop.sql`, 'forweng --path out'])(
 );
 
 test('a file is refused whose model could not be opened again', { timeout: 60_000 }, async () => {
-  const [open, close] = ['<element name="a"><complexType><sequence>', '</sequence></complexType></element>'];
+  const open = '<element name="a"><complexType><sequence>';
+  const close = '</sequence></complexType></element>';
   const content = open.repeat(250) + close.repeat(250);
   writeFileSync(join(home, 'deep.xsd'), `<schema xmlns="http://www.w3.org/2001/XMLSchema">${content}</schema>`);
 

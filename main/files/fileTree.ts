@@ -99,7 +99,8 @@ const moveIntoPlace = (written: string, folder: string, keptIn: string): void =>
   };
   const merge = (source: string, destination: string): void => {
     for (const entry of readdirSync(source, { withFileTypes: true })) {
-      const [from, to] = [join(source, entry.name), join(destination, entry.name)];
+      const from = join(source, entry.name);
+      const to = join(destination, entry.name);
       const present = statSync(to, { throwIfNoEntry: false });
       if (present && (entry.isDirectory() ? !present.isDirectory() : !present.isFile())) {
         throw createInTheWay(to);

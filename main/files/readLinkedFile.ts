@@ -45,7 +45,8 @@ const readAddress = async (address: string, http: HttpClient): Promise<LinkedCon
 
 const readAll = async (pieces: AsyncIterable<Uint8Array> | Iterable<Uint8Array>, limit: number): Promise<string> => {
   const decode = createDecoder();
-  let [text, size] = ['', 0];
+  let text = '';
+  let size = 0;
   for await (const bytes of pieces) {
     size += bytes.length;
     if (size > limit) throw new Error(getText('IMPORT___FILE_IS_TOO_LARGE'));

@@ -26,7 +26,8 @@ test('what a killed run has left goes with the next start, and what a living one
       kill: () => run.kill('SIGKILL') && once(run, 'exit'),
     };
   };
-  const [killed, living] = [await start(), await start()];
+  const killed = await start();
+  const living = await start();
   await killed.kill();
   expect([killed, living].map((run) => run.hasProfile())).toEqual([true, true]);
 

@@ -74,7 +74,8 @@ test.runIf(process.getuid?.() === 0)('a file stays its owner’s, also a private
 });
 
 test('what a killed run left half written goes; what a running one is writing stays', async () => {
-  const [killed, running] = [spawnSync(process.execPath, ['-v']).pid, process.ppid];
+  const killed = spawnSync(process.execPath, ['-v']).pid;
+  const running = process.ppid;
   for (const writer of [killed, running]) writeFileSync(join(folder, `.quorvelan-${writer}-1.unfinished`), 'ha');
   await writeWholeFile(path, 'new');
   expect(readFolder()).toEqual({ 'shop.json': 'new', [`.quorvelan-${running}-1.unfinished`]: 'ha' });

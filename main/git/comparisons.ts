@@ -40,10 +40,8 @@ const findSides = async (repository: Repository, comparison: Comparison): Promis
         const base = mergeBaseSha && (await findObject(repository, `${mergeBaseSha}^{commit}`));
         return { current: [base || `${mergeCommitSha}^`], incoming: [mergeCommitSha] };
       }
-      const [from, to] = [
-        await toRevision(repository, comparisonData.from),
-        await toRevision(repository, comparisonData.to),
-      ];
+      const from = await toRevision(repository, comparisonData.from);
+      const to = await toRevision(repository, comparisonData.to);
       const origin = await orNothing(repository.git(['merge-base', from, to]));
       if (origin === undefined) await checkBranches(repository, [from, to]);
       // Branches that share nothing are compared as they are.

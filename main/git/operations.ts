@@ -58,7 +58,8 @@ export const repositoryOperations: Operations = {
   },
 
   'git:isDiffForMerge': async (repository, { baseBranch, headBranch }) => {
-    const [base, head] = [await toRevision(repository, baseBranch), await toRevision(repository, headBranch)];
+    const base = await toRevision(repository, baseBranch);
+    const head = await toRevision(repository, headBranch);
     return (await repository.git(['diff', '--name-only', `${base}...${head}`, '--'])) !== '';
   },
 

@@ -133,7 +133,9 @@ const readsPathsFromInput: ReadonlySet<string> = new Set(['add', 'commit', 'rese
 const signsInPortion = 8000;
 
 const runInPortions = async (git: Repository['git'], { args, paths }: Required<GitCommand>): Promise<string> => {
-  let [output, portion, length] = ['', [] as string[], 0];
+  let output = '';
+  let portion = [] as string[];
+  let length = 0;
   for (const [index, path] of paths.entries()) {
     portion.push(path);
     length += path.length;

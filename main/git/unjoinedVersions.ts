@@ -35,11 +35,9 @@ const readAtOnce = async (path: string): Promise<Buffer> => {
 /** No line of the current and the incoming version is like a mark. A base that git has made of several may have some. */
 const splitVersions = (file: Buffer): readonly Buffer[] => {
   const marks = ['\n||||||| base\n', '\n=======\n', '\n>>>>>>> '] as const;
-  const [beforeBase, beforeIncoming, end] = [
-    file.indexOf(marks[0]),
-    file.lastIndexOf(marks[1]),
-    file.lastIndexOf(marks[2]),
-  ];
+  const beforeBase = file.indexOf(marks[0]);
+  const beforeIncoming = file.lastIndexOf(marks[1]);
+  const end = file.lastIndexOf(marks[2]);
   if (beforeBase === -1 || beforeIncoming < beforeBase || end < beforeIncoming) return [];
   return [
     file.subarray(file.indexOf('\n') + 1, beforeBase),

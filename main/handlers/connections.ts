@@ -11,7 +11,9 @@ import type { HandlerContext } from '../mainProcess.ts';
 const commonPassphrase = 'Quorvelan connection settings';
 
 const algorithm = 'aes-256-gcm';
-const [saltEnd, vectorEnd, tagEnd] = [16, 28, 44];
+const saltEnd = 16;
+const vectorEnd = 28;
+const tagEnd = 44;
 
 export const createHandlers = ({ settings }: Pick<HandlerContext, 'settings'>): Handlers<keyof ConnectionChannels> => {
   const getPassphrase = (): string | undefined =>

@@ -131,7 +131,8 @@ const addBookmarks = ({ objects, add }: Joined, bookmarks: readonly Bookmark[]):
   };
   for (const siblings of byParent.values()) {
     siblings.forEach(({ number, parent, title, anchor }, index) => {
-      const [before, after] = [siblings[index - 1], siblings[index + 1]];
+      const before = siblings[index - 1];
+      const after = siblings[index + 1];
       const ties = `/Parent ${parent} 0 R${before ? ` /Prev ${before.number} 0 R` : ''}${after ? ` /Next ${after.number} 0 R` : ''}`;
       const letters = Buffer.from(`\ufeff${title}`, 'utf16le').swap16().toString('hex');
       objects[number] = `<</Title <${letters}> /Dest /${anchor} ${ties} ${printInside(number)}>>`;

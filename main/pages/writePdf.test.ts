@@ -34,7 +34,8 @@ test('joins the parts of a book, with its links, bookmarks and page numbers', as
 
 test('leaves what was there after a cancel, after its time limit, and where a folder has the name', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'pdf-'));
-  const [path, html] = [join(folder, 'a.pdf'), pageOf('<p>1</p>'.repeat(50_000))];
+  const path = join(folder, 'a.pdf');
+  const html = pageOf('<p>1</p>'.repeat(50_000));
   writeFileSync(path, 'old');
   mkdirSync(join(folder, 'b.pdf'));
   const controller = new AbortController();

@@ -101,7 +101,9 @@ test('a process that stood ready serves one run only', async () => {
   onTestFinished(runs.endAll);
   const call = (runId: string) => runs.call({ runId, pluginPath, method: 'generateScript', data: packTexts({}) });
   runs.expect();
-  const [first, again, other] = [await call('first'), await call('first'), await call('other')];
+  const first = await call('first');
+  const again = await call('first');
+  const other = await call('other');
 
   expect([again === first, other === first]).toEqual([true, false]);
   runs.endAll();

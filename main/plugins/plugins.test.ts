@@ -116,7 +116,8 @@ test('a folder whose package file is damaged is no plugin, but is told', async (
 });
 
 test('of two folders with one name, one is used, the other is told, and each can be switched off', async () => {
-  const [own, copy] = [join(folder, 'plainsql'), join(folder, 'copy of it')];
+  const own = join(folder, 'plainsql');
+  const copy = join(folder, 'copy of it');
   await install(zipExamplePlugin());
   cpSync(own, copy, { recursive: true });
   const listPlaces = async () => (await read()).plugins.map(({ path, problem }) => [path, problem]);

@@ -46,6 +46,7 @@ export const createAccess = () => {
 const newSecret = () => randomBytes(32).toString('base64url');
 
 const isSameSecret = (given: string, expected: string): boolean => {
-  const [left, right] = [Buffer.from(given), Buffer.from(expected)];
+  const left = Buffer.from(given);
+  const right = Buffer.from(expected);
   return left.length === right.length && timingSafeEqual(left, right);
 };

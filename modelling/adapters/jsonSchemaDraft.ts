@@ -83,7 +83,8 @@ const joinBounds = (values: Values): Values =>
   Object.assign(
     {},
     ...bounds.map(({ limit, exclusive, isTighter }): Values => {
-      const [inclusiveLimit, exclusiveLimit] = [values[limit], values[exclusive]];
+      const inclusiveLimit = values[limit];
+      const exclusiveLimit = values[exclusive];
       if (typeof exclusiveLimit !== 'number') return {};
       return typeof inclusiveLimit !== 'number' || isTighter(exclusiveLimit, inclusiveLimit)
         ? { [limit]: exclusiveLimit, [exclusive]: true }

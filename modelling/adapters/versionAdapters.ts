@@ -118,7 +118,8 @@ const applyRules = <Rule>(model: Model, rules: RulesByLevel<Rule> = {}, apply: A
   });
   if (!rules.field && !rules.multipleTypes) return withItems;
 
-  const [changeField, changeType] = [changeBy('field', withItems), changeBy('multipleTypes', withItems)];
+  const changeField = changeBy('field', withItems);
+  const changeType = changeBy('multipleTypes', withItems);
   return mapFields(withItems, (field, parent) =>
     isTypeOf(field, parent) ? changeType(field, parent) : changeField(field, parent),
   );

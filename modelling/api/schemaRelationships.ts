@@ -18,7 +18,8 @@ export const joinSchemas = (
   relationship: RelationshipRecord,
   { source, schemas }: { readonly source: Model; readonly schemas: ReadonlyMap<Id | undefined, Schema> },
 ): RelationshipRecord | undefined => {
-  const [parent, child] = [schemas.get(relationship.parentCollection), schemas.get(relationship.childCollection)];
+  const parent = schemas.get(relationship.parentCollection);
+  const child = schemas.get(relationship.childCollection);
   if (!parent || !child) return undefined;
 
   const parentField = getFieldPaths(relationship.parentField).map((path) => follow(source, path, parent));

@@ -50,7 +50,8 @@ export const findNameFaults = (
 ): NameFaults => {
   const { buckets = [], collections = [], views = [], definitions } = model;
   const choose = <Item extends TreeItem>(items: readonly Item[]) => items.filter(({ id }) => ids?.has(id) ?? true);
-  const [entities, chosenViews] = [choose(collections), choose(views)];
+  const entities = choose(collections);
+  const chosenViews = choose(views);
   const isWithoutCase = ignoresCase(target);
   const findAmong = (items: readonly TreeItem[], path: string) => judgeSiblings(items, path, isWithoutCase);
 

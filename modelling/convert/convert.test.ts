@@ -211,7 +211,8 @@ test('a container gives its entities their key, and can put it above all their f
 });
 
 test("a container's key stays its key under any type", () => {
-  const [target, marks] = [couchbaseTarget, { containerLevelKey: true, key: true }];
+  const target = couchbaseTarget;
+  const marks = { containerLevelKey: true, key: true };
   const field: Field = { id: 'id', type: 'string', name: 'id', ...marks };
 
   expect(changeFieldType({ target, field, type: 'boolean' })).toMatchObject(marks);

@@ -12,7 +12,8 @@ import { getPeculiarKeywords } from './fieldType.ts';
  * array is now the field itself. So its fields last, with what was said of them.
  */
 export const takeDocumentAlong = (target: TargetConfigs, before: Field, after: Field): Field => {
-  const [oldType, newType] = [getHeldType(target, before), getHeldType(target, after)];
+  const oldType = getHeldType(target, before);
+  const newType = getHeldType(target, after);
   if (isDocument(target, oldType) && isArray(target, newType)) {
     if (!before.properties?.length) return after;
 

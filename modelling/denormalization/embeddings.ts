@@ -91,7 +91,8 @@ const listCandidates = (request: ModelOfTarget & DenormalizationChoices): readon
     return isReference(entity) && !isForeignReference(entity, model) ? undefined : entity;
   };
   const all = listEmbeddable(model).flatMap((relationship): readonly Embedding[] => {
-    const [parent, child] = [findChosen(relationship.parentCollection), findChosen(relationship.childCollection)];
+    const parent = findChosen(relationship.parentCollection);
+    const child = findChosen(relationship.childCollection);
     if (!parent || !child || relationshipIds?.has(relationship.id) === false) return [];
 
     const [source, destination] = kind === 'document' ? [parent, child] : [child, parent];

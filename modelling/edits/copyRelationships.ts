@@ -35,7 +35,8 @@ export const copyRelationships = (model: Model, fit: Fitting, convention?: Namin
 
     const follow = (end: RelationshipRecord['childField']): readonly IdPath[] =>
       getFieldPaths(end).map((path) => throughPresentDefinition(model, rewriteIds(path, idMap)));
-    const [parentField, childField] = [follow(original.parentField), follow(original.childField)];
+    const parentField = follow(original.parentField);
+    const childField = follow(original.childField);
     // The parent field may have gone since the child was copied, and a definition may have other fields here.
     if (![...parentField, ...childField].every((path) => isThere(model, path))) continue;
 

@@ -100,7 +100,8 @@ const withoutPairs = (
   relationship: RelationshipRecord,
   isGone: (path: IdPath) => boolean,
 ): RelationshipRecord | undefined => {
-  const [parents, children] = [getFieldPaths(relationship.parentField), getFieldPaths(relationship.childField)];
+  const parents = getFieldPaths(relationship.parentField);
+  const children = getFieldPaths(relationship.childField);
   const isKept = (path: IdPath | undefined): boolean => !path || !isGone(path);
   const stays = (_path: IdPath, index: number): boolean => isKept(parents[index]) && isKept(children[index]);
   const childField = children.filter(stays);

@@ -112,7 +112,8 @@ export const followToEntity = (model: Model, newPath: IdPath): Model => {
   if (!indexById(collections).has(newPath[0] ?? '')) return forgetInRelationships(model, [newPath]);
 
   const followed = mapList(relationships, (relationship) => {
-    const [parents, children] = [getFieldPaths(relationship.parentField), getFieldPaths(relationship.childField)];
+    const parents = getFieldPaths(relationship.parentField);
+    const children = getFieldPaths(relationship.childField);
     if (![...parents, ...children].some(isMoved)) return relationship;
 
     const parentCollection = findEntity(parents, relationship.parentCollection);

@@ -28,10 +28,8 @@ test.each([
 
 test('a field of a definition forgets the relationship that goes with an entity', () => {
   const path = ['model', 'definitions', 'address', 'city'];
-  const [ends, linked] = [
-    { parentField: [['cities', 'id']], childField: [path] },
-    { id: 'city', name: 'city', type: 'string' },
-  ];
+  const ends = { parentField: [['cities', 'id']], childField: [path] };
+  const linked = { id: 'city', name: 'city', type: 'string' };
   const address = { id: 'address', type: 'document', properties: [{ ...linked, parentRelationship: 'lies' }] };
   const shop = {
     id: 'model',

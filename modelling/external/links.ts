@@ -32,7 +32,8 @@ export const getPathToFile = ({ link = '' }: FileLink, folders: ModelFolders): s
 export const toLink = (filePath: string, kind: LinkKind, folders: ModelFolders): { link: string; kind: LinkKind } => {
   if (isAddress(filePath)) return { link: filePath, kind: 'link' };
 
-  const [file, base] = [split(filePath), getBase(folders)];
+  const file = split(filePath);
+  const base = getBase(folders);
   if (kind !== 'relative' || file.root.toLowerCase() !== base.root.toLowerCase()) {
     return { link: filePath, kind: 'absolute' };
   }

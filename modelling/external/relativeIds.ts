@@ -9,7 +9,8 @@ import { mapProperties } from '../../model/treeWalks.ts';
 export const takeOverIds = (before: Field, fresh: Field): Field => {
   const known = getDefinitionRelativeIdMap(before.properties);
   const found = getDefinitionRelativeIdMap(fresh.properties);
-  const [oldIds, freshIds] = [new Set(known.values()), new Set(found.values())];
+  const oldIds = new Set(known.values());
+  const freshIds = new Set(found.values());
   const pairs = new Map(
     [...found].flatMap(([key, id]) => {
       const old = known.get(key);

@@ -25,7 +25,8 @@ interface Replacing extends ModelOfTarget {
  */
 export function* replaceByAttributesAllExternalReferences({ target, model, ids, tell }: Replacing): Sliced<Model> {
   const paths = listUsers(model, ids).toSorted((one, other) => other.length - one.length);
-  let [replaced, count] = [model, 0];
+  let replaced = model;
+  let count = 0;
   const tick = () => tell?.((count += 1) / paths.length);
   // A reference that was added inside of another has a new path once that is replaced, so the deepest come first.
   for (const equallyDeep of Map.groupBy(paths, ({ length }) => length).values()) {

@@ -222,7 +222,8 @@ describe("a plugin's file of defaults", () => {
   });
 
   test('gives the model and its relationships each their own rows', () => {
-    const [model, relationship] = [getEmptyModel(target), getRelationship({ target })];
+    const model = getEmptyModel(target);
+    const relationship = getRelationship({ target });
 
     expect([model['owners'], model['rules']]).toMatchObject([[{ name: 'me' }], undefined]);
     expect([relationship['owners'], relationship['rules']]).toMatchObject([undefined, [{ on: 'delete' }]]);

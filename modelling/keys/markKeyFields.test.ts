@@ -6,7 +6,8 @@ import { markKeyFields } from './markKeyFields.ts';
 
 const properties = ['a', 'b', 'c'].map((id) => getField({ target, id, type: 'int' }));
 const table: Entity = { id: 'table', type: 'object', collectionName: 'table', properties };
-const [a, b] = [{ keyId: 'a' }, { keyId: 'b' }];
+const a = { keyId: 'a' };
+const b = { keyId: 'b' };
 
 const withKeys = (before: Entity, keys: object): Entity =>
   markKeyFields({ target, before, entity: { ...before, ...keys } });

@@ -91,7 +91,8 @@ const findChanges = (
     const [root = ''] = rule.lists[0] ?? [];
     if (rule.lists.length === 1 && before?.[root] === after[root]) continue;
 
-    const [old, now] = [readMarks(before, rule, findCarrier), readMarks(after, rule, findCarrier)];
+    const old = readMarks(before, rule, findCarrier);
+    const now = readMarks(after, rule, findCarrier);
     for (const carrier of new Set([...old.keys(), ...now.keys()])) {
       if (isEqual(old.get(carrier), now.get(carrier))) continue;
       const earlier = changes.get(carrier) ?? ((field: Field) => field);

@@ -51,7 +51,8 @@ export const normalize = (normalization: Normalization): Normalized => {
   const kept = relationships.map((relationship) => {
     if (relationship.level === 'entity') return relationship;
 
-    const [parentField, childField] = [repoint(relationship.parentField), repoint(relationship.childField)];
+    const parentField = repoint(relationship.parentField);
+    const childField = repoint(relationship.childField);
     const parentCollection = parentField[0]?.[0] ?? relationship.parentCollection;
     const childCollection = childField[0]?.[0] ?? relationship.childCollection;
     return { ...relationship, parentField, childField, parentCollection, childCollection };
@@ -233,7 +234,8 @@ const linkNestedEntities = ({ target, collections = [] }: Normalization, tables:
 
   return [...parents].flatMap((parentId) =>
     (children.get(parentId) ?? []).flatMap(({ id }): readonly Link[] => {
-      const [parent, child] = [byId.get(parentId), byId.get(id)];
+      const parent = byId.get(parentId);
+      const child = byId.get(id);
       return parent && child
         ? [{ id: getAssociatedId(id, parentId), kind: 'part', parent, child, prefix: getNames(parent) }]
         : [];

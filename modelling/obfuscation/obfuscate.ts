@@ -27,7 +27,9 @@ interface Hiding {
  * harmless, so a property that a plugin or another tool added can't give anything away either.
  */
 export function* obfuscateModel({ model, layout }: Document, target: TargetConfigs): Sliced<Document> {
-  const [texts, ids, names] = [new Set<string>(), new Set<string>(), new Set<string>()];
+  const texts = new Set<string>();
+  const ids = new Set<string>();
+  const names = new Set<string>();
   const noteTexts = (record: Values): void => {
     for (const value of Object.values(record).flat()) if (typeof value === 'string') texts.add(value);
     const { id, name, code, collectionName } = record;

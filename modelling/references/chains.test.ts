@@ -12,7 +12,8 @@ const referTo = (id: string, ref: string): Field => ({
   refIdPath: ['model', 'block', ref],
 });
 const address = { id: 'address', type: 'document', properties: [{ id: 'city', type: 'string' }] };
-const [home, loop] = [referTo('home', 'address'), referTo('loop', 'loop')];
+const home = referTo('home', 'address');
+const loop = referTo('loop', 'loop');
 const model: Model = {
   id: 'model',
   appTarget: 'JSON',

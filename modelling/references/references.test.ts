@@ -72,10 +72,8 @@ describe('a reference', () => {
 
   test('makes all entities depend on definitions that refer to each other', () => {
     const refer = (id: string, ...definitionRefs: string[][]): Field => ({ ...address, id, definitionRefs });
-    const [toCity, toAddress] = [
-      ['model', 'block', 'address', 'city'],
-      ['model', 'block', 'town', 'city'],
-    ];
+    const toCity = ['model', 'block', 'address', 'city'];
+    const toAddress = ['model', 'block', 'town', 'city'];
     const definitions = {
       id: 'block',
       properties: [refer('address', toAddress, ['person', 'home']), refer('town', toCity, ['shop'])],

@@ -15,7 +15,8 @@ export const getUnfoldingDepth = (
   mostFields: number = getMostFields(model),
 ): number => {
   for (let depth = 1; depth < deepest; depth += 1) {
-    const [size, deeper] = [countFields(model, definition, depth), countFields(model, definition, depth + 1)];
+    const size = countFields(model, definition, depth);
+    const deeper = countFields(model, definition, depth + 1);
     if (deeper === size) return Infinity;
     if (deeper > alwaysShown && deeper > mostFields) return depth;
   }

@@ -118,7 +118,8 @@ const findShownReferences = (model: Model, reference: TreeItem, above: IdPath = 
 const getReferentId = ({ ref, refIdPath }: TreeItem): Id | undefined => ref ?? refIdPath?.at(-1);
 
 const listEnds = ({ id: relationshipId, parentField, childField }: RelationshipRecord): readonly End[] => {
-  const [parents, children] = [getFieldPaths(parentField), getFieldPaths(childField)];
+  const parents = getFieldPaths(parentField);
+  const children = getFieldPaths(childField);
 
   return [
     ...parents.map((own, place) => ({ relationshipId, isParent: true, own, other: children[place] })),

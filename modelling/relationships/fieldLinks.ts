@@ -50,8 +50,10 @@ const findChanged = (
   let end = 0;
   while (end < shorter - start && before.at(-1 - end) === after.at(-1 - end)) end += 1;
 
-  const [gone, come] = [before.slice(start, before.length - end), after.slice(start, after.length - end)];
-  const [old, present] = [new Set(gone), new Set(come)];
+  const gone = before.slice(start, before.length - end);
+  const come = after.slice(start, after.length - end);
+  const old = new Set(gone);
+  const present = new Set(come);
   return [...gone.filter((each) => !present.has(each)), ...come.filter((each) => !old.has(each))];
 };
 

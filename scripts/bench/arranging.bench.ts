@@ -25,7 +25,8 @@ const toPercent = (share: number): string => `${Math.round(100 * share)} %`;
 /** Once only, on a model that nothing has read yet: so it is after an import. */
 const placeAll = async (entities: number): Promise<string> => {
   const { model } = createLargeModel(entities);
-  let [last, longest] = [performance.now(), 0];
+  let last = performance.now();
+  let longest = 0;
   const noteTurn = () => {
     longest = Math.max(longest, performance.now() - last);
     last = performance.now();

@@ -34,7 +34,8 @@ const writePowerDesigner = (): string => {
     ),
   );
   const references = numbers.slice(1).map((number) => {
-    const [parent, child] = [number >> 1, number];
+    const parent = number >> 1;
+    const child = number;
     const join = { Object1: refer('Column', `id${parent}`), Object2: refer('Column', `other${child}`) };
     return object(
       'Reference',

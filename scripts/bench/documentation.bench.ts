@@ -11,7 +11,8 @@ const start = join(import.meta.dirname, '../../main/start.js');
 
 const timeCommand = (count: number, format: string): string => {
   const home = mkdtempSync(join(tmpdir(), 'bench-'));
-  const [model, doc] = [join(home, 'model.json'), join(home, `model.${format}`)];
+  const model = join(home, 'model.json');
+  const doc = join(home, `model.${format}`);
   writeFileSync(
     model,
     prepareModelContentForSave({ document: createLargeModel(count), target, applicationVersion: '0.1.0' }),

@@ -18,7 +18,8 @@ const toFile = (jsonData: Model): ExternalModel => ({ filePath, typeOfJson: 'quo
 const updates: readonly Measure[] = [1250, 5000].map((count) => ({
   name: `${count} external definitions, each of which gets one more field`,
   run: async () => {
-    const [first, second] = [toFile(createLargeModel(count).model), toFile(createLargeModel(count, 21).model)];
+    const first = toFile(createLargeModel(count).model);
+    const second = toFile(createLargeModel(count, 21).model);
     const start = performance.now();
     const model = createApiModel(
       { target, model: getEmptyModel(target) },

@@ -42,7 +42,8 @@ const time = <Result>(work: () => Result): readonly [string, Result] => {
 
 const findLongestSlice = async (work: Sliced<unknown>): Promise<number> => {
   const breathe = createBreather();
-  let [longest, since] = [0, performance.now()];
+  let longest = 0;
+  let since = performance.now();
   await inSlices(work, async () => {
     longest = Math.max(longest, performance.now() - since);
     await breathe();

@@ -90,7 +90,8 @@ export const measures: readonly Measure[] = [
   measure('  add a relationship', () => {
     const { store, operations } = globalThis.measuring!;
     const { collections = [] } = store.getState().mainModel;
-    const [parent, child] = [collections[10]!, collections[1500]!];
+    const parent = collections[10]!;
+    const child = collections[1500]!;
     const relationship = {
       parentCollection: parent.id,
       parentField: [[parent.id, parent.properties?.[0]?.id ?? '']],

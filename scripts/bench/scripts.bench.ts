@@ -145,7 +145,8 @@ const measureCommand = (target: TargetConfigs, words: string): Measure => ({
       return performance.now() - start;
     };
     // In turns, so that whatever else the machine does slows both alike.
-    let [opening, whole] = [Infinity, Infinity];
+    let opening = Infinity;
+    let whole = Infinity;
     for (const run of [1, 2, 3]) {
       opening = Math.min(opening, time(['--selectedObjects', 'nothing'], 1));
       whole = Math.min(whole, time(['--path', `out${run}`], 0));

@@ -111,7 +111,8 @@ export const randomEdits: Readonly<Record<string, RandomEdit>> = {
   'write a pipeline': (chance) => writePipeline(chance),
   'add a lookup': (chance) => {
     const { id, viewOn } = pickPipelineView(chance);
-    const [localField, foreignField] = [pickColumn(chance, viewOn), pickColumn(chance)];
+    const localField = pickColumn(chance, viewOn);
+    const foreignField = pickColumn(chance);
     return addLookupToView({ viewId: id, from: foreignField[0]!, localField, foreignField, as: 'joined' });
   },
   'join a table in a duality view':

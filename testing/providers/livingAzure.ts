@@ -95,7 +95,8 @@ export const startLivingAzure = (files: Readonly<Record<string, string>>) =>
           const [{ name, oldObjectId } = {}] = refUpdates;
           const [{ comment: message, changes }] = commits as readonly [(typeof commits)[number]];
           const [{ changeType, item, newContent }] = changes as readonly [(typeof changes)[number]];
-          const [branch, path] = [toBranchName(name), item.path.slice(1)];
+          const branch = toBranchName(name);
+          const path = item.path.slice(1);
           if (oldObjectId !== (own.findHead(branch) ?? noCommit)) return { status: 409 };
           if (changeType === 'add' && own.findBlob(branch, path))
             return { status: 400, reason: `${path} already exists.` };

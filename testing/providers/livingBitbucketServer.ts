@@ -151,7 +151,8 @@ export const startLivingBitbucketServer = (files: Readonly<Record<string, string
           const all = find(words)
             .threads.flatMap(({ entries }) => entries)
             .toReversed();
-          const [start, limit] = [Number(query.get('start')), Number(query.get('limit'))];
+          const start = Number(query.get('start'));
+          const limit = Number(query.get('limit'));
           const merge = find(words).mergeCommit;
           const values = all.slice(start, start + limit).map((entry) => toActivity(entry, merge));
           const isLastPage = all.length <= start + limit;

@@ -83,7 +83,8 @@ export const startLivingGithub = (files: Readonly<Record<string, string>>) =>
             ({ ...entry, type: isFolder ? 'dir' : 'file', download_url: '' }) as const;
           return { body: folder.map(toEntry) };
         }
-        const [ref, sha] = [query.get('ref') ?? undefined, own.findBlob(query.get('ref') ?? undefined, path)];
+        const ref = query.get('ref') ?? undefined;
+        const sha = own.findBlob(query.get('ref') ?? undefined, path);
         if (!sha) return { status: 404 };
         const content = Buffer.from(own.read(ref, path) ?? '').toString('base64');
         return { body: { type: 'file' as const, encoding: 'base64', content, sha } };
@@ -149,7 +150,8 @@ export const startLivingGithub = (files: Readonly<Record<string, string>>) =>
         const all = proposals
           .find(words['issue_number'])
           .threads.flatMap(({ entries }) => entries.map(toTimelineEntry));
-        const [size, page] = [Number(query.get('per_page')), Number(query.get('page'))];
+        const size = Number(query.get('per_page'));
+        const page = Number(query.get('page'));
         const last = Math.ceil(all.length / size);
         const toLink = (number: number, relation: string) => `<https://git.example/?page=${number}>; rel="${relation}"`;
         const link = page < last ? `${toLink(page + 1, 'next')}, ${toLink(last, 'last')}` : '';

@@ -57,7 +57,8 @@ export const startLivingGitlab = (files: Readonly<Record<string, string>>) =>
       }),
       on('GET /projects/{id}/repository/files/{file_path}', ({ words: { file_path: path = '' }, query }) => {
         const ref = query.get('ref') ?? undefined;
-        const [content, commit] = [own.read(ref, path), own.findHead(ref, path)];
+        const content = own.read(ref, path);
+        const commit = own.findHead(ref, path);
         if (content === undefined) return { status: 404 };
         const encoded = Buffer.from(content).toString('base64');
         return { body: { content: encoded, encoding: 'base64', commit_id: own.findHead(ref), last_commit_id: commit } };
@@ -145,7 +146,8 @@ export const startLivingGitlab = (files: Readonly<Record<string, string>>) =>
           .find(words['iid'])
           .threads.flatMap(({ entries }) => entries)
           .flatMap((entry) => {
-            const [state, { id, created, author }] = [findState(entry), entry];
+            const state = findState(entry);
+            const { id, created, author } = entry;
             return state ? [{ id, state, created_at: created, user: toUser(author) }] : [];
           }),
       })),
@@ -172,7 +174,8 @@ export const startLivingGitlab = (files: Readonly<Record<string, string>>) =>
     ],
   });
 
-const [ownId, forkId] = [1, 2];
+const ownId = 1;
+const forkId = 2;
 
 const noChange = { action: 'create', file_path: '', content: '', last_commit_id: undefined } as const;
 
@@ -224,7 +227,8 @@ const sentences: Readonly<Partial<Record<Entry['event'], string>>> = {
 };
 
 const cutPage = <Each>(all: readonly Each[], query: URLSearchParams) => {
-  const [size, page] = [Number(query.get('per_page') ?? 20), Number(query.get('page') ?? 1)];
+  const size = Number(query.get('per_page') ?? 20);
+  const page = Number(query.get('page') ?? 1);
   const pages = Math.ceil(all.length / size);
   return {
     list: all.slice(size * (page - 1), size * page),

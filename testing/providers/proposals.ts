@@ -70,7 +70,8 @@ export type Proposals = ReturnType<typeof createProposals>;
 /** The pull requests of one repository, as all stand-ins keep them: each only tells of them in its own words. */
 export const createProposals = (repository: TestRepository) => {
   const all: Proposal[] = [];
-  let [lastId, time] = [100, Date.parse('2026-03-31T09:00:00Z')];
+  let lastId = 100;
+  let time = Date.parse('2026-03-31T09:00:00Z');
   const now = () => new Date((time += 60_000)).toISOString();
 
   const find = (number: number | string | undefined): Proposal => {

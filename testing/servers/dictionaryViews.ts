@@ -41,7 +41,8 @@ export const showView = (body: Row, shown: Shown): Row => {
   const names = listNames(omit(recordOrEmpty(resource['Asset']), ['Filter', 'Order']));
   if (new Set(names).size < names.length) throw new Error('Each name must be unique.');
 
-  const [start, length] = [Number(view['displayStart']), Number(view['displayLength'])];
+  const start = Number(view['displayStart']);
+  const length = Number(view['displayLength']);
   if (!(length > 0 && length <= 10_000)) throw new Error('Too many rows.');
   const { name, Filter, Order, ...members } = recordOrEmpty(resource['Asset']);
   const { Field: filter } = recordOrEmpty(Filter);

@@ -39,7 +39,8 @@ const readSections = (message: Buffer): Document => {
 };
 
 const writeAnswer = (answer: Document, requestId: number, isOld: boolean): Buffer => {
-  const [head, body] = [Buffer.alloc(isOld ? 36 : 21), BSON.serialize(answer)];
+  const head = Buffer.alloc(isOld ? 36 : 21);
+  const body = BSON.serialize(answer);
   head.writeInt32LE(head.length + body.length, 0);
   head.writeInt32LE(requestId, 8);
   head.writeInt32LE(isOld ? operations.reply : operations.message, 12);

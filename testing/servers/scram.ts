@@ -1,6 +1,7 @@
 import { createHash, createHmac, pbkdf2Sync } from 'node:crypto';
 
-const [salt, rounds] = [Buffer.from('salt for a test'), 4096];
+const salt = Buffer.from('salt for a test');
+const rounds = 4096;
 
 /** The server's half of a sign-in by SCRAM (RFC 5802), for one connection. */
 export const createScram = (hash: 'sha256' | 'sha512', password: string) => {

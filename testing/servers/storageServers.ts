@@ -41,7 +41,8 @@ export const startS3 = async (files: StoredFiles): Promise<TestStorage> => {
 
 export const startAzureStorage = async (files: StoredFiles): Promise<TestStorage & { readonly signature: string }> => {
   const { ContainerClient, ContainerSASPermissions, StorageSharedKeyCredential } = await import('@azure/storage-blob');
-  const [storageAccount, storageAccessKey] = ['shop', btoa('a key of the account')];
+  const storageAccount = 'shop';
+  const storageAccessKey = btoa('a key of the account');
   const server = await startProgram([inModules('azurite/dist/src/blob/main.js')], {
     words: '--blobHost 127.0.0.1 --blobPort 0 --inMemoryPersistence --disableTelemetry --skipApiVersionCheck'.split(
       ' ',

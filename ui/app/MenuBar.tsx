@@ -44,7 +44,8 @@ export const MenuBar = () => {
     if (letter === undefined && bar.current?.contains(document.activeElement)) return close();
     const buttons = findTitles(bar.current);
     const index = letter === undefined ? 0 : (findLetter(buttons, letter) ?? -1);
-    const [button, title] = [buttons[index], titles[index]];
+    const button = buttons[index];
+    const title = titles[index];
     if (button && title && letter) return openTitle(button, title, true);
     keepFocus();
     button?.focus();
@@ -56,7 +57,8 @@ export const MenuBar = () => {
     const nextTitle =
       nextIndex(event.key, index, buttons.length) ?? (open ? undefined : findLetter(buttons, event.key));
     const next = index < 0 ? undefined : nextTitle;
-    const [button, title] = [buttons[next ?? index], titles[next ?? index]];
+    const button = buttons[next ?? index];
+    const title = titles[next ?? index];
     if (!button || !title) return;
 
     if (event.key === 'Escape') close();

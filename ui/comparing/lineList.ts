@@ -38,7 +38,8 @@ const countRows = ({ isSame, leftCount, rightCount }: LineBlock, layout: LineLay
 
 export const getLineAt = (list: LineList, place: number): readonly LineHalf[] | undefined => {
   const { starts, blocks, layout } = list;
-  let [low, high] = [0, starts.length - 1];
+  let low = 0;
+  let high = starts.length - 1;
   while (low < high) {
     const middle = (low + high + 1) >> 1;
     if ((starts[middle] ?? 0) <= place) low = middle;

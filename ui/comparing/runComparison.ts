@@ -67,7 +67,8 @@ const readSides = (index: number): Thunk<Promise<ComparedSides | undefined>> =>
 
 const createShownFile = (sides: ComparedSides): Thunk<Promise<ShownFile | undefined>> =>
   async function createShownFileAction(dispatch, getState) {
-    const [left, right] = [sides.left.document, sides.right.document];
+    const left = sides.left.document;
+    const right = sides.right.document;
     const fitting = left && right ? determineMatching(left.model, right.model) : 'id';
     const { matching = fitting, isReview = false, definitionIds } = getState().comparing.request ?? {};
     const controls: ComparisonControls = { matching, ignoreExtraProperties: false };

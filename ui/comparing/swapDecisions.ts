@@ -21,7 +21,8 @@ interface Swap {
  * come from the other side now.
  */
 export const swapDecisions = ({ decisions, ...comparisons }: Swap): Decisions => {
-  const [before, after] = [withLeftOut(comparisons.before), withLeftOut(comparisons.after)];
+  const before = withLeftOut(comparisons.before);
+  const after = withLeftOut(comparisons.after);
   const rows = new Map(before.differences.map((row) => [identify(row, row.left, row.right), row]));
   // Both comparisons go by the ids of their left side.
   const ids = pairIds(after.left, before.right);

@@ -2,9 +2,7 @@ import { expect, test } from 'vitest';
 import { asNewConnection } from './storedConnections.ts';
 
 test('the copy of a copied connection is counted on', () => {
-  const [original, copy] = [
-    { id: 'a', name: 'prod' },
-    { id: 'b', name: 'prod_1' },
-  ];
+  const original = { id: 'a', name: 'prod' };
+  const copy = { id: 'b', name: 'prod_1' };
   expect(asNewConnection(copy, [original, copy])).toEqual({ name: 'prod_2' });
 });

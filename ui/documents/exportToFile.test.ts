@@ -23,7 +23,8 @@ test('a window has its document written by a worker, which writes what a command
     services: { host: { ...host, unattended } },
     preloadedState: store.getState(),
   });
-  const [inWindow, inCommand] = [pathOf('window.html'), pathOf('command.html')];
+  const inWindow = pathOf('window.html');
+  const inCommand = pathOf('command.html');
   const heard: string[] = [];
   host.main.listen('documents:progress', ({ message = '' }) => heard.push(message));
 

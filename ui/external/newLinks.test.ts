@@ -9,7 +9,8 @@ import { saveProject } from '../lifecycle/saving/saveModel.ts';
 import { referToFile } from './referToFiles.ts';
 
 test('nobody is asked about a file that they have just referred to', async () => {
-  const [path, shared] = [pathOf('models/shop.json'), pathOf('models/shared.json')];
+  const path = pathOf('models/shop.json');
+  const shared = pathOf('models/shared.json');
   writeFileSync(path, printShop('Shop'));
   writeFileSync(shared, JSON.stringify({ type: 'object', properties: { city: { type: 'string' } } }));
   const { dispatch, getState } = store;

@@ -8,7 +8,8 @@ import { findRepositoryAccount, findRepositoryAddress, findRepositoryProvider } 
 /** Shows the connection that serves the open repository, or lets the person make one. */
 export const connectRepository: Thunk<Promise<void>> = async function connectRepositoryAction(dispatch, getState) {
   const state = getState();
-  const [address, provider] = [findRepositoryAddress(state), findRepositoryProvider(state)];
+  const address = findRepositoryAddress(state);
+  const provider = findRepositoryProvider(state);
   const account = findRepositoryAccount(state);
   // The port of a shell says nothing about that of the web server.
   const server =

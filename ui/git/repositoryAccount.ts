@@ -37,13 +37,15 @@ export const findRepositoryProvider = (state: State): GitProviderId | undefined 
 
 /** Whom to ask about the open repository, and by which name. */
 export const findRepositorySubject = (state: State): ProviderSubject | undefined => {
-  const [address, account] = [findRepositoryAddress(state), findRepositoryAccount(state)];
+  const address = findRepositoryAddress(state);
+  const account = findRepositoryAccount(state);
   return address && account && { accountId: account.id, currentRepo: toProviderRepository(address, account) };
 };
 
 /** Where a browser shows the open repository. Nothing for one that no server has. */
 export const findRepositoryPage = (state: State): string | undefined => {
-  const [address, provider] = [findRepositoryAddress(state), findRepositoryProvider(state)];
+  const address = findRepositoryAddress(state);
+  const provider = findRepositoryProvider(state);
   const domain = findRepositoryAccount(state)?.domain ?? (provider && cloudDomains[provider]);
   if (!address || !provider || !domain) return address && getWebAddress({ refData: address });
   return toRepositoryPage(toProviderRepository(address, { provider, domain }), { provider, domain });

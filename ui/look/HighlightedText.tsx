@@ -11,7 +11,8 @@ export const HighlightedText = ({ text, template }: HighlightedTextProps) => {
   const found = template && new RegExp(escapeExpression(template), 'i').exec(text);
   if (!found) return text;
 
-  const [start, end] = [found.index, found.index + template.length];
+  const start = found.index;
+  const end = found.index + template.length;
   return (
     <>
       {text.slice(0, start)}

@@ -1,7 +1,8 @@
 import { memoizeFew } from '../../common/memoize.ts';
 
 /** `--tree-indent` and `--row-height` of the look. */
-const [indent, height] = [14, 24];
+const indent = 14;
+const height = 24;
 
 /** What leads to a row of a tree: a digit for each level above it, 1 where the line goes on to a later row. */
 export const TreeLines = ({ lines }: { readonly lines: string }) =>

@@ -2,7 +2,8 @@ import { getText } from '../../config/texts/getText.ts';
 
 /** When something happened, as people say it: "Today, 10:42", "Yesterday", "21 December", "3 March 2024". */
 export const formatMoment = (moment: number, now = Date.now()): string => {
-  const [then, today] = [new Date(moment), new Date(now)];
+  const then = new Date(moment);
+  const today = new Date(now);
   const days = Math.round((startOfDay(today) - startOfDay(then)) / 86_400_000);
   if (days === 0) return getText('MOMENT___TODAY', { time: formats.time.format(then) });
   if (days === 1) return getText('MOMENT___YESTERDAY');

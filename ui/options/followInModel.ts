@@ -19,7 +19,8 @@ export const followOptionsInModel = (draft: OptionsDraft, before: OptionsState):
     dispatch(giveGraphDefaults(draft));
     const target = getTarget(getState());
     const { options, layout } = getState();
-    const [old, usual] = [getUsualDisplay(before.general, target), getUsualDisplay(options.general, target)];
+    const old = getUsualDisplay(before.general, target);
+    const usual = getUsualDisplay(options.general, target);
     const changed = Object.keys({ ...old, ...usual }).filter((key) => old[key] !== usual[key]);
     if (changed.length === 0 && isEqual(getSizeGrounds(before), getSizeGrounds(options))) return;
 

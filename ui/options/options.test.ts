@@ -88,7 +88,8 @@ test('a polyglot model finds its naming options in the next run, though its fold
 });
 
 test('the options of targets come along into a folder of custom properties that has none', async () => {
-  const [home, customPropertiesPath] = [createHome(), createHome()];
+  const home = createHome();
+  const customPropertiesPath = createHome();
   const { apply } = await start(home);
   await apply(() => ({ targetOptions: { MONGODB: { namingConventions } } }));
   await apply(({ paths }) => ({ paths: { ...paths, customPropertiesPath } }));
@@ -108,8 +109,10 @@ test('a proxy is kept, and its password stays with the main process', async () =
 });
 
 test('a backup opens on another machine, with its password alone', async () => {
-  const [own, other] = [await start(createHome()), await start(createHome())];
-  const [path, password] = [join(createHome(), 'backup'), 'open sesame'];
+  const own = await start(createHome());
+  const other = await start(createHome());
+  const path = join(createHome(), 'backup');
+  const password = 'open sesame';
   const preferences = { options: { general: { autoSave: true } }, appearance: 'dark' } as const;
   await own.settings.setSecret('connections', [{ name: 'Shop', password: 'tiger' }]);
   await own.request('userData:backUp', { path, password, preferences });

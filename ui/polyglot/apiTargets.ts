@@ -35,7 +35,8 @@ export const deriveSchemas = ({ target, model }: ModelOfTarget, wish: Wish): Fol
   const derived = template
     ? mergeApiModelIntoModel({ target, model }, { ...schemas, template })
     : createApiModel({ target, model }, schemas);
-  const [before, after] = [listIds(model), listIds(derived)];
+  const before = listIds(model);
+  const after = listIds(derived);
 
   return {
     model: derived,

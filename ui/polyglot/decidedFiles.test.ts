@@ -13,7 +13,8 @@ import { deriveModelFile } from './byCommand.ts';
 import { updateFromLinks } from './update.ts';
 
 test('whoever has decided about a polyglot model is asked again once it has changed', async () => {
-  const [source, path] = [pathOf('models/source.json'), pathOf('models/derived.json')];
+  const source = pathOf('models/source.json');
+  const path = pathOf('models/derived.json');
   const { dispatch, getState } = store;
   await dispatch(saveProjectFromModel({ document: { model: polyglotShop, layout: emptyLayout }, path: source }));
   const target = mongoDbTarget;

@@ -78,7 +78,8 @@ export const describeLeftBehind = (
   signal?: AbortSignal,
 ): Thunk<Promise<string | undefined>> =>
   async function describeLeftBehindAction(_dispatch, getState) {
-    const [from, to] = [getPolyglotTarget(getState()), getTarget(getState())];
+    const from = getPolyglotTarget(getState());
+    const to = getTarget(getState());
     const losses = await inSlices(
       describeLosses({
         from,

@@ -84,7 +84,8 @@ export const convertSource = (
     const data = `get converted model with entities from "${link.vodaravoModelPath}"`;
     host.main.push('log:write', { kind: 'info', title: 'Prepare entities for polyglot model', data });
     const options = await dispatch(getWholeConvention);
-    const [target, { mainModel: model }] = [getTarget(getState()), getState()];
+    const target = getTarget(getState());
+    const { mainModel: model } = getState();
     const breathe = createBreather(signal);
     const source = await inSlices(
       prepareSource({ target, model, polyglotTarget: getPolyglotTarget(getState()), polyglotModel, link }),

@@ -37,10 +37,8 @@ export const Preview = ({ job, onChoosePages }: PreviewProps) => {
     pen.fillStyle = theme.canvas;
     pen.fillRect(0, 0, canvas.current.width, canvas.current.height);
     const zoom = isSketch ? fitting : 1;
-    const [view, size] = [
-      { x: x * zoom, y: y * zoom, zoom },
-      { width: width * zoom, height: height * zoom },
-    ];
+    const view = { x: x * zoom, y: y * zoom, zoom };
+    const size = { width: width * zoom, height: height * zoom };
     drawing.paint({ pen, view, size, pixelRatio: scale / zoom, theme, ruler });
   }, [drawing, theme, fitting, isSketch, x, y, width, height]);
 

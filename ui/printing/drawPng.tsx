@@ -37,7 +37,8 @@ export const drawPng: DrawPng = async (job, { signal, report }) => {
 
 /** The scale is that of the pixels and not the zoom, so that every detail is painted at any size. */
 const paintTile = (pen: CanvasPen, { drawing, theme, scale }: PrintJob, { x, y, width, height }: Rectangle) => {
-  const [left, top] = [Math.round(drawing.area.x * scale) + x, Math.round(drawing.area.y * scale) + y];
+  const left = Math.round(drawing.area.x * scale) + x;
+  const top = Math.round(drawing.area.y * scale) + y;
   pen.reset();
   pen.fillStyle = theme.canvas;
   pen.fillRect(0, 0, width, height);

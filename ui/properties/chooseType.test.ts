@@ -56,10 +56,8 @@ const openTable = (...properties: readonly Field[]) => {
   return sitAt(createWindowStore({ services: {} as WindowServices, preloadedState: { mainModel } }));
 };
 
-const [customerId, address] = [
-  ['customers', 'customerId'],
-  ['customers', 'address'],
-];
+const customerId = ['customers', 'customerId'];
+const address = ['customers', 'address'];
 
 test('a reference shows its definition as its type, and keeps its key and its relationship under another one', () => {
   const { dispatch, show, choose, model } = sitAt(createShopStore());

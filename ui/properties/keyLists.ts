@@ -90,7 +90,8 @@ const getKeyParts = (owner: Owner, descriptor: PropertyDescriptor, value: unknow
     remove: (index) => replace(parts.toSpliced(index, 1)),
     move: (index, direction) => {
       const other = direction === 'up' ? index - 1 : index + 1;
-      const [part, neighbour] = [parts[index], parts[other]];
+      const part = parts[index];
+      const neighbour = parts[other];
       return replace(part && neighbour ? parts.with(index, neighbour).with(other, part) : parts);
     },
     change: (index, change) => replace(parts.with(index, { ...parts[index], ...change })),

@@ -17,7 +17,8 @@ export const ProxyLogin = ({
   const wording = useWording();
   const [username, setUsername] = useState(request.username ?? '');
   const [password, setPassword] = useState('');
-  const [nameId, passwordId] = [useId(), useId()];
+  const nameId = useId();
+  const passwordId = useId();
 
   return (
     <Modal

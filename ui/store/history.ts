@@ -46,7 +46,8 @@ interface Edit {
 
 const history = createSlice('history', emptyHistory, {
   stepTaken: (state, { name, before, after }: Edit): HistoryState => {
-    const [from, to] = [toDocument(after), toDocument(before)];
+    const from = toDocument(after);
+    const to = toDocument(before);
     const selections = { before: before.selection, after: after.selection };
     const step: Step = { name, selections, way: createPatch(from, to) };
     return { undoable: [...beginAt(state, to).undoable.slice(1 - stepLimit), step], redoable: [], present: from };
@@ -77,7 +78,8 @@ const history = createSlice('history', emptyHistory, {
     if (!present) return state;
     const changed = change(present);
     const rewrite = (steps: readonly Step[]): readonly Step[] => {
-      let [from, changedFrom] = [present, changed];
+      let from = present;
+      let changedFrom = changed;
       const rewritten = steps.toReversed().map((step) => {
         const to = applyPatch(from, step.way);
         const changedTo = change(to);

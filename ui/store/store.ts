@@ -102,7 +102,8 @@ interface Change {
 const recordStep = ({ before, after: edited, action }: Change): WindowState => {
   if (before.history !== edited.history) return edited;
   const after = followEdit(before, edited);
-  const [momentBefore, momentAfter] = [getMoment(before), getMoment(after)];
+  const momentBefore = getMoment(before);
+  const momentAfter = getMoment(after);
   if (isSameDocument(momentBefore, momentAfter)) return after;
 
   if (extensions.has(action)) {

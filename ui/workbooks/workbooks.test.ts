@@ -159,7 +159,8 @@ test('a file that nobody may write stays, and the person is told', { timeout: 60
 });
 
 test('a new model made of a workbook is the same, and has nothing to warn of', { timeout: 60_000 }, async () => {
-  const [one, other] = [await openWindow(), await openWindow()];
+  const one = await openWindow();
+  const other = await openWindow();
   const { id } = one.getState().mainModel;
   const money = { id: 'money', name: 'Money', type: 'numeric', link: 'money.json', description: 'x'.repeat(40_000) };
   const refIdPath = [id, 'elsewhere', 'money'];
@@ -188,7 +189,8 @@ test('a new model made of a workbook is the same, and has nothing to warn of', {
 });
 
 test('the workbook of another model is refused', { timeout: 60_000 }, async () => {
-  const [one, other] = [await openWindow(), await openWindow()];
+  const one = await openWindow();
+  const other = await openWindow();
   one.put({ collections: [orders] });
   other.put({ collections: [orders] });
   const files = [{ path: await one.write('other.xlsx'), format: 'excel' as const }];

@@ -42,7 +42,8 @@ export const createSaver = (folder: string) => {
 
 /** False where a place is taken. In a storage one name may be a file and a folder, and capitals make a difference. */
 const createPlaces = () => {
-  const [files, folders] = [new Set<string>(), new Set<string>()];
+  const files = new Set<string>();
+  const folders = new Set<string>();
   return (steps: readonly string[]): boolean => {
     const above = steps.map((_, depth) =>
       steps

@@ -34,7 +34,8 @@ export const createImport = (
 const describeProgress = (assets: readonly AssetRecord[], sent: ReadonlySet<object>): string => {
   const objects = assets.filter(({ kind }) => kind === 'entity' || kind === 'view');
   const toNames = (list: readonly AssetRecord[]) => shortenList(list.map(({ name }) => name));
-  const [there, missing] = [objects.filter((each) => sent.has(each)), objects.filter((each) => !sent.has(each))];
+  const there = objects.filter((each) => sent.has(each));
+  const missing = objects.filter((each) => !sent.has(each));
   if (assets.length > 0 && assets.every((each) => sent.has(each))) return getText('DATA_DICTIONARY___NOT_JOINED');
   return there.length > 0
     ? getText('DATA_DICTIONARY___PARTLY_PUBLISHED', { there: toNames(there), missing: toNames(missing) })

@@ -22,7 +22,8 @@ export const readExports = async (
   const types = await findTypes(client);
   const kinds = new Map<unknown, AssetKind>([...types.assets].map(([kind, { id }]) => [id, kind]));
   const assets = (await client.exportAssets(viewAssets(domain))).map((row) => {
-    const [id, type] = [String(row['id']), readType(row)];
+    const id = String(row['id']);
+    const type = readType(row);
     const kind = kinds.get(type.id);
     return {
       id,

@@ -68,7 +68,8 @@ export const findTypes = async (client: DictionaryClient): Promise<GrowingTypes>
   const assets = findEach(assetKinds, (kind, name) => findBrought(assetRows, kind) ?? findNamed(assetRows, name));
   const attributes = new Map(attributeRows.map((row) => [String(row['name']), row]));
   const relations = findEach(relationKinds, (kind, { source, role, target }) => {
-    const [sourceId, targetId] = [assets.get(source)?.['id'], assets.get(target)?.['id']];
+    const sourceId = assets.get(source)?.['id'];
+    const targetId = assets.get(target)?.['id'];
     return (
       findBrought(relationRows, kind) ??
       relationRows.find(
@@ -217,7 +218,8 @@ const createAttributeTypes = async ({ types, create }: Creating, attributes: Att
 const createRelationTypes = async ({ types, isWanted, create }: Creating): Promise<void> => {
   for (const [kind, { source, role, target, coRole }] of relationKinds) {
     if (types.relations.has(kind) || !isWanted(kind)) continue;
-    const [sourceTypeId, targetTypeId] = [getId(types.assets.get(source)), getId(types.assets.get(target))];
+    const sourceTypeId = getId(types.assets.get(source));
+    const targetTypeId = getId(types.assets.get(target));
     const name = `${assetTypes[source]} ${role} ${assetTypes[target]}`;
     const body = { sourceTypeId, role, targetTypeId, coRole };
     types.relations.set(kind, await create(resources.relationTypes, name, body));

@@ -35,7 +35,8 @@ export const openZip = async (path: string, longest: number): Promise<ZipArchive
     return {
       names: [...entries.keys()],
       read: (name) => {
-        const [entry, start] = [entries.get(name), starts.get(name)];
+        const entry = entries.get(name);
+        const start = starts.get(name);
         if (!entry || start === undefined) throw new Error(`The archive has no file ${name}`);
         const bytes = createReadStream(path, { start, end: start + entry.size - 1 });
         if (!entry.isCompressed) return bytes;

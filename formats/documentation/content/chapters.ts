@@ -135,7 +135,8 @@ const describeContainers = (scope: Scope): Promise<readonly Section[]> => {
   const known = indexById(model.buckets);
   const getContainerId = ({ bucketId = '' }: Pick<Entity, 'bucketId'>) =>
     known.has(bucketId) ? bucketId : noContainer;
-  const [entitiesOf, viewsOf] = [Map.groupBy(entities, getContainerId), Map.groupBy(views, getContainerId)];
+  const entitiesOf = Map.groupBy(entities, getContainerId);
+  const viewsOf = Map.groupBy(views, getContainerId);
   const containers: readonly Container[] = [
     ...(model.buckets ?? []).filter(({ id }) => selection.objects.has(id) || entitiesOf.has(id) || viewsOf.has(id)),
     ...(entitiesOf.has(noContainer) ? [{ id: noContainer, name: say('OBJECT___BROWSER_NOT_IN_BUCKET') }] : []),

@@ -137,7 +137,8 @@ const bucket: Follow = (scope, content) => {
 };
 
 const putNew = (scope: StageScope, name: unknown, content?: Paths) => {
-  const [path, to] = [String(name), follow(scope.paths, String(name))];
+  const path = String(name);
+  const to = follow(scope.paths, String(name));
   return { to, paths: putAt(scope.paths, [path, to], content) };
 };
 

@@ -93,7 +93,8 @@ const listShown = (fields: Shape, above = ''): readonly string[] =>
 /** What has been taken out of a document, or of those in an array. Nothing where more than that has changed. */
 const listLost = (field: Field, source: Field | undefined, path: string): readonly string[] | undefined => {
   const [members = [], others = []] = [field.properties, source?.properties];
-  const [item, otherItem] = [members[0], others[0]];
+  const item = members[0];
+  const otherItem = others[0];
   if (!item || !otherItem) return undefined;
   if (item.arrayItem) return members.length === 1 && others.length === 1 ? listLost(item, otherItem, path) : undefined;
 

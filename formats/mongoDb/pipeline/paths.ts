@@ -42,7 +42,8 @@ const withIndexes = (names: readonly string[], renamed: readonly string[]): read
 
 /** The fields of the documents that a field holds. */
 export const getBelow = (paths: Paths, path: string): Paths => {
-  const [from, to] = [`${path}.`, `${follow(paths, path)}.`];
+  const from = `${path}.`;
+  const to = `${follow(paths, path)}.`;
   return new Map(
     [...paths].flatMap(([old, now]) =>
       old.startsWith(from)

@@ -192,10 +192,8 @@ const readLookup = (scope: Scope, lookup: Stage, isPlain = true): Field => {
   const stage = pick(lookup, ['from', 'localField', 'foreignField', 'as']);
   const findPath = (entityId: string | undefined, name: unknown) =>
     follow({ ...scope, shape: showMembers(model, [entityId ?? '']) }, `$${String(name)}`)?.refIdPath;
-  const [localFieldPath, foreignFieldPath] = [
-    findPath(view.viewOn, stage['localField']),
-    findPath(from?.id, stage['foreignField']),
-  ];
+  const localFieldPath = findPath(view.viewOn, stage['localField']);
+  const foreignFieldPath = findPath(from?.id, stage['foreignField']);
   const paths = { ...(localFieldPath && { localFieldPath }), ...(foreignFieldPath && { foreignFieldPath }) };
 
   return createArray(scope, textOf(lookup['as']) ?? '', [

@@ -86,7 +86,8 @@ const indexByName = memoize((items: readonly TreeItem[]) => Map.groupBy(items, g
 
 /** All else in the text is as a person has typed it. */
 const replaceTexts = (json: string, before: unknown, after: unknown): string => {
-  const [old, renamed] = [listTexts(before), listTexts(after)];
+  const old = listTexts(before);
+  const renamed = listTexts(after);
   const written = json.match(textPattern) ?? [];
   const isInOrder = written.length === old.length && written.every((text, place) => JSON.parse(text) === old[place]);
   if (!isInOrder || renamed.length !== old.length) return printMarkedJson(after);

@@ -189,7 +189,8 @@ const writeValue = (scope: Scope, field: Field, present: Field | undefined): unk
   if (!refIdPath) return present ? 1 : `$${getNameInDatabase(field)}`;
   if (present?.refIdPath?.join() === refIdPath.join()) return 1;
 
-  const [inItem, inDocument] = [locate(scope, item, refIdPath), locate(scope, shape, refIdPath)];
+  const inItem = locate(scope, item, refIdPath);
+  const inDocument = locate(scope, shape, refIdPath);
   if (inItem) return `$$item.${inItem.join('.')}`;
   if (inDocument) return `$${inDocument.join('.')}`;
   // No stage brings it: it is of another collection, which takes a lookup.

@@ -42,10 +42,8 @@ test.each([
 });
 
 test('items are the same by their name, or by another key', () => {
-  const [before, after] = [
-    { name: 'A', id: 1 },
-    { name: 'C', id: 1 },
-  ];
+  const before = { name: 'A', id: 1 };
+  const after = { name: 'C', id: 1 };
 
   expect(DdlFeUtils.compareGroupItems([before], [after])).toEqual({ added: [after], modified: [], deleted: [before] });
   expect(DdlFeUtils.compareGroupItems([before], [after], ['id']).modified).toEqual([{ old: before, new: after }]);

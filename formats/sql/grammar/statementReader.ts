@@ -226,7 +226,10 @@ const refuseEndlessBrackets = <Tree>({ tokens, ends, brackets }: StatementReader
   const refuse = (index: number, reason: string): never => {
     throw createScanningError(tokens.script, tokens.startAt(index), reason);
   };
-  let [depth, outermost, first, isTooDeep] = [0, 0, 0, false];
+  let depth = 0;
+  let outermost = 0;
+  let first = 0;
+  let isTooDeep = false;
   for (let index = 0; index <= tokens.size; index += 1) {
     const type = tokens.typeAt(index);
     if (type === brackets.open) {

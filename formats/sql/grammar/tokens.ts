@@ -42,7 +42,8 @@ export class TokenList {
 
   /** Where the statement ends that holds this token. */
   endOfStatement(index: number): number {
-    let [from, to] = [0, this.#statements.length];
+    let from = 0;
+    let to = this.#statements.length;
     while (from < to) {
       const middle = (from + to) >> 1;
       if ((this.#statements[middle] ?? 0) <= index) from = middle + 1;

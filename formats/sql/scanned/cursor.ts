@@ -117,7 +117,8 @@ export class Cursor {
   }
 
   textSince(from: number): string {
-    const [first, last] = [this.tokens[from], this.tokens[Math.min(this.at, this.tokens.length) - 1]];
+    const first = this.tokens[from];
+    const last = this.tokens[Math.min(this.at, this.tokens.length) - 1];
     return first && last && this.at > from ? this.#script.slice(first.start, last.end) : '';
   }
 

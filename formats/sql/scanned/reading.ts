@@ -40,7 +40,8 @@ export const readTableName = (cursor: Cursor, reading: Reading): InTable => {
 };
 
 export const locate = (path: readonly string[], reading: Reading): ObjectName => {
-  const [database, schema] = [path.at(-3) || reading.currentDatabase, path.at(-2) || reading.currentSchema];
+  const database = path.at(-3) || reading.currentDatabase;
+  const schema = path.at(-2) || reading.currentSchema;
   // Only an object takes the schema's name for its database: exports begin in the server's own, and put nothing there.
   if (database && schema && !reading.databases.has(schema.toLowerCase())) {
     reading.databases.set(schema.toLowerCase(), database);

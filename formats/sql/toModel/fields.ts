@@ -228,7 +228,8 @@ const getIdentity = (row: ParsedRow, descriptors: Descriptors): DdlProperties | 
   if (!counter && !row.type.endsWith('serial')) return undefined;
 
   const { start_num, step_num, identityStart, increment } = recordOrEmpty(counter);
-  const [start, step] = [start_num ?? identityStart ?? 1, step_num ?? increment ?? 1];
+  const start = start_num ?? identityStart ?? 1;
+  const step = step_num ?? increment ?? 1;
   const record = { start_num: start, step_num: step, identitySeed: start, identityIncrement: step };
   const isIdentity = declares(descriptors, 'identity') && (identity || !declares(descriptors, 'autoincrement'));
   return isIdentity

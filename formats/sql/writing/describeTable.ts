@@ -272,7 +272,8 @@ const placeKeys = (job: DdlJob, entity: TreeItem, given: readonly Column[]): Pic
   const added = keys.filter((key) => key.keyType === primary.keyType && isKeySeparate(job, key));
   const required = new Set(added.flatMap(({ parts }) => parts.map(({ name }) => name)));
   const columns = given.map((column) => {
-    const [isPrimaryKey, isUnique] = [inline.primaryKey.has(column), inline.unique.has(column)];
+    const isPrimaryKey = inline.primaryKey.has(column);
+    const isUnique = inline.unique.has(column);
     if (!isPrimaryKey && !isUnique && !required.has(column.name)) return column;
     return { ...column, isPrimaryKey, isUnique, isRequired: column.isRequired || required.has(column.name) };
   });
@@ -281,7 +282,8 @@ const placeKeys = (job: DdlJob, entity: TreeItem, given: readonly Column[]): Pic
 
 export const describeIndexes = (job: DdlJob, owner: TreeItem, findKeys: Table['findKeys']): readonly Index[] =>
   listRows(owner['Indxs']).map((row, place) => {
-    const [keys, include] = [findKeys(row['indxKey']), findKeys(row['indxInclude'])];
+    const keys = findKeys(row['indxKey']);
+    const include = findKeys(row['indxInclude']);
     const given = trimmedText(row['indxFilterExpression']);
     const { sql: filterExpression, foreign } = translate(job, given);
     return {
@@ -315,12 +317,14 @@ const fitName = (name: string): string =>
 export const describeForeignKey = (job: DdlJob, relationship: RelationshipRecord): ForeignKey | undefined => {
   const { parentCollection = '', childCollection = '', parentField, childField, relationshipType } = relationship;
   const entities = indexById(job.model.collections);
-  const [parent, child] = [entities.get(parentCollection), entities.get(childCollection)];
+  const parent = entities.get(parentCollection);
+  const child = entities.get(childCollection);
   if (!parent || !child || relationshipType === relationshipTypes.foreignMaster) return undefined;
 
   const findParts = (owner: TreeItem, end: typeof parentField) =>
     getFieldPaths(end).map((path) => findKeyPart(owner, path.at(-1)));
-  const [primaryKey, columns] = [findParts(parent, parentField), findParts(child, childField)];
+  const primaryKey = findParts(parent, parentField);
+  const columns = findParts(child, childField);
   if (primaryKey.length === 0 || primaryKey.length !== columns.length) return undefined;
   if (!primaryKey.every((part) => part !== undefined) || !columns.every((part) => part !== undefined)) return undefined;
 
@@ -329,7 +333,8 @@ export const describeForeignKey = (job: DdlJob, relationship: RelationshipRecord
   const foreignKey = columns.map((part, place) =>
     primaryKey[place]?.isActivated ? part : { ...part, isActivated: false },
   );
-  const [primaryTable, foreignTable] = [describeObject(job, parent), describeObject(job, child)];
+  const primaryTable = describeObject(job, parent);
+  const foreignTable = describeObject(job, child);
   return {
     name: fitName(getNameInDatabase(relationship)),
     isActivated:

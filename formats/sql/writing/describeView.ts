@@ -133,11 +133,13 @@ const describeViewColumn = (job: DdlJob, field: Field): ViewColumn => {
 const renamesColumns = (selectStatement: string, columns: readonly ViewColumn[]): boolean => {
   if (!selectStatement) return false;
 
-  const [names, aliases] = [findShownNames(selectStatement), findAliases(selectStatement)];
+  const names = findShownNames(selectStatement);
+  const aliases = findAliases(selectStatement);
   const hidden = findHiddenColumns(selectStatement);
   const hasStar = /(?:select|[,.])\s{0,200}\*/i.test(selectStatement);
   return columns.some((column) => {
-    const [name, shown] = [column.name.toLowerCase(), column.source?.name.toLowerCase()];
+    const name = column.name.toLowerCase();
+    const shown = column.source?.name.toLowerCase();
     if (shown === undefined) return !hasStar && !names.has(name) && !aliases.has(name);
     return shown === name ? !hasStar && hidden.has(name) : !aliases.has(name);
   });

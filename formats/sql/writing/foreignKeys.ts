@@ -30,7 +30,8 @@ export const pairsOtherTypes = (
     return isKnown ? describeColumn(job, field) : undefined;
   };
   return foreignKey.some((part, place) => {
-    const [own, other] = [find(foreignTable, part), find(primaryTable, primaryKey[place])];
+    const own = find(foreignTable, part);
+    const other = find(primaryTable, primaryKey[place]);
     if (!own || !other) return false;
     const { types } = provider.hydrateAlterColumn({ old: other, new: own }, foreignTable);
     return types.old.replace(/\(.*/, '') !== types.new.replace(/\(.*/, '');

@@ -22,7 +22,8 @@ export const findAliases = (query: string): ReadonlySet<string> => {
 
 /** Nothing for a query that shows all columns of a table. */
 export const countColumns = (query: string): number | undefined => {
-  let [depth, count] = [0, 0];
+  let depth = 0;
+  let count = 0;
   let previous = '';
   for (const token of splitIntoTokens(query)) {
     const word = token.toLowerCase();
@@ -140,7 +141,9 @@ interface Clause {
  */
 export const readClauses = (tokens: readonly string[]): readonly Clause[] => {
   const outer: Clause[] = [];
-  let [clause, select, isSourceNext] = ['', 0, false];
+  let clause = '';
+  let select = 0;
+  let isSourceNext = false;
   return tokens.map((token, place) => {
     const word = token.toLowerCase();
     if (word === '(') {

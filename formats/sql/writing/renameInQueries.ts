@@ -54,7 +54,8 @@ export const renameInCopiedQueries = (model: Model, source: Model, idMap: IdMap)
       views: join(views, source.views),
     },
   });
-  const [copying, moving] = [change((_, originals = []) => originals.map(follow)), change(withCut)];
+  const copying = change((_, originals = []) => originals.map(follow));
+  const moving = change(withCut);
   return withChanges(model, {
     views: mapList(views, (view) => renameInView(view, copies.has(view.id) ? copying : moving)),
   });
@@ -86,7 +87,8 @@ const renameInView = (view: View, { model, before }: Renaming): View => {
     const [old, ...others] = findMeant(source, { namesakes, home, getHome: (item) => getHome(before, item) });
     const now = old && findInLists<TreeItem>([model.collections, model.views], old.id);
     if (!now || others.length > 0 || !hasOwnName(now, listNamesakes(model, now))) return [];
-    const [from, to] = [getSchemaName(before, old), getSchemaName(model, now)];
+    const from = getSchemaName(before, old);
+    const to = getSchemaName(model, now);
     return { source, old: asOwnItem(before, old), now: asOwnItem(model, now), from, to };
   });
   if (home === newHome && tables.every(({ old, now, from, to }) => old === now && from === to)) return view;

@@ -74,7 +74,8 @@ export const translate = (given: string, dialect: Dialect, { columns, unquoted }
 
 const reword = (text: string, [from, to, unless]: Wording): string => {
   if (unless?.test(text)) return text;
-  let [old, changed] = [text, text.replace(from, to)];
+  let old = text;
+  let changed = text.replace(from, to);
   // Calls stand in calls: `nvl2(a, nvl2(b, 1, 2), 3)`.
   for (let depth = 0; depth < 20 && changed !== old && nests.test(to); depth += 1) {
     [old, changed] = [changed, changed.replace(from, to)];

@@ -6,7 +6,8 @@ const parse = (text: string) => {
   const { from, selectItems } = parseSelectStatement(text, (message) => errors.push(message));
   return { from, selectItems, errors };
 };
-const [t, u] = [{ table: 't' }, { table: 'u' }];
+const t = { table: 't' };
+const u = { table: 'u' };
 
 test.each([
   ['SELECT * FROM t, u', [t, u], [{ name: '*' }]],

@@ -74,7 +74,8 @@ export class TolerantSelectParser extends SQLSelectParser {
 
   /** Whatever an expression holds, the last word behind it or behind AS is the column's name. */
   #readNameOf(item: SelectItemContext, start: number): void {
-    const [before, last] = [this.inputStream.LT(-2), this.inputStream.LT(-1)];
+    const before = this.inputStream.LT(-2);
+    const last = this.inputStream.LT(-1);
     if (item.children.length > 0 || !before || !last || before.tokenIndex < start) return;
     const isBehindAs = before.type === S.AS_SYMBOL;
     if (!isBehindAs && !(endsValue.has(before.type) && names.has(last.type))) return;

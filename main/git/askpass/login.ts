@@ -16,7 +16,8 @@ export const withLogin = async <Result>(
   login: Login,
   command: (asking: Asking) => Promise<Result>,
 ): Promise<Result> => {
-  let [sent, wasRepeatedUnasked] = [login.sent, false];
+  let sent = login.sent;
+  let wasRepeatedUnasked = false;
   for (let errorMessage: string | undefined; ;) {
     const attempt = createAttempt({ ...login, sent }, errorMessage);
     // What was stored is outdated by the second attempt, and only the person can renew that.

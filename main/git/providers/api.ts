@@ -58,7 +58,8 @@ export const createApi = <Routes>({ http, address, ...connection }: ApiOptions):
   const send = (name: string, request: AnyRequest): Promise<HttpAnswer<unknown>> => {
     const [method = '', route = ''] = name.split(' ');
     const body = request.form ? toFormData(request.form) : request.body;
-    const [target, options] = [toAddress(route, request), toOptions(request)];
+    const target = toAddress(route, request);
+    const options = toOptions(request);
     switch (method) {
       case 'GET':
         return http.get(target, options);

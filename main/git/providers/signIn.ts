@@ -58,7 +58,8 @@ export const createSignIn = ({ settings, loadHttp, listen = listenForRedirect }:
     process.env[`QUORVELAN_CLIENT_ID_${provider.toUpperCase()}`] ||
     textOf(ownValue(recordOrEmpty(settings.get('gitProviderClientIds')), provider));
   const findService = ({ provider }: GitProviderConnection) => {
-    const [service, clientId] = [services[provider], findClientId(provider)];
+    const service = services[provider];
+    const clientId = findClientId(provider);
     if (!service || !clientId) {
       throw createGitError('oAuthConnectionError', 'This application isn’t registered at the provider. Use a token.');
     }

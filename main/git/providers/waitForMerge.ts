@@ -12,4 +12,6 @@ export const waitForMerge = async <Merged>(readEnd: () => Promise<Merged | undef
 };
 
 /** Milliseconds. */
-const [shortestPause, longestPause, longestWait] = [500, 5000, 5 * 60_000];
+const shortestPause = 500;
+const longestPause = 5000;
+const longestWait = 5 * 60_000;

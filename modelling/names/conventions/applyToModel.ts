@@ -47,9 +47,11 @@ export const applyConventionToModel = async (naming: ModelNaming): Promise<Model
     const named = mapFieldsBelow(owner, (field) => (canEntityBeCoupled(field, 'field') ? nameField(field) : field));
     return named === owner ? owner : checkNamesBelow(target, model, named);
   };
-  const [nameEntity, nameView] = [createNamer('entity', 'collectionName'), createNamer('entity')];
+  const nameEntity = createNamer('entity', 'collectionName');
+  const nameView = createNamer('entity');
 
-  const [nameContainer, nameRelationship] = [createNamer('container'), createNamer('relationship')];
+  const nameContainer = createNamer('container');
+  const nameRelationship = createNamer('relationship');
   const derivedNamers: Partial<Record<string, typeof nameField>> = {
     bucket: nameContainer,
     collection: nameEntity,

@@ -28,7 +28,8 @@ export const translateWords = (words: readonly string[], vocabulary: Vocabulary,
       const term = terms.get(toKey(words.slice(start, start + length)));
       if (term === undefined) continue;
 
-      const [before, after] = [words.slice(0, start), words.slice(start + length)];
+      const before = words.slice(0, start);
+      const after = words.slice(start + length);
       return [...translateWords(before, vocabulary, from), term, ...translateWords(after, vocabulary, from)];
     }
   }

@@ -40,10 +40,8 @@ const several = (...types: readonly Partial<Field>[]): Field => ({
   type: 'multiple',
   multipleTypes: types.map((type, index) => ({ id: `type ${index}`, type: '', ...type })),
 });
-const [varchar, integer] = [
-  { type: 'string', childType: 'varchar' },
-  { type: 'numeric', childType: 'integer' },
-];
+const varchar = { type: 'string', childType: 'varchar' };
+const integer = { type: 'numeric', childType: 'integer' };
 const object = { type: 'document', childType: 'object' };
 const part = { id: 'part', type: 'document', childType: 'multipleDocument', properties: [text('b')] };
 const choice: Field = {
@@ -236,7 +234,8 @@ test('a view still shows what normalizing has put into other entities, and says 
 
 test('a relationship whose fields normalizing puts into two entities becomes one to each', () => {
   const inDocument = (id: string): Field => ({ id, name: id, type: 'document', properties: [text(`${id}Key`)] });
-  const [keys, documents] = [[text('number'), text('region')], ['first', 'second'].map(inDocument)];
+  const keys = [text('number'), text('region')];
+  const documents = ['first', 'second'].map(inDocument);
   const relationship = {
     ...polyglotShop.relationships![0]!,
     parentField: keys.map(({ id }) => ['customers', id]),
@@ -319,7 +318,8 @@ test.each<[FeaturesConfig, Field, readonly string[]]>([
   [{ ...views, disableChoices: true }, choice, ['Further alternatives of a choice: one']],
   [{ ...views, disableChoices: true }, { ...choice, choice: 'allOf' }, []],
 ])('a target with %j tells what it leaves out, and no more', (features, field, expected) => {
-  const [to, model] = [withFeatures(features), { ...polyglotShop, collections: [table('one', [field])] }];
+  const to = withFeatures(features);
+  const model = { ...polyglotShop, collections: [table('one', [field])] };
   const losses = atOnce(describeLosses({ from: polyglotTarget, to, model, converted: convert(to, model) }));
 
   expect(losses.map(({ what, where }) => `${what}: ${where}`)).toEqual(expected);

@@ -177,7 +177,8 @@ const fitRelationship = ({
   };
   const create = (data: Partial<RelationshipRecord>): RelationshipRecord =>
     getRelationship({ target, data: { ...values, id, parentCollection, childCollection, ...data } });
-  const [parents, children] = [getFieldPaths(relationship.parentField), getFieldPaths(relationship.childField)];
+  const parents = getFieldPaths(relationship.parentField);
+  const children = getFieldPaths(relationship.childField);
   const joinsEntities = relationship.level === 'entity' && parents.length + children.length === 0;
   if (joinsEntities || connectsEntitiesOnly(target)) {
     return [create({ level: 'entity', parentField: [], childField: [] })];

@@ -147,10 +147,12 @@ function* followDefinitions({ keepsShown }: Following, model: Model, plan: Plan)
   // References may lead to definitions that are new.
   const linked = withLink(model, plan.link, definitions);
   const around = { ...plan.around, model: linked };
-  const [changedIds, lostIds] = [new Set<Id>(), new Set<Id>()];
+  const changedIds = new Set<Id>();
+  const lostIds = new Set<Id>();
   const follow = (object: TreeItem): TreeItem => {
     const id = getOriginId(object) ?? '';
-    const [before, after] = [indexById(old).get(id), indexById(definitions).get(id)];
+    const before = indexById(old).get(id);
+    const after = indexById(definitions).get(id);
     if (before && !after) lostIds.add(object.id);
     if (!before || !after || !plan.changedIds.has(id)) return object;
 

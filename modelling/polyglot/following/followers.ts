@@ -57,7 +57,8 @@ export const updateFollower = (
   { before, after }: DefinitionChange,
   around: Surroundings,
 ): TreeItem => {
-  const [base, theirs] = [translate(before, object.id, around), translate(after, object.id, around)];
+  const base = translate(before, object.id, around);
+  const theirs = translate(after, object.id, around);
   if (!isReference(object)) {
     const merged = mergeThreeWay<TreeItem>({ base, ours: object, theirs });
     // An end with fields of this model's choice stays at their entity.

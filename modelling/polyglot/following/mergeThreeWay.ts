@@ -37,7 +37,9 @@ interface Row {
 type Rows = Readonly<Record<keyof Versions<unknown>, readonly Row[]>>;
 
 const mergeRows = (rows: Rows): readonly unknown[] => {
-  const [base, ours, theirs] = [indexById(rows.base), indexById(rows.ours), indexById(rows.theirs)];
+  const base = indexById(rows.base);
+  const ours = indexById(rows.ours);
+  const theirs = indexById(rows.theirs);
 
   return mergeOrder(rows).map((id) => merge({ base: base.get(id), ours: ours.get(id), theirs: theirs.get(id) }));
 };
@@ -47,10 +49,13 @@ const mergeRows = (rows: Rows): readonly unknown[] => {
  * side has follows the row that it follows there.
  */
 export const mergeOrder = (rows: Rows): readonly Id[] => {
-  const [base, ours, theirs] = [indexById(rows.base), indexById(rows.ours), indexById(rows.theirs)];
+  const base = indexById(rows.base);
+  const ours = indexById(rows.ours);
+  const theirs = indexById(rows.theirs);
   const listStaying = (list: readonly Row[]): readonly Id[] =>
     list.map(({ id }) => id).filter((id) => !base.has(id) || (ours.has(id) && theirs.has(id)));
-  const [own, other] = [listStaying(rows.ours), listStaying(rows.theirs)];
+  const own = listStaying(rows.ours);
+  const other = listStaying(rows.theirs);
   const isReordered = !isEqual(
     own.filter((id) => base.has(id)),
     listStaying(rows.base),

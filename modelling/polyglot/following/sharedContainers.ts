@@ -65,7 +65,8 @@ export const leaveJoinedContainers = ({
   const held = indexById(getDefinitionsOf(model, link));
   const namesakes = groupJoinable(model, link);
   const leaving = (link.joinedContainers ?? []).flatMap(({ id, bucketId }) => {
-    const [before, after] = [held.get(id), indexById(containers).get(id)];
+    const before = held.get(id);
+    const after = indexById(containers).get(id);
     const joined = indexById(model.buckets).get(bucketId);
     if (!before || !after || !joined || skipped?.has(id)) return [];
 

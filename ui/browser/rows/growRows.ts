@@ -68,7 +68,8 @@ const addRows = (growth: Growth, branch: Branch, lines: string): void => {
 
   const start = growth.length;
   const children = getChildren();
-  const [between, last] = [`${lines}1`, `${lines}0`];
+  const between = `${lines}1`;
+  const last = `${lines}0`;
   if ('sources' in children) {
     const { sources } = children;
     sources.forEach((source, index) => addKept(growth, children, source, index < sources.length - 1 ? between : last));

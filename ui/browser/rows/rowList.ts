@@ -47,7 +47,8 @@ export const toPiece = (rows: readonly TreeRow[]): RowPiece => ({ length: rows.l
 export const getRowAt = ({ pieces, starts, length, scope }: RowList, index: number): TreeRow | undefined => {
   if (index < 0 || index >= length) return undefined;
 
-  let [low, high] = [0, starts.length - 1];
+  let low = 0;
+  let high = starts.length - 1;
   while (low < high) {
     const middle = (low + high + 1) >> 1;
     if ((starts[middle] ?? 0) <= index) low = middle;

@@ -24,7 +24,8 @@ export const startConnection = (
     const goal = getGoalBox(stage.getHit(pointer));
     if (goal && isAboveOrBelow(item, goal)) return goRound({ from: item, goal, side }, [y, pointer.y]);
     const point = goal ? { x: item.x < goal.x ? goal.x : goal.x + goal.width, y: pointer.y } : pointer;
-    const [left, right] = [item.x, item.x + item.width];
+    const left = item.x;
+    const right = item.x + item.width;
     const isRight = point.x > right || (point.x >= left && side === 'right');
     const start = { x: isRight ? right : left, y };
     // Out of the box first: the line would hide its rows.

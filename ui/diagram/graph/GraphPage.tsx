@@ -68,7 +68,8 @@ const GraphOf = ({ diagramId }: { readonly diagramId: Id | undefined }) => {
   const { itemIds, relationshipIds, fieldPaths } = selection;
   const selectedIds = [...itemIds, ...relationshipIds];
   const barId = selectedIds.length === 1 && !fieldPaths ? selectedIds[0] : undefined;
-  const [node, edge] = [indexById(graph.nodes).get(barId ?? ''), indexById(graph.edges).get(barId ?? '')];
+  const node = indexById(graph.nodes).get(barId ?? '');
+  const edge = indexById(graph.edges).get(barId ?? '');
   const { relationship } = edge ?? {};
   const shownId = (graph.showsAllPropertyBoxes && barId) || openedId;
   // Fields that are selected, or that a selected relationship joins, want to be seen.

@@ -148,7 +148,8 @@ export const createMotion = ({ signal, onChange, onRest }: MotionSettings): Moti
     const places = getPlaces();
     const centres = new Map(nodes.map((node) => [node.id, getCentre({ ...node, ...places.get(node.id) })]));
     for (const { id, from, to } of edges) {
-      const [one, other] = [centres.get(from), centres.get(to)];
+      const one = centres.get(from);
+      const other = centres.get(to);
       if (one && other && (moved.has(from) || moved.has(to))) lengths.set(id, getPointsDistance(one, other));
     }
   };

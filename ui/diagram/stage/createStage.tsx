@@ -160,7 +160,9 @@ export const createStage = <Props, Item, Extras>(
         diagram.onReveal?.(itemId);
       },
       zoomTo: (zoom) => {
-        const [view, size, area] = [getView(), getSize(), diagram.getSelectedArea()];
+        const view = getView();
+        const size = getSize();
+        const area = diagram.getSelectedArea();
         if (area && reveal(view, area, size) === view) {
           setView(reveal(zoomAt(view, toScreen(view, getCentre(area)), zoom), area, size));
         } else setView(zoomAt(view, { x: size.width / 2, y: size.height / 2 }, zoom));

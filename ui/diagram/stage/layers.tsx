@@ -172,7 +172,8 @@ export const createLayers = <Item,>(host: HTMLElement, onView: (view: View) => v
 
   const place = ({ element }: Layer, painted: View): void => {
     const scale = view.zoom / painted.zoom;
-    const [x, y] = [painted.x * scale - view.x, painted.y * scale - view.y];
+    const x = painted.x * scale - view.x;
+    const y = painted.y * scale - view.y;
     element.style.transform = `matrix(${scale}, 0, 0, ${scale}, ${x}, ${y})`;
   };
 

@@ -31,7 +31,8 @@ export const findNeighbour = <Box extends Rectangle & { readonly id: string }>(
   let least = Infinity;
   for (const box of boxes) {
     const { x, y } = getCentre(box);
-    const [dx, dy] = [x - start.x, y - start.y];
+    const dx = x - start.x;
+    const dy = y - start.y;
     const [ahead, aside] = {
       left: [-dx, Math.abs(dy)],
       right: [dx, Math.abs(dy)],

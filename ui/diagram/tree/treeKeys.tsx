@@ -51,7 +51,8 @@ export const createTreeKeys = (stage: StageTools<TreeNode>, { getProps, getCurre
   };
 
   const pressKey = (event: KeyboardEvent): void => {
-    const [step, node] = [steps[event.key], getCurrent()];
+    const step = steps[event.key];
+    const node = getCurrent();
     if (event.altKey) return;
     if (step) walk(step, event);
     else if (!node || !act(node, event)) return;

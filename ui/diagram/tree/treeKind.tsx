@@ -36,7 +36,8 @@ export const treeKind: DiagramKind<TreeProps, TreeNode> = (stage) => {
     }
     stage.setPainting(getPainting(next), 'everything');
     names.show(() => getNames(next), next.selection.nodes.map(getKey));
-    const [selected, selectedBefore] = [next.selection.anchor, before?.selection.anchor];
+    const selected = next.selection.anchor;
+    const selectedBefore = before?.selection.anchor;
     if (before && selected && next.calledFor && next.calledFor !== before.calledFor) {
       stage.setView(jumpToNode(stage.getView(), selected, stage.getSize()));
     }

@@ -41,7 +41,8 @@ export const noteGivenPlaces = ({ before, diagramId, ids }: Placing): Thunk =>
       ...getAllBoxesFromDbLevel(from, diagramId),
       ...getContainerBoxes(from, diagramId),
     ];
-    const [former, named] = [indexById(getBoxes(before)), new Set(ids)];
+    const former = indexById(getBoxes(before));
+    const named = new Set(ids);
     const isGiven = ({ id, x, y }: PlacedBox): boolean => {
       const was = former.get(id);
       return !was || named.has(id) || ((was.x !== x || was.y !== y) && known.has(describePlace(was, diagramId)));

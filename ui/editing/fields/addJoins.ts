@@ -38,7 +38,8 @@ export const addLookupToView = ({
 }: Lookup & { readonly viewId: Id }): Thunk =>
   function addLookupToViewAction(dispatch, getState) {
     const { mainModel: model } = getState();
-    const [view, entity] = [indexById(model.views).get(viewId), indexById(model.collections).get(from)];
+    const view = indexById(model.views).get(viewId);
+    const entity = indexById(model.collections).get(from);
     if (!view || !entity) return;
 
     const nameOf = (path: IdPath): string => getDocumentPath(model, path)?.names.join('.') ?? '';

@@ -133,7 +133,8 @@ export const changeSubtype = ({ path, value }: Omit<TypeChange, 'additionalId'>)
     const changed = setOrFilterProperty({ item: field, fieldKeyword: 'subtype', value });
     if (isJoinSubquery(field) && !field.arrayItem) return withJoinedFields(target, changed);
 
-    const [before, now] = [getHeldType(target, field), getHeldType(target, changed)];
+    const before = getHeldType(target, field);
+    const now = getHeldType(target, changed);
     if (isDocument(target, before) && isDocument(target, now)) return fitChildren(target, changed);
 
     const allowed = getChildValueTypes(target, typeOf(field), value);

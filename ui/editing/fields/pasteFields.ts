@@ -167,8 +167,10 @@ const copyRelationships = (
   const giveName = createCopyNamer({ target, source, model }, options.namingConvention);
 
   const copies = originals.flatMap((original): readonly RelationshipRecord[] => {
-    const [parents, children] = [getFieldPaths(original.parentField), getFieldPaths(original.childField)];
-    const [followed, childField] = [parents.map(follow), children.map(follow)];
+    const parents = getFieldPaths(original.parentField);
+    const children = getFieldPaths(original.childField);
+    const followed = parents.map(follow);
+    const childField = children.map(follow);
     // All parents are in one entity: where only some were copied, the copy refers to the originals.
     const isSplit = new Set(followed.map(([entityId]) => entityId)).size > 1;
     const parentField = (isSplit ? parents : followed).map((end) => throughPresentDefinition(model, end));

@@ -178,7 +178,8 @@ interface BoxCopies extends PastePlace {
 const copyBoxes = ({ layout, source, idMap, position, diagramId }: BoxCopies): ErdLayout => {
   const copy = <Box extends Point & { readonly id: Id }>(list: readonly Box[]): readonly Box[] =>
     list.flatMap((box) => (idMap[box.id] ? [{ ...box, id: idMap[box.id] ?? '' }] : []));
-  const [erd, buckets] = [copy(source.erd), copy(source.buckets)];
+  const erd = copy(source.erd);
+  const buckets = copy(source.buckets);
   // What explains one diagram has no business on others: the copies of such notes stand on the one in front.
   const ofViews = copy(findNotesOfViews(source));
   const decorativeSymbols = [...copy(source.decorativeSymbols), ...(diagramId ? [] : ofViews)];

@@ -37,7 +37,8 @@ const startInstance = (folder: string) => {
 
 test('what is copied in one instance is pasted in another, and nothing else of the model travels', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'clipboard-'));
-  const [first, second] = [startInstance(folder), startInstance(folder)];
+  const first = startInstance(folder);
+  const second = startInstance(folder);
   second.dispatch(modelReplaced({ model: getEmptyModel(mongoDbTarget) }));
   second.dispatch(layoutChanged({ layout: emptyLayout }));
   const copy = async (...ids: readonly string[]) => {

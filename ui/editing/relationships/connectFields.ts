@@ -21,10 +21,8 @@ import { addRelationship, addRelationshipViaDragAndDrop, refuseParents } from '.
 export const connectFields = ({ insertIndex, isAlternative, ...ends }: NewConnection, root: IdPath = []): Thunk =>
   function connectFieldsAction(dispatch, getState) {
     const { mainModel: model } = getState();
-    const [fromPath, toPath] = [
-      [...root, ...ends.fromPath],
-      [...root, ...ends.toPath],
-    ];
+    const fromPath = [...root, ...ends.fromPath];
+    const toPath = [...root, ...ends.toPath];
     const drawn = getItemByPath(model, fromPath) as Field | undefined;
     if (!drawn) return;
 

@@ -94,7 +94,8 @@ export const moveCompositeField = ({
 }: FieldRemoval & { readonly end: 'parentField' | 'childField'; readonly direction: 'up' | 'down' }): Thunk =>
   editRelationship(relationshipId, (relationship) => {
     const paths = getFieldPaths(relationship[end]);
-    const [moved, other] = [paths[index], paths[direction === 'up' ? index - 1 : index + 1]];
+    const moved = paths[index];
+    const other = paths[direction === 'up' ? index - 1 : index + 1];
     if (!moved || !other) return relationship;
 
     return { ...relationship, [end]: paths.map((path) => (path === moved ? other : path === other ? moved : path)) };

@@ -25,7 +25,8 @@ export const unsetEntityFromRelationships = ({ entityIds }: { readonly entityIds
     const cut: string[] = [];
     const relationships = mapList(model.relationships, (relationship) => {
       const { level, parentCollection = '', childCollection = '' } = relationship;
-      const [losesParent, losesChild] = [moving.has(parentCollection), moving.has(childCollection)];
+      const losesParent = moving.has(parentCollection);
+      const losesChild = moving.has(childCollection);
       if (level !== 'entity' || losesParent === losesChild) return relationship;
 
       cut.push(relationship.name);

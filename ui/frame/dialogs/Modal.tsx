@@ -142,7 +142,8 @@ const startMoving = ({
   if (!dialog || button !== 0 || (target as Element).closest('button')) return;
 
   const { left, top, right, bottom } = header.getBoundingClientRect();
-  const [x, y] = [parseFloat(dialog.style.left) || 0, parseFloat(dialog.style.top) || 0];
+  const x = parseFloat(dialog.style.left) || 0;
+  const y = parseFloat(dialog.style.top) || 0;
   const move = (event: globalThis.PointerEvent) => {
     const across = x + Math.max(-left, Math.min(innerWidth - right, event.clientX - clientX));
     const down = y + Math.max(-top, Math.min(innerHeight - bottom, event.clientY - clientY));

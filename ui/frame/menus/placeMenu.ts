@@ -10,7 +10,8 @@ interface Placement {
 
 /** Where a menu opens so that all of it can be seen: on the other side of its anchor when there is no room. */
 export const placeMenu = ({ anchor, size, window, side }: Placement): Point => {
-  const [right, bottom] = [anchor.x + anchor.width, anchor.y + anchor.height];
+  const right = anchor.x + anchor.width;
+  const bottom = anchor.y + anchor.height;
   if (side === 'beside') {
     const x = right + size.width <= window.width ? right : anchor.x - size.width;
     return keepInside({ x, y: anchor.y }, size, window);

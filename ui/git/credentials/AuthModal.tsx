@@ -78,7 +78,8 @@ const Login = ({ request, onAnswer }: QuestionProps<'login'>) => {
 };
 
 /** Some providers take no passwords, but still speak of them. */
-const [passwordRefusal, tokenRefusal] = ['Invalid username or password.', 'Invalid username or token.'];
+const passwordRefusal = 'Invalid username or password.';
+const tokenRefusal = 'Invalid username or token.';
 
 /** Where the provider behind the address makes tokens, if it is known. */
 const TokenLink = ({ url }: { readonly url: string }) => {

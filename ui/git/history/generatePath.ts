@@ -12,7 +12,8 @@ export const generatePath = (points: readonly Point[]): string =>
 
 /** A branch that begins leaves its commit sideways. All other lines swing from one lane to the next. */
 const drawCurve = (from: Point, to: Point, isBeginning: boolean): string => {
-  const [width, height] = [(to.x - from.x) / 2, (to.y - from.y) / 2];
+  const width = (to.x - from.x) / 2;
+  const height = (to.y - from.y) / 2;
   const [first, second] =
     isBeginning && width > 0
       ? [

@@ -29,7 +29,8 @@ const findSourceBranch = ({ state: { gitContext } }: PanelView): string | undefi
   findOwnUpstream(gitContext.currentBranch) ?? gitContext.currentBranch.published;
 
 const getTargetBranches = (view: PanelView): readonly string[] => {
-  const [beginning, sourceBranch] = [`${getTargetRemote(view)}/`, findSourceBranch(view)];
+  const beginning = `${getTargetRemote(view)}/`;
+  const sourceBranch = findSourceBranch(view);
   return view.state.gitContext.remoteBranches.filter((name) => name.startsWith(beginning) && name !== sourceBranch);
 };
 
@@ -52,7 +53,8 @@ const getTargetBranch = (view: PanelView): string => {
 
 /** Nothing as long as no remote has the current branch, or there is none to go to. */
 const findBranches = (view: PanelView): PullRequestBranches | undefined => {
-  const [sourceBranch, targetBranch] = [findSourceBranch(view), getTargetBranch(view)];
+  const sourceBranch = findSourceBranch(view);
+  const targetBranch = getTargetBranch(view);
   if (!sourceBranch || !targetBranch || !view.state.gitContext.remoteBranches.includes(sourceBranch)) return undefined;
   const targetRepoData = findOtherRepository(view);
   return { sourceBranch, targetBranch, ...(targetRepoData && { targetRepoData }) };

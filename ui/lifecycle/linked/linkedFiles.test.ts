@@ -35,7 +35,8 @@ const startServer = async () => {
 };
 
 test('a redirect to another computer is asked about, once in a run', async () => {
-  const [near, far] = [await startServer(), await startServer()];
+  const near = await startServer();
+  const far = await startServer();
   const sources = { settings: { get: () => ({ type: 'none' }) } } as unknown as Parameters<typeof createHttpClient>[0];
   const { dispatch, getState } = createWindow((path) => readLinkedFile(path, async () => createHttpClient(sources)));
   const read = (path: string, declined?: Set<string>) =>
@@ -53,7 +54,8 @@ test('a redirect to another computer is asked about, once in a run', async () =>
     'Invalid response with code 302 returned.',
   ]);
 
-  const [away, declined] = [`/?${far.address}/a`, new Set<string>()];
+  const away = `/?${far.address}/a`;
+  const declined = new Set<string>();
   const refusal = expect.stringContaining('You chose not to');
   expect(await Promise.all([read(away, declined), answer('no')])).toEqual([refusal, `${far.address}/a`]);
   expect([await read(away, declined), far.asked]).toEqual([refusal, []]);

@@ -45,7 +45,8 @@ const zooms = Object.fromEntries(sketchyZooms.map((zoom) => [zoom.toFixed(2), `$
 
 export const DisplayPage = (props: PageProps) => {
   const general = partsOf(partsOf(props.draft)('general'));
-  const [display, zoom] = [general('diagramDisplay'), general('sketchyErdZoomLevel')];
+  const display = general('diagramDisplay');
+  const zoom = general('sketchyErdZoomLevel');
   const entities = useTargetWords()('OBJECT___BROWSER_COLLECTION').toLowerCase();
   return (
     <>

@@ -110,7 +110,8 @@ const Conversions = ({
   const business = partsOf(partsOf(naming)('technicalToBusinessConversion'));
   const [name, setName] = useState('Customer date of birth');
   const [code, setCode] = useState('customer_date_of_birth');
-  const [businessName, technicalName] = [displayNames.business, displayNames.technical];
+  const businessName = displayNames.business;
+  const technicalName = displayNames.technical;
   return (
     <>
       <Section heading="MODAL_WINDOW___OPTIONS_BUSINESS_TO_TECHNICAL_CONVERSION">

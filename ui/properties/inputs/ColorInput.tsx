@@ -26,7 +26,8 @@ export const ColorInput = ({ owner, descriptor, value, inputId, isDisabled, tool
     if (!hasAlpha || !chosen) popup.current?.hidePopover();
   };
   const place = () => {
-    const [element, anchor] = [popup.current, button.current?.getBoundingClientRect()];
+    const element = popup.current;
+    const anchor = button.current?.getBoundingClientRect();
     if (!element || !anchor) return;
     const size = { width: element.offsetWidth, height: element.offsetHeight };
     const window = { width: innerWidth - margin, height: innerHeight - margin };

@@ -24,7 +24,8 @@ export const listKindValues = async (
   bucket: string,
   field: string,
 ): Promise<ReadonlyMap<string, unknown>> => {
-  const [path, limit] = [`d.${quoteName(field)}`, await getSize(server, async () => 0)];
+  const path = `d.${quoteName(field)}`;
+  const limit = await getSize(server, async () => 0);
   const values = await server.cluster
     .query(
       `SELECT ${path} AS kind FROM ${quoteName(bucket)} AS d WHERE ${path} IS NOT MISSING GROUP BY ${path} LIMIT ${limit}`,

@@ -80,7 +80,9 @@ const fetchAtRandom = async (
   if (firstKey === undefined || (total <= size && total <= 1000))
     return rest.listDocuments(bucket, Math.min(size, 1000));
 
-  let [failures, count, characters] = [0, 0, 0];
+  let failures = 0;
+  let count = 0;
+  let characters = 0;
   const fetchOne = async () => {
     const key = characters < limits.characters ? await rest.getRandomKey(bucket) : undefined;
     if (key === undefined) return undefined;

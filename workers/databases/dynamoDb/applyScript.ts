@@ -131,7 +131,8 @@ const putItems = async (
     ConditionExpression: 'attribute_not_exists(#key)',
     ExpressionAttributeNames: { '#key': Table?.KeySchema?.[0]?.AttributeName ?? '' },
   };
-  let [count, duplicates] = [0, 0];
+  let count = 0;
+  let duplicates = 0;
 
   await mapAtOnce(commands, async ({ input }) => {
     await tables.putItem({ ...(input as object as PutItemInput), ...ifNew }).catch((error: Error) => {

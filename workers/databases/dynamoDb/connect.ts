@@ -25,11 +25,9 @@ export const connect = async (context: ServiceContext): Promise<DynamoDbServer> 
   const settings = connection.useLocalDynamodb
     ? { ...getAwsClientSettings(withAnyAccount(connection), send), endpoint: getLocalAddress(connection) }
     : getAwsClientSettings(connection, send);
-  const [tables, scaling, groups] = [
-    new DynamoDB(settings),
-    new ApplicationAutoScaling(settings),
-    new ResourceGroups(settings),
-  ];
+  const tables = new DynamoDB(settings);
+  const scaling = new ApplicationAutoScaling(settings);
+  const groups = new ResourceGroups(settings);
 
   try {
     // There is no signing in: only a request shows whether the keys are right.

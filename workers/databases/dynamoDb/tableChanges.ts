@@ -29,7 +29,8 @@ export const listChanges = (comparing: Comparing) => {
   if (!isSame(existing, wanted))
     throw new Error('It exists with other keys, and the keys of a table can’t be changed.');
 
-  const [present, asked] = [existing.GlobalSecondaryIndexes ?? [], wanted.GlobalSecondaryIndexes ?? []];
+  const present = existing.GlobalSecondaryIndexes ?? [];
+  const asked = wanted.GlobalSecondaryIndexes ?? [];
   const isSpared = ({ IndexName = '' }: Index) =>
     keptIndexes.includes(IndexName) && !asked.some((each) => each.IndexName === IndexName);
   const unwanted = present.filter((index) => !isSpared(index) && !asked.some((each) => isSame(index, each)));

@@ -33,7 +33,8 @@ export const applyScript = async (server: MongoDbServer, script: string): Promis
 
   log('info', 'MongoDB apply to instance', 'Start applying script to mongodb instance');
   const existing = new Set<string>();
-  let [count, duplicates] = [0, 0];
+  let count = 0;
+  let duplicates = 0;
   for (const [kind, { doing, done }] of Object.entries(kinds)) {
     const own = steps.filter((step) => step.kind === kind);
     for (const step of own) {

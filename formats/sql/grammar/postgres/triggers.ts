@@ -56,7 +56,8 @@ const readTransitions = (node: TriggerreferencingContext | null): DdlProperties 
   const transitions = node?.triggertransitions()?.triggertransition() ?? [];
   const nameOf = (word: string) =>
     readName(transitions.find((each) => readWords(each.transitionoldornew()) === word)?.transitionrelname());
-  const [before, after] = [nameOf('OLD'), nameOf('NEW')];
+  const before = nameOf('OLD');
+  const after = nameOf('NEW');
   return {
     triggerReferencing: Boolean(before ?? after),
     triggerBeforeImageTransitionRelation: before,

@@ -164,7 +164,8 @@ const alter = (work: TableWork): readonly Change[] => {
 /** Keys, checks and indexes come, or come back. */
 const constrain = (work: TableWork, constrained: HeldChanges['constrained']): readonly Change[] =>
   constrained.flatMap(({ held: { add, columns: names }, wait, replaced }) => {
-    const [needsDrop, changes] = [wait !== undefined, [...(replaced?.drop ?? []), add]];
+    const needsDrop = wait !== undefined;
+    const changes = [...(replaced?.drop ?? []), add];
     if (wait === 'handwork') return note('SCRIPTS___KEY_OF_EMPTY_COLUMNS', joinLines(changes));
     return noteLost(work, { changes: withDrops(changes, needsDrop), names, needsDrop });
   });

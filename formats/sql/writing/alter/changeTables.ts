@@ -29,7 +29,8 @@ export const sortTables = (jobs: Jobs, { entities }: Delta): SortedTables => {
   const { added, deleted, modified } = sortChanges(entities);
   const isThere = (job: DdlJob, { id }: Entity): boolean => describeObject(job, findEntity(job, id)).isActivated;
   const groups = Object.groupBy(modified, ({ old, new: entity }) => {
-    const [wasThere, isWanted] = [isThere(jobs.old, old), isThere(jobs.present, entity)];
+    const wasThere = isThere(jobs.old, old);
+    const isWanted = isThere(jobs.present, entity);
     return wasThere === isWanted ? 'changed' : isWanted ? 'created' : 'dropped';
   });
   return {
@@ -126,7 +127,8 @@ const findAwaitedKeys = ({
   const found = appliesDrops(present)
     ? []
     : delta.relationships.new.flatMap(({ id }) => {
-        const [old, key] = [findKey(renamed, id), findKey(present, id)];
+        const old = findKey(renamed, id);
+        const key = findKey(present, id);
         if (!old || !key || isEqual(nameEnds(old), nameEnds(key))) return [];
         const [parent, child] = endsOf(key).map(({ table, names }) => isNarrowed(table, names));
         return child && !parent ? [{ id: key.primaryTable.id, key: toColumnsKey(namesOf(key.primaryKey)) }] : [];

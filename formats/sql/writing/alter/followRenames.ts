@@ -6,7 +6,8 @@ import { renameInExpressions } from '../renameInExpressions.ts';
 
 /** A script that has taken checks and computed columns away for the change brings them back under the new names. */
 export const followRenames = (delta: Delta, { quoteName }: DdlProvider): ((entity: Entity) => Entity) => {
-  const [before, now] = [indexById(delta.entities.old), indexById(delta.new.collections)];
+  const before = indexById(delta.entities.old);
+  const now = indexById(delta.new.collections);
   return (entity) =>
     renameInExpressions(entity, {
       before: before.get(entity.id),

@@ -6,7 +6,8 @@ import type { Versions } from '../../../delta/delta.ts';
  * @param plainLength how long a `VARCHAR` is that says nothing of it
  */
 export const holdsLess = (types: Versions<string>, plainLength = Infinity): boolean => {
-  const [old, type] = [readType(types.old, plainLength), readType(types.new, plainLength)];
+  const old = readType(types.old, plainLength);
+  const type = readType(types.new, plainLength);
   if (!old || !type) return types.old !== types.new;
 
   if (type.kind === 'text') {
@@ -26,7 +27,8 @@ export const holdsLess = (types: Versions<string>, plainLength = Infinity): bool
 
 /** Whether both are texts, or numbers with as many digits behind the point, or the like. A type that isn't known may be. */
 export const areAlike = (types: Versions<string>): boolean => {
-  const [old, type] = [readType(types.old), readType(types.new)];
+  const old = readType(types.old);
+  const type = readType(types.new);
   if (!old || !type) return true;
   if (old.kind === 'number' && type.kind === 'number') return old.scale === type.scale;
   if (old.kind === 'moment' && type.kind === 'moment') return old.rank === type.rank;
@@ -35,7 +37,8 @@ export const areAlike = (types: Versions<string>): boolean => {
 
 /** Whether SQL Server makes values of the new type of the old ones without a function that says so. */
 export const canConvertSilently = (types: Versions<string>): boolean => {
-  const [old, type] = [readType(types.old), readType(types.new)];
+  const old = readType(types.old);
+  const type = readType(types.new);
   // An id is made of texts and bytes only, and they of it.
   if (types.old !== types.new && [types.old, types.new].includes('UNIQUEIDENTIFIER')) {
     return ['text', 'bytes', undefined].includes((old ?? type)?.kind);

@@ -71,7 +71,8 @@ const followInHistory = (
       (plan.away.has(pair) || !pair.new || !pair.renamed || isComputedAnew(pair.renamed, pair.new)),
   );
   const listIds = (columns: readonly (Column | undefined)[]) => new Set(columns.map((column) => column?.properties.id));
-  const [goneIds, computedIds] = [listIds(gone.map(({ old }) => old)), listIds(computed.map(({ pair }) => pair.new))];
+  const goneIds = listIds(gone.map(({ old }) => old));
+  const computedIds = listIds(computed.map(({ pair }) => pair.new));
   const [before, underNewNames] = [standing, renamed].map((each) => describeHistory(each, history, goneIds)) as [
     Table,
     Table,

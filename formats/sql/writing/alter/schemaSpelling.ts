@@ -9,7 +9,8 @@ import type { Delta } from '../../../delta/delta.ts';
 export const keepSchemaSpelling = (delta: Delta): Delta => {
   const before = indexById(delta.old.buckets);
   const keep = (bucket: Container): Container => {
-    const [old, name] = [getNameInDatabase(before.get(bucket.id) ?? {}), getNameInDatabase(bucket)];
+    const old = getNameInDatabase(before.get(bucket.id) ?? {});
+    const name = getNameInDatabase(bucket);
     return old !== name && old.toLowerCase() === name.toLowerCase() ? { ...omit(bucket, ['code']), name: old } : bucket;
   };
   return {

@@ -88,7 +88,8 @@ const listTypes = (job: DdlJob, definitions: readonly Definition[]): ReadonlyMap
     const users = indexUsers(job.model).get(definition.id) ?? new Map<Id, ReadonlySet<Id>>();
     const homes = new Set([...users.keys()].map((id) => entities.get(id)?.bucketId));
     return [...homes].flatMap((bucketId) => {
-      const [described, type] = [describeSchema(job, bucketId), describeColumn(job, definition)];
+      const described = describeSchema(job, bucketId);
+      const type = describeColumn(job, definition);
       // A schema may have got it from a script of the whole model, which also creates what no table uses.
       const schema = { ...described, properties: { ...described.properties, ifNotExist: true } };
       const statement = job.provider.createUdt(type, schema);

@@ -36,7 +36,8 @@ interface Surroundings {
 
 /** A view has no rows of its own, so it is made anew. None stands above what it reads, nor goes before what reads it. */
 export const changeViews = (jobs: Jobs, delta: Delta, surroundings: Surroundings): ViewChanges => {
-  const [before, now] = [describeViews(jobs.old, delta.views.old), describeViews(jobs.present, delta.views.new)];
+  const before = describeViews(jobs.old, delta.views.old);
+  const now = describeViews(jobs.present, delta.views.new);
   const standing = indexById(describeViews(jobs.standing, delta.views.old));
   const judging = { jobs, delta, views: { old: before, new: now } };
   const { isSame, lostNames, obstacles, late } = judgeViews(judging, surroundings);
@@ -61,7 +62,8 @@ export const changeViews = (jobs: Jobs, delta: Delta, surroundings: Surroundings
     return { statement, isActivated: false };
   };
   const create = (view: SqlView): readonly Change[] => {
-    const [old, names] = [indexById(before).get(view.id), lostNames.get(view.id)];
+    const old = indexById(before).get(view.id);
+    const names = lostNames.get(view.id);
     const isWritten = !isSame(view.id) || obstacles.has(view.id);
     const statement = isWritten ? createViewDdl(jobs.present, view) : '';
     // That of one that is off is a comment already.
@@ -100,7 +102,8 @@ interface Judging {
 
 const judgeViews = (judging: Judging, { findObstacle, findOtherColumns, isLate }: Surroundings) => {
   const { jobs, views } = judging;
-  const [before, now] = [indexById(views.old), indexById(views.new)];
+  const before = indexById(views.old);
+  const now = indexById(views.new);
   // How a view would be created says nothing of one that stands.
   const withoutManner = (view: SqlView): SqlView => ({
     ...view,
@@ -207,7 +210,8 @@ const findLostNames = (
 
   const changed = indexById<TreeItem>([...entities.old, ...views.old]);
   const isChanged = (source: SchemaObject): boolean => changed.has(source.id);
-  const [before, now] = [findSources(jobs.old, old), findSources(jobs.present, view)];
+  const before = findSources(jobs.old, old);
+  const now = findSources(jobs.present, view);
   const withoutSchema = new Set(
     getDependentEntityNames(selectStatement).flatMap(({ name, schemaName }) => (schemaName ? [] : name)),
   );

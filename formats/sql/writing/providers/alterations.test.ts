@@ -111,7 +111,9 @@ describe.each(Object.entries(scripts))('changes in %s', (ddlType, script) => {
   const { provider } = job;
   const schema = (id: string) => describeSchema(job, id);
   const table = describeTable(job, entity);
-  const [a, b, c] = [table.columns[0]!, table.columns[1]!, table.columns[2]!];
+  const a = table.columns[0]!;
+  const b = table.columns[1]!;
+  const c = table.columns[2]!;
 
   const dropped = provider.dropDatabase(provider.hydrateDropDatabase(schema('old'))!);
   const renamed = provider.alterDatabase(provider.hydrateAlterDatabase({ old: schema('old'), new: schema('new') }));

@@ -89,7 +89,8 @@ const createTable = (table: Table, constraints: readonly Statement[]): string =>
 
 const convertColumnDefinition = (column: Column): string => {
   const { properties: field } = column;
-  const [type, identity] = [getType(column), getIdentity(field['identity'])];
+  const type = getType(column);
+  const identity = getIdentity(field['identity']);
   // Only these two can count.
   const start = identity
     ? (/^(?:SMALLINT|INT[24]?|INTEGER)$/.test(type) ? 'INT' : 'BIGINT') + identity
@@ -123,7 +124,8 @@ const hydrateView = (view: SqlView): SqlView =>
 
 const createView = (view: SqlView): string => {
   const { materialized, autoRefresh, orReplace, withNoSchema, description } = view.properties;
-  const [name, query] = [standard.writeViewName(view), standard.writeQuery(view)];
+  const name = standard.writeViewName(view);
+  const query = standard.writeQuery(view);
   const isAtHome = isInPath(view);
   return joinLines([
     when(!isAtHome, `SET search_path TO ${quote(view.schema.name)}, public;`),
@@ -157,7 +159,8 @@ const addColumn = (column: Column, table: Table): readonly Change[] => {
 /** Of a column that stands, it changes only the name, and the length of a text without a default or a key. The rest is written as comments. */
 const alterColumn = (difference: ColumnDifference, table: Table): readonly Change[] => {
   const { old, new: column, types, defaults, isRenamed, isDescribedAnew } = difference;
-  const [tableName, name] = [standard.getFullName(table), quote(column.name)];
+  const tableName = standard.getFullName(table);
+  const name = quote(column.name);
   const alter = (action: string): string => `ALTER TABLE ${tableName} ALTER COLUMN ${name} ${action};`;
   const isText = [types.old, types.new].every((type) => type.startsWith('VARCHAR'));
   // A column that could be empty can't have had the primary key.

@@ -240,7 +240,8 @@ const ownNames: readonly (readonly [RegExp, string])[] = [
 /** Of a column that stands, it changes only the size of the type, a text's only to more, and a default only from sequence to sequence. */
 const alterColumn = (difference: ColumnDifference, table: Table): readonly Change[] => {
   const { old, new: column, types, defaults, isRenamed, isDescribedAnew } = difference;
-  const [tableName, name] = [standard.getFullName(table), getName(column.name, table)];
+  const tableName = standard.getFullName(table);
+  const name = getName(column.name, table);
   const alter = (action: string): string => `ALTER TABLE ${tableName} ALTER COLUMN ${name} ${action};`;
   const owners = [table, column];
   const setType = when(differ(types), alter(`SET DATA TYPE ${types.new}`));
@@ -262,7 +263,8 @@ const alterColumn = (difference: ColumnDifference, table: Table): readonly Chang
 
 const alterTable = ({ old, new: table }: Versions<Table>): readonly Change[] => {
   const known = new Map(old.columns.map((column) => [column.properties.id, column]));
-  const [from, to] = [standard.getFullName(old), standard.getFullName(table)];
+  const from = standard.getFullName(old);
+  const to = standard.getFullName(table);
   const [before, description] = [old, table].map(({ properties }) => textOrEmpty(properties.description));
   return changesOf(
     [table],
@@ -271,7 +273,8 @@ const alterTable = ({ old, new: table }: Versions<Table>): readonly Change[] => 
       ...table.columns.map(({ properties }) => {
         // Only one of the two tables may have its names in quotes.
         const { name } = known.get(properties.id) ?? { name: '' };
-        const [standing, plain] = [getName(name, old), getName(name, table)];
+        const standing = getName(name, old);
+        const plain = getName(name, table);
         return when(!isSameName(standing, plain), `ALTER TABLE ${to} RENAME COLUMN ${standing} TO ${plain};`);
       }),
       when(before !== description, commentOn(`TABLE ${to}`, description ?? '')),
@@ -290,7 +293,9 @@ const dropConstraint = (constraint: StandingConstraint, table: SchemaObject): re
 
 /** A new column takes no default but a plain value of its own type, and keeps that for good. */
 const addColumn = (column: Column, table: Table): readonly Change[] => {
-  const [tableName, name, value] = [standard.getFullName(table), getName(column.name, table), getDefault(column)];
+  const tableName = standard.getFullName(table);
+  const name = getName(column.name, table);
+  const value = getDefault(column);
   const definition = convertColumnDefinition(column, table);
   const isTaken = plainValue.test(value) || !definition.includes(` DEFAULT ${value}`);
   const plain = { ...column, isRequired: false, properties: omit(column.properties, ['default']) };

@@ -137,7 +137,8 @@ export const createStandardSql = (quote: Quote, { end, hasOverloads }: Manners) 
   ): readonly ObjectStatement[] =>
     (['FUNCTION', 'PROCEDURE'] as const).flatMap((kind) =>
       listNamed(schema, routineLists[kind]).flatMap(({ fullName, row }) => {
-        const [parameters, body] = [endComment(trimmedText(row['args'])), trimmedText(row['body'])];
+        const parameters = endComment(trimmedText(row['args']));
+        const body = trimmedText(row['body']);
         const result = trimmedText(row['result'] ?? row['returnType']);
         const routine = { kind, fullName, parameters, result, body, properties: row };
         const query = when(kind === 'FUNCTION' && isChecked(routine), body);

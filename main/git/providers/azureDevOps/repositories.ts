@@ -110,7 +110,9 @@ export const createRepositories = (
       return { fileTextContent: content, commitSHA };
     },
     createCommitInRemoteRepository: async ({ filePath, fileTextContent, commitMessage, branchName, ...given }) => {
-      const [path, name, seen] = [toPath(given), toBranchReference(branchName), given.parentCommitSHA];
+      const path = toPath(given);
+      const name = toBranchReference(branchName);
+      const seen = given.parentCommitSHA;
       const { body: refs } = await ask(`GET ${repository}/refs`, { path, query: { filter: `heads/${branchName}` } });
       // The filter lets through whatever begins so.
       const head = refs.value?.find((ref) => ref.name === name)?.objectId;

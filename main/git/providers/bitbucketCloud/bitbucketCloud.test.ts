@@ -60,7 +60,8 @@ test('a story is told from its end, page by page', async () => {
 });
 
 test('an update that names no changes is compared with the one before it, on whatever page that is', async () => {
-  const [bob, shown] = [{ uuid: '12', nickname: 'bob' }, { title: 'B', state: 'OPEN' } as const];
+  const bob = { uuid: '12', nickname: 'bob' };
+  const shown = { title: 'B', state: 'OPEN' } as const;
   const { outcome } = await playProvider({
     stage,
     exchanges: [
@@ -108,7 +109,8 @@ test('an update that names no changes is compared with the one before it, on wha
 });
 
 test('a new title removes no reviewers, although the answer doesn’t name them', async () => {
-  const [title, description] = ['Add all orders', 'All of them'];
+  const title = 'Add all orders';
+  const description = 'All of them';
   const { asked, expected } = await playProvider({
     stage,
     exchanges: [

@@ -96,7 +96,8 @@ export const createRepositories = ({ ask, target }: CloudApi) => {
       return { fileTextContent: await ask.getText(`GET ${repository}/src/{commit}/{path}`, { path }), commitSHA };
     },
     createCommitInRemoteRepository: async ({ filePath, fileTextContent, commitMessage, branchName, ...given }) => {
-      const [path, seen] = [toPath(given), given.parentCommitSHA];
+      const path = toPath(given);
+      const seen = given.parentCommitSHA;
       const head = (await findBranch(ask, path, branchName))?.target?.hash;
       if (given.changeType === 'add' && head) {
         const { exists } = await checkRepositoryFileExists({ ...given, filePath, commitHash: head });

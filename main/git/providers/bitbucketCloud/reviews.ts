@@ -93,7 +93,8 @@ const createActivityReader = () => {
 const toReviewEvents = ({ approval, changes_requested: refusal, comment }: CloudActivity): readonly ReviewEvent[] => {
   const verdict = approval ?? refusal;
   if (verdict) {
-    const [created, author] = [verdict.date, toAuthor(verdict.user)];
+    const created = verdict.date;
+    const author = toAuthor(verdict.user);
     const state = approval ? 'approved' : 'changesRequested';
     return [{ id: `${state} ${created}`, created, author, event: 'reviewed', state }];
   }

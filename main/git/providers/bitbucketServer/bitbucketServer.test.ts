@@ -95,7 +95,8 @@ test.each([
 });
 
 test('a story tells pushes, replies and changed reviewers', async () => {
-  const [ann, bob] = [{ name: 'ann' }, { name: 'bob' }];
+  const ann = { name: 'ann' };
+  const bob = { name: 'bob' };
   const { outcome } = await playProvider({
     stage,
     exchanges: [

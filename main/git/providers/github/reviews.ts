@@ -12,7 +12,8 @@ export const createReviews = ({ rest, repository }: GithubApi) =>
           query: { per_page: elementsPerPage, page },
         });
       const { body, headers } = await getPage(reviewEventsPage);
-      const [next, last] = [findLinkedPage(headers, 'next'), findLinkedPage(headers, 'last')];
+      const next = findLinkedPage(headers, 'next');
+      const last = findLinkedPage(headers, 'last');
       const newest = next && last ? (await getPage(last)).body.slice(-mostRecentEvents) : [];
       return {
         reviewEvents: body.flatMap(toReviewEvent),

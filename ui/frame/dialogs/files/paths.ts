@@ -58,7 +58,8 @@ export const withUsualExtension = (path: string, extension: string | undefined):
 
 /** Who types "shop.json" in front of the ".json" that is there already doesn't want it twice. */
 export const dropRepeatedExtension = (text: string, caret: number | null): string => {
-  const [typed, rest] = [text.slice(0, caret ?? text.length), text.slice(caret ?? text.length)];
+  const typed = text.slice(0, caret ?? text.length);
+  const rest = text.slice(caret ?? text.length);
   return rest.length > 1 && rest.startsWith('.') && typed.endsWith(rest) ? typed : text;
 };
 

@@ -65,7 +65,8 @@ const transferObjects = (from: Schema, to: Schema): string => {
 
 /** A named default stands behind the column here: the rows that are there need it at once. */
 const addColumn = (column: Column, table: Table): readonly Change[] => {
-  const [name, value] = [getDefaultConstraintName(column), getDefaultValue(column)];
+  const name = getDefaultConstraintName(column);
+  const value = getDefaultValue(column);
   const definition =
     convertColumnDefinition(column, table) + when(name && value, ` CONSTRAINT ${quote(name)} DEFAULT ${value}`);
   const statements = [
@@ -247,7 +248,8 @@ const dropUdt = (type: Column, schema: Schema): readonly Change[] =>
 
 /** Where the model has no name for it, the server made one up. */
 const dropDefault = (column: Column, tableName: string): string => {
-  const [name, statement] = [getDefaultConstraintName(column), `ALTER TABLE ${tableName} DROP CONSTRAINT `];
+  const name = getDefaultConstraintName(column);
+  const statement = `ALTER TABLE ${tableName} DROP CONSTRAINT `;
   if (name) return statement + quote(name);
 
   return (

@@ -53,7 +53,8 @@ const findWays = memoize((relationships: readonly RelationshipRecord[]) => ({
 
 /** Of two keys that can't both have their actions, the later one is refused. */
 const findWaysOf = (relationships: readonly RelationshipRecord[], keyword: ActionKeyword): Ways => {
-  const [children, parents] = [new Map<Id, Id[]>(), new Map<Id, Id[]>()];
+  const children = new Map<Id, Id[]>();
+  const parents = new Map<Id, Id[]>();
   const refused = new Set<Id>();
   for (const relationship of relationships) {
     const { id, parentCollection: parent = '', childCollection: child = '' } = relationship;

@@ -21,14 +21,16 @@ const switchHistory = (table: Table, history: HistoryTable | undefined): readonl
 };
 
 const fillHistory = (column: Column, history: HistoryTable): readonly Change[] => {
-  const [name, value] = [quote(column.name), getDefaultValue(column)];
+  const name = quote(column.name);
+  const value = getDefaultValue(column);
   const statement = `UPDATE ${standard.getFullName(history)} SET ${name} = ${value} WHERE ${name} IS NULL`;
   return changesOf([column], [when(value, writeBatches(statement))]);
 };
 
 /** There, a computed column is a plain one. Only the server knows its type, and whether it can be empty. */
 const addToHistory = (column: Column, table: Table, history: HistoryTable): readonly Change[] => {
-  const [name, historyName] = [quote(column.name), standard.getFullName(history)];
+  const name = quote(column.name);
+  const historyName = standard.getFullName(history);
   const query = quoteText(`SELECT ${name} FROM ${standard.getFullName(table)}`);
   const alter = (action: string): string => quoteText(`ALTER TABLE ${historyName} ${action} ${name} `);
   const statement = [
