@@ -56,12 +56,14 @@ export const listChanges = (comparison: Comparison): SideChanges => {
       if (hasOtherHolder(row)) changes.movedIds.add(item.id);
     }
     const isReordered = children.some((child) => child.types.includes('moved') && !isInOtherContainer(child));
-    for (const child of isReordered ? children : []) changes.reordered.add(identify(child, modelId));
+    if (isReordered) for (const child of children) changes.reordered.add(identify(child, modelId));
     const siblings = isReordered ? children.filter(({ right, movedTo }) => right && movedTo === undefined) : [];
-    for (const child of isReordered ? listShifted(children) : []) {
-      const place = siblings.indexOf(child);
-      const around = [siblings[place - 1], siblings[place + 1]].map((each) => each?.item.id);
-      changes.shifted.set(identify(child, modelId), around);
+    if (isReordered) {
+      for (const child of listShifted(children)) {
+        const place = siblings.indexOf(child);
+        const around = [siblings[place - 1], siblings[place + 1]].map((each) => each?.item.id);
+        changes.shifted.set(identify(child, modelId), around);
+      }
     }
     children.forEach(visit);
   };

@@ -95,11 +95,13 @@ const findShortestWay = ({ from, to }: WayRequest, streets: Streets, isFree: IsF
     Math.abs(first - from.x) + Math.abs(last - first) + Math.abs(to.x - last);
   let [best, least]: [Path | undefined, number] = [undefined, Infinity];
 
-  for (const x of from.y === to.y ? [] : firsts) {
-    const turn = { x, y: from.y };
-    const end = { x, y: to.y };
-    const cost = getBreadth(x, x) + Math.abs(to.y - from.y);
-    if (cost < least && lasts.includes(x) && isFree(turn, end)) [best, least] = [[from, turn, end, to], cost];
+  if (from.y !== to.y) {
+    for (const x of firsts) {
+      const turn = { x, y: from.y };
+      const end = { x, y: to.y };
+      const cost = getBreadth(x, x) + Math.abs(to.y - from.y);
+      if (cost < least && lasts.includes(x) && isFree(turn, end)) [best, least] = [[from, turn, end, to], cost];
+    }
   }
   for (const first of firsts.slice(0, lanesToTry)) {
     for (const last of lasts.slice(0, lanesToTry)) {

@@ -76,12 +76,14 @@ const loopAngle = (56 * Math.PI) / 180;
 const routeEdges = (edges: readonly Edge[], nodes: readonly SceneNode[]): readonly SceneEdge[] => {
   const circles = new Map(nodes.map((node) => [node.id, getCircle(node)]));
   const looped = new Map(edges.filter(({ from, to }) => from === to).map(({ from }): [Id, number[]] => [from, []]));
-  for (const { from, to } of looped.size > 0 ? edges : []) {
-    const start = circles.get(from);
-    const end = circles.get(to);
-    if (!start || !end || from === to) continue;
-    looped.get(from)?.push(getAngle(start, end));
-    looped.get(to)?.push(getAngle(end, start));
+  if (looped.size > 0) {
+    for (const { from, to } of edges) {
+      const start = circles.get(from);
+      const end = circles.get(to);
+      if (!start || !end || from === to) continue;
+      looped.get(from)?.push(getAngle(start, end));
+      looped.get(to)?.push(getAngle(end, start));
+    }
   }
 
   const routed: SceneEdge[] = [];

@@ -58,9 +58,11 @@ const writeTable = async (job: ScriptJob, table: Entity, views: readonly View[] 
     `await dynamodb.waitUntilTableExists({ client, minDelay: 1, maxWaitTime: 300 }, { TableName: ${print(TableName)} });`,
     ...listScaledSides(table).map((side) => writeScaling(table, side)),
   ];
-  for await (const document of includesSamples(job) ? createDocuments(job, table) : []) {
-    const item = getDefaultDynamoDbJsonData({ target, model, collection: table, data: toPlainValues(document) });
-    steps.push(send('PutItemCommand', { TableName, Item: withBytes(item) }));
+  if (includesSamples(job)) {
+    for await (const document of createDocuments(job, table)) {
+      const item = getDefaultDynamoDbJsonData({ target, model, collection: table, data: toPlainValues(document) });
+      steps.push(send('PutItemCommand', { TableName, Item: withBytes(item) }));
+    }
   }
   return joinStatements(steps);
 };

@@ -94,8 +94,10 @@ const pairWhole = (
 
   for (const each of listLeft(own, read)) {
     const others = left.get(getWholeKey(each)) ?? [];
-    const place = others.findIndex((other) => !joinsFields(each) || !joinsFields(other));
-    for (const other of place < 0 ? [] : others.splice(place, 1)) pairs.set(each, other);
+    const other = others.find((candidate) => !joinsFields(each) || !joinsFields(candidate));
+    if (!other) continue;
+    others.splice(others.indexOf(other), 1);
+    pairs.set(each, other);
   }
   return pairs;
 };

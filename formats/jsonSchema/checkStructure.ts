@@ -115,8 +115,10 @@ const verifyChildren = (schema: JsonSchema, place: Place): void => {
     const value = schema[keyword];
     const inside = { ...place, keyword, path: `${place.path}/${keyword}` };
     if (isRecord(value)) verifyField(value, { ...inside, name: `${place.name}[0]` });
-    for (const [index, child] of Array.isArray(value) ? value.entries() : []) {
-      verifyField(child, { ...inside, name: `${place.name}[${index}]`, path: `${inside.path}/${index}` });
+    if (Array.isArray(value)) {
+      for (const [index, child] of value.entries()) {
+        verifyField(child, { ...inside, name: `${place.name}[${index}]`, path: `${inside.path}/${index}` });
+      }
     }
   }
 };

@@ -37,9 +37,11 @@ const getBindings = memoize(({ nodes }: Module): Bindings => {
   const bind = (pattern: Pattern, binding: Binding): void => {
     if (pattern.type === 'AssignmentPattern') bind(pattern.left, { ...binding, preset: pattern.right });
     if (pattern.type === 'Identifier') bindings.set(pattern.name, [...(bindings.get(pattern.name) ?? []), binding]);
-    for (const property of pattern.type === 'ObjectPattern' ? pattern.properties : []) {
-      if (property.type !== 'Property' || property.key.type !== 'Identifier') continue;
-      bind(property.value, { ...binding, preset: undefined, members: [...binding.members, property.key.name] });
+    if (pattern.type === 'ObjectPattern') {
+      for (const property of pattern.properties) {
+        if (property.type !== 'Property' || property.key.type !== 'Identifier') continue;
+        bind(property.value, { ...binding, preset: undefined, members: [...binding.members, property.key.name] });
+      }
     }
   };
 
@@ -49,10 +51,12 @@ const getBindings = memoize(({ nodes }: Module): Bindings => {
     const own = { scope: scopes.at(-1) ?? node, members: [] };
     if (node.type === 'VariableDeclarator') bind(node.id, { ...own, source: node.init ?? undefined });
     if (node.type === 'FunctionDeclaration' && node.id) bind(node.id, { ...own, source: node });
-    for (const specifier of node.type === 'ImportDeclaration' ? node.specifiers : []) {
-      const imported = specifier.type === 'ImportSpecifier' ? specifier.imported : undefined;
-      const members = imported ? [imported.type === 'Identifier' ? imported.name : String(imported.value)] : [];
-      bind(specifier.local, { ...own, source: node, members });
+    if (node.type === 'ImportDeclaration') {
+      for (const specifier of node.specifiers) {
+        const imported = specifier.type === 'ImportSpecifier' ? specifier.imported : undefined;
+        const members = imported ? [imported.type === 'Identifier' ? imported.name : String(imported.value)] : [];
+        bind(specifier.local, { ...own, source: node, members });
+      }
     }
     if (isFunction(node)) node.params.forEach((name, source) => bind(name, { scope: node, source, members: [] }));
     if (isFunction(node) || node.type === 'Program') scopes.push(node);

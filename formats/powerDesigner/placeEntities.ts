@@ -74,8 +74,8 @@ const gatherFamilies = ({ target, warnings }: PdReading, entities: readonly Enti
     const family = new Set([entity.id]);
     for (const id of family) {
       const member = indexById(entities).get(id);
-      for (const relative of member ? [...getParentIds(member), ...(member.childCollection ?? [])] : [])
-        family.add(relative);
+      if (member)
+        for (const relative of [...getParentIds(member), ...(member.childCollection ?? [])]) family.add(relative);
     }
     for (const id of family) known.add(id);
 

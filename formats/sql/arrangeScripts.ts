@@ -152,7 +152,9 @@ const inWorkingOrder = <Member extends Part>(parts: readonly Member[]): readonly
   const done = new Set<Member>();
   while (waiting.length > 0) {
     const next = waiting.findIndex(({ makers }) => makers.every((each) => each.some((maker) => done.has(maker))));
-    for (const { part } of waiting.splice(Math.max(next, 0), 1)) done.add(part);
+    // Of those that wait for each other, the first goes ahead.
+    const [chosen] = waiting.splice(Math.max(next, 0), 1);
+    if (chosen) done.add(chosen.part);
   }
   return [...done];
 };

@@ -163,10 +163,12 @@ const readScript = async (
   };
   const first = await tryAs(getDialect(ddl, choice));
   const attempts = [first];
-  for (const dialect of first.lost > 0 ? listOtherDialects(ddl, first) : []) {
-    const attempt = await tryAs(dialect);
-    attempts.push(attempt);
-    if (attempt.lost === 0) break;
+  if (first.lost > 0) {
+    for (const dialect of listOtherDialects(ddl, first)) {
+      const attempt = await tryAs(dialect);
+      attempts.push(attempt);
+      if (attempt.lost === 0) break;
+    }
   }
   // A reading without any table is no better than none.
   const most = Math.max(1, written);

@@ -87,9 +87,11 @@ export const createWorkbookReading = (source: ReadingSource): WorkbookReading =>
     const newId = list && !known ? applying.takeId(row.id) : undefined;
     const ownId = known ?? newId ?? '';
     // Other rows may call an object by its new name. One that several have tells none of them, but for its container's.
-    for (const name of list ? [row.name, `${owners.nameContainer(row)}/${row.name}`] : []) {
-      const key = `${list}/${name}`;
-      newIds.set(key, (newIds.get(key) ?? ownId) === ownId ? ownId : '');
+    if (list) {
+      for (const name of [row.name, `${owners.nameContainer(row)}/${row.name}`]) {
+        const key = `${list}/${name}`;
+        newIds.set(key, (newIds.get(key) ?? ownId) === ownId ? ownId : '');
+      }
     }
     if (newId && row.id) newIds.set(row.id, newId);
     if (newId) returning.add(newId);

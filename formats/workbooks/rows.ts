@@ -108,7 +108,7 @@ function* listDefinitionRows(source: WorkbookSource, entities: readonly TreeItem
   const owners = [undefined, ...entities.map(({ id }) => id)];
   for (const ownerId of owners) {
     const { owner, block } = findDefinitions(source, ownerId);
-    for (const placed of block ? listPlacedFields(block) : []) yield createDefinitionRow(source, placed, owner);
+    if (block) for (const placed of listPlacedFields(block)) yield createDefinitionRow(source, placed, owner);
   }
 }
 

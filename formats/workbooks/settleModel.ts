@@ -195,8 +195,8 @@ const listDefinitionPaths = memoize((model: Model): ReadonlyMap<Id, IdPath> => {
     paths.set(entity.id, [entity.id]);
     for (const [id, { path }] of indexFields(entity)) paths.set(id, path);
   }
-  for (const [id, { path }] of model.definitions ? indexFields(model.definitions) : [])
-    paths.set(id, [model.id, ...path]);
+  if (model.definitions)
+    for (const [id, { path }] of indexFields(model.definitions)) paths.set(id, [model.id, ...path]);
   return paths;
 });
 

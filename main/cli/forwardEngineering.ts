@@ -56,7 +56,7 @@ export const forwardEngineering = async (run: Run): Promise<void> => {
     const { applyScript } = await import('../../ui/scripts/applyScript.ts');
     const outcome = await window.perform(applyScript({ choice, applied: level, connection }));
     if (outcome?.hasOwnTable) output.report(printTable(outcome.table));
-    for (const sentence of outcome ? [...outcome.warnings, ...outcome.remarks] : []) output.warn(sentence);
+    if (outcome) for (const sentence of [...outcome.warnings, ...outcome.remarks]) output.warn(sentence);
     return;
   }
 

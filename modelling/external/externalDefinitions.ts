@@ -109,7 +109,7 @@ export const updateExternalAndCrossTargetDefinitions = (
     missed.add(filePath + inside);
     lost.add(moved.link + inside);
   }
-  for (const path of hasGaps ? listNestedMissed(files) : []) missed.add(path);
+  if (hasGaps) for (const path of listNestedMissed(files)) missed.add(path);
 
   const replace = (block: Definitions | undefined) =>
     block?.properties

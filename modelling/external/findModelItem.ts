@@ -40,7 +40,7 @@ const indexPaths = memoize((model: Model): ReadonlyMap<Id, IdPath> => {
   const { collections = [], views = [], graphConnections = [], definitions } = model;
   const paths = new Map<Id, IdPath>();
   const addFields = (item: TreeItem | undefined, above: IdPath): void => {
-    for (const [id, { path }] of item ? indexFields(item) : []) paths.set(id, [...above, ...path.slice(1)]);
+    if (item) for (const [id, { path }] of indexFields(item)) paths.set(id, [...above, ...path.slice(1)]);
   };
   for (const owner of [...collections, ...views, ...graphConnections]) {
     paths.set(owner.id, [owner.id]);

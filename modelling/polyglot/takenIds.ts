@@ -17,10 +17,12 @@ export const avoidTakenIds = (model: Model, { link, source }: { link: PolyglotLi
   // A field that was added here may come back from the source, after the model was merged into that. In another object
   // it is another field.
   const followers = findFollowers(model);
-  for (const object of held.size > 0 ? getTopItems(source) : []) {
-    const own = held.has(object.id) ? object.id : derive(object.id);
-    const differing = collectIds(followers.get(own)?.map(({ referenceDiff }) => referenceDiff));
-    for (const id of differing.size > 0 ? collectIds(object) : []) if (differing.has(id)) held.add(id);
+  if (held.size > 0) {
+    for (const object of getTopItems(source)) {
+      const own = held.has(object.id) ? object.id : derive(object.id);
+      const differing = collectIds(followers.get(own)?.map(({ referenceDiff }) => referenceDiff));
+      if (differing.size > 0) for (const id of collectIds(object)) if (differing.has(id)) held.add(id);
+    }
   }
   const fresh = new Set([...ids].filter((id) => !held.has(id)));
   if (fresh.size === 0) return {};

@@ -30,11 +30,12 @@ export const findAssets = async (
 ): Promise<readonly KnownAsset[]> => {
   const found: KnownAsset[] = [];
   for (const domain of Object.values(domains)) {
-    for (const row of domain ? await client.exportAssets(viewNames(domain, attributes)) : []) {
+    if (!domain) continue;
+    for (const row of await client.exportAssets(viewNames(domain, attributes))) {
       const telling = readAttributes(row);
       found.push({
         id: String(row['id']),
-        domain: domain ?? '',
+        domain,
         name: String(row['fullName']),
         objectId: telling[tellingAttributes.id],
         modelId: telling[tellingAttributes.model],

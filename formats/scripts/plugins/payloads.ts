@@ -97,15 +97,17 @@ export const collectApplyData = async (job: ScriptJob, chosen: readonly ChosenCo
   const entitiesData: Record<Id, Readonly<Record<string, unknown>> & { readonly documents: readonly string[] }> = {};
   // What a delta model has is no data.
   const hasData = includesSamples(job) && !job.model.compMode;
-  for (const entity of hasData ? chosen.flatMap(({ entities }) => entities).filter(isItemActivated) : []) {
-    const documents = [];
-    for await (const document of createDocuments(job, entity)) documents.push(printSample(document));
-    entitiesData[entity.id] = {
-      name: entity.collectionName,
-      code: entity.code,
-      jsonSchema: getSchemaText(job, entity),
-      documents,
-    };
+  if (hasData) {
+    for (const entity of chosen.flatMap(({ entities }) => entities).filter(isItemActivated)) {
+      const documents = [];
+      for await (const document of createDocuments(job, entity)) documents.push(printSample(document));
+      entitiesData[entity.id] = {
+        name: entity.collectionName,
+        code: entity.code,
+        jsonSchema: getSchemaText(job, entity),
+        documents,
+      };
+    }
   }
 
   return {

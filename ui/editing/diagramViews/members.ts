@@ -100,7 +100,7 @@ export const withFamily = (model: Model, ids: readonly Id[]): readonly Id[] => {
   const above = new Set(ids);
   for (const id of above) {
     const entity = entities.get(id);
-    for (const parent of entity ? getParentIds(entity) : []) if (entities.has(parent)) above.add(parent);
+    if (entity) for (const parent of getParentIds(entity)) if (entities.has(parent)) above.add(parent);
   }
   return [...new Set([...above, ...withNested(model, ids)])];
 };
