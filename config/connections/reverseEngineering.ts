@@ -42,19 +42,22 @@ export interface ReConfig {
 }
 
 /** How a session begins. */
-export type Scenario =
+export const knownScenarios = [
   /** All entities are listed at once. */
-  | 'connectToDB'
-  | 'getDbEntityNames'
+  'connectToDB',
+  'getDbEntityNames',
   /** A database is chosen, then the kinds of its documents. */
-  | 'getDatabases'
-  | 'getDocumentKinds'
+  'getDatabases',
+  'getDocumentKinds',
   /** Containers are listed, and their entities when they are asked for. */
-  | 'getSpecificContainersTables'
+  'getSpecificContainersTables',
   /** Nothing is listed. */
-  | 'directSubmit'
+  'directSubmit',
   /** As "connectToDB", for a login that a test would use up. */
-  | 'noTest';
+  'noTest',
+] as const;
+
+export type Scenario = (typeof knownScenarios)[number];
 
 export const listReConfigs = (target: TargetConfigs, reType: string): readonly ReConfig[] => {
   const configs: readonly ReConfig[] = listRows(target.reverseEngineeringConfig?.['config']);

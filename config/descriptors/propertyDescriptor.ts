@@ -167,57 +167,60 @@ export interface PropertyDescriptor {
 /** Which input edits the property, and with it what is stored. Plugins may name kinds of their own. */
 export type InputKind = BuiltInInputKind | (string & {});
 
-export type BuiltInInputKind =
+export const inputKinds = [
   /** One line. With `multi`, several texts; with `number`, a number where it reads as one. */
-  | 'text'
+  'text',
   /** A number, within `minValue` and `maxValue`. */
-  | 'numeric'
-  | 'checkbox'
+  'numeric',
+  'checkbox',
   /** One of the `options`. */
-  | 'select'
+  'select',
   /** The type of a field. */
-  | 'addableSelect'
+  'addableSelect',
   /** Several of the `options`. */
-  | 'multipleCheckboxSelect'
+  'multipleCheckboxSelect',
   /** The id of an item. `template` says of which kind: "containers", "entities", "views", "definitions". */
-  | 'selecthashed'
+  'selecthashed',
   /** The ids of several such items. */
-  | 'multiselect'
+  'multiselect',
   /** A business name and a technical one that follow each other. */
-  | 'coupled'
-  | 'relationName'
+  'coupled',
+  'relationName',
   /** A text with an editor of its own: `template` is "textarea", "textAreaJson" or "codeEditor". */
-  | 'details'
+  'details',
   /** A field of the entity, chosen in a tree. */
-  | 'detailshashed'
+  'detailshashed',
   /** Several such fields in an order, each with one of the `types`, such as "ascending". */
-  | 'tagInput'
-  | 'fieldList'
+  'tagInput',
+  'fieldList',
   /** They become the primary key. */
-  | 'primaryKeySetter'
+  'primaryKeySetter',
   /** They belong to any entity of the container. */
-  | 'bucketTagInput'
+  'bucketTagInput',
   /** Where fields come from. */
-  | 'groupSourceInput'
+  'groupSourceInput',
   /** Rows that can be added, each with the properties of `structure`. */
-  | 'group'
+  'group',
   /** One such row. */
-  | 'block'
-  | 'shardingBlock'
-  | 'colorPicker'
-  | 'fontStyleSelect'
+  'block',
+  'shardingBlock',
+  'colorPicker',
+  'fontStyleSelect',
   /** An address that can be opened. */
-  | 'editableLink'
+  'editableLink',
   /** A value of the field's own type: a default or a sample. */
-  | 'dynamicField'
-  | 'dynamic'
-  | 'multipleLabel'
-  | 'referencePath'
+  'dynamicField',
+  'dynamic',
+  'multipleLabel',
+  'referencePath',
   /** Only a heading. */
-  | 'empty'
-  | 'title'
+  'empty',
+  'title',
   /** Several texts. */
-  | 'multipleText';
+  'multipleText',
+] as const;
+
+export type BuiltInInputKind = (typeof inputKinds)[number];
 
 type ValueType = 'string' | 'boolean' | 'bool' | 'number' | 'integer' | 'array' | 'object' | 'asFieldType';
 

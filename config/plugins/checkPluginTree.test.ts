@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { examplePluginTree } from '../../testing/examplePlugin.ts';
 import { checkPluginTree } from './checkPluginTree.ts';
 import { readPluginTree } from './pluginTree.ts';
 
@@ -43,9 +44,43 @@ test('a slip is told with its line, and an empty condition asks nothing', () => 
   const check = (dependency: unknown) => {
     const text = JSON.stringify([{ structure: [{ propertyKeyword: 'keys' }, { dependency }] }], null, 2);
     const files = [{ path: entities, text }];
-    checkPluginTree(readPluginTree(files), files);
+    checkPluginTree(readPluginTree(files), { files });
   };
 
   check({});
   expect(() => check('never')).toThrow(`"dependency" must be a condition.\nFile: ${entities}:8`);
+});
+
+test.each([
+  [
+    fields,
+    { structure: { text: [{ propertyKeyword: 'size', propertyType: 'chekbox' }] } },
+    'Tab 1, property "size": "propertyType" is unknown: "chekbox".',
+  ],
+  [
+    entities,
+    { structure: [{ propertyType: 'empty' }, { propertyName: 'Size', propertyType: 'text' }] },
+    'Tab 1, property 2: "propertyKeyword" is missing.',
+  ],
+  ['types/text.json', { parentType: 'strnig' }, 'The type: "parentType" is unknown: "strnig".'],
+  [
+    'reverse_engineering/config.json',
+    { scenarios: [{ scenario: 'noTest' }, { scenario: 'notest' }] },
+    'The configuration: "scenario" is unknown: "notest".',
+  ],
+])('a plugin works in spite of a slip in %s, which is told: %j', (path, content, sentence) => {
+  const files = [{ path, text: JSON.stringify(content) }];
+
+  expect(checkPluginTree(readPluginTree(files), { files })).toEqual([`${sentence}\nFile: ${path}:1`]);
+});
+
+test('a type may be a kind of one that the target has', () => {
+  const check = (parentType: string) =>
+    checkPluginTree({ types: { word: { name: 'word', parentType, defaultValues: {} } } }, { targetTypes: ['label'] });
+
+  expect([check('string'), check('word'), check('label')].flat()).toEqual([]);
+});
+
+test('the example for authors has no slip', () => {
+  expect(checkPluginTree(examplePluginTree)).toEqual([]);
 });

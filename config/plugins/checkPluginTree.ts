@@ -1,21 +1,46 @@
 import { findNodeAtLocation, type JSONPath, parseTree } from 'jsonc-parser';
 import type { TextFile } from '../../common/channels/plugins.ts';
-import { isRecord } from '../../model/objects.ts';
+import { getFirstRow, isRecord } from '../../model/objects.ts';
+import { inputKinds } from '../descriptors/propertyDescriptor.ts';
+import { fieldTypes } from '../types/applicationTypes.ts';
 import { checkAdapter, fileChecks } from './fileChecks.ts';
-import { type Fault, findFaults, listParts, type Place, type Shape } from './findFaults.ts';
+import { type Fault, findFaults, findUnknown, listParts, type Place, type Shape } from './findFaults.ts';
 import type { PluginConfigTree } from './pluginTree.ts';
+
+interface Sources {
+  /** What the tree was read from: they know the lines. */
+  readonly files?: readonly TextFile[];
+  /** The types of the target that a person's folder adds to. */
+  readonly targetTypes?: readonly string[];
+}
 
 /**
  * Throws a sentence that names file and place where a folder has something that the window can't show. Whatever slips
  * through here would fail only when a person selects an item that has the property.
- * @param files what the tree was read from: they know the lines
+ *
+ * Returns such sentences for what is only without effect: plugins that have it were usable all the time, and stay so.
  */
-export const checkPluginTree = (tree: Partial<PluginConfigTree>, files: readonly TextFile[] = []): void => {
+export const checkPluginTree = (
+  tree: Partial<PluginConfigTree>,
+  { files = [], targetTypes = [] }: Sources = {},
+): readonly string[] => {
   const { properties_pane: pane = {}, types = {}, snippets = {}, adapters = {} } = tree;
-  const report = (faults: readonly Fault[], path: string) => reportFirst(faults, `${path}.json`, files);
+  const warnings: string[] = [];
+  const report = (faults: readonly Fault[], path: string) => {
+    const tell = (fault: Fault) => tellFault(fault, `${path}.json`, files);
+    const [grave] = faults.filter(({ isHarmless }) => !isHarmless);
+    if (grave) throw new Error(tell(grave));
+    warnings.push(...faults.map(tell));
+  };
 
-  for (const [name, type] of Object.entries(types))
-    report(findFaults(type, typeShape, { name: 'The type', at: [] }), `types/${name}`);
+  const parentTypes = [...Object.keys(fieldTypes), ...Object.keys(types), ...targetTypes];
+  for (const [name, type] of Object.entries(types)) {
+    const place = { name: 'The type', at: [] };
+    report(
+      [...findFaults(type, typeShape, place), ...findUnknown(type, { parentType: parentTypes }, place)],
+      `types/${name}`,
+    );
+  }
   for (const [name, snippet] of Object.entries(snippets))
     report(findFaults(snippet, snippetShape, { name: 'The snippet', at: [] }), `snippets/${name}`);
   for (const [version, adapter] of Object.entries(adapters)) report(checkAdapter(adapter), `adapters/${version}`);
@@ -34,6 +59,7 @@ export const checkPluginTree = (tree: Partial<PluginConfigTree>, files: readonly
       report(faults, `properties_pane/${folder}/${file}`);
     }
   }
+  return warnings;
 };
 
 /** A person's folder may say less of a type than its plugin has to. */
@@ -43,10 +69,9 @@ export const checkTypesAreWhole = ({ types = {} }: PluginConfigTree): void => {
   }
 };
 
-const reportFirst = ([fault]: readonly Fault[], path: string, files: readonly TextFile[]): void => {
-  if (!fault) return;
-  const line = findLine(files.find((file) => file.path === path)?.text ?? '', fault.at);
-  throw new Error(`${fault.message}\nFile: ${path}${line === undefined ? '' : `:${line}`}`);
+const tellFault = ({ message, at }: Fault, path: string, files: readonly TextFile[]): string => {
+  const line = findLine(files.find((file) => file.path === path)?.text ?? '', at);
+  return `${message}\nFile: ${path}${line === undefined ? '' : `:${line}`}`;
 };
 
 const findLine = (text: string, at: JSONPath): number | undefined => {
@@ -70,9 +95,10 @@ const checkTab = (tab: unknown, place: Place, isOfFields: boolean): readonly Fau
   return [
     ...findFaults(tab, tabShape, place),
     ...lists.flatMap((each) => checkProperties(each.list, { name: place.name, at: each.at })),
-    ...listParts(containerLevelKeys, [...place.at, 'containerLevelKeys']).flatMap((key) =>
-      findFaults(key.value, containerKeyShape, { name: `${place.name}, a container key`, at: key.at }),
-    ),
+    ...listParts(containerLevelKeys, [...place.at, 'containerLevelKeys']).flatMap(({ value, at: keyAt }) => {
+      const own = { name: `${place.name}, a container key`, at: keyAt };
+      return [...findFaults(value, containerKeyShape, own), ...findSlips(value, own)];
+    }),
   ];
 };
 
@@ -87,9 +113,22 @@ const checkProperties = (list: unknown, { name, at }: Place): readonly Fault[] =
     };
     return [
       ...findFaults(property, propertyShape, own),
+      ...findSlips(property, own),
       ...checkProperties(structure, { name: own.name, at: [...own.at, 'structure'] }),
     ];
   });
+};
+
+/** An unknown kind of input is a text box, and the values of all properties without a keyword go under the same key. */
+const findSlips = (property: unknown, place: Place): readonly Fault[] => {
+  const { propertyKeyword, fieldKeyword, propertyType, fieldType } = getFirstRow(property);
+  const isHeading = ['empty', 'title'].includes(String(propertyType ?? fieldType));
+  return [
+    ...findUnknown(property, { propertyType: inputKinds, fieldType: inputKinds }, place),
+    ...(isHeading || propertyKeyword || fieldKeyword
+      ? []
+      : [{ message: `${place.name}: "propertyKeyword" is missing.`, at: place.at, isHarmless: true } as const]),
+  ];
 };
 
 const typeShape: Shape = {

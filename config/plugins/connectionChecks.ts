@@ -1,5 +1,6 @@
 import { isRecord } from '../../model/objects.ts';
-import { type Fault, findFaults, listParts, type Place, type Shape } from './findFaults.ts';
+import { knownScenarios, type ReConfig } from '../connections/reverseEngineering.ts';
+import { type Fault, findFaults, findUnknown, listParts, type Place, type Shape } from './findFaults.ts';
 
 /** The form for a connection. Without this, a tab with a slip would only be missing. */
 export const checkConnectionForm = (tabs: unknown): readonly Fault[] =>
@@ -12,7 +13,14 @@ export const checkConnectionForm = (tabs: unknown): readonly Fault[] =>
 
 /** How the plugin reads, in one record or a list. */
 export const checkReading = (configs: unknown): readonly Fault[] =>
-  listParts(configs).flatMap(({ value, at }) => findFaults(value, readingShape, { name: 'The configuration', at }));
+  listParts(configs).flatMap(({ value, at }) => {
+    const faults = findFaults(value, readingShape, { name: 'The configuration', at });
+    if (faults.length > 0) return faults;
+    const { scenarios = [] } = value as ReConfig;
+    return [{ value, at }, ...listParts(scenarios, [...at, 'scenarios'])].flatMap((each) =>
+      findUnknown(each.value, { scenario: knownScenarios }, { name: 'The configuration', at: each.at }),
+    );
+  });
 
 const checkInputs = (list: unknown, keyword: string, { name, at }: Place): readonly Fault[] => {
   if (!Array.isArray(list)) return [{ message: `${name}: "${keyword}" must be a list.`, at }];

@@ -10,6 +10,8 @@ export interface Place {
 export interface Fault {
   readonly message: string;
   readonly at: JSONPath;
+  /** The plugin works with it, though not as its author means. It may have done so for years. */
+  readonly isHarmless?: true;
 }
 
 export const findFaults = (value: unknown, shape: Shape, { name, at }: Place): readonly Fault[] => {
@@ -21,6 +23,18 @@ export const findFaults = (value: unknown, shape: Shape, { name, at }: Place): r
       .map((key) => ({ message: `${name}: "${key}" must be ${kind}.`, at: [...at, key] })),
   );
 };
+
+/** Words that mean nothing to the application. It passes over them, so nobody would notice. */
+export const findUnknown = (
+  value: unknown,
+  known: Readonly<Record<string, readonly string[]>>,
+  { name, at }: Place,
+): readonly Fault[] =>
+  Object.entries(known).flatMap(([key, words]) => {
+    const word = isRecord(value) && value[key];
+    if (!word || typeof word !== 'string' || words.includes(word)) return [];
+    return { message: `${name}: "${key}" is unknown: "${word}".`, at: [...at, key], isHarmless: true };
+  });
 
 /** Where a file may have one thing or a list of them, perhaps of lists: each, and the keys that lead there. */
 export const listParts = (value: unknown, at: JSONPath = [], depth = 1): readonly Part[] =>

@@ -169,7 +169,7 @@ const checkPlugin = (files: UnpackedFiles, expectedName?: string): PluginConfigT
     throw new Error(`“${name}” is the name of a built-in target, which no plugin can replace.`);
   if (!isCompatible(tree.package))
     throw refuse('PLUGIN_INCOMPATIBLE', getText('MODAL_WINDOW___UPDATE_APP_BEFORE_UPDATE_PLUGIN'));
-  checkPluginTree(tree, texts);
+  checkPluginTree(tree, { files: texts });
   checkTypesAreWhole(tree);
   buildTarget(tree);
   return tree;

@@ -48,6 +48,14 @@ test('what can’t be used is told, and costs nothing else', () => {
   ]);
 });
 
+test('a slip that costs nothing is told with its whole path', () => {
+  const shop = plugin('shop', { 'types/text.json': '{ "parentType": "strnig", "defaultValues": {} }' });
+  const { registry, warnings } = buildRegistry({ plugins: [shop], customizations: {} });
+  expect(registry.has('SHOP')).toBe(true);
+  const message = 'The type: "parentType" is unknown: "strnig".\nFile: /plugins/shop/types/text.json:1';
+  expect(warnings).toEqual([{ target: 'SHOP', message }]);
+});
+
 test('a plugin doesn’t take the place of a built-in target', () => {
   const { registry } = build({ plugins: [plugin('json')] });
   expect(registry.get('JSON')).toBe(builtInRegistry.get('JSON'));

@@ -16,9 +16,16 @@ export interface PluginProblem {
   readonly error: unknown;
 }
 
+/** A slip in a file that is used nevertheless. */
+export interface PluginWarning {
+  readonly target: string;
+  readonly message: string;
+}
+
 export interface BuiltRegistry {
   readonly registry: TargetRegistry;
   readonly problems: readonly PluginProblem[];
+  readonly warnings: readonly PluginWarning[];
 }
 
 /**
@@ -27,6 +34,7 @@ export interface BuiltRegistry {
  */
 export const buildRegistry = ({ plugins, customizations }: PluginsContent): BuiltRegistry => {
   const problems: PluginProblem[] = [];
+  const warnings: PluginWarning[] = [];
   const attempt = <Result>(target: string, work: () => Result): Result | undefined => {
     try {
       return work();
@@ -35,14 +43,16 @@ export const buildRegistry = ({ plugins, customizations }: PluginsContent): Buil
       return undefined;
     }
   };
-  const getCustomization = (link: string): Partial<PluginConfigTree> =>
-    attempt(link, () => markCustom(readTree(customizations[link] ?? { files: [] }))) ?? {};
+  const read = (target: string, folder: FolderContent, checks?: FolderChecks): PluginConfigTree =>
+    readTree(folder, { ...checks, warn: (message) => warnings.push({ target, message }) });
+  const getCustomization = (link: string, targetTypes: readonly string[]): Partial<PluginConfigTree> =>
+    attempt(link, () => markCustom(read(link, customizations[link] ?? { files: [] }, { targetTypes }))) ?? {};
 
   const targets = [
     ...plugins.map((plugin) => {
       const link = plugin.name.toUpperCase();
-      const tree = attempt(link, () => readTree(plugin, checkTypesAreWhole));
-      const customization = getCustomization(link);
+      const tree = attempt(link, () => read(link, plugin, { checkFurther: checkTypesAreWhole }));
+      const customization = getCustomization(link, Object.keys(tree?.types ?? {}));
       const build = (own: Partial<PluginConfigTree>) =>
         tree &&
         attempt(link, () =>
@@ -52,12 +62,12 @@ export const buildRegistry = ({ plugins, customizations }: PluginsContent): Buil
       return build(customization) ?? (customizations[link] && build({}));
     }),
     ...[...builtInRegistry].map(([link, target]) => {
-      const customization = getCustomization(link.toUpperCase());
+      const customization = getCustomization(link.toUpperCase(), Object.keys(target.fieldConfiguration.structure));
       return attempt(link, () => customizeTarget(target, customization)) ?? target;
     }),
   ].filter((target) => target !== undefined);
 
-  return { registry: new Map(targets.map((target) => [target.target.link, target])), problems };
+  return { registry: new Map(targets.map((target) => [target.target.link, target])), problems, warnings };
 };
 
 interface PluginSources {
@@ -74,24 +84,31 @@ const buildPlugin = ({ path, tree, customization, customizationPath }: PluginSou
   return buildTarget(whole, path);
 };
 
+interface FolderChecks {
+  readonly targetTypes?: readonly string[];
+  readonly checkFurther?: (tree: PluginConfigTree) => void;
+}
+
 const readTree = (
   { path, files, problem }: FolderContent,
-  checkFurther: (tree: PluginConfigTree) => void = () => {},
+  { targetTypes = [], checkFurther, warn }: FolderChecks & { readonly warn: (message: string) => void },
 ): PluginConfigTree =>
   tellFolder(path, () => {
     if (problem !== undefined) throw new Error(problem);
     const tree = readPluginTree(files);
-    checkPluginTree(tree, files);
-    checkFurther(tree);
+    for (const message of checkPluginTree(tree, { files, targetTypes })) warn(nameFolder(message, path));
+    checkFurther?.(tree);
     return tree;
   });
 
 /** A file of the same name lies in the plugin's folder and in the person's own. */
+const nameFolder = (message: string, path: string | undefined): string =>
+  message.replace(/\nFile: /, (place) => (path ? `${place}${path}/` : place));
+
 const tellFolder = <Result>(path: string | undefined, work: () => Result): Result => {
   try {
     return work();
   } catch (error) {
-    const message = toPlainError(error).message.replace(/\nFile: /, (place) => (path ? `${place}${path}/` : place));
-    throw new Error(message, { cause: error });
+    throw new Error(nameFolder(toPlainError(error).message, path), { cause: error });
   }
 };

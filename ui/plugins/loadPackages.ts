@@ -19,10 +19,10 @@ export const loadPackages = (reading: PluginReading = {}): Thunk<Promise<void>> 
     try {
       const request = { ...getCustomizationPlace(getState()), ...reading };
       const content = await host.main.request('plugins:read', request);
-      const { registry, problems } = buildRegistry(content);
-      dispatch(takeTargets(registry));
+      const built = buildRegistry(content);
+      dispatch(takeTargets(built.registry));
       dispatch(optionFilesRead(content.optionFiles ?? {}));
-      dispatch(reportFaults(content, { registry, problems }));
+      dispatch(reportFaults(content, built));
     } catch (error) {
       dispatch(showPluginProblem({ target: '', error }));
     }
@@ -35,13 +35,14 @@ export const reloadPlugin = (name: string): Thunk<Promise<ModelOutcome>> =>
     if (builtInRegistry.has(link)) return 'untouched';
     const request = { ...getCustomizationPlace(getState()), target: link };
     const content = await host.main.request('plugins:read', request);
-    const { registry, problems } = buildRegistry(content);
+    const { registry, problems, warnings } = buildRegistry(content);
     const targets = new Map(getState().targets);
     const target = registry.get(link);
     if (target) targets.set(link, target);
     else targets.delete(link);
-    const ownProblems = problems.filter((problem) => problem.target === link);
-    dispatch(reportFaults(content, { registry, problems: ownProblems }));
+    const pickOwn = <Told extends { readonly target: string }>(told: readonly Told[]) =>
+      told.filter((each) => each.target === link);
+    dispatch(reportFaults(content, { registry, problems: pickOwn(problems), warnings: pickOwn(warnings) }));
     return dispatch(takeTargets(targets));
   };
 
@@ -51,10 +52,16 @@ export const getCustomizationPlace = ({ options }: WindowState): PluginReading =
   return customPropertiesPath ? { customPropertiesPath } : {};
 };
 
-const reportFaults = ({ incompatible = [] }: PluginsContent, { registry, problems }: BuiltRegistry): Thunk =>
-  function reportFaultsAction(dispatch) {
-    const warnings = incompatible.map((message) => `Warning: ${message}`);
-    if (warnings.length > 0) dispatch(showToast(warnings.join('\n'), { isError: true }));
+const reportFaults = ({ incompatible = [] }: PluginsContent, { registry, problems, warnings }: BuiltRegistry): Thunk =>
+  function reportFaultsAction(dispatch, _getState, { host }) {
+    const mistakes = [...Map.groupBy(warnings, ({ target }) => target)].map(([target, ofTarget]) => {
+      const title = getText('PLUGIN_MANAGER___MISTAKES', { target });
+      const data = ofTarget.map(({ message }) => message).join('\n\n');
+      host.main.push('log:write', { kind: 'warn', title, data });
+      return `${title}\n${data}`;
+    });
+    const notices = [...incompatible, ...mistakes].map((message) => `Warning: ${message}`);
+    if (notices.length > 0) dispatch(showToast(notices.join('\n\n'), { isError: true }));
     const usable = new Set([...registry.keys()].map((link) => link.toUpperCase()));
     for (const problem of problems) dispatch(showPluginProblem(problem, !usable.has(problem.target.toUpperCase())));
   };

@@ -64,6 +64,7 @@ export const pluginsTexts = {
   PLUGIN_MANAGER___DISK_FULL: 'The disk is full. Free some space on it, then install the plugin again.',
   PLUGIN_MANAGER___UPDATE_NEEDS_APPLICATION: '${version} requires application upgrade',
   PLUGIN_MANAGER___TRY_AGAIN: 'Try again',
+  PLUGIN_MANAGER___MISTAKES: 'Mistakes in the files for ${target}',
   PLUGIN_MANAGER___LEFT_OUT: 'Until the file is corrected, the plugin is left out.',
   PLUGIN_MANAGER___IN_USE: 'The open model is made for ${title}. Close the model first.',
 } as const;

@@ -3,24 +3,27 @@ import { getText } from '../../../config/texts/getText.ts';
 import { Icon } from '../../look/Icon.tsx';
 import { useWindowDispatch, useWindowState } from '../hooks.tsx';
 import { openPath } from '../openPath.ts';
+import { closeButton, showMessageBox } from '../dialogs/messageBox.ts';
 import { toastHidden } from './toast.ts';
 
 /** In milliseconds. What has a button takes longer to reach. */
 const shownFor = { words: 4000, button: 10_000 };
 
-/** Goes by itself, some seconds after the last notice. */
+/** Goes by itself, some seconds after the last notice. There is room for one line: a button shows the others. */
 export const Toast = () => {
   const dispatch = useWindowDispatch();
   const { text, isError, folder, count } = useWindowState(({ toast }) => toast);
+  const [line = '', ...details] = text.split('\n');
+  const hasButton = Boolean(folder) || details.length > 0;
   const element = useRef<HTMLDivElement>(null);
   useEffect(() => {
     if (!text) return undefined;
     // Opened anew it lies above a dialog that has opened since.
     element.current?.hidePopover();
     element.current?.showPopover();
-    const timer = setTimeout(() => dispatch(toastHidden()), folder ? shownFor.button : shownFor.words);
+    const timer = setTimeout(() => dispatch(toastHidden()), hasButton ? shownFor.button : shownFor.words);
     return () => clearTimeout(timer);
-  }, [text, folder, count, dispatch]);
+  }, [text, hasButton, count, dispatch]);
 
   return (
     <div
@@ -30,7 +33,12 @@ export const Toast = () => {
       popover="manual"
     >
       {text && <Icon name={isError ? 'circleX' : 'circleCheck'} />}
-      <span className="name">{text}</span>
+      <span className="name">{line}</span>
+      {details.length > 0 && (
+        <button type="button" onClick={() => void dispatch(showWhole(line, details))}>
+          {getText('MODAL_WINDOW___OPTIONS_DISPLAY_DETAILS')}
+        </button>
+      )}
       {text && folder && (
         <button type="button" onClick={() => void dispatch(openPath(folder))}>
           {getText('MODAL_WINDOW___OPEN_FOLDER')}
@@ -39,3 +47,6 @@ export const Toast = () => {
     </div>
   );
 };
+
+const showWhole = (title: string, details: readonly string[]) =>
+  showMessageBox({ type: 'warning', title, details: details.join('\n').trim(), buttons: closeButton });
