@@ -5,6 +5,9 @@ export interface View extends Point {
   readonly zoom: number;
 }
 
+export const isSameView = (one: View, other: View): boolean =>
+  one.x === other.x && one.y === other.y && one.zoom === other.zoom;
+
 const smallestZoom = 0.01;
 const largestZoom = 4;
 

@@ -1,42 +1,32 @@
-import type { Id, IdPath } from '../../../model/ids.ts';
-import { findInLists, indexById } from '../../../model/indexById.ts';
-import { isSamePath } from '../../../modelling/itemPaths.ts';
+import type { DiagramActions } from '../../../diagrams/actions.ts';
 import { isSwitchedOn } from '../../../diagrams/layout/displayOptions.ts';
-import type { Point, Rectangle } from '../../../model/layout.ts';
-import { getRowArea, getRowTop, getScrollRange, rowHeight, rowsTop } from '../../../diagrams/scene/boxGeometry.ts';
+import { paintItems, type PaintSettings } from '../../../diagrams/paint/paintScene.ts';
+import type { Sheet } from '../../../diagrams/paint/pen.ts';
 import { findRow } from '../../../diagrams/scene/fieldRows.ts';
 import { findSizes, hasFixedWidth } from '../../../diagrams/scene/findSizes.ts';
-import { createGrid, joinChanges, type Change } from '../../../diagrams/scene/grid.ts';
-import {
-  getHighlights,
-  isSameHighlights,
-  noSelection,
-  type DiagramSelection,
-} from '../../../diagrams/scene/highlights.ts';
-import { hitTest, readableZoom, type Hit } from '../../../diagrams/scene/hitTest.ts';
-import {
-  createScene,
-  emptyScene,
-  getItemBoundaries,
-  type DiagramContent,
-  type Scene,
-} from '../../../diagrams/scene/scene.ts';
-import type { SceneAnnotation, SceneBox, SceneContainer, SceneItem } from '../../../diagrams/scene/sceneItems.ts';
 import { fontRuler as ruler } from '../../../diagrams/scene/fonts.ts';
-import type { DiagramActions } from '../../../diagrams/actions.ts';
-import { loadEntityImages } from '../stage/canvasPen.tsx';
-import type { OverlayContent } from './gesture.ts';
-import { createKeyboard } from './keyboard.tsx';
+import { joinChanges, type Change } from '../../../diagrams/scene/grid.ts';
+import { noSelection, type DiagramSelection } from '../../../diagrams/scene/highlights.ts';
+import { hitTest, readableZoom, type Hit } from '../../../diagrams/scene/hitTest.ts';
+import { getItemBoundaries, type DiagramContent, type Scene } from '../../../diagrams/scene/scene.ts';
+import type { SceneItem } from '../../../diagrams/scene/sceneItems.ts';
+import { revealBetweenBars, toCanvas } from '../../../diagrams/view.ts';
+import type { Id, IdPath } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import type { Point, Rectangle } from '../../../model/layout.ts';
+import { isSamePath } from '../../../modelling/itemPaths.ts';
+import { loadEntityImages, type CanvasPen } from '../stage/canvasPen.tsx';
 import type { DiagramKind } from '../stage/kind.tsx';
 import { getBoxNames } from './boxNames.tsx';
+import { createErdLook } from './erdLook.ts';
+import { createErdScene, getScrollToRow } from './erdScene.ts';
+import { createFailureReport } from './failures.tsx';
+import type { OverlayContent } from './gesture.ts';
+import { createKeyboard } from './keyboard.tsx';
 import { findPaintedName } from './nameEdit.ts';
 import { isEmptyOverlay, paintOverlay } from './paintOverlay.tsx';
-import { paintItems, type PaintSettings } from '../../../diagrams/paint/paintScene.ts';
-import type { Picture } from '../../../diagrams/paint/pen.ts';
-import { createLineNames, type LineNames } from '../../../diagrams/scene/lineNames.ts';
 import { createPointing, type PointerStage } from './pointer.tsx';
 import type { DiagramTexts } from './texts.ts';
-import { revealBetweenBars, toCanvas } from '../../../diagrams/view.ts';
 
 /** Everything that a diagram of entities shows. */
 export interface ErdProps {
@@ -64,173 +54,134 @@ export interface ErdExtras {
 /** Entities, their relationships, containers and annotations, on the stage. */
 export const erdKind: DiagramKind<ErdProps, SceneItem, ErdExtras> = (stage) => {
   const { host, names, signal } = stage;
-  const grid = createGrid();
+  const scene = createErdScene();
+  const look = createErdLook();
+  const failures = createFailureReport(signal);
   let props: ErdProps | undefined;
-  let scene: Scene = emptyScene;
-  let items: readonly SceneItem[] = [];
-  let look: Pick<Picture, 'highlights' | 'lineNames'> = {
-    highlights: getHighlights(scene, noSelection),
-    lineNames: undefined,
-  };
-  let scrolls: ReadonlyMap<Id, number> = new Map();
-  let failureCheck = 0;
   /** What was to be brought into sight before the scene had it. */
   let sought: Id | undefined;
-  const reported = new WeakSet<object>();
 
   /** What the overlay shows when no gesture does. */
   let hover: OverlayContent['hover'];
   let gestureOverlay: OverlayContent | undefined;
 
+  const getShown = (): ErdProps => {
+    if (!props) throw new Error('The diagram has not been shown yet');
+    return props;
+  };
+
   const show = (next: ErdProps): void => {
-    const isSceneKept = props && isSameContent(props.content, next.content);
-    const before = scene;
-    const isSketchKept = props?.sketchyZoom === next.sketchyZoom;
-    const selectedBefore = props?.selection.fieldPaths?.at(-1);
-    const isDrawnAhead = next.drawnAhead !== props?.drawnAhead;
+    const previous = props;
+    const before = scene.get();
+    const isDrawnAhead = next.drawnAhead !== previous?.drawnAhead;
+    const isSceneKept = previous && isSameContent(previous.content, next.content);
     props = next;
-    const changed = isSceneKept ? 'nothing' : updateScene(isDrawnAhead ? next.drawnAhead : scene);
-    updateStock(isSketchKept ? changed : 'everything');
-    showSelectedRow(selectedBefore);
+    const changed = isSceneKept ? 'nothing' : updateScene(isDrawnAhead ? next.drawnAhead : undefined);
+    updatePainting(previous?.sketchyZoom === next.sketchyZoom ? changed : 'everything');
+    showSelectedRow(previous?.selection.fieldPaths?.at(-1));
     if (isDrawnAhead && sought && next.selection.itemIds.includes(sought)) reveal(sought);
     fitBoxes(before);
   };
 
-  const reveal = (id: Id): void => {
-    const area = getArea(id);
-    if (area) stage.setView(revealBetweenBars(stage.getView(), area, stage.getSize()));
-    sought = area ? undefined : id;
-  };
-
-  /** A box with more rows than room scrolls to the field that was selected or added elsewhere. */
-  const showSelectedRow = (before: IdPath | undefined): void => {
-    const path = props?.selection.fieldPaths?.at(-1);
-    if (!path || (before && isSamePath(path, before))) return;
-    const box = indexById(scene.boxes).get(path[0] ?? '');
-    const row = box && findRow(box.list, path);
-    if (box && row !== undefined) showRow(box.id, row);
-  };
-
-  const updateScene = (similar = scene): Change => {
-    if (!props) return 'nothing';
-    scene = createScene(props.content, { scrolls, before: similar });
-    items = [...scene.containers, ...scene.lines, ...scene.boxes, ...scene.annotations];
-    const changed = grid.update(items);
-    const hovered = hover && indexById(scene.boxes).get(hover.box.id);
+  const updateScene = (similar?: Scene): Change => {
+    const changed = scene.update(getShown().content, similar);
+    const hovered = hover && scene.findBox(hover.box.id);
     hover = hover && hovered ? { ...hover, box: hovered } : undefined;
-    void loadEntityImages(scene.boxes).then((isNew) => {
-      if (isNew && !signal.aborted) updateStock('everything');
+    void loadEntityImages(scene.get().boxes).then((isNew) => {
+      if (isNew && !signal.aborted) updatePainting('everything');
     });
     return changed;
   };
 
-  const updateStock = (changed: Change): void => {
-    if (!props) return;
-    const { selection, showsLineNames, texts } = props;
-    const highlights = getHighlights(scene, selection);
-    const lineNames = showsLineNames ? getLineNames() : undefined;
-    const movedNames = lineNames && lineNames !== look.lineNames ? lineNames.changed : 'nothing';
-    const isSameLook = Boolean(look.lineNames) === showsLineNames && isSameHighlights(look.highlights, highlights);
-    look = { highlights, lineNames };
+  const updatePainting = (changed: Change): void => {
+    const { selection, texts } = getShown();
+    const shown = scene.get();
+    const changedLook = look.update(shown, getShown());
     stage.setPainting(
       {
-        grid,
-        items,
-        boundaries: scene.boundaries,
-        paint: (sheet, some) => paintItems({ ...sheet, ...look }, some, getPaintSettings()),
+        grid: scene.grid,
+        items: scene.getItems(),
+        boundaries: shown.boundaries,
+        paint: (sheet, some) => paintItems({ ...sheet, ...look.get() }, some, getPaintSettings()),
       },
-      isSameLook ? joinChanges(changed, movedNames) : 'everything',
+      joinChanges(changed, changedLook),
     );
-    names.show(() => getBoxNames(scene, texts), selection.itemIds);
+    names.show(() => getBoxNames(shown, texts), selection.itemIds);
     updateOverlay();
-    cancelIdleCallback(failureCheck);
-    failureCheck = requestIdleCallback(reportFailures);
+    failures.reportWhenIdle(shown.boxes, (title, failure) => getShown().actions.onFailure(title, failure));
   };
 
-  let named: { readonly lines: Scene['lines']; readonly names: LineNames } | undefined;
-  /** Whenever a box has moved, there is a new list of lines. */
-  const getLineNames = (): LineNames => {
-    if (named?.lines !== scene.lines) named = { lines: scene.lines, names: createLineNames(scene, named?.names) };
-    return named.names;
-  };
-
-  const getPaintSettings = (): PaintSettings =>
-    props
-      ? {
-          describeHiddenRows: props.texts.describeHiddenRows,
-          ...(props.sketchyZoom !== undefined && { sketchyZoom: props.sketchyZoom }),
-        }
-      : {};
-
-  /** After the picture: most texts are read only when they are painted. */
-  const reportFailures = (): void => {
-    for (const { item, title, list } of scene.boxes) {
-      const failure = list.getFailure();
-      if (failure === undefined || reported.has(item)) continue;
-      reported.add(item);
-      props?.actions.onFailure(title, failure);
-    }
+  const getPaintSettings = (): PaintSettings => {
+    const { texts, sketchyZoom } = getShown();
+    return { describeHiddenRows: texts.describeHiddenRows, ...(sketchyZoom !== undefined && { sketchyZoom }) };
   };
 
   const fitBoxes = (before: Scene): void => {
-    const keepsWidth = (id: Id): boolean => hasFixedWidth(getShown().content, id);
-    const sizes = findSizes({ scene, before, boxesToFit: props?.boxesToFit, keepsWidth, ruler });
+    const { content, boxesToFit } = getShown();
+    const keepsWidth = (id: Id): boolean => hasFixedWidth(content, id);
+    const sizes = findSizes({ scene: scene.get(), before, boxesToFit, keepsWidth, ruler });
     // Not before whoever shows the diagram is done with that.
-    if (sizes.length > 0) queueMicrotask(() => props?.actions.onFitBoxes(sizes));
+    if (sizes.length > 0) queueMicrotask(() => getShown().actions.onFitBoxes(sizes));
   };
 
   const updateOverlay = (): void => {
     const focused = stage.isKeyboardUsed() ? names.getFocused() : undefined;
-    const focus = focused && getArea(focused.boxId, focused.row);
+    const focus = focused && scene.getArea(focused.boxId, focused.row);
     const content = {
       ...(focus ? { focus } : {}),
       ...(gestureOverlay ?? (hover ? { hover: { ...hover, hasDots: hasDots() } } : {})),
     };
-    stage.setOverlay(
-      isEmptyOverlay(content) ? undefined : (sheet) => paintOverlay({ ...sheet, ...look }, content, getPaintSettings()),
-    );
+    const paint = (sheet: Sheet<CanvasPen>): void =>
+      paintOverlay({ ...sheet, ...look.get() }, content, getPaintSettings());
+    stage.setOverlay(isEmptyOverlay(content) ? undefined : paint);
   };
-
-  const getArea = (itemId: Id, row?: number): Rectangle | undefined => {
-    const item = findItem(itemId);
-    return item?.kind === 'box' && row !== undefined ? getRowArea(item, row) : item;
-  };
-
-  const findItem = (id: Id): SceneBox | SceneContainer | SceneAnnotation | undefined =>
-    findInLists<SceneBox | SceneContainer | SceneAnnotation>([scene.boxes, scene.containers, scene.annotations], id);
 
   const hasDots = (): boolean => !isSwitchedOn(props?.content.displayOptions, 'hideDragHandles');
 
   const getHit = (point: Point): Hit => {
     const selected = new Set(props?.selection.itemIds);
     const { zoom } = stage.getView();
-    return hitTest({ grid, point, ruler, zoom, selected, hoveredId: hover?.box.id, hasDots: hasDots() });
+    return hitTest({ grid: scene.grid, point, ruler, zoom, selected, hoveredId: hover?.box.id, hasDots: hasDots() });
+  };
+
+  const showArea = (area: Rectangle): void => stage.setView(revealBetweenBars(stage.getView(), area, stage.getSize()));
+
+  const reveal = (id: Id): void => {
+    const area = scene.getArea(id);
+    if (area) showArea(area);
+    sought = area ? undefined : id;
   };
 
   const scrollRows = (boxId: Id, scroll: number): void => {
-    scrolls = new Map(scrolls).set(boxId, scroll);
-    updateStock(updateScene());
+    scene.scrollBox(boxId, scroll);
+    updatePainting(updateScene());
   };
 
   const showRow = (boxId: Id, row: number): void => {
-    const box = indexById(scene.boxes).get(boxId);
-    if (!box || getScrollRange(box) === 0) return;
-    const top = getRowTop(box.list, row);
-    const room = box.height - rowsTop - 1;
-    const scroll = Math.min(top, Math.max(box.scroll, top + rowHeight - room));
-    if (scroll !== box.scroll) scrollRows(boxId, scroll);
+    const box = scene.findBox(boxId);
+    const scroll = box && getScrollToRow(box, row);
+    if (scroll !== undefined && scroll !== box?.scroll) scrollRows(boxId, scroll);
+  };
+
+  /** A box with more rows than room scrolls to the field that was selected or added elsewhere. */
+  const showSelectedRow = (before: IdPath | undefined): void => {
+    const path = props?.selection.fieldPaths?.at(-1);
+    if (!path || (before && isSamePath(path, before))) return;
+    const box = scene.findBox(path[0] ?? '');
+    const row = box && findRow(box.list, path);
+    if (box && row !== undefined) showRow(box.id, row);
   };
 
   const focus = (boxId: Id, row?: number): void => {
     if (row !== undefined) showRow(boxId, row);
     names.focus(boxId, row);
-    const area = getArea(boxId, row);
-    if (area && stage.isKeyboardUsed()) stage.setView(revealBetweenBars(stage.getView(), area, stage.getSize()));
+    const area = scene.getArea(boxId, row);
+    if (area && stage.isKeyboardUsed()) showArea(area);
     updateOverlay();
   };
 
   const editName = (itemId: Id, row?: number): boolean => {
-    const item = findItem(itemId);
+    const item = scene.findItem(itemId);
     const painted = item && findPaintedName({ item, row, ruler });
     if (!painted) return false;
 
@@ -248,7 +199,7 @@ export const erdKind: DiagramKind<ErdProps, SceneItem, ErdExtras> = (stage) => {
     host,
     getTexts: () => getShown().texts,
     getProps: () => props,
-    getScene: () => scene,
+    getScene: scene.get,
     getContent: () => getShown().content,
     getSelection: () => props?.selection ?? noSelection,
     getActions: () => getShown().actions,
@@ -269,17 +220,10 @@ export const erdKind: DiagramKind<ErdProps, SceneItem, ErdExtras> = (stage) => {
     },
     scrollRows,
     getFocused: names.getFocused,
-    findItem,
+    findItem: scene.findItem,
     focus,
     editName,
   };
-
-  const getShown = (): ErdProps => {
-    if (!props) throw new Error('The diagram has not been shown yet');
-    return props;
-  };
-
-  signal.addEventListener('abort', () => cancelIdleCallback(failureCheck));
   const keyboard = createKeyboard(pointerStage);
 
   return {
@@ -291,27 +235,27 @@ export const erdKind: DiagramKind<ErdProps, SceneItem, ErdExtras> = (stage) => {
       keyboard.showConnection();
     },
     getArea: (id) => {
-      const line = indexById(scene.lines).get(id);
-      return line ? getItemBoundaries(line) : getArea(id);
+      const line = indexById(scene.get().lines).get(id);
+      return line ? getItemBoundaries(line) : scene.getArea(id);
     },
     onReveal: reveal,
-    getSelectedArea: () => getArea(props?.selection.itemIds[0] ?? ''),
+    getSelectedArea: () => scene.getArea(props?.selection.itemIds[0] ?? ''),
     showsSelected: () => {
       const { itemIds, relationshipIds, fieldPaths = [] } = props?.selection ?? noSelection;
-      const rows = look.highlights.selectedRows;
+      const { selectedRows, lines } = look.get().highlights;
       return (
-        itemIds.every(findItem) &&
-        fieldPaths.every(([boxId = '']) => rows.has(boxId)) &&
-        (relationshipIds.length === 0 || look.highlights.lines.size > 0)
+        itemIds.every(scene.findItem) &&
+        fieldPaths.every(([boxId = '']) => selectedRows.has(boxId)) &&
+        (relationshipIds.length === 0 || lines.size > 0)
       );
     },
     editNameAt: (path) => {
       const [id = ''] = path;
-      const box = indexById(scene.boxes).get(id);
+      const box = scene.findBox(id);
       const row = path.length > 1 ? box?.list.rows.findIndex((each) => isSamePath(each.path, path)) : undefined;
       return row !== -1 && stage.getView().zoom >= readableZoom && editName(id, row);
     },
-    extras: { getHit: (place) => getHit(toCanvas(stage.getView(), place)), getScene: () => scene, focus },
+    extras: { getHit: (place) => getHit(toCanvas(stage.getView(), place)), getScene: scene.get, focus },
   };
 };
 

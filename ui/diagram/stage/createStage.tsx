@@ -6,7 +6,8 @@ import { fitView, getSight, reveal, revealBetweenBars, toScreen, zoomAt, type Vi
 import type { Id, IdPath } from '../../../model/ids.ts';
 import type { Size } from '../../../model/layout.ts';
 import type { DiagramKind, StageTools } from './kind.tsx';
-import { createLayers, type Painting } from './layers.tsx';
+import type { Painting } from './layer.tsx';
+import { createLayers } from './layers.tsx';
 import type { NameEdit } from './NameEditor.tsx';
 import { createNameList } from './nameList.tsx';
 import { listenToPointer } from './pointer.tsx';

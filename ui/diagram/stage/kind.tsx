@@ -2,7 +2,8 @@ import type { Change } from '../../../diagrams/scene/grid.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
 import type { Point, Rectangle } from '../../../model/layout.ts';
 import type { Gesture, Pointer } from './gesture.ts';
-import type { Layers, Painting } from './layers.tsx';
+import type { Painting } from './layer.tsx';
+import type { Layers } from './layers.tsx';
 import type { NameEdit } from './NameEditor.tsx';
 import type { NameList } from './nameList.tsx';
 

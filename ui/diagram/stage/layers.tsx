@@ -1,28 +1,18 @@
-import { createBreather, inSlices, type Sliced } from '../../../common/breathe.ts';
-import { enlarge, getOverlap } from '../../../diagrams/geometry/rectangles.ts';
-import type { Rectangle, Size } from '../../../model/layout.ts';
-import { joinChanges, type Change, type Grid } from '../../../diagrams/scene/grid.ts';
-import { fontRuler as ruler } from '../../../diagrams/scene/fonts.ts';
-import { paintGround } from '../../../diagrams/paint/paintScene.ts';
-import { clipTo, type Sheet } from '../../../diagrams/paint/pen.ts';
+import { createBreather, inSlices } from '../../../common/breathe.ts';
+import { joinChanges, type Change } from '../../../diagrams/scene/grid.ts';
+import type { Sheet } from '../../../diagrams/paint/pen.ts';
 import type { Theme } from '../../../diagrams/paint/theme.ts';
-import { fitView, getSight, type View } from '../../../diagrams/view.ts';
-import { createCanvasPen, type CanvasPen } from './canvasPen.tsx';
+import { getSight, isSameView, type View } from '../../../diagrams/view.ts';
+import type { Size } from '../../../model/layout.ts';
+import type { CanvasPen } from './canvasPen.tsx';
 import { createFrameLimit } from './frameLimit.ts';
+import { addLayer, getSheet, paintLayer, paintPart, slideLayer, type Painting, type ShownPainting } from './layer.tsx';
+import { warmUp } from './warmUp.tsx';
+import { createWholeLayer } from './wholeLayer.tsx';
 
 interface MovedLook<Item> {
   readonly before: ReadonlySet<Item>;
   readonly now: readonly Item[];
-}
-
-/** What the layers paint. */
-export interface Painting<Item> {
-  readonly grid: Pick<Grid<Item>, 'find' | 'count'>;
-  /** All of them, from back to front. */
-  readonly items: readonly Item[];
-  readonly boundaries: Rectangle | undefined;
-  /** Paints some of the items on whatever is there already. */
-  readonly paint: (sheet: Sheet<CanvasPen>, items: readonly Item[]) => void;
 }
 
 interface Stock<Item> extends Painting<Item> {
@@ -52,19 +42,21 @@ export interface Layers<Item> {
 
 /** Slides have to end before the picture is made sharp again. */
 const restTime = 100;
-const levels = [0.1, 0.25, 0.3, 0.45, 0.6, 1];
 
 export const createLayers = <Item,>(host: HTMLElement, onView: (view: View) => void): Layers<Item> => {
-  const whole = addCanvas(host, 'whole', { alpha: false });
-  const still = addCanvas(host, 'still', { alpha: false });
-  const above = addCanvas(host, 'moving');
-
   const limit = createFrameLimit();
+  const stop = new AbortController();
 
   let stock: Stock<Item> | undefined;
   let view: View = { x: 0, y: 0, zoom: 1 };
   let size: Size = { width: 0, height: 0 };
   let pixelRatio = 1;
+  const getShown = (): ShownPainting<Item> | undefined => stock && { ...stock, view, size, pixelRatio };
+
+  const whole = createWholeLayer(host, { limit, getShown });
+  const still = addLayer(host, 'still', { alpha: false });
+  const above = addLayer(host, 'moving');
+
   let moved: MovedLook<Item> | undefined;
   /** Few things are painted anew in each frame, with the moved ones among them, just as they will stand. */
   let isMovedInStill = false;
@@ -72,18 +64,14 @@ export const createLayers = <Item,>(host: HTMLElement, onView: (view: View) => v
 
   /** What the canvases no longer show as it is. */
   let stale: Change = 'nothing';
-  let staleInWhole: Change = 'everything';
   let isViewMoved = false;
   let isOverlayChanged = false;
   let isMoved = false;
   let isSliding = false;
   let frame = 0;
   let restTimer = 0;
-  let idle = 0;
   let warming = 0;
-  let isDisposed = false;
-  /** The views that the canvases were painted for. */
-  let wholeView: View | undefined;
+  /** The view that the still canvas was painted for. */
   let stillView: View = view;
 
   const request = (): void => {
@@ -92,68 +80,29 @@ export const createLayers = <Item,>(host: HTMLElement, onView: (view: View) => v
 
   const draw = (time: number): void => {
     frame = 0;
-    if (!stock) return;
+    const shown = getShown();
+    if (!shown) return;
     const sight = getSight(view, size);
-    const things = stock.grid.count(sight);
+    const things = shown.grid.count(sight);
     isMovedInStill = things < limit.get() / 5;
     const isEdited = stale !== 'nothing';
     const isNewPicture = stale === 'everything' || (isEdited && (isViewMoved || isSliding || moved !== undefined));
     const mustRepaint = isNewPicture || (isMoved && isMovedInStill) || (isViewMoved && things < limit.get());
     limit.noteFrame(time, isViewMoved && !isEdited ? things : undefined);
 
-    if (mustRepaint) {
-      paintStill(stock.grid.find(sight));
-    } else if (typeof stale === 'object') {
-      paintPart(still, view, stale);
-    } else if (isViewMoved) {
-      isSliding = true;
-      place(still, stillView);
-      clearTimeout(restTimer);
-      restTimer = window.setTimeout(sharpen, restTime);
-    }
-    if (wholeView) place(whole, wholeView);
-    if (isOverlayChanged || isMoved || (hasOverlay() && (isViewMoved || isEdited))) paintOverlay();
+    if (mustRepaint) paintStill(shown, shown.grid.find(sight));
+    else if (typeof stale === 'object') paintPart(still, shown, stale);
+    else if (isViewMoved) slideStill();
+    whole.showAt(view);
+    if (isOverlayChanged || isMoved || (hasOverlay() && (isViewMoved || isEdited))) paintOverlay(shown);
     stale = 'nothing';
     isMoved = false;
     isViewMoved = false;
     isOverlayChanged = false;
   };
 
-  const sharpen = (): void => {
-    stale = 'everything';
-    request();
-  };
-
-  const getPicture = (canvas: Layer, from: Stock<Item>, shown: View): Sheet<CanvasPen> => ({
-    pen: canvas.pen,
-    view: shown,
-    size,
-    pixelRatio,
-    theme: from.theme,
-    ruler,
-  });
-
-  const paint = (canvas: Layer, shown: View, items: readonly Item[]): void => {
-    if (!stock) return;
-    const picture = getPicture(canvas, stock, shown);
-    paintGround(picture);
-    stock.paint(picture, items);
-  };
-
-  /** What an edit changed, with all that reaches into its place. Around it the picture stays as it is. */
-  const paintPart = (canvas: Layer, shown: View, area: Rectangle): void => {
-    if (!stock) return;
-    const reach = outreach * (1 + 1 / shown.zoom);
-    canvas.pen.save();
-    clipTo({ pen: canvas.pen, view: shown, pixelRatio }, enlarge(area, reach));
-    // An import changes all, and most of that is out of sight.
-    const seen = getOverlap(enlarge(area, 2 * reach), enlarge(getSight(shown, size), reach));
-    if (seen) paint(canvas, shown, stock.grid.find(seen));
-    canvas.pen.restore();
-  };
-
-  const paintStill = (things: readonly Item[]): void => {
-    paint(still, view, getStillItems(things));
+  const paintStill = (shown: ShownPainting<Item>, things: readonly Item[]): void => {
+    paintLayer(still, shown, getStillItems(things));
     stillView = view;
     isSliding = false;
     clearTimeout(restTimer);
@@ -168,67 +117,29 @@ export const createLayers = <Item,>(host: HTMLElement, onView: (view: View) => v
     return isMovedInStill ? [...rest, ...now] : rest;
   };
 
+  /** Too much is in sight to paint it in each frame: what is there already moves, and is painted once it rests. */
+  const slideStill = (): void => {
+    isSliding = true;
+    slideLayer(still, { from: stillView, to: view });
+    clearTimeout(restTimer);
+    restTimer = window.setTimeout(() => {
+      stale = 'everything';
+      request();
+    }, restTime);
+  };
+
   const hasOverlay = (): boolean => overlay !== undefined || (moved !== undefined && !isMovedInStill);
 
-  const place = ({ element }: Layer, painted: View): void => {
-    const scale = view.zoom / painted.zoom;
-    const x = painted.x * scale - view.x;
-    const y = painted.y * scale - view.y;
-    element.style.transform = `matrix(${scale}, 0, 0, ${scale}, ${x}, ${y})`;
-  };
-
-  const paintOverlay = (): void => {
-    if (!stock) return;
-    above.element.style.visibility = hasOverlay() ? 'visible' : 'hidden';
+  const paintOverlay = (shown: ShownPainting<Item>): void => {
+    const { element, pen } = above;
+    element.style.visibility = hasOverlay() ? 'visible' : 'hidden';
     if (!hasOverlay()) return;
-    above.pen.setTransform(1, 0, 0, 1, 0, 0);
-    above.pen.clearRect(0, 0, Math.ceil(size.width * pixelRatio), Math.ceil(size.height * pixelRatio));
-    const picture = getPicture(above, stock, view);
-    if (moved && !isMovedInStill) stock.paint(picture, moved.now);
-    overlay?.(picture);
+    pen.setTransform(1, 0, 0, 1, 0, 0);
+    pen.clearRect(0, 0, Math.ceil(size.width * pixelRatio), Math.ceil(size.height * pixelRatio));
+    const sheet = getSheet(pen, shown);
+    if (moved && !isMovedInStill) shown.paint(sheet, moved.now);
+    overlay?.(sheet);
   };
-
-  /** Only diagrams that are too large for one frame ever show it. */
-  const paintWholeWhenIdle = (): void => {
-    cancelIdleCallback(idle);
-    idle = requestIdleCallback(
-      () => {
-        if (!stock || size.width === 0) return;
-        const isSmall = stock.items.length < limit.get() / 2;
-        if (isSmall) return;
-        const fitted = fitView(stock.boundaries, size);
-        if (typeof staleInWhole === 'object' && wholeView && isSameView(fitted, wholeView)) {
-          paintPart(whole, wholeView, staleInWhole);
-        } else {
-          paint(whole, fitted, stock.items);
-        }
-        wholeView = fitted;
-        staleInWhole = 'nothing';
-        place(whole, wholeView);
-      },
-      { timeout: 2000 },
-    );
-  };
-
-  /**
-   * The first picture at each level of detail takes longest. So each is made once, small, where nobody sees it, and box
-   * by box: one may have thousands of rows.
-   */
-  function* warmUp(): Sliced<void> {
-    if (!stock) return;
-    const pen = createCanvasPen(document.createElement('canvas'));
-    const { paint: paintSome, items: all } = stock;
-    const items = all.length > 100 ? [...all.slice(0, 50), ...all.slice(-50)] : all;
-    for (const zoom of levels) {
-      const picture = { ...getPicture(whole, stock, { x: 0, y: 0, zoom }), pen };
-      paintGround(picture);
-      for (const item of items) {
-        if (isDisposed) return;
-        paintSome(picture, [item]);
-        yield;
-      }
-    }
-  }
 
   const resize = (): void => {
     const { clientWidth: width, clientHeight: height } = host;
@@ -240,9 +151,8 @@ export const createLayers = <Item,>(host: HTMLElement, onView: (view: View) => v
       element.width = Math.round(width * pixelRatio);
       element.height = Math.round(height * pixelRatio);
     }
-    wholeView = undefined;
     stale = 'everything';
-    paintWholeWhenIdle();
+    whole.clear();
     // Now, not in the next frame: a canvas is empty after its size has changed.
     cancelAnimationFrame(frame);
     draw(performance.now());
@@ -251,15 +161,21 @@ export const createLayers = <Item,>(host: HTMLElement, onView: (view: View) => v
   observer.observe(host);
   resize();
 
+  const warmUpLater = (): void => {
+    warming = requestIdleCallback(() => {
+      const shown = getShown();
+      if (shown) void inSlices(warmUp(shown, stop.signal), createBreather());
+    });
+  };
+
   return {
     setStock: (next, changed) => {
       const change = stock?.theme === next.theme ? changed : 'everything';
-      if (!stock) warming = requestIdleCallback(() => void inSlices(warmUp(), createBreather()));
+      if (!stock) warmUpLater();
       stock = next;
       if (change === 'nothing') return;
       stale = joinChanges(stale, change);
-      staleInWhole = joinChanges(staleInWhole, change);
-      paintWholeWhenIdle();
+      whole.change(change);
       request();
     },
     getView: () => view,
@@ -287,35 +203,13 @@ export const createLayers = <Item,>(host: HTMLElement, onView: (view: View) => v
     },
     isSharp: () => stock !== undefined && frame === 0 && !isSliding && stale === 'nothing',
     dispose: () => {
-      isDisposed = true;
+      stop.abort();
       observer.disconnect();
       cancelAnimationFrame(frame);
-      cancelIdleCallback(idle);
       cancelIdleCallback(warming);
       clearTimeout(restTimer);
-      for (const { element } of [whole, still, above]) element.remove();
+      whole.dispose();
+      for (const { element } of [still, above]) element.remove();
     },
   };
-};
-
-/** How far marks and names may stand out of what they belong to: in canvas units, and as much again in pixels. */
-const outreach = 24;
-
-const isSameView = (one: View, other: View): boolean =>
-  one.x === other.x && one.y === other.y && one.zoom === other.zoom;
-
-interface Layer {
-  readonly element: HTMLCanvasElement;
-  readonly pen: CanvasPen;
-}
-
-const addCanvas = (host: HTMLElement, name: string, settings?: CanvasRenderingContext2DSettings): Layer => {
-  const element = document.createElement('canvas');
-  element.dataset['layer'] = name;
-  element.setAttribute('aria-hidden', 'true');
-  element.style.cssText = 'position: absolute; inset: 0; width: 100%; height: 100%; transform-origin: 0 0';
-  host.append(element);
-  const pen = createCanvasPen(element, settings);
-
-  return { element, pen };
 };
