@@ -69,11 +69,18 @@ test('whoever has decided about a polyglot model is asked again once it has chan
   // Whoever only looks decides nothing.
   await dispatch(openProject({ path, isReadOnly: true }));
   await openAgain('no');
+  await openAgain();
+  // So does a file that was replaced while its model stood in the window.
+  writeFileSync(path, former);
+  await openAgain('no');
 
   rmSync(source);
   await openAgain('no');
 
-  // That window was closed at once.
+  // That window was closed at once. The next one reads what it hasn't written.
   await startWindow();
-  expect([await store.dispatch(openProject({ path })), store.getState().dialogs]).toEqual([true, []]);
+  for (const _start of [1, 2]) {
+    expect([await store.dispatch(openProject({ path })), store.getState().dialogs]).toEqual([true, []]);
+    await store.dispatch(closeProject());
+  }
 });
