@@ -24,6 +24,7 @@ import { getKeyList } from './keyLists.ts';
 import { getMostParts } from './keyPartNames.ts';
 import { changeNamePaths, getNamesOnPath, writeNamePaths } from './namePaths.ts';
 import { ownerInside, ownerOf, readValue, type Owner, type Values } from './owner.ts';
+import { getProblem } from './problems.ts';
 
 const orders: SelectedItem = { category: 'collection', path: ['orders'] };
 const city: SelectedItem = { category: 'field', path: ['customers', 'address', 'city'] };
@@ -235,6 +236,24 @@ test('the parts of a key are called as the target writes them, and some are type
   expect(nameOf('', undefined, { name: 'lower(name)' })).toBe('lower(name)');
   const templateOptions = { maxField: 2, countStrategy: 'byCollection' };
   expect(getMostParts({ fieldType: 'bucketTagInput', templateOptions }, 3)).toBe(6);
+});
+
+test('an index says which types of keys can’t stand together', () => {
+  const store = createShopStore();
+  const { owner, find } = look(store, orders);
+  const { mainModel: model } = store.getState();
+  const descriptor = find('key', find('indexes').structure);
+  const complaint = (...types: readonly string[]) => {
+    const value = types.map((type) => ({ type }));
+    const row = ownerInside(owner, 'indexes', { key: value });
+    return getProblem({ target: getTarget(store.getState()), model, owner: row, descriptor, value })?.message;
+  };
+
+  expect([complaint('hashed'), complaint('ascending', 'hashed'), complaint('geoHaystack')]).toEqual([
+    undefined,
+    'Currently only single hashed index supported',
+    'No non-geo fields specified',
+  ]);
 });
 
 test('the key of a table whose fields come from a polyglot model is shown and changed', () => {
