@@ -17,7 +17,7 @@ import { openSourceFile } from '../../workers/openSourceFile.ts';
 import { getFieldBranches } from '../browser/rows/fieldBranches.ts';
 import type { Branch } from '../browser/rows/growRows.ts';
 import { getComparedRows } from '../comparing/comparing.ts';
-import { addField } from '../editing/fields/addFields.ts';
+import { addChoice, addField } from '../editing/fields/addFields.ts';
 import { replaceByAttributes } from '../editing/fields/addReferences.ts';
 import { convertToDefinition } from '../editing/fields/convertToDefinition.ts';
 import { removeFields } from '../editing/fields/removeFields.ts';
@@ -197,6 +197,23 @@ test('schemas in JSON and YAML bring what they refer to, and name what is missin
   const [price, line] = getModel().externalDefinitions!.properties!;
   expect(price).toBe(definitions[0]);
   expect(line?.properties?.[1]?.id).toBe(definitions[1]?.properties?.[0]?.id);
+});
+
+test('a choice can be taken from a file only where the item has none of its kind, or replaces that one', async () => {
+  write('price.json', { type: 'object', oneOf: [{ type: 'object' }], anyOf: [{ type: 'object' }] });
+  writeModel('shop.json', { orders: [] });
+  await open('shop.json');
+  const choiceId = window.dispatch(addChoice({ path: ['orders'], typeOfChoice: 'oneOf' }));
+  const listOffered = async (use: ExternalUse) => {
+    const done = window.dispatch(referToFile(use));
+    await answer({ text: 'price.json', kind: 'relative' });
+    const { roots, canPick } = await answer<FieldPickerRequest>(undefined);
+    await done;
+    return roots![0]!.getChildren().flatMap((node) => (canPick!(node) ? node.name : []));
+  };
+
+  expect(await listOffered(inOrders)).toEqual(['anyOf']);
+  expect(await listOffered({ as: 'replace', path: ['orders', choiceId] })).toEqual(['oneOf', 'anyOf']);
 });
 
 test('a file that a schema stands on goes missing, and the model keeps what it had of it', async () => {
