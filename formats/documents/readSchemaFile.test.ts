@@ -382,7 +382,8 @@ test('what a web service calls nullable may be null', async () => {
   expect(outlineParts(parts)).toEqual(['order { note! string|null }']);
 });
 
-test('what a web service calls nullable stays so where fields have a check box for it', async () => {
+/** A target of a plugin whose texts have these properties. */
+const buildTextTarget = (text: readonly unknown[]) => {
   const files = {
     'package.json': {
       name: 'service',
@@ -390,17 +391,47 @@ test('what a web service calls nullable stays so where fields have a check box f
       contributes: { target: { title: 'Service' } },
     },
     'types/text.json': { name: 'text', parentType: 'string', defaultValues: {} },
-    'properties_pane/field_level/fieldLevelConfig.json': {
-      structure: { text: [{ propertyName: 'Nullable', propertyKeyword: 'nullable', propertyType: 'checkbox' }] },
-    },
+    'properties_pane/field_level/fieldLevelConfig.json': { structure: { text } },
   };
-  const tree = readPluginTree(Object.entries(files).map(([path, file]) => ({ path, text: JSON.stringify(file) })));
-  const { parts } = await read(
-    { properties: { note: { ...text, nullable: true } }, required: ['note'] },
-    { target: buildTarget(tree) },
+  return buildTarget(
+    readPluginTree(Object.entries(files).map(([path, file]) => ({ path, text: JSON.stringify(file) }))),
   );
+};
+
+test('what a web service calls nullable stays so where fields have a check box for it', async () => {
+  const target = buildTextTarget([{ propertyName: 'Nullable', propertyKeyword: 'nullable', propertyType: 'checkbox' }]);
+  const { parts } = await read({ properties: { note: { ...text, nullable: true } }, required: ['note'] }, { target });
 
   expect(parts.collections![0]!.properties).toMatchObject([{ nullable: true, required: true }]);
+});
+
+test('a field finds the container and the definitions that a schema names in its properties', async () => {
+  const property = (propertyKeyword: string, propertyType: string, more: object) => ({
+    propertyName: propertyKeyword,
+    propertyKeyword,
+    propertyType,
+    ...more,
+  });
+  const shape = property('shape', 'selecthashed', { template: 'definitions' });
+  const target = buildTextTarget([
+    property('home', 'selecthashed', { template: 'containers' }),
+    shape,
+    property('inside', 'block', { structure: [shape] }),
+    property('rows', 'group', { structure: [shape] }),
+  ]);
+  const model = {
+    buckets: [{ id: 'c', name: 'shop' }],
+    definitions: { id: 'definitions', properties: [{ id: 'd', name: 'price', type: 'text' }] },
+  };
+  const names = { home: 'shop', shape: 'price', inside: { shape: 'price' }, rows: [{ shape: 'price' }] };
+  const { parts } = await read(
+    { properties: { a: { ...text, ...names }, b: { ...text, home: 'gone', shape: 'gone' } } },
+    { target, model },
+  );
+
+  const [a, b] = parts.collections![0]!.properties!;
+  expect(a).toMatchObject({ home: 'c', shape: 'd', inside: { shape: 'd' }, rows: [{ shape: 'd' }] });
+  expect([b!['home'], b!['shape']]).toEqual([undefined, 'gone']);
 });
 
 test('a value that may be null is an optional one where no type is for null, and limits that get lost are named', async () => {
