@@ -82,6 +82,11 @@ test('an export of DynamoDB has an item a line, and what only looks like one sta
   expect(await outline(lines({ Item: item }, { Item: { id: { S: '2' } } }), { target: dynamoDbTarget })).toEqual([
     expect.stringContaining('{ id! string, price number,'),
   ]);
+  const [Metadata, Keys] = [{ WriteTimestampMicros: { N: '1' } }, { id: { S: '1' } }];
+  const changes = lines({ Metadata, Keys, NewImage: item }, { Metadata, Keys, OldImage: { gone: { S: '' } } });
+  expect(await outline(changes, { target: dynamoDbTarget })).toEqual([
+    expect.stringMatching(/\{ id! string, price! number, .* \}$/),
+  ]);
   expect(await outline('{"size": {"S": 1}, "Items": []}')).toEqual([
     'orders { size! object { S! integer }, Items! array }',
   ]);

@@ -9,8 +9,10 @@ export const findTypedItems = (document: unknown): readonly Values[] | undefined
   if (!isRecord(document)) return undefined;
   if (isTypedItem(document)) return [document];
 
-  const { Item, Items, ScannedCount } = document;
+  const { Item, Items, ScannedCount, Keys, NewImage } = document;
   if (isRecord(Item) && isTypedItem(Item)) return [Item];
+  // An incremental export tells what became of each item. One that was deleted has no new image.
+  if (isTypedItem(Keys) && 'Metadata' in document) return isTypedItem(NewImage) ? listRows(NewImage) : [];
   const isAnswer = Array.isArray(Items) && (Items.length > 0 || ScannedCount !== undefined);
   if (isAnswer && Items.every(isTypedItem)) return listRows(Items);
 
