@@ -65,7 +65,7 @@ type RandomEdit = (chance: Chance) => Thunk<unknown>;
 
 /**
  * Every kind of edit, on whatever a model happens to have, and only where the window offers it. Whoever adds an
- * operation adds a line here; `randomEdits.test.ts` does the rest.
+ * operation adds a line here; `randomEdits.alone.test.ts` does the rest.
  */
 export const randomEdits: Readonly<Record<string, RandomEdit>> = {
   'add a container': () => addContainer(),
