@@ -34,13 +34,15 @@ export const createPatch = (from: unknown, to: unknown): Patch | undefined => {
 };
 
 export const applyPatch = <Value>(from: Value, patch: Patch | undefined): Value =>
-  patch ? (follow(from, patch) as Value) : from;
+  patch ? (applyAnyPatch(from, patch) as Value) : from;
 
-const follow = (from: unknown, patch: Patch): unknown => {
+const applyAnyPatch = (from: unknown, patch: Patch): unknown => {
   if ('value' in patch) return patch.value;
   const original = patch.original.deref();
   if (original) return original;
-  return 'parts' in patch ? followList(from as readonly unknown[], patch) : followRecord(from as PlainRecord, patch);
+  return 'parts' in patch
+    ? applyListPatch(from as readonly unknown[], patch)
+    : applyRecordPatch(from as PlainRecord, patch);
 };
 
 const patchRecord = (from: PlainRecord, to: PlainRecord): Patch => {
@@ -55,7 +57,7 @@ const patchRecord = (from: PlainRecord, to: PlainRecord): Patch => {
   return { original: new WeakRef(to), keys: hasSameKeys ? undefined : keys, changes };
 };
 
-const followRecord = (from: PlainRecord, { keys = Object.keys(from), changes }: RecordPatch): PlainRecord =>
+const applyRecordPatch = (from: PlainRecord, { keys = Object.keys(from), changes }: RecordPatch): PlainRecord =>
   Object.fromEntries(keys.map((key) => [key, applyPatch(from[key], changes.get(key))]));
 
 const patchList = (from: readonly unknown[], to: readonly unknown[]): Patch => {
@@ -79,10 +81,10 @@ const patchList = (from: readonly unknown[], to: readonly unknown[]): Patch => {
   return { original: new WeakRef(to), parts };
 };
 
-const followList = (from: readonly unknown[], { parts }: ListPatch): readonly unknown[] => {
+const applyListPatch = (from: readonly unknown[], { parts }: ListPatch): readonly unknown[] => {
   const list: unknown[] = [];
   for (const part of parts) {
-    if ('patch' in part) list.push(follow(from[part.at], part.patch));
+    if ('patch' in part) list.push(applyAnyPatch(from[part.at], part.patch));
     else for (let place = part.start; place < part.end; place += 1) list.push(from[place]);
   }
   return list;

@@ -23,7 +23,7 @@ const emptyIndex: ItemIndex<never> = new Map<Id, never>();
 export const indexById = <Item extends Identified>(list: readonly Item[] | undefined): ItemIndex<Item> => {
   if (!list) return emptyIndex;
 
-  const known = indexes.get(list) ?? keepIndex(list, findPlaces(list));
+  const known = indexes.get(list) ?? rememberIndex(list, findPlaces(list));
   // A list is only ever stored with the index that was made of it.
   return known.index as ItemIndex<Item>;
 };
@@ -37,10 +37,10 @@ export const inheritIndex = (list: readonly Identified[], before: readonly Ident
   if (!known || list === before || list.length !== before.length) return;
 
   const isAlike = list.every((item, place) => item === before[place] || item.id === before[place]?.id);
-  if (isAlike) keepIndex(list, known.places);
+  if (isAlike) rememberIndex(list, known.places);
 };
 
-const keepIndex = (list: readonly Identified[], places: ReadonlyMap<Id, number>): KnownIndex => {
+const rememberIndex = (list: readonly Identified[], places: ReadonlyMap<Id, number>): KnownIndex => {
   const get = (id: Id): Identified | undefined => {
     const place = places.get(id);
     return place === undefined ? undefined : list[place];

@@ -5,7 +5,7 @@ import { builtInRegistry } from '../config/registry/targetRegistry.ts';
 import { readModelFile } from '../formats/modelFile/readModelFile.ts';
 import { prepareModelContentForSave } from '../formats/modelFile/writeModelFile.ts';
 import { atOnce } from '../common/breathe.ts';
-import { followBase } from '../compare/merging/followBase.ts';
+import { compareWithBase } from '../compare/merging/compareWithBase.ts';
 import { mergeModels } from '../compare/merging/mergeModels.ts';
 import { isEqual } from '../common/records.ts';
 import { mapFieldsBelow } from '../model/mapFields.ts';
@@ -203,7 +203,7 @@ test('a merge changes no query, but for the names that either person has changed
   for (const { sides, both } of cases) {
     const [left, right] = sides.map((thunk) => ({ model: edit(thunk), layout: emptyLayout }));
     const base = { model: typed, layout: emptyLayout };
-    const { comparison, decisions } = atOnce(followBase({ target, left: left!, right: right! }, base));
+    const { comparison, decisions } = atOnce(compareWithBase({ target, left: left!, right: right! }, base));
     const merged = atOnce(mergeModels(comparison, decisions)).model;
 
     expect(comparison.differences.filter(({ isConflict }) => isConflict)).toEqual([]);

@@ -14,12 +14,12 @@ import { mergeModels } from '../merging/mergeModels.ts';
 
 /** The right model. With `keepsDeleted`, what only the left one has is in it too, deactivated. */
 export function* createMergedModel(comparison: Comparison, { keepsDeleted = false } = {}): Sliced<Document> {
-  const { model, layout } = keepsDeleted ? yield* keepDeleted(comparison) : comparison.right;
+  const { model, layout } = keepsDeleted ? yield* mergeWithDeleted(comparison) : comparison.right;
   const named = { ...model, modelName: getTargetText(comparison.target, 'MODAL_WINDOW___MERGE_MODEL_NAME') };
   return { model: replaceIdsByMap({ [model.id]: getNewGuid() }, named), layout };
 }
 
-function* keepDeleted(comparison: Comparison): Sliced<Document> {
+function* mergeWithDeleted(comparison: Comparison): Sliced<Document> {
   const deleted = comparison.differences.filter(
     ({ types, elsewhere }) => types.includes('deleted') && elsewhere === undefined,
   );

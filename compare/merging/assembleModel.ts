@@ -15,7 +15,7 @@ import type { ComparedRow, Comparison, Decisions, HeadingKind } from '../visual/
 import { getDifferenceResolution } from '../visual/decisions.ts';
 import { getOwnRows } from '../visual/rows.ts';
 import { joinPolyglotDefinitions, joinPolyglotLinks } from './joinPolyglotParts.ts';
-import { keepItems, mergeRows, type Merging } from './mergeItems.ts';
+import { reuseList, mergeRows, type Merging } from './mergeItems.ts';
 import { mergeValues } from './mergeValues.ts';
 
 interface Choice {
@@ -145,7 +145,7 @@ const mergeBlock = (
   return (
     block &&
     withChanges(block, {
-      properties: keepItems(
+      properties: reuseList(
         merged,
         blocks.map((each) => each?.properties),
       ),
@@ -169,7 +169,7 @@ const orderItems = (
   });
   const items = placed.toSorted((one, other) => one.place - other.place).map(({ item }) => item);
 
-  return items.length > 0 || right || left ? keepItems(items, [right, left]) : undefined;
+  return items.length > 0 || right || left ? reuseList(items, [right, left]) : undefined;
 };
 
 interface Merged {
@@ -194,7 +194,7 @@ const mergeEdges = (merging: Merging, { left, right, model }: Merged, rows: Grou
     return [withChanges<GraphConnection>(edge, { name, ...container, ...(properties && { properties }) })];
   });
   const sides = [right.graphConnections, left.graphConnections];
-  return edges.length > 0 || sides.some(Boolean) ? keepItems(edges, sides) : undefined;
+  return edges.length > 0 || sides.some(Boolean) ? reuseList(edges, sides) : undefined;
 };
 
 /** Diagram views show what was chosen for them. */

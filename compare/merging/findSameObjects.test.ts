@@ -10,7 +10,7 @@ import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { breakAllLinks } from '../../modelling/polyglot/breakLink.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { takeFrom } from '../../testing/polyglotShop.ts';
-import { followBase } from './followBase.ts';
+import { compareWithBase } from './compareWithBase.ts';
 import { mergeModels } from './mergeModels.ts';
 
 const shopOf = (...collections: readonly Entity[]): Document => ({
@@ -37,7 +37,7 @@ test.each([
     { left: ours, right: theirsNow },
     { left: theirsNow, right: ours },
   ]) {
-    const { comparison, decisions } = atOnce(followBase({ target: mongoDbTarget, ...sides }, theirs));
+    const { comparison, decisions } = atOnce(compareWithBase({ target: mongoDbTarget, ...sides }, theirs));
     const { collections = [] } = atOnce(mergeModels(comparison, decisions)).model;
 
     expect(comparison.differences.filter(({ isConflict }) => isConflict)).toEqual([]);
@@ -58,7 +58,7 @@ test.each([
 ])('where tables are called Orders and orders, $target.link says whether that is one', (target, expected, asked) => {
   const left = shopOf(customers, { ...orders('ours', 'id'), collectionName: 'Orders' });
   const right = shopOf(customers, orders('theirs', 'id', 'total'));
-  const { comparison, decisions } = atOnce(followBase({ target, left, right }, shopOf(customers)));
+  const { comparison, decisions } = atOnce(compareWithBase({ target, left, right }, shopOf(customers)));
   const { collections = [] } = atOnce(mergeModels(comparison, decisions)).model;
 
   expect(
@@ -89,7 +89,7 @@ test('of two definitions of one name, an entity keeps the one that it stands for
   const before = deriving('theirs', 'left behind', 'used');
   const request = { target: mongoDbTarget, left: deriving('ours', 'used'), right: before };
 
-  expect(atOnce(followBase(request, before)).comparison.differences).toEqual([]);
+  expect(atOnce(compareWithBase(request, before)).comparison.differences).toEqual([]);
 });
 
 test('tables of one model whose names differ in case alone stay two, and each finds its own', () => {
@@ -101,7 +101,7 @@ test('tables of one model whose names differ in case alone stay two, and each fi
   });
   const left = shopOf(customers, table('a', 'Orders', 'Id', 'id'), table('b', 'orders', 'total'));
   const right = shopOf(customers, table('c', 'orders', 'total'), table('d', 'Orders', 'id', 'Id'));
-  const { comparison } = atOnce(followBase({ target: exampleTarget, left, right }, shopOf(customers)));
+  const { comparison } = atOnce(compareWithBase({ target: exampleTarget, left, right }, shopOf(customers)));
   expect(comparison.differences.filter(({ types }) => !types.includes('moved'))).toEqual([]);
 });
 
@@ -121,7 +121,7 @@ test('a derived entity that one person makes independent is the one whose link t
     { left: one, right: other },
     { left: other, right: one },
   ]) {
-    const { comparison, decisions } = atOnce(followBase({ target, ...sides }, base));
+    const { comparison, decisions } = atOnce(compareWithBase({ target, ...sides }, base));
     const { collections } = atOnce(mergeModels(comparison, decisions)).model;
     expect(collections?.[0]?.properties?.map(({ name }) => name)).toEqual(['customerId', 'renamed', 'home']);
   }

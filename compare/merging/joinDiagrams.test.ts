@@ -7,7 +7,7 @@ import type { Document } from '../../model/document.ts';
 import { emptyLayout, type ErdBox } from '../../model/layout.ts';
 import { entity, modelOf } from '../../testing/documentModels.ts';
 import type { ComparisonOptions } from '../visual/comparison.ts';
-import { followBase } from './followBase.ts';
+import { compareWithBase } from './compareWithBase.ts';
 import { mergeModels } from './mergeModels.ts';
 
 type Places = Readonly<Record<string, number | readonly [x: number, y: number]>>;
@@ -33,7 +33,7 @@ const mergeBothWays = (base: Document, one: Document, other: Document, options: 
     { left: one, right: other },
     { left: other, right: one },
   ].map((sides) => {
-    const { comparison, decisions } = atOnce(followBase({ target: mongoDbTarget, ...sides, options }, base));
+    const { comparison, decisions } = atOnce(compareWithBase({ target: mongoDbTarget, ...sides, options }, base));
     return { ...atOnce(mergeModels(comparison, decisions)), differences: comparison.differences };
   });
 

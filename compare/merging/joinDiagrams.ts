@@ -45,8 +45,8 @@ const joinDiagram = (diagram: Diagram, versions: Versions): ErdLayout => {
   const shared = boxes.filter((box) => !isNew(box)).map((box) => (isMoved(box) ? come(box) : stay(box)));
   // They tell how far each container stands from where the guest has it.
   const known = shared.filter((box) => !isNewTo(guest, box));
-  const follow = createFollower({ places: known, former: guest.places, findContainer });
-  const added = boxes.filter(isNew).map(come).map(follow);
+  const shiftWithContainer = createShiftWithContainer({ places: known, former: guest.places, findContainer });
+  const added = boxes.filter(isNew).map(come).map(shiftWithContainer);
   const place = (layout: ErdLayout, places: readonly Place[]): ErdLayout =>
     moveContainersOn(moveBoxesOn(layout, places, diagramId), places, diagramId);
   let layout = place(diagram.layout, [...shared, ...added]);
@@ -115,7 +115,7 @@ interface Moves {
  * What is new in a container moves with what was in there, as far as the box that has moved least: the container would
  * reach back to where it was.
  */
-const createFollower = ({ places, former, findContainer }: Moves): ((box: Place) => Place) => {
+const createShiftWithContainer = ({ places, former, findContainer }: Moves): ((box: Place) => Place) => {
   const shifts = new Map<Id, Point>();
   for (const { id, x, y } of places) {
     const before = former.get(id);

@@ -3,7 +3,7 @@ import { atOnce } from '../../common/breathe.ts';
 import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
 import type { Document } from '../../model/document.ts';
 import { emptyLayout } from '../../model/layout.ts';
-import { followBase } from './followBase.ts';
+import { compareWithBase } from './compareWithBase.ts';
 import { joinOrigins } from './joinOrigins.ts';
 import { mergeModels } from './mergeModels.ts';
 
@@ -48,7 +48,7 @@ test.each([
   ] as const) {
     const base = atOnce(joinOrigins({ target, left: origins[first]!, right: origins[second]! }, before));
     const request = { target, left: sides[0]!, right: sides[1]! };
-    const { comparison, decisions } = atOnce(followBase(request, base));
+    const { comparison, decisions } = atOnce(compareWithBase(request, base));
     const isAsked = comparison.differences.some(({ isConflict }) => isConflict);
     const [shop] = atOnce(mergeModels(comparison, decisions)).model.collections ?? [];
     const merged = [shop?.collectionName, ...(shop?.properties ?? []).map(({ name }) => name)];
@@ -61,6 +61,6 @@ test('what stays in dispute through several such merges is asked about in the en
   const right = shopOf('theirs', 'id', 'old');
   const earlier = atOnce(joinOrigins({ target, left, right }, before));
   const base = atOnce(joinOrigins({ target, left, right }, earlier));
-  const { differences } = atOnce(followBase({ target, left, right }, base)).comparison;
+  const { differences } = atOnce(compareWithBase({ target, left, right }, base)).comparison;
   expect(differences.map(({ item, isConflict }) => [item.id, isConflict])).toEqual([['a', true]]);
 });

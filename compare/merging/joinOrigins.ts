@@ -1,7 +1,7 @@
 import type { Sliced } from '../../common/breathe.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Document } from '../../model/document.ts';
-import { followBase, type CommonVersion } from './followBase.ts';
+import { compareWithBase, type CommonVersion } from './compareWithBase.ts';
 import { mergeModels } from './mergeModels.ts';
 
 interface Joining {
@@ -17,7 +17,7 @@ interface Joining {
  * same thing differently, nobody can tell which side has decided what since: that stays in dispute.
  */
 export function* joinOrigins({ target, left, right }: Joining, before: CommonVersion): Sliced<CommonVersion> {
-  const { comparison, decisions } = yield* followBase({ target, left, right }, before);
+  const { comparison, decisions } = yield* compareWithBase({ target, left, right }, before);
   const joined = yield* mergeModels(comparison, decisions);
   const disputed = comparison.differences.flatMap((row) => (row.isConflict ? row.item.id : []));
   return { ...joined, disputed: [...(left.disputed ?? []), ...disputed] };

@@ -104,7 +104,7 @@ const mergeContent = (merging: Merging, row: ComparedRow, item: TreeItem): TreeI
   const { left, right, children, category } = row;
   if (!children || !holdsOwnFields.has(category)) return item;
 
-  const properties = keepItems(mergeRows<Field>(merging, children), [right?.properties, left?.properties]);
+  const properties = reuseList(mergeRows<Field>(merging, children), [right?.properties, left?.properties]);
   const blocks = [item.definitions, right?.definitions, left?.definitions];
   const block = blocks.find((each) => each !== undefined);
   const inDefinitions = children.flatMap((row) => (row.heading === 'internalDefinitions' ? (row.children ?? []) : []));
@@ -113,7 +113,7 @@ const mergeContent = (merging: Merging, row: ComparedRow, item: TreeItem): TreeI
     ...((properties.length > 0 || item.properties) && { properties }),
     ...(block && {
       definitions: withChanges(block, {
-        properties: keepItems(
+        properties: reuseList(
           definitions,
           blocks.map((each) => each?.properties),
         ),
@@ -128,7 +128,7 @@ const mergeContent = (merging: Merging, row: ComparedRow, item: TreeItem): TreeI
 const holdsOwnFields: ReadonlySet<ComparedRow['category']> = new Set(['collection', 'view', 'field', 'patternField']);
 
 /** A side's own list, if it has these items: so what nobody has touched stays the same object. */
-export const keepItems = <Item>(
+export const reuseList = <Item>(
   items: readonly Item[],
   known: readonly (readonly Item[] | undefined)[],
 ): readonly Item[] =>

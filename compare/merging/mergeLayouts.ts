@@ -7,8 +7,8 @@ import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
 import type { Comparison } from '../visual/comparison.ts';
-import { followLayout } from './followLayout.ts';
-import { followShapes } from './followShapes.ts';
+import { mergeLayoutByBase } from './mergeLayoutByBase.ts';
+import { mergeLineShapes } from './mergeLineShapes.ts';
 import { joinDiagrams } from './joinDiagrams.ts';
 
 /** The merged model with its diagrams. Without a common version, only the first side counts as changed. */
@@ -16,7 +16,7 @@ export function* mergeLayouts(comparison: Comparison, model: Model): Sliced<Docu
   const { target, left, right, options } = comparison;
   const [first, second] = options.firstPlaces === 'right' ? [right, left] : [left, right];
   const { base = second } = comparison;
-  const layout = omit(followLayout(base.layout, first.layout, second.layout), selectionKeys);
+  const layout = omit(mergeLayoutByBase(base.layout, first.layout, second.layout), selectionKeys);
   const merged = yield* repairInSlices({ model, layout }, target);
   const joined = joinDiagrams(merged, { base, first, second });
   const expandCollections = new Set([
@@ -24,7 +24,7 @@ export function* mergeLayouts(comparison: Comparison, model: Model): Sliced<Docu
     ...listUnlike(left.model, right.model),
   ]);
   return {
-    model: followShapes({ model: merged.model, layout: joined }, { base, first, second }),
+    model: mergeLineShapes({ model: merged.model, layout: joined }, { base, first, second }),
     layout: { ...joined, ...(expandCollections.size > 0 && { expandCollections: [...expandCollections] }) },
   };
 }

@@ -11,7 +11,7 @@ import { assembleModel } from './assembleModel.ts';
 import { getDifferenceResolution, getPropertyResolution, withLeftOut } from '../visual/decisions.ts';
 import { mergeLayouts } from './mergeLayouts.ts';
 import { getOwnRows } from '../visual/rows.ts';
-import { settleMerged } from './settleMerged.ts';
+import { makeConsistent } from './makeConsistent.ts';
 import { contentKeys } from '../visual/typeChanges.ts';
 
 /** The model that the decisions make of both. It can be saved and opened as it is. */
@@ -30,11 +30,11 @@ export function* mergeModels(shown: Comparison, decisions: Decisions): Sliced<Do
   const hasOtherContents = comparison.differences.some(({ properties }) =>
     properties.some(({ key }) => contentKeys.has(key)),
   );
-  const settled = yield* settleMerged({ target, model, gone, hasOtherContents, sides });
+  const consistent = yield* makeConsistent({ target, model, gone, hasOtherContents, sides });
   yield;
   // References and queries tell names, too, and come from either side.
   const changed = new Set(comparison.differences.flatMap((row) => [row.left?.id ?? row.item.id, row.item.id]));
-  const named = renameInMergedQueries(renameInReferences(settled, changed), sides);
+  const named = renameInMergedQueries(renameInReferences(consistent, changed), sides);
   return yield* mergeLayouts(comparison, followInMergedViews({ target, model: named }, sides));
 }
 

@@ -31,7 +31,7 @@ import type {
 import { compareModelObjects } from '../visual/compareModels.ts';
 import { takeSide } from '../visual/decisions.ts';
 import { findSameObjects } from './findSameObjects.ts';
-import { followBase } from './followBase.ts';
+import { compareWithBase } from './compareWithBase.ts';
 import { mergeModels } from './mergeModels.ts';
 import { listEnds } from '../visual/propertyEnds.ts';
 
@@ -74,11 +74,11 @@ test.each(everyTarget)(
     });
     const sides = { left: { left: right, right: start }, right: { left: start, right } };
     for (const changed of ['left', 'right'] as const) {
-      const followed = atOnce(followBase({ target, ...sides[changed] }, start));
+      const followed = atOnce(compareWithBase({ target, ...sides[changed] }, start));
       const whole = merge('the changed side', followed.comparison, takeSide(followed.comparison, changed));
       expectSame('one side has changed', merge('followed', followed.comparison, followed.decisions), whole);
     }
-    const followed = atOnce(followBase({ target, left, right }, start));
+    const followed = atOnce(compareWithBase({ target, left, right }, start));
     merge('both sides have changed', followed.comparison, followed.decisions);
     merge('anything', comparison, new Map(comparison.differences.map((row) => [row.key, decide(row)])));
   },
@@ -98,7 +98,7 @@ test.each(everyTarget)(
       { left: changed, right: base },
       { left: base, right: changed },
     ]) {
-      const { comparison, decisions } = atOnce(followBase({ target, ...sides }, base));
+      const { comparison, decisions } = atOnce(compareWithBase({ target, ...sides }, base));
       // What was deleted and added again under its name is the same object by now.
       const expected = sides.left === changed ? changed : comparison.right;
       expectSame('the only change', merge('one has changed', comparison, decisions), expected);
@@ -114,7 +114,7 @@ test.each(everyTarget)(
     const base = edit(target, { model: getEmptyModel(target), layout: emptyLayout }, { pick, steps: 50, beginning });
     const left = edit(target, base, { pick, steps: 4 });
     const right = edit(target, base, { pick, steps: 4 });
-    const { comparison, decisions } = atOnce(followBase({ target, left, right }, base));
+    const { comparison, decisions } = atOnce(compareWithBase({ target, left, right }, base));
     if (comparison.differences.some(({ isConflict }) => isConflict)) return;
 
     const merged = merge('both have changed', comparison, decisions);
@@ -140,7 +140,7 @@ test.each(everyTarget)(
       { left: shown, right: rebuilt },
       { left: rebuilt, right: shown },
     ]) {
-      const { comparison, decisions } = atOnce(followBase({ target, ...sides }, base));
+      const { comparison, decisions } = atOnce(compareWithBase({ target, ...sides }, base));
       const merged = merge('both have changed', comparison, decisions);
       // A note that no diagram shows any longer is gone.
       const { diagramViews = [], decorativeSymbols = [] } = shown.model;
@@ -159,7 +159,7 @@ test.each(everyTarget)(
     );
     const { merge, expectSame } = createTrial(target);
     const follow = (name: string, sides: Readonly<Record<'left' | 'right', Document>>, from: Document): Document => {
-      const { comparison, decisions } = atOnce(followBase({ target, ...sides }, from));
+      const { comparison, decisions } = atOnce(compareWithBase({ target, ...sides }, from));
       expect(listDifferences({ differences: comparison.differences.filter((row) => row.isConflict) }), name).toEqual(
         [],
       );

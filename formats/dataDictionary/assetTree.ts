@@ -2,7 +2,7 @@ import { getText } from '../../config/texts/getText.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { isRecord, listOrEmpty, omit, recordOrEmpty, textOf } from '../../model/objects.ts';
-import { hasSoundShapes } from '../../model/settleShapes.ts';
+import { hasSoundShapes } from '../../model/repairShapes.ts';
 import type { Attributes, FoundAsset, FoundDomain } from './assets.ts';
 import {
   type AssetKind,

@@ -4,7 +4,7 @@ import { isStackOverflow, toPlainError } from '../../common/messages/plainError.
 import { getTargetText } from '../../config/texts/getText.ts';
 import type { ChosenFile, FileOutcome, FilesToRead, ReadFile, ReadProgress } from './channels.ts';
 import type { TreeItem } from '../../model/field.ts';
-import { deepestLevel } from '../../model/settleShapes.ts';
+import { deepestLevel } from '../../model/repairShapes.ts';
 import { createReadFailure, isReadFailure } from '../reading/readFailure.ts';
 import type { ModelParts, ReadRequest, ReadResult } from '../reading/reader.ts';
 import { findFormat } from './findFormat.ts';

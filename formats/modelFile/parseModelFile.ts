@@ -7,7 +7,7 @@ import type { Document } from '../../model/document.ts';
 import { getNewGuid } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { getFirstRow, isRecord, omit, textOf } from '../../model/objects.ts';
-import { type Damage, type Losses, settleShapes } from '../../model/settleShapes.ts';
+import { type Damage, type Losses, repairShapes } from '../../model/repairShapes.ts';
 import { describeShape } from '../reading/soundParts.ts';
 import { keysBesideModel, persistenceSchemaVersion } from './header.ts';
 import { nameInFile, readIdKeys } from './idKeys.ts';
@@ -45,7 +45,7 @@ export function* parseInSlices(text: string, log?: Log, known?: KnownEntries): S
   }
   yield;
   const losses: Losses = { damages: [], gaps: [] };
-  const settled = settleShapes(file, losses);
+  const settled = repairShapes(file, losses);
   if (!settled['appTarget']) losses.damages.push({ place: ['appTarget'], expected: 'text' });
   // Showing the rest of the model would mean to lose these parts at the next save.
   const [damage] = losses.damages;

@@ -1,5 +1,5 @@
 import { getText } from '../../config/texts/getText.ts';
-import { type Damage, type Losses, settleShapes } from '../../model/settleShapes.ts';
+import { type Damage, type Losses, repairShapes } from '../../model/repairShapes.ts';
 import type { ModelParts } from './reader.ts';
 
 /**
@@ -10,9 +10,9 @@ export const withSoundShapes = <Parts extends ModelParts>(parts: Parts, warn: (m
   const losses: Losses = { damages: [], gaps: [] };
   const { definitions: properties, modelProperties, ...lists } = parts;
   const sound = {
-    ...settleShapes(lists, losses),
-    ...(properties && { definitions: settleShapes({ definitions: { properties } }, losses).definitions.properties }),
-    ...(modelProperties && { modelProperties: settleShapes(modelProperties, losses) }),
+    ...repairShapes(lists, losses),
+    ...(properties && { definitions: repairShapes({ definitions: { properties } }, losses).definitions.properties }),
+    ...(modelProperties && { modelProperties: repairShapes(modelProperties, losses) }),
   };
   for (const damage of losses.damages) warn(describe(damage));
   return sound as Parts;

@@ -6,7 +6,7 @@ import { isEqual, mapValues, pickBy } from '../../common/records.ts';
 import { readColor, toColorParts, toColorText } from '../../model/color.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { getNewGuid } from '../../model/ids.ts';
-import { hasSoundShapes } from '../../model/settleShapes.ts';
+import { hasSoundShapes } from '../../model/repairShapes.ts';
 import { itemShapes } from '../../model/shapes.ts';
 import { deepPickBy, isBlank, isRecord, listOrEmpty, omit, recordOrEmpty } from '../../model/objects.ts';
 import { getParentType, isExistingType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';

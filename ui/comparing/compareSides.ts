@@ -2,7 +2,7 @@ import { createBreather, inSlices, type Sliced } from '../../common/breathe.ts';
 import { compareModelObjects } from '../../compare/visual/compareModels.ts';
 import type { Comparison, Decisions } from '../../compare/visual/comparison.ts';
 import { compareVersions } from '../../compare/merging/compareVersions.ts';
-import { followBase } from '../../compare/merging/followBase.ts';
+import { compareWithBase } from '../../compare/merging/compareWithBase.ts';
 import { getConfigsByTarget } from '../../config/registry/targetRegistry.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { showProblem } from '../frame/dialogs/messageBox.ts';
@@ -40,7 +40,7 @@ export const compareSides = (
     // What can be left out of an update is told by its id.
     const compareTwo = getState().comparing.request?.definitionIds ? compareModelObjects : compareVersions;
     function* compare(): Sliced<ComparedDocuments> {
-      return base ? yield* followBase(request, base) : { comparison: yield* compareTwo(request) };
+      return base ? yield* compareWithBase(request, base) : { comparison: yield* compareTwo(request) };
     }
     const message = getText('COMPARING___IS_COMPARING', { left: left.title, right: right.title });
     try {

@@ -1,4 +1,4 @@
-import type { CommonVersion } from '../../compare/merging/followBase.ts';
+import type { CommonVersion } from '../../compare/merging/compareWithBase.ts';
 import type { LostItem } from '../../formats/modelFile/repairs/repairDocument.ts';
 import type { Document } from '../../model/document.ts';
 import type { Id } from '../../model/ids.ts';

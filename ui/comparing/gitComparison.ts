@@ -9,7 +9,7 @@ import type {
   Origins,
   RepositoryFile,
 } from '../../common/git/records.ts';
-import type { CommonVersion } from '../../compare/merging/followBase.ts';
+import type { CommonVersion } from '../../compare/merging/compareWithBase.ts';
 import { joinOrigins } from '../../compare/merging/joinOrigins.ts';
 import { getConfigsByTarget, type TargetRegistry } from '../../config/registry/targetRegistry.ts';
 import { getText } from '../../config/texts/getText.ts';

@@ -1,6 +1,6 @@
 import { createBreather, inSlices } from '../../common/breathe.ts';
 import { compareModelObjects } from '../../compare/visual/compareModels.ts';
-import { followBase, type CommonVersion } from '../../compare/merging/followBase.ts';
+import { compareWithBase, type CommonVersion } from '../../compare/merging/compareWithBase.ts';
 import { mergeModels } from '../../compare/merging/mergeModels.ts';
 import { getConfigsByTarget } from '../../config/registry/targetRegistry.ts';
 import type { Document } from '../../model/document.ts';
@@ -28,7 +28,7 @@ export const mergeUndisputed = async (
   const request = { target, left, right, options: { firstPlaces: isIncoming ? 'right' : 'left' } } as const;
   const breathe = createBreather();
   const { comparison, decisions } = base
-    ? await inSlices(followBase(request, base), breathe)
+    ? await inSlices(compareWithBase(request, base), breathe)
     : { comparison: await inSlices(compareModelObjects(request), breathe), decisions: new Map() };
   const isQuestion = base
     ? comparison.differences.some(({ isConflict }) => isConflict)

@@ -4,7 +4,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import { getTargetText, getText } from '../../config/texts/getText.ts';
 import { repairInSlices } from '../../formats/modelFile/repairs/repairDocument.ts';
 import { withoutMadeUpBoxes } from '../../formats/modelFile/repairs/repairLayout.ts';
-import { hasSoundShapes } from '../../model/settleShapes.ts';
+import { hasSoundShapes } from '../../model/repairShapes.ts';
 import { createReadFailure } from '../../formats/reading/readFailure.ts';
 import type {} from '../../formats/workbooks/channels.ts';
 import { changeBoxColors, changeBoxOptions, type BoxChange } from '../../formats/workbooks/boxLooks.ts';

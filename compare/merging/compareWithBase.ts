@@ -13,7 +13,7 @@ import type {
 } from '../visual/comparison.ts';
 import { findConflicts } from './findConflicts.ts';
 import { findSameObjects } from './findSameObjects.ts';
-import { lacksOnly, mentions, withoutFollowedChanges } from './followedChanges.ts';
+import { lacksOnly, mentions, withoutConsequences } from './consequences.ts';
 import {
   hasChanged,
   hasOtherHolder,
@@ -25,7 +25,7 @@ import {
 import { withLeftOut } from '../visual/decisions.ts';
 import { contentKeys } from '../visual/typeChanges.ts';
 
-export interface FollowedComparison {
+export interface ComparisonWithBase {
   /** Only what both sides have changed is in conflict. */
   readonly comparison: Comparison;
   /** Each change as the side has it that made it. */
@@ -38,11 +38,11 @@ export interface CommonVersion extends Document {
 }
 
 /** Compares two versions that come from a third one, which tells who has changed what. */
-export function* followBase(request: ComparisonRequest, ancestor: CommonVersion): Sliced<FollowedComparison> {
+export function* compareWithBase(request: ComparisonRequest, ancestor: CommonVersion): Sliced<ComparisonWithBase> {
   const { target, left, options } = request;
   const { right, base } = yield* findSameObjects(request, ancestor);
-  const own = listChanges(withoutFollowedChanges(yield* compareModelObjects({ target, left: base, right: left })));
-  const other = listChanges(withoutFollowedChanges(yield* compareModelObjects({ target, left: base, right })));
+  const own = listChanges(withoutConsequences(yield* compareModelObjects({ target, left: base, right: left })));
+  const other = listChanges(withoutConsequences(yield* compareModelObjects({ target, left: base, right })));
   const losses = { left: listLosses(own, other), right: listLosses(other, own) };
   const changes = { left: own, right: other, losses };
   const conflicts = [
@@ -56,11 +56,11 @@ export function* followBase(request: ComparisonRequest, ancestor: CommonVersion)
   });
   return {
     comparison: { ...comparison, base },
-    decisions: followChanges(withLeftOut(comparison).root, changes),
+    decisions: decideByChanges(withLeftOut(comparison).root, changes),
   };
 }
 
-const followChanges = (root: ComparedRow, changes: BothChanges): Decisions => {
+const decideByChanges = (root: ComparedRow, changes: BothChanges): Decisions => {
   const decisions = new Map<string, Decision>();
   const visit = (row: ComparedRow, above: Above): void => {
     const { contentOf, isKept, definitionId } = above;
@@ -136,7 +136,7 @@ const decide = (
     ...row.properties
       .flatMap(decideNearest)
       .map(([key, side]) => [key, (contentKeys.has(key) && keeper) || side] as const),
-    ...row.properties.flatMap((difference) => keepLinks(difference, isLost)),
+    ...row.properties.flatMap((difference) => decideLinkedParts(difference, isLost)),
   ];
   return {
     ...(types.includes('moved') && isMovedHere && { moved: false }),
@@ -152,11 +152,11 @@ const wentAlong = ({ item }: ComparedRow, { left, right }: BothChanges['losses']
 };
 
 /** So does its part in a key, an index or a relationship. Whoever has taken out nothing else hasn't changed that. */
-const keepLinks = (
+const decideLinkedParts = (
   { key, decidedBy = key, oldValue, currentValue, parts }: PropertyDifference,
   isLost: Readonly<Record<'left' | 'right', (id: Id) => boolean>>,
 ): readonly (readonly [string, ChosenSide])[] => {
-  if (parts) return parts.flatMap((part) => keepLinks(part, isLost));
+  if (parts) return parts.flatMap((part) => decideLinkedParts(part, isLost));
   if (lacksOnly(isLost.right, currentValue, oldValue)) return [[decidedBy, 'left']];
   return lacksOnly(isLost.left, oldValue, currentValue) ? [[decidedBy, 'right']] : [];
 };

@@ -3,16 +3,16 @@ import type { ErdLayout } from '../../model/layout.ts';
 import { isRecord, pick } from '../../model/objects.ts';
 
 /** Each value as whoever has changed it has it, and where both have, as the first one does. What either has deleted stays. */
-export const followLayout = (base: ErdLayout, first: ErdLayout, second: ErdLayout): ErdLayout =>
-  follow(base, first, second) as ErdLayout;
+export const mergeLayoutByBase = (base: ErdLayout, first: ErdLayout, second: ErdLayout): ErdLayout =>
+  mergeByBase(base, first, second) as ErdLayout;
 
-const follow = (base: unknown, first: unknown, second: unknown): unknown => {
-  if (isListWithIds(first) || isListWithIds(second)) return followLists(base, first, second);
+const mergeByBase = (base: unknown, first: unknown, second: unknown): unknown => {
+  if (isListWithIds(first) || isListWithIds(second)) return mergeListsByBase(base, first, second);
   if (!isRecord(first) || !isRecord(second)) return isEqual(first, base) ? second : first;
 
   const before = isRecord(base) ? base : {};
   const keys = new Set([...Object.keys(first), ...Object.keys(second)]);
-  const entries = [...keys].map((key) => [key, follow(before[key], first[key], second[key])]);
+  const entries = [...keys].map((key) => [key, mergeByBase(before[key], first[key], second[key])]);
   // A place is one thing: the side of one person and the height of the other is where nobody has put the box.
   const isMoved = first['x'] !== before['x'] || first['y'] !== before['y'];
   return {
@@ -28,13 +28,13 @@ interface WithId {
 const isListWithIds = (value: unknown): value is readonly WithId[] =>
   Array.isArray(value) && value.length > 0 && value.every((item) => isRecord(item) && typeof item['id'] === 'string');
 
-const followLists = (base: unknown, first: unknown, second: unknown): readonly unknown[] => {
+const mergeListsByBase = (base: unknown, first: unknown, second: unknown): readonly unknown[] => {
   const [before, own, others] = [base, first, second].map(
     (list) => new Map((isListWithIds(list) ? list : []).map((item) => [item.id, item])),
   );
   return [...new Set([...(own?.keys() ?? []), ...(others?.keys() ?? [])])].map((id) => {
     const item = own?.get(id);
     const other = others?.get(id);
-    return item && other ? follow(before?.get(id), item, other) : (item ?? other);
+    return item && other ? mergeByBase(before?.get(id), item, other) : (item ?? other);
   });
 };

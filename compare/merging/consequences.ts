@@ -13,13 +13,13 @@ import { isAlike } from '../visual/isAlike.ts';
  * Keys, indexes and the pipelines of views name fields. Where they only follow what was done to those, nobody has changed
  * them: one person may drop a column of an index that another one deletes, and each may rename a field that a view shows.
  */
-export const withoutFollowedChanges = (comparison: Comparison): Comparison => {
+export const withoutConsequences = (comparison: Comparison): Comparison => {
   const visit = (row: ComparedRow): ComparedRow => {
     const { category, children, properties, types } = row;
     if (holdsObjects.has(category)) return children ? { ...row, children: mapList(children, visit) } : row;
     if (!namesFields.has(category) || properties.length === 0) return row;
 
-    const own = withoutLostFields(row).filter(({ key }) => key !== 'pipeline' || !isFollowed(comparison, row));
+    const own = withoutLostFields(row).filter(({ key }) => key !== 'pipeline' || !isConsequence(comparison, row));
     return { ...row, properties: own, types: types.filter((type) => type !== 'modified' || own.length > 0) };
   };
   return { ...comparison, root: visit(comparison.root) };
@@ -28,7 +28,7 @@ export const withoutFollowedChanges = (comparison: Comparison): Comparison => {
 const holdsObjects: ReadonlySet<ComparedRow['category']> = new Set(['model', 'bucket', 'heading']);
 const namesFields: ReadonlySet<ComparedRow['category']> = new Set(['collection', 'view']);
 
-const isFollowed = ({ target, left, right }: Comparison, { left: before, right: now }: ComparedRow): boolean => {
+const isConsequence = ({ target, left, right }: Comparison, { left: before, right: now }: ComparedRow): boolean => {
   if (!before || !now || !hasPipelines(target)) return false;
 
   const view = { ...now, pipeline: before['pipeline'] } as View;

@@ -14,9 +14,9 @@ import { mapIdPaths } from '../../modelling/polyglot/mapIdPaths.ts';
  * What an item has in it may be its own on one side, and come from a definition, or from another one, on the other. A
  * path that led to a field on either side leads there in the merged model, whichever of these the items on its way have.
  */
-export const followPaths = (model: Model): Model => mapIdPaths(model, createPathFollower(model));
+export const correctPaths = (model: Model): Model => mapIdPaths(model, createPathCorrection(model));
 
-export const createPathFollower = (model: Model): ((path: IdPath) => IdPath) => {
+export const createPathCorrection = (model: Model): ((path: IdPath) => IdPath) => {
   const roots = [model.collections, model.views, model.graphConnections].map((list) => indexById<TreeItem>(list));
   return (path) => {
     const [first = '', second = ''] = path;
@@ -26,18 +26,18 @@ export const createPathFollower = (model: Model): ((path: IdPath) => IdPath) => 
     if (path.length === 2 && !isReference(root) && indexById(root?.properties).has(second)) return path;
 
     const length = root ? 1 : 3;
-    const followed = follow(model, path.slice(0, length), path.slice(length));
-    return followed && !isSamePath(followed, path) ? followed : path;
+    const found = findPath(model, path.slice(0, length), path.slice(length));
+    return found && !isSamePath(found, path) ? found : path;
   };
 };
 
 /** Nothing where no way leads there. */
-const follow = (model: Model, reached: IdPath, steps: IdPath): IdPath | undefined => {
+const findPath = (model: Model, reached: IdPath, steps: IdPath): IdPath | undefined => {
   if (steps.length === 0) return reached;
 
   const item = getItemByPath(model, reached);
   if (!item || item.id !== reached.at(-1)) return undefined;
-  if (!isReference(item)) return followInside(model, { item, reached, steps });
+  if (!isReference(item)) return findPathInside(model, { item, reached, steps });
 
   const definition = getDefinitionByReferenceWithoutReferenceDiffResolving(item, model);
   if (!definition) return undefined;
@@ -45,8 +45,8 @@ const follow = (model: Model, reached: IdPath, steps: IdPath): IdPath | undefine
   const content = getItemByPath(model, inDefinition);
   // No field could be marked as an end of a relationship behind two references.
   if (!content || isReference(content)) return undefined;
-  if (steps[0] === definition.id) return follow(model, inDefinition, steps.slice(1));
-  return followInside(model, { item: content, reached: inDefinition, steps });
+  if (steps[0] === definition.id) return findPath(model, inDefinition, steps.slice(1));
+  return findPathInside(model, { item: content, reached: inDefinition, steps });
 };
 
 interface Place {
@@ -56,11 +56,11 @@ interface Place {
 }
 
 /** A step that is nothing in the item was its definition, or its block of definitions, on the other side. */
-const followInside = (model: Model, { item, reached, steps }: Place): IdPath | undefined => {
+const findPathInside = (model: Model, { item, reached, steps }: Place): IdPath | undefined => {
   const [next = '', ...rest] = steps;
   const { definitions } = item;
   const isIn = (holder: TreeItem | undefined, id: Id = ''): boolean => indexById(holder?.properties).has(id);
-  if (isIn(item, next) || definitions?.id === next) return follow(model, [...reached, next], rest);
-  if (definitions && isIn(definitions, rest[0])) return follow(model, [...reached, definitions.id], rest);
-  return rest.length > 0 ? followInside(model, { item, reached, steps: rest }) : undefined;
+  if (isIn(item, next) || definitions?.id === next) return findPath(model, [...reached, next], rest);
+  if (definitions && isIn(definitions, rest[0])) return findPath(model, [...reached, definitions.id], rest);
+  return rest.length > 0 ? findPathInside(model, { item, reached, steps: rest }) : undefined;
 };

@@ -33,26 +33,26 @@ interface Merged {
  * Where a definition wasn't taken, fields that refer to it get the content that they showed. Fields of views are
  * another matter: they go with what they show.
  */
-export const settleReferences = (merged: Merged): Model => {
+export const inlineLostDefinitions = (merged: Merged): Model => {
   const { collections, graphConnections, definitions, externalDefinitions, vodaravoDefinitions } = merged.model;
-  const settleOwn = <Item extends TreeItem>(item: Item, ownerId?: Id): Item =>
-    mapFieldsBelow(item, (field) => settleField(merged, field, { ownerId }));
-  const settleEntity = (stored: Entity): Entity => {
-    const entity = isReference(stored) ? leadToCopy(merged.model, stored) : stored;
-    return settleDifferences(merged, settleOwn(entity, entity.id), { homes: [entity.id] });
+  const inlineBelow = <Item extends TreeItem>(item: Item, ownerId?: Id): Item =>
+    mapFieldsBelow(item, (field) => inlineInField(merged, field, { ownerId }));
+  const inlineInEntity = (stored: Entity): Entity => {
+    const entity = isReference(stored) ? referToCopy(merged.model, stored) : stored;
+    return inlineInDifferences(merged, inlineBelow(entity, entity.id), { homes: [entity.id] });
   };
   // The views of a polyglot model show the entities of that, which aren't in this one.
-  const settleDefinition = (definition: Definition): Definition =>
-    definition.definitionEntityType === 'view' ? definition : settleOwn(settleField(merged, definition));
+  const inlineInDefinition = (definition: Definition): Definition =>
+    definition.definitionEntityType === 'view' ? definition : inlineBelow(inlineInField(merged, definition));
 
   return withChanges(merged.model, {
-    ...(collections && { collections: mapList(collections, settleEntity) }),
-    ...(graphConnections && { graphConnections: mapList(graphConnections, (edge) => settleOwn(edge, edge.id)) }),
-    ...(definitions && { definitions: settleOwn(definitions) }),
-    ...(externalDefinitions && { externalDefinitions: settleOwn(externalDefinitions) }),
+    ...(collections && { collections: mapList(collections, inlineInEntity) }),
+    ...(graphConnections && { graphConnections: mapList(graphConnections, (edge) => inlineBelow(edge, edge.id)) }),
+    ...(definitions && { definitions: inlineBelow(definitions) }),
+    ...(externalDefinitions && { externalDefinitions: inlineBelow(externalDefinitions) }),
     ...(vodaravoDefinitions && {
       vodaravoDefinitions: withChanges(vodaravoDefinitions, {
-        properties: mapList(vodaravoDefinitions.properties ?? [], settleDefinition),
+        properties: mapList(vodaravoDefinitions.properties ?? [], inlineInDefinition),
       }),
     }),
   });
@@ -69,11 +69,11 @@ interface Way {
   readonly opened?: readonly Id[] | undefined;
 }
 
-const settleField = (merged: Merged, stored: Field, way: Way = {}): Field => {
+const inlineInField = (merged: Merged, stored: Field, way: Way = {}): Field => {
   const { target, model, sources } = merged;
   if (!isReference(stored)) return stored;
 
-  const field = leadToCopy(model, stored);
+  const field = referToCopy(model, stored);
   const { refIdPath = [], refType, ref = '' } = field;
 
   const { passed = [], ownerId = refIdPath[0], homes = [ownerId] } = way;
@@ -81,7 +81,7 @@ const settleField = (merged: Merged, stored: Field, way: Way = {}): Field => {
   // Only what another model defines can be shown with differences.
   const isOwnWithDifferences = field.referenceDiff !== undefined && !leadsToForeign(field, model);
   if (isInReach && !isOwnWithDifferences && isThere(model, refIdPath))
-    return settleDifferences(merged, field, { opened: way.opened });
+    return inlineInDifferences(merged, field, { opened: way.opened });
 
   const block = refType === 'internal' && !isOwnWithDifferences ? findInternalBlock(model, ownerId, ref) : undefined;
   if (ownerId && block) return { ...field, refIdPath: [ownerId, block, ref] };
@@ -93,14 +93,14 @@ const settleField = (merged: Merged, stored: Field, way: Way = {}): Field => {
   if (isReference(content)) {
     return passed.includes(ref)
       ? convertReferenceToAttributeByDefinition({ target, reference: field, definition: undefined })
-      : settleField(merged, content, further);
+      : inlineInField(merged, content, further);
   }
   if (passed.includes(ref)) return { ...content, properties: [] };
-  return mapFieldsBelow(content, (below) => settleField(merged, below, further));
+  return mapFieldsBelow(content, (below) => inlineInField(merged, below, further));
 };
 
 /** A definition that one side has moved into an entity is a copy where the other one has it. */
-const leadToCopy = <Reference extends TreeItem>(model: Model, reference: Reference): Reference => {
+const referToCopy = <Reference extends TreeItem>(model: Model, reference: Reference): Reference => {
   const { refIdPath = [], ref = '' } = reference;
   if (isThere(model, refIdPath)) return reference;
 
@@ -121,7 +121,7 @@ const findInternalBlock = (model: Model, ownerId: Id | undefined, ref: Id): Id |
 };
 
 /** What a reference has otherwise than its definition may refer to something, too. */
-const settleDifferences = <Reference extends Entity | Field>(
+const inlineInDifferences = <Reference extends Entity | Field>(
   merged: Merged,
   reference: Reference,
   { homes, opened = [] }: Pick<Way, 'homes' | 'opened'>,
@@ -130,6 +130,6 @@ const settleDifferences = <Reference extends Entity | Field>(
   if (!item || !definition || opened.includes(definition.id)) return reference;
 
   const way = { opened: [...opened, definition.id], ...(homes && { homes: [...homes, definition.id] }) };
-  const content = mapFieldsBelow(item, (field) => settleField(merged, field, way));
+  const content = mapFieldsBelow(item, (field) => inlineInField(merged, field, way));
   return content === item ? reference : withContent(reference, content, definition);
 };

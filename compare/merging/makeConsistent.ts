@@ -24,10 +24,10 @@ import { getCopyId, separateObjects } from '../../modelling/polyglot/separateObj
 import { isThere } from '../../modelling/navigation.ts';
 import { relationshipsOf } from '../../modelling/relationships/relationshipsOf.ts';
 import { getParentIds } from '../../modelling/entities/nesting.ts';
-import { createPathFollower, followPaths } from './followPaths.ts';
+import { createPathCorrection, correctPaths } from './correctPaths.ts';
 import { isAlike } from '../visual/isAlike.ts';
 import { separateDefinitions } from './separateIds.ts';
-import { settleReferences } from './settleReferences.ts';
+import { inlineLostDefinitions } from './inlineLostDefinitions.ts';
 import { openReference } from '../visual/shownItems.ts';
 import { withoutUnusedDefinitions } from './unusedDefinitions.ts';
 
@@ -43,24 +43,27 @@ interface Merged {
 }
 
 /** Lets items say of each other what is true in the merged model, and lead to nothing that isn't in it. */
-export function* settleMerged({ target, model, gone, hasOtherContents, sides }: Merged): Sliced<Model> {
-  const nested = forgetFormerChildren(model.buckets ? listMembers(model) : model);
+export function* makeConsistent({ target, model, gone, hasOtherContents, sides }: Merged): Sliced<Model> {
+  const nested = removeFormerChildren(model.buckets ? listMembers(model) : model);
   yield;
   const reduced = gone.size > 0 ? withoutObjects(target, clearEnds(nested, gone), gone) : nested;
   yield;
   const [, right = reduced] = sides;
-  const follow = hasOtherContents ? followPaths : (model: Model): Model => model;
-  const led = follow(reduced);
-  const joined = keepEnds(led, sides);
-  const followed = yield* separateObjects(joined === led ? led : follow(joined), listEntitiesAndViews(right));
-  const resolved = settleReferences({ target, model: followed, sources: [...sides].toReversed() });
+  const correct = hasOtherContents ? correctPaths : (model: Model): Model => model;
+  const corrected = correct(reduced);
+  const joined = restoreLostEnds(corrected, sides);
+  const separated = yield* separateObjects(
+    joined === corrected ? corrected : correct(joined),
+    listEntitiesAndViews(right),
+  );
+  const resolved = inlineLostDefinitions({ target, model: separated, sources: [...sides].toReversed() });
   yield;
   const owners = listEntitiesAndViews(resolved).filter(createChangeCheck(resolved, sides));
   const linked = yield* settleManyOwners(
     { target, model: resolved },
     owners.map(({ id }) => id),
   );
-  const settled = yield* settleKeyMarks({ target, model: linked }, { assembled: model, sides });
+  const settled = yield* updateKeyMarks({ target, model: linked }, { assembled: model, sides });
   return separateDefinitions(withoutUnusedDefinitions(settled, sides));
 }
 
@@ -80,7 +83,7 @@ const createChangeCheck = (model: Model, sides: readonly Model[]): ((item: TreeI
 };
 
 /** Fields come with the marks of the keys that their side has. Those of an entity that one side has given whole fit. */
-function* settleKeyMarks(
+function* updateKeyMarks(
   { target, model }: ModelOfTarget,
   { assembled, sides }: { readonly assembled: Model; readonly sides: readonly Model[] },
 ): Sliced<Model> {
@@ -99,7 +102,7 @@ function* settleKeyMarks(
   const buckets = model.buckets?.map((item) => ({ category: 'bucket', list: 'buckets', item }) as const) ?? [];
   const entities = model.collections?.map((item) => ({ category: 'collection', list: 'collections', item }) as const);
   // What a side's container names may be the entity's own now, or come from a definition.
-  const follow = createPathFollower(model);
+  const correct = createPathCorrection(model);
   let marked = model;
   for (const { category, list, item } of [...buckets, ...(entities ?? [])]) {
     yield;
@@ -108,10 +111,10 @@ function* settleKeyMarks(
     const after = getShownItem(model, item);
     for (const former of findFormer(list, item.id)) {
       const shown = getShownItem(former.side, former.item);
-      const before = category === 'bucket' ? mapIdPaths(shown, follow) : withIdsOfCopies(shown, after);
+      const before = category === 'bucket' ? mapIdPaths(shown, correct) : withIdsOfCopies(shown, after);
       marked = markKeyFieldsInModel(marked, { target, category, before, after });
     }
-    if (category === 'collection') marked = keepKeyWithoutConstraint(marked, item.id, { assembled, sides });
+    if (category === 'collection') marked = restoreMarkedKey(marked, item.id, { assembled, sides });
   }
   return marked;
 }
@@ -126,7 +129,7 @@ const withIdsOfCopies = (former: TreeItem, merged: TreeItem): TreeItem => {
 };
 
 /** Where one side marks its key on the fields, and the other side's constraint wasn't taken, they are the key as before. */
-const keepKeyWithoutConstraint = (
+const restoreMarkedKey = (
   model: Model,
   entityId: Id,
   { assembled, sides }: { readonly assembled: Model; readonly sides: readonly Model[] },
@@ -155,7 +158,7 @@ const keepKeyWithoutConstraint = (
 };
 
 /** Who is nested in whom is said by the children. Their parents repeat it. */
-const forgetFormerChildren = (model: Model): Model => {
+const removeFormerChildren = (model: Model): Model => {
   const { collections } = model;
   const isNested = (id: Id, parentId: Id): boolean => {
     const child = indexById(collections).get(id);
@@ -169,7 +172,7 @@ const forgetFormerChildren = (model: Model): Model => {
 };
 
 /** Where a field wasn't taken that a relationship is to end at, it ends where the other side has it, and isn't lost. */
-const keepEnds = (model: Model, sides: readonly Model[]): Model => {
+const restoreLostEnds = (model: Model, sides: readonly Model[]): Model => {
   const hasFields = ({ parentField, childField }: RelationshipRecord): boolean =>
     [parentField, childField].flatMap(getFieldPaths).every((path) => isThere(model, path));
   const keep = (relationship: RelationshipRecord): RelationshipRecord => {

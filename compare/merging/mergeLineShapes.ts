@@ -13,7 +13,7 @@ import type { Versions } from './joinDiagrams.ts';
  * Like a place, the shape that a person gave a line is no difference: it is as whoever has changed it has it, and follows
  * its boxes to where they stand now.
  */
-export const followShapes = ({ model, layout }: Document, { base, first, second }: Versions): Model => {
+export const mergeLineShapes = ({ model, layout }: Document, { base, first, second }: Versions): Model => {
   if (!model.relationships) return model;
 
   const reshaped = [second, first].flatMap((version) => {

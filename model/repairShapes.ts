@@ -29,13 +29,13 @@ export const deepestLevel = 200;
  * What is missing or empty is no damage, and a number will do as a text. Where something else stands, it is left out and
  * noted. A model that has its shapes comes back as it is.
  */
-export const settleShapes = <Some extends object>(some: Some, losses: Losses): Some =>
-  settleItem(some as Item, modelShapes, { ...losses, level: 0 }) as Some;
+export const repairShapes = <Some extends object>(some: Some, losses: Losses): Some =>
+  repairItem(some as Item, modelShapes, { ...losses, level: 0 }) as Some;
 
 /** Whether nothing in it would be left out. */
 export const hasSoundShapes = (some: object): boolean => {
   const losses: Losses = { damages: [], gaps: [] };
-  settleShapes(some, losses);
+  repairShapes(some, losses);
   return losses.damages.length === 0;
 };
 
@@ -43,21 +43,21 @@ interface Descent extends Losses {
   readonly level: number;
 }
 
-const settleItem = (item: Item, shapes: Shapes, descent: Descent): Item => {
+const repairItem = (item: Item, shapes: Shapes, descent: Descent): Item => {
   let settled = item;
   for (const key in item) {
     const value = item[key];
     const shape = shapes.get(key);
     // Most members are of these two kinds, and a large model has millions.
     if (shape === undefined ? !isTooDeep(value, descent.level) : shape === 'text' && isText(value)) continue;
-    const member = settleMember(key, value, shape, descent);
+    const member = repairMember(key, value, shape, descent);
     if (member !== value) settled = member === undefined ? omit(settled, [key]) : { ...settled, [key]: member };
   }
   return settled;
 };
 
 /** Nothing for a member that is missing, empty or damaged. */
-const settleMember = (key: string, value: unknown, shape: Shape | undefined, descent: Descent): unknown => {
+const repairMember = (key: string, value: unknown, shape: Shape | undefined, descent: Descent): unknown => {
   const { level, damages, gaps } = descent;
   const leaveOut = (expected: Damage['expected']): undefined => void damages.push({ place: [key], expected });
   if (shape === undefined) return leaveOut('shallower');
@@ -70,31 +70,31 @@ const settleMember = (key: string, value: unknown, shape: Shape | undefined, des
 
   const holdsItems = shape === 'item' || shape === 'items';
   if (holdsItems ? level >= deepestLevel && !isBlank(mended) : isTooDeep(mended, level)) return leaveOut('shallower');
-  if (shape === 'items') return settleItems(key, mended as readonly Item[], descent);
-  return shape === 'item' ? settleBelow([key], mended as Item, itemShapes, descent) : mended;
+  if (shape === 'items') return repairItems(key, mended as readonly Item[], descent);
+  return shape === 'item' ? repairBelow([key], mended as Item, itemShapes, descent) : mended;
 };
 
-const settleItems = (key: string, items: readonly Item[], descent: Descent): readonly Item[] => {
+const repairItems = (key: string, items: readonly Item[], descent: Descent): readonly Item[] => {
   const shapes = shapesByList.get(key) ?? itemShapes;
-  const settle = (item: Item, index: number): Item => {
-    const settled = settleBelow([key, index], item, shapes, descent);
+  const repair = (item: Item, index: number): Item => {
+    const settled = repairBelow([key, index], item, shapes, descent);
     return namedLists.has(key) && settled['name'] === undefined ? { ...settled, name: '' } : settled;
   };
   let changed: Item[] | undefined;
   for (const [index, item] of items.entries()) {
     const settled =
-      descent.level === 0 ? settleOnce(item, shapes, descent, () => settle(item, index)) : settle(item, index);
+      descent.level === 0 ? repairOnce(item, shapes, descent, () => repair(item, index)) : repair(item, index);
     if (settled !== item) (changed ??= [...items])[index] = settled;
   }
   return changed ?? items;
 };
 
 /** Versions of a model may share most of its entities, which are looked into once. */
-const settleOnce = (item: Item, shapes: Shapes, { damages }: Losses, settle: () => Item): Item => {
+const repairOnce = (item: Item, shapes: Shapes, { damages }: Losses, repair: () => Item): Item => {
   const known = soundItems.get(item);
   if (known?.shapes === shapes) return known.settled;
   const count = damages.length;
-  const settled = settle();
+  const settled = repair();
   if (damages.length === count) soundItems.set(item, { shapes, settled });
   return settled;
 };
@@ -102,7 +102,7 @@ const settleOnce = (item: Item, shapes: Shapes, { damages }: Losses, settle: () 
 const soundItems = new WeakMap<Item, { readonly shapes: Shapes; readonly settled: Item }>();
 
 /** An item behind a key, or in the list there. */
-const settleBelow = (
+const repairBelow = (
   [key, index]: readonly [key: string, index?: number],
   item: Item,
   shapes: Shapes,
@@ -110,7 +110,7 @@ const settleBelow = (
 ): Item => {
   const damageCount = damages.length;
   const gapCount = gaps.length;
-  const settled = settleItem(item, shapes, { level: level + 1, damages, gaps });
+  const settled = repairItem(item, shapes, { level: level + 1, damages, gaps });
   if (damages.length === damageCount && gaps.length === gapCount) return settled;
 
   const name = getName(item);

@@ -17,7 +17,7 @@ import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
 import { resolveEntityReferenceDiff } from '../../modelling/references/polyglot.ts';
 import { polyglotShop, takeFrom } from '../../testing/polyglotShop.ts';
 import { changeDifference, changePropertyDifference } from '../visual/decisions.ts';
-import { followBase } from './followBase.ts';
+import { compareWithBase } from './compareWithBase.ts';
 import { mergeModels } from './mergeModels.ts';
 
 const entity = (id: string, change: Partial<Entity> = {}): Entity => ({
@@ -48,7 +48,7 @@ test('what both sides have added, as after a cherry-pick, is in conflict where i
   ];
   const left = shopOf(added('ours'));
   const right = shopOf(added('theirs'));
-  const { comparison } = atOnce(followBase({ target: mongoDbTarget, left, right }, shopOf([entity('a')])));
+  const { comparison } = atOnce(compareWithBase({ target: mongoDbTarget, left, right }, shopOf([entity('a')])));
   expect(comparison.differences.map(({ isConflict, item }) => [item.id, isConflict])).toEqual([['newId', true]]);
 });
 
@@ -59,7 +59,7 @@ test('so is what each side has read from the same database on its own, under oth
     entity('y', { collectionName: 'same' }),
   ]);
   const request = { target: mongoDbTarget, left, right, options: { matching: 'businessName' } } as const;
-  const { comparison } = atOnce(followBase(request, shopOf([])));
+  const { comparison } = atOnce(compareWithBase(request, shopOf([])));
   expect(comparison.differences.map(({ isConflict, item }) => [item.id, isConflict])).toEqual([['a', true]]);
 });
 
@@ -77,7 +77,7 @@ test('a table or column that two people have added on their own is there once, a
     return { model: { ...model, relationships: [relationship as RelationshipRecord] }, layout };
   };
   const request = { target: mongoDbTarget, left: version('ours', 10), right: version('theirs', 20) };
-  const { comparison, decisions } = atOnce(followBase(request, shopOf([entity('a')])));
+  const { comparison, decisions } = atOnce(compareWithBase(request, shopOf([entity('a')])));
   const { collections, relationships } = atOnce(mergeModels(comparison, decisions)).model;
 
   expect(collections?.map(({ collectionName, properties }) => [collectionName, properties?.length])).toEqual([
@@ -97,7 +97,7 @@ test('two people are asked about the keys that they have chosen, and not about w
     return shopOf([entity('a', { properties, ...change })]);
   };
   const ask = (left: Document, right: Document) =>
-    atOnce(followBase({ target: mongoDbTarget, left, right }, version('x'))).comparison.differences.flatMap(
+    atOnce(compareWithBase({ target: mongoDbTarget, left, right }, version('x'))).comparison.differences.flatMap(
       ({ isConflict, item }) => (isConflict ? item.id : []),
     );
 
@@ -117,7 +117,7 @@ test('a person is asked where one side has renamed something to what the other s
     }),
     entity('b'),
   ]);
-  const { comparison } = atOnce(followBase({ target: mongoDbTarget, left, right }, base));
+  const { comparison } = atOnce(compareWithBase({ target: mongoDbTarget, left, right }, base));
   expect(comparison.differences.map(({ isConflict, item }) => [item.id, isConflict])).toEqual([
     ['a', true],
     ['aId', true],
@@ -143,7 +143,7 @@ test('each side’s changes are taken from it, and only what both have changed i
     entity('e', { description: 'theirs' }),
     entity('other'),
   ]);
-  const { comparison, decisions } = atOnce(followBase({ target: mongoDbTarget, left, right }, base));
+  const { comparison, decisions } = atOnce(compareWithBase({ target: mongoDbTarget, left, right }, base));
   const { model } = atOnce(mergeModels(comparison, decisions));
 
   expect(comparison.differences.filter(({ isConflict }) => isConflict).map(({ item }) => item.id)).toEqual(['d', 'e']);
@@ -233,7 +233,7 @@ test('a column that only one side has dropped keeps its place in keys, indexes a
     { left: one!, right: other! },
     { left: other!, right: one! },
   ]) {
-    const { comparison, decisions } = atOnce(followBase({ target: exampleTarget, ...sides }, base!));
+    const { comparison, decisions } = atOnce(compareWithBase({ target: exampleTarget, ...sides }, base!));
     const row = comparison.differences.find(({ isConflict }) => isConflict)!;
     const dropping = changeDifference(decisions, row, { resolution: false });
     expect(outline(atOnce(mergeModels(comparison, decisions)).model)).toEqual(outline(edited));
@@ -292,7 +292,7 @@ test('an entity that only one side has deleted, and the other needs, keeps its p
   const base = { model: shopOf([entity('a'), entity('b')]).model, layout };
   const left = { model: shopOf([entity('a'), entity('b', { description: 'Needed' })]).model, layout };
   const right = { model: shopOf([entity('a')]).model, layout: { ...layout, erd: [box('a', 0)] } };
-  const { comparison, decisions } = atOnce(followBase({ target: mongoDbTarget, left, right }, base));
+  const { comparison, decisions } = atOnce(compareWithBase({ target: mongoDbTarget, left, right }, base));
 
   expect(atOnce(mergeModels(comparison, decisions)).layout.erd).toMatchObject([box('a', 0), box('b', 700)]);
 });
@@ -305,7 +305,7 @@ test('a type that one side has changed is the type; an entity stays in the conta
     return { model: { ...model, buckets }, layout };
   };
   const request = { target: mongoDbTarget, left: inContainer('two', 'string'), right: inContainer('one', 'numeric') };
-  const { comparison, decisions } = atOnce(followBase(request, inContainer('one', 'string')));
+  const { comparison, decisions } = atOnce(compareWithBase(request, inContainer('one', 'string')));
   const [merged] = atOnce(mergeModels(comparison, decisions)).model.collections!;
 
   expect([merged?.bucketId, merged?.properties?.[0]?.type]).toEqual(['two', 'numeric']);
@@ -340,7 +340,7 @@ test('what one side has taken away, and the other needs, is in conflict and stay
     { left, right },
     { left: right, right: left },
   ]) {
-    const { comparison, decisions } = atOnce(followBase({ target: mongoDbTarget, ...sides }, base));
+    const { comparison, decisions } = atOnce(compareWithBase({ target: mongoDbTarget, ...sides }, base));
     const merged = atOnce(mergeModels(comparison, decisions)).model;
 
     const conflicts = comparison.differences.filter(({ isConflict }) => isConflict).map(({ item }) => item.id);
@@ -367,7 +367,7 @@ test('an entity that one person gives another content is in conflict with a new 
     { left: reordered, right: replaced },
     { left: replaced, right: reordered },
   ]) {
-    const { comparison, decisions } = atOnce(followBase({ target: mongoDbTarget, ...sides }, base));
+    const { comparison, decisions } = atOnce(compareWithBase({ target: mongoDbTarget, ...sides }, base));
     const [merged] = atOnce(mergeModels(comparison, decisions)).model.collections!;
 
     expect(comparison.differences.some(({ isConflict, item }) => isConflict && item.id === 'a')).toBe(true);
@@ -392,7 +392,9 @@ test('a definition that one person has moved into an entity, and the other refer
     { left: moved, right: referring },
     { left: referring, right: moved },
   ]) {
-    const { comparison, decisions } = atOnce(followBase({ target: mongoDbTarget, ...sides }, shopWith([definition])));
+    const { comparison, decisions } = atOnce(
+      compareWithBase({ target: mongoDbTarget, ...sides }, shopWith([definition])),
+    );
     const { collections, definitions } = atOnce(mergeModels(comparison, decisions)).model;
 
     expect(comparison.differences.some(({ isConflict, item }) => isConflict && item.id === 'money')).toBe(true);
@@ -434,7 +436,7 @@ test('an entity that one side has deleted and the other one changed stays in its
     { left: deleted, right: changed },
     { left: changed, right: deleted },
   ]) {
-    const { comparison, decisions } = atOnce(followBase({ target: mongoDbTarget, ...sides }, base));
+    const { comparison, decisions } = atOnce(compareWithBase({ target: mongoDbTarget, ...sides }, base));
     expect(atOnce(mergeModels(comparison, decisions)).model.diagramViews).toEqual(base.model.diagramViews);
   }
 });
@@ -443,7 +445,7 @@ test('an entity that a diagram view shows now may lose a field', () => {
   const shopWith = (entities: readonly string[], change: Partial<Entity> = {}): Document =>
     withView(shopOf([entity('a', change)]), entities);
   const request = { target: mongoDbTarget, left: shopWith([], { properties: [] }), right: shopWith(['a']) };
-  const { comparison, decisions } = atOnce(followBase(request, shopWith([])));
+  const { comparison, decisions } = atOnce(compareWithBase(request, shopWith([])));
   const { collections, diagramViews } = atOnce(mergeModels(comparison, decisions)).model;
 
   expect(comparison.differences.filter(({ isConflict }) => isConflict)).toEqual([]);
@@ -470,7 +472,7 @@ const mergeBothWays = (base: Document, one: Document, other: Document, target = 
     { left: one, right: other },
     { left: other, right: one },
   ].map((sides) => {
-    const { comparison, decisions } = atOnce(followBase({ target, ...sides }, base));
+    const { comparison, decisions } = atOnce(compareWithBase({ target, ...sides }, base));
     const conflicts = comparison.differences.filter(({ isConflict }) => isConflict).map(({ item }) => item.id);
     return { conflicts, ...atOnce(mergeModels(comparison, decisions)) };
   });
@@ -550,7 +552,7 @@ test('a derived entity that one person makes independent keeps the fields that t
     ['left', { left: own, right: described }],
   ] as const) {
     const request = { target: mongoDbTarget, ...sides };
-    const { comparison, decisions } = atOnce(followBase(request, shopWith({ ...derived, refIdPath })));
+    const { comparison, decisions } = atOnce(compareWithBase(request, shopWith({ ...derived, refIdPath })));
     const row = comparison.differences.find(({ item }) => item.id === 'a')!;
     const turned = row.properties.reduce(
       (changed, { key }) => changePropertyDifference(changed, row, key, side),
