@@ -48,10 +48,10 @@ export const compareObject = (
   return keywords.length > 0 || fieldIds.size > 0 || hasOthers ? { keywords, fieldIds } : undefined;
 };
 
-/** An empty value of a reference says something: it hides the definition's. */
+/** An empty value in a reference counts: it hides the value of the definition. */
 const isFieldOtherwise = (comparing: ObjectComparing, { old, new: present }: Versions<Field>): boolean => {
   if (listKeywords(comparing, 'field', { old, new: present }).length > 0) return true;
-  // Of nearly all, only the definition may have changed, and that is found by its users.
+  // Nearly all objects can only differ through their definitions, and those are found by who uses them.
   if (!isReference(old) || !isReference(present) || isEqual(old, present)) return false;
 
   const { target, models } = comparing;
@@ -68,7 +68,7 @@ const listKeywords = (
   { old, new: present }: Versions<TreeItem>,
 ): readonly string[] => {
   const own = compareProperties({ ...comparing, category, left: old, right: present }).map(({ keyword }) => keyword);
-  // Where an object lies, what a field refers to, and which actions a key can't have beside others.
+  // These say where an object lies, what a field refers to, and which actions a key can't have beside others.
   const others = ['bucketId', 'refIdPath', 'refusedActions'].filter(
     (keyword) => !own.includes(keyword) && describePlace(old[keyword]) !== describePlace(present[keyword]),
   );

@@ -63,7 +63,7 @@ const categories = {
   definitions: 'field',
 } as const satisfies Readonly<Record<keyof DeltaGroups, ItemCategory>>;
 
-/** What comes from a polyglot model stands in it whole: the delta is for whoever knows nothing of such models. */
+/** The delta shows all content of polyglot definitions: whoever reads it knows nothing of such models. */
 const withOwnItems = (target: TargetConfigs, model: Model): Model => {
   const { buckets, collections, views, relationships, definitions, vodaravoDefinitions } = model;
   const isDerived = Boolean(vodaravoDefinitions?.properties?.length);

@@ -77,7 +77,7 @@ const hasOtherType = (models: Versions<Model>, differences: Differences, path: I
   return old !== undefined && now !== undefined && !isEqual(old, now);
 };
 
-/** Of entities and of fields. A foreign key needs the key that it refers to. */
+/** By these, the keys of entities and fields change. A foreign key also needs the key that it refers to. */
 const keywordsOfKeys = ['isActivated', 'primaryKey', 'uniqueKey', 'unique', 'primaryKeyOptions', 'uniqueKeyOptions'];
 
 const keywordsOfType = [
@@ -139,7 +139,7 @@ const isCalledOtherwise = (models: Versions<Model>, [sourceId = '', fieldId]: Id
   return !isEqual(old, now);
 };
 
-/** They read a view that is made anew, or a table that is gone, has another name, or has other columns. */
+/** Views that read a view that is made anew, or a table that is gone, renamed or has other columns. */
 const findViewsAbove = (
   models: Versions<Model>,
   differences: Differences,
@@ -196,7 +196,7 @@ const findViewsAbove = (
     changed.add(reader);
     found.add(reader);
   }
-  // It grows while it is read.
+  // The list grows while it is read.
   for (const id of changed) {
     for (const { reader } of readers.get(id) ?? []) {
       changed.add(reader);

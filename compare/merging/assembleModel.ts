@@ -68,7 +68,7 @@ export function* assembleModel(comparison: Comparison, choice: Choice): Sliced<M
   });
 }
 
-/** A file would have its keys in another order if they stood there without a value. */
+/** A key without a value would change the order of the keys in the file. */
 const withDefined = (model: object): Model => pickBy(model, (value) => value !== undefined) as Model;
 
 const collectTaken = (root: ComparedRow, decisions: Decisions): ReadonlySet<Id> => {
@@ -181,7 +181,7 @@ interface Merged {
 /** What the edges of a graph carry. They have the names, the containers and the order of their relationships. */
 const mergeEdges = (merging: Merging, { left, right, model }: Merged, rows: GroupedRows): Model['graphConnections'] => {
   const edgeRows = [...(rows.get('relationships') ?? []), ...(rows.get('entityRelationships') ?? [])].flat();
-  // One that has another container on each side has two rows, and is that of the one that was chosen.
+  // An edge that has another container on each side has two rows. The chosen one counts.
   const rowsById = new Map(edgeRows.filter(merging.isKept).map((row) => [row.item.id, row]));
   const edges = (model.relationships ?? []).flatMap(({ id, name, bucketId }): readonly GraphConnection[] => {
     const row = rowsById.get(id);

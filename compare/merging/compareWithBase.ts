@@ -28,16 +28,19 @@ import { contentKeys } from '../visual/typeChanges.ts';
 export interface ComparisonWithBase {
   /** Only what both sides have changed is in conflict. */
   readonly comparison: Comparison;
-  /** Each change as the side has it that made it. */
+  /** Each change is taken from the side that made it. */
   readonly decisions: Decisions;
 }
 
 export interface CommonVersion extends Document {
-  /** Objects of which it can't tell who has changed what. Wherever both sides still differ there, a person decides. */
+  /**
+   * Objects for which the common version can't tell who has changed what. Where both sides differ there, a person
+   * decides.
+   */
   readonly disputed?: readonly Id[];
 }
 
-/** Compares two versions that come from a third one, which tells who has changed what. */
+/** Compares two versions that come from a common one, which tells who has changed what. */
 export function* compareWithBase(request: ComparisonRequest, ancestor: CommonVersion): Sliced<ComparisonWithBase> {
   const { target, left, options } = request;
   const { right, base } = yield* findSameObjects(request, ancestor);
@@ -67,7 +70,7 @@ const decideByChanges = (root: ComparedRow, changes: BothChanges): Decisions => 
     const { types, left, right, elsewhere, isConflict, stored, children = [] } = row;
     const isOnlyHere = !(left && right) && elsewhere === undefined;
     const decided = (isConflict || isKept) && isOnlyHere ? undefined : decide(row, changes, definitionId);
-    // What lies in a field of another type, or in one that refers to a definition, comes with that.
+    // Content of a field with another type, or with a definition on one side only, comes or goes with that type.
     const isContent = contentOf !== undefined && isOnlyHere && decided === undefined;
     const decision = isContent ? { resolution: (contentOf === 'left') === (left !== undefined) } : decided;
     if (decision && types.length > 0) decisions.set(row.key, decision);
@@ -85,17 +88,19 @@ const decideByChanges = (root: ComparedRow, changes: BothChanges): Decisions => 
 
 interface Above {
   readonly contentOf?: ChosenSide | undefined;
-  /** The other side has replaced that content, and with it all that is in it. None of that was deleted for itself. */
+  /** The other side has replaced the content that this row is in, so the row wasn't deleted for itself. */
   readonly isKept?: boolean;
   /** The definition whose content a reference shows here. A side may have changed it there, and not in the reference. */
   readonly definitionId?: Id | undefined;
 }
 
-/** What the first one has deleted, or given another type, although the other one needs it or what was in it. */
+/**
+ * Objects that the first side has deleted or given another type, though the other side needs them or what was in them.
+ */
 const listLosses = ({ removed }: SideChanges, { needed }: SideChanges): ReadonlySet<Id> =>
   new Set([...removed].flatMap(([id, cause]) => (needed.has(id) ? cause : [])));
 
-/** Nothing where the change stays as every comparison has it. */
+/** Answers nothing where the usual choice is right. */
 const decide = (
   row: ComparedRow,
   { left: ofLeft, right: ofRight, losses }: BothChanges,
@@ -123,7 +128,7 @@ const decide = (
     return isDeletion && !wentAlong(row, losses) ? { resolution: false } : undefined;
   }
   const keeper = findKeeper(row, { losses });
-  // With what was in it.
+  // Whether a side has lost the object, or one that it was in.
   const isLost = {
     left: (id: Id) => losses.left.has(ofLeft.removed.get(id) ?? ''),
     right: (id: Id) => losses.right.has(ofRight.removed.get(id) ?? ''),
@@ -144,14 +149,16 @@ const decide = (
   };
 };
 
-/** What links to an entity or a field, or shows it, went with it, and stays with it, too. */
+/** Whether a deleted object only went with an entity or a field that stays after all: then it stays, too. */
 const wentAlong = ({ item }: ComparedRow, { left, right }: BothChanges['losses']): boolean => {
   const shown = item.refType === 'collectionReference' ? item.refIdPath : undefined;
   const ends = ['parentCollection', 'childCollection', 'parentField', 'childField'].map((key) => item[key]);
   return mentions([item.id, shown, ends], (id) => left.has(id) || right.has(id));
 };
 
-/** So does its part in a key, an index or a relationship. Whoever has taken out nothing else hasn't changed that. */
+/**
+ * A key, an index or a relationship that only lacks such a field hasn't been changed by anybody: it keeps the field.
+ */
 const decideLinkedParts = (
   { key, decidedBy = key, oldValue, currentValue, parts }: PropertyDifference,
   isLost: Readonly<Record<'left' | 'right', (id: Id) => boolean>>,
@@ -161,13 +168,13 @@ const decideLinkedParts = (
   return lacksOnly(isLost.left, oldValue, currentValue) ? [[decidedBy, 'right']] : [];
 };
 
-/** The side that needs what the other one has taken away. */
+/** The side that still needs what the other one has deleted. */
 const findKeeper = ({ item }: ComparedRow, { losses }: Pick<BothChanges, 'losses'>): 'left' | 'right' | undefined => {
   if (losses.left.has(item.id)) return 'right';
   return losses.right.has(item.id) ? 'left' : undefined;
 };
 
-/** From the side that has changed it; where both have, part by part. */
+/** Takes the value from the side that has changed it; where both have, part by part. */
 const decideProperty = (
   { key, parts = [] }: PropertyDifference,
   ownChanges: readonly PropertyDifference[] = [],

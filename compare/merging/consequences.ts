@@ -10,8 +10,9 @@ import type { ComparedRow, Comparison, PropertyDifference } from '../visual/comp
 import { isAlike } from '../visual/isAlike.ts';
 
 /**
- * Keys, indexes and the pipelines of views name fields. Where they only follow what was done to those, nobody has changed
- * them: one person may drop a column of an index that another one deletes, and each may rename a field that a view shows.
+ * Keys, indexes and the pipelines of views name fields. A change that only follows from a change of those fields isn't
+ * anybody's own: one person may drop a column of an index that another one deletes, and each may rename a field that a
+ * view shows.
  */
 export const withoutConsequences = (comparison: Comparison): Comparison => {
   const visit = (row: ComparedRow): ComparedRow => {

@@ -11,8 +11,8 @@ import {
 import { mapIdPaths } from '../../modelling/polyglot/mapIdPaths.ts';
 
 /**
- * What an item has in it may be its own on one side, and come from a definition, or from another one, on the other. A
- * path that led to a field on either side leads there in the merged model, whichever of these the items on its way have.
+ * Between an entity and a field there may be a definition on one side, and another or none on the other. Each path that
+ * led to a field on its side leads to the same field in the merged model.
  */
 export const correctPaths = (model: Model): Model => mapIdPaths(model, createPathCorrection(model));
 
@@ -21,7 +21,7 @@ export const createPathCorrection = (model: Model): ((path: IdPath) => IdPath) =
   return (path) => {
     const [first = '', second = ''] = path;
     const root = roots.find((list) => list.has(first))?.get(first);
-    // Nearly all lead to a field right below its entity, or are no paths at all.
+    // Nearly all paths lead to a field right below its entity, or aren't paths at all.
     if (path.length < 2 || (!root && first !== model.id)) return path;
     if (path.length === 2 && !isReference(root) && indexById(root?.properties).has(second)) return path;
 
@@ -31,7 +31,7 @@ export const createPathCorrection = (model: Model): ((path: IdPath) => IdPath) =
   };
 };
 
-/** Nothing where no way leads there. */
+/** Answers nothing where no way leads to the field. */
 const findPath = (model: Model, reached: IdPath, steps: IdPath): IdPath | undefined => {
   if (steps.length === 0) return reached;
 
@@ -55,7 +55,7 @@ interface Place {
   readonly steps: IdPath;
 }
 
-/** A step that is nothing in the item was its definition, or its block of definitions, on the other side. */
+/** A step that the item doesn't know was a definition, or a block of definitions, on the other side: it is skipped. */
 const findPathInside = (model: Model, { item, reached, steps }: Place): IdPath | undefined => {
   const [next = '', ...rest] = steps;
   const { definitions } = item;

@@ -35,7 +35,7 @@ export const findConflicts = (
   ...findNamesakes(target, changes),
 ];
 
-/** What one side has added or renamed may have the name by now that the other side has given to something else. */
+/** One side may have added something, or renamed it, to a name that the other side has given to something else. */
 const findNamesakes = (target: TargetConfigs, { left, right }: BothChanges): readonly Id[] => {
   const ignoresCase = areNamesWithoutCase(target);
   const listNames = (row: ComparedRow): readonly string[] =>
@@ -49,7 +49,7 @@ const findNamesakes = (target: TargetConfigs, { left, right }: BothChanges): rea
   );
 };
 
-/** With the place in which no other one may have that name. */
+/** The name, and the place in which it must be the only one. */
 const nameAnew = ({ category, types, properties, path, right }: ComparedRow): readonly string[] => {
   const isNew = types.includes('added') || properties.some(({ key }) => nameKeys.has(key));
   const name = right && isNew && haveNames.has(category) ? getObjectName(right) : '';
@@ -62,7 +62,7 @@ const haveNames: ReadonlySet<ComparedRow['category']> = new Set(['bucket', 'coll
 
 const isAdded = ({ types }: ComparedRow): boolean => types.includes('added');
 
-/** What lies in it on both sides. It may have been copied from branch to branch, and changed since. */
+/** Content that an entity has on both sides: it may have been copied from branch to branch and changed since. */
 const listShared = ({ right: own }: ComparedRow, { right: other }: ComparedRow): readonly Id[] => {
   const others = collectIds(other);
   return [...collectIds(own)].filter((id) => others.has(id));
@@ -95,7 +95,7 @@ const listKeyClashes = (own: ComparedRow, other: ComparedRow): readonly Id[] => 
   return areApart ? [...ours, ...theirs].filter((id) => !(ours.includes(id) && theirs.includes(id))) : [];
 };
 
-/** What both have put into one container, or beside the same sibling, is no question. */
+/** Objects that both sides have put into the same container, or beside the same sibling, are no conflict. */
 const areMovedApart = ({ left, right }: BothChanges, own: ComparedRow, other: ComparedRow): boolean => {
   if (isPutElsewhere(own) && isPutElsewhere(other)) return own.elsewhere !== other.elsewhere;
   if (![own, other].every(({ types }) => types.includes('moved'))) return false;
@@ -109,7 +109,7 @@ const clash = (target: TargetConfigs, own: ComparedRow, other: ComparedRow): boo
   const [isGone, isGoneThere] = [own, other].map(({ types }) => types.includes('deleted'));
   if (isPutElsewhere(own) !== isPutElsewhere(other)) return !(isGone && isGoneThere);
   if (isGone !== isGoneThere) return (isGone ? other : own).types.includes('modified');
-  // What both have changed alike is no question.
+  // Values that both sides have changed alike are no conflict.
   const values = new Map(own.properties.flatMap(listNewValues));
   const isOther = ([key, value]: readonly [string, unknown]): boolean =>
     values.has(key) && !isAlike(values.get(key), value);
@@ -126,7 +126,7 @@ const clash = (target: TargetConfigs, own: ComparedRow, other: ComparedRow): boo
   );
 };
 
-/** By the keys of what differs in the end, and of the rows that are still there: the other side may have deleted them. */
+/** The keys of properties that differ, and of rows that are still there: the other side may have deleted them. */
 const listNewValues = ({
   key,
   id,
@@ -139,7 +139,10 @@ const listNewValues = ({
   return ends.length > 0 ? ends : [[key, currentValue]];
 };
 
-/** An entity has one primary key, for example. Of the rows that both have added to a full list, some would be lost. */
+/**
+ * A list may only take so many rows: an entity has one primary key. Of rows that both sides have added, some would be
+ * lost.
+ */
 const haveNoRoom = (own: ComparedRow, other: ComparedRow): boolean =>
   own.properties.some(({ key, currentValue, limit }) => {
     const theirs = other.properties.find((each) => each.key === key)?.currentValue;
@@ -147,7 +150,7 @@ const haveNoRoom = (own: ComparedRow, other: ComparedRow): boolean =>
     return new Set([currentValue, theirs].flatMap((rows) => listRows(rows).map(({ id }) => id))).size > limit;
   });
 
-/** With all that it had in it. What the other side has changed there stays behind. */
+/** An object that was deleted takes its content along, with what the other side has changed in it. */
 const isPutElsewhere = ({ types, elsewhere }: ComparedRow): boolean =>
   elsewhere !== undefined && types.includes('deleted');
 

@@ -49,7 +49,7 @@ export function* findSameObjects<Base extends Document>(
   const ofRight = listIds(right);
   const ofBase = listIds(base);
   yield;
-  // After such a merge, one of them has the object under the other one's id, in place of the one that was there before.
+  // After such a merge, one side has the object under the id of the other side.
   const ignoresCase = areNamesWithoutCase(target);
   const replacedByLeft = yield* pairModels({
     ignoresCase,
@@ -116,7 +116,7 @@ const pairTakenOver = ({ left, right, base }: Readonly<Record<'left' | 'right' |
 
 interface Version {
   readonly model: Model;
-  /** The ids of objects that have their places in other versions, too. They keep them. */
+  /** Ids that objects of other versions have as well. These stay. */
   readonly taken: readonly IdSet[];
 }
 
@@ -216,6 +216,6 @@ const lists = [
   ['collections', nameInContainer],
   ['views', nameInContainer],
   ['relationships', getRelationshipKey],
-  // Each has the id of its relationship.
+  // An edge has the id of its relationship.
   ['graphConnections', ({ id }: TreeItem, idOf: (id: unknown) => string) => idOf(id)],
 ] as const;

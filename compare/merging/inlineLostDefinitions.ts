@@ -30,8 +30,8 @@ interface Merged {
 }
 
 /**
- * Where a definition wasn't taken, fields that refer to it get the content that they showed. Fields of views are
- * another matter: they go with what they show.
+ * Fields that refer to a definition that wasn't taken get the content that they showed. Fields of views are left out:
+ * they depend on what they show.
  */
 export const inlineLostDefinitions = (merged: Merged): Model => {
   const { collections, graphConnections, definitions, externalDefinitions, vodaravoDefinitions } = merged.model;
@@ -41,7 +41,7 @@ export const inlineLostDefinitions = (merged: Merged): Model => {
     const entity = isReference(stored) ? referToCopy(merged.model, stored) : stored;
     return inlineInDifferences(merged, inlineBelow(entity, entity.id), { homes: [entity.id] });
   };
-  // The views of a polyglot model show the entities of that, which aren't in this one.
+  // The views of a polyglot model show its own entities, which aren't in this model.
   const inlineInDefinition = (definition: Definition): Definition =>
     definition.definitionEntityType === 'view' ? definition : inlineBelow(inlineInField(merged, definition));
 
@@ -59,13 +59,13 @@ export const inlineLostDefinitions = (merged: Merged): Model => {
 };
 
 interface Way {
-  /** The definitions that the field has come out of. One that contains itself has no end. */
+  /** The definitions that were passed on the way to this field: one that contains itself would never end. */
   readonly passed?: readonly Id[];
-  /** Whose own field it is. It can refer to the internal definitions of that. */
+  /** The entity that the field belongs to. It can refer to the internal definitions of that. */
   readonly ownerId?: Id | undefined;
-  /** What else has internal definitions that it can refer to, when it is among the differences of an entity. */
+  /** Other owners of internal definitions that it can refer to, if it is among the differences of an entity. */
   readonly homes?: readonly Id[] | undefined;
-  /** The definitions whose differences it is among. One may have itself in it, with differences. */
+  /** The definitions whose differences the field is among. A definition may contain itself, with differences. */
   readonly opened?: readonly Id[] | undefined;
 }
 
@@ -120,7 +120,7 @@ const findInternalBlock = (model: Model, ownerId: Id | undefined, ref: Id): Id |
   return indexById(block?.properties).has(ref) ? block?.id : undefined;
 };
 
-/** What a reference has otherwise than its definition may refer to something, too. */
+/** The differences of a reference may refer to lost definitions, too. */
 const inlineInDifferences = <Reference extends Entity | Field>(
   merged: Merged,
   reference: Reference,

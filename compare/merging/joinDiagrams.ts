@@ -9,9 +9,9 @@ import { indexById, type ItemIndex } from '../../model/indexById.ts';
 import type { ErdBox, ErdLayout, Point, Rectangle } from '../../model/layout.ts';
 
 export interface Versions {
-  /** That from which both sides come. */
+  /** The common version of both sides. */
   readonly base: Document;
-  /** Keeps its diagrams where both have moved as much. */
+  /** Keeps its diagrams where both sides have moved the same number of boxes. */
   readonly first: Document;
   readonly second: Document;
 }
@@ -43,7 +43,7 @@ const joinDiagram = (diagram: Diagram, versions: Versions): ErdLayout => {
   const boxes = [...indexPlaces(diagram.layout, diagramId).values()];
   const coming = new Set(boxes.filter((box) => isNew(box) || isMoved(box)).map(({ id }) => id));
   const shared = boxes.filter((box) => !isNew(box)).map((box) => (isMoved(box) ? come(box) : stay(box)));
-  // They tell how far each container stands from where the guest has it.
+  // Boxes of both sides show how far each container was moved.
   const known = shared.filter((box) => !isNewTo(guest, box));
   const shiftWithContainer = createShiftWithContainer({ places: known, former: guest.places, findContainer });
   const added = boxes.filter(isNew).map(come).map(shiftWithContainer);
@@ -63,7 +63,7 @@ const joinDiagram = (diagram: Diagram, versions: Versions): ErdLayout => {
       const near = getBoundaries(covering);
       return near ? settle({ ...diagram, layout, ids: covering.map(({ id }) => id), near }) : layout;
     }
-    // Others may have come to where they stay.
+    // Boxes that went back may cover others now: all are looked at again.
     for (const { id } of staying) coming.delete(id);
     layout = place(layout, staying.map(stay));
   }
@@ -78,7 +78,7 @@ type Places = ReadonlyMap<Id, Place>;
 
 interface Side {
   readonly places: Places;
-  /** Those that stood elsewhere before. */
+  /** Boxes that stood elsewhere in the common version. */
   readonly moved: ReadonlySet<Id>;
   readonly findContainer: (id: Id) => Id | undefined;
 }
@@ -112,8 +112,8 @@ interface Moves {
 }
 
 /**
- * What is new in a container moves with what was in there, as far as the box that has moved least: the container would
- * reach back to where it was.
+ * A box that is new in a container moves with it, as far as the box of that container that moved least: otherwise the
+ * container would have to reach back to its old place.
  */
 const createShiftWithContainer = ({ places, former, findContainer }: Moves): ((box: Place) => Place) => {
   const shifts = new Map<Id, Point>();
@@ -131,7 +131,10 @@ const createShiftWithContainer = ({ places, former, findContainer }: Moves): ((b
   };
 };
 
-/** The coming boxes that lie over something, or let the frame of their container grow over it, as in neither version. */
+/**
+ * The arriving boxes that cover something, or stretch the frame of their container over something, unless both lay over
+ * each other in one of the versions.
+ */
 const findCovering = (
   diagram: Diagram,
   coming: ReadonlySet<Id>,
@@ -153,7 +156,7 @@ const findCovering = (
 
     const before = staying.get(unit.id);
     if (units.some((other) => covers(unit, other) && !areOver(before, other))) {
-      // A new container takes its place with what is in it.
+      // A new container is moved with its content.
       return unit.isFrame && coming.has(unit.id) ? [unit, ...newcomers] : newcomers;
     }
     // Frames that have always met may have gaps where boxes don't meet yet.

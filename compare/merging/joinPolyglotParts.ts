@@ -33,7 +33,7 @@ export const joinPolyglotDefinitions = (
   return { ...ofRight, properties: [...mapList(ofRight.properties ?? [], choose), ...more] };
 };
 
-/** The definitions of objects that have anything of the right side. */
+/** The definitions of objects of which anything comes from the right side. */
 const findTaken = (root: ComparedRow, decisions: Decisions): ReadonlySet<Id> => {
   const taken = new Set<Id>();
   const visit = (row: ComparedRow): void => {

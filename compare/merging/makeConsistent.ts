@@ -35,14 +35,14 @@ interface Merged {
   readonly target: TargetConfigs;
   /** With all objects that either side has. */
   readonly model: Model;
-  /** Those of them that weren't chosen. */
+  /** Objects of the model that weren't chosen. */
   readonly gone: ReadonlySet<Id>;
-  /** Items have another type, or refer to another definition, on each side. */
+  /** Some items have another type, or refer to another definition, on each side. */
   readonly hasOtherContents: boolean;
   readonly sides: readonly Model[];
 }
 
-/** Lets items say of each other what is true in the merged model, and lead to nothing that isn't in it. */
+/** Updates what items repeat of each other, and removes whatever leads to something that isn't in the merged model. */
 export function* makeConsistent({ target, model, gone, hasOtherContents, sides }: Merged): Sliced<Model> {
   const nested = removeFormerChildren(model.buckets ? listMembers(model) : model);
   yield;
@@ -67,7 +67,10 @@ export function* makeConsistent({ target, model, gone, hasOtherContents, sides }
   return separateDefinitions(withoutUnusedDefinitions(settled, sides));
 }
 
-/** Whatever is one object in the merged model and on both sides is settled, as long as all that it refers to is the same. */
+/**
+ * An object that is the same in the merged model and on both sides needs no update, as long as all that it refers to is
+ * the same.
+ */
 const createChangeCheck = (model: Model, sides: readonly Model[]): ((item: TreeItem) => boolean) => {
   const definitions = pick(model, definitionBlocks);
   if (!sides.every((side) => isEqual(pick(side, definitionBlocks), definitions))) return () => true;
@@ -82,7 +85,10 @@ const createChangeCheck = (model: Model, sides: readonly Model[]): ((item: TreeI
   };
 };
 
-/** Fields come with the marks of the keys that their side has. Those of an entity that one side has given whole fit. */
+/**
+ * Fields bring the key marks of their side, which may not fit the merged keys. An entity that was taken whole from one
+ * side has the right ones.
+ */
 function* updateKeyMarks(
   { target, model }: ModelOfTarget,
   { assembled, sides }: { readonly assembled: Model; readonly sides: readonly Model[] },
@@ -101,7 +107,7 @@ function* updateKeyMarks(
   };
   const buckets = model.buckets?.map((item) => ({ category: 'bucket', list: 'buckets', item }) as const) ?? [];
   const entities = model.collections?.map((item) => ({ category: 'collection', list: 'collections', item }) as const);
-  // What a side's container names may be the entity's own now, or come from a definition.
+  // The fields that a container names may be under other paths in the merged model.
   const correct = createPathCorrection(model);
   let marked = model;
   for (const { category, list, item } of [...buckets, ...(entities ?? [])]) {
@@ -128,7 +134,10 @@ const withIdsOfCopies = (former: TreeItem, merged: TreeItem): TreeItem => {
     : former;
 };
 
-/** Where one side marks its key on the fields, and the other side's constraint wasn't taken, they are the key as before. */
+/**
+ * One side may mark its key on the fields, while the other has a constraint that wasn't taken. Then the marked fields
+ * are the key, as before.
+ */
 const restoreMarkedKey = (
   model: Model,
   entityId: Id,
@@ -157,7 +166,7 @@ const restoreMarkedKey = (
   );
 };
 
-/** Who is nested in whom is said by the children. Their parents repeat it. */
+/** The children say what they are nested in; the lists of their parents are made to agree. */
 const removeFormerChildren = (model: Model): Model => {
   const { collections } = model;
   const isNested = (id: Id, parentId: Id): boolean => {
@@ -171,7 +180,7 @@ const removeFormerChildren = (model: Model): Model => {
   return withChanges(model, { ...(collections && { collections: mapList(collections, forget) }) });
 };
 
-/** Where a field wasn't taken that a relationship is to end at, it ends where the other side has it, and isn't lost. */
+/** A relationship that ends at a field that wasn't taken gets the ends that it has on the other side. */
 const restoreLostEnds = (model: Model, sides: readonly Model[]): Model => {
   const hasFields = ({ parentField, childField }: RelationshipRecord): boolean =>
     [parentField, childField].flatMap(getFieldPaths).every((path) => isThere(model, path));
@@ -188,7 +197,7 @@ const restoreLostEnds = (model: Model, sides: readonly Model[]): Model => {
 
 const endKeys = ['parentCollection', 'parentField', 'childCollection', 'childField'] as const;
 
-/** A relationship that was kept stays without the entity that wasn't: a person can give it another one. */
+/** A relationship without its entity stays in the model: a person can give it another one. */
 const clearEnds = (model: Model, gone: ReadonlySet<Id>): Model => {
   const clear = (relationship: RelationshipRecord): RelationshipRecord => {
     const { id, parentCollection = '', childCollection = '' } = relationship;

@@ -19,9 +19,9 @@ export interface Merging {
   readonly decisions: Decisions;
   /** Whether an object that one side lacks is in the result. */
   readonly isKept: (row: ComparedRow) => boolean;
-  /** By their keys: those that have another place on each side. */
+  /** The keys of rows that have another place on each side. */
   readonly movedRows: ReadonlyMap<string, ComparedRow>;
-  /** The ids of what comes from the right side alone. */
+  /** The ids of items that only the right side has. */
   readonly taken: ReadonlySet<Id>;
   /** What references lead to in the merged model, and in that of each side. */
   readonly findDefinition: (id: Id, side?: 'left' | 'right') => Definition | undefined;
@@ -69,7 +69,7 @@ const mergeItem = (merging: Merging, row: ComparedRow): TreeItem => {
     content === row[side] && isSameDefinition(definition, merging.findDefinition(definition.id, side));
   if (isUntouched) return reference;
 
-  // What the other one holds beside its differences, such as the keys of an entity, has its place there.
+  // A reference also holds properties beside its differences, such as the keys of an entity.
   const other = stored[side === 'left' ? 'right' : 'left'];
   const known = other && isReference(other) ? omit(other, structuralKeys) : {};
   const held = pickDifferent(content, definition, Object.keys(known));
@@ -85,13 +85,13 @@ const pickDifferent = (content: TreeItem, definition: Definition, keys: readonly
 export const isSameDefinition = (one: Definition, other: Definition | undefined): boolean =>
   one === other || isEqual(omit(one, ['definitionRefs']), other && omit(other, ['definitionRefs']));
 
-/** A reference that shows this content with a definition. */
+/** A reference to the definition that shows this content. */
 export const withContent = <Reference extends TreeItem>(
   reference: Reference,
   content: TreeItem,
   definition: Definition,
 ): Reference => {
-  // Differences say nothing of names.
+  // Names aren't part of the differences.
   const ownNames = ['name', 'code'].filter((key) => content[key] !== definition[key]);
   const held = [...Object.keys(omit(reference, structuralKeys)), ...ownNames, ...placeKeys];
   const updated = inOrderOf(reference, { ...omit(reference, held), ...pick(content, held) });
@@ -99,7 +99,7 @@ export const withContent = <Reference extends TreeItem>(
   return withDifferencesOf(updated, { content: whole, definition }) as Reference;
 };
 
-/** With what was chosen of the fields below it. */
+/** The item with the chosen versions of the fields below it. */
 const mergeContent = (merging: Merging, row: ComparedRow, item: TreeItem): TreeItem => {
   const { left, right, children, category } = row;
   if (!children || !holdsOwnFields.has(category)) return item;
@@ -127,7 +127,7 @@ const mergeContent = (merging: Merging, row: ComparedRow, item: TreeItem): TreeI
 
 const holdsOwnFields: ReadonlySet<ComparedRow['category']> = new Set(['collection', 'view', 'field', 'patternField']);
 
-/** A side's own list, if it has these items: so what nobody has touched stays the same object. */
+/** The list of a side, if it has exactly these items: an unchanged list stays the same object. */
 export const reuseList = <Item>(
   items: readonly Item[],
   known: readonly (readonly Item[] | undefined)[],

@@ -2,7 +2,10 @@ import { isEqual } from '../../common/records.ts';
 import type { ErdLayout } from '../../model/layout.ts';
 import { isRecord, pick } from '../../model/objects.ts';
 
-/** Each value as whoever has changed it has it, and where both have, as the first one does. What either has deleted stays. */
+/**
+ * Takes each value from the side that has changed it, and from the first where both have. What one side has deleted and
+ * the other changed stays.
+ */
 export const mergeLayoutByBase = (base: ErdLayout, first: ErdLayout, second: ErdLayout): ErdLayout =>
   mergeByBase(base, first, second) as ErdLayout;
 
@@ -13,7 +16,7 @@ const mergeByBase = (base: unknown, first: unknown, second: unknown): unknown =>
   const before = isRecord(base) ? base : {};
   const keys = new Set([...Object.keys(first), ...Object.keys(second)]);
   const entries = [...keys].map((key) => [key, mergeByBase(before[key], first[key], second[key])]);
-  // A place is one thing: the side of one person and the height of the other is where nobody has put the box.
+  // A place is one value: with x from one side and y from the other, the box would stand where nobody has put it.
   const isMoved = first['x'] !== before['x'] || first['y'] !== before['y'];
   return {
     ...Object.fromEntries(entries.filter(([, value]) => value !== undefined)),

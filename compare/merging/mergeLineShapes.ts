@@ -9,10 +9,7 @@ import { pick, withChanges } from '../../model/objects.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import type { Versions } from './joinDiagrams.ts';
 
-/**
- * Like a place, the shape that a person gave a line is no difference: it is as whoever has changed it has it, and follows
- * its boxes to where they stand now.
- */
+/** Takes the shape of each line from the side that has changed it, and fits it to where the boxes stand now. */
 export const mergeLineShapes = ({ model, layout }: Document, { base, first, second }: Versions): Model => {
   if (!model.relationships) return model;
 

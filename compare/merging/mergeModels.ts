@@ -32,7 +32,7 @@ export function* mergeModels(shown: Comparison, decisions: Decisions): Sliced<Do
   );
   const consistent = yield* makeConsistent({ target, model, gone, hasOtherContents, sides });
   yield;
-  // References and queries tell names, too, and come from either side.
+  // References and queries repeat names, and come from either side.
   const changed = new Set(comparison.differences.flatMap((row) => [row.left?.id ?? row.item.id, row.item.id]));
   const named = renameInMergedQueries(renameInReferences(consistent, changed), sides);
   return yield* mergeLayouts(comparison, followInMergedViews({ target, model: named }, sides));
@@ -51,7 +51,7 @@ const listLostObjects = (root: ComparedRow, decisions: Decisions): readonly Id[]
   return lost;
 };
 
-/** Of an object that stands in another place on each side: a person has taken neither. One of its rows answers for it. */
+/** Whether an object that stands in another place on each side was taken in neither. One of its two rows says so. */
 const isNowhere = (decisions: Decisions, row: ComparedRow): boolean =>
   row.left !== undefined &&
   !getDifferenceResolution(decisions, row) &&
@@ -61,7 +61,7 @@ const isNowhere = (decisions: Decisions, row: ComparedRow): boolean =>
 const findStandIns = (root: ComparedRow, decisions: Decisions): ReadonlySet<string> => {
   const found = new Set<string>();
   const visit = (row: ComparedRow): void => {
-    // The row of its present place tells what a moved one is.
+    // A moved object has two rows. The one at its present place counts.
     if (row.movedTo !== undefined) return;
     if (row.category === 'collection') {
       const side = row.right && getPropertyResolution(decisions, row, 'refPath') !== 'left' ? 'right' : 'left';
@@ -76,7 +76,7 @@ const findStandIns = (root: ComparedRow, decisions: Decisions): ReadonlySet<stri
   return found;
 };
 
-/** By its place too: what is a definition on one side may be a field on the other. */
+/** The path tells a definition from a field with the same id on the other side. */
 const nameDefinition = (path: IdPath): string => path.slice(-2).join('/');
 
 const isObject = ({ category }: ComparedRow): boolean => objects.has(category);

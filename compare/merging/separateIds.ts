@@ -43,21 +43,21 @@ export const separateDefinitions = (model: Model): Model => {
   const properties = block.properties.toReversed().map(separate).toReversed();
   if (idMaps.size === 0) return model;
 
-  const follow = <Item extends TreeItem>(item: Item): Item => {
+  const replaceInReference = <Item extends TreeItem>(item: Item): Item => {
     const idMap = idMaps.get(item.ref ?? '') ?? {};
     return isBlank(idMap) ? item : replaceIdsByMap(idMap, item);
   };
   const separated: Model = {
     ...model,
-    ...(model.collections && { collections: mapList(model.collections, follow) }),
+    ...(model.collections && { collections: mapList(model.collections, replaceInReference) }),
     ...(model.definitions && {
-      definitions: { ...model.definitions, properties: mapList(model.definitions.properties ?? [], follow) },
+      definitions: { ...model.definitions, properties: mapList(model.definitions.properties ?? [], replaceInReference) },
     }),
     vodaravoDefinitions: { ...block, properties },
   };
-  const followed = mapIdPaths(separated, (path) => {
+  const replaced = mapIdPaths(separated, (path) => {
     const idMap = path.map((id) => idMaps.get(id)).find((each) => each !== undefined);
     return idMap ? path.map((id) => idMap[id] ?? id) : path;
   });
-  return noteAllUsers(followed);
+  return noteAllUsers(replaced);
 };

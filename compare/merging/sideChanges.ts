@@ -10,24 +10,26 @@ import { canShareChildren } from '../visual/typeChanges.ts';
 /** What one side has made of the version that both come from. */
 export interface SideChanges {
   readonly modelId: Id;
-  /** By their keys, and by the names that `identify` gives. */
+  /** The changed rows, by their keys and by the names that `identify` gives. */
   readonly rows: ReadonlyMap<string, ComparedRow>;
-  /** What it has put into another entity or container. */
+  /** Objects that the side has put into another entity or container. */
   readonly movedIds: ReadonlySet<Id>;
-  /** Siblings that it has put into another order. */
+  /** Siblings that now stand in another order. */
   readonly reordered: ReadonlySet<string>;
-  /** Those of them that it has moved, with the siblings before and after each now. The others only made room. */
+  /** The siblings that were moved, each with those before and after it. The others only made room. */
   readonly shifted: ReadonlyMap<string, readonly (Id | undefined)[]>;
-  /** What it has taken away, with the object that it has deleted for that or given another type. */
+  /**
+   * What the side has deleted. Each id leads to the object that was deleted or given another type, and took it along.
+   */
   readonly removed: ReadonlyMap<Id, Id>;
-  /** What must be there for its changes: what it has changed, with all around it, and what it refers to now. */
+  /** What the changes of the side need: the changed objects, all around them, and what they refer to now. */
   readonly needed: ReadonlySet<Id>;
 }
 
 export interface BothChanges {
   readonly left: SideChanges;
   readonly right: SideChanges;
-  /** What each side has taken away from the other. */
+  /** What each side has deleted although the other one needs it. */
   readonly losses: { readonly left: ReadonlySet<Id>; readonly right: ReadonlySet<Id> };
 }
 
@@ -120,7 +122,7 @@ const noteRemoved = (target: TargetConfigs, root: ComparedRow, removed: Map<Id, 
     if (types.includes('added')) collectIds(right, stillThere);
     if (left && !right && movedTo === undefined) {
       for (const id of collectIds(left)) removed.set(id, retyped ?? item.id);
-      // It is still there, but not where others may refer to it.
+      // The object is still there, but no longer where others may refer to it.
       if (elsewhere !== undefined) removed.set(path.join(), item.id);
     }
     const isRetyped =
@@ -186,7 +188,7 @@ const collectTexts = (value: unknown, texts = new Set<string>()): Set<string> =>
 export const identify = ({ key, path, item }: ComparedRow, modelId: Id): string =>
   path.length > 1 ? `${path[0] === modelId ? path[2] : path[0]} ${item.id}` : key.replace(/ before$/, '');
 
-/** It has been put into another entity or container. */
+/** Whether the object was put into another entity or container. */
 export const hasOtherHolder = (row: ComparedRow): boolean => row.elsewhere !== undefined || isInOtherContainer(row);
 
 const isInOtherContainer = ({ left, right, types }: ComparedRow): boolean =>

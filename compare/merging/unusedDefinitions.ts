@@ -9,10 +9,7 @@ import { isUsed } from '../../modelling/external/unusedDefinitions.ts';
 import { findFollowers, type ObjectDefinition } from '../../modelling/polyglot/links.ts';
 import { findReferredIds } from '../../modelling/polyglot/source.ts';
 
-/**
- * The model without definitions of other models that nothing in it stands for or refers to, and without the polyglot
- * models that all of theirs are gone of.
- */
+/** Removes definitions of other models that nothing refers to, and the polyglot models of which none is left. */
 export const withoutUnusedDefinitions = (model: Model, sides: readonly Model[]): Model => {
   const { externalDefinitions, vodaravoDefinitions, vodaravoModelPaths } = model;
   const external = externalDefinitions?.properties && without(externalDefinitions.properties, isLeftOver(sides));
@@ -34,7 +31,7 @@ export const withoutUnusedDefinitions = (model: Model, sides: readonly Model[]):
   });
 };
 
-/** One that a side has without any reference was put there to stay. */
+/** A side that has a definition without any reference to it has put it there on purpose. */
 const isLeftOver =
   (sides: readonly Model[]) =>
   (definition: Definition): boolean =>
@@ -44,7 +41,7 @@ const isLeftOver =
       return !earlier || isUsed(earlier);
     });
 
-/** Those that an object of the model follows, and those that any of these or of its own fields refers to. */
+/** Definitions that an object of the model comes from, or that one of its fields or of these definitions refers to. */
 const findUsedDefinitions = (model: Model): ReadonlySet<Id> => {
   const definitions = (model.vodaravoDefinitions?.properties ?? []) as readonly ObjectDefinition[];
   if (definitions.length === 0) return new Set();

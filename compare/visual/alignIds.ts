@@ -50,7 +50,7 @@ const pairBlocks = (left: Model, right: Model, idMap: Record<Id, Id>): void => {
   for (const name of definitionBlocks) pair(left[name], right[name]);
   for (const entity of right.collections ?? []) {
     const own = indexById(left.collections).get(entity.id);
-    // That of a reference stays empty, and its definition has one.
+    // The name of a reference is empty; its definition has one.
     if (!isReference(own) && !isReference(entity)) pair(own?.definitions, entity.definitions);
   }
 };
@@ -125,10 +125,10 @@ const nameUsers = (model: Model, displayName: NameKind): ReadonlyMap<Id, string>
   return users;
 };
 
-/** By what an object is found. The ids in it are those of the left model. */
+/** The key by which an object is found on the other side. The ids in it are those of the left model. */
 export type KeyOf = (item: TreeItem, idOf: (id: unknown) => string) => string;
 
-/** Those of one key are paired in their order, unless they have found each other by a better one. */
+/** Objects with the same key are paired in their order, unless a better key has paired them already. */
 function* pairList(
   left: readonly TreeItem[] = [],
   right: readonly TreeItem[] = [],
@@ -155,7 +155,7 @@ const leaveTakenIds = (left: Model, right: Model, idMap: Record<Id, Id>): void =
   for (const id of taken) idMap[id] = getAssociatedId('right', id);
 };
 
-/** Those of a few, out of hundreds of thousands. */
+/** The objects of a few ids, out of hundreds of thousands. */
 const listIds = (value: unknown, isWanted: (id: Id) => boolean, found: Id[] = []): readonly Id[] => {
   if (!isRecordOrList(value)) return found;
 

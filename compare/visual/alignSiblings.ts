@@ -2,7 +2,7 @@ import type { Id } from '../../model/ids.ts';
 
 /** An item as both sides have it, at its place among its siblings. */
 export interface Aligned<Item> {
-  /** That of the right side, or else that of the left one. */
+  /** The item of the right side, or else of the left one. */
   readonly item: Item;
   readonly left?: Item;
   readonly right?: Item;

@@ -11,14 +11,14 @@ export interface ComparisonOptions {
   readonly matching?: Matching;
   /** Leaves out what says nothing about the data: notes, colours, samples. */
   readonly ignoreExtraProperties?: boolean;
-  /** Objects that stand between the conflict marks of a model file. */
+  /** The ids of objects that stand between the conflict marks of a model file. */
   readonly guidsToTreatAsGitConflicts?: readonly Id[];
   /** The side that keeps its places in a diagram where both have moved as much: the left one, unless this says otherwise. */
   readonly firstPlaces?: 'left' | 'right';
 }
 
 export interface ComparisonRequest {
-  /** That of both models. */
+  /** The target of both models. */
   readonly target: TargetConfigs;
   /** The current side. */
   readonly left: Document;
@@ -67,7 +67,7 @@ export type HeadingKind =
  * at the same height in each: a side that lacks the object leaves its line empty.
  */
 export interface ComparedRow {
-  /** No two rows have the same, and swapped or compared again a row keeps it, as long as ids are matched. */
+  /** Unique for each row. It stays when the sides are swapped or compared again, as long as ids are matched. */
   readonly key: string;
   readonly category: ItemCategory | 'heading';
   readonly heading?: HeadingKind;
@@ -85,7 +85,7 @@ export interface ComparedRow {
   /** The object's own properties that differ, of an object that both sides have. */
   readonly properties: readonly PropertyDifference[];
   readonly isConflict: boolean;
-  /** What there is further below it, so that a filter needn't look. */
+  /** What differs below the row, so that a filter needn't look there. */
   readonly below: readonly (DifferenceType | 'conflicted')[];
   /**
    * The former place of an object that was moved, and the key of its row now. It shows the object on the left only, and

@@ -9,7 +9,7 @@ import type {
 } from './comparison.ts';
 import { contentKeys, findTypeDifference } from './typeChanges.ts';
 
-/** The comparison as merging needs it: with what a person doesn't see. */
+/** The comparison with all that a person doesn't see, as merging needs it. */
 export const withLeftOut = (comparison: Comparison): Comparison => ({ ...comparison, ...comparison.whole });
 
 /**
@@ -41,7 +41,7 @@ export const getPropertyResolution = (decisions: Decisions, row: ComparedRow, pr
   const difference = findProperty(row.properties, propertyKey);
   if (difference?.decidedBy !== undefined) {
     const side = getPropertyResolution(decisions, row, difference.decidedBy);
-    // Of two types, each keeps what belongs to it.
+    // With two types, a field keeps the properties of each.
     return side === 'both' ? 'right' : side;
   }
   const { properties = {}, resolution = true } = decisions.get(row.key) ?? {};
@@ -94,7 +94,7 @@ const turnContent = (changed: Map<string, Decision>, before: Decisions, row: Com
 
 const decideBelow = (decisions: Map<string, Decision>, row: ComparedRow, resolution: boolean): void => {
   for (const child of row.children ?? []) {
-    // It only changes its container.
+    // The object only changes its container.
     if (child.types.includes('moved')) continue;
     if (child.types.length > 0) decideForMany(decisions, child, { resolution });
     decideBelow(decisions, child, resolution);

@@ -91,7 +91,7 @@ export const createHeading = ({
   below: gatherMarks(children),
 });
 
-/** What there is in rows and below them. */
+/** What differs in the rows and below them. */
 export const gatherMarks = (rows: readonly ComparedRow[]): ComparedRow['below'] => {
   const marks = new Set<ComparedRow['below'][number]>();
   for (const { types, below, isConflict } of rows) {

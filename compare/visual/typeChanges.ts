@@ -62,15 +62,15 @@ const withWholeSize = (
   return differences.map((each) => (sizes.includes(each.keyword) ? { ...each, startsAs: 'right' } : each));
 };
 
-/** The one that decides about the type. */
+/** The property that decides about the type. */
 export const findTypeDifference = (differences: readonly PropertyDifference[]): PropertyDifference | undefined =>
   typeKeywords.flatMap((name) => differences.find(({ key }) => key === name) ?? [])[0];
 
 /** The last one differs alone where both sides have several types. */
-/** What a model tells the type of a field by. */
+/** The properties that say which type a field has. */
 export const typeKeywords: readonly string[] = ['type', 'childType', 'multipleTypes'];
 
-/** With another value of these, a field has other content. */
+/** The properties that decide about the content of a field. */
 export const contentKeys: ReadonlySet<string> = new Set(['type', 'childType', 'refPath']);
 
 /** Whether the children of a field can go on under the type that the other side gives it. */
@@ -130,7 +130,7 @@ const findIncompatibleKeyword = (
   left: Field,
   right: Field,
 ): string | undefined => {
-  // Under another name it is another column.
+  // With another name it is another column.
   const nameKey = left.code || right.code ? 'code' : 'name';
   if (!rules || left[nameKey] !== right[nameKey]) return undefined;
 
