@@ -2,9 +2,9 @@ import { RegExpParser, visitRegExpAST, type AST } from '@eslint-community/regexp
 import { memoizeFew } from './memoize.ts';
 
 /**
- * Whether a stranger's regular expression finds something in a text. The engine's own search can't be stopped, and
- * `^(a+)+$` keeps it busy for years; this one gives up after some milliseconds, and then answers nothing. So it does
- * for an expression that can't be read.
+ * Whether a regular expression from outside finds something in a text. The engine's own search can't be stopped, and
+ * `^(a+)+$` keeps it busy for years. This one gives up after some milliseconds and answers nothing, as it does for an
+ * expression that can't be read.
  */
 export const boundedMatch = (source: string, text: string, flags = ''): boolean | undefined => {
   const expression = compile(source, flags);
@@ -21,7 +21,7 @@ interface Found {
   readonly groups: readonly (string | undefined)[];
 }
 
-/** Every place in the text that it finds, one behind the other. None where it takes too long. */
+/** Every match in the text, one after the other. None where the search takes too long. */
 export const boundedMatches = (source: string, text: string, flags = ''): readonly Found[] => {
   const expression = compile(source, flags);
   if (!expression) return [];
@@ -74,7 +74,7 @@ const searchBounded = <Result>(
   text: string,
   run: (search: Search) => Result,
 ): Result | undefined => {
-  // One that has lost its way often is asked about 100,000 more names, and mustn't take its time with each.
+  // An expression that has run out of steps several times gets far fewer: it may be asked about 100,000 more names.
   const stepsLeft = expression.failures < mostFailures ? mostSteps : mostSteps / 50;
   try {
     return run({ text, stepsLeft, captures: new Map() });
@@ -94,7 +94,7 @@ const mostFailures = 20;
 
 interface Expression {
   readonly native: RegExp;
-  /** With texts up to this length the engine has too few ways to get lost. */
+  /** In texts up to this length, the engine's own search is fast enough: it has few ways to try. */
   readonly safeLength: number;
   readonly match: Matcher;
   readonly groups: readonly AST.CapturingGroup[];
@@ -128,7 +128,7 @@ const readExpression = (source: string, flags: string): Expression | undefined =
     const tree = parser.parsePattern(source, 0, source.length, { unicode: flags.includes('u') });
     const isAnchored = !flags.includes('m') && tree.alternatives.every(({ elements }) => elements[0]?.raw === '^');
     const isSafe = (length: number) => source.length * countWays(tree, length) * (isAnchored ? 1 : length) <= 2e6;
-    // Without a choice to make, there is nothing to get lost in.
+    // Without alternatives there is only one way to try.
     const safeLength =
       countWays(tree, 1e6) <= 100 ? Infinity : ([65_536, 4096, 512, 128, 64, 32, 16].find(isSafe) ?? -1);
 
@@ -195,7 +195,7 @@ const toMatcher = (element: AST.Element, flags: string): Matcher => {
   }
 };
 
-/** One character or one boundary is left to the engine: there it has no choice to lose itself in. */
+/** A single character or boundary can only match in one way, so the engine's own search does it. */
 const matchOne = (source: string, flags: string): Matcher => {
   const expression = new RegExp(source, `${flags}y`);
   return (search, at, follows) => {

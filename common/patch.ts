@@ -1,6 +1,6 @@
 /**
- * Leads from one value to another, and holds only what the second has for itself. Whoever keeps patches in place of
- * old states lets those go, with all that was ever computed of them.
+ * Leads from one value to another, and holds only what the second has for itself. A patch in place of an old state lets
+ * that state be collected, with everything that was computed from it.
  */
 export type Patch = ValuePatch | RecordPatch | ListPatch;
 
@@ -9,9 +9,9 @@ interface ValuePatch {
 }
 
 interface RecordPatch {
-  /** Somebody may still have what the patch leads to. Then it is that very object again. */
+  /** As long as somebody still holds the value that the patch leads to, that very object comes back. */
   readonly original: WeakRef<object>;
-  /** Missing where both have the same in the same order. */
+  /** Missing where both records have the same keys in the same order. */
   readonly keys: readonly string[] | undefined;
   readonly changes: ReadonlyMap<string, Patch>;
 }
@@ -21,12 +21,12 @@ interface ListPatch {
   readonly parts: readonly Part[];
 }
 
-/** Some entries of the first list as they are, or one that becomes another, or a new one. */
+/** Some entries of the first list as they are, one that becomes another, or a new one. */
 type Part = { readonly start: number; end: number } | { readonly at: number; readonly patch: Patch };
 
 type PlainRecord = Readonly<Record<string, unknown>>;
 
-/** Nothing where both are the same. Neither may ever change in place. */
+/** Answers nothing where both values are the same. Neither may ever change in place. */
 export const createPatch = (from: unknown, to: unknown): Patch | undefined => {
   if (from === to) return undefined;
   if (Array.isArray(from) && Array.isArray(to)) return patchList(from, to);
@@ -90,7 +90,7 @@ const applyListPatch = (from: readonly unknown[], { parts }: ListPatch): readonl
   return list;
 };
 
-/** Two states of one entry. Those without an id have only their place. */
+/** Whether both are states of the same entry. Entries without an id are paired by their places alone. */
 const isPartner = (one: unknown, other: unknown): boolean =>
   one === other || (isObject(one) && isObject(other) && Reflect.get(one, 'id') === Reflect.get(other, 'id'));
 

@@ -1,4 +1,4 @@
-// Our own, in place of lodash's: those bring 140 files with them, which every command would wait for.
+// These replace lodash's functions, which would bring 140 files with them for every command to load.
 
 /** Whether two values of plain data are the same in depth. The order of a record's keys doesn't count. */
 export const isEqual = (one: unknown, other: unknown): boolean => {

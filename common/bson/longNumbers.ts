@@ -54,7 +54,7 @@ const normalize = (text: string): string | undefined => {
   const [whole, sign = '', integer = '', fraction = '', exponent = '0'] = numberShape.exec(text) ?? [];
   if (whole === undefined) return undefined;
   const digits = integer + fraction;
-  // A pattern for the zeros at the end would look at those of a stranger's endless number again and again.
+  // A pattern for the zeros at the end would be slow for a very long number.
   let end = digits.length;
   while (digits[end - 1] === '0') end -= 1;
   const power = Number(exponent) - fraction.length + digits.length - end;

@@ -8,7 +8,7 @@ export interface FileChannels {
     readonly text: string | readonly string[];
     /** For this user's eyes only. */
     readonly isPrivate?: boolean;
-    /** It is not what the window shows: where the file is open, this is a change from outside. */
+    /** The window doesn't show this text: where the file is open, this counts as a change from outside. */
     readonly isOutside?: boolean;
   }) => void;
   /** In a temporary folder: nothing there has to outlast a loss of power, so nobody waits for the disk. */

@@ -18,7 +18,7 @@ export const isSecretName = (name: string): boolean => hiddenAnyway.includes(nam
 export const hidePassword = (value: unknown, hiddenKeys: readonly string[] = []): unknown => {
   const hidden = new Set(hiddenKeys);
   const isHidden = (key: string) => hidden.has(key) || isSecretName(key);
-  // What contains itself would be walked for ever.
+  // A value that contains itself would be walked for ever.
   const seen = new Set<object>();
 
   const copy = (item: unknown): unknown => {

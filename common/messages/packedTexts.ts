@@ -30,7 +30,7 @@ export const unpackTexts = ({ shape, mark, texts, lengths }: PackedTexts): unkno
   let end = 0;
   const separate = lengths.map((length) => texts.slice(end, (end += length)));
 
-  // As a second argument of `JSON.parse`, it would take more than twice as long.
+  // A second argument of `JSON.parse` would do the same in more than twice the time.
   const fill = (value: unknown): unknown => {
     if (typeof value === 'string') return value.startsWith(mark) ? separate[Number(value.slice(mark.length))] : value;
     if (typeof value !== 'object' || value === null) return value;

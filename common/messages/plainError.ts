@@ -24,7 +24,7 @@ export const toPlainError = (thrown: unknown): PlainError => {
   try {
     return { ...JSON.parse(JSON.stringify(thrown, [...names, 'message'])), message: text };
   } catch {
-    // A member that refers to itself: what tells the person and the developer most still gets across.
+    // An error that refers to itself: its message, name and code still get across.
     const isPlainCode = typeof code === 'string' || typeof code === 'number';
     return { message: text, ...(typeof stack === 'string' && { stack }), ...(isPlainCode && { code }) };
   }

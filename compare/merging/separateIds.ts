@@ -51,7 +51,10 @@ export const separateDefinitions = (model: Model): Model => {
     ...model,
     ...(model.collections && { collections: mapList(model.collections, replaceInReference) }),
     ...(model.definitions && {
-      definitions: { ...model.definitions, properties: mapList(model.definitions.properties ?? [], replaceInReference) },
+      definitions: {
+        ...model.definitions,
+        properties: mapList(model.definitions.properties ?? [], replaceInReference),
+      },
     }),
     vodaravoDefinitions: { ...block, properties },
   };
