@@ -4,7 +4,7 @@ import type { Thunk } from '../../ui/store/store.ts';
 import { addContainer } from '../../ui/editing/containers/addContainer.ts';
 import { changeContainer } from '../../ui/editing/containers/changeContainer.ts';
 import { addToDiagramView } from '../../ui/editing/diagramViews/members.ts';
-import { reshapeLines } from '../../ui/editing/diagramViews/followLines.ts';
+import { reshapeLines } from '../../ui/editing/diagramViews/lineShapes.ts';
 import { moveBoxes, resizeBox } from '../../ui/editing/diagramViews/moveBoxes.ts';
 import { addEntity } from '../../ui/editing/entities/addEntity.ts';
 import { addViewFromUi } from '../../ui/editing/entities/addView.ts';

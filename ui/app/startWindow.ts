@@ -1,6 +1,6 @@
 import type { Host } from '../host/host.ts';
 import { appearanceChosen, systemAppearanceChanged, type Appearance } from '../frame/appearance.ts';
-import { followSettings } from '../store/keptSettings.ts';
+import { watchSettings } from '../store/savedSettings.ts';
 import { restoreOptions } from '../store/options.ts';
 import { createWindowStore, type WindowStore } from '../store/store.ts';
 
@@ -10,7 +10,7 @@ export const startWindow = (host: Host, { isChecked = false } = {}): WindowStore
   const { dispatch } = store;
 
   dispatch(restoreOptions(host.start.settings));
-  followSettings(host.main, (settings) => dispatch(restoreOptions(settings)));
+  watchSettings(host.main, (settings) => dispatch(restoreOptions(settings)));
   dispatch(appearanceChosen({ chosen: host.start.settings['appearance'] as Appearance | undefined }));
   host.onAppearanceOfSystem((system) => dispatch(systemAppearanceChanged({ system })));
   return store;

@@ -9,8 +9,8 @@ import { countAllCopies, mostCopies, type Plan, planDenormalization } from '../.
 import { createModelSource } from '../../modelling/lineage/sources.ts';
 import { measureAhead } from '../editing/diagramViews/fitBoxes.ts';
 import { fitContainers } from '../editing/diagramViews/fitContainers.ts';
-import { pullLines } from '../editing/diagramViews/followLines.ts';
-import { noteGivenPlaces } from '../editing/diagramViews/givenPlaces.ts';
+import { moveShapedLines } from '../editing/diagramViews/lineShapes.ts';
+import { rememberGivenPlaces } from '../editing/diagramViews/givenPlaces.ts';
 import { getWholeConvention } from '../editing/names/namingConvention.ts';
 import { showModelPage } from '../editing/tabs/tabActions.ts';
 import { openDialog } from '../frame/dialogs/dialogs.ts';
@@ -101,8 +101,8 @@ export const showDenormalized = (model: Model, fitBoxes?: Thunk): Thunk =>
     for (const diagramId of [undefined, ...(before.diagramViews ?? []).map(({ id }) => id)]) {
       const { layout: grown } = getState();
       dispatch(changeLayout((layout) => stretchDiagram({ model, layout, diagramId }, before)));
-      dispatch(noteGivenPlaces({ before: grown, diagramId }));
-      dispatch(pullLines(grown, diagramId));
+      dispatch(rememberGivenPlaces({ before: grown, diagramId }));
+      dispatch(moveShapedLines(grown, diagramId));
       dispatch(fitContainers(diagramId));
     }
   };

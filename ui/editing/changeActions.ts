@@ -81,7 +81,9 @@ const isOnlySet = ({ changeAction = '', snippetDependency }: PropertyDescriptor)
 
 const reportedNames = new Set<string>();
 
-/** A plugin may name an action that nobody has. Its property is set all the same, and its developer told. */
+/**
+ * A plugin may name an action that doesn't exist. The property is set all the same, and the plugin's developer is told.
+ */
 const setByUnknownAction =
   (name: string): ChangeAction =>
   (request) =>
@@ -163,7 +165,7 @@ const changeActions: Readonly<Record<string, ChangeAction>> = {
   changeCollectionOption: changeLook,
   changeCollectionColorOption: changeLook,
 
-  // The view of a table names the fields; the table's own fields say so themselves.
+  // In the pane of a table, a key names its fields. In the model, each of those fields is marked as a part of the key.
   changePartitionKey: changeKeyOfTable('partitionKey'),
   changeSortKey: changeKeyOfTable('sortKey'),
   changeIndexType,

@@ -70,7 +70,7 @@ const commands = {
   paste: { text: 'MAIN_MENU___PASTE', shortcut: 'Ctrl+V', when: canPaste, run: pasteLatestCopy() },
   duplicate: { text: 'MAIN_MENU___DUPLICATE', shortcut: 'Ctrl+D', when: isEnableDuplicate, run: duplicateSelected },
   delete: {
-    // What always has to be there gets its first content back.
+    // An item that must always exist is reset to its first content instead.
     text: (state) => {
       const isReset = getSelectedContext(state)?.item?.quorvelanMeta?.resetInsteadOfDelete;
       return getTargetText(getTarget(state), isReset ? 'MAIN_MENU___RESET' : 'MAIN_MENU___DELETE');

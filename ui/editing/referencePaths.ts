@@ -14,7 +14,7 @@ export interface PathProperty {
 }
 
 export interface PathActions {
-  /** Lets it lead elsewhere. Without it, the text can only be read. */
+  /** Chooses another file. When left out, the path is read-only. */
   readonly change?: Thunk<unknown>;
   /** Reads the file again. */
   readonly update?: Thunk<unknown>;

@@ -1,4 +1,4 @@
-import { keepSetting } from '../store/keptSettings.ts';
+import { saveSetting } from '../store/savedSettings.ts';
 import { createSlice } from '../store/slice.ts';
 import type { Thunk } from '../store/store.ts';
 
@@ -37,5 +37,5 @@ export const toggleAppearance: Thunk = function toggleAppearanceAction(dispatch,
 export const chooseAppearance = (chosen: Appearance | undefined): Thunk =>
   function chooseAppearanceAction(dispatch) {
     dispatch(appearanceChosen({ chosen }));
-    void dispatch(keepSetting('appearance', chosen));
+    void dispatch(saveSetting('appearance', chosen));
   };

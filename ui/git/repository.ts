@@ -9,7 +9,7 @@ import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { runLong } from '../frame/longRun/longRun.ts';
 import { addRecentRepositoryPath, removeRecentRepository } from '../lifecycle/recent/recentFiles.ts';
 import { getModelDetectionType } from '../store/gitOptions.ts';
-import { keepSetting } from '../store/keptSettings.ts';
+import { saveSetting } from '../store/savedSettings.ts';
 import type { Thunk } from '../store/store.ts';
 import { fetchRemotes } from './fetchRemotes.ts';
 import { gitContextChanged, isRepositoryOpen, repositoryClosed } from './gitContext.ts';
@@ -35,7 +35,7 @@ export const openLocalRepository = (repositoryPath?: string): Thunk<Promise<bool
     if (!answer) return false;
 
     dispatch(showActivity('gitContext'));
-    void dispatch(keepSetting(openedRepositoryKey, path));
+    void dispatch(saveSetting(openedRepositoryKey, path));
     void dispatch(fetchRemotes());
     return true;
   };
@@ -85,7 +85,7 @@ export const reopenRepository: Thunk<Promise<void>> = async function reopenRepos
     runOnRepository((run) =>
       run(read).catch((error: unknown) => {
         // Whoever doesn't trust it isn't asked again at each start.
-        if (isCancellation(error)) void run(keepSetting(openedRepositoryKey, null));
+        if (isCancellation(error)) void run(saveSetting(openedRepositoryKey, null));
         return false;
       }),
     ),
@@ -190,7 +190,7 @@ export const closeRepository: Thunk = function closeRepositoryAction(dispatch, g
   dispatch(repositoryClosed());
   dispatch(gitHistoryCleared());
   dispatch(pullRequestsCleared());
-  void dispatch(keepSetting(openedRepositoryKey, null));
+  void dispatch(saveSetting(openedRepositoryKey, null));
 };
 
 export interface RepositoryToClone {

@@ -8,7 +8,7 @@ import { isReadFailure } from '../../formats/reading/readFailure.ts';
 import { errorFromPlain } from '../../common/messages/plainError.ts';
 import type { ErdLayout } from '../../model/layout.ts';
 import { showWholeDiagram } from '../editing/diagramViews/arrangeNewObjects.ts';
-import { noteGivenPlaces } from '../editing/diagramViews/givenPlaces.ts';
+import { rememberGivenPlaces } from '../editing/diagramViews/givenPlaces.ts';
 import { isModelOpen, showActivity } from '../frame/activity.ts';
 import { defineDialog, openDialog } from '../frame/dialogs/dialogs.ts';
 import { getFailureButtons } from '../frame/errors/failureButtons.ts';
@@ -117,7 +117,7 @@ const tryToImport = (request: ImportRequest): Thunk<Promise<ImportReport | undef
 
 const showDiagram = (before: ErdLayout): Thunk =>
   function showDiagramAction(dispatch) {
-    dispatch(noteGivenPlaces({ before }));
+    dispatch(rememberGivenPlaces({ before }));
     dispatch(showActivity('modelView'));
     dispatch(showWholeDiagram);
   };

@@ -28,7 +28,7 @@ import { withoutBoxes } from '../../modelling/edits/withoutObjects.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { getEmptyDefinitions } from '../../modelling/items/newEntities.ts';
 import type { NameKind } from '../../modelling/labels/objectName.ts';
-import { pullLines } from '../editing/diagramViews/followLines.ts';
+import { moveShapedLines } from '../editing/diagramViews/lineShapes.ts';
 import { arrangeImportedViews, arrangeNewObjects } from '../editing/diagramViews/arrangeNewObjects.ts';
 import { linkImportedFiles } from '../external/linkImportedFiles.ts';
 import { openDialog } from '../frame/dialogs/dialogs.ts';
@@ -134,7 +134,7 @@ const showImported = ({ model, layout }: Document): Thunk =>
     const { layout: before } = getState();
     dispatch(modelReplaced({ model }));
     dispatch(layoutChanged({ layout }));
-    dispatch(pullLines(before));
+    dispatch(moveShapedLines(before));
     dispatch(selectionReset());
   };
 

@@ -3,7 +3,7 @@ import { getText } from '../../config/texts/getText.ts';
 import { showProblem } from '../frame/dialogs/messageBox.ts';
 import { listEntries } from '../frame/hook.ts';
 import type { Host } from '../host/host.ts';
-import { followSettings } from '../store/keptSettings.ts';
+import { watchSettings } from '../store/savedSettings.ts';
 import type { WindowState } from '../store/state.ts';
 import type { Thunk, WindowStore } from '../store/store.ts';
 import { saveBackupToTempDirectory } from './backups/backupFiles.ts';
@@ -27,7 +27,7 @@ export const startLifecycle = ({ host, store }: { readonly host: Host; readonly 
   const { dispatch, getState, subscribe } = store;
   dispatch(restoreRecent(host.start.settings));
   dispatch(takeOverRecentFiles(host.start.settings));
-  followSettings(host.main, (settings) => dispatch(restoreRecent(settings)));
+  watchSettings(host.main, (settings) => dispatch(restoreRecent(settings)));
 
   const follow = <Value>(select: (state: WindowState) => Value, show: (value: Value) => void) => {
     let shown = select(getState());

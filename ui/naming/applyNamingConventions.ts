@@ -5,7 +5,7 @@ import type { TreeItem } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
 import { applyConventionToModel, type NamingScope } from '../../modelling/names/conventions/applyToModel.ts';
 import { measureAhead } from '../editing/diagramViews/fitBoxes.ts';
-import { followNames } from '../editing/names/followNames.ts';
+import { renameUsesOfFields } from '../editing/names/renameUsesOfFields.ts';
 import { getWholeConvention } from '../editing/names/namingConvention.ts';
 import { validateNamesOfRelationships } from '../editing/relationships/names.ts';
 import { runLong } from '../frame/longRun/longRun.ts';
@@ -24,7 +24,7 @@ export const applyNamingConventions = (scope: NamingScope): Thunk<Promise<void>>
       runLong({ title, message: getTargetText(target, 'NAMING___APPLYING') }, async ({ signal }) => {
         const convention = await dispatch(getWholeConvention);
         const breathe = createBreather(signal);
-        const model = followNames(
+        const model = renameUsesOfFields(
           await applyConventionToModel({ target, model: before, convention, breathe, ...scope }),
           before,
           (before.collections ?? []).flatMap((entity) => listFieldPaths(entity, [entity.id])),

@@ -6,7 +6,7 @@ import { applyNamingConventions } from '../naming/applyNamingConventions.ts';
 import { loadPackages } from '../plugins/loadPackages.ts';
 import { saveOptions } from '../store/options.ts';
 import type { Thunk } from '../store/store.ts';
-import { keepTargetOptions, type OptionsByTarget } from '../store/targetOptions.ts';
+import { saveTargetOptions, type OptionsByTarget } from '../store/targetOptions.ts';
 import { getOptionGroups, type OptionsDraft } from './draft.ts';
 import { followOptionsInModel } from './followInModel.ts';
 
@@ -32,6 +32,6 @@ const keepChangedTargetOptions = (drafted: OptionsByTarget, before: OptionsByTar
     for (const target of Object.keys({ ...before, ...drafted })) {
       const lacking = omit(before[target] ?? {}, Object.keys(getState().targetOptions[target] ?? {}));
       const changes = { ...lacking, ...drafted[target] };
-      if (Object.keys(changes).length > 0) await dispatch(keepTargetOptions(target, changes));
+      if (Object.keys(changes).length > 0) await dispatch(saveTargetOptions(target, changes));
     }
   };

@@ -6,8 +6,8 @@ import { reportLostSettings } from '../frame/errors/reportLostSettings.ts';
 import { hangOn } from '../frame/hook.ts';
 import { modelShown } from '../lifecycle/hooks.ts';
 import { isModelOpen } from '../frame/activity.ts';
-import { followSettings } from '../store/keptSettings.ts';
-import { followTargetOptions } from '../store/targetOptions.ts';
+import { watchSettings } from '../store/savedSettings.ts';
+import { restoreTargetOptions } from '../store/targetOptions.ts';
 import { openOptions } from '../frame/optionsDialog.ts';
 
 export const optionsFeature: Feature = {
@@ -21,9 +21,9 @@ export const optionsFeature: Feature = {
       stop();
       void dispatch(reportLostSettings(error));
     });
-    followSettings(host.main, (settings) => {
+    watchSettings(host.main, (settings) => {
       const before = getState().targetOptions;
-      dispatch(followTargetOptions(settings));
+      dispatch(restoreTargetOptions(settings));
       // A window hears of its own changes, too.
       if (isModelOpen(getState()) && !isEqual(getState().targetOptions, before))
         void dispatch(changeNamingConventionTarget);

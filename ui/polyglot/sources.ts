@@ -27,10 +27,10 @@ import {
 import { getNaming, indexFormerNames } from '../../modelling/polyglot/formerNames.ts';
 import { prepareSource, type Source } from '../../modelling/polyglot/source.ts';
 import { takeBoxes } from '../../modelling/polyglot/takeBoxes.ts';
-import { bringBoxes } from '../editing/containers/changeContainer.ts';
+import { putBoxesIntoContainers } from '../editing/containers/changeContainer.ts';
 import { arrangeNewObjects } from '../editing/diagramViews/arrangeNewObjects.ts';
-import { noteGivenPlaces } from '../editing/diagramViews/givenPlaces.ts';
-import { followNames } from '../editing/names/followNames.ts';
+import { rememberGivenPlaces } from '../editing/diagramViews/givenPlaces.ts';
+import { renameUsesOfFields } from '../editing/names/renameUsesOfFields.ts';
 import { getWholeConvention } from '../editing/names/namingConvention.ts';
 import { isItemThere } from '../editing/selection/selectObjects.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
@@ -186,11 +186,11 @@ export const showChanged = ({ model, layout }: Document): Thunk =>
     dispatch(modelReplaced({ model }));
     dispatch(layoutChanged({ layout }));
     const moved = listMoved(mainModel, model);
-    if (moved.length > 0) dispatch(bringBoxes(moved, { diagramId: undefined }));
+    if (moved.length > 0) dispatch(putBoxesIntoContainers(moved, { diagramId: undefined }));
     const selected = [selection.selectedObject, ...selection.selectedObjects];
     // What was a field of the entity may stand in its definition now, and have another path.
     if (!selected.every((each) => isItemThere(model, each))) dispatch(selectionReset());
-    dispatch(noteGivenPlaces({ before }));
+    dispatch(rememberGivenPlaces({ before }));
   };
 
 const followAndArrange = (
@@ -215,7 +215,7 @@ const followAndArrange = (
           followed,
         );
     const changedPaths = changes.changedIds.map((id) => [id]);
-    const named = followNames(followed, document.model, changedPaths);
+    const named = renameUsesOfFields(followed, document.model, changedPaths);
     const model = wish.isIndependent ? breakLink({ target, model: named }, wish.source.link) : named;
     const entityIds = new Set(listEntitiesAndViews(model).map(({ id }) => id));
     const drawn = new Set(layout.erd.map(({ id }) => id));

@@ -5,7 +5,7 @@ import { isEqual } from '../../common/records.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { getNewGuid } from '../../model/ids.ts';
 import { omit } from '../../model/objects.ts';
-import { followSettings, keepSetting } from '../store/keptSettings.ts';
+import { watchSettings, saveSetting } from '../store/savedSettings.ts';
 import { createSlice } from '../store/slice.ts';
 import type { Thunk } from '../store/store.ts';
 
@@ -47,7 +47,7 @@ export const readAccounts: Thunk<Promise<readonly GitProviderConnection[]>> = as
 
 export const followAccounts: Thunk = function followAccountsAction(dispatch, _getState, { host: { main } }) {
   void dispatch(readAccounts);
-  followSettings(main, (settings) => {
+  watchSettings(main, (settings) => {
     if (revisionKey in settings) void dispatch(readAccounts);
   });
 };
@@ -68,7 +68,7 @@ export const removeAccount = ({ id, domain }: Pick<ProviderAccount, 'id' | 'doma
 
 const tellAccounts: Thunk<Promise<void>> = async function tellAccountsAction(dispatch) {
   await dispatch(readAccounts);
-  await dispatch(keepSetting(revisionKey, getNewGuid()));
+  await dispatch(saveSetting(revisionKey, getNewGuid()));
 };
 
 /** Who asks, and about which repository. */

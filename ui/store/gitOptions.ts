@@ -12,7 +12,7 @@ export interface GitOptions {
   readonly autoDetectRemote: boolean;
   /** In seconds. */
   readonly autoDetectRemoteTimeout: number;
-  /** Empty until the person has chosen: then it follows the names that new files get. */
+  /** Empty until the person has chosen. Until then, the names that new files get decide. */
   readonly modelDetectionType: ModelDetectionType | '';
 }
 

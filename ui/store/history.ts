@@ -12,18 +12,18 @@ interface Step {
   readonly name: string;
   /** What was selected before the edit, and after it. */
   readonly selections: Readonly<Record<'before' | 'after', SelectionState>>;
-  /** Leads to its other end, from the end that is nearer to the present. */
-  readonly way: Patch | undefined;
+  /** Turns the state on the present's side of the edit into the one on its other side. */
+  readonly patch: Patch | undefined;
 }
 
 /**
- * Old states aren't kept, only the ways to them: whatever is known of a state, such as indexes, rows and texts, hangs on
- * its objects, and would stay as long as they do.
+ * Only the patches between states are kept, not the states: indexes, rows and texts are cached by the objects of a
+ * state, and would stay in memory as long as those.
  */
 interface HistoryState {
   readonly undoable: readonly Step[];
   readonly redoable: readonly Step[];
-  /** Where the ways of the last steps begin. */
+  /** The state that the patches of the last steps start from. */
   readonly present: Document | undefined;
 }
 
@@ -49,30 +49,30 @@ const history = createSlice('history', emptyHistory, {
     const from = toDocument(after);
     const to = toDocument(before);
     const selections = { before: before.selection, after: after.selection };
-    const step: Step = { name, selections, way: createPatch(from, to) };
-    return { undoable: [...beginAt(state, to).undoable.slice(1 - stepLimit), step], redoable: [], present: from };
+    const step: Step = { name, selections, patch: createPatch(from, to) };
+    return { undoable: [...rebaseSteps(state, to).undoable.slice(1 - stepLimit), step], redoable: [], present: from };
   },
   /**
    * What follows from an edit but arrives later, such as the size of a box with another text, is undone with it. It may
    * arrive after an undo, and is no reason to forget what could be redone.
    */
   stepExtended: (state, { after }: Pick<Edit, 'after'>): HistoryState => {
-    const { undoable, ...others } = beginAt(state, toDocument(after));
+    const { undoable, ...others } = rebaseSteps(state, toDocument(after));
     const last = undoable.at(-1) as Step;
     const selections = { ...last.selections, after: after.selection };
     return { ...others, undoable: undoable.with(-1, { ...last, selections }) };
   },
   stepUndone: ({ undoable, redoable, present }, document: Document): HistoryState => ({
     undoable: undoable.slice(0, -1),
-    redoable: [...redoable, { ...(undoable.at(-1) as Step), way: createPatch(document, present) }],
+    redoable: [...redoable, { ...(undoable.at(-1) as Step), patch: createPatch(document, present) }],
     present: document,
   }),
   stepRedone: ({ undoable, redoable, present }, document: Document): HistoryState => ({
-    undoable: [...undoable, { ...(redoable.at(-1) as Step), way: createPatch(document, present) }],
+    undoable: [...undoable, { ...(redoable.at(-1) as Step), patch: createPatch(document, present) }],
     redoable: redoable.slice(0, -1),
     present: document,
   }),
-  /** For what is no edit, and so must hold in every state that undo and redo lead to. */
+  /** Applies a change that is no edit to every state that undo and redo lead to. */
   historyRewritten: (state, change: (document: Document) => Document): HistoryState => {
     const { undoable, redoable, present } = state;
     if (!present) return state;
@@ -81,35 +81,38 @@ const history = createSlice('history', emptyHistory, {
       let from = present;
       let changedFrom = changed;
       const rewritten = steps.toReversed().map((step) => {
-        const to = applyPatch(from, step.way);
+        const to = applyPatch(from, step.patch);
         const changedTo = change(to);
-        const way = createPatch(changedFrom, changedTo);
+        const patch = createPatch(changedFrom, changedTo);
         [from, changedFrom] = [to, changedTo];
-        return { ...step, way };
+        return { ...step, patch };
       });
       return rewritten.toReversed();
     };
     return { undoable: rewrite(undoable), redoable: rewrite(redoable), present: changed };
   },
   /**
-   * Another model is open now: going back would bring the previous one into its file. Always a new record, for by that
-   * the store tells that opening it was no edit.
+   * Another model is open now: an undo would bring the previous one into its file. It returns a new record in any case,
+   * since the store knows by that that opening a model was no edit.
    */
   historyDropped: (): HistoryState => ({ ...emptyHistory }),
 });
 
 const toDocument = ({ model, layout }: Document): Document => ({ model, layout });
 
-/** Since the last step, something may have changed that is no edit, such as what is folded. */
-const beginAt = (state: HistoryState, document: Document): HistoryState => {
+/**
+ * Lets the patches start from this document: since the last step, something may have changed that is no edit, such as
+ * what is folded.
+ */
+const rebaseSteps = (state: HistoryState, document: Document): HistoryState => {
   const { present } = state;
   if (!present || (present.model === document.model && present.layout === document.layout)) return state;
 
-  const lead = (steps: readonly Step[]): readonly Step[] => {
+  const rebaseLastStep = (steps: readonly Step[]): readonly Step[] => {
     const last = steps.at(-1);
-    return last ? steps.with(-1, { ...last, way: createPatch(document, applyPatch(present, last.way)) }) : steps;
+    return last ? steps.with(-1, { ...last, patch: createPatch(document, applyPatch(present, last.patch)) }) : steps;
   };
-  return { undoable: lead(state.undoable), redoable: lead(state.redoable), present: document };
+  return { undoable: rebaseLastStep(state.undoable), redoable: rebaseLastStep(state.redoable), present: document };
 };
 
 const { stepRedone, stepUndone } = history.actions;
@@ -122,17 +125,18 @@ export const undo: Thunk = function undoAction(dispatch, getState) {
 };
 
 /** What the next undo leads to. */
-export const findStateBefore = ({ undoable, present }: HistoryState): Document | undefined => follow(present, undoable);
+export const findStateBefore = ({ undoable, present }: HistoryState): Document | undefined =>
+  applyLastStep(present, undoable);
 
 export const redo: Thunk = function redoAction(dispatch, getState) {
   const { redoable, present } = getState().history;
-  const document = follow(present, redoable);
+  const document = applyLastStep(present, redoable);
   if (document) dispatch(goTo(document, redoable.at(-1)?.selections.after, stepRedone(document)));
 };
 
-const follow = (present: Document | undefined, steps: readonly Step[]): Document | undefined => {
+const applyLastStep = (present: Document | undefined, steps: readonly Step[]): Document | undefined => {
   const step = steps.at(-1);
-  return step && present && applyPatch(present, step.way);
+  return step && present && applyPatch(present, step.patch);
 };
 
 const goTo =

@@ -2,7 +2,7 @@ import { getDocument } from './document.ts';
 import { isEdited, savedDocumentRewritten } from './openFile.ts';
 import type { Thunk } from './store.ts';
 
-/** For a change that is nobody's work: a model that had nothing to save has nothing to save after it either. */
+/** Runs a change that no person has made: a model without unsaved changes still has none afterwards. */
 export const keepingSaved = (change: Thunk): Thunk =>
   function keepingSavedAction(dispatch, getState) {
     const wasSaved = !isEdited(getState());

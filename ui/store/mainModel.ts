@@ -44,12 +44,11 @@ declare module './state.ts' {
 }
 
 /**
- * The open model. Whatever an edit computes, it reaches the model through one of these: records come, a record takes the
- * place of the one with its id, or all is another model. Nothing just goes, and relationships don't just come: other
- * items know of them. `removeObjects` and `withRelationships` see to those.
- *
- * The names by id that files hold (`idToNameHashTable`) are left out: kept beside the items they would have to be
- * copied whole at every edit. `getNameById` finds one, and saving writes them all.
+ * The open model. Every edit changes it in one of these ways: records are added, a record replaces the one with its id,
+ * or the whole model is replaced. There is no action that removes an item or adds a relationship alone, because other
+ * items refer to them: use `removeObjects` and `withRelationships`. The names by id that files hold
+ * (`idToNameHashTable`) are left out: kept beside the items they would have to be copied whole at every edit.
+ * `getNameById` finds one, and saving writes them all.
  */
 const mainModel = createSlice('mainModel', noModel, {
   modelReplaced: (_, { model }: { readonly model: Model }): Model => omit(model, ['idToNameHashTable']),

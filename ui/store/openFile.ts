@@ -8,17 +8,22 @@ import type { WindowState } from './state.ts';
 
 /** What is on disk of the open model. Whether it is changed follows from comparing: nobody has to note an edit. */
 export interface OpenFileState {
-  /** Another one for each model that is opened: what was begun for the one before is over. */
+  /** A new id for each model that is opened: work that was begun for the model before it is dropped. */
   readonly session: Id;
   /** Absent while the model has no file. */
   readonly path?: string | undefined;
-  /** Where a restored model had its file, which is still as it was saved last. A save begins there, and its links do. */
+  /**
+   * The file of a model that was restored from a backup. It still holds what was saved last; "Save as" starts there,
+   * and links to other files are relative to it.
+   */
   readonly formerPath?: string | undefined;
   /** Where a model lives that is no file of this computer. It has no path then. */
   readonly source?: ModelSourceMeta | undefined;
   /** How old the file was when it was read. */
   readonly changedAt?: number | undefined;
-  /** When somebody else changed the file, if the person doesn't want to see that. It is still not theirs to replace. */
+  /**
+   * The time of a change by somebody else that the person chose not to load. Saving still asks before it replaces that.
+   */
   readonly ignoredChange?: number;
   /** The id that the model has in the file, where it is a copy of another file. */
   readonly fileId?: Id | undefined;
@@ -28,11 +33,11 @@ export interface OpenFileState {
   readonly isFileLost?: boolean;
   /** Tells whether a save came between. `saved` can't: it is also rewritten, as when marks arrive. */
   readonly saveCount?: number;
-  /** What is safe for the case that the application is killed, and where. */
+  /** The last backup, for the case that the application is killed, and its file. */
   readonly backup?: { readonly path: string; readonly document: Document } | undefined;
-  /** The person knows that no backup can be written. */
+  /** The person has been told that no backup can be written. */
   readonly isBackupMissed?: boolean;
-  /** The person knows that the file can't be written. Until a save works, there are only backups. */
+  /** The person has been told that the file can't be written. Until a save works, there are only backups. */
   readonly isAutoSaveSuspended?: boolean;
 }
 
@@ -53,10 +58,10 @@ const openFile = createSlice(
       saveCount: (state.saveCount ?? 0) + 1,
     }),
     outsideChangeIgnored: (state, ignoredChange: number): OpenFileState => ({ ...state, ignoredChange }),
-    /** Written anew with what it held before, as when git takes it to another branch and back. */
+    /** The file was written anew with the content that it had, as when git switches to another branch and back. */
     fileTouched: (state, changedAt: number): OpenFileState => ({ ...state, changedAt }),
     fileLost: (state, isFileLost: boolean): OpenFileState => ({ ...state, isFileLost }),
-    /** It stands for the same file as before. */
+    /** The saved document was rewritten in memory, and still stands for the same file. */
     savedDocumentRewritten: (state, saved: Document): OpenFileState => ({ ...state, saved }),
     autoSaveSuspended: (state): OpenFileState => ({ ...state, isAutoSaveSuspended: true }),
     backupMissed: (state): OpenFileState => ({ ...state, isBackupMissed: true }),

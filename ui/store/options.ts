@@ -5,7 +5,7 @@ import { memoize } from '../../common/memoize.ts';
 import type { DisplayOptions } from '../../model/layout.ts';
 import { isRecord, omit } from '../../model/objects.ts';
 import { defaultNamingOptions, type NamingConvention } from '../../modelling/names/conventions/namingOptions.ts';
-import { keepSetting } from './keptSettings.ts';
+import { saveSetting } from './savedSettings.ts';
 import { createSlice } from './slice.ts';
 import type { WindowState } from './state.ts';
 import type { Thunk } from './store.ts';
@@ -165,7 +165,7 @@ export const restoreOptions = (settings: Readonly<Record<string, unknown>>): Thu
 export const saveOptions = (changed: OptionsState): Thunk =>
   function saveOptionsAction(dispatch) {
     dispatch(optionsChanged(changed));
-    void dispatch(keepSetting(settingsKey, omit(changed, ['namingConvention'])));
+    void dispatch(saveSetting(settingsKey, omit(changed, ['namingConvention'])));
   };
 
 export const changeGeneralOptions = (changes: Partial<OptionsState['general']>): Thunk =>
@@ -203,7 +203,7 @@ export const readOptions = (stored: Readonly<Record<string, unknown>>): OptionsS
   return { ...stored, ...Object.fromEntries(groups) } as OptionsState;
 };
 
-/** Another version may have written them: what it didn't know is as usual, and so is what it kept in another form. */
+/** Another version may have written the options: those that are missing, or have another form, get their defaults. */
 const readGroup = <Group extends object>(defaults: Group, stored: unknown): Group => {
   const fits = ([key, value]: readonly [string, unknown]) =>
     !(key in defaults) || typeof value === typeof Reflect.get(defaults, key);

@@ -12,7 +12,7 @@ export interface SelectionState {
   };
   /** Several things that are selected together, in the order in which they were. Empty while it is only one. */
   readonly selectedObjects: readonly SelectedItem[];
-  /** From here on the next Shift-click selects. */
+  /** Where the range of the next Shift-click begins. */
   readonly lastSelectedElement?: SelectedItem;
   /** The item is new: whoever shows its name lets the person type it at once. */
   readonly focusNameField?: boolean;

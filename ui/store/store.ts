@@ -1,6 +1,6 @@
 import './centralPane.ts';
 import { getMoment, isSameDocument } from './document.ts';
-import { followEdit } from './followEdit.ts';
+import { updateViewsAfterEdit } from './updateViewsAfterEdit.ts';
 import { freezeDeep } from './freezeDeep.ts';
 import { stepExtended, stepTaken } from './history.ts';
 import type { WindowServices } from './services.ts';
@@ -98,16 +98,16 @@ interface Change {
   readonly action: PlainAction | Thunk<unknown>;
 }
 
-/** Whoever changes the history itself (undo, opening a model) is no step of it. */
+/** A change of the history itself (undo, opening a model) is no step in it. */
 const recordStep = ({ before, after: edited, action }: Change): WindowState => {
   if (before.history !== edited.history) return edited;
-  const after = followEdit(before, edited);
+  const after = updateViewsAfterEdit(before, edited);
   const momentBefore = getMoment(before);
   const momentAfter = getMoment(after);
   if (isSameDocument(momentBefore, momentAfter)) return after;
 
   if (extensions.has(action)) {
-    // With no step left to join, it belongs to the state that a person has undone everything down to.
+    // Without a step to extend, the change belongs to the state that remains when everything is undone.
     return after.history.undoable.length > 0 ? reduceWindow(after, stepExtended({ after: momentAfter })) : after;
   }
   const name = typeof action === 'function' ? action.name : action.type;

@@ -8,7 +8,7 @@ import {
   readNamingOptions,
   type NamingOptions,
 } from '../../modelling/names/conventions/namingOptions.ts';
-import { keepSetting } from './keptSettings.ts';
+import { saveSetting } from './savedSettings.ts';
 import { createSlice } from './slice.ts';
 import type { WindowState } from './state.ts';
 import type { Thunk } from './store.ts';
@@ -56,23 +56,23 @@ const readTargetOptions = ({
 export const getNamingOptions = (state: Pick<WindowState, 'targetOptions'>, target: string): NamingOptions =>
   state.targetOptions[target]?.namingConventions ?? defaultNamingOptions;
 
-/** They hold at once; it settles when their files are written. */
-export const keepTargetOptions = (target: string, changes: TargetOptions): Thunk<Promise<void>> =>
-  async function keepTargetOptionsAction(dispatch, _getState, { host }) {
+/** The options hold at once; the promise resolves when their files are written. */
+export const saveTargetOptions = (target: string, changes: TargetOptions): Thunk<Promise<void>> =>
+  async function saveTargetOptionsAction(dispatch, _getState, { host }) {
     dispatch(targetOptions.actions.targetOptionsChanged({ target, changes }));
     for (const [name, options] of Object.entries(changes)) {
       const path = await dispatch(getOptionsFilePath(target, `${name}.json`));
       await host.main.request('files:writeText', { path, text: JSON.stringify(options, null, 4) });
     }
-    await dispatch(keepSetting(lastChangeKey, { target, changes }));
+    await dispatch(saveSetting(lastChangeKey, { target, changes }));
   };
 
 /** Instances hear of each other's settings, not of files. So the last change of a file is a setting, too. */
 const lastChangeKey = 'lastTargetOptions';
 
 /** Takes over what another instance has written, if these settings tell of it. */
-export const followTargetOptions = (settings: Readonly<Record<string, unknown>>): Thunk =>
-  function followTargetOptionsAction(dispatch) {
+export const restoreTargetOptions = (settings: Readonly<Record<string, unknown>>): Thunk =>
+  function restoreTargetOptionsAction(dispatch) {
     const { target, changes } = isRecord(settings[lastChangeKey]) ? settings[lastChangeKey] : {};
     if (typeof target !== 'string' || !isRecord(changes)) return;
     dispatch(targetOptions.actions.targetOptionsChanged({ target, changes: readTargetOptions(changes) }));

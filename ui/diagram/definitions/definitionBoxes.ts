@@ -3,7 +3,7 @@ import { showDefinitionsAsEntities, withReferencesAsLinks } from '../../../diagr
 import { placeDefinitions } from '../../../diagrams/definitions/placeDefinitions.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { getDiagramSource } from '../../editing/diagramViews/diagramSource.ts';
-import { releaseLines } from '../../editing/diagramViews/followLines.ts';
+import { resetLineShapes } from '../../editing/diagramViews/lineShapes.ts';
 import { moveBoxes } from '../../editing/diagramViews/moveBoxes.ts';
 import { onDefinitionsDiagram } from '../../editing/diagramViews/onDefinitionsDiagram.ts';
 import { viewForgotten } from '../../editing/diagramViews/sight.ts';
@@ -45,7 +45,7 @@ export const arrangeDefinitions: Thunk<Promise<void>> = async function arrangeDe
   dispatch(
     onDefinitionsDiagram(function moveArrangedAction(dispatch) {
       dispatch(moveBoxes(arranged));
-      dispatch(releaseLines(layout));
+      dispatch(resetLineShapes(layout));
       dispatch(viewForgotten({ kind: 'definitions' }));
     }),
   );

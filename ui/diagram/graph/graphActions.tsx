@@ -1,7 +1,7 @@
 import { getGraphViewSettingsByDiagramId } from '../../../diagrams/graph/graphLayout.ts';
 import type { Id } from '../../../model/ids.ts';
 import { addGraphViewNodeWithRelationship, connectNodes } from '../../editing/graphs/edges.ts';
-import { moveGraphViewNodes, resizeInGraph, restGraphViewNodes } from '../../editing/graphs/moveNodes.ts';
+import { moveGraphViewNodes, resizeInGraph, storeNodesMovedByForces } from '../../editing/graphs/moveNodes.ts';
 import { addToDiagramView } from '../../editing/diagramViews/members.ts';
 import { selectBoxes } from '../../editing/selection/selectObjects.ts';
 import { isOnlyShown } from '../../frame/readOnlyMode.ts';
@@ -19,7 +19,7 @@ export const createGraphActions = ({ dispatch, getState }: WindowStore, diagramI
     onRest: (places) => {
       // The graph may have left the page because another model was opened.
       if (getState().openFile.session !== session) return undefined;
-      dispatch(restGraphViewNodes(places, diagramId));
+      dispatch(storeNodesMovedByForces(places, diagramId));
       return getGraphViewSettingsByDiagramId(getState().layout, diagramId).erd;
     },
     onResize: (change) => dispatch(resizeInGraph(change, diagramId)),

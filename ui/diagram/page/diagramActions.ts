@@ -4,7 +4,7 @@ import { addFieldOrImport } from '../../browser/menus/importFields.ts';
 import { getNameChoices, renameRow } from '../../browser/rowActions.ts';
 import { toggleRow } from '../../editing/diagramViews/collapseRows.ts';
 import { resizeToContent } from '../../editing/diagramViews/fitBoxes.ts';
-import { reshapeLines } from '../../editing/diagramViews/followLines.ts';
+import { reshapeLines } from '../../editing/diagramViews/lineShapes.ts';
 import { moveBoxes, resizeBox } from '../../editing/diagramViews/moveBoxes.ts';
 import { viewRested } from '../../editing/diagramViews/sight.ts';
 import { connectFields } from '../../editing/relationships/connectFields.ts';

@@ -16,7 +16,7 @@ import { checkNamesOf } from '../names/renameItem.ts';
 import { placeInGraph } from '../graphs/editGraph.ts';
 import { setSelectedObject } from '../selection/selectObjects.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
-import { settleBoxes } from '../diagramViews/settleBoxes.ts';
+import { moveBoxesToFreePlaces } from '../diagramViews/moveBoxesToFreePlaces.ts';
 import { getNewBucketSecrets } from './bucketPassword.ts';
 
 export interface NewContainer {
@@ -86,11 +86,11 @@ const addContainerBox = ({
     const { width, height } = erdConfig.container;
     const box = { id, x: 0, y: 0, ...position };
     dispatch(changeLayout((now) => ({ ...now, buckets: [...now.buckets, { ...box, width, height }] })));
-    if (!position || diagramId) dispatch(settleBoxes({ ids: [id] }));
+    if (!position || diagramId) dispatch(moveBoxesToFreePlaces({ ids: [id] }));
 
     const view = indexById(mainModel.diagramViews).get(diagramId ?? '');
     if (!view) return;
     dispatch(diagramViewReplaced({ ...view, buckets: [...(view.buckets ?? []), id] }));
     dispatch(changeLayout((now) => addContainerBoxes(now, [box], view.id)));
-    if (!position) dispatch(settleBoxes({ ids: [id], diagramId }));
+    if (!position) dispatch(moveBoxesToFreePlaces({ ids: [id], diagramId }));
   };

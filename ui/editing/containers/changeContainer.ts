@@ -16,7 +16,7 @@ import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { placeInContainer, withContainer, withNested } from '../../../modelling/entities/membership.ts';
 import { findTyingSource } from '../../../modelling/views/tiedViews.ts';
-import { settleBoxes } from '../diagramViews/settleBoxes.ts';
+import { moveBoxesToFreePlaces } from '../diagramViews/moveBoxesToFreePlaces.ts';
 import { getBoundaries } from '../../../diagrams/geometry/rectangles.ts';
 import { getAllBoxesFromDbLevel } from '../../../diagrams/layout/containers.ts';
 
@@ -57,10 +57,10 @@ export const changeContainer = ({ ids: given, bucketId, placedOn }: ContainerMov
     dispatch(checkNamesOf('collection'));
     dispatch(checkNamesOf('view'));
     dispatch(updateGraphConnectionsInDiagramViews);
-    // Nobody has dragged a view that comes along.
+    // Views that come along weren't dragged, so they have no place there yet.
     const chosen = new Set(given);
     const unplaced = new Set((views ?? []).map(({ id }) => id).filter((id) => moved.has(id) && !chosen.has(id)));
-    dispatch(bringBoxes([...new Set([...moved, ...edges])], placedOn, unplaced));
+    dispatch(putBoxesIntoContainers([...new Set([...moved, ...edges])], placedOn, unplaced));
   };
 
 /** A nested entity lies where its parent does, and leaves only with that; so do some views and what they show. */
@@ -83,13 +83,13 @@ const withTiedViews = (before: ModelOfTarget, moved: ReadonlySet<Id>): ReadonlyS
   return new Set([...moved, ...views.map(({ id }) => id)]);
 };
 
-/** On every diagram that shows what has moved, it stands in its new container. */
-export const bringBoxes = (
+/** Puts the boxes of moved objects into their new container, on every diagram that shows them. */
+export const putBoxesIntoContainers = (
   ids: readonly Id[],
   placedOn: ContainerMove['placedOn'],
   unplaced: ReadonlySet<Id> = new Set(),
 ): Thunk =>
-  function bringBoxesAction(dispatch, getState) {
+  function putBoxesIntoContainersAction(dispatch, getState) {
     const moved = new Set(ids);
     const views = getState().mainModel.diagramViews?.filter(({ entities }) => entities?.some((id) => moved.has(id)));
     for (const diagramId of [undefined, ...(views ?? []).map(({ id }) => id)]) {
@@ -97,8 +97,12 @@ export const bringBoxes = (
       const boxes = getAllBoxesFromDbLevel(getState().layout, diagramId).filter(({ id }) => moved.has(id));
       const placed = boxes.filter(({ id }) => isPlaced && !unplaced.has(id));
       const near = getBoundaries(placed.length > 0 ? placed : boxes);
-      const unsettled = isPlaced ? [...unplaced] : ids;
-      dispatch(unsettled.length > 0 ? settleBoxes({ ids: unsettled, diagramId, near }) : fitContainers(diagramId));
+      const withoutPlace = isPlaced ? [...unplaced] : ids;
+      dispatch(
+        withoutPlace.length > 0
+          ? moveBoxesToFreePlaces({ ids: withoutPlace, diagramId, near })
+          : fitContainers(diagramId),
+      );
       if (diagramId) dispatch(addToDiagramView(diagramId, { entities: [], buckets: [] }));
     }
   };

@@ -13,7 +13,7 @@ import { getEntityModelConfig } from '../../../modelling/items/defaults.ts';
 export interface ContainerFormRequest {
   /** The name first. */
   readonly properties: readonly PropertyDescriptor[];
-  /** What they are at first. */
+  /** Their initial values. */
   readonly values: Values;
 }
 
@@ -23,7 +23,7 @@ export const containerForm = defineDialog<ContainerFormRequest, Values>('contain
 
 const askedKinds: ReadonlySet<string> = new Set(['text', 'numeric', 'select']);
 
-/** What a container of the target can't be without, and nothing presets. */
+/** Properties that every container of the target must have, and that have no preset value. */
 const getRequiredFields = (target: TargetConfigs): readonly PropertyDescriptor[] =>
   getContainerLevel(target)
     .flatMap(({ structure }) => structure)

@@ -14,7 +14,7 @@ import { getShownDiagram } from '../../store/openTabs.ts';
 import { placeInGraph } from '../graphs/editGraph.ts';
 import { fitContainers } from './fitContainers.ts';
 import { getAllBoxesFromDbLevel } from '../../../diagrams/layout/containers.ts';
-import { settleBoxes } from './settleBoxes.ts';
+import { moveBoxesToFreePlaces } from './moveBoxesToFreePlaces.ts';
 
 interface AddedBox {
   readonly box: NewBox;
@@ -34,7 +34,7 @@ export const addBox = ({ box, bucketId, diagramId }: AddedBox): Thunk =>
     const findPlace = (shownId?: Id): Thunk => {
       const edge = indexById(mainModel.relationships).get(box.id);
       const near = edge && getGraphConnectionRelativePosition(edge, getAllBoxesFromDbLevel(layout, shownId));
-      return settleBoxes({ ids: [box.id], diagramId: shownId, near });
+      return moveBoxesToFreePlaces({ ids: [box.id], diagramId: shownId, near });
     };
     const isGraph = checkFeature(target, 'graphDB');
     const { graphDBNodeDefaultColor: hex } = options.general;

@@ -20,8 +20,8 @@ import { getSelectedBoxIds } from '../selection/selectObjects.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
 import { arrangeGraphViewNodes, moveNodesLikeBoxes } from '../graphs/moveNodes.ts';
 import { fitContainers } from './fitContainers.ts';
-import { pullLines, releaseLines } from './followLines.ts';
-import { noteGivenPlaces } from './givenPlaces.ts';
+import { moveShapedLines, resetLineShapes } from './lineShapes.ts';
+import { rememberGivenPlaces } from './givenPlaces.ts';
 import { moveBoxes } from './moveBoxes.ts';
 import { arrangeNested } from './arrangeNested.ts';
 import { getDiagramSource } from './diagramSource.ts';
@@ -53,7 +53,7 @@ const arrangeSelected = (arrange: (layout: ErdLayout, diagram: { readonly diagra
     }
     const { layout: before } = getState();
     dispatch(changeLayout((layout) => arrange({ ...layout, selectedCollections }, diagramId ? { diagramId } : {})));
-    dispatch(pullLines(before, diagramId));
+    dispatch(moveShapedLines(before, diagramId));
     dispatch(fitContainers(diagramId));
   };
 
@@ -93,8 +93,8 @@ export const moveArranged = ({ rectangles, ...arranged }: ArrangedDiagram, diagr
     dispatch(changeLayout((layout) => changeBoxes(layout, areas, diagramId)));
     dispatch(moveBoxes(arranged, diagramId));
     const ids = [...arranged.boxes, ...arranged.containers, ...rectangles].map(({ id }) => id);
-    dispatch(noteGivenPlaces({ before, diagramId, ids }));
-    dispatch(releaseLines(before, diagramId));
+    dispatch(rememberGivenPlaces({ before, diagramId, ids }));
+    dispatch(resetLineShapes(before, diagramId));
     dispatch(viewForgotten({ diagramId }));
   };
 
@@ -111,7 +111,7 @@ export const fitBoxesToContent = (which: 'all' | 'selected'): Thunk =>
     const measure = createMeasure(getDiagramContent(getDiagramSource(getState()), diagramId), 'none');
     dispatch(changeLayout((now) => changeBoxes(now, new Map(ids.map((id) => [id, measure(id) ?? {}])), diagramId)));
     dispatch(arrangeNested(ids));
-    dispatch(pullLines(layout, diagramId));
+    dispatch(moveShapedLines(layout, diagramId));
     dispatch(fitContainers(diagramId));
   };
 

@@ -15,7 +15,7 @@ import { changeLayout } from '../../store/layout.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { fitContainers } from './fitContainers.ts';
-import { pullLines } from './followLines.ts';
+import { moveShapedLines } from './lineShapes.ts';
 
 /** Lets entities stand in a tree with those that they are nested in, on every diagram that shows them. */
 export const arrangeNested = (ids: readonly Id[]): Thunk =>
@@ -28,7 +28,10 @@ export const arrangeNested = (ids: readonly Id[]): Thunk =>
     dispatch(changeLayout((layout) => placeTrees({ model, layout, target }, [...roots])));
   };
 
-/** After an entity has got other parents or children: its tree is laid out anew, and what that would cover gives way. */
+/**
+ * After an entity has got other parents or children: lays its tree out anew, and moves aside the boxes that it would
+ * cover.
+ */
 export const rearrangeTrees = (ids: readonly Id[]): Thunk =>
   function rearrangeTreesAction(dispatch, getState) {
     const { mainModel: model, layout: before } = getState();
@@ -39,7 +42,7 @@ export const rearrangeTrees = (ids: readonly Id[]): Thunk =>
     for (const diagramId of [undefined, ...views.map(({ id }) => id)]) {
       for (const rootId of new Set(ids.map(findRoot)))
         dispatch(changeLayout((layout) => clearTree({ model, layout, before, diagramId, rootId, findRoot })));
-      dispatch(pullLines(before, diagramId));
+      dispatch(moveShapedLines(before, diagramId));
       dispatch(fitContainers(diagramId));
     }
   };
@@ -52,7 +55,7 @@ export const changeNestedLayout = (nestedCollectionsLayout: NestedLayout): Thunk
     dispatch(changeLayout((layout) => withChanges(layout, { nestedCollectionsLayout })));
     dispatch(arrangeNested(collections.flatMap(({ id, childCollection }) => (childCollection?.length ? id : []))));
     for (const diagramId of [undefined, ...diagramViews.map(({ id }) => id)]) {
-      dispatch(pullLines(before, diagramId));
+      dispatch(moveShapedLines(before, diagramId));
       dispatch(fitContainers(diagramId));
     }
   };

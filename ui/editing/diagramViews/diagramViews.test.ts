@@ -23,8 +23,8 @@ import { getBoxSettings } from './boxSettings.ts';
 import { collapseEntityRows, expandEntityRows } from './collapseRows.ts';
 import { getDiagramSource } from './diagramSource.ts';
 import { autoExpandEntities, resizeToContent } from './fitBoxes.ts';
-import { reshapeLines } from './followLines.ts';
-import { noteGivenPlaces } from './givenPlaces.ts';
+import { reshapeLines } from './lineShapes.ts';
+import { rememberGivenPlaces } from './givenPlaces.ts';
 import { moveBoxes, resizeBox } from './moveBoxes.ts';
 import { contains, countOverlaps, getBoundaries } from '../../../diagrams/geometry/rectangles.ts';
 import { emptyLayout, type Rectangle } from '../../../model/layout.ts';
@@ -363,7 +363,7 @@ test('containers keep their colours when one is deleted, and a new one gets anot
 /** As if the application had put everything where it is. */
 function createPlacedShop() {
   const store = createShopStore();
-  store.dispatch(noteGivenPlaces({ before: emptyLayout }));
+  store.dispatch(rememberGivenPlaces({ before: emptyLayout }));
   return store;
 }
 

@@ -18,8 +18,8 @@ import { getShownDiagram } from '../../store/openTabs.ts';
 import { getDiagramSource } from './diagramSource.ts';
 import { keepUncovered, type GrownDiagram } from '../../../diagrams/layout/makeRoom.ts';
 import type { Document } from '../../../model/document.ts';
-import { pullLines } from './followLines.ts';
-import { describePlace, noteGivenPlaces } from './givenPlaces.ts';
+import { moveShapedLines } from './lineShapes.ts';
+import { describePlace, rememberGivenPlaces } from './givenPlaces.ts';
 
 /**
  * Lets boxes take the size of their content when the diagram draws them next, once for all edits until then.
@@ -43,7 +43,7 @@ export const autoExpandEntities = (ids: readonly Id[]): Thunk =>
 
 const isFitted = ({ autoWidth, autoHeight }: UsualBoxOptions): boolean => autoWidth || autoHeight;
 
-/** Doesn't wait for the next picture: for whoever needs the sizes now. */
+/** Fits the waiting boxes at once, for callers that need their sizes before the diagram is drawn again. */
 export const fitWaitingBoxes: Thunk = inLastStep(function fitWaitingBoxesAction(dispatch, getState) {
   const { diagramId } = getShownDiagram(getState());
   const measure = createMeasure(getDiagramContent(getDiagramSource(getState()), diagramId));
@@ -77,7 +77,10 @@ export const measureAhead = (model: Model, ids: readonly Id[], signal: AbortSign
     };
   };
 
-/** The sizes that a diagram measured. They belong to the edit that changed the content, and hold on others like it. */
+/**
+ * Sets the sizes that a diagram has measured, as part of the edit that changed the content. Diagrams that show the
+ * boxes alike get the same sizes.
+ */
 export const resizeToContent = (sizes: readonly (Size & { readonly id: Id })[], diagramId?: Id): Thunk =>
   asFittingOf(sizes, function resizeToContentAction(dispatch, getState) {
     const { layout: before, options } = getState();
@@ -98,7 +101,10 @@ export const resizeToContent = (sizes: readonly (Size & { readonly id: Id })[], 
     for (const id of diagramIds) dispatch(makeRoomFor({ ids, before, diagramId: id }));
   });
 
-/** After edits on another page, the file itself says that a box is still to be fitted: doing so is no change. */
+/**
+ * Runs a step that fits boxes. After edits on another page, the saved file says that these boxes are still to be
+ * fitted: then fitting them leaves the model without unsaved changes.
+ */
 export const asFittingOf = (boxes: readonly { readonly id: Id }[], fit: Thunk): Thunk =>
   inLastStep(function fitBoxesAction(dispatch, getState) {
     const waiting = new Set(getState().openFile.saved?.layout.expandCollections);
@@ -119,7 +125,7 @@ export const fitDiagram = (diagramId?: Id): Thunk =>
 const makeRoomFor = (grown: Omit<GrownDiagram, keyof Document | 'mayMove'>): Thunk =>
   function makeRoomForAction(dispatch, getState) {
     const { before, diagramId } = grown;
-    dispatch(pullLines(before, diagramId));
+    dispatch(moveShapedLines(before, diagramId));
     dispatch(fitContainers(diagramId));
     const { mainModel: model, layout, givenPlaces } = getState();
     const mayMove = (box: ErdBox): boolean => givenPlaces.has(describePlace(box, diagramId));
@@ -127,7 +133,7 @@ const makeRoomFor = (grown: Omit<GrownDiagram, keyof Document | 'mayMove'>): Thu
     if (uncovered === layout) return;
 
     dispatch(changeLayout(() => uncovered));
-    dispatch(noteGivenPlaces({ before: layout, diagramId }));
-    dispatch(pullLines(layout, diagramId));
+    dispatch(rememberGivenPlaces({ before: layout, diagramId }));
+    dispatch(moveShapedLines(layout, diagramId));
     dispatch(fitContainers(diagramId));
   };

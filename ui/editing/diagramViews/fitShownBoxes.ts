@@ -9,7 +9,7 @@ import { autoExpandEntities, fitDiagram } from './fitBoxes.ts';
 import { fitContainers } from './fitContainers.ts';
 import { onDefinitionsDiagram, onShownDiagram } from './onDefinitionsDiagram.ts';
 
-/** Other rows, or other texts in them, need other sizes. */
+/** Fits all boxes of the diagram in front, after a change of which rows they have or of the texts in them. */
 export const fitBoxes: Thunk = function fitShownBoxesAction(dispatch, getState) {
   const { diagramId } = getShownDiagram(getState());
   dispatch(autoExpandEntities(getAllBoxesFromDbLevel(getState().layout, diagramId).map(({ id }) => id)));
@@ -33,6 +33,9 @@ export const fitAllDiagrams: Thunk = function fitAllDiagramsAction(dispatch, get
   );
 };
 
-/** The kind of names is the person's option, while the sizes are the model's: the two can part. */
+/**
+ * Whether the boxes have the sizes for the kind of names that is shown. The sizes are saved with the model, while the
+ * kind of names is an option of the person.
+ */
 export const fitsShownNames = ({ layout, options }: WindowState): boolean =>
   Boolean(layout.fitsTechnicalNames) === (options.namingConvention.displayName === 'technical');

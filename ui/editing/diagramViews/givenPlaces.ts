@@ -29,13 +29,13 @@ export const describePlace = ({ id, x, y }: PlacedBox, diagramId: Id = ''): stri
 interface Placing {
   readonly before: ErdLayout;
   readonly diagramId?: Id | undefined;
-  /** Were placed now, wherever they stood. */
+  /** Boxes that have just been placed, wherever they stood before. */
   readonly ids?: readonly Id[];
 }
 
-/** After the application has placed boxes: notes those that are new, and those that it had placed before, too. */
-export const noteGivenPlaces = ({ before, diagramId, ids }: Placing): Thunk =>
-  function noteGivenPlacesAction(dispatch, getState) {
+/** Remembers where the application has just put boxes: those that are new, and those that it had placed before. */
+export const rememberGivenPlaces = ({ before, diagramId, ids }: Placing): Thunk =>
+  function rememberGivenPlacesAction(dispatch, getState) {
     const { layout, givenPlaces: known } = getState();
     const getBoxes = (from: ErdLayout): readonly PlacedBox[] => [
       ...getAllBoxesFromDbLevel(from, diagramId),

@@ -11,7 +11,10 @@ declare module '../../store/state.ts' {
   }
 }
 
-/** On the model's own diagram. No file keeps them: whoever opens it sees all that it has. */
+/**
+ * Containers that are hidden on the model's own diagram. They aren't saved: a model opens with all its containers
+ * shown.
+ */
 const hiddenContainers = createSlice('hiddenContainers', [], {
   containersHidden: (_, ids: readonly Id[]): readonly Id[] => ids,
 });

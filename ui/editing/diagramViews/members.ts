@@ -44,7 +44,7 @@ export const setDiagramViewMembers = (diagramId: Id, members: Members): Thunk =>
         const shown = showMembers(layout, diagramId, { entities, buckets });
         const near = getBoundaries(getAllBoxesFromDbLevel(shown, diagramId).filter(isAdded));
         if (known.size === 0 || !near) return shown;
-        // Far from the other members, it would stretch its container over all that lies between.
+        // A new member far from the others would stretch its container over all that lies between.
         const ids = listShown(shown, diagramId)
           .filter(isAdded)
           .map(({ id }) => id);

@@ -15,7 +15,7 @@ import { changeContainer } from '../containers/changeContainer.ts';
 import { arrangeNested } from './arrangeNested.ts';
 import { autoExpandEntities } from './fitBoxes.ts';
 import { fitContainers } from './fitContainers.ts';
-import { pullLines } from './followLines.ts';
+import { moveShapedLines } from './lineShapes.ts';
 
 /** Puts boxes where a person dragged them, into another container if they were dropped there. */
 export const moveBoxes = (move: BoxMove, diagramId?: Id): Thunk =>
@@ -26,7 +26,7 @@ export const moveBoxes = (move: BoxMove, diagramId?: Id): Thunk =>
     // A container that loses its last member stays where that was, and doesn't follow it.
     if (targetContainerId) dispatch(fitContainers());
     dispatch(changeLayout((layout) => moveContainersOn(moveBoxesOn(layout, boxes, diagramId), containers, diagramId)));
-    dispatch(pullLines(before, diagramId));
+    dispatch(moveShapedLines(before, diagramId));
     if (targetContainerId) {
       const findContainer = createContainerFinder(getState().mainModel);
       const carried = new Set(containers.map(({ id }) => id));
@@ -64,7 +64,7 @@ export const resizeBox = ({ id, ...area }: ResizedBox, diagramId?: Id): Thunk =>
       ),
     );
     dispatch(autoExpandEntities([id]));
-    dispatch(pullLines(before, diagramId));
+    dispatch(moveShapedLines(before, diagramId));
     dispatch(arrangeNested([id]));
     dispatch(fitContainers(diagramId));
   };

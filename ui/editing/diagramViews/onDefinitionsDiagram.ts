@@ -25,7 +25,7 @@ export const isDefinitionsDiagramShown = (state: WindowState): boolean => {
   return !shown && modelPage === 'definitionsdiagram';
 };
 
-/** The way to what holds the definitions that are drawn as boxes. */
+/** The path of the item that holds the definitions which are drawn as boxes. */
 export const getDefinitionsRoot = (state: WindowState): IdPath => findRoot(getTarget(state), state.mainModel);
 
 const findRoot = rememberLast(

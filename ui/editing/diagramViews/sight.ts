@@ -20,7 +20,7 @@ const sight = createSlice(
       ...state,
       [getDiagramKey(diagram)]: view,
     }),
-    /** Without one, a diagram shows all that it has. */
+    /** Without a stored view, a diagram is shown whole. */
     viewForgotten: (state, diagram: DiagramName): SightState =>
       Object.fromEntries(Object.entries(state).filter(([id]) => id !== getDiagramKey(diagram))),
     sightReset: (): SightState => ({}),
@@ -33,7 +33,7 @@ declare module '../../store/state.ts' {
   }
 }
 
-/** The diagrams on which a press takes hold of the paper instead of selecting. */
+/** The diagrams on which dragging scrolls instead of selecting. */
 const grabbedDiagrams = createSlice('grabbedDiagrams', [], {
   grabberToggled: (state, diagram: DiagramName): readonly Id[] => {
     const key = getDiagramKey(diagram);

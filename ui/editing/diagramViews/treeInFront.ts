@@ -2,7 +2,7 @@ import type { IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { getOpenTabs } from '../../store/openTabs.ts';
 
-/** The way to the root of the tree that is shown: the object of the tab, its definitions, or those of the model. */
+/** The path of the root of the tree that is shown: the object of the tab, its definitions, or those of the model. */
 export const findTreeInFront = (state: Parameters<typeof getOpenTabs>[0]): IdPath | undefined => {
   const { id, collections, definitions, externalDefinitions } = state.mainModel;
   const { shown, modelPage } = getOpenTabs(state);

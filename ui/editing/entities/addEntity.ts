@@ -31,7 +31,7 @@ export interface NewEntity {
   readonly position?: Point | undefined;
   /** The diagram view that it is added in. */
   readonly diagramId?: Id | undefined;
-  /** It is about to become the child of another one. */
+  /** The entity is about to become the child of another one. */
   readonly isNested?: boolean;
 }
 

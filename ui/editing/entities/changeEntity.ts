@@ -20,7 +20,7 @@ export const changeEntityProperty = (change: PropertyChange): Thunk =>
     dispatch(editFields([[id]], (editing) => fitToSnippet(editing, id, change.fieldKeyword)));
   };
 
-/** An entity is a document or a list. What it held as the one makes no sense in the other. */
+/** An entity is a document or a list. The fields that it had as the one make no sense in the other. */
 export const changeTypeOfEntity = ({ id, type }: { readonly id: Id; readonly type: string }): Thunk =>
   function changeTypeOfEntityAction(dispatch, getState) {
     const entity = indexById(getState().mainModel.collections).get(id);

@@ -62,7 +62,7 @@ const showInstead = (model: Model, view: View, { from, to }: { readonly from: En
   return { ...view, properties: keepFields(view.properties, fields) };
 };
 
-/** One that comes from a polyglot model has its fields from there. */
+/** A view that comes from a polyglot model has its fields from there. */
 const editView = (id: Id, change: (request: FieldEditing & { readonly view: View }) => View): Thunk =>
   editFields([[id]], (editing) => {
     const { views = [] } = editing.model;

@@ -13,7 +13,7 @@ export const replaceEntityByReference = (reference: EntityReference): Thunk =>
     dispatch(setSelectedObject({ category: 'collection', path }));
   };
 
-/** The reverse: it gets a copy of them, and is on its own from then on. */
+/** The reverse: the entity gets a copy of the definition's fields, and doesn't depend on the definition any more. */
 export const replaceEntityByAttributes = (entityId: Id): Thunk =>
   function replaceEntityByAttributesAction(dispatch) {
     dispatch(editFields([[entityId]], ({ target, model }) => copyDefinitionIntoEntity(target, model, entityId)));

@@ -37,7 +37,7 @@ export const changeTableKey = ({
     };
     dispatch(
       editFields([[tableId]], ({ model }) =>
-        followTableKey(
+        updateLocalIndexes(
           changeChildren(model, [tableId], (fields) => mapList(fields, mark)),
           tableId,
         ),
@@ -46,16 +46,16 @@ export const changeTableKey = ({
   };
 
 /** A local index has the partition key of its table, whichever that is. */
-const followTableKey = (model: Model, tableId: Id): Model => {
+const updateLocalIndexes = (model: Model, tableId: Id): Model => {
   const keyId = findTableKey(model, tableId, 'partitionKey')?.at(-1);
   const partitionKey = keyId ? [{ keyId }] : [];
   return changeItem(model, { category: 'collection', path: [tableId] }, (table) => {
     const { indexes } = table;
     if (!isGroup(indexes)) return table;
-    const followed = mapList(indexes, (index) =>
+    const updated = mapList(indexes, (index) =>
       index['lsi'] === true && !isEqual(index['partitionKey'] ?? [], partitionKey) ? { ...index, partitionKey } : index,
     );
-    return followed === indexes ? table : { ...table, indexes: followed };
+    return updated === indexes ? table : { ...table, indexes: updated };
   });
 };
 
@@ -79,6 +79,6 @@ export const changeIndexType = (change: PropertyChange): Thunk =>
     if (change.value !== true) return;
 
     const [tableId = ''] = (change.selected ?? getState().selection.selectedObject).path;
-    dispatch(editFields([[tableId]], ({ model }) => followTableKey(model, tableId)));
+    dispatch(editFields([[tableId]], ({ model }) => updateLocalIndexes(model, tableId)));
     dispatch(changeItemProperty({ ...change, fieldKeyword: 'includeSortKey', value: true }));
   };

@@ -60,7 +60,7 @@ export const fitIntoView = (
 ): Field => {
   const isShown = value.refType === 'collectionReference';
   if (!isInView(model, parentPath)) return isShown ? convertReferenceToAttribute(target, value, model) : value;
-  // One that was cut isn't there to be shown any more.
+  // A field that was cut isn't in its entity any more, so no view can show it.
   const isOfEntity =
     originalPath.length > 1 && indexById(model.collections).has(originalPath[0] ?? '') && isThere(model, originalPath);
   return isShown || !isOfEntity ? value : showField(model, value, { refIdPath: originalPath, name: value.name ?? '' });

@@ -81,7 +81,7 @@ export const addJoinSubqueryToView = ({ path, placing, entityId }: NewSubquery):
     dispatch(selectFields([[...place.parentPath, subquery.id]]));
   };
 
-/** What the subquery showed of the table before goes with that. */
+/** The fields of the former table that the subquery showed are removed. */
 export const setDualityViewJoinSubqueryChildTable = ({
   path,
   value,

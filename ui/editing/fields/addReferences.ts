@@ -62,7 +62,7 @@ export const replaceByDefinition = ({ path, ...use }: DefinitionUse): Thunk =>
       editFields([parentPath], (editing) => {
         const model = removeReferencePathFromDefinition(editing.model, ownPath);
         const replaced = replaceField({ ...editing, model }, ownPath, (field) => ({
-          // Whether it stands for many names is up to the field, whatever the definition is.
+          // Whether a field stands for many names depends on the field, whatever the definition is.
           ...omit(createReference(editing, parentPath, { ...use, id: field.id }), patternKeys),
           ...getReferenceProperties(editing.target, typeOf(getItemByPath(model, use.refIdPath)), field),
           ...pick(field, patternKeys),
@@ -74,7 +74,7 @@ export const replaceByDefinition = ({ path, ...use }: DefinitionUse): Thunk =>
     dispatch(selectFields([ownPath]));
   };
 
-/** The reverse: the field gets a copy of the definition's content, and is on its own from then on. */
+/** The reverse: the field gets a copy of the definition's content, and doesn't depend on the definition any more. */
 export const replaceByAttributes = ({ path }: { readonly path: IdPath }): Thunk =>
   function replaceByAttributesAction(dispatch, getState) {
     const ownPath = getReferenceRootPath(getState().mainModel, path);
@@ -84,7 +84,10 @@ export const replaceByAttributes = ({ path }: { readonly path: IdPath }): Thunk 
     dispatch(selectFields([ownPath]));
   };
 
-/** Who a field is, and what it is in its entity. That stays with it when a definition comes to say the rest. */
+/**
+ * What a field keeps when it becomes a reference: its identity and its role in its entity. The definition says the
+ * rest.
+ */
 export const getKeptAsReference = (target: TargetConfigs, field: Field): Partial<Field> =>
   pick(field, [
     'name',

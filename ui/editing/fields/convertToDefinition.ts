@@ -46,7 +46,10 @@ export const convertToDefinition = ({ path }: { readonly path: IdPath }): Thunk 
     dispatch(selectFields([ownPath]));
   };
 
-/** Some targets sort definitions into structures. In all others the block itself takes them. */
+/**
+ * Finds the item that takes a new definition. Some targets sort definitions into structures; in all others they stand
+ * in the block itself.
+ */
 export const findReceivingDefinition = (
   target: TargetConfigs,
   model: Model,
@@ -70,14 +73,15 @@ const moveIntoDefinition = ({ target, model, options }: FieldEditing, path: IdPa
   const refIdPath = [...holderPath, id];
   const forgotten = getReferencePaths(field, path).reduce(removeReferencePathFromDefinition, model);
 
-  // Keys, relationships and the siblings that it depends on are those of this field, and not of all that will be like it.
+  // Keys, relationships and the siblings that it depends on belong to this field, not to the definition that others
+  // will share.
   const { item, idMap } = takeFromDefinition(model, field, path);
   const unlinked = mapPropertiesWithDefinitions(resetPrimaryKey(resetCompositeKey(item)), deleteRelationshipLinks);
   const kept = getReferenceProperties(target, typeOf(field), field);
   const content = omit(dropPartSortKeys(unlinked), [
     'definitionRefs',
     'dependencies',
-    // Where a target's references can't say it, it stays with the content.
+    // Where a target's references can't have these keywords, they stay in the definition.
     ...['required', 'unique'].filter((keyword) => keyword in kept),
     ...getContainerKeyMarks(target, field),
   ]);
@@ -85,7 +89,8 @@ const moveIntoDefinition = ({ target, model, options }: FieldEditing, path: IdPa
   const defined = insertFields(forgotten, { parentPath: holderPath }, [definition]);
 
   const use = { refIdPath, refType: 'model', id: field.id } as const;
-  // In an entity that shows a definition, the relationships are the entity's, and the field is of all that show it.
+  // In an entity that shows a definition, `field` has the relationships of that entity, while `stored` is what all
+  // entities share.
   const replaced = changeField(defined, path, (stored) => ({
     ...createReference({ target, model: defined, options }, path.slice(0, -1), use),
     ...getReferenceProperties(target, typeOf(stored), stored),
@@ -97,9 +102,9 @@ const moveIntoDefinition = ({ target, model, options }: FieldEditing, path: IdPa
     idMap,
   }));
   const moved = moves.length > 0 ? followMoves(target, replaced, moves) : replaced;
-  const followed = followInKeys({ target, model: moved }, path, omit(idMap, [field.id]));
-  // What relationships lead to is noted in the reference now, not below it.
-  const linked = withRelationships({ ...followed, relationships: model.relationships }, followed.relationships ?? []);
+  const withKeys = followInKeys({ target, model: moved }, path, omit(idMap, [field.id]));
+  // Relationships to children of the field are now noted in the reference, not below it.
+  const linked = withRelationships({ ...withKeys, relationships: model.relationships }, withKeys.relationships ?? []);
 
   const users = getReferencePaths(definition, refIdPath);
   return leaveInternalDefinitions(target, [...users, path].reduce(addReferencePathToDefinition, linked), refIdPath);

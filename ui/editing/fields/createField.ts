@@ -129,7 +129,10 @@ const fillBranches = (target: TargetConfigs, conditional: Field): Field => ({
   })),
 });
 
-/** An array begins with an item, a type with a snippet with the fields of that. What a view shows stands elsewhere. */
+/**
+ * Gives an array its first item, and a type with a snippet the fields of that. Arrays in views get none: their items
+ * stand in the entity that they show.
+ */
 export const addFirstChildren = (
   { target, model, parentPath }: Pick<FieldCreation, 'target' | 'model' | 'parentPath'>,
   field: Field,

@@ -44,7 +44,7 @@ export const editFields = (parentPaths: readonly IdPath[], edit: (editing: Field
     dispatch(fitShowingEntities(parentPaths.flatMap((path) => getShownPaths(model, checked, path))));
   };
 
-/** Nothing shows a whole block of definitions: what counts are those in it that are others now. */
+/** No box shows a whole block of definitions, so the definitions in it that have changed count instead. */
 const getShownPaths = (before: Model, after: Model, path: IdPath): readonly IdPath[] => {
   if (path[0] !== after.id || path.length !== 2) return [path];
 

@@ -7,8 +7,8 @@ import { changeName, coupleNames } from '../../../modelling/names/coupledNames.t
 import { renameInReferences } from '../../../modelling/names/renameInReferences.ts';
 import { editFields } from './editFields.ts';
 import { changeFields } from '../../../modelling/edits/fieldTree.ts';
-import { withRenameNoted } from '../items/sources.ts';
-import { followNames } from '../names/followNames.ts';
+import { withRenameInLineage } from '../items/sources.ts';
+import { renameUsesOfFields } from '../names/renameUsesOfFields.ts';
 import type { NamingConvention } from '../../../modelling/names/conventions/namingOptions.ts';
 
 interface NameChange {
@@ -31,7 +31,7 @@ export const renameFields = (names: readonly NameChange[], fieldKeyword: 'name' 
       const rename = changeNames(allowed, (field, { value, convention }) =>
         changeName(field, 'name', { fieldKeyword, value, convention }),
       );
-      dispatch(withRenameNoted({ category: 'field', paths: allowed.map(({ path }) => path) }, rename));
+      dispatch(withRenameInLineage({ category: 'field', paths: allowed.map(({ path }) => path) }, rename));
     }
   };
 
@@ -62,6 +62,9 @@ const changeNames = (names: readonly NameChange[], change: (field: TreeItem, nam
     if (renamed === model) return model;
 
     const paths = names.map(({ path }) => path);
-    return renameInReferences(followNames(renamed, model, paths), new Set(paths.map((path) => path.at(-1) ?? '')));
+    return renameInReferences(
+      renameUsesOfFields(renamed, model, paths),
+      new Set(paths.map((path) => path.at(-1) ?? '')),
+    );
   });
 };

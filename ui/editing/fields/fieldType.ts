@@ -48,7 +48,7 @@ export const changeTypeOfField = ({ path, value: type, additionalId: id }: TypeC
   editType(path, ({ target, model }, field, ownPath) => {
     if (id) {
       const changed = changeFieldTypeAndDefaultValueInMultiple({ target, field, id, type });
-      return takeAlongInMultiple(target, arrangeParts(target, changed), { before: field, id });
+      return convertChildrenInMultiple(target, arrangeParts(target, changed), { before: field, id });
     }
 
     const context = getDependencyContext({ target, model, path: ownPath });
@@ -63,7 +63,7 @@ export const changeTypeOfField = ({ path, value: type, additionalId: id }: TypeC
   });
 
 /** The same for one type of several. Its children stand in a part of their own, or in the field itself. */
-const takeAlongInMultiple = (
+const convertChildrenInMultiple = (
   target: TargetConfigs,
   changed: Field,
   { before, id }: { readonly before: Field; readonly id: Id },

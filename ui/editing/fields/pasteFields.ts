@@ -41,7 +41,7 @@ import {
   leaveInternalDefinitions,
 } from '../../../modelling/edits/referenceUse.ts';
 import { selectFields } from './selectFields.ts';
-import { notePaste } from '../items/sources.ts';
+import { addSourcesOfPaste } from '../items/sources.ts';
 
 export interface CopiedField {
   readonly value: Field;
@@ -66,14 +66,14 @@ export const pasteFields = ({ fields, path: holderPath, position, source, relati
     const { mainModel: model } = getState();
     const target = getTarget(getState());
     const parentPath = getParentPath(model, holderPath);
-    const bring = ({ value, originalPath }: CopiedField): Field => {
+    const fitIntoModel = ({ value, originalPath }: CopiedField): Field => {
       const content = source ? toOwnDefinitions(model, bringContent({ target, source, model }, value)) : value;
       const isForeign = source !== undefined && source.id !== model.id;
       return isForeign ? content : fitIntoView({ target, model }, { value: content, originalPath, parentPath });
     };
     const nameConstraints = createConstraintNamer(model);
     const pasted = fields.map(({ value, originalPath }, offset) => ({
-      copy: renewIds(nameConstraints(bring({ value, originalPath })), { id: getNewGuid() }),
+      copy: renewIds(nameConstraints(fitIntoModel({ value, originalPath })), { id: getNewGuid() }),
       original: value,
       originalPath,
       place: { parentPath, index: position === undefined ? undefined : position + offset },
@@ -99,7 +99,7 @@ export const pasteFields = ({ fields, path: holderPath, position, source, relati
         );
       }),
     );
-    dispatch(notePaste({ copies: copied }, source));
+    dispatch(addSourcesOfPaste({ copies: copied }, source));
     dispatch(selectFields(copied.map(({ path }) => path)));
   };
 
@@ -159,31 +159,31 @@ const copyRelationships = (
   originals: readonly RelationshipRecord[],
   copied: readonly Copied[],
 ): Model => {
-  const follow = (end: IdPath): IdPath => {
+  const findCopiedEnd = (end: IdPath): IdPath => {
     const copy = copied.find(({ originalPath }) => beginsWith(end, originalPath));
     return copy ? [...copy.path, ...rewriteIds(end.slice(copy.originalPath.length), copy.idMap)] : end;
   };
   const { relationships = [], collections } = model;
-  const giveName = createCopyNamer({ target, source, model }, options.namingConvention);
+  const withNewName = createCopyNamer({ target, source, model }, options.namingConvention);
 
   const copies = originals.flatMap((original): readonly RelationshipRecord[] => {
     const parents = getFieldPaths(original.parentField);
     const children = getFieldPaths(original.childField);
-    const followed = parents.map(follow);
-    const childField = children.map(follow);
+    const copiedParents = parents.map(findCopiedEnd);
+    const childField = children.map(findCopiedEnd);
     // All parents are in one entity: where only some were copied, the copy refers to the originals.
-    const isSplit = new Set(followed.map(([entityId]) => entityId)).size > 1;
-    const parentField = (isSplit ? parents : followed).map((end) => throughPresentDefinition(model, end));
+    const isSplit = new Set(copiedParents.map(([entityId]) => entityId)).size > 1;
+    const parentField = (isSplit ? parents : copiedParents).map((end) => throughPresentDefinition(model, end));
     const isWhole = childField.length > 0 && childField.every((end, index) => end !== children[index]);
     const childCollection = childField[0]?.[0] ?? '';
     if (!isWhole || !indexById(collections).has(childCollection) || !parentField.every((end) => isThere(model, end)))
       return [];
 
     const parentCollection = parentField[0]?.[0] ?? '';
-    // Its line finds a way of its own.
+    // The line of the copy is routed anew.
     const content = omit(original, ['quorvelanStyles']);
     const copy = { ...content, id: getNewGuid(), parentCollection, parentField, childCollection, childField };
-    return [giveName(original, copy)];
+    return [withNewName(original, copy)];
   });
   return copies.length > 0 ? withRelationships(model, [...relationships, ...copies]) : model;
 };

@@ -32,7 +32,8 @@ export const replaceField = (
       ? [{ oldPath: [...above, ...oldPath], newPath: [...above, ...newPath] }]
       : [];
   });
-  // One that was around a field which lasts can't take that along: the edit's end forgets what led to it.
+  // A lost field may have held one that stays, so it can't be removed with all that is in it: links to it are dropped
+  // at the end of the edit.
   const isLost = (lost: Field): boolean =>
     !kept.has(lost.id) && ![...indexFields(lost).keys()].some((id) => kept.has(id));
   const withoutLost = before

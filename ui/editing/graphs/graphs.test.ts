@@ -22,7 +22,7 @@ import { selectBoxes } from '../selection/selectObjects.ts';
 import { showModelPage } from '../tabs/tabActions.ts';
 import { addGraphViewNodeWithRelationship, toggleRecursiveRelationship } from './edges.ts';
 import { changeCircleSize, toggleForceLayout } from './editGraph.ts';
-import { moveGraphViewNodes, restGraphViewNodes } from './moveNodes.ts';
+import { moveGraphViewNodes, storeNodesMovedByForces } from './moveNodes.ts';
 
 const open = () => {
   const store = createGraphStore(films);
@@ -54,7 +54,7 @@ test('aligning and spacing on a graph move its nodes by their sizes, and no box'
 test('where forces come to rest is undone with what began it; after opening it is no edit', () => {
   const { dispatch, getState, getNodes } = open();
   dispatch(documentSaved({ saved: getDocument(getState()) }));
-  dispatch(restGraphViewNodes([{ id: 'Person', x: 111, y: 111 }]));
+  dispatch(storeNodesMovedByForces([{ id: 'Person', x: 111, y: 111 }]));
   expect(isModelChanged(getState())).toBe(false);
 
   dispatch(addGraphViewNodeWithRelationship({ parentId: 'Film', position: { x: 700, y: 900 } }));
@@ -65,7 +65,7 @@ test('where forces come to rest is undone with what began it; after opening it i
     parentCollection: 'Film',
     childCollection: id,
   });
-  dispatch(restGraphViewNodes([{ id: 'Person', x: 222, y: 222 }]));
+  dispatch(storeNodesMovedByForces([{ id: 'Person', x: 222, y: 222 }]));
   dispatch(undo);
   expect([getNodes().length, getNodes()[0]?.x, isModelChanged(getState())]).toEqual([4, 111, false]);
 });

@@ -27,7 +27,7 @@ import { editGraph } from './editGraph.ts';
 export interface NodeMove {
   /** Of nodes, annotations and containers. */
   readonly places: readonly PlacedItem[];
-  /** What was dropped on a container that it doesn't lie in yet. */
+  /** Items that were dropped on a container in which they don't lie yet. */
   readonly drop?: { readonly ids: readonly Id[]; readonly bucketId: Id } | undefined;
 }
 
@@ -51,9 +51,12 @@ const roundArea = ({ x, y, width, height }: Rectangle): Rectangle => ({
   height: Math.round(height),
 });
 
-/** Where forces have brought the nodes is undone with what set them going. After merely opening a model it is no edit. */
-export const restGraphViewNodes = (places: readonly PlacedItem[], diagramId?: Id): Thunk =>
-  inLastStep(function restGraphViewNodesAction(dispatch, getState) {
+/**
+ * Stores where the forces have moved the nodes, as part of the step that set them in motion. If that was merely opening
+ * the model, it is no edit.
+ */
+export const storeNodesMovedByForces = (places: readonly PlacedItem[], diagramId?: Id): Thunk =>
+  inLastStep(function storeNodesMovedByForcesAction(dispatch, getState) {
     const move = moveGraphViewNodes({ places }, diagramId);
     dispatch(getState().history.undoable.length === 0 ? keepingSaved(move) : move);
   });

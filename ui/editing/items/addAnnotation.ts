@@ -17,7 +17,7 @@ import { fitContainers } from '../diagramViews/fitContainers.ts';
 import { placeInGraph } from '../graphs/editGraph.ts';
 import { getSelectedBoxIds, setSelectedObject } from '../selection/selectObjects.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
-import { settleBoxes } from '../diagramViews/settleBoxes.ts';
+import { moveBoxesToFreePlaces } from '../diagramViews/moveBoxesToFreePlaces.ts';
 import { findSelectedContainer } from '../containers/selectedContainer.ts';
 
 interface NewAnnotation {
@@ -46,7 +46,7 @@ export const addAnnotation = ({ type, position }: NewAnnotation): Thunk<Id> =>
     const place = position ?? (type === 'rectangle' && !isGraph ? findGroup(getState(), diagramId) : undefined);
     const box = { id, x: 0, y: 0, ...erdConfig.decorativeSymbol.size, ...place };
     dispatch(changeLayout((now) => addTo(now, box, diagramId)));
-    dispatch(place && !isGraph ? fitContainers(diagramId) : settleBoxes({ ids: [id], diagramId }));
+    dispatch(place && !isGraph ? fitContainers(diagramId) : moveBoxesToFreePlaces({ ids: [id], diagramId }));
     const shown = indexById(mainModel.diagramViews).get(diagramId ?? '');
     if (shown) {
       const buckets = [...new Set([...(shown.buckets ?? []), ...(bucketId ? [bucketId] : [])])];
@@ -68,7 +68,7 @@ const findGroup = ({ layout, selection }: WindowState, diagramId: Id | undefined
 /** With the name above it, it still fits between the boxes and the name of their container. */
 const groupMargin = 16;
 
-/** What explains one diagram has no business on others. */
+/** A note that explains one diagram isn't added to the others. */
 const addTo = (layout: ErdLayout, box: ErdBox, diagramId: Id | undefined): ErdLayout =>
   diagramId
     ? changeDiagramView(layout, diagramId, (view) => ({ ...view, entities: [...view.entities, box] }))

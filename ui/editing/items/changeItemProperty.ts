@@ -103,7 +103,7 @@ const findDescribed = (
   return type ? { owner: type as unknown as AnyItem, path: path.slice(1) } : { owner: item, path };
 };
 
-/** Removes a row of a group of an item, or a block. What had chosen that row has no value any more. */
+/** Removes a row of a group of an item, or a block. Properties that had chosen that row lose their value. */
 export const removeItemRow = ({
   selected,
   parentFieldKeyword,
@@ -162,7 +162,7 @@ const editItems = ({ dispatch, getState }: Store, edits: readonly Edit[]): void 
       change: (item) => change(item, createContext({ target, model: before }, selected, item)),
     })),
   );
-  // The first difference of a reference lets the names in it be judged.
+  // Names inside a reference are checked as soon as it has a difference of its own.
   let model = withFields === before ? before : checkChangedNames({ target, model: withFields }, before);
   // A type, a length or a mark may stand in the row of a field.
   const shownPaths = model === before ? [] : fields.map(({ selected }) => selected.path);
@@ -186,7 +186,7 @@ const createContext = ({ target, model }: ModelOfTarget, selected: SelectedItem,
   },
 });
 
-/** Whatever has fields may have keys, and those mark them. */
+/** Whatever has fields may have keys, and a change of its keys changes the marks of those fields. */
 const changeOwner = (
   { target, model }: ModelOfTarget,
   selected: SelectedItem,

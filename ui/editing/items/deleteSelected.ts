@@ -7,7 +7,7 @@ import { getSelectedItems } from '../selection/selectObjects.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 
-/** Deletes what is selected, and selects the next field after a field: whoever deletes one may go on. */
+/** Deletes what is selected. After a field, the next one is selected, so that a person can go on deleting. */
 export const deleteSelected: Thunk = function deleteSelectedAction(dispatch, getState) {
   dispatch(deleteItem(selectNext(findNext(getState()))));
 };
@@ -22,7 +22,7 @@ const selectNext = (next: IdPath | undefined): Thunk =>
     if (next && getState().selection.selectedObject.path.length === 0) dispatch(selectFields([next]));
   };
 
-/** Only ever a field beside it. Whoever presses the key once too often deletes nothing bigger. */
+/** The next field is always a sibling: pressing the key once too often never deletes anything bigger. */
 const findNext = ({ mainModel, selection }: WindowState): IdPath | undefined => {
   const paths = getSelectedItems(selection).map(({ path }) => getReferenceRootPath(mainModel, path));
   const [path = []] = paths;

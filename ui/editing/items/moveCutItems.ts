@@ -19,7 +19,7 @@ import { getTarget } from '../../store/targets.ts';
 import { changeContainer } from '../containers/changeContainer.ts';
 import { findSelectedContainer } from '../containers/selectedContainer.ts';
 import { addToDiagramView, findObjects, getMembersOfSelection } from '../diagramViews/members.ts';
-import { settleBoxes } from '../diagramViews/settleBoxes.ts';
+import { moveBoxesToFreePlaces } from '../diagramViews/moveBoxesToFreePlaces.ts';
 import { dropFieldsInto } from '../fields/pasteFields.ts';
 import { selectFields } from '../fields/selectFields.ts';
 import { selectAndSeek } from '../selection/selectObjects.ts';
@@ -39,8 +39,8 @@ interface CutItems {
 }
 
 /**
- * What is pasted before anything else has changed since it was cut is moved: the cut is taken back, so all that refers
- * to it is there again, and follows. Nothing where a copy has to be pasted.
+ * Cut items that are pasted before anything else has changed are moved: the cut is undone, so that all references to
+ * them exist again, and the move updates those. Returns nothing where a copy has to be pasted instead.
  */
 export const findMoveOfCut = (state: WindowState, position?: Point): Thunk | undefined => {
   const { clipboard, mainModel, history } = state;
@@ -64,7 +64,7 @@ const findMoveOfFields = ({ state, items, model, cut }: CutItems): Thunk | undef
   const target = getTarget(state);
   const fields = findCopiedFields(model, items);
   const paths = fields.map(({ originalPath }) => originalPath);
-  // Whoever has pointed at no other place wants them back.
+  // With the same selection as before, the person wants them back where they were.
   if (state.selection === cut.selection) return selectFields(paths);
 
   const place = findPastePlace({ target, model, fields, source: model, selected: state.selection.selectedObject });
@@ -104,7 +104,7 @@ const findMoveOfObjects = ({ state, items, model, cut, position }: CutItems): Th
       dispatch(addToDiagramView(diagramId, getMembersOfSelection(getState().mainModel, items)));
       if (cut.diagramId && cut.diagramId !== diagramId) dispatch(removeFromDiagramView(boxes, cut.diagramId));
     }
-    if (position) dispatch(settleBoxes({ ids: boxes, diagramId, near: position }));
+    if (position) dispatch(moveBoxesToFreePlaces({ ids: boxes, diagramId, near: position }));
     dispatch(selectAndSeek(items));
   };
 };

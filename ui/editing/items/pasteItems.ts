@@ -24,11 +24,11 @@ import { getShownDiagram } from '../../store/openTabs.ts';
 import { describeCopy, itemsCopied, type ClipboardState } from './clipboard.ts';
 import { copyObjects } from '../../../modelling/edits/copyObjects.ts';
 import { getAllBoxesFromDbLevel } from '../../../diagrams/layout/containers.ts';
-import { settleBoxes } from '../diagramViews/settleBoxes.ts';
+import { moveBoxesToFreePlaces } from '../diagramViews/moveBoxesToFreePlaces.ts';
 import { findMoveOfCut } from './moveCutItems.ts';
 import { findCopiedFields, findPastePlace } from './pastePlace.ts';
 import { findHiddenOriginals, showOriginalsOrPaste } from './showOriginals.ts';
-import { notePaste } from './sources.ts';
+import { addSourcesOfPaste } from './sources.ts';
 import { arrangeNested } from '../diagramViews/arrangeNested.ts';
 
 /** Remembers what is selected, to be pasted here or into another model of the same target. */
@@ -118,7 +118,7 @@ const pasteObjects = ({ ids, source, sourceLayout, position }: PastedObjects): T
     const { diagramId } = getShownDiagram(getState());
 
     dispatch(modelReplaced({ model }));
-    dispatch(notePaste({ idMap }, source));
+    dispatch(addSourcesOfPaste({ idMap }, source));
     for (const each of ['bucket', 'collection', 'view'] as const) dispatch(checkNamesOf(each, Object.values(idMap)));
     dispatch(
       changeLayout((layout) =>
@@ -128,10 +128,10 @@ const pasteObjects = ({ ids, source, sourceLayout, position }: PastedObjects): T
     const copies = Object.values(idMap);
     const findOriginal = (shownId?: Id): Point | undefined =>
       indexById(getAllBoxesFromDbLevel(sourceLayout, shownId)).get(ids[0] ?? '');
-    if (!position || diagramId) dispatch(settleBoxes({ ids: copies, near: findOriginal() }));
+    if (!position || diagramId) dispatch(moveBoxesToFreePlaces({ ids: copies, near: findOriginal() }));
     if (diagramId) {
       dispatch(addToDiagramView(diagramId, getMembers(model, idMap)));
-      dispatch(settleBoxes({ ids: copies, diagramId, near: position ?? findOriginal(diagramId) }));
+      dispatch(moveBoxesToFreePlaces({ ids: copies, diagramId, near: position ?? findOriginal(diagramId) }));
     }
     dispatch(arrangeNested(copies.filter((id) => indexById(model.collections).get(id)?.parentCollection)));
     dispatch(fitContainers());

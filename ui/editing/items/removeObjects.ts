@@ -31,12 +31,12 @@ export const removeObjects = (ids: readonly Id[]): Thunk =>
     dispatch(fitContainers());
     const target = getTarget(getState());
     const rest = keepContainerColors(withoutObjects(target, mainModel, gone), mainModel);
-    const settled = settleLinks({ target, model: rest }, mainModel);
-    dispatch(modelReplaced({ model: checkChangedNames({ target, model: settled }, mainModel) }));
+    const linked = settleLinks({ target, model: rest }, mainModel);
+    dispatch(modelReplaced({ model: checkChangedNames({ target, model: linked }, mainModel) }));
     dispatch(changeLayout((now) => withoutBoxes(now, gone)));
     dispatch(fitContainers());
 
-    // What stays may have shown a line, or a name that was there twice.
+    // Boxes that stay may have shown a relationship that is gone, or a mark for a repeated name.
     const left = new Set(getState().mainModel.relationships);
     dispatch(fitEnds(relationships.filter((relationship) => !left.has(relationship))));
     for (const category of ['bucket', 'collection', 'view'] as const) dispatch(checkNamesOf(category));

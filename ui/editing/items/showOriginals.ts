@@ -10,7 +10,7 @@ import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { addToDiagramView, getMembersOfSelection } from '../diagramViews/members.ts';
-import { settleBoxes } from '../diagramViews/settleBoxes.ts';
+import { moveBoxesToFreePlaces } from '../diagramViews/moveBoxesToFreePlaces.ts';
 import { isItemThere, selectAndSeek } from '../selection/selectObjects.ts';
 
 /** What was copied and is in the open model, but not in the diagram view in front: it may be meant to be seen there. */
@@ -60,6 +60,6 @@ const showOriginals = (items: readonly SelectedItem[], position: Point | undefin
     if (!diagramId) return;
     const members = getMembersOfSelection(getState().mainModel, items);
     dispatch(addToDiagramView(diagramId, members));
-    if (position) dispatch(settleBoxes({ ids: members.entities, diagramId, near: position }));
+    if (position) dispatch(moveBoxesToFreePlaces({ ids: members.entities, diagramId, near: position }));
     dispatch(selectAndSeek(items));
   };

@@ -18,7 +18,7 @@ import { findCopiedFile } from './clipboard.ts';
 const model: SelectedItem = { category: 'model', path: [] };
 const parentFieldKeyword = 'sources';
 
-/** Notes where data of the model come from. What isn't known yet is the model's own file. */
+/** Adds an entry for a place where data of the model come from. Its first values describe the model's own file. */
 export const addModelSource = ({ id }: { readonly id: Id }): Thunk =>
   function addModelSourceAction(dispatch, getState) {
     const additionalData = { ...createModelSource('other', getState().openFile.path), id };
@@ -67,7 +67,7 @@ export const removeSelectedObjectSources: Thunk = function removeSelectedObjectS
 };
 
 /** Runs a rename of items, and notes it in the lineage of the fields that it concerns. */
-export const withRenameNoted = (renamed: Renamed, rename: Thunk): Thunk =>
+export const withRenameInLineage = (renamed: Renamed, rename: Thunk): Thunk =>
   function renameAction(dispatch, getState) {
     const { mainModel: before, openFile } = getState();
     dispatch(rename);
@@ -77,8 +77,8 @@ export const withRenameNoted = (renamed: Renamed, rename: Thunk): Thunk =>
   };
 
 /** Notes on pasted fields where they were copied from. */
-export const notePaste = (pasted: Pick<Pasted, 'copies' | 'idMap'>, source: Model | undefined): Thunk =>
-  function notePasteAction(dispatch, getState) {
+export const addSourcesOfPaste = (pasted: Pick<Pasted, 'copies' | 'idMap'>, source: Model | undefined): Thunk =>
+  function addSourcesOfPasteAction(dispatch, getState) {
     const { mainModel, openFile } = getState();
     const isForeign = source && source.id !== mainModel.id;
     const fromPath = isForeign

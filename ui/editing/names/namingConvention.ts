@@ -25,13 +25,13 @@ export const changeNamingConventionTarget: Thunk<Promise<void>> = async function
   await dispatch(loadVocabulary);
 };
 
-/** For whoever names many items and mustn't begin before the vocabulary is there. */
+/** The convention with its vocabulary, which may still have to be read from a file. */
 export const getWholeConvention: Thunk<Promise<NamingConvention>> = async function getWholeConventionAction(
   dispatch,
   getState,
 ) {
-  // The person heard of a missing file when the model was opened.
-  if (!getState().options.namingConvention.vocabulary) await dispatch(takeVocabulary).catch(() => {});
+  // If the file is missing, the person was told so when the model was opened.
+  if (!getState().options.namingConvention.vocabulary) await dispatch(updateVocabulary).catch(() => {});
   return getState().options.namingConvention;
 };
 
@@ -40,14 +40,14 @@ export const loadVocabulary: Thunk<Promise<void>> = async function loadVocabular
   const path = getVocabularyPath(getState().options.namingConvention);
   if (!path) return;
   try {
-    await dispatch(takeVocabulary);
+    await dispatch(updateVocabulary);
   } catch (error) {
     services.host.main.push('log:write', { kind: 'error', title: 'Naming convention', data: toPlainError(error) });
     void dispatch(warnOfVocabulary(path));
   }
 };
 
-const takeVocabulary: Thunk<Promise<void>> = async function takeVocabularyAction(dispatch, getState) {
+const updateVocabulary: Thunk<Promise<void>> = async function updateVocabularyAction(dispatch, getState) {
   const getPath = () => getVocabularyPath(getState().options.namingConvention);
   const path = getPath();
   if (!path) return;

@@ -13,7 +13,7 @@ import { getContainerId } from '../../../modelling/checks/checkAllNames.ts';
 import { checkNames } from '../../../modelling/checks/checkNames.ts';
 import { changeName, coupleNames, type BusinessKey } from '../../../modelling/names/coupledNames.ts';
 import { renameInReferences } from '../../../modelling/names/renameInReferences.ts';
-import { withRenameNoted } from '../items/sources.ts';
+import { withRenameInLineage } from '../items/sources.ts';
 import { editFields } from '../fields/editFields.ts';
 
 /** The items that are named in lists of the model. Fields have their siblings elsewhere. */
@@ -54,7 +54,7 @@ export const renameItems = ({ category, fieldKeyword, names }: ManyNames): Thunk
       changeName(item, businessKey, { fieldKeyword, value: names.get(item.id) ?? '', convention }),
     );
     const paths = ids.map((id) => [id]);
-    dispatch(withRenameNoted({ category, paths }, rename));
+    dispatch(withRenameInLineage({ category, paths }, rename));
     if (category !== 'collection') return;
 
     dispatch(

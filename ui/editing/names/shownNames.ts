@@ -7,7 +7,7 @@ export const toggleShownNames: Thunk = function toggleShownNamesAction(dispatch)
   dispatch(fitAllDiagrams);
 };
 
-/** For a model that was saved while the other kind of names was shown. */
+/** Fits the boxes of a model that was saved while the other kind of names was shown. */
 export const fitToShownNames: Thunk = function fitToShownNamesAction(dispatch, getState) {
   if (!fitsShownNames(getState())) dispatch(fitAllDiagrams);
 };

@@ -89,7 +89,7 @@ export const addRelationshipViaDragAndDrop = (request: NewRelationship): Thunk<I
     return dispatch(addRelationship(request));
   };
 
-/** Says so, and answers yes, when parents would have to be keys and their entity has others already. */
+/** Tells the person, and returns true, when parents would have to be keys and their entity has others already. */
 export const refuseParents = ({ paths, entityId }: { paths: readonly IdPath[]; entityId: Id }): Thunk<boolean> =>
   function refuseParentsAction(dispatch, getState) {
     const { mainModel: model } = getState();

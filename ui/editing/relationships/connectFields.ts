@@ -37,7 +37,7 @@ export const connectFields = ({ insertIndex, isAlternative, ...ends }: NewConnec
     let endPath = isField ? toPath : findNamesake(model, toPath, drawn);
     if (endPath && isSamePath(endPath, fromPath)) return;
     if (!endPath) {
-      // Nobody wants to be left with the copy alone.
+      // Without the relationship, the copy of the field would be left over.
       const [entityId = ''] = isFromParent ? fromPath : toPath;
       if (dispatch(refuseParents({ paths: [fromPath], entityId }))) return;
       const fields = [{ value: isFromParent ? omit(drawn, ofParentOnly) : drawn, originalPath: fromPath }];

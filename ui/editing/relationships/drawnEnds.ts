@@ -13,7 +13,7 @@ export const nameDrawnEnds = (state: WindowState, isAlternative: boolean): reado
   return isDrawnFromParent(state, isAlternative) ? [parent, child] : [child, parent];
 };
 
-/** For those who began at the wrong end. */
+/** Says which end to begin at, for people who began at the wrong one. */
 export const explainDrawnEnds = (state: WindowState): string => {
   const target = getTarget(state);
   const [from, to] = nameDrawnEnds(state, false).map((name) => name.toLowerCase()) as [string, string];

@@ -14,7 +14,7 @@ import { duplicateMark } from '../../../modelling/checks/checkNames.ts';
 import { applyNamingOptions, changeName, coupleNames } from '../../../modelling/names/coupledNames.ts';
 import { autoExpandEntities } from '../diagramViews/fitBoxes.ts';
 import { editRelationship, editRelationships } from './editRelationship.ts';
-import { withRenameNoted } from '../items/sources.ts';
+import { withRenameInLineage } from '../items/sources.ts';
 import type { NamingConvention } from '../../../modelling/names/conventions/namingOptions.ts';
 
 interface NameChange {
@@ -30,7 +30,7 @@ export const changeRelationshipTechnicalName = ({ relationshipId, value }: NameC
 
 /** Thousands of them take hardly longer than one. */
 export const renameRelationships = (names: ReadonlyMap<Id, string>, fieldKeyword: 'name' | 'code'): Thunk =>
-  withRenameNoted(
+  withRenameInLineage(
     { category: 'relationship', paths: [...names.keys()].map((id) => [id]) },
     changeNames(new Set(names.keys()), (relationship, convention) =>
       changeName(relationship, 'name', { fieldKeyword, value: names.get(relationship.id) ?? '', convention }),

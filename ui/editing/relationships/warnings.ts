@@ -17,7 +17,9 @@ interface Parents {
   readonly relationshipType: string | undefined;
 }
 
-/** Says so, and answers yes, when these fields would have to be keys to be the parents of such a relationship. */
+/**
+ * Tells the person, and returns true, when these fields would have to be keys to be the parents of such a relationship.
+ */
 export const hasCompositeRelationshipConstraint = ({ paths, relationshipType }: Parents): Thunk<boolean> =>
   function checkParentsAction(dispatch, getState) {
     if (relationshipType === relationshipTypes.foreignMaster) return false;
@@ -27,7 +29,7 @@ export const hasCompositeRelationshipConstraint = ({ paths, relationshipType }: 
     return withoutKey !== undefined;
   };
 
-/** Says that a field can't be the parent of a relationship before it is a key. */
+/** Tells the person that a field can't be the parent of a relationship before it is a key. */
 export const showCompositeRelationshipAttributeConstraintMessage = (field: TreeItem): Thunk =>
   warn((target, fieldName) => {
     const message = hasUniqueKeys(target)

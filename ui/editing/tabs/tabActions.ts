@@ -15,7 +15,7 @@ interface ShownTab {
   readonly id: Id;
   /** The page to show; the one that was last in front when left out. */
   readonly page?: string;
-  /** Leaves selected what is. */
+  /** Leaves the selection as it is. */
   readonly keepsSelection?: boolean;
 }
 

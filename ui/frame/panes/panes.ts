@@ -1,5 +1,5 @@
 import type { TextKey } from '../../../config/texts/getText.ts';
-import { keepSetting } from '../../store/keptSettings.ts';
+import { saveSetting } from '../../store/savedSettings.ts';
 import { createSlice } from '../../store/slice.ts';
 import type { Thunk } from '../../store/store.ts';
 
@@ -82,7 +82,7 @@ export const resizePane = ({ pane, width }: { readonly pane: SidePane; readonly 
 /** When the drag has ended: the next start shows the same. */
 export const keepPaneWidth = (pane: SidePane): Thunk =>
   function keepPaneWidthAction(dispatch, getState) {
-    void dispatch(keepSetting(settingsKeys[pane], getState().panes[pane].width));
+    void dispatch(saveSetting(settingsKeys[pane], getState().panes[pane].width));
     dispatch(keepVisibility(pane));
   };
 
@@ -94,12 +94,12 @@ export const togglePane = (pane: SidePane): Thunk =>
 
 const keepVisibility = (pane: SidePane): Thunk =>
   function keepVisibilityAction(dispatch, getState) {
-    void dispatch(keepSetting(settingsKeys.isVisible[pane], getState().panes[pane].isVisible));
+    void dispatch(saveSetting(settingsKeys.isVisible[pane], getState().panes[pane].isVisible));
   };
 
 export const toggleToolbar: Thunk = function toggleToolbarAction(dispatch, getState) {
   dispatch(toolbarToggled());
-  void dispatch(keepSetting(settingsKeys.toolbar, getState().panes.isToolbarVisible));
+  void dispatch(saveSetting(settingsKeys.toolbar, getState().panes.isToolbarVisible));
 };
 
 const keepWithinLimits = (width: number): number =>

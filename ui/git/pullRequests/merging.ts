@@ -7,7 +7,7 @@ import { titleOfProvider } from '../../../config/texts/providerWording.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import { openAddress } from '../../frame/openAddress.ts';
 import { showToast } from '../../frame/toast/toast.ts';
-import { keepSetting } from '../../store/keptSettings.ts';
+import { saveSetting } from '../../store/savedSettings.ts';
 import type { Thunk } from '../../store/store.ts';
 import { autoSolveConflicts } from '../actions/autoSolveConflicts.ts';
 import { changeRefusedMessage } from '../actions/refusedMessage.ts';
@@ -65,7 +65,7 @@ export const mergePullRequest = ({ mergeMethod, deleteSourceBranch, ...given }: 
         dispatch(reviewChanged({ number, pullRequest: merged, isSourceBranchOutOfDate: false }));
         if (mergeMethod) {
           dispatch(pullRequestsChanged({ recentMergeMethod: mergeMethod }));
-          void dispatch(keepSetting(recentMergeMethodKey, mergeMethod));
+          void dispatch(saveSetting(recentMergeMethodKey, mergeMethod));
         }
         await dispatch(updateReviewEvents(number));
       }),

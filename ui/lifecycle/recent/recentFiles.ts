@@ -1,7 +1,7 @@
 import { isSameModelSourceMeta, type ModelSourceMeta } from '../../../common/git/modelSource.ts';
 import { isEqual } from '../../../common/records.ts';
 import { isRecord } from '../../../model/objects.ts';
-import { keepSetting } from '../../store/keptSettings.ts';
+import { saveSetting } from '../../store/savedSettings.ts';
 import { createSlice } from '../../store/slice.ts';
 import type { Thunk } from '../../store/store.ts';
 
@@ -151,5 +151,5 @@ export const removeRecentRepository = (path: string): Thunk =>
 const keepRecent = <Key extends keyof RecentState>(key: Key, list: RecentState[Key]): Thunk =>
   function keepRecentAction(dispatch) {
     dispatch(recentChanged({ [key]: list }));
-    void dispatch(keepSetting(key, list));
+    void dispatch(saveSetting(key, list));
   };

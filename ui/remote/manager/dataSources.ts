@@ -6,7 +6,7 @@ import { defineDialog } from '../../frame/dialogs/dialogs.ts';
 import type { FileFilter } from '../../frame/dialogs/files/chooseFiles.ts';
 import type { ModelOrigin } from '../../lifecycle/opening/readModel.ts';
 import type { ProviderAccount } from '../../providers/accounts.ts';
-import { keepSetting } from '../../store/keptSettings.ts';
+import { saveSetting } from '../../store/savedSettings.ts';
 import type { FileCategory } from '../../store/options.ts';
 import { createSlice } from '../../store/slice.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -64,7 +64,7 @@ export const getLastSource: Thunk<LastSource> = function getLastSourceAction(_di
 export const rememberSource = (source: LastSource): Thunk =>
   function rememberSourceAction(dispatch) {
     dispatch(sourceUsed(source));
-    void dispatch(keepSetting(settingsKey, source));
+    void dispatch(saveSetting(settingsKey, source));
   };
 
 /** Whoever looks for more there finds the branch that the model went to, and the folders that came with it. */

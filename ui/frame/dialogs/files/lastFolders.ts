@@ -1,4 +1,4 @@
-import { keepSetting } from '../../../store/keptSettings.ts';
+import { saveSetting } from '../../../store/savedSettings.ts';
 import type { FileCategory } from '../../../store/options.ts';
 import { createSlice } from '../../../store/slice.ts';
 import type { Thunk } from '../../../store/store.ts';
@@ -47,5 +47,5 @@ export const rememberFolder = ({
     const after = getState().lastFolders;
     if (after === before) return;
     const kept = host.start.settings[settingsKey] as LastFolders | undefined;
-    void dispatch(keepSetting(settingsKey, { ...kept, ...after }));
+    void dispatch(saveSetting(settingsKey, { ...kept, ...after }));
   };

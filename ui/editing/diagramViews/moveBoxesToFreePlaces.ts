@@ -5,12 +5,12 @@ import type { Point } from '../../../model/layout.ts';
 import { changeLayout } from '../../store/layout.ts';
 import type { Thunk } from '../../store/store.ts';
 import { fitContainers } from './fitContainers.ts';
-import { pullLines } from './followLines.ts';
-import { noteGivenPlaces } from './givenPlaces.ts';
+import { moveShapedLines } from './lineShapes.ts';
+import { rememberGivenPlaces } from './givenPlaces.ts';
 import { findDiagramInFront } from './diagramInFront.ts';
 import { getView } from './sight.ts';
 
-interface Newcomers {
+interface NewBoxes {
   /** Boxes and containers. */
   readonly ids: readonly Id[];
   readonly diagramId?: Id | undefined;
@@ -19,13 +19,13 @@ interface Newcomers {
 }
 
 /** Brings what is new on a diagram, or new in its container, to the nearest free place. */
-export const settleBoxes = ({ ids, diagramId, near }: Newcomers): Thunk =>
-  function settleBoxesAction(dispatch, getState) {
+export const moveBoxesToFreePlaces = ({ ids, diagramId, near }: NewBoxes): Thunk =>
+  function moveBoxesToFreePlacesAction(dispatch, getState) {
     const { mainModel: model, layout: before, sight } = getState();
     const front = findDiagramInFront(getState());
     const start = near ?? getPositionInTheView(getView(sight, front?.kind === 'definitions' ? front : { diagramId }));
     dispatch(changeLayout((layout) => settle({ model, layout, diagramId, ids, near: start })));
-    dispatch(noteGivenPlaces({ before, diagramId, ids }));
-    dispatch(pullLines(before, diagramId));
+    dispatch(rememberGivenPlaces({ before, diagramId, ids }));
+    dispatch(moveShapedLines(before, diagramId));
     dispatch(fitContainers(diagramId));
   };

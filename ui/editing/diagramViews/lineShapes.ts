@@ -18,15 +18,15 @@ export const reshapeLines = (lines: readonly LineShape[], diagramId?: Id): Thunk
   };
 
 /** Lets lines that a person shaped follow boxes that a command has moved, as they follow those that are dragged. */
-export const pullLines = (before: ErdLayout, diagramId?: Id): Thunk =>
-  function pullLinesAction(dispatch, getState) {
+export const moveShapedLines = (before: ErdLayout, diagramId?: Id): Thunk =>
+  function moveShapedLinesAction(dispatch, getState) {
     const { mainModel: model, layout } = getState();
     dispatch(reshapeLines(pullShapedLines({ model, layout, before, diagramId }), diagramId));
   };
 
 /** Where boxes were arranged anew, the old shapes of lines make no sense any more: they are routed again. */
-export const releaseLines = (before: ErdLayout, diagramId?: Id): Thunk =>
-  function releaseLinesAction(dispatch, getState) {
+export const resetLineShapes = (before: ErdLayout, diagramId?: Id): Thunk =>
+  function resetLineShapesAction(dispatch, getState) {
     const { mainModel: model, layout } = getState();
     for (const { relationship } of findShapedLines({ model, layout, before, diagramId })) {
       const change = { fieldKeyword: 'autoPositioning', value: true, diagramId };

@@ -7,7 +7,10 @@ import type { Thunk } from './store.ts';
 
 declare module './state.ts' {
   interface WindowState {
-    /** Why the first setting that was lost couldn't be kept. Where one can't, none can: it is told once. */
+    /**
+     * Why a setting couldn't be saved. Only the first failure counts, since all have the same cause and the person is
+     * told once.
+     */
     readonly settingsFailure: { readonly error?: PlainError };
   }
 }
@@ -19,11 +22,11 @@ const settingsFailure = createSlice(
 );
 
 /**
- * Keeps a value beyond this run, and tells all windows. Where the settings can't be written, what the person chose
- * holds all the same until the window is closed.
+ * Saves a value beyond this run, and tells all windows. Where the settings can't be written, the value still holds
+ * until the window is closed.
  */
-export const keepSetting = (key: string, value: unknown): Thunk<Promise<void>> =>
-  async function keepSettingAction(dispatch, _getState, { host: { main } }) {
+export const saveSetting = (key: string, value: unknown): Thunk<Promise<void>> =>
+  async function saveSettingAction(dispatch, _getState, { host: { main } }) {
     const changes = getChangesOnTheirWay(main);
     changes.set(key, (changes.get(key) ?? 0) + 1);
     try {
@@ -36,10 +39,11 @@ export const keepSetting = (key: string, value: unknown): Thunk<Promise<void>> =
   };
 
 /**
- * Hears of settings that change. A window is told of its own changes, too: the first of two would take back the second
- * for a moment, and what the person does in that moment would build on it. So they count only when all are on disk.
+ * Reports settings that change. A window is told of its own changes, too: the first of two would take back the second
+ * for a moment, and what the person does in that moment would build on it. So they are reported only when all are on
+ * disk.
  */
-export const followSettings = (main: Peer, follow: (settings: Readonly<Record<string, unknown>>) => void): void => {
+export const watchSettings = (main: Peer, follow: (settings: Readonly<Record<string, unknown>>) => void): void => {
   main.listen('settings:changed', ({ key, value }) => {
     if (!getChangesOnTheirWay(main).get(key)) follow({ [key]: value });
   });

@@ -5,8 +5,11 @@ import { reduceWindow } from './slice.ts';
 import type { WindowState } from './state.ts';
 import { findTarget } from './targets.ts';
 
-/** What any edit of the model may lead to, wherever it was made: views read the names and fields of collections. */
-export const followEdit = (before: WindowState, after: WindowState): WindowState => {
+/**
+ * After any edit of the model, views are brought up to date with the names and fields of the collections that they
+ * read.
+ */
+export const updateViewsAfterEdit = (before: WindowState, after: WindowState): WindowState => {
   const target = findTarget(after);
   if (!target || after.mainModel === before.mainModel || after.mainModel.id !== before.mainModel.id) return after;
 
@@ -17,6 +20,6 @@ export const followEdit = (before: WindowState, after: WindowState): WindowState
     ({ properties }, place) => properties !== after.mainModel.views?.[place]?.properties,
   );
   const waiting = new Set([...(after.layout.expandCollections ?? []), ...(changed ?? []).map(({ id }) => id)]);
-  const followed = reduceWindow(after, modelReplaced({ model }));
-  return reduceWindow(followed, layoutChanged({ layout: { ...after.layout, expandCollections: [...waiting] } }));
+  const updated = reduceWindow(after, modelReplaced({ model }));
+  return reduceWindow(updated, layoutChanged({ layout: { ...after.layout, expandCollections: [...waiting] } }));
 };

@@ -13,10 +13,10 @@ import { renameInShardKey } from '../../../modelling/keys/shardKey.ts';
 import { asOwnItem } from '../../../modelling/polyglot/asOwnItem.ts';
 
 /**
- * Shard keys, queries and expressions know fields by their names alone. Here they learn the new ones. Pipelines of views
- * do after every edit, with `followInViews`.
+ * Renames fields where only their names refer to them: in shard keys, indexes, queries and expressions. The pipelines
+ * of views are renamed after every edit, by `followInViews`.
  */
-export const followNames = (named: Model, before: Model, paths: readonly IdPath[]): Model => {
+export const renameUsesOfFields = (named: Model, before: Model, paths: readonly IdPath[]): Model => {
   let model = renameInBuckets(renameInQueries(named, before), before, paths);
   for (const path of paths) model = renameInShardKey(model, before, path);
   if (!model.collections) return model;
