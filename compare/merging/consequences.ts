@@ -1,5 +1,5 @@
 import { isEqual } from '../../common/records.ts';
-import { followInView } from '../../formats/mongoDb/pipeline/followInViews.ts';
+import { updatePipelineAfterEdit } from '../../formats/mongoDb/pipeline/updatePipelinesAfterEdit.ts';
 import { hasPipelines } from '../../formats/mongoDb/pipeline/updateView.ts';
 import { parseStages } from '../../formats/mongoDb/pipeline/shape.ts';
 import type { Id } from '../../model/ids.ts';
@@ -33,7 +33,11 @@ const isConsequence = ({ target, left, right }: Comparison, { left: before, righ
   if (!before || !now || !hasPipelines(target)) return false;
 
   const view = { ...now, pipeline: before['pipeline'] } as View;
-  const { pipeline } = followInView({ target, model: right.model, before: left.model }, before as View, view);
+  const { pipeline } = updatePipelineAfterEdit(
+    { target, model: right.model, before: left.model },
+    before as View,
+    view,
+  );
   return isEqual(parseStages(pipeline), parseStages((now as View).pipeline));
 };
 

@@ -1,5 +1,5 @@
 import type { Sliced } from '../../common/breathe.ts';
-import { followInMergedViews } from '../../formats/mongoDb/pipeline/followInViews.ts';
+import { updateMergedViews } from '../../formats/mongoDb/pipeline/updatePipelinesAfterEdit.ts';
 import { renameInMergedQueries } from '../../formats/sql/writing/renameInQueries.ts';
 import type { Document } from '../../model/document.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
@@ -35,7 +35,7 @@ export function* mergeModels(shown: Comparison, decisions: Decisions): Sliced<Do
   // References and queries repeat names, and come from either side.
   const changed = new Set(comparison.differences.flatMap((row) => [row.left?.id ?? row.item.id, row.item.id]));
   const named = renameInMergedQueries(renameInReferences(consistent, changed), sides);
-  return yield* mergeLayouts(comparison, followInMergedViews({ target, model: named }, sides));
+  return yield* mergeLayouts(comparison, updateMergedViews({ target, model: named }, sides));
 }
 
 /** The objects that only one side has and the merged model doesn't take. */

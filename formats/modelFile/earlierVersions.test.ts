@@ -5,7 +5,7 @@ import { isRecordOrList } from '../../common/records.ts';
 import { isRecord } from '../../model/objects.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { graphTarget } from '../../testing/unusualTargets.ts';
-import { followInViews } from '../mongoDb/pipeline/followInViews.ts';
+import { updatePipelinesAfterEdit } from '../mongoDb/pipeline/updatePipelinesAfterEdit.ts';
 import { updateViews } from '../mongoDb/pipeline/updateView.ts';
 import { readModelFile } from './readModelFile.ts';
 import { prepareModelContentForSave } from './writeModelFile.ts';
@@ -308,7 +308,7 @@ test('an edit of a view changes its query where it is about it', () => {
   const [full, ...others] = view!.properties!;
   const change = (properties: typeof others) =>
     JSON.parse(
-      followInViews({
+      updatePipelinesAfterEdit({
         target: mongoDbTarget,
         model: { ...model, views: [{ ...view!, properties }] },
         before: model,

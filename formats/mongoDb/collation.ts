@@ -19,7 +19,7 @@ export const writeCollation = ({ hasCollation, collation }: Values): Values | un
   };
 };
 
-/** The other way: what an item holds of a collation that a server tells. */
+/** Reads the collation of a collection, an index or a view from what the server says of it. */
 export const readCollation = (collation: unknown): Values => {
   if (!isRecord(collation) || typeof collation['locale'] !== 'string') return {};
 

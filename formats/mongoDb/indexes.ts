@@ -18,7 +18,7 @@ export interface IndexRecord extends Values {
 interface Indexing {
   readonly target: TargetConfigs;
   readonly indexes: readonly IndexRecord[];
-  /** Those that the entity refers to, with ids on their fields. */
+  /** The definitions that the entity refers to, with ids on their fields. */
   readonly definitions?: readonly FieldDraft[];
   readonly warn: (warning: ReadWarning) => void;
 }
@@ -67,11 +67,11 @@ export const withIndexes = (draft: EntityDraft, { target, indexes, definitions, 
   return rows.length > 0 ? withValues(entity, { indexes: rows }) : entity;
 };
 
-/** A model's wildcard index lists what it covers. It can leave nothing out. */
+/** A model's wildcard index lists the fields that it covers, and has no form for fields that it leaves out. */
 const isReduced = ({ wildcard, wildcardOnAllFields, key }: IndexRecord): boolean =>
   wildcard === true && !wildcardOnAllFields && Object.keys(key).length === 0;
 
-/** Of several keys, one may stand for all that is in its field. By itself, an index says so of its only key. */
+/** Among several keys, one may be a wildcard for all below its field. An index with a single key says so by itself. */
 const isBesideOthers = ({ key }: IndexRecord, dotted: string): boolean =>
   Object.keys(key).length > 1 && `${dotted}.$**` in key;
 

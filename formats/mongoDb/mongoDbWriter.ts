@@ -102,7 +102,7 @@ const getViewScript = ({ target, model, options, warn }: ScriptJob, view: View):
 
   const viewOn = getNameInDatabase(source);
   const stages = writeScriptStages({ target, model, view });
-  // Without its stages it would show what they are there to hide.
+  // Without its stages, the view would show what they are there to hide.
   if (!stages) return commentLines(`The pipeline of the view "${name}" is no JSON list of stages.`);
 
   const pipeline = toShellValue(stages);

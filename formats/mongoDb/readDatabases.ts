@@ -19,7 +19,7 @@ import { withSampledFields } from './sampledFields.ts';
 import { compareWithServer, isQueryValidator } from './validatorOnServer.ts';
 import { getSchema, writeJsonSchemaValidator } from './writeValidator.ts';
 
-/** What a server has told of a database. All values are relaxed Extended JSON. */
+/** What was read from a server about a database. All values are relaxed Extended JSON. */
 interface FoundDatabase {
   readonly name: string;
   readonly collections: readonly FoundCollection[];
@@ -27,7 +27,7 @@ interface FoundDatabase {
 }
 
 interface FoundCollection {
-  /** What its documents were like. */
+  /** The fields that its sampled documents have. */
   readonly draft: EntityDraft;
   readonly options: Values;
   readonly indexes: readonly IndexRecord[];
@@ -88,7 +88,7 @@ export const readDatabases = (request: PartsRequest, { databases, links, ...foun
     const childField = findPath(childId, childNames);
     return joinFields({ target, model, parentField, childField, childCardinality: '0..n' });
   });
-  // References name a collection, and mean that of their own database.
+  // A reference names a collection of its own database.
   const referred = read.flatMap((each) => relationshipDbRef(target, each.collections));
   const nameApart = createNameChecker({ fieldKeyword: 'name', siblings: [] });
   const relationships = [...referred.filter(({ parentCollection }) => parentCollection), ...inferred].map((each) => ({
@@ -141,8 +141,8 @@ const draftCollection = ({ target }: PartsRequest, found: FoundCollection, warn:
 };
 
 /**
- * An index or a time series may name a field that no sampled document has. Without the field, the model couldn't hold
- * it.
+ * Adds fields that an index or a time series names and no sampled document has. The model couldn't hold the index
+ * otherwise.
  */
 const withNamedFields = (
   fields: readonly FieldDraft[],
@@ -155,7 +155,7 @@ const withNamedFields = (
   const missing = [
     ...(typeof timeField === 'string' ? [nest(timeField, { kind: 'date' })] : []),
     ...indexed.map((path) => nest(path, { kind: 'string' })),
-    // An index may already have told what is in it.
+    // An index may already have told which fields the "metaField" has.
     ...(typeof metaField === 'string' ? [nest(metaField, { kind: 'string' })] : []),
   ];
   const key: FieldDraft = { name: '_id', kind: 'objectId', values: { primaryKey: true, required: true } };

@@ -30,7 +30,7 @@ const addCondition = (root: Schema, path: string, condition: unknown): boolean =
 
   const hasOperators = isRecord(condition) && Object.keys(condition).every((key) => key.startsWith('$'));
   const operators = Object.entries(hasOperators ? condition : { $eq: condition });
-  // Each of the known ones fails on a document without the field.
+  // All operators that are known here fail on a document without the field.
   const known = operators.filter(
     ([name, value]) => Object.hasOwn(keywords, name) && value !== null && !(name === '$exists' && !value),
   );
@@ -45,7 +45,7 @@ const addCondition = (root: Schema, path: string, condition: unknown): boolean =
   return known.length === operators.length;
 };
 
-/** Only those about one field: that it may be missing, or has one of several types. */
+/** Reads alternatives that are all about one field: that it may be missing, or has one of several types. */
 const addAlternatives = (root: Schema, alternatives: readonly Values[]): boolean => {
   const [first, second, ...others] = alternatives;
   const [path = ''] = Object.keys(first ?? {});
@@ -72,7 +72,7 @@ const addAlternatives = (root: Schema, alternatives: readonly Values[]): boolean
   return areTypes && addCondition(root, path, { $type });
 };
 
-/** A pattern has no flags. */
+/** A pattern in a schema has no flags. */
 const readPattern = (expression: unknown): Values => {
   if (isRecord(expression)) return readPattern(expression['$regularExpression'] ?? expression['pattern']);
 

@@ -32,7 +32,7 @@ import { readCollation } from './collation.ts';
 import { type IndexRecord, withIndexes } from './indexes.ts';
 import { readQueryValidator } from './readQueryValidator.ts';
 
-/** A `$jsonSchema` by itself, in the options of a collection, or in the description that a dump holds of one. */
+/** Whether the file is a `$jsonSchema` by itself, the options of a collection, or a dump's description of one. */
 export const isValidatorFile = (content: unknown): content is Values =>
   isRecord(content) && findValidator(content) !== undefined;
 
@@ -60,7 +60,7 @@ export const readValidator = (request: ReadRequest, given: Values): ReadResult =
 /** What a `$jsonSchema` and the options around it say of their collection. */
 export const draftValidator = (given: Values, options: Values): Pick<EntityDraft, 'fields' | 'values'> => {
   const schema = withPlainNumbers(given) as Values;
-  // A server that is told nothing else refuses every document that breaks its validator.
+  // The server's defaults, which refuse every document that breaks the validator.
   const { validationLevel = 'strict', validationAction = 'error' } = options;
 
   return {
@@ -79,7 +79,7 @@ export const draftValidator = (given: Values, options: Values): Pick<EntityDraft
   };
 };
 
-/** A closed schema has to name the key, and mostly says no more of it. */
+/** A closed schema has to list `_id`, and mostly says no more of it. */
 const asKey = (field: FieldDraft): FieldDraft =>
   withValues(field.kind === 'any' ? { ...field, children: [{ kind: 'objectId' }] } : field, { primaryKey: true });
 
@@ -101,7 +101,7 @@ const findHeldValidator = ({ options, validator }: Values): Values | undefined =
   return isRecord(options) ? findHeldValidator(options) : undefined;
 };
 
-/** A dump writes each number as an object that tells its type. A long one is marked, as in any document. */
+/** A dump writes each number as an object with its type. Long ones become marked texts, as in any document. */
 const withPlainNumbers = (value: unknown): unknown => {
   if (Array.isArray(value)) return value.map(withPlainNumbers);
   if (!isRecord(value)) return value;
@@ -136,7 +136,7 @@ const draftChoices = (schema: Values, complete: (subschema: Values) => Values): 
       children: withNoneOfOthers(listAlternatives(schema, choice)).map((subschema) => draftSchema(complete(subschema))),
     }));
 
-/** A field knows by their ids which others must be there with it. */
+/** A model has the fields that a field depends on by their ids. */
 const withDependencies = (schema: Values, fields: readonly FieldDraft[]): readonly FieldDraft[] => {
   const lists = recordOrEmpty(schema['dependencies']);
   const names = new Set(Object.entries(lists).flatMap(([name, others]) => [name, ...listOrEmpty(others)]));
@@ -151,7 +151,7 @@ const withDependencies = (schema: Values, fields: readonly FieldDraft[]): readon
 
 const draftOnlyRequired = (name: string): FieldDraft => withValues({ ...draftValue({}), name }, { required: true });
 
-/** What names no type may have any, and not only the one that a target takes where it isn't told. */
+/** A schema without a type allows any, not only the type that a target presumes. */
 const draftValue = (schema: Values): FieldDraft => {
   const draft = draftSchema(schema);
   if (draft.kind !== 'any') return draft;
@@ -160,7 +160,7 @@ const draftValue = (schema: Values): FieldDraft => {
   return { ...draft, children };
 };
 
-/** Empty schemas only keep the places of a choice's alternatives, and one for all items says nothing. */
+/** Empty schemas only hold the places of a choice's alternatives, and one for all items says nothing. */
 const draftItems = (schema: Values): readonly FieldDraft[] => {
   const { items } = schema;
   const keepsPlaces = !Array.isArray(items) || choiceKeywords.some((choice) => choice in schema);
@@ -170,7 +170,9 @@ const draftItems = (schema: Values): readonly FieldDraft[] => {
     .map(draftValue);
 };
 
-/** A subschema may only require what its parent describes. In a model it is a field that says so. */
+/**
+ * A subschema may require fields that only its parent describes. In a model, the field itself is marked as required.
+ */
 const withRequiredOf = ({ properties }: Values, subschema: Values): Values => {
   const { required, properties: own } = subschema;
   if (!isRecord(properties) || !Array.isArray(required)) return subschema;
@@ -201,7 +203,7 @@ const draftSchema = (schema: Values): FieldDraft => {
   const draft: FieldDraft = only && drafts.length === 1 ? only : { kind: 'multiple', values, children: drafts };
   if (drafts.some(({ kind }) => kind === 'document')) return draft;
 
-  // An alternative that names no type is of those around it.
+  // An alternative that names no type has the types of the schema around it.
   const bsonType = getTypeNames(described);
   const hasPlaceholders = listRows(described['items']).some(isBlank);
   const ofSameType = (subschema: Values) => {
@@ -215,7 +217,7 @@ const draftSchema = (schema: Values): FieldDraft => {
 const isOnlyType = (schema: Values): boolean =>
   Object.keys(schema).every((key) => key === 'bsonType' || key === 'type');
 
-/** Of the values that a field of several types may have, each type gets its own. */
+/** Of the values of a field with several types, each type gets those that belong to it. */
 const withOwnEntries = (values: Values, kind: ValueKind): Values => {
   const type = isNumberKind(kind) ? 'number' : kind;
 
@@ -226,7 +228,7 @@ const withOwnEntries = (values: Values, kind: ValueKind): Values => {
 
 const structural = ['type', 'bsonType', 'properties', 'required', 'name', 'code', 'id', 'encrypt', 'dependencies'];
 
-/** Where a schema names no type, its members, its values or its alternatives tell. */
+/** If a schema names no type, its members, values or alternatives tell the type. */
 const getTypeNames = (schema: unknown): readonly string[] => {
   if (!isRecord(schema)) return [];
 

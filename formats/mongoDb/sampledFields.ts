@@ -3,7 +3,7 @@ import { type FieldDraft, withValues } from '../drafts/draft.ts';
 import { isNumberKind } from '../drafts/valueKinds.ts';
 
 interface Merging {
-  /** The others are guesses: they bring fields that are missing, and say nothing about the rest. */
+  /** The sampled fields are guesses: they add what is missing, and change nothing that is there. */
   readonly onlyAdds?: boolean;
 }
 
@@ -26,7 +26,7 @@ export const withSampledFields = (
 
 const isKey = ({ values }: FieldDraft): boolean => values?.['primaryKey'] === true;
 
-/** What the alternatives of a choice describe is described. */
+/** The names of the fields, including those in the alternatives of a choice. */
 const listNames = ({ name, kind, children = [] }: FieldDraft): readonly (string | undefined)[] =>
   kind === 'choice' ? children.flatMap((subschema) => subschema.children?.flatMap(listNames) ?? []) : [name];
 
@@ -44,7 +44,7 @@ const mergeField = (field: FieldDraft, sampled: FieldDraft | undefined, merging:
   if (kind === 'any' && (leadsOn || !merging.onlyAdds)) {
     return withValues(makeOptional(sampled), field.values ?? {});
   }
-  // An index may lead into documents where none was found, only null.
+  // An index may name fields of a document that was null in all samples.
   const types = kind === 'multiple' ? children : [omit(field, ['name'])];
   if (leadsOn && !types.some(canLeadOn)) {
     return { ...field, kind: 'multiple', children: [...types, omit(sampled, ['name'])] };
@@ -62,7 +62,7 @@ const mergeField = (field: FieldDraft, sampled: FieldDraft | undefined, merging:
   const same = variants.find((each) => each.kind === kind || (isNumberKind(each.kind) && isNumberKind(kind)));
   const below = same?.children ?? [];
   if (kind === 'document') {
-    // No validator says that a document is a reference.
+    // Only the documents tell that a field is a reference. Validators have no word for it.
     const marked = withValues(field, pick(same?.values ?? {}, ['dbRef']));
     return { ...marked, children: withSampledFields(children, below, merging) };
   }

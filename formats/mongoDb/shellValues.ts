@@ -8,7 +8,7 @@ import { resolveEntity } from '../jsonSchema/findDefinition.ts';
 import { createFieldFinder } from '../samples/fieldsOfValues.ts';
 import { call, print } from '../writing/javaScript.ts';
 
-/** Data with the shell's own values in place of marker strings, and of the forms that extended JSON has for them. */
+/** Data with the shell's own functions in place of marker strings and of extended JSON's forms. */
 export const toShellValue = (value: unknown): unknown => {
   if (typeof value === 'string') return value.startsWith('$__') ? readMarked(value) : value;
   if (Array.isArray(value)) return value.map(toShellValue);
@@ -54,7 +54,7 @@ const extendedKinds: Readonly<Record<string, MarkerKind>> = {
   $numberDecimal: 'decimal128',
 };
 
-/** A server would take these forms for operators that it doesn't know. */
+/** A server would take these forms for unknown operators. */
 const compoundLiterals: Readonly<Record<string, (content: Readonly<Record<string, unknown>>) => unknown>> = {
   $date: ({ $numberLong }) => (typeof $numberLong === 'string' ? call('new Date', Number($numberLong)) : undefined),
   $timestamp: ({ t, i }) => (typeof t === 'number' ? call('Timestamp', t, Number(i)) : undefined),
@@ -73,7 +73,7 @@ const literals: Readonly<Record<MarkerKind, (content: string) => unknown>> = {
   },
   regexp: (content) => {
     const [, source = content, flags = ''] = /^\/(.*)\/([a-z]*)$/s.exec(content) ?? [];
-    // The others are JavaScript's alone, and the shell stops at them.
+    // The shell refuses the flags that only JavaScript has.
     return call('BSONRegExp', source, flags.replace(/[^imsux]/g, ''));
   },
   binary: (content) => {
@@ -85,7 +85,7 @@ const literals: Readonly<Record<MarkerKind, (content: string) => unknown>> = {
   minKey: () => call('MinKey'),
   maxKey: () => call('MaxKey'),
   integer32: (content) => call('Int32', Number(content)),
-  // As a text: a number of JavaScript has too few digits.
+  // The digits as a text, since a JavaScript number would be rounded.
   integer64: (content) => call('Long', content),
   double: (content) => call('Double', Number(content)),
   decimal128: (content) => call('Decimal128', content),

@@ -1,6 +1,9 @@
 import { print } from '../writing/javaScript.ts';
 
-/** An update makes a collection or a view that the database lacks first, so it can run on any, and more than once. */
+/**
+ * Creates a collection or a view only if the database lacks it, so that an update can run on any database, more than
+ * once.
+ */
 export const ifMissing = (name: string, creation: string): string =>
   `if (!db.getCollectionNames().includes(${print(name)})) ${creation}`;
 

@@ -4,11 +4,11 @@ import type { ScriptMessage } from '../writing/writer.ts';
 
 type Values = Readonly<Record<string, unknown>>;
 
-/** What a server would refuse of a script, or take otherwise than it was meant. The script is read, never run. */
+/** Reports what a server would refuse in a script, or understand differently. The script is only read, never run. */
 export const validateMongoDbScript = (script: string): readonly ScriptMessage[] =>
   runChecks(script, [checkDatabase, checkIndex, checkEncryption, checkTimeSeries]);
 
-/** Of validators that stand by themselves. Only their own braces begin a line. */
+/** Checks a script of plain validators. Only their own braces begin a line. */
 export const validateValidators = (script: string): readonly ScriptMessage[] =>
   runChecks(script.replace(/^\{/gm, 'runCommand({ validator: {').replace(/^\}$/gm, '} });'), [checkEncryption]);
 
@@ -46,7 +46,7 @@ const readCall = (statement: Statement): readonly Call[] => {
     : [];
 };
 
-/** What is computed counts as given, whatever it is. */
+/** Computed values aren't evaluated. They count as given. */
 const readValue = (node: Expression | SpreadElement | null): unknown => {
   if (node?.type === 'Literal') return node.value;
   if (node?.type === 'ArrayExpression') return node.elements.map(readValue);

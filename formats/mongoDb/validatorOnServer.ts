@@ -6,7 +6,7 @@ type Values = Readonly<Record<string, unknown>>;
 
 /** What an entity remembers of the server that it was read from. */
 export interface ValidatorOnServer {
-  /** None of its documents is checked there. */
+  /** The server has no validator for this collection. */
   readonly isMissing?: boolean;
   readonly deviations?: readonly Deviation[];
 }
@@ -14,13 +14,13 @@ export interface ValidatorOnServer {
 /** A place where the validator on the server says otherwise than the model would. */
 interface Deviation {
   readonly path: readonly string[];
-  /** Tells whether the model still says there what it said when it was read. Nothing where it says nothing. */
+  /** The digest of what the model said when it was read, which shows later edits. Nothing where it said nothing. */
   readonly written?: string;
-  /** In Extended JSON. Nothing where the server says nothing. */
+  /** The server's value, in Extended JSON. Nothing where the server says nothing. */
   readonly told?: unknown;
 }
 
-/** Compares what a model says of a collection with what its server has told. */
+/** Compares what a model says of a collection with the validator that was read from the server. */
 export const compareWithServer = (written: Values, told: Values): ValidatorOnServer => {
   if (Object.keys(told).length === 0) return { isMissing: true };
 
@@ -30,7 +30,10 @@ export const compareWithServer = (written: Values, told: Values): ValidatorOnSer
   return { deviations };
 };
 
-/** Conditions on fields have become part of the model's schema, so they stay or go with it. Others stand beside it. */
+/**
+ * Conditions on fields have become part of the model's schema, and stay or go with it. Other queries are stored beside
+ * it.
+ */
 export const isQueryValidator = (told: Values): boolean =>
   Object.keys(told).some((key) => !key.startsWith('$') || key === '$and' || key === '$or');
 
@@ -64,14 +67,14 @@ const listDeviations = (written: unknown, told: unknown, path: readonly string[]
   );
 };
 
-/** Nothing for a list, and for what only looks like a record: code, or what is off. */
+/** The members of a plain record. Nothing for a list, for code and for what is deactivated. */
 const listMembers = (value: unknown): ReadonlyMap<string, unknown> | undefined => {
   if (value instanceof Map) return value;
   if (!isRecord(value) || Object.getOwnPropertySymbols(value).length > 0) return undefined;
   return new Map(Object.entries(value).filter(([, member]) => member !== undefined));
 };
 
-/** Short, since a model may hold thousands. */
+/** A short text, since a model may hold thousands. */
 const digest = (value: unknown): string | undefined => {
   if (value === undefined) return undefined;
 

@@ -16,11 +16,11 @@ export interface IndexDefinition {
   readonly keys: ReadonlyMap<string, unknown>;
   readonly options: Values;
   readonly isActivated: boolean;
-  /** Why the server can't be given it. */
+  /** The reason why the server would refuse the index. */
   readonly fault: string | undefined;
 }
 
-/** Those that have a key. An index is off with the last of its fields. */
+/** The indexes that have a key. An index is deactivated when all of its fields are. */
 export const describeIndexes = (model: Model, entity: Entity): readonly IndexDefinition[] =>
   (entity.indexes ?? []).flatMap((index) => {
     const parts = [index['key']].flat().flatMap((key): readonly KeyPart[] => {
@@ -56,7 +56,7 @@ export const writeIndex = (
 
 interface KeyPart extends DocumentPath {
   readonly type: string;
-  /** Beside plain keys, it stands for all that is in its field. */
+  /** Whether the key stands for all fields below its own, beside plain keys. */
   readonly isWildcard: boolean;
 }
 
@@ -92,7 +92,7 @@ const kinds: Readonly<Record<string, unknown>> = {
 
 const jsonOptions = ['partialFilterExpression', 'weights'];
 
-/** New indexes have presets for every kind of key. Only those of the kinds that they have are meant. */
+/** New indexes have presets for every kind of key. Only those for the index's own kinds are written. */
 const writeOptions = (index: GroupRow, types: ReadonlySet<string>): Values => {
   const take = (keys: readonly string[], read: (value: unknown) => unknown): Values =>
     Object.fromEntries(keys.map((key) => [key, isBlank(index[key]) ? undefined : read(index[key])]));

@@ -40,7 +40,7 @@ const writePresent = (field: JsonSchema, path: string): unknown => {
     $regex: typeof pattern === 'string' ? fixRegExpForPCRE2(pattern) : undefined,
     $in: Array.isArray(allowed) ? allowed.map((value) => toValueOfType(value, types[0])) : undefined,
   }).filter(([, limit]) => limit !== undefined && types.length < 2);
-  // For these servers, $type of an array asks about its items.
+  // For these servers, `$type` on an array asks about its items.
   if (types.includes('array')) return undefined;
 
   const tests = types.length > 0 ? types.map(($type) => ({ $type })) : limits.length > 0 ? [{}] : [];

@@ -6,7 +6,7 @@ import { call, print, statement } from '../writing/javaScript.ts';
 
 type User = Readonly<Record<string, unknown>>;
 
-/** The model's users are kept in "admin". What they may do in a database, they may in each of these. */
+/** The model's users are created in "admin", and get their rights for each of these databases. */
 export const writeModelUsers = (model: Model, databases: readonly string[]): readonly string[] =>
   listUsers(model['users']).map((user) => {
     const roles = [

@@ -27,7 +27,7 @@ export const getSchema = (target: TargetConfigs, model: Model, collection: Entit
 /** A `$jsonSchema`. The server refuses one with a keyword that it doesn't know, so only its own get in. */
 export const writeJsonSchemaValidator = (schema: JsonSchema, canEncrypt: boolean): Values => {
   const properties = recordOrEmpty(schema['properties']);
-  // Every document gets one, and none could be stored where it is forbidden.
+  // Every document gets an `_id`. Where the schema forbids it, none could be stored.
   const lacksId =
     schema['additionalProperties'] === false && (!isRecord(properties['_id']) || isOff(properties['_id']));
   const complete = lacksId ? { ...schema, properties: { ...properties, _id: {} } } : schema;
@@ -82,7 +82,7 @@ const writeNode = (schema: JsonSchema, canEncrypt: boolean): Values => {
 const plainKeywords = `title description minimum exclusiveMinimum maximum exclusiveMaximum multipleOf minLength
   maxLength minItems maxItems uniqueItems minProperties maxProperties`.split(/\s+/);
 
-/** Which fields must be there: always, and with others. */
+/** Which fields are required: always, or together with others. */
 const writeNameRules = (
   { properties, required, dependencies }: JsonSchema,
   write: (schema: JsonSchema) => unknown,
@@ -104,7 +104,7 @@ const writeNameRules = (
 export const getBsonTypes = ({ type, mode }: JsonSchema): string | readonly string[] | undefined => {
   if (!Array.isArray(type)) return typeof type === 'string' ? getBsonType(type, textOf(mode)) : undefined;
 
-  // Only numbers have such modes, and with two kinds of them nothing tells whose it is.
+  // Only numbers have such modes. If there are two kinds of numbers, nothing tells which of them has the mode.
   const hasOneNumber = type.filter((each) => each === 'number' || each === 'integer').length === 1;
   const aliases = new Set(type.map((each) => getBsonType(String(each), hasOneNumber ? textOf(mode) : undefined)));
   return [...aliases].filter((alias) => alias !== 'long' || !aliases.has('number'));

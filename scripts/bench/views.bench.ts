@@ -1,5 +1,5 @@
 import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
-import { followInViews } from '../../formats/mongoDb/pipeline/followInViews.ts';
+import { updatePipelinesAfterEdit } from '../../formats/mongoDb/pipeline/updatePipelinesAfterEdit.ts';
 import { generateViewFromPipeline } from '../../formats/mongoDb/pipeline/updateView.ts';
 import type { Model } from '../../model/model.ts';
 import { createLargeModel } from '../../testing/largeModel.ts';
@@ -28,7 +28,7 @@ export const measures: readonly Measure[] = [1250, 5000].map((count) => ({
     const { collections = [] } = before;
     return medianTime(() => {
       const renamed = { ...collections[0]!, collectionName: 'renamed' };
-      followInViews({ target, before, model: { ...before, collections: collections.with(0, renamed) } });
+      updatePipelinesAfterEdit({ target, before, model: { ...before, collections: collections.with(0, renamed) } });
     }, 3);
   },
 }));

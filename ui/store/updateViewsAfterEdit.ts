@@ -1,4 +1,4 @@
-import { followInViews } from '../../formats/mongoDb/pipeline/followInViews.ts';
+import { updatePipelinesAfterEdit } from '../../formats/mongoDb/pipeline/updatePipelinesAfterEdit.ts';
 import { layoutChanged } from './layout.ts';
 import { modelReplaced } from './mainModel.ts';
 import { reduceWindow } from './slice.ts';
@@ -13,7 +13,7 @@ export const updateViewsAfterEdit = (before: WindowState, after: WindowState): W
   const target = findTarget(after);
   if (!target || after.mainModel === before.mainModel || after.mainModel.id !== before.mainModel.id) return after;
 
-  const model = followInViews({ target, model: after.mainModel, before: before.mainModel });
+  const model = updatePipelinesAfterEdit({ target, model: after.mainModel, before: before.mainModel });
   if (model === after.mainModel) return after;
 
   const changed = model.views?.filter(

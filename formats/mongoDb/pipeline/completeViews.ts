@@ -20,25 +20,26 @@ export function* completeViews({ target, model }: Surroundings): Sliced<Model> {
   if (!model.views) return model;
 
   const views = yield* mapSliced(model.views, (view) =>
-    view.properties?.length ? completeView({ target, model, view }, keepOthers) : view,
+    view.properties?.length ? completeView({ target, model, view }, markAsLeftOut) : view,
   );
   return views.some((view, place) => view !== model.views?.[place]) ? { ...model, views } : model;
 }
 
 type ListOthers = (fields: Shape, isProjected: boolean) => Shape;
 
-/** Where no stage projects, the server may let them through. */
-export const keepOthers: ListOthers = (fields, isProjected) =>
+/** Fields that no stage is known to give. Where no stage projects, the server may let them through. */
+export const markAsLeftOut: ListOthers = (fields, isProjected) =>
   fields.map((field) => (isProjected || field.refIdPath ? { ...field, pipeline: leftOut } : field));
 
-/** Without what it showed of its collection and that has left its place there. */
-const forgetLost: ListOthers = (fields) => fields.filter((field) => !field.refIdPath || field['pipeline'] === leftOut);
+/** Drops fields that showed one of the collection which is no longer there. */
+const removeLostFields: ListOthers = (fields) =>
+  fields.filter((field) => !field.refIdPath || field['pipeline'] === leftOut);
 
 /**
- * The view with the fields that its pipeline gives, in its order.
- * @param listOthers what becomes of those behind them that no stage is known to give
+ * The view with the fields that its pipeline gives, in the pipeline's order.
+ * @param listOthers which of the view's other fields, which no stage is known to give, stay behind them
  */
-export const completeView = (request: PipelineOfView, listOthers = forgetLost): View => {
+export const completeView = (request: PipelineOfView, listOthers = removeLostFields): View => {
   const { view } = request;
   const stages = parseStages(view.pipeline);
   if (!stages?.length || isEqual(writePipeline(request), stages)) return view;
@@ -49,7 +50,7 @@ export const completeView = (request: PipelineOfView, listOthers = forgetLost): 
   return isEqual(properties, view.properties ?? []) ? view : { ...view, properties };
 };
 
-/** Two readings of a file are to be equal, and so are fields that two people get from one pipeline. */
+/** Ids that depend on the path alone: two readings of a file give equal fields, and so do two people's copies. */
 const createIds = (view: View): Completion['getId'] => {
   const taken = new Set(indexFields(view).keys());
   return (path) => {

@@ -4,7 +4,7 @@ import type { Model } from '../../../model/model.ts';
 import { isRecord } from '../../../model/objects.ts';
 import { getContent, type Stage } from './shape.ts';
 
-/** The type of what an operator gives. A text, where nothing tells. */
+/** The type of an operator's result, or a text if it can't be told. */
 export const getResultType = (expression: Stage, readOperand: (operand: unknown) => Field, model: Model): string => {
   const [operator = '', operand] = Object.entries(expression)[0] ?? [];
   if (operator === '$literal') return getTypeOfValue(operand);

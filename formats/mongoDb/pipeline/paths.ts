@@ -1,23 +1,26 @@
 /**
- * The fields of the documents at one point of a pipeline: from their paths before a rename to those after it. Nothing
- * where that isn't the same for all documents.
+ * The fields of the documents at one point of a pipeline: paths before a rename mapped to paths after it. A path is
+ * mapped to nothing if the new one isn't the same for all documents.
  */
 export type Paths = ReadonlyMap<string, string | undefined>;
 
-/** A rename that can't be followed for certain. Half followed, a query would give wrong results in silence. */
+/**
+ * Thrown where it isn't certain what a rename does to a query. A query that is renamed only in part would give wrong
+ * results without an error.
+ */
 export class UnclearRename extends Error {}
 
 export const noPaths: Paths = new Map();
 
-/** The path that a query has to say now. Below a field that isn't known, names stay. */
-export const follow = (paths: Paths, path: string): string => {
+/** The path after the rename. Names below a field that isn't known stay as they are. */
+export const renamePath = (paths: Paths, path: string): string => {
   const names = path.split('.');
   for (let length = names.length; length > 0; length -= 1) {
     const above = names.slice(0, length);
     const rest = names.slice(length);
     if (paths.has(above.join('.'))) return [getKnown(paths, above), ...rest].join('.');
 
-    // "lines.0.price" is a price in "lines", too.
+    // Indexes in a path don't count: "lines.0.price" is the price in "lines".
     const plain = above.filter((name) => !isIndex(name));
     if (plain.length < above.length && paths.has(plain.join('.')))
       return [...withIndexes(above, getKnown(paths, plain).split('.')), ...rest].join('.');
@@ -40,10 +43,10 @@ const withIndexes = (names: readonly string[], renamed: readonly string[]): read
   return indexed;
 };
 
-/** The fields of the documents that a field holds. */
+/** The fields of the documents in this field, by paths that begin there. */
 export const getBelow = (paths: Paths, path: string): Paths => {
   const from = `${path}.`;
-  const to = `${follow(paths, path)}.`;
+  const to = `${renamePath(paths, path)}.`;
   return new Map(
     [...paths].flatMap(([old, now]) =>
       old.startsWith(from)
@@ -53,14 +56,14 @@ export const getBelow = (paths: Paths, path: string): Paths => {
   );
 };
 
-/** Puts a value under a path, in the place of what stood there. */
+/** Adds a field at a path, and replaces what was there. */
 export const putAt = (
   paths: Paths,
   [from, to]: readonly [from: string, to: string],
   content: Paths = noPaths,
 ): Paths => {
   const others = [...paths].filter(([old]) => old !== from && !old.startsWith(`${from}.`));
-  // The field that is renamed and this one would be one now.
+  // The renamed field and this one would have the same name.
   if (others.some(([, now]) => now === to)) throw new UnclearRename();
   return new Map([
     ...others,
@@ -72,7 +75,7 @@ export const putAt = (
 export const leaveOut = (paths: Paths, path: string): Paths =>
   new Map([...paths].filter(([old]) => old !== path && !old.startsWith(`${path}.`)));
 
-/** Documents of several kinds in one place. */
+/** The fields of documents of several kinds that come together in one place. */
 export const join = (kinds: readonly (Paths | undefined)[]): Paths | undefined => {
   const [first, ...others] = kinds.flatMap((paths) => paths ?? []);
   if (!first || others.length === 0) return first;
@@ -83,7 +86,7 @@ export const join = (kinds: readonly (Paths | undefined)[]): Paths | undefined =
   return joined;
 };
 
-/** A record under other keys. None may take the place of another. */
+/** Creates a record, and refuses one in which two keys have become the same. */
 export const withKeys = (entries: readonly (readonly [string, unknown])[]): Readonly<Record<string, unknown>> => {
   const record = Object.fromEntries(entries);
   if (Object.keys(record).length < entries.length) throw new UnclearRename();

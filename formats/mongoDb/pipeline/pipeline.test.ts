@@ -5,7 +5,7 @@ import type { View } from '../../../model/view.ts';
 import { changeField } from '../../../modelling/edits/fieldTree.ts';
 import { entity, field, itemOf, modelOf } from '../../../testing/documentModels.ts';
 import { print } from '../../writing/javaScript.ts';
-import { followInViews } from './followInViews.ts';
+import { updatePipelinesAfterEdit } from './updatePipelinesAfterEdit.ts';
 import { generateViewFromPipeline, updateView } from './updateView.ts';
 import { writeScriptStages } from './writePipeline.ts';
 
@@ -36,7 +36,7 @@ const read = (stages: readonly object[]): View =>
 
 /** As if a person had edited the view's fields. */
 const edit = (view: View, properties: readonly Field[] = []): View =>
-  followInViews({
+  updatePipelinesAfterEdit({
     target,
     model: { ...model, views: [{ ...view, properties }] },
     before: { ...model, views: [view] },
@@ -236,5 +236,7 @@ it('a long number keeps its digits when a stage follows a renamed field', () => 
   const before = { ...model, views: [{ ...read([]), pipeline: textOf('lines') }] };
   const after = changeField(before, ['orders', 'lines'], (one) => ({ ...one, code: 'items' }));
 
-  expect(followInViews({ target, model: after, before }).views).toMatchObject([{ pipeline: textOf('items') }]);
+  expect(updatePipelinesAfterEdit({ target, model: after, before }).views).toMatchObject([
+    { pipeline: textOf('items') },
+  ]);
 });

@@ -30,7 +30,7 @@ export interface PipelineOfView extends Surroundings {
   readonly view: View;
 }
 
-/** The fields of the documents that come out of these stages. A stage that isn't known leaves them as they are. */
+/** The fields of the documents that come out of these stages. Unknown stages are taken to leave them as they are. */
 export const readPipeline = (request: PipelineOfView, stages: readonly Stage[]): Shape => {
   const { model, view } = request;
   const source = indexById(model.collections).has(view.viewOn ?? '') ? showMembers(model, [view.viewOn ?? '']) : [];
@@ -46,7 +46,7 @@ const applyStages = (request: PipelineOfView, source: Shape, stages: readonly St
       return result && name !== '$project' ? linkComputed(result) : (result ?? shape);
     }, source);
 
-/** For the stages behind it, what one has computed is a field like any other. Its expression must not run again. */
+/** Later stages see a computed field as a plain one, so it becomes a link: its expression must not run twice. */
 const linkComputed = (shape: Shape, above = '$'): Shape =>
   shape.map((field) => {
     const { refIdPath, type, arrayItem, properties = [] } = field;
@@ -61,7 +61,7 @@ const linkComputed = (shape: Shape, above = '$'): Shape =>
   });
 
 interface Scope extends PipelineOfView {
-  /** What comes into the stage. */
+  /** The fields of the documents that come into the stage. */
   readonly shape: Shape;
   readonly variables?: ReadonlyMap<string, Field>;
 }
@@ -191,7 +191,7 @@ const readLookup = (scope: Scope, lookup: Stage, isPlain = true): Field => {
   const members = readPipeline({ ...scope, view: { ...view, viewOn: from?.id ?? '' } }, stages);
   const stage = pick(lookup, ['from', 'localField', 'foreignField', 'as']);
   const findPath = (entityId: string | undefined, name: unknown) =>
-    follow({ ...scope, shape: showMembers(model, [entityId ?? '']) }, `$${String(name)}`)?.refIdPath;
+    findLinked({ ...scope, shape: showMembers(model, [entityId ?? '']) }, `$${String(name)}`)?.refIdPath;
   const localFieldPath = findPath(view.viewOn, stage['localField']);
   const foreignFieldPath = findPath(from?.id, stage['foreignField']);
   const paths = { ...(localFieldPath && { localFieldPath }), ...(foreignFieldPath && { foreignFieldPath }) };
@@ -212,11 +212,11 @@ const readBuckets = (scope: Scope, { groupBy, output = { count: { $sum: 1 } } }:
 const readMembers = (scope: Scope, entries: Stage): Shape =>
   Object.entries(entries).map(([name, value]) => readExpression(scope, name, value));
 
-/** A field that nothing but its expression explains keeps that, as `pipeline`. */
+/** A field that doesn't come from the collection keeps its expression, as `pipeline`. */
 const readExpression = (scope: Scope, name: string, value: unknown): Field => {
   if (typeof value === 'string' && getDigits(value) === undefined) {
-    const linked = value.startsWith('$') ? follow(scope, value) : undefined;
-    // Kept bare, these two would be taken for no expression at all, and for one of operators.
+    const linked = value.startsWith('$') ? findLinked(scope, value) : undefined;
+    // Without this form, an empty text would count as no expression, and one that begins with a brace as operators.
     const isMistakable = value === '' || value.trimStart().startsWith('{');
     if (linked) return rename(linked, name);
     return createUnknown(scope, name, isMistakable ? JSON.stringify({ $literal: value }) : value);
@@ -237,7 +237,7 @@ const readExpression = (scope: Scope, name: string, value: unknown): Field => {
   return { ...getField({ target: scope.target, type, data: { name } }), name, pipeline: printMarkedJson(expression) };
 };
 
-const follow = (scope: Scope, link: string): Field | undefined => {
+const findLinked = (scope: Scope, link: string): Field | undefined => {
   const [first = '', ...names] = link.slice(1).split('.');
   const isRoot = first === '$ROOT' || first === '$CURRENT';
   const start = isRoot
@@ -249,19 +249,19 @@ const follow = (scope: Scope, link: string): Field | undefined => {
 
 /** A `$map` that only gives the fields of an array's documents other names. */
 const readMap = (scope: Scope, name: string, { input, as = 'this', in: members }: Stage): Field | undefined => {
-  const present = typeof input === 'string' ? follow(scope, input) : undefined;
+  const present = typeof input === 'string' ? findLinked(scope, input) : undefined;
   const item = findItem(scope, present);
   if (!item || !isNested(members)) return undefined;
 
   const variables = new Map([...(scope.variables ?? []), [`$${String(as)}`, item]]);
   const fields = readMembers({ ...scope, variables }, members);
-  // It is written again with a variable of another name, which an expression inside wouldn't know.
+  // The `$map` is written again with a variable called "item". Expressions that use this one's name would break.
   const usesVariable = ({ pipeline, properties = [] }: Field): boolean =>
     (as !== 'item' && textOf(pipeline)?.includes(`$$${String(as)}`)) || properties.some(usesVariable);
   return fields.some(usesVariable) ? undefined : withMembers(scope, { name, present }, fields);
 };
 
-/** A document, or an array of documents where the field that comes in is one. */
+/** A document, or an array of documents if the field is an array where it comes in. */
 const withMembers = (
   scope: Scope,
   { name, present }: { readonly name: string; readonly present: Field | undefined },
@@ -297,7 +297,7 @@ const rename = (field: Field, name: string): Field =>
     ? asInput(field)
     : { ...omit(asInput(field), ['code', 'arrayItem']), name };
 
-/** A field may be shown twice. */
+/** The field with new ids, since a view may show it twice. */
 const asInput = (field: Field): Field => ({
   ...field,
   id: getNewGuid(),

@@ -3,11 +3,11 @@ import { isEqual, mapValues } from '../../../common/records.ts';
 import type { Entity, GroupRow } from '../../../model/entity.ts';
 import { mapList } from '../../../model/lists.ts';
 import { pick, withChanges } from '../../../model/objects.ts';
-import { followInQuery } from './followInQuery.ts';
+import { renameInQuery } from './renameInQuery.ts';
 import { UnclearRename } from './paths.ts';
 import { getRenamedPaths, type Renaming } from './renamedPaths.ts';
 
-/** The filter of an index and the weights of its fields know them by their names, too. */
+/** Renames fields in an index's filter and weights, which have them by name. */
 export const renameInIndexes = (entity: Entity, renaming: Renaming): Entity => {
   const { indexes = [] } = entity;
   const texts = indexes.flatMap((index) => Object.values(pick(index, indexQueries)));
@@ -17,7 +17,7 @@ export const renameInIndexes = (entity: Entity, renaming: Renaming): Entity => {
   const paths = getRenamedPaths(renaming, entity.id, isMentioned);
   const renameInText = (query: unknown): unknown => {
     const parsed = parseMarkedJson(query);
-    const renamed = followInQuery({ paths, isMentioned, variables: new Map() }, parsed);
+    const renamed = renameInQuery({ paths, isMentioned, variables: new Map() }, parsed);
     return isEqual(renamed, parsed) ? query : printMarkedJson(renamed);
   };
   const rename = (index: GroupRow) => withChanges(index, mapValues(pick(index, indexQueries), renameInText));

@@ -9,20 +9,20 @@ import { changeByIds } from '../../../model/lists.ts';
 import { isRecord, pick, withChanges } from '../../../model/objects.ts';
 import type { View } from '../../../model/view.ts';
 import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
-import { followInStages, type Source } from './followInStages.ts';
+import { renameInStages, type Source } from './renameInStages.ts';
 import { noPaths, type Paths, UnclearRename } from './paths.ts';
 import { getRenamedPaths, type Renaming } from './renamedPaths.ts';
 import { parseStages } from './shape.ts';
 
 interface RenamedPipeline {
   readonly pipeline: string;
-  /** Of the documents that the view gives. */
+  /** The fields of the documents that the view gives. */
   readonly paths: Paths;
 }
 
 /**
- * The pipeline of a view with the names that collections and their fields have now. Nothing where a rename can't be
- * followed for certain.
+ * The pipeline of a view with today's names of collections and fields. Nothing if it isn't certain what a rename does
+ * to it.
  */
 export const renameInPipeline = (renaming: Renaming, view: View): RenamedPipeline | undefined => {
   const { pipeline = '' } = view;
@@ -30,7 +30,7 @@ export const renameInPipeline = (renaming: Renaming, view: View): RenamedPipelin
   if (!before) return { pipeline, paths: noPaths };
 
   try {
-    const { stages, paths } = followInView(renaming, view, new Set());
+    const { stages, paths } = renameInView(renaming, view, new Set());
     return { pipeline: isEqual(stages, before) ? pipeline : replaceTexts(pipeline, before, stages), paths };
   } catch (error) {
     if (error instanceof UnclearRename) return undefined;
@@ -38,27 +38,27 @@ export const renameInPipeline = (renaming: Renaming, view: View): RenamedPipelin
   }
 };
 
-/** A copied view looks up the copies of what it looked up, as far as that was copied with it. */
+/** The pipelines of copied views get the names of the copied collections and views, as far as those were copied too. */
 export const renameInCopiedPipelines = (model: Model, source: Model, idMap: IdMap): Model => {
   const copies = new Set(Object.values(idMap));
   const copied = (model.views ?? []).filter(({ id, pipeline }) => copies.has(id) && pipeline);
   if (copied.length === 0) return model;
 
-  // A copy counts as the original under another name.
-  const follow = <Item extends TreeItem>(item: Item): Item => ({
+  // The original under the id of its copy, so that the copy's name counts as a rename.
+  const withCopiedIds = <Item extends TreeItem>(item: Item): Item => ({
     ...item,
     id: idMap[item.id] ?? item.id,
-    ...(item.properties && { properties: item.properties.map(follow) }),
+    ...(item.properties && { properties: item.properties.map(withCopiedIds) }),
   });
   const list = <Item extends TreeItem>(items: readonly Item[] = []): readonly Item[] =>
-    items.flatMap((item) => (idMap[item.id] ? follow(item) : []));
+    items.flatMap((item) => (idMap[item.id] ? withCopiedIds(item) : []));
   const before = { ...source, collections: list(source.collections), views: list(source.views) };
   const rename = (view: View): View =>
     withChanges<View>(view, pick(renameInPipeline({ model, before }, view) ?? {}, ['pipeline']));
   return { ...model, views: changeByIds(model.views ?? [], new Set(copied.map(({ id }) => id)), rename) };
 };
 
-const followInView = (renaming: Renaming, view: View, above: ReadonlySet<Id>) => {
+const renameInView = (renaming: Renaming, view: View, above: ReadonlySet<Id>) => {
   const { before, model } = renaming;
   const stages = parseStages(view.pipeline) ?? [];
   const text = JSON.stringify(stages);
@@ -66,7 +66,7 @@ const followInView = (renaming: Renaming, view: View, above: ReadonlySet<Id>) =>
   const getPaths = (id: Id): Paths => {
     const source = indexById(before.views).get(id);
     if (!source) return getRenamedPaths(renaming, id, isMentioned);
-    return above.has(id) ? noPaths : followInView(renaming, source, new Set([...above, view.id])).paths;
+    return above.has(id) ? noPaths : renameInView(renaming, source, new Set([...above, view.id])).paths;
   };
   const findSource = memoizeFew((name: string): Source => {
     const source = findNamesake(before, name, view.bucketId);
@@ -74,7 +74,7 @@ const followInView = (renaming: Renaming, view: View, above: ReadonlySet<Id>) =>
     return { name: now ? getNameInDatabase(now) : name, paths: source ? getPaths(source.id) : noPaths };
   });
   const scope = { paths: getPaths(view.viewOn ?? ''), isMentioned, variables: new Map(), findSource };
-  return followInStages(scope, stages);
+  return renameInStages(scope, stages);
 };
 
 const findNamesake = (model: Model, name: string, bucketId: Id | undefined): TreeItem | undefined => {
@@ -84,7 +84,7 @@ const findNamesake = (model: Model, name: string, bucketId: Id | undefined): Tre
 
 const indexByName = memoize((items: readonly TreeItem[]) => Map.groupBy(items, getNameInDatabase));
 
-/** All else in the text is as a person has typed it. */
+/** Replaces only the texts that differ, so that the rest of the pipeline stays as a person has typed it. */
 const replaceTexts = (json: string, before: unknown, after: unknown): string => {
   const old = listTexts(before);
   const renamed = listTexts(after);

@@ -13,9 +13,9 @@ export interface Renaming {
 }
 
 /**
- * The fields of an entity's documents, from their paths before an edit to those after it.
- * @param isMentioned whether a query has this name in it. Only there definitions are entered: those that use each other
- * have endlessly many paths.
+ * The fields of an entity's documents: paths before an edit mapped to paths after it.
+ * @param isMentioned whether a query has this name in it. Definitions are entered only then, since those that use each
+ * other have endlessly many paths.
  */
 export const getRenamedPaths = (
   { model, before }: Renaming,
@@ -29,7 +29,7 @@ export const getRenamedPaths = (
   const paths = new Map<string, string | undefined>();
   for (const { key, path } of places) {
     const renamed = now.get(key) ?? path;
-    // Alternatives of a choice may have fields of one name, of which only one has another now.
+    // The alternatives of a choice may have fields of the same name, and only one of them may have been renamed.
     paths.set(path, !paths.has(path) || paths.get(path) === renamed ? renamed : undefined);
   }
   return paths;
@@ -47,7 +47,7 @@ const listPlaces = (model: Model, entityId: Id, isEntered: (reference: Place) =>
   const visit = (item: TreeItem | undefined, { path, names, uses }: Visit): void => {
     const definition = item && isReference(item) ? getDefinitionByReference(item, model) : undefined;
     if (definition) {
-      // A definition may have itself in it. Nobody writes queries that go round more than twice.
+      // A definition may contain itself. No query goes round more than twice.
       if (path.filter((id) => id === definition.id).length > 1) return;
       const inside = [...path, definition.id];
       visit(getItemByPath(model, inside), { path: inside, names, uses: `${uses}${item?.id}/` });

@@ -27,7 +27,9 @@ export const parseStages = (pipeline: unknown): readonly Stage[] | undefined => 
   return stages.every(isRecord) ? stages : undefined;
 };
 
-/** References to the fields that the entity or field at this path has by name, also inside of its items and choices. */
+/**
+ * References to all named fields of the entity or field at this path, also to those inside of array items and choices.
+ */
 export const showMembers = (model: Model, path: IdPath, entered: IdPath = []): Shape => {
   const item = getItemByPath(model, path);
   const definition = item && isReference(item) ? getDefinitionByReference(item, model) : undefined;
@@ -45,7 +47,7 @@ export const showMembers = (model: Model, path: IdPath, entered: IdPath = []): S
   return members.filter((member) => member === findMember(members, getNameInDatabase(member)));
 };
 
-/** What a dot behind the field's name leads to. */
+/** The fields that a dot behind the field's name leads to. */
 export const getMembers = (model: Model, field: Field | undefined): Shape =>
   field?.refIdPath
     ? showMembers(model, field.refIdPath)
@@ -54,7 +56,7 @@ export const getMembers = (model: Model, field: Field | undefined): Shape =>
 export const findMember = (shape: Shape, name: string): Field | undefined =>
   shape.find((field) => getNameInDatabase(field) === name);
 
-/** The field itself, or what it shows. */
+/** The field itself, or the definition that it refers to. */
 export const getContent = (model: Model, field: TreeItem | undefined, depth = 0): TreeItem | undefined =>
   field && isReference(field) && depth < 20
     ? getContent(model, getDefinitionByReference(field, model), depth + 1)
@@ -67,7 +69,7 @@ export const isArrayField = (model: Model, field: Field | undefined): boolean =>
 export const findLookupDocument = (field: Field): Field | undefined =>
   [field, ...(field.properties ?? []).filter(({ arrayItem }) => arrayItem)].find((each) => each['isLookupRef']);
 
-/** Fields under their names, and no operator. */
+/** Whether the value is a record of fields, without operators. */
 export const isNested = (value: unknown): value is Stage =>
   isRecord(value) && !Object.keys(value).some((key) => key.startsWith('$'));
 
@@ -78,11 +80,11 @@ export const isFlag = (value: unknown): boolean => typeof value === 'number' || 
 export const isExclusion = (entries: Stage): boolean =>
   Object.values(entries).every((value) => (isNested(value) ? isExclusion(value) : isFlag(value) && !value));
 
-/** What a projection names, `{ a: { b: 1 } }` as "a.b". */
+/** The paths that a projection lists: `{ a: { b: 1 } }` gives "a.b". */
 export const listPaths = (entries: Stage, above = ''): readonly string[] =>
   Object.entries(entries).flatMap(([key, value]) =>
     isNested(value) ? listPaths(value, `${above}${key}.`) : [above + key],
   );
 
-/** The expression of a field that a view lists, and its documents haven't. */
+/** The expression of a field that the view lists but its documents don't have. */
 export const leftOut = '$$REMOVE';

@@ -19,7 +19,7 @@ export const hasPipelines = (target: TargetConfigs): boolean =>
     structure.some(({ fieldKeyword, hidden }) => fieldKeyword === 'pipeline' && !hidden),
   );
 
-/** A view that has no pipeline gets the one that gives its fields. A stored one is for `followInViews` to change. */
+/** A view that has no pipeline gets the one that gives its fields. A stored one is for `updatePipelinesAfterEdit` to change. */
 export const updateView = (request: PipelineOfView): View => {
   const { target, model, view } = request;
   if (view.pipeline?.trim()) return view;
@@ -37,7 +37,7 @@ export const updateView = (request: PipelineOfView): View => {
   return updated;
 };
 
-/** Every save asks for all views, and an edit touches few. */
+/** Every save asks for all views, and most edits change none, so results are kept. */
 const updates = new WeakMap<View, { readonly inputs: readonly unknown[]; readonly updated: View }>();
 
 const listSourceIds = memoize(
@@ -57,13 +57,15 @@ export const generateViewFromPipeline = (request: PipelineOfView): View => {
   if (!stages) return view;
 
   return {
-    ...noteOldNames(view, false),
+    ...markOldNames(view, false),
     properties: view.pipeline?.trim() ? keepFields(view.properties, readPipeline(request, stages)) : [],
   };
 };
 
-/** Whether the query of the view may have names from before a rename in it. Whoever writes it has read it. */
-export const noteOldNames = (view: View, hasOldNames: boolean): View => {
+/**
+ * Marks whether the query of the view may still have names from before a rename. An edit of the query clears the mark.
+ */
+export const markOldNames = (view: View, hasOldNames: boolean): View => {
   const { quorvelanMeta = {} } = view;
   if (Boolean(quorvelanMeta.hasOldNames) === hasOldNames) return view;
   return {

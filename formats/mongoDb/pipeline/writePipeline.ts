@@ -11,7 +11,7 @@ import { getDocumentPath } from '../../../modelling/keys/documentPaths.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
 import { isOff, offWhen, print } from '../../writing/javaScript.ts';
 import { type PipelineOfView, readPipeline } from './readPipeline.ts';
-import { changeOpenEnd, keepExpressions } from './keepWritten.ts';
+import { appendFieldChanges, reuseExpressions } from './keepStoredText.ts';
 import { projectAround, splitStages } from './selectingStages.ts';
 import {
   findLookupDocument,
@@ -31,8 +31,8 @@ interface PipelineRequest extends PipelineOfView {
 }
 
 /**
- * The stages that give a view's fields: those that it has, and where they give other fields, what changes that behind
- * them. Nothing when its pipeline can't be read.
+ * The stages that give a view's fields: the stored ones, and behind them what changes their result where the fields
+ * differ. Nothing if the stored pipeline can't be read.
  */
 export const writePipeline = (request: PipelineRequest): readonly unknown[] | undefined => {
   const { properties: fields = [], pipeline } = request.view;
@@ -45,7 +45,7 @@ export const writePipeline = (request: PipelineRequest): readonly unknown[] | un
   const projection = isProjected ? recordOrEmpty(stored[before.length]?.['$project']) : undefined;
   const present = readPipeline(request, stored);
   if (stored.length > 0 && !request.isForScript && (!projection || isExclusion(projection))) {
-    const changed = writeOpenEnd(request, { head, closing: stored.slice(before.length), given: present });
+    const changed = writeWithoutProjection(request, { head, closing: stored.slice(before.length), given: present });
     if (changed) return print(changed) === print(stored) ? stored : changed;
   }
 
@@ -53,7 +53,7 @@ export const writePipeline = (request: PipelineRequest): readonly unknown[] | un
   const scope = { ...request, shape, lettingIdIn };
   const written = writeProjection(scope, fields);
   const $project = projection
-    ? keepExpressions(fields, { wanted: written, stored: projection, given: present })
+    ? reuseExpressions(fields, { wanted: written, stored: projection, given: present })
     : written;
 
   const given = writeProjection({ ...scope, isForScript: false }, present);
@@ -66,15 +66,18 @@ export const writePipeline = (request: PipelineRequest): readonly unknown[] | un
   return dropUnusedLookups([...head, ...projectAround(after, { wanted: $project, given })]);
 };
 
-interface OpenEnd {
+interface UnprojectedStages {
   readonly head: readonly Stage[];
-  /** From a projection on that only leaves fields out. */
+  /** The last stages, from a projection on that only leaves fields out. */
   readonly closing: readonly Stage[];
   readonly given: Shape;
 }
 
-/** Where no projection says what comes out, documents go on being let through. */
-const writeOpenEnd = (request: PipelineRequest, { head, closing, given }: OpenEnd): readonly Stage[] | undefined => {
+/** For pipelines without a projection that lists fields: documents go on being let through. */
+const writeWithoutProjection = (
+  request: PipelineRequest,
+  { head, closing, given }: UnprojectedStages,
+): readonly Stage[] | undefined => {
   const { properties: fields = [] } = request.view;
   const isLast = closing.length === 1;
   const names = { $project: Object.fromEntries(fields.map((field) => [getNameInDatabase(field), 1])) };
@@ -83,7 +86,7 @@ const writeOpenEnd = (request: PipelineRequest, { head, closing, given }: OpenEn
   const exclusion = isLast ? recordOrEmpty(closing[0]?.['$project']) : {};
   const shape = readPipeline(request, stages);
   const write = (field: Field): unknown => writeValue({ ...request, shape }, field, undefined);
-  return changeOpenEnd(fields, { stages, exclusion, given, shape, write });
+  return appendFieldChanges(fields, { stages, exclusion, given, shape, write });
 };
 
 /** The stages as a script has them: the stored ones, unless something that they show is deactivated. */
@@ -94,14 +97,17 @@ export const writeScriptStages = (request: PipelineOfView): readonly unknown[] |
     : writePipeline({ ...request, isForScript: true });
 };
 
-/** What a stage lets through with all else stands in no query that it could be a comment in. */
+/**
+ * Whether the view shows fields that are deactivated. A stage that lets through whole documents has no place where such
+ * a field could be a comment.
+ */
 const showsDeactivated = ({ model, view }: PipelineOfView, isProjected: boolean): boolean =>
   [...indexFields(view).values()].some(({ field: { refIdPath, isActivated } }) => {
     const isShownOff = refIdPath !== undefined && getDocumentPath(model, refIdPath)?.isActivated === false;
     return isShownOff ? isProjected : isActivated === false;
   });
 
-/** With a stage for each lookup that the view has got since. Names follow in those that are there. */
+/** Adds a stage for each lookup that the view has and the pipeline lacks. */
 const withLookups = ({ model, view }: PipelineRequest, stages: readonly Stage[]): readonly Stage[] =>
   (view.properties ?? []).reduce((result, field) => {
     const { stage, properties, localFieldPath, foreignFieldPath }: Partial<Field> = findLookupDocument(field) ?? {};
@@ -123,7 +129,7 @@ const withLookups = ({ model, view }: PipelineRequest, stages: readonly Stage[])
     return [...result, { $lookup: { ...stage, ...names } }];
   }, stages);
 
-/** One that only deactivated fields need is a comment like them. */
+/** Removes lookups that no field needs. Those that only deactivated fields need become comments. */
 const dropUnusedLookups = (stages: readonly Stage[]): readonly unknown[] =>
   stages.flatMap((stage) => {
     const [name] = (isRecord(stage['$lookup']) && textOf(stage['$lookup']['as'])?.split('.')) || [];
@@ -135,9 +141,9 @@ const dropUnusedLookups = (stages: readonly Stage[]): readonly unknown[] =>
   });
 
 interface Scope extends PipelineRequest {
-  /** What comes into the stage. */
+  /** The fields of the documents that come into the stage. */
   readonly shape: Shape;
-  /** The stored projection leaves in an `_id` that the model doesn't know of. */
+  /** Whether an `_id` comes in that the model doesn't know, because the stored projection doesn't exclude it. */
   readonly lettingIdIn?: boolean;
   /** Inside of a `$map`: the fields of its item. */
   readonly item?: Shape;
@@ -150,7 +156,7 @@ const writeProjection = (scope: Scope, fields: Shape): Stage => {
   if (Object.values(entries).every(isOff)) return { ...entries, _id: 1 };
 
   if (scope.lettingIdIn) return entries;
-  // The server shows this one unless it is told not to.
+  // The server includes `_id` unless it is told not to.
   return entries['_id'] === undefined || isOff(entries['_id']) ? { ...entries, _id: 0 } : entries;
 };
 
@@ -184,7 +190,7 @@ const writeValue = (scope: Scope, field: Field, present: Field | undefined): unk
   if (computed) return `$$item.${getNameInDatabase(computed)}`;
   if (expression) return [parseMarkedJson(expression)].find(isRecord) ?? expression;
   if (!refIdPath && properties.length > 0) return writeContainer(scope, field, present);
-  // A 1 would show all that a person has just taken out of it.
+  // A 1 would show again all fields that a person has just removed from it.
   if (!refIdPath && getMembers(model, present).length > 0) return { $literal: field.type === 'array' ? [] : {} };
   if (!refIdPath) return present ? 1 : `$${getNameInDatabase(field)}`;
   if (present?.refIdPath?.join() === refIdPath.join()) return 1;
@@ -193,7 +199,7 @@ const writeValue = (scope: Scope, field: Field, present: Field | undefined): unk
   const inDocument = locate(scope, shape, refIdPath);
   if (inItem) return `$$item.${inItem.join('.')}`;
   if (inDocument) return `$${inDocument.join('.')}`;
-  // No stage brings it: it is of another collection, which takes a lookup.
+  // No stage brings the field: it belongs to another collection, which takes a lookup.
   return offWhen(scope.isForScript === true, `$${getDocumentPath(model, refIdPath)?.names.join('.') ?? ''}`);
 };
 
@@ -222,7 +228,7 @@ const writeContainer = (scope: Scope, field: Field, present: Field | undefined):
     if (members.length > 0) return write(members, inside, beside);
     if (beside.length === 0) return 1;
   }
-  // A path through an array would give each item the values of all.
+  // A path through an array would give each item the values of all items.
   const mapped = write(members, { ...scope, item: beside }, []);
   return offWhen(isOff(mapped), { $map: { input: source.link, as: 'item', in: mapped } });
 };
@@ -249,7 +255,7 @@ const findSource = (scope: Scope, members: Shape): Source | undefined => {
   return undefined;
 };
 
-/** The first one on the way along these names. */
+/** The first array along these names. */
 const findArray = (
   scope: Scope,
   shape: Shape,

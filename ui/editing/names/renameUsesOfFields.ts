@@ -14,7 +14,7 @@ import { asOwnItem } from '../../../modelling/polyglot/asOwnItem.ts';
 
 /**
  * Renames fields where only their names refer to them: in shard keys, indexes, queries and expressions. The pipelines
- * of views are renamed after every edit, by `followInViews`.
+ * of views are renamed after every edit, by `updateViewsAfterEdit`.
  */
 export const renameUsesOfFields = (named: Model, before: Model, paths: readonly IdPath[]): Model => {
   let model = renameInBuckets(renameInQueries(named, before), before, paths);

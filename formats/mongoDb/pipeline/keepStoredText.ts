@@ -3,50 +3,51 @@ import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
 import { isOff, offWhen } from '../../writing/javaScript.ts';
 import { findMember, isFlag, isNested, leftOut, listPaths, type Shape, type Stage } from './shape.ts';
 
-// Whoever edits a field of a view means that one. All else in the query stays as it was written.
+// An edit of a view's field changes only that field in the pipeline. The rest stays as somebody has written it.
 
 interface Projections {
-  /** As it would be written anew. */
+  /** The projection as it would be generated from the fields. */
   readonly wanted: Stage;
   readonly stored: Stage;
-  /** The fields that the stored one gives. */
+  /** The fields that the stored projection gives. */
   readonly given: Shape;
 }
 
-/** A projection with the stored expressions of the fields that have only got another name, or none. */
-export const keepExpressions = (fields: Shape, { wanted, stored, given }: Projections): Stage => {
+/** The wanted projection, with the stored expressions of all fields that were only renamed or haven't changed. */
+export const reuseExpressions = (fields: Shape, { wanted, stored, given }: Projections): Stage => {
   if (Object.keys(stored).some((path) => path.includes('.'))) return wanted;
 
   const kept = fields.flatMap((field) => {
     const name = getNameInDatabase(field);
     const source = findSource(fields, given, field);
     const value = source && stored[source];
-    // What takes over some of a document means the one of that name.
+    // An expression that takes over parts of a document only works under that document's own name.
     if (value === undefined || !(name in wanted) || (source !== name && isNested(value))) return [];
     return [[name, offWhen(isOff(wanted[name]), isFlag(value) && source !== name ? `$${source}` : value)] as const];
   });
   return { ...wanted, ...Object.fromEntries(kept) };
 };
 
-interface OpenEnd {
+interface UnprojectedStages {
   readonly stages: readonly Stage[];
-  /** What they give. */
+  /** The fields that these stages give. */
   readonly shape: Shape;
-  /** What the projection behind them leaves out. */
+  /** The fields that the projection behind them leaves out. */
   readonly exclusion: Stage;
-  /** What the stored stages give with that. */
+  /** The fields that the stages and that projection give together. */
   readonly given: Shape;
-  /** The expression of a field that the view has got since. */
+  /** Writes the expression of a field that was added to the view. */
   readonly write: (field: Field) => unknown;
 }
 
 /**
- * Stages that let documents through as they come, and what somebody has changed about those. A projection of the view's
- * fields would hide all that the model doesn't know. Nothing where it takes one.
+ * For pipelines that let documents through without listing their fields: adds stages for what somebody has changed. A
+ * full projection would hide all fields that the model doesn't know. Returns nothing where only such a projection can
+ * express the change.
  */
-export const changeOpenEnd = (
+export const appendFieldChanges = (
   fields: Shape,
-  { stages, shape, exclusion, given, write }: OpenEnd,
+  { stages, shape, exclusion, given, write }: UnprojectedStages,
 ): readonly Stage[] | undefined => {
   const shown = fields.filter((field) => field['pipeline'] !== leftOut);
   const names = new Set(shown.map(getNameInDatabase));
@@ -68,7 +69,7 @@ export const changeOpenEnd = (
   const lost = shape.map(getNameInDatabase).filter((name) => !names.has(name));
   const present = new Set(listShown(shown));
   const hidden = [...listPaths(exclusion).filter((path) => !present.has(path)), ...lostInside];
-  // Under another name, a document would have again what was left out of it.
+  // Under another name, the document would have the fields again that were left out of it.
   const links = Object.values(added).map((value) => (typeof value === 'string' ? value.slice(1) : ''));
   const isCut = (name: string): boolean => hidden.some((path) => path.startsWith(`${name}.`));
   if ([...Object.keys(added), ...links].some(isCut)) return undefined;
@@ -90,7 +91,10 @@ const listShown = (fields: Shape, above = ''): readonly string[] =>
       : [path, ...listShown(field.properties ?? [], `${path}.`)];
   });
 
-/** What has been taken out of a document, or of those in an array. Nothing where more than that has changed. */
+/**
+ * The paths of the fields that were removed from a document, or from those in an array. Nothing if more than that has
+ * changed.
+ */
 const listLost = (field: Field, source: Field | undefined, path: string): readonly string[] | undefined => {
   const [members = [], others = []] = [field.properties, source?.properties];
   const item = members[0];
@@ -109,7 +113,7 @@ const listLost = (field: Field, source: Field | undefined, path: string): readon
     : undefined;
 };
 
-/** The name under which a field of the view comes in: its own, or one that the view has no more. */
+/** The name of the incoming field that this field shows: the same name, or one that the view no longer has. */
 const findSource = (fields: Shape, given: Shape, field: Field): string | undefined => {
   const namesake = findMember(given, getNameInDatabase(field));
   if (namesake && isSameContent(field, namesake)) return getNameInDatabase(namesake);

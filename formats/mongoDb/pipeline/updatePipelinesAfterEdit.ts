@@ -11,22 +11,22 @@ import { getEntityIdsAffectedByDefinition } from '../../../modelling/references/
 import type { ModelOfTarget } from '../../../modelling/edits/modelOfTarget.ts';
 import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
 import { getItemByPath, isReference, isThere } from '../../../modelling/navigation.ts';
-import { completeView, keepOthers } from './completeViews.ts';
+import { completeView, markAsLeftOut } from './completeViews.ts';
 import type { Paths } from './paths.ts';
 import type { Renaming } from './renamedPaths.ts';
 import { renameInPipeline } from './renameInPipelines.ts';
 import { leftOut } from './shape.ts';
-import { generateViewFromPipeline, hasPipelines, noteOldNames } from './updateView.ts';
+import { generateViewFromPipeline, hasPipelines, markOldNames } from './updateView.ts';
 import { writePipeline } from './writePipeline.ts';
 
 type Edit = ModelOfTarget & Renaming;
 
 /**
- * A view's query belongs to whoever wrote it. After whatever has changed a model, a stored pipeline is another one only
- * where a name that it uses is another, or where somebody has edited the fields of that very view. All other fields
- * follow from the pipeline.
+ * Updates the views after an edit of the model. A stored pipeline is a person's own text: it changes only where a name
+ * that it uses has changed, or where the edit was of the fields of that view. All other fields of a view are read from
+ * its pipeline again.
  */
-export const followInViews = (edit: Edit): Model => {
+export const updatePipelinesAfterEdit = (edit: Edit): Model => {
   const { target, model, before } = edit;
   if (!model.views || !hasPipelines(target)) return model;
 
@@ -34,12 +34,12 @@ export const followInViews = (edit: Edit): Model => {
   return withChanges(model, {
     views: mapList(model.views, (view) => {
       const old = indexById(before.views).get(view.id);
-      return old && (view !== old || isAffected(view)) ? followInView(edit, old, view) : view;
+      return old && (view !== old || isAffected(view)) ? updatePipelineAfterEdit(edit, old, view) : view;
     }),
   });
 };
 
-/** Most edits are about no view. Reading all pipelines anew would be felt. */
+/** Finds the views that an edit may affect. Most edits affect none, and reading all pipelines again would be slow. */
 const createTest = ({ target, model, before }: Edit): ((view: View) => boolean) => {
   const trees = findChangedTrees(before, model).filter(({ before: old, after }) => !isShownAlike(old, after));
   const paths = trees.map(({ before: old, after, above }) => [...above, (old ?? after)?.id ?? '']);
@@ -57,7 +57,7 @@ const createTest = ({ target, model, before }: Edit): ((view: View) => boolean) 
   return ({ viewOn = '', pipeline = '' }) => ids.has(viewOn) || names.some((name) => pipeline.includes(name));
 };
 
-/** For views, a collection is what its fields are called and hold. */
+/** Whether nothing has changed that a view could show: names and contents of fields. */
 const isShownAlike = (one: TreeItem | undefined, other: TreeItem | undefined): boolean => {
   if (one === other) return true;
   if (!one || !other || shownKeys.some((key) => one[key] !== other[key])) return false;
@@ -70,47 +70,50 @@ const shownKeys =
   `id name code collectionName bucketId type viewOn pipeline refIdPath ref referenceDiff isPatternField`.split(' ');
 
 /** Each merged view has its pipeline from a version in which collections and fields may have had other names. */
-export const followInMergedViews = ({ target, model }: ModelOfTarget, versions: readonly Model[]): Model => {
+export const updateMergedViews = ({ target, model }: ModelOfTarget, versions: readonly Model[]): Model => {
   if (!model.views || !hasPipelines(target)) return model;
 
-  const follow = (view: View): View => {
+  const updateMerged = (view: View): View => {
     for (const before of versions) {
       const old = indexById(before.views).get(view.id);
       if (!old || old.pipeline !== view.pipeline) continue;
-      const followed = followInView({ target, model, before }, old, view);
-      // Where its collection wasn't taken, its query alone says what it has, as it will when the file is opened.
-      return view.viewOn === old.viewOn ? followed : completeView({ target, model, view: followed }, keepOthers);
+      const updated = updatePipelineAfterEdit({ target, model, before }, old, view);
+      // If the merge didn't take its new collection, only the query says which fields the view has, as when a file is
+      // opened.
+      return view.viewOn === old.viewOn ? updated : completeView({ target, model, view: updated }, markAsLeftOut);
     }
     return view;
   };
-  return withChanges(model, { views: mapList(model.views, follow) });
+  return withChanges(model, { views: mapList(model.views, updateMerged) });
 };
 
-export const followInView = ({ target, model, before }: Edit, old: View, view: View): View => {
+export const updatePipelineAfterEdit = ({ target, model, before }: Edit, old: View, view: View): View => {
   if (view.pipeline !== old.pipeline) {
     const read = view.properties === old.properties ? generateViewFromPipeline({ target, model, view }) : view;
-    return noteOldNames(read, false);
+    return markOldNames(read, false);
   }
-  // One without a pipeline is made of its fields, whatever they are when it is asked for.
+  // A view without a pipeline gets one from its fields whenever it is needed.
   if (view.viewOn !== old.viewOn || !view.pipeline?.trim()) return view;
 
   const renamed = renameInPipeline({ model, before }, old);
-  if (!renamed) return noteOldNames(view, true);
+  if (!renamed) return markOldNames(view, true);
 
   const named = withChanges<View>(view, pick(renamed, ['pipeline']));
   if (isReference(view)) return named;
 
   const rename = ({ properties }: View): View =>
     withChanges<View>(named, { ...(properties && { properties: renameFields(model, properties, renamed.paths) }) });
-  const followed = rename(view);
-  if (isEdited({ target, model }, rename(old), followed)) {
-    const stages = writePipeline({ target, model, view: followed });
-    return stages ? { ...followed, pipeline: printMarkedJson(stages) } : followed;
+  const updated = rename(view);
+  if (isEdited({ target, model }, rename(old), updated)) {
+    const stages = writePipeline({ target, model, view: updated });
+    return stages ? { ...updated, pipeline: printMarkedJson(stages) } : updated;
   }
-  return completeView({ target, model, view: followed });
+  return completeView({ target, model, view: updated });
 };
 
-/** That a field is gone with what it showed is nobody's edit of the view. */
+/**
+ * Whether somebody has edited the fields of the view. Fields that went because their source was deleted don't count.
+ */
 const isEdited = ({ target, model }: ModelOfTarget, old: View, view: View): boolean => {
   const drop = (each: View): View => withoutShownFields(each, (path) => !isThere(model, path));
   const outline = outlineFields(drop(view).properties);
@@ -120,7 +123,7 @@ const isEdited = ({ target, model }: ModelOfTarget, old: View, view: View): bool
   );
 };
 
-/** A field of the view that is one of the collection is called as that is. */
+/** Fields of the view that show one of the collection get its new name. */
 const renameFields = (model: Model, fields: readonly Field[], paths: Paths, above = ''): readonly Field[] =>
   mapList(fields, (field) => {
     const old = getNameInDatabase(field);
@@ -139,7 +142,7 @@ const renameFields = (model: Model, fields: readonly Field[], paths: Paths, abov
 const withNames = (field: Field, { name = '', code }: Pick<TreeItem, 'name' | 'code'>): Field =>
   code ? { ...field, name, code } : { ...(omit(field, ['code']) as Field), name };
 
-/** What a person can change about a view's fields. */
+/** All that a person can change about a view's fields, as a text to compare. */
 const outlineFields = (fields: readonly Field[] = []): string =>
   JSON.stringify(
     fields.map((field) => {
