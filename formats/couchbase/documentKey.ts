@@ -4,7 +4,7 @@ import type { Field } from '../../model/field.ts';
 import { getNewGuid } from '../../model/ids.ts';
 import { isBlank, listRows, pick } from '../../model/objects.ts';
 import { findDocumentPath } from '../../modelling/keys/documentPaths.ts';
-import { followPointer } from '../jsonSchema/jsonSchema.ts';
+import { resolvePointer } from '../jsonSchema/jsonSchema.ts';
 import { getSampleValue } from '../samples/sampleDocument.ts';
 import type { ScriptJob } from '../writing/writer.ts';
 
@@ -30,7 +30,7 @@ export const getKeyFieldSample = async (job: ScriptJob, entity: Entity, document
 
     const keys = segmentType === 'field' ? listRows(segmentKey) : [];
     const paths = keys.flatMap(({ keyId }) => findDocumentPath(model, entity, String(keyId)) ?? []);
-    return paths.map(({ names }) => toText(followPointer(document, names))).join('');
+    return paths.map(({ names }) => toText(resolvePointer(document, names))).join('');
   };
 
   const segments = keyFields.map((field) => listRows(field['primaryKeyStructure'])).find(({ length }) => length > 0);

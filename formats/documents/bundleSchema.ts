@@ -5,7 +5,7 @@ import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
 import { isReadFailure } from '../reading/readFailure.ts';
 import { getNameWithoutExtension, type SourceFile } from '../reading/sourceFile.ts';
 import {
-  followPointer,
+  resolvePointer,
   getDraftOfSchema,
   getPointerSteps,
   type JsonSchema,
@@ -46,7 +46,7 @@ export const bundleSchema = async (target: TargetConfigs, root: SourceFile, give
     const isName = fragment !== '' && !fragment.startsWith('/');
     const pointer = isName && isRecord(content) ? findAnchor(content, fragment) : fragment;
     const steps = pointer ? getPointerSteps(`#${pointer}`) : [];
-    const found = followPointer(content, steps);
+    const found = resolvePointer(content, steps);
     if (!isRecord(found) || pointer === undefined) return $ref;
 
     const key = `${file.path}#${pointer}`;

@@ -1,4 +1,4 @@
-/** What stands before the "#", and the rest with it. */
+/** Splits an address at its "#". */
 export const splitAddress = (address: string): { readonly baseUri: string; readonly fragment: string } => {
   const at = address.indexOf('#');
   return at < 0 ? { baseUri: address, fragment: '#' } : { baseUri: address.slice(0, at), fragment: address.slice(at) };
@@ -12,7 +12,7 @@ export const resolveAddress = (base: string, reference: string): string => {
 
 export const normaliseId = (id: string): string => resolveAddress('', id);
 
-/** Paths and URNs have no host for the rules of URLs to stand on, so they are lent one. */
+/** The rules of URLs need a host, which paths and URNs don't have, so they get this root for the time being. */
 const lentRoot = 'path://lent/';
 
 const resolveDocument = (base: string, reference: string): string => {
@@ -25,7 +25,7 @@ const resolveDocument = (base: string, reference: string): string => {
   if (urn && path === '') return base;
 
   const lent = lentRoot + path.replace(/^\//, '');
-  // What is no address leads to no schema, and is reported as that.
+  // A text that isn't an address is returned as it is. It leads to no schema, which is reported as such.
   if (!URL.canParse(reference, lent)) return reference;
 
   const resolved = decodeSafely(new URL(reference, lent).pathname);

@@ -18,16 +18,16 @@ export interface ValidationError {
 
 export type Errors = readonly ValidationError[];
 
-/** What lets a schema name the types of a target. */
+/** Lets a schema name the types of a target. */
 export interface QuorvelanParams {
   readonly target: TargetConfigs;
-  /** In "JSON", what only a document database knows is written as a string. */
+  /** With "JSON", values that only a document database knows are written as strings. */
   readonly jsonDataType?: string;
-  /** From the names of JSON types to the target's. */
+  /** Names of JSON types, with the target's names for them. */
   readonly jsonNameMap?: Readonly<Record<string, string>>;
 }
 
-/** One value before one node of a schema. */
+/** One value, and the node of a schema that it is checked against. */
 export interface Evaluation<Instance = unknown> {
   readonly inst: Instance;
   readonly schema: Schema;
@@ -40,7 +40,7 @@ export interface Evaluation<Instance = unknown> {
 
 export type Check<Instance = unknown> = (evaluation: Evaluation<Instance>) => Errors;
 
-/** The one error of a keyword, whose value it carries. */
+/** The error of a keyword, with the keyword's value. */
 export const fail = (
   { schema, resolutionScope, instanceContext }: Evaluation,
   constraintName: string,

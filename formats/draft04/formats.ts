@@ -14,7 +14,7 @@ const isTimeOfDay = whole(String.raw`[T ]${clock}(?:\.\d+)?(?:Z|[+-]${hoursAndMi
 
 const isDate = (text: string): boolean => {
   const date = new Date(`${text}T00:00:00Z`);
-  // A day beyond the end of its month is read as one of the next.
+  // A day beyond the end of its month would be read as one of the next month.
   return /^\d{4}-\d\d-\d\d$/.test(text) && date.getUTCDate() === Number(text.slice(8));
 };
 

@@ -11,7 +11,7 @@ interface Descent {
   readonly schema: unknown;
   /** The steps from the node to the schema below it. */
   readonly scope: string;
-  /** Where a part of the value is judged: it, and the step to it. */
+  /** The part of the value that is checked, and the step to it. */
   readonly part?: readonly [value: unknown, step: string];
 }
 
@@ -217,7 +217,10 @@ export const objectChecks: Checks<Schema> = {
     }),
 };
 
-/** "properties", "patternProperties" and "additionalProperties" together: the last is for what the others leave. */
+/**
+ * Checks "properties", "patternProperties" and "additionalProperties" together: the last is for members that the others
+ * don't name.
+ */
 export const checkMembers: Check<Schema> = (evaluation) => {
   const { properties, patternProperties, additionalProperties } = evaluation.schema;
   return Object.entries(evaluation.inst).flatMap(([name, value]) => {

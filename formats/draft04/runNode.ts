@@ -14,7 +14,7 @@ import {
 
 const mostReferences = 10;
 
-/** Judges a value by one node of a schema, and by all below it. */
+/** Checks a value against a node of a schema, and all nodes below it. */
 export const run = (start: Evaluation): Errors => {
   const { registry, instanceContext } = start;
   let { schema, resolutionScope } = start;

@@ -8,7 +8,7 @@ import type { Schema } from './evaluation.ts';
 export interface SchemaRegistry {
   register(schema: Schema, id: string): void;
   get(id: string): Schema | undefined;
-  /** What the reference of a node is relative to: the nearest id above it. */
+  /** The nearest id above the node, which its reference is relative to. */
   getBase(node: Schema): string | undefined;
 }
 
@@ -26,7 +26,7 @@ export const createSchemaRegistry = (): SchemaRegistry => {
       if (!isRecord(node)) return;
 
       const { id: ownId, $ref } = node;
-      // Beside a reference nothing else counts.
+      // Beside a reference, all other keywords are ignored.
       const hasId = typeof ownId === 'string' && typeof $ref !== 'string' && !(node === root && ownId === id);
       const base = hasId ? resolveAddress(above, ownId) : above;
       if (hasId) store(base, node);
@@ -43,7 +43,7 @@ export const createSchemaRegistry = (): SchemaRegistry => {
     if (stored || !fragment.startsWith('#/')) return stored;
 
     const steps = withoutEscapes(fragment).slice(2).split('/');
-    const found = steps.reduce<unknown>(takeStep, schemas.get(`${baseUri}#`));
+    const found = steps.reduce<unknown>(findNext, schemas.get(`${baseUri}#`));
     return isRecord(found) ? found : undefined;
   };
 
@@ -55,7 +55,7 @@ export const createSchemaRegistry = (): SchemaRegistry => {
   };
 };
 
-const takeStep = (node: unknown, step: string): unknown => {
+const findNext = (node: unknown, step: string): unknown => {
   const key = step.replaceAll('~1', '/').replaceAll('~0', '~');
   return typeof node === 'object' && node !== null && Object.hasOwn(node, key) ? Reflect.get(node, key) : undefined;
 };

@@ -8,14 +8,14 @@ interface Question {
   readonly instance: unknown;
   readonly schema: Schema;
   readonly quorvelanParams: QuorvelanParams;
-  /** How many nodes the judgement may visit. Definitions that use each other multiply them. */
+  /** How many nodes may be visited. Definitions that use each other multiply them. */
   readonly mostSteps?: number;
 }
 
 /**
- * Judges by a JSON Schema of draft-04 that may also name the types of a target; the instance may hold the markers of
- * BSON values. Empty for a valid one. What is wrong with the schema comes back as errors, too, and so does a reference
- * to another document: nothing is fetched.
+ * Validates a value by a JSON Schema of draft-04 that may also name the types of a target; the value may hold the
+ * markers of BSON values. Returns an empty list if it is valid. Faults of the schema itself are errors too, and so is a
+ * reference to another document: nothing is fetched.
  */
 export const validateByVelmarix = ({ instance, schema, quorvelanParams, mostSteps = Infinity }: Question): Errors => {
   const registry = createSchemaRegistry();
@@ -53,7 +53,7 @@ const runRoot: typeof run = (evaluation) => {
   try {
     return run(evaluation);
   } catch (error) {
-    // A schema that is one of its own branches never comes to an end.
+    // A schema that is one of its own branches would never end.
     if (error instanceof RangeError) return describeLoop('#');
     throw error;
   }

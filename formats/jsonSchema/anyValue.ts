@@ -30,7 +30,7 @@ export const takesEveryValue = (target: TargetConfigs, subschema: Field, owner: 
   ['any', typeOf(owner)].includes(typeOf(subschema)) &&
   !isNarrowed(target, subschema);
 
-/** That the entries of a set differ is its type's doing, and no limit of the field. */
+/** A set's entries must differ because of its type. That doesn't count as a limit of the field. */
 const isNarrowed = ({ fieldConfiguration }: TargetConfigs, alternative: Field): boolean => {
   const ofType = fieldConfiguration.defaultsValue[typeOf(alternative)];
 

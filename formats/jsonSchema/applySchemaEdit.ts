@@ -52,29 +52,29 @@ export const applySchemaEdit = ({ target, model: given, collectionId, before, ed
   const model = change(given, (entity) =>
     entity.definitions ? entity : { ...entity, definitions: getEmptyDefinitions() },
   );
-  // What a person types is no longer what was written here: a new field, or a new type, needs its defaults.
-  const readTyped = (schema: JsonSchema, hears?: typeof warn): Entity =>
+  // Typed text isn't complete as the written schema was: a new field, or a new type, needs its defaults.
+  const readTyped = (schema: JsonSchema, report?: typeof warn): Entity =>
     convertJsonSchemaToEntity({
       target,
       model,
       collectionId,
       schema: omit(schema, ['quorvelanMeta']),
-      warn: hears,
+      warn: report,
     });
-  const followed = copyIds(before, edited);
-  const base = readTyped(withoutPlaces(before, followed));
-  const read = readTyped(withoutPlaces(followed, before), warn);
-  // Keys name their fields: one that wasn't touched mustn't lose a field that was renamed.
+  const withIds = copyIds(before, edited);
+  const base = readTyped(withoutPlaces(before, withIds));
+  const read = readTyped(withoutPlaces(withIds, before), warn);
+  // Keys name their fields. A key that nobody edited mustn't lose a field that was renamed.
   const untouched = Object.keys(before).filter((key) => !childKeys.includes(key) && isAlike(before[key], edited[key]));
   const wanted = { ...read, ...pick(base, untouched) };
   if (isAlike(base, wanted)) return given;
 
   const unused = listReferences(model).reduce(removeReferencePathFromDefinition, model);
-  const gone = findGone(indexById(model.collections).get(collectionId) ?? base, base, wanted);
-  const reduced = gone.reduce((changed, path) => withoutField({ target, model: changed }, path), unused);
+  const removed = listRemoved(indexById(model.collections).get(collectionId) ?? base, base, wanted);
+  const reduced = removed.reduce((changed, path) => withoutField({ target, model: changed }, path), unused);
   const merged = change(reduced, (entity) => {
     const own = mergeItem(wanted, { target, model, warn, olds: indexItems(entity), bases: indexItems(base) });
-    const changed = markKeyFields({ target, entity: leadReferences(own), before: entity });
+    const changed = markKeyFields({ target, entity: updateReferencePaths(own), before: entity });
     const alone = {
       ...pick(model, ['dbVersion']),
       id: model.id,
@@ -88,7 +88,10 @@ export const applySchemaEdit = ({ target, model: given, collectionId, before, ed
   return renameInReferences(settleLinks({ target, model: linked }, given), new Set([collectionId]));
 };
 
-/** A choice says how many fields stand before it. Where nobody has changed that, a new field doesn't move the choice. */
+/**
+ * Removes the places of choices that nobody has moved. A choice says how many fields stand before it, and a new field
+ * among those shouldn't move it.
+ */
 const withoutPlaces = (schema: JsonSchema, other: JsonSchema): JsonSchema => {
   const places = new Map<unknown, unknown>();
   const mapChoices = (given: JsonSchema, change: (id: unknown, meta: JsonSchema) => JsonSchema): JsonSchema =>
@@ -108,7 +111,7 @@ const withoutPlaces = (schema: JsonSchema, other: JsonSchema): JsonSchema => {
 
 const childKeys = ['properties', 'definitions'];
 
-/** Whether the entity has content that no schema can point to. An edit of that would have no item to go to. */
+/** Whether the entity has content that no schema can point to. An edit of that content would have no item to go to. */
 export const showsForeignContent = (entity: TreeItem): boolean =>
   isReference(entity) ||
   findAllReferences(entity).some(
@@ -118,7 +121,7 @@ export const showsForeignContent = (entity: TreeItem): boolean =>
 interface Placed {
   readonly item: TreeItem;
   readonly path: IdPath;
-  /** The parts of a field of several types have no schema, and so get new ids each time that one is read. */
+  /** Nothing for the parts of a field of several types: no schema has them, so they get new ids at each reading. */
   readonly parentId?: Id;
 }
 
@@ -136,8 +139,8 @@ const indexItems = (entity: TreeItem): ReadonlyMap<Id, Placed> => {
   return index;
 };
 
-/** The fields that the schema had, and has no more or elsewhere. */
-const findGone = (entity: Entity, base: Entity, wanted: Entity): readonly IdPath[] => {
+/** The fields that were removed from the schema, or moved within it. */
+const listRemoved = (entity: Entity, base: Entity, wanted: Entity): readonly IdPath[] => {
   const shown = indexItems(base);
   const kept = indexItems(wanted);
 
@@ -148,8 +151,11 @@ const findGone = (entity: Entity, base: Entity, wanted: Entity): readonly IdPath
     .flatMap(({ path }) => (path.slice(1, -1).some(isUntouched) ? [] : [path]));
 };
 
-/** The way to a definition may lead through a part, which has kept the id that it had in the model. */
-const leadReferences = (entity: Entity): Entity => {
+/**
+ * References to the entity's own definitions get their paths anew. A part on the way may have kept the id that it had
+ * in the model.
+ */
+const updateReferencePaths = (entity: Entity): Entity => {
   const places = indexItems(entity);
 
   return mapFieldsBelow(entity, (field) => {
@@ -180,7 +186,10 @@ const mergeItem = <Item extends TreeItem>(wanted: Item, versions: Versions): Ite
   } as Item;
 };
 
-/** A reference to another file that differs from that is shown as its content. An edit there is one more difference. */
+/**
+ * A reference to another file that has changes of its own is shown with its content. An edit of that content is one
+ * more of those changes.
+ */
 const mergeInReference = (wanted: TreeItem, reference: TreeItem, versions: Versions): TreeItem | undefined => {
   const { target, model, warn, olds } = versions;
   const shown = resolveEntityReferenceDiff({ model, reference });
@@ -191,7 +200,7 @@ const mergeInReference = (wanted: TreeItem, reference: TreeItem, versions: Versi
   return generateReferenceDiff({ target, model, reference, content, onBlocked: (warning) => warn?.(warning) });
 };
 
-/** What only repeats what references and keys say. */
+/** Keys whose values only repeat what references and keys of the entity say. */
 const listDerivedKeys = (item: TreeItem): readonly string[] => [
   'definitionRefs',
   'compositeKey',
@@ -236,7 +245,9 @@ const mergeAlternatives = (field: ThreeWays): readonly TreeItem[] => {
   });
 };
 
-/** In the order that they had, unless the schema's has changed. Those that it didn't show stay. */
+/**
+ * The children in their old order, unless the schema's order has changed. Children that the schema didn't show stay.
+ */
 const mergeChildren = (
   { old, base, wanted }: ThreeWays<TreeItem | undefined>,
   versions: Versions,

@@ -11,12 +11,12 @@ import { findItemByNames } from '../../modelling/names/namePaths.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { createRefText } from '../../modelling/references/definitions.ts';
 import { getExternalLink } from './definitionPointers.ts';
-import { followPointer, getPointerSteps, type JsonSchema, listNamedSchemas, mapJsonSchema } from './jsonSchema.ts';
+import { resolvePointer, getPointerSteps, type JsonSchema, listNamedSchemas, mapJsonSchema } from './jsonSchema.ts';
 import { getProperKeysBySpec } from './keywords.ts';
 import type { Reading } from './reading.ts';
 import { readNamed } from './readNode.ts';
 
-/** What a reference leads to. */
+/** The target of a reference. */
 export interface Referent {
   readonly refType: ReferenceType;
   readonly refIdPath: IdPath;
@@ -60,7 +60,10 @@ export const readDefinitions = ({ document, reading, path }: Source): DocumentDe
   return { definitions, find };
 };
 
-/** What a reference leads to outside of its schema: a definition of the model, or one that it has from a file. */
+/**
+ * Finds what a reference to something outside of its schema means: a definition of the model, or one that the model has
+ * from a file.
+ */
 export const findInModel = (model: Model, $ref: string): Referent | undefined => {
   const [, scope] = /^#(model|external)\//.exec($ref) ?? [];
   if (scope === 'model') return findByNames($ref, { refType: scope, owner: model, block: model.definitions });
@@ -74,7 +77,7 @@ export const findInModel = (model: Model, $ref: string): Referent | undefined =>
   );
 };
 
-/** What a reference leads to among the definitions that an entity has already. */
+/** Finds the definition of an entity that a reference means. */
 export const findInEntity = (entity: TreeItem, $ref: string): Referent | undefined =>
   $ref.startsWith('#/')
     ? findByNames($ref, { refType: 'internal', owner: entity, block: entity.definitions })
@@ -113,7 +116,7 @@ const indexPlaces = (definitions: readonly Field[], path: IdPath): Places => {
 
 const blockKeywords = ['definitions', '$defs'];
 
-/** The definitions that a schema declares, and the subschema that each of its references leads to. */
+/** Lists the definitions that a schema declares, and the subschema that each of its references leads to. */
 const surveyDocument = memoize((document: JsonSchema) => {
   const blocks = new Map(
     blockKeywords.map((keyword) => [keyword, listNamedSchemas(document[keyword]).map(asDefinition)]),
@@ -144,7 +147,7 @@ const surveyDocument = memoize((document: JsonSchema) => {
     const steps = fragment ? getPointerSteps($ref) : [];
     const [block = '', name = ''] = steps;
     const definition = isRoot && steps.length === 2 ? declared.get(block)?.get(name) : undefined;
-    return definition ?? followPointer(isRoot ? document : named.get(file), steps);
+    return definition ?? resolvePointer(isRoot ? document : named.get(file), steps);
   };
   const targets = new Map(
     [...addresses].flatMap(($ref) => [findTarget($ref)].filter(isRecord).map((found) => [$ref, found] as const)),
@@ -152,7 +155,9 @@ const surveyDocument = memoize((document: JsonSchema) => {
   return { declared: [...blocks.values()].flat(), targets };
 });
 
-/** Some schemas sort their definitions into groups. A group becomes an object, which has them as its properties. */
+/**
+ * Some schemas sort their definitions into groups. A group becomes an object with the definitions as its properties.
+ */
 const asDefinition = ([name, schema]: readonly [string, JsonSchema]): readonly [string, JsonSchema] => {
   const members = Object.entries(schema);
   const isGroup = members.length > 0 && members.every(([key, value]) => isRecord(value) && !allKeywords.has(key));
@@ -176,7 +181,7 @@ const listOtherTargets = (document: JsonSchema, isHeld: (schema: JsonSchema) => 
     let name = wanted;
     for (let count = 1; names.has(name); count += 1) name = `${wanted}_${count}`;
     names.add(name);
-    // The original keeps its ids.
+    // The original keeps its ids, so this copy has none.
     const content = mapJsonSchema(omit(schema, [...blockKeywords, 'title']), (node) => omit(node, identityKeywords));
     return [{ name, schema, content }];
   });
@@ -187,11 +192,11 @@ const identityKeywords = ['GUID', 'id', '$id', '$anchor'];
 interface Binding {
   readonly reading: Reading;
   readonly find: ($ref: string) => Referent | undefined;
-  /** By the id of a definition: the paths of the references to it. Grows as they are met. */
+  /** The paths of the references to each definition, by its id. More are added as references are found. */
   readonly users: Map<Id, IdPath[]>;
 }
 
-/** The fields with references that know their definitions. One that leads nowhere becomes a plain field. */
+/** The fields, with references that know their definitions. A reference that leads nowhere becomes a plain field. */
 export const bindReferences = (fields: readonly Field[], path: IdPath, binding: Binding): readonly Field[] => {
   const { reading, find, users } = binding;
   const bind = (field: Field, place: { readonly path: IdPath }): Field => {

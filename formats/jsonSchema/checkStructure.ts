@@ -11,7 +11,7 @@ import { findJsonType, type JsonKind } from '../../modelling/fieldTypes/jsonType
 import { canContainType } from '../../modelling/fieldTypes/nesting.ts';
 import { findSubschema } from './bindReferences.ts';
 import {
-  followPointer,
+  resolvePointer,
   getDraftOfSchema,
   getPointerSteps,
   type JsonSchema,
@@ -30,21 +30,21 @@ import { getKindOfValue } from './readType.ts';
 
 export interface StructureCheck {
   readonly target: TargetConfigs;
-  /** Or its text, in which values of a database may stand. */
+  /** The schema, or its text, which may hold values of a database. */
   readonly schema: unknown;
-  /** Nested objects will become entities, so types and keywords are for that step to judge. */
+  /** Nested objects will become entities. Types and keywords are checked in that step. */
   readonly normalization?: boolean;
 }
 
 export interface StructureFault {
   readonly errorMessage: string;
-  /** A JSON Pointer to what is wrong. */
+  /** A JSON Pointer to the fault. */
   readonly namePath: string;
-  /** Where its value is what is wrong. */
+  /** The keyword whose value is wrong, if that is the fault. */
   readonly keyword?: string;
 }
 
-/** Why a schema can't become an entity of the target. None when it can. */
+/** The reasons why a schema can't become an entity of the target. None if it can. */
 export const findStructureFaults = ({ schema: given, ...check }: StructureCheck): readonly StructureFault[] => {
   const schema = typeof given === 'string' ? encode({ data: given }) : given;
   if (schema === '') return [{ errorMessage: 'System Error: Schema can`t be validated', namePath: '' }];
@@ -71,7 +71,7 @@ export const findStructureFaults = ({ schema: given, ...check }: StructureCheck)
 /** The schema without the keyword whose value is wrong. */
 export const withoutFaultyValue = (schema: JsonSchema, { namePath }: StructureFault): JsonSchema => {
   const steps = getPointerSteps(namePath);
-  const holder = followPointer(schema, steps.slice(0, -1));
+  const holder = resolvePointer(schema, steps.slice(0, -1));
   return isRecord(holder) ? setByKeys(schema, steps.slice(0, -1), omit(holder, steps.slice(-1))) : schema;
 };
 
@@ -79,17 +79,17 @@ interface Place extends Omit<StructureCheck, 'schema'> {
   readonly document: JsonSchema;
   readonly report: (namePath: string, errorMessage: string, keyword?: string) => void;
   readonly path: string;
-  /** What a message calls the subschema. */
+  /** The name of the subschema in messages. */
   readonly name: string;
-  /** The keyword that it stands under. */
+  /** The keyword that the subschema stands under. */
   readonly keyword?: string;
 }
 
 const schemaKinds = ['object', 'boolean'] as const;
 
-/** What these keywords are in every target. */
+/** The kinds of values that these keywords have in every target. */
 const commonKinds: KeywordKinds = {
-  // A schema hands these on to the model as they are.
+  // The model takes these over as they are.
   ...Object.fromEntries(
     [...itemShapes].flatMap(([key, shape]) => (shape === 'text' && !modelOnlyKeys.has(key) ? [[key, 'string']] : [])),
   ),
@@ -166,16 +166,16 @@ const verifyType = (schema: JsonSchema, type: unknown, place: Place): void => {
   verifyByChildType(schema, own, place);
 };
 
-/** Every target has a type to put in the place of these. */
+/** Every target has a type that can replace these. */
 const jsonTypes = ['string', 'number', 'integer', 'boolean', 'null', 'object', 'array'];
 
-/** What holds for one of several types need not hold for the others. */
+/** A keyword's value may suit only one of several types. */
 const getKindOfDefault = ({ type, mode }: JsonSchema) =>
   mode === 'decimal128' ? undefined : ownValue(valueKinds, textOf(type) ?? '');
 
 /**
- * JSON Schema allows any default. A field of a model only has one of its type, which is often there with quotes too many
- * or too few. Nothing for one that can't be meant so.
+ * JSON Schema allows any default, but a field of a model only one of its own type. Many have quotes too many or too
+ * few, which is mended. Nothing if the default can't be meant so.
  */
 export const getOwnDefault = (schema: JsonSchema): unknown => {
   const value = schema['default'];
@@ -210,7 +210,7 @@ const verifyByChildType = (schema: JsonSchema, parentType: string, { target, rep
   for (const item of listSchemas(schema['prefixItems'] ?? schema['items'])) {
     const type = '$ref' in item ? undefined : textOf(item['type']);
     const allows = (nestedType: string) => canContainType(target, { parentType, nestedType, subtype });
-    // Inside of a JSON text, the types of JSON stand for the target's own names of them.
+    // Inside of a JSON text, fields may have the types of JSON instead of the target's own.
     const isAllowed =
       type === undefined ||
       allows(type) ||
@@ -227,7 +227,7 @@ const verifyReference = (schema: JsonSchema, { document, report, path }: Place):
   }
 };
 
-/** References that only lead to each other lead nowhere. What lies outside of the schema isn't looked for. */
+/** References that only lead to each other are faults. References to other documents aren't followed. */
 const checkReferenceResolvable = (schema: JsonSchema, document: JsonSchema): boolean => {
   const visited = new Set<JsonSchema>();
   for (let node: JsonSchema | undefined = schema; node;) {

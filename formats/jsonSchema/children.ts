@@ -10,7 +10,7 @@ export interface Children {
   readonly items: readonly Field[];
   readonly choices: readonly Field[];
   readonly conditionals: readonly Field[];
-  /** Of an array: its items, and between them an empty place for each alternative of its choices. */
+  /** The items of an array, with an empty place for each alternative of its choices. */
   readonly positions: readonly (Field | undefined)[];
 }
 
@@ -38,7 +38,7 @@ export const groupChildren = (target: TargetConfigs, item: TreeItem): Children =
   return { named, items, choices, conditionals, positions: items.length > 0 ? positions : [] };
 };
 
-/** How many places a choice takes among an array's items. One that only limits the array has none there. */
+/** How many places a choice takes among an array's items. A choice that only limits the array takes none. */
 export const countAlternatives = ({ choice, properties = [] }: Field): number =>
   choice === 'not' || !properties.some(hasItems) ? 0 : properties.length;
 

@@ -4,8 +4,8 @@ import { type JsonSchema, listNamedSchemas, listSchemas, mapJsonSchema } from '.
 import { choiceKeywords, jsonTypes, schemaListKeywords, schemaMapKeywords } from './keywords.ts';
 
 /**
- * An edited schema in which each subschema names the item that it stood for before. A text needn't have ids, and one
- * that was pasted has those of other items: then subschemas are known by their names and places.
+ * Gives each subschema of an edited schema the id of the item that it stood for before. A typed text may have no ids,
+ * and a pasted one has those of other items: then subschemas are recognized by their names and places.
  */
 export const copyIds = (before: JsonSchema, edited: JsonSchema): JsonSchema => {
   const known = collectIds(before);
@@ -16,7 +16,7 @@ export const copyIds = (before: JsonSchema, edited: JsonSchema): JsonSchema => {
     ),
   );
 
-  return follow(before, own, collectIds(own));
+  return copyIdsBelow(before, own, collectIds(own));
 };
 
 export const idKeywords = ['GUID', 'conditionalGUID', ...choiceKeywords.map((keyword) => `${keyword}GUID`)];
@@ -31,12 +31,15 @@ const collectIds = (schema: JsonSchema): ReadonlySet<unknown> => {
   return ids;
 };
 
-/** @param claimed the ids that the edited schema has by itself */
-const follow = (before: JsonSchema, typed: JsonSchema, claimed: ReadonlySet<unknown>): JsonSchema => {
+/**
+ * Copies the ids from one version of a subschema to the other, and to all subschemas below.
+ * @param claimed the ids that the edited schema has by itself
+ */
+const copyIdsBelow = (before: JsonSchema, typed: JsonSchema, claimed: ReadonlySet<unknown>): JsonSchema => {
   const edited = withOnlyRequired(before, typed);
   const result: Record<string, unknown> = { ...edited };
-  const followOne = (old: unknown, node: unknown) =>
-    isRecord(old) && isRecord(node) ? follow(old, node, claimed) : node;
+  const copyBetween = (old: unknown, node: unknown) =>
+    isRecord(old) && isRecord(node) ? copyIdsBelow(old, node, claimed) : node;
   for (const keyword of idKeywords) {
     if (keyword in before && !claimed.has(before[keyword])) result[keyword] ??= before[keyword];
   }
@@ -46,23 +49,26 @@ const follow = (before: JsonSchema, typed: JsonSchema, claimed: ReadonlySet<unkn
     const nodes = edited[keyword];
     if (!isRecord(olds) || !isRecord(nodes)) continue;
     const findOldName = matchNames(olds, nodes);
-    const followNamed = (name: string) => followOne(ownValue(olds, findOldName(name) ?? ''), nodes[name]);
-    result[keyword] = Object.fromEntries(Object.keys(nodes).map((name) => [name, followNamed(name)]));
+    const copyByName = (name: string) => copyBetween(ownValue(olds, findOldName(name) ?? ''), nodes[name]);
+    result[keyword] = Object.fromEntries(Object.keys(nodes).map((name) => [name, copyByName(name)]));
     const renamed = new Map(Object.keys(nodes).map((name) => [findOldName(name), name]));
     if (keyword === 'properties') Object.assign(result, renameInLists(edited, renamed));
   }
   for (const keyword of schemaListKeywords) {
     const olds = listSchemas(before[keyword]);
     const value = edited[keyword];
-    if (isRecord(value)) result[keyword] = followOne(olds[0], value);
+    if (isRecord(value)) result[keyword] = copyBetween(olds[0], value);
     if (!Array.isArray(value)) continue;
     const matches = matchPlaces(olds, value);
-    result[keyword] = value.map((node, place) => followOne(matches[place], node));
+    result[keyword] = value.map((node, place) => copyBetween(matches[place], node));
   }
   return result;
 };
 
-/** Without ids, a required field that may hold anything is only in the list of required names. It isn't gone. */
+/**
+ * Without ids, a required field of any type is written only in the list of required names. It gets its subschema back,
+ * or it would count as removed.
+ */
 const withOnlyRequired = (before: JsonSchema, edited: JsonSchema): JsonSchema => {
   const { required, properties = {} } = edited;
   if (!Array.isArray(required) || !isRecord(properties)) return edited;
@@ -77,12 +83,12 @@ const withOnlyRequired = (before: JsonSchema, edited: JsonSchema): JsonSchema =>
     if (isOpen && names.has(name) && !Object.hasOwn(properties, name)) entries.splice(place, 0, [name, old]);
   }
   if (entries.length === count) return edited;
-  // With fields in it, a schema of any type says so.
+  // A schema that has any type needs `childType` to say so once it has fields.
   const type = 'type' in edited ? {} : pick(before, ['childType']);
   return { ...type, ...edited, properties: Object.fromEntries(entries) };
 };
 
-/** A new name that stands behind the same neighbour as one that is gone is that one, renamed. */
+/** Recognizes renamed fields: a new name counts as the old one that stood behind the same neighbour. */
 const matchNames = (olds: JsonSchema, nodes: JsonSchema) => {
   const listGaps = (named: JsonSchema, other: JsonSchema): ReadonlyMap<string, string> => {
     let neighbour = '';
@@ -100,7 +106,10 @@ const matchNames = (olds: JsonSchema, nodes: JsonSchema) => {
   return (name: string): string | undefined => (Object.hasOwn(olds, name) ? name : gone.get(added.get(name) ?? ''));
 };
 
-/** Whoever renames a field under `properties` alone means that field wherever else the schema still has its old name. */
+/**
+ * Renames fields in the lists of names, too. Somebody who renames a field under `properties` may leave its old name
+ * there.
+ */
 const renameInLists = (edited: JsonSchema, renamed: ReadonlyMap<unknown, string>): JsonSchema => {
   const rename = (names: unknown): unknown =>
     Array.isArray(names)
@@ -117,22 +126,22 @@ const renameInLists = (edited: JsonSchema, renamed: ReadonlyMap<unknown, string>
   };
 };
 
-/** Those that are as they were find each other wherever they stand now. The others are taken in their order. */
+/** Matches schemas that haven't changed first, wherever they stand now. The others are matched in their order. */
 const matchPlaces = (olds: readonly JsonSchema[], nodes: readonly unknown[]): readonly (JsonSchema | undefined)[] => {
   const left = new Set(olds);
-  const take = (old: JsonSchema | undefined) => (old && left.delete(old) ? old : undefined);
+  const takeUnmatched = (old: JsonSchema | undefined) => (old && left.delete(old) ? old : undefined);
   const isSame = (old: JsonSchema, node: unknown): boolean =>
     isRecord(node) && ('GUID' in node ? node['GUID'] === old['GUID'] : isAlike(old, node));
 
   return nodes
-    .map((node) => take([...left].find((old) => isSame(old, node))))
-    .map((found) => found ?? take([...left][0]));
+    .map((node) => takeUnmatched([...left].find((old) => isSame(old, node))))
+    .map((found) => found ?? takeUnmatched([...left][0]));
 };
 
 /** Whether two values differ in nothing but ids. */
 export const isAlike = (one: unknown, other: unknown): boolean => isEqual(withoutIds(one), withoutIds(other));
 
-/** Under such a key a schema may also have the subschema of a field that is called so. */
+/** Records stay even under such a key: they may be the subschema of a field with that name. */
 const withoutIds = (value: unknown): unknown =>
   deepPickBy(value, (each, key) => each !== undefined && (isRecord(each) || !idKeys.has(key)));
 

@@ -14,7 +14,9 @@ import { getPointerSteps, type JsonSchema, mapSubschemas, toPointerStep } from '
 import { draftWords } from './keywords.ts';
 import type { Writing } from './writing.ts';
 
-/** The `$ref` of a reference. Nothing when a schema has no way to its definition, which then stands in its place. */
+/**
+ * The `$ref` of a reference. Nothing if the schema can't point to its definition, which then is written in its place.
+ */
 export const getPointer = (reference: TreeItem, writing: Writing): string | undefined => {
   const { target, model, root, copiedScopes, schemaDraftVersion: draft, seenFromFile: getSeen } = writing;
   const { refType, refIdPath = [], referenceDiff } = reference;
@@ -32,13 +34,16 @@ export const getPointer = (reference: TreeItem, writing: Writing): string | unde
 
   const inScope = [getDefinitionPrefixByReferenceType(refType), draftWords[draft].definitions];
   const link = getExternalLink(getSeen?.(definition) ?? definition);
-  // Whoever only looks at the schema has the model beside it.
+  // A person who only looks at the schema has the model open beside it.
   if (getSeen && (!link || definition.fileType !== 'jsonSchema')) writing.warn(getText('SCRIPTS___LOST_REFERENCES'));
   const start = link ?? [...inScope, toPointerStep(getNameInDatabase(definition))].join('/');
   return [start, ...steps].join('/');
 };
 
-/** The way to a definition in the schema's own block, which will have it. Definitions of two scopes may be namesakes. */
+/**
+ * The pointer to a definition in the schema's own block, where it will be added. Definitions of two scopes may have the
+ * same name.
+ */
 export const getOwnPointer = (definition: TreeItem, writing: Writing): string => {
   const { root, needed, takenNames, schemaDraftVersion } = writing;
   let name = needed.get(definition);
@@ -67,7 +72,7 @@ export const getExternalLink = ({
   const steps = fieldRelativePath.replace(/^#/, '').split('/');
   const isRenamed = code && getPointerSteps(`#/${steps.at(-1)}`)[0] === name;
   const pointer = (isRenamed ? steps.with(-1, toPointerStep(code)) : steps).join('/').replaceAll(/%2F/gi, '~1');
-  // That of a whole file would be the member without a name.
+  // Without this, the pointer to a whole file would mean a member without a name.
   return `${toAddress(link)}${pointer.replace(/^\/$/, '') && `#${pointer}`}`;
 };
 
@@ -89,7 +94,7 @@ interface PathInItem {
 const getNameByPath = ({ path: [id = '', ...rest], ...place }: PathInItem): readonly string[] => {
   const child = indexById(place.item.properties).get(id);
   if (!child) return [];
-  // The schema has nothing that stands for such a part: its children are those of the field.
+  // The schema has no node for such a part: its children are written as those of the field.
   if (isMultipleStructureField(child)) {
     return getNameByPath({ ...place, item: { ...place.item, properties: child.properties }, path: rest });
   }
@@ -128,7 +133,7 @@ export const handleJsonReferenceInJsonSubSchemas = (schema: JsonSchema, draft: J
   return mapSubschemas(schema, (child) => fix(child, undefined));
 };
 
-/** A root without an id can't be named, so the ids that stand between it and its references have to go. */
+/** A root without an id can't be named, so ids between it and its references are removed. */
 const withoutBarriers = (node: JsonSchema, idKeyword: string): JsonSchema => {
   const id = textOf(node[idKeyword]);
   const isBarrier = id && !id.startsWith('#') && JSON.stringify(node).includes('"$ref":"#/');

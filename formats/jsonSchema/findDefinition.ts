@@ -6,17 +6,20 @@ import { resolveEntityReferenceDiff, resolvePolyglotReference } from '../../mode
 
 interface Surroundings {
   readonly model: Model;
-  /** The entity in question. It may be another than the model has: sorted, filtered, or from a polyglot model. */
+  /** The entity that has the reference. It may differ from the model's: sorted, filtered, or from a polyglot model. */
   readonly root: TreeItem;
 }
 
-/** What a reference stands for. The same object each time, by which walks know a definition that they are inside of. */
+/**
+ * The definition that a reference means. It is the same object each time, by which a walk notices that it is inside of
+ * that definition.
+ */
 export const findDefinition = (reference: TreeItem, { model, root }: Surroundings): TreeItem | undefined => {
   if (reference.referenceDiff) return resolveEntityReferenceDiff({ model, reference });
 
   const [, , ...path] = reference.refType === 'internal' ? (reference.refIdPath ?? []) : [];
-  const follow = (item: TreeItem | undefined, id: string) => indexById(item?.properties).get(id);
-  const own = path.length > 0 ? path.reduce<TreeItem | undefined>(follow, root.definitions) : undefined;
+  const findChild = (item: TreeItem | undefined, id: string) => indexById(item?.properties).get(id);
+  const own = path.length > 0 ? path.reduce<TreeItem | undefined>(findChild, root.definitions) : undefined;
 
   return own ?? getDefinitionByReference(reference, model);
 };

@@ -11,7 +11,7 @@ export type JsonSchema = Readonly<Record<string, unknown>>;
 export const getDraftOfSchema = ({ $schema }: JsonSchema): JsonSchemaDraft | undefined =>
   typeof $schema === 'string' ? jsonSchemaDrafts.find((draft) => $schema.includes(draft)) : undefined;
 
-/** Under which keyword the schema has its definitions, or would have them. */
+/** The keyword under which the schema has its definitions, or would have them. */
 export const getSchemaDefinitionsKeyword = (schema: JsonSchema): 'definitions' | '$defs' => {
   if (isRecord(schema['$defs'])) return '$defs';
 
@@ -24,7 +24,7 @@ export const getSchemaDefinitionsKeyword = (schema: JsonSchema): 'definitions' |
 export const mapJsonSchema = (schema: JsonSchema, change: (node: JsonSchema) => JsonSchema): JsonSchema =>
   change(mapSubschemas(schema, (node) => mapJsonSchema(node, change)));
 
-/** The schema with the subschemas changed that stand directly in it. The steps lead there from the schema. */
+/** The schema with its direct subschemas changed. The steps lead from the schema to each of them. */
 export const mapSubschemas = (
   schema: JsonSchema,
   change: (node: JsonSchema, steps: readonly string[]) => JsonSchema,
@@ -83,11 +83,11 @@ export const getPointerSteps = (address: string): readonly string[] =>
     .slice(1)
     .map((step) => withoutEscapes(step).replaceAll('~1', '/').replaceAll('~0', '~'));
 
-export const followPointer = (document: unknown, steps: readonly string[]): unknown =>
+export const resolvePointer = (document: unknown, steps: readonly string[]): unknown =>
   steps.reduce((value, step) => {
     if (Array.isArray(value)) return value[Number(step)];
     return isRecord(value) ? ownValue(value, step) : undefined;
   }, document);
 
-/** What a schema says of its whole document, and not of a value. */
+/** Keywords about the whole document, not about a value. */
 export const documentKeywords = ['$schema', '$id', 'id', 'definitions', '$defs'];

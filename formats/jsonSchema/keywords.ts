@@ -29,7 +29,7 @@ const keywordsByDraft = Object.fromEntries(
 export const isOfLaterDraft = (keyword: string, draft: JsonSchemaDraft): boolean =>
   keywordsByDraft['2020-12'].has(keyword) && !keywordsByDraft[draft].has(keyword);
 
-/** What a draft calls the things that drafts call differently. */
+/** The words that differ between drafts. */
 export interface DraftWords {
   readonly uri: string;
   readonly id: 'id' | '$id';
@@ -67,7 +67,7 @@ export const countKeywords: ReadonlySet<string> = new Set(
 
 export const numberKeywords: ReadonlySet<string> = new Set(words('minimum maximum multipleOf divisibleBy'));
 
-/** Whether a member of a schema can decide which documents are valid. */
+/** Whether a keyword can decide which documents are valid. */
 export const isLimit = (keyword: string): boolean =>
   keywordsByDraft['2020-12'].has(keyword) && !annotationKeywords.has(keyword);
 
@@ -81,10 +81,10 @@ export const valueKeywords: ReadonlySet<string> = new Set(words('default const s
 /** A model holds these as JSON text, because that is how a person enters them. */
 export const jsonTextKeywords: ReadonlySet<string> = new Set(words('contains dependentSchemas'));
 
-/** The keyword of a schema, by what a model calls it. */
+/** Keywords that have another name in a model. */
 export const renamedKeywords: Readonly<Record<string, string>> = { comments: '$comment', anchor: '$anchor' };
 
-/** How a model holds its items together. A schema says these things in its own way, or not at all. */
+/** Keys that hold a model's items together. A schema expresses these in its own way, or not at all. */
 export const modelOnlyKeys: ReadonlySet<string> = new Set(
   words(`
     id name code collectionName displayName schemaId type childType properties definitions required dependencies

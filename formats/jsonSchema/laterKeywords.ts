@@ -5,8 +5,8 @@ import { isOfLaterDraft } from './keywords.ts';
 import { getKindOfValue } from './readType.ts';
 
 /**
- * To its own draft, a keyword of a later one is a member like any other, and may hold anything. Many schemas mean the
- * later keyword all the same. Where the value shows that they don't, it is left out.
+ * Leaves out keywords of later drafts whose value shows that they aren't meant as such. To its own draft, they are
+ * members like any other and may hold anything, but many schemas do mean the later keyword.
  */
 export const withoutLaterKeywords = (schema: JsonSchema, warn: (text: string) => void): JsonSchema => {
   const draft = getDraftOfSchema(schema);
@@ -55,6 +55,6 @@ const kindsOfValues: KeywordKinds = {
   minContains: 'number',
   deprecated: 'boolean',
 
-  // It would change what `items` means.
+  // This keyword would change what `items` means.
   prefixItems: [],
 };

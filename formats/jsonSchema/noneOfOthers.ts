@@ -3,13 +3,13 @@ import type { Field } from '../../model/field.ts';
 import type { JsonSchema } from './jsonSchema.ts';
 
 /**
- * A choice that may stay empty has an alternative for that: it holds nothing but a "not" without subschemas, which
- * stands for the other alternatives. So no field is in the model twice, and a rename can't leave it behind.
+ * A choice that may stay empty has an alternative for that, with nothing but a "not" without subschemas. It stands for
+ * all other alternatives, so no field is in the model twice, and a rename needs no second place.
  */
 export const isNoneOfOthers = ({ properties = [] }: Field): boolean =>
   properties.length === 1 && properties[0]?.choice === 'not' && !properties[0].properties?.length;
 
-/** What such an alternative says under "not": the names that the others require. */
+/** The schema under "not" of such an alternative: the names that the others require. */
 export const describeOthers = (alternatives: readonly JsonSchema[]): JsonSchema | undefined => {
   const anyOf = alternatives.flatMap(({ required }) => (Array.isArray(required) ? [{ required }] : []));
 

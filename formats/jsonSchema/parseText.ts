@@ -13,7 +13,10 @@ export interface TextPlace {
 
 export type ParsedText = { readonly value: unknown } | { readonly error: string; readonly place: TextPlace };
 
-/** What a typed schema or document says, or where its syntax is wrong. JSON may hold the values of a database. */
+/**
+ * The value of a typed schema or document, or the place where its syntax is wrong. JSON may hold the values of a
+ * database.
+ */
 export const parseText = async (text: string, mode: TextMode): Promise<ParsedText> => {
   if (mode === 'json') {
     const errors: LiteralSyntaxError[] = [];
@@ -32,14 +35,17 @@ export const parseText = async (text: string, mode: TextMode): Promise<ParsedTex
   try {
     const { visit } = await import('yaml');
     visit(document, { Scalar: markLongScalar });
-    // Through JSON: an alias may make a value contain itself.
+    // An alias may make a value contain itself, which JSON refuses.
     return { value: JSON.parse(JSON.stringify(document.toJS() ?? null)) };
   } catch (cause) {
     return { error: cause instanceof Error ? (cause.message.split('\n')[0] ?? '') : String(cause), place: getPlace(0) };
   }
 };
 
-/** Finds in a text of JSON or YAML what JSON Pointers lead to, or the nearest thing around it. */
+/**
+ * Creates a function that finds the place of a JSON Pointer's target in a text of JSON or YAML, or of the nearest value
+ * around it.
+ */
 export const createLocator = async (text: string): Promise<(pointer: string) => TextPlace> => {
   const { isMap, isScalar, isSeq, isNode } = await import('yaml');
   const { document, getPlace } = await parseYaml(text);

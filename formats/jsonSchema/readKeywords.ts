@@ -20,14 +20,14 @@ import { toShellLiteral } from './texts.ts';
 export type Values = Readonly<Record<string, unknown>>;
 
 /**
- * What a schema says about its item itself, as the model holds it: all but its name, its type and its children.
- * Keywords that nobody here knows are carried along.
+ * The values that a schema gives its item, as the model holds them: all but the name, the type and the children.
+ * Unknown keywords are taken over.
  */
 export const readKeywords = (
   schema: JsonSchema,
   reading: Reading & {
     readonly isComplex: boolean;
-    /** Whoever sorts the values by their types must still know the marked ones as numbers. */
+    /** Long numbers keep their marks, so that they can still be told from texts when values are sorted by type. */
     readonly keepsMarks?: boolean;
   },
 ): Values => {
@@ -45,7 +45,8 @@ export const readKeywords = (
       reading.warn(`The limit "${keyword}" was left out: models of this target or draft have none.`);
   }
 
-  // A model's objects are open unless told otherwise, which is no leave for what this forbids. An outspoken one is.
+  // A model's objects are open by default. That default mustn't allow what this keyword forbids, but an explicit one
+  // may.
   if (schema['additionalProperties'] && !reading.isComplete) delete values['unevaluatedProperties'];
   const schemaId = textOf(schema['$id']) ?? textOf(schema['id']);
   return { ...values, ...(schemaId && { schemaId }), ...readDependentSchemas(schema) };
@@ -96,7 +97,7 @@ const readValue = (keyword: string, value: unknown, reading: Parameters<typeof r
 const toText = (value: unknown): unknown =>
   typeof value === 'string' ? value : printLongNumbers(JSON.stringify(value, undefined, 4));
 
-/** Fields have the values of a database as a person writes them: ObjectId("…"). */
+/** Fields hold the values of a database as a person writes them: ObjectId("…"). */
 const withoutMarker = (value: unknown): unknown =>
   typeof value === 'string' && Object.values(markers).some((marker) => value.startsWith(marker))
     ? toShellLiteral(value)
@@ -114,7 +115,10 @@ const readPropertyNames = (rules: unknown, { findSubschema }: Reading): Values =
   };
 };
 
-/** Older drafts have them among the dependent names. Only fields can know each other, so names of none stand here too. */
+/**
+ * Older drafts have dependent schemas among the dependent names. In a model, only fields can depend on each other, so
+ * names without a field are added here too.
+ */
 export const readDependentSchemas = ({ properties, required, ...schema }: JsonSchema): Values => {
   const fields = new Set([...Object.keys(recordOrEmpty(properties)), ...listOrEmpty(required)]);
   const schemas: Record<string, unknown> = {};

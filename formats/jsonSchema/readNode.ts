@@ -21,7 +21,7 @@ import { listOwnNamed, listPatterns } from './branchNames.ts';
 import { withItemsAsChoice } from './itemsOfAll.ts';
 import { type JsonSchema, listSchemas } from './jsonSchema.ts';
 import { choiceKeywords, conditionalKeywords, jsonTypes, schemaListKeywords } from './keywords.ts';
-import { getNeededDefaults, type Reading, takeId } from './reading.ts';
+import { getNeededDefaults, type Reading, claimId } from './reading.ts';
 import { readKeywords, type Values } from './readKeywords.ts';
 import {
   findTargetType,
@@ -36,13 +36,13 @@ import {
 import { withNoneOfOthers } from './noneOfOthers.ts';
 import { getStandardType } from './standardTypes.ts';
 
-/** Where a subschema stands. */
+/** The place of a subschema. */
 export interface Place {
   readonly reading: Reading;
   /** The ids down to the parent. */
   readonly path: IdPath;
   readonly isInJsonText?: boolean;
-  /** The parent has become no object, so an alternative that is one must hold its fields itself. */
+  /** The parent didn't become an object, so an alternative that is one must hold its fields itself. */
   readonly isScalar?: boolean;
   /** The types of the parent. */
   readonly types?: readonly string[];
@@ -62,7 +62,7 @@ export const readChildren = (given: JsonSchema, place: Place): readonly Field[] 
   return [...children, ...readConditional(schema, place)];
 };
 
-/** Fields by their names. A title is the business name, unless a sibling has that name already. */
+/** The fields by name. A title becomes the business name, unless a sibling has that name already. */
 export const readNamed = (
   entries: readonly (readonly [string, JsonSchema])[],
   place: Place,
@@ -80,12 +80,12 @@ export const readNamed = (
   });
 };
 
-/** These take values of several types as it is. */
+/** Fields of these types take values of several types as they are. */
 const typeless: ReadonlySet<string> = new Set(['any', 'multiple']);
 
 const readNode = (schema: JsonSchema, place: Place, role: Values): Field => {
   const { reading } = place;
-  const id = takeId(schema['GUID'], reading);
+  const id = claimId(schema['GUID'], reading);
   const path = [...place.path, id];
   if (!reading.paths.has(schema)) reading.paths.set(schema, path);
   const isMarked = reading.isForMerge && isPolyglotTarget(reading.target) && schema['nullable'] === true;
@@ -97,7 +97,7 @@ const readNode = (schema: JsonSchema, place: Place, role: Values): Field => {
   const inherited = role['subschema'] ? place.types : 'type' in content ? [] : findTypesAbove(name, place);
   const types = getTypeNames(reading, content, inherited);
   const own = readOwn(content, types, place);
-  // The fields of a subschema stand where its choice does.
+  // The fields of a subschema belong where its choice stands.
   const isInJsonText =
     role['subschema'] && types.includes('object') && !place.isScalar
       ? place.isInJsonText
@@ -106,7 +106,7 @@ const readNode = (schema: JsonSchema, place: Place, role: Values): Field => {
   const owners = role['subschema'] ? place.owners : undefined;
   const children = readChildren(content, { reading, path, types, isInJsonText, isScalar, owners });
 
-  // Where null is no type, it is what a field has that isn't required.
+  // If the target has no type for null, a field that may be null becomes one that isn't required.
   const mayBeNull = types.length > 1 && types.includes('null') && own.type !== 'multiple';
   const isOnlyNull = types.length === 1 && types[0] === 'null' && getStandardType(reading.target, own).type !== 'null';
   const isUntold = reading.isForMerge && !role['subschema'] && !tellsTypes(content) && !typeless.has(typeOf(own));
@@ -121,19 +121,19 @@ const readNode = (schema: JsonSchema, place: Place, role: Values): Field => {
   };
 };
 
-/** What one place requires of a definition is no reason for a table of its own beside that of the definition. */
+/** Children that are only required names of a definition give no reason for a table of their own. */
 const hasChildren = (schema: JsonSchema, { keepsNesting }: Reading): boolean =>
   (!keepsNesting && listOrEmpty(schema['required']).length > 0) ||
   [...schemaListKeywords, 'properties', 'patternProperties'].some((keyword) => !isBlank(schema[keyword]));
 
-/** A reference of the model has no children of its own. One of several schemas that must all hold says the same. */
+/** A reference of the model has no children of its own. So its schema becomes one of several that must all hold. */
 export const withReferenceAsChoice = (schema: JsonSchema): JsonSchema => {
   const { $ref, ...rest } = schema;
 
   return typeof $ref === 'string' ? { ...rest, allOf: [{ $ref }, ...listSchemas(rest['allOf'])] } : schema;
 };
 
-/** Still without its definition, which may not have been read yet. */
+/** The reference doesn't have its definition yet, which may not have been read. */
 const readReference = (schema: JsonSchema, reading: Reading) => {
   const { description, ...values } = readKeywords(schema, { ...reading, isComplex: false });
 
@@ -156,12 +156,12 @@ const readOwn = (schema: JsonSchema, types: readonly string[], place: Place): Fi
   // A target without a type for null would allow texts in its place.
   const isKnown = ({ type }: (typeof found)[number], index: number) =>
     types[index] !== 'null' || types.length === 1 || getStandardType(target, { id: '', type }).type === 'null';
-  // Without a mode, a type takes all that it takes with one.
+  // A type without a mode includes the same type with one.
   const distinct = [...Map.groupBy(found.filter(isKnown), ({ type }) => type).values()].flatMap(
     (same) => same.find(({ mode }) => !mode) ?? same.slice(0, 1),
   );
   const isOneOnly = distinct.length > 1 && checkFeature(target, 'disableMultipleTypes');
-  // Of plain values, a text has room for all others.
+  // Among plain types, a text can hold the values of all others.
   const text = types.includes('object') || types.includes('array') ? undefined : found[types.indexOf('string')];
   const chosen = isOneOnly ? (text ? [text] : distinct.filter(({ type }) => type !== 'null').slice(0, 1)) : distinct;
 
@@ -169,7 +169,7 @@ const readOwn = (schema: JsonSchema, types: readonly string[], place: Place): Fi
   const isComplex = kinds.every((kind) => kind === 'object' || kind === 'array');
   const isOpen = kinds.some((kind) => kind === 'object' || kind === undefined);
   const values = {
-    // Several types get their defaults in any case, and those would close an object.
+    // Fields of several types get their defaults in any case, and those would close an object.
     ...(isOpen && (!reading.isComplete || chosen.length > 1) && { additionalProperties: true }),
     ...readKeywords(schema, { ...reading, isComplex, keepsMarks: chosen.length > 1 }),
     ...readMoreItems(schema, reading),
@@ -192,13 +192,13 @@ const readOwn = (schema: JsonSchema, types: readonly string[], place: Place): Fi
   return unmarkLongNumbers(spread) as Field;
 };
 
-/** What a schema calls the longest text is the length of a column. */
+/** The longest text that a schema allows is the length of a column. */
 const withLength = (values: Values, type: string, target: TargetConfigs): Values => {
   if (!('maxLength' in values) || !getLengthCheck(target)(type)) return values;
   return { ...omit(values, ['maxLength']), length: values['maxLength'] };
 };
 
-/** Whether the fields of a type have a length, and no longest text beside it. */
+/** Whether the fields of a type have a length instead of a longest text. */
 const getLengthCheck = memoize((target: TargetConfigs) =>
   memoizeFew((type: string): boolean => {
     const item = { id: '', ...getFieldByType({ target, type }) };
@@ -209,7 +209,7 @@ const getLengthCheck = memoize((target: TargetConfigs) =>
   }),
 );
 
-/** With a list of first items, the newest draft says by `items` whether others may follow. */
+/** With a list of first items, the newest draft uses `items` to say whether others may follow. */
 export const readMoreItems = (schema: JsonSchema, { draft, modelDraft, isComplete, warn }: Reading): Values => {
   const { prefixItems, items, additionalItems, unevaluatedItems } = schema;
   const keyword = Array.isArray(prefixItems) ? 'items' : Array.isArray(items) ? 'additionalItems' : undefined;
@@ -218,16 +218,16 @@ export const readMoreItems = (schema: JsonSchema, { draft, modelDraft, isComplet
       `The schema of "${keyword}" was left out: of the items behind a list, a model only tells whether there may be any.`,
     );
 
-  // One item that others may follow stands for all items of a model's array.
+  // In a model, a single item that others may follow stands for all items of the array.
   if (Array.isArray(prefixItems))
     return { additionalItems: prefixItems.length > 1 ? (items ?? unevaluatedItems) !== false : Boolean(items) };
 
-  // Beside a schema of all items, older drafts pass over it.
+  // Older drafts ignore this keyword beside a schema for all items.
   const isVain = additionalItems === false && !isComplete;
   return isRecord(items) && (isVain || [draft, modelDraft].includes('2020-12')) ? { additionalItems: true } : {};
 };
 
-/** A field of several types. Each keyword goes to the types that have it, and each value to the type that it is of. */
+/** Makes a field of several types. Each type gets the keywords that it has and the values that belong to it. */
 const spreadOverTypes = (values: Values, blanks: readonly Field[], { target }: Reading): Field => {
   const field = { id: '', type: 'multiple', isActivated: true, ...getEntityModelConfig(target, 'multipleField') };
   const shared = [...getMultipleShredProperties(target, field), 'isActivated'];
@@ -236,7 +236,7 @@ const spreadOverTypes = (values: Values, blanks: readonly Field[], { target }: R
     getConfigStructureByItemAndCategory({ target, item, category: 'field' }).flatMap(
       ({ fieldKeyword }) => fieldKeyword ?? [],
     );
-  // What one type has a place for, holds for all.
+  // An enumeration holds for all types if one of them has a place for it.
   const hasChoice = Array.isArray(values['enum']) && blanks.some((blank) => listDeclared(blank).includes('enum'));
 
   const multipleTypes = blanks.map((blank): Field => {
@@ -281,7 +281,7 @@ const readProperties = (schema: JsonSchema, place: Place): readonly Field[] => {
   return [...withDependencies(fields, schema), ...patterns];
 };
 
-/** Tables have only columns that are named, and normalization would make a table of each map. */
+/** Removes patterns of names where columns must have names: normalization would make a table of each map. */
 const withKnownPatterns = (schema: JsonSchema, { reading, isInJsonText }: Place): JsonSchema => {
   const { target, keepsNesting, warn } = reading;
   const holder = findTypeOfKind(target, 'document');
@@ -293,7 +293,7 @@ const withKnownPatterns = (schema: JsonSchema, { reading, isInJsonText }: Place)
   return omit(schema, ['additionalProperties']);
 };
 
-/** Those of the names that neither the schema nor one of its alternatives describes. */
+/** The names that neither the schema nor one of its alternatives describes. */
 export const findUndeclared = (schema: JsonSchema, names: Iterable<string>): readonly string[] =>
   [...names].filter((name) => !declares(schema, name) && !findDescribingChoice(schema, name));
 
@@ -305,7 +305,7 @@ const findDescribingChoice = (schema: JsonSchema, name: string): ChoiceKind | un
     listSchemas(schema[keyword]).some((alternative) => declares(alternative, name)),
   );
 
-/** A field that only alternatives describe is in the model there, so it is required there. */
+/** A field that only alternatives describe is in the model there, and is marked as required there. */
 export const listAlternatives = (schema: JsonSchema, keyword: ChoiceKind): readonly JsonSchema[] => {
   const names = listOrEmpty(schema['required']).flatMap((name) => textOf(name) ?? []);
   const moved = names.filter((name) => !declares(schema, name) && findDescribingChoice(schema, name) === keyword);
@@ -318,14 +318,15 @@ export const listAlternatives = (schema: JsonSchema, keyword: ChoiceKind): reado
 };
 
 /**
- * A name that is only required may have any value. Where fields must have a type, it gets that of its namesake above, or
- * all of them: without the field, alternatives that differ in what they require would be the same, and nothing valid.
+ * A schema for a name that is only required, which may have any value. If fields must have a type, it gets that of the
+ * same name above, or all types: without the field, alternatives that differ only in what they require would be the
+ * same, and nothing would be valid.
  */
 const describeUndeclared = (name: string, schema: JsonSchema, { reading, owners = [] }: Place): JsonSchema => {
   if (isExistingType(reading.target, 'any')) return {};
 
   const above = findTypesAbove(name, { reading, owners: [schema, ...owners] });
-  // A sample, and a target with one type a field, take the first.
+  // Samples, and targets with one type for each field, use the first.
   return { type: above.length > 0 ? above : [...jsonTypes, ...listAllTypes(reading.target)] };
 };
 
@@ -343,7 +344,7 @@ const withDependencies = (fields: readonly Field[], schema: JsonSchema): readonl
 const readItems = (schema: JsonSchema, place: Place): readonly Field[] => {
   const { prefixItems, items } = schema;
   const listed = Array.isArray(prefixItems) ? prefixItems : typeof items === 'boolean' ? [] : items;
-  // Empty schemas only keep the places of a choice's alternatives, and of what stands before the choice.
+  // Empty schemas only hold the places of a choice's alternatives, and of the items before the choice.
   const hasPlaceholders = Array.isArray(listed) && choiceKeywords.some((keyword) => keyword in schema);
 
   return listSchemas(listed)
@@ -358,7 +359,7 @@ const readCaption = ({ title, displayName, required }: JsonSchema): Values => ({
 
 const readChoice = (schema: JsonSchema, keyword: ChoiceKind, place: Place) => {
   const { reading } = place;
-  const id = takeId(schema[`${keyword}GUID`], reading);
+  const id = claimId(schema[`${keyword}GUID`], reading);
   const inside = { ...place, path: [...place.path, id], owners: [schema, ...(place.owners ?? [])] };
   const hasPlaceholders = listSchemas(schema['prefixItems'] ?? schema['items']).some(isBlank);
   const properties = withNoneOfOthers(listAlternatives(schema, keyword)).map((alternative) =>
@@ -392,11 +393,11 @@ const readConditional = (schema: JsonSchema, place: Place): readonly Field[] => 
     return [];
   }
 
-  const conditional = getConditionalItem(reading.target, takeId(schema['conditionalGUID'], reading));
+  const conditional = getConditionalItem(reading.target, claimId(schema['conditionalGUID'], reading));
   const owners = [schema, ...(place.owners ?? [])];
   const properties = conditional.properties?.map((branch): Field => {
     const content = withReferenceAsChoice(listSchemas(schema[branch.conditional ?? ''])[0] ?? {});
-    const id = takeId(content['GUID'], reading);
+    const id = claimId(content['GUID'], reading);
     const children = readChildren(content, { ...place, path: [...place.path, conditional.id, id], owners });
     return { ...readKeywords(content, { ...reading, isComplex: false }), ...branch, id, properties: children };
   });

@@ -26,34 +26,34 @@ import {
 } from './bindReferences.ts';
 import { canHaveConditions } from './conditions.ts';
 import { getDraftOfSchema, type JsonSchema } from './jsonSchema.ts';
-import { getNeededDefaults, type Reading, takeId } from './reading.ts';
+import { getNeededDefaults, type Reading, claimId } from './reading.ts';
 import { readKeywords } from './readKeywords.ts';
 import { readChildren, readMoreItems, readNamed, withReferenceAsChoice } from './readNode.ts';
 
 interface SchemaSource extends Pick<Reading, 'isForMerge'> {
   readonly target: TargetConfigs;
   readonly model: Model;
-  /** Of any draft. What it says comes into the model in the words of the model's own. */
+  /** A schema of any draft. The model gets it in the words of its own draft. */
   readonly schema: JsonSchema;
-  /** Hears of what the model can't hold, once for each text. */
+  /** Reports what the model can't hold, once for each text. */
   readonly warn?: Reading['warn'];
-  /** Normalization follows: nested fields will be columns, so they don't get the types of a JSON text. */
+  /** Normalization comes next: nested fields will be columns, so they don't get the types of a JSON text. */
   readonly keepsNesting?: boolean;
 }
 
 export interface EntitySource extends SchemaSource {
-  /** The schema's own `GUID`, or a new id, when left out. */
+  /** When left out, the schema's own `GUID`, or a new id. */
   readonly collectionId?: Id;
 }
 
 /**
- * The entity that a schema describes. Its own definitions know who refers to them; those of the model learn it from
- * whoever puts the entity there.
+ * The entity that a schema describes. Its own definitions list the references to them. For the model's definitions, the
+ * caller has to add the references.
  */
 export const convertJsonSchemaToEntity = (source: EntitySource): Entity => {
   const { target, model, schema, collectionId } = source;
   const reading = startReading(source);
-  const id = takeId(collectionId ?? schema['GUID'], reading);
+  const id = claimId(collectionId ?? schema['GUID'], reading);
   const block = getEmptyDefinitions(indexById(model.collections).get(id)?.definitions?.id);
   const blockPath = [id, block.id];
 
@@ -86,14 +86,14 @@ export const convertJsonSchemaToEntity = (source: EntitySource): Entity => {
     definitions: { ...block, properties: definitions },
   };
   const structure = getConfigStructureByItemAndCategory({ target, item: {}, category: 'collection' });
-  // A schema may have members of any kind under names that mean something in a model.
+  // A schema may use names that have a meaning in a model for members of any kind.
   const [sound = entity] = withSoundShapes({ collections: [entity] }, reading.warn).collections;
   return setKeysToIds(target, generateIdForStructureInputs({ item: sound, structure }));
 };
 
 /**
- * A subschema that an entity holds as text, such as `contains`, as a field that is in no model. None when the text is no
- * schema. Its ids depend on nothing else, so that samples of it are the same each time.
+ * Reads a subschema that an entity holds as text, such as `contains`, into a field outside of the model. Nothing if the
+ * text is no schema. Its ids depend on the text alone, so that samples of it are the same each time.
  */
 export const readSchemaText = (
   text: unknown,
@@ -104,7 +104,7 @@ export const readSchemaText = (
 
   const reading = startReading({ target, model, schema });
   const fields = readNamed([['', omit(schema, ['title'])]], { reading, path: [] });
-  // An import as definitions has made the schema's own those of the model.
+  // If the schema was imported as definitions, its own have become the model's.
   const find = ($ref: string) => findInEntity(root, $ref) ?? findInModel(model, $ref.replace(/^#\//, '#model/'));
   let count = 0;
   return mapProperties(bindReferences(fields, [], { reading, find, users: new Map() }), (field) => ({
@@ -136,7 +136,7 @@ const startReading = ({ target, model, schema, warn, keepsNesting, isForMerge }:
   };
 };
 
-/** Many generators write a root that only points to one of its definitions. */
+/** Many generators write a root that is only a reference to one of its definitions. */
 const resolveRoot = (schema: JsonSchema): JsonSchema => {
   const { $ref, ...own } = schema;
   const found = typeof $ref === 'string' && !own['properties'] ? findSubschema(schema, $ref) : undefined;
@@ -151,7 +151,7 @@ const setKeysToIds = (target: TargetConfigs, entity: Entity): Entity => {
   const change = (row: KeyRow | string): KeyRow | undefined => {
     const { name, ...rest }: KeyRow = typeof row === 'string' ? { name: row } : row;
     if (typeof name !== 'string' || indexFields(entity).has(rest.keyId ?? '')) return rest;
-    // An id that the entity doesn't have is that of a definition's field, or came with a text from elsewhere.
+    // An id that isn't in the entity belongs to a definition's field, or came with a text from elsewhere.
     const keyId = (ids ??= indexNames(entity)).get(name) ?? rest.keyId;
     return keyId === undefined ? undefined : { ...rest, keyId };
   };

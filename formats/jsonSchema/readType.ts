@@ -19,8 +19,8 @@ import type { Reading } from './reading.ts';
 import { getStandardTypeByName } from './standardTypes.ts';
 
 /**
- * The names of a schema's types. Where it names none, they follow from what else it says.
- * @param inherited those of the schema that it is an alternative of
+ * The names of a schema's types. If it names none, they are concluded from its other keywords.
+ * @param inherited the types of the schema that this one is an alternative of
  */
 export const getTypeNames = (
   reading: Reading,
@@ -40,10 +40,10 @@ export const getTypeNames = (
   return found ?? (hasBranches ? ['object'] : untoldTypes);
 };
 
-/** Of a schema that says nothing of its type, for a target without the type "any". */
+/** The type of a schema without any hint of one, for a target without the type "any". */
 export const untoldTypes: readonly string[] = ['string'];
 
-/** Those that its limits are for, or those of its alternatives. */
+/** The types that the schema's limits are for, or those of its alternatives. */
 const getLimitedTypes = (schema: JsonSchema): readonly string[] => {
   const parts = [schema, ...choiceKeywords.flatMap((keyword) => listSchemas(schema[keyword]))];
   const isLimited = (keyword: string): boolean => parts.some((part) => keyword in part);
@@ -59,15 +59,15 @@ const limits = {
 };
 
 /**
- * The types that the schemas around a branch give to a name. The branch mostly just narrows that field, and with a type
- * of its own it would contradict them.
+ * The types that the schemas around a branch give to a name. A branch mostly just narrows that field, and a type of its
+ * own would contradict them.
  */
 export const findTypesAbove = (
   name: string,
   { reading, owners = [] }: { readonly reading: Reading; readonly owners?: readonly JsonSchema[] | undefined },
 ): readonly string[] => {
   const holding = new Set(owners);
-  // The loop also comes to the schemas that these add.
+  // The loop also visits the schemas that are added here.
   for (const { properties, patternProperties, $ref, allOf } of holding) {
     const namesakes = [
       ...listSchemas(isRecord(properties) ? ownValue(properties, name) : undefined),
@@ -100,7 +100,7 @@ const getEvidentTypes = (schema: JsonSchema): readonly string[] => {
   return hasFields ? ['object'] : [];
 };
 
-/** Those of its values, of its alternatives, and of what it refers to. */
+/** The types of the schema's values, of its alternatives, and of what it refers to. */
 const getImpliedTypes = (schema: JsonSchema, reading: Reading, seen: Set<JsonSchema>): readonly string[] => {
   if (seen.has(schema) || seen.add(schema).size > 500) return [];
 
@@ -118,14 +118,14 @@ const getAllowedValues = (schema: JsonSchema): readonly unknown[] =>
 const getNamedTypes = ({ type, childType }: JsonSchema): readonly string[] =>
   [...new Set([childType || type].flat())].flatMap((name) => (name === null ? 'null' : (textOf(name) ?? [])));
 
-/** What JSON Schema calls the type of a value. */
+/** JSON Schema's name for the type of a value. */
 export const getKindOfValue = (value: unknown): string => {
   if (value === null) return 'null';
 
   return Array.isArray(value) ? 'array' : isRecord(value) ? 'object' : getDigits(value) ? 'number' : typeof value;
 };
 
-/** Whether the whole numbers that a schema speaks of need more than 32 bits. */
+/** Whether the whole numbers in a schema need more than 32 bits. */
 export const needsLong = (schema: JsonSchema): boolean =>
   schema['format'] === 'int64' ||
   wholeNumberKeywords
@@ -138,7 +138,7 @@ const wholeNumberKeywords = 'minimum maximum exclusiveMinimum exclusiveMaximum d
 
 interface TypeQuestion {
   readonly target: TargetConfigs;
-  /** One of JSON, of this target or of another. */
+  /** The name of a type of JSON, of this target or of another. */
   readonly name: string;
   readonly format: string | undefined;
   /** Whether the field stands inside of a JSON text. */
@@ -155,14 +155,14 @@ export const findTargetType = (question: TypeQuestion): FoundType => {
   return found;
 };
 
-/** Servers tell the types of columns in capital letters, too. */
+/** Servers may spell the types of columns in capital letters. */
 const spellType = (target: TargetConfigs, name: string): string => {
   if (getStandardTypeByName(name)) return name;
   const lowerCase = name.toLowerCase();
   return findTypeByName(target, name) ?? (getStandardTypeByName(lowerCase) ? lowerCase : name);
 };
 
-/** Whether nothing tells what a type of this name is: a field of it becomes one of the target's usual type. */
+/** Whether the name of a type is unknown. Its fields get the target's usual type. */
 export const isUnknownType = (target: TargetConfigs, name: string): boolean => {
   const spelled = spellType(target, name);
   return !getStandardTypeByName(spelled) && !isExistingType(target, spelled);

@@ -5,7 +5,7 @@ import { isBlank } from '../../model/objects.ts';
 import type { JsonSchema } from './jsonSchema.ts';
 import { modelOnlyKeys } from './keywords.ts';
 
-/** One schema while it is read. */
+/** The state of reading one schema. */
 export interface Reading {
   readonly target: TargetConfigs;
   readonly draft: JsonSchemaDraft;
@@ -14,30 +14,33 @@ export interface Reading {
   readonly hasConditions: boolean;
   readonly keepsNesting?: boolean | undefined;
   /**
-   * Fields that a model has already will hear of these: so they also say that they are optional, and by the mark
-   * `_fallbackType` that the schema tells no type that the target has.
+   * The result is merged into fields that a model has. So fields also say that they are optional, and `_fallbackType`
+   * marks those whose type in the schema isn't one of the target's.
    */
   readonly isForMerge?: boolean | undefined;
-  /** The schema was written from a model of this target, with all its properties: what it leaves out, the items lack. */
+  /** The schema was written from a model of this target with all its properties, so items lack what it leaves out. */
   readonly isComplete: boolean;
-  /** Hears of what the model can't hold, and of the reference if it is one. */
+  /** Reports what the model can't hold, with the reference if it is one. */
   readonly warn: (text: string, $ref?: string) => void;
-  /** What a reference inside of the schema leads to. */
+  /** Finds the subschema that a reference inside of the schema leads to. */
   readonly findSubschema: ($ref: string) => JsonSchema | undefined;
   readonly takenIds: Set<Id>;
-  /** Where the items stand that subschemas became: references lead to subschemas, and must lead to those items. */
+  /** The path of the item that each subschema became, for references to that subschema. */
   readonly paths: Map<JsonSchema, IdPath>;
 }
 
-/** Those of a new item's values that stand in for what the schema doesn't say. */
+/** The defaults that a new item needs, because the schema doesn't say all that it has. */
 export const getNeededDefaults = <Values extends object>(defaults: Values, { isComplete }: Reading): Values => {
   const isNeverWritten = ([key, value]: [string, unknown]): boolean => modelOnlyKeys.has(key) || isBlank(value);
 
   return isComplete ? (Object.fromEntries(Object.entries(defaults).filter(isNeverWritten)) as Values) : defaults;
 };
 
-/** The id that a schema asks for, unless an item has it already: a copied subschema brings the id of its original. */
-export const takeId = (wanted: unknown, { takenIds }: Reading): Id => {
+/**
+ * The id that a schema asks for, or a new one if an item has it already: a copied subschema brings the id of its
+ * original.
+ */
+export const claimId = (wanted: unknown, { takenIds }: Reading): Id => {
   const id = typeof wanted === 'string' && wanted && !takenIds.has(wanted) ? wanted : getNewGuid();
   takenIds.add(id);
 

@@ -1,9 +1,9 @@
 import { textOf } from '../../model/objects.ts';
-import { followPointer, getPointerSteps, type JsonSchema, mapSubschemas, toPointerStep } from './jsonSchema.ts';
+import { resolvePointer, getPointerSteps, type JsonSchema, mapSubschemas, toPointerStep } from './jsonSchema.ts';
 
 /**
- * A schema may hold others, each with an address of its own and references that start from there. Here all become
- * pointers from the root, so that they still hold when the parts go different ways.
+ * A schema may hold others, with addresses of their own and references that start from there. All references become
+ * pointers from the root, so that they stay valid when the parts are separated.
  */
 export const resolveAddresses = (document: JsonSchema): JsonSchema => {
   const pointers = indexAddresses(document);
@@ -11,7 +11,7 @@ export const resolveAddresses = (document: JsonSchema): JsonSchema => {
   const rewrite = (node: JsonSchema, above: string): JsonSchema => {
     const base = getBase(node, above);
     const { $dynamicRef, $recursiveRef, ...rest } = mapSubschemas(node, (child) => rewrite(child, base));
-    // What they lead to can change with who refers to their schema. Nobody does here.
+    // Dynamic references depend on who refers to their schema. Here nobody does.
     const $ref = [node['$ref'], $dynamicRef, $recursiveRef].map(textOf).find((each) => each !== undefined);
     if ($ref === undefined) return rest;
 
@@ -19,18 +19,18 @@ export const resolveAddresses = (document: JsonSchema): JsonSchema => {
     const file = address ? resolve(address, base) : base;
     const pointer = /^(?:\/|$)/.test(fragment) ? pointers.get(file) : pointers.get(`${file}#${fragment}`);
     const resolved = `#${pointer}${fragment.startsWith('/') ? fragment : ''}`;
-    // Some generators give ids to all parts, and mean the root by "#" all the same.
-    const isFound = pointer !== undefined && followPointer(document, getPointerSteps(resolved)) !== undefined;
+    // Some generators give ids to all parts, and still mean the root by "#".
+    const isFound = pointer !== undefined && resolvePointer(document, getPointerSteps(resolved)) !== undefined;
     return { ...rest, $ref: isFound ? resolved : $ref };
   };
   return rewrite(document, unnamed);
 };
 
-/** The pointer to a part that others know by its name alone. */
+/** The pointer to a part that is referred to by name alone. */
 export const findAnchor = (document: JsonSchema, name: string): string | undefined =>
   indexAddresses(document).get(`${getBase(document, unnamed)}#${name}`);
 
-/** By their addresses, the pointers to all parts of a schema that have one. */
+/** The pointers to all parts of a schema that have an address, by that address. */
 const indexAddresses = (document: JsonSchema): ReadonlyMap<string, string> => {
   const pointers = new Map<string, string>();
   const survey = (node: JsonSchema, above: string, pointer: string): JsonSchema => {

@@ -10,17 +10,20 @@ import {
 } from './jsonSchema.ts';
 
 interface EditedCopies {
-  /** The schema as the person saw it, with ids. It has copies of definitions: in place of references, or in its block. */
+  /**
+   * The schema as the person saw it, with ids. It has copies of definitions, either in place of references or in its
+   * own block.
+   */
   readonly shown: JsonSchema;
-  /** The same with references alone. */
+  /** The same schema with references instead of copies. */
   readonly referenced: JsonSchema;
   readonly edited: JsonSchema;
   readonly warn: (text: string) => void;
 }
 
 /**
- * An edit of a schema with copies of definitions, as if it had been made among references. A copy that wasn't touched
- * is a reference again. One that was is the entity's own from now on: its definition has other users.
+ * Turns an edit of a schema with copies of definitions into one of the schema with references. An unchanged copy
+ * becomes a reference again. A changed one belongs to the entity from now on, since its definition has other users.
  */
 export const restoreReferences = ({ shown, referenced, edited: typed, warn }: EditedCopies): JsonSchema => {
   const edited = copyIds(shown, typed);
@@ -56,7 +59,7 @@ export const restoreReferences = ({ shown, referenced, edited: typed, warn }: Ed
   const content = restore(omit(edited, [keyword]));
   const block = new Map([...own].filter(([name]) => !seen.has(name) || left.has(name)));
   for (const [name, definition] of left) if (!isForeign(name)) block.set(name, restore(definition));
-  // The loop also comes to those that these refer to.
+  // The loop also visits the definitions that are added here.
   for (const name of adopted) {
     block.set(name, restore(withoutIds(left.get(name) ?? {})));
     warn(describeParting(name));

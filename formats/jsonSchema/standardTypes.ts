@@ -11,7 +11,7 @@ import { findTypeByDescriptor } from '../../modelling/typeMapping/typeDescriptor
 
 type JsonType = 'string' | 'number' | 'integer' | 'boolean' | 'null' | 'object' | 'array';
 
-/** A type of JSON, with the keywords that narrow it down to what the target's type holds. None for "anything". */
+/** A type of JSON, with the keywords that limit it to the values of the target's type. None for "anything". */
 export interface StandardType {
   readonly type?: JsonType;
   readonly format?: string;
@@ -19,7 +19,7 @@ export interface StandardType {
   readonly contentEncoding?: string;
 }
 
-/** What a field's type is in plain JSON. */
+/** The type of a field in plain JSON. */
 export const getStandardType = (target: TargetConfigs, item: TreeItem): StandardType => {
   const known = knownTypes(target);
   const key = `${item.type} ${item['childType']} ${item['mode']} ${item['subtype']} ${item['subType']}`;
@@ -38,10 +38,10 @@ const findStandardType = (target: TargetConfigs, item: TreeItem): StandardType =
   if (ofFamily?.type === 'object' || ofFamily?.type === 'array') return ofFamily;
   const { parentType = '' } = getSnippetByType({ target, type: typeOf(item), subtype: textOf(item['subType']) });
   if (getParentType(target, String(parentType)) === 'document') return { type: 'object' };
-  // The server's own clock: two numbers, and no date.
+  // This type is the server's own clock: two numbers, and no date.
   if (own === 'timestamp' && target.target.link === 'MONGODB') return text;
 
-  // Whether a "date" has a time of day, only the target can say.
+  // Only the target knows whether its type "date" includes a time of day.
   const described = findDescribedType(target, item);
   const found = (described?.format ? described : getStandardTypeByName(own)) ?? described ?? ofFamily ?? text;
   const mode = textOf(item['mode']) ?? '';
@@ -59,7 +59,7 @@ const findDescribedType = (target: TargetConfigs, { type, childType, mode }: Tre
   return neutral && findTypeByDescriptor(neutral, jsonTypeDescriptors)?.schema;
 };
 
-/** What a type of this name is in plain JSON, in whichever target it stands. */
+/** The type in plain JSON for a type of this name in any target. */
 export const getStandardTypeByName = (name: string): StandardType | undefined =>
   ownValue(standardTypes, name) ?? (wholeNumbers.test(name) ? { type: 'integer' } : undefined);
 

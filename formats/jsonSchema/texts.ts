@@ -7,7 +7,7 @@ import {
 } from '../../common/bson/longNumbers.ts';
 import { decodeBsonValuesByDecorators, type MarkerSerializers } from '../../common/bson/serializeMarkers.ts';
 
-/** How YAML writes texts. Those that can't do without quotes always have them. */
+/** How YAML writes texts. Texts that need quotes always get them. */
 export type QuotingType = 'unquoted' | 'single' | 'double';
 
 /** A schema or a document as JSON text. Values that only a database knows are written as its shell writes them. */
@@ -27,7 +27,7 @@ export const toYaml = async (value: unknown, quotingType: QuotingType = 'unquote
   });
   visit(document, {
     Scalar: (_key, scalar) => {
-      // Without its mark, it is a number again.
+      // Without its mark, the text is a number again.
       if (getDigits(scalar.value) !== undefined) scalar.type = 'PLAIN';
       if (typeof scalar.value === 'string' && onlyQuoted.test(scalar.value)) scalar.type = 'QUOTE_DOUBLE';
     },
@@ -51,11 +51,11 @@ const onlyQuoted = /^=$|^[^\t\n]*\t[^\n]*$|[\u007f-\u009f\u2028\u2029\ufeff\ufff
 
 const stringTypes = { unquoted: 'PLAIN', single: 'QUOTE_SINGLE', double: 'QUOTE_DOUBLE' } as const;
 
-/** As a parser of YAML gives it. */
+/** The value as a parser of YAML would return it. */
 export const toPlainValues = (value: unknown): unknown =>
   value === undefined ? value : JSON.parse(markLongNumbers(decodeBsonValuesByDecorators(value, plainValues)));
 
-/** With the values of JSON in place of those that only a database knows: what a standard schema expects. */
+/** The value with JSON's own types in place of those that only a database knows, as a standard schema expects. */
 export const toPlainJson = (value: unknown): unknown =>
   value === undefined ? value : JSON.parse(toPlainJsonText(value));
 

@@ -2,7 +2,7 @@ import { markLongNumber } from '../../common/bson/longNumbers.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { isRecord, omit } from '../../model/objects.ts';
 
-/** The item without the values that are marked as invalid. A wrong name stays: nothing could be said without it. */
+/** The item without values that are marked as invalid. A wrong name stays, since the item needs one. */
 export const deleteWrongValues = <Item extends TreeItem>(item: Item): Item => {
   const { error } = item;
   if (!isRecord(error)) return item;
@@ -24,10 +24,10 @@ export const toNumber = (value: unknown): number | undefined =>
     ? Number(value)
     : undefined;
 
-/** The same with all of its digits, as schemas, documents and scripts have it. */
+/** The number with all of its digits, as schemas, documents and scripts have it. */
 export const toFullNumber = (value: unknown): unknown => markLongNumber(value) ?? toNumber(value);
 
-/** The pane leaves -1 in a count for "none". */
+/** The properties pane uses -1 in a count for "none". */
 export const toCount = (value: unknown): number | undefined => {
   const count = toNumber(value);
 

@@ -27,7 +27,7 @@ import type { Writing } from './writing.ts';
 
 type Keywords = Record<string, unknown>;
 
-/** Adds what an item says about itself to its schema: all but its name, its type and its children. */
+/** Adds an item's own values to its schema: all but the name, the type and the children. */
 export const addKeywords = (node: Keywords, item: TreeItem, writing: Writing): void => {
   const { schemaDraftVersion: draft, schemaType, unneededProps, allowedCustomProperties } = writing;
   const known = getProperKeysBySpec(draft);
@@ -50,7 +50,10 @@ export const addKeywords = (node: Keywords, item: TreeItem, writing: Writing): v
   if (schemaType !== 'extended' && hasLengthOfText(writing.target, item)) node['maxLength'] ??= toCount(item['length']);
 };
 
-/** Other keywords of later drafts are said in words of the earlier ones, or limit nothing. */
+/**
+ * Whether a limit is lost in this draft. Other keywords of later drafts have a replacement in the earlier ones, or
+ * limit nothing.
+ */
 const isLostLimit = (keyword: string, value: unknown): boolean => {
   if (keyword === 'propertyNames') return isRecord(value) && !isBlank(writePropertyNames(value));
   const isClosing = ['unevaluatedProperties', 'unevaluatedItems'].includes(keyword) && value === false;
@@ -60,7 +63,7 @@ const isLostLimit = (keyword: string, value: unknown): boolean => {
 const warnOfLoss = (keyword: string, { root, schemaDraftVersion, warn }: Writing): void =>
   warn(`"${keyword}" was left out of "${getName(root)}": ${schemaDraftVersion} has no such keyword.`);
 
-/** Of a column whose length is the most letters that it holds. */
+/** Whether the length of a column is the number of letters that it can hold. */
 const hasLengthOfText = (target: TargetConfigs, item: TreeItem): boolean => {
   if (!toCount(item['length']) || item['hasMaxLength'] === true) return false;
   const { type, format, contentEncoding } = getStandardType(target, item);
@@ -81,7 +84,7 @@ const prepare = (item: TreeItem, writing: Writing): TreeItem => {
 
 const rewordedKeys = ['exclusiveMinimum', 'exclusiveMaximum', 'const', 'examples', 'sample'];
 
-/** Keys and indexes know their fields by ids, which say nothing to whoever reads the schema. */
+/** Keys and indexes have their fields by ids, which mean nothing to readers of the schema. So those become names. */
 const nameKeyFields = (item: TreeItem, { target, model, root, schemaType }: Writing): TreeItem => {
   const change = (row: KeyRow): KeyRow => {
     if (row.keyId === undefined) return row;
@@ -120,7 +123,7 @@ const writeValue = (key: string, item: TreeItem, writing: Writing): unknown => {
     case 'propertyNames':
       return isRecord(value) ? writePropertyNames(value) : undefined;
     case 'additionalItems':
-      // The newest draft says it with `items`.
+      // The newest draft uses `items` for this.
       return writing.schemaDraftVersion === '2020-12' ? undefined : value;
     case 'mode':
       return writing.schemaType === 'full' && value === 'int' ? undefined : value;
@@ -129,7 +132,10 @@ const writeValue = (key: string, item: TreeItem, writing: Writing): unknown => {
   }
 };
 
-/** Subschemas that a model holds as text. The definitions that they name must be there, under this draft's word. */
+/**
+ * Subschemas that a model holds as text. The definitions that they name are added to the schema, under this draft's
+ * keyword.
+ */
 export const writeSchemaText = (text: unknown, writing: Writing): JsonSchema | undefined => {
   const schema = parseMarkedJson(text);
   const repoint = (key: string, value: unknown): unknown => {
@@ -147,7 +153,7 @@ export const writeSchemaText = (text: unknown, writing: Writing): JsonSchema | u
 const toValuesOfType = (values: readonly unknown[], item: TreeItem, writing: Writing): readonly unknown[] =>
   values.map((value) => toValueOfType(value, item, writing));
 
-/** The pane keeps as text what a person types. */
+/** The properties pane stores what a person types as text. */
 const toValueOfType = (value: unknown, item: TreeItem, { target, schemaType }: Writing): unknown => {
   if (typeof value !== 'string' || item.type === 'multiple') return value;
 
@@ -155,7 +161,7 @@ const toValueOfType = (value: unknown, item: TreeItem, { target, schemaType }: W
   switch (type) {
     case 'number':
     case 'integer':
-      // A number of JavaScript would lose digits that these types are there to keep.
+      // A JavaScript number would lose digits that these types are meant to keep.
       return schemaType === 'extended' && item['mode'] === 'decimal128' ? value : (toFullNumber(value) ?? value);
     case 'boolean':
       return parseJsonText(value.toLowerCase()) === true;
@@ -168,7 +174,7 @@ const toValueOfType = (value: unknown, item: TreeItem, { target, schemaType }: W
   }
 };
 
-/** A database has no zone beside most of its moments, and a day is one that begins at midnight. */
+/** Adds what a database leaves out and the format needs: a zone, and midnight as the time of a day. */
 const asMoment = (value: string, format: string | undefined): string => {
   const [, day, minute = '00:00', second = ':00', zone = 'Z'] =
     (format === 'date-time' &&

@@ -31,15 +31,15 @@ import type { Writing } from './writing.ts';
 /** A schema that is still being put together. */
 type Node = Record<string, unknown>;
 
-/** The schema of one item, with those of all items in it. */
+/** The schema of an item, including all items below it. */
 export const writeNode = (item: TreeItem, writing: Writing): JsonSchema => {
   const node = writeOwnNode(item, writing);
-  // Somebody may have made the field an obligatory one since.
+  // The field may have been made an obligatory one since.
   const mayBeNull = item.quorvelanMeta?.mayBeNull === true && item['required'] !== true;
   return writing.omitsUntoldTypes && mayBeNull ? withNull(node) : node;
 };
 
-/** Whatever else limits the value lets null pass, too. */
+/** Adds null to the allowed values, whatever else limits them. */
 const withNull = (node: JsonSchema): JsonSchema => {
   const { type, enum: allowed } = node;
   const choices = ['oneOf', 'anyOf'].flatMap((keyword) => {
@@ -59,7 +59,7 @@ const withNull = (node: JsonSchema): JsonSchema => {
 const writeOwnNode = (marked: TreeItem, writing: Writing): JsonSchema => {
   const item = deleteWrongValues(marked);
   if (isReference(item)) return writeReference(item, writing);
-  // As a definition, a choice or a condition has no schema around it that could hold its keywords.
+  // A choice or condition that is a definition has no schema around it that could hold its keywords.
   if (isChoice(item) || item.type === 'conditional') {
     return writeNode({ id: item.id, type: 'any', properties: [item as Field] }, writing);
   }
@@ -73,12 +73,12 @@ const writeOwnNode = (marked: TreeItem, writing: Writing): JsonSchema => {
   if (item.properties?.some(isInDocument)) addChildren(node, item, writing);
   else if (node['type'] === 'object' && !item['subschema']) node['properties'] = {};
   addDependentSchemas(node, item, writing);
-  // Whoever reads a schema with children and no type takes it for an object or an array.
+  // Without a type, a schema with children is taken for an object or an array.
   const looksTyped =
     item.type === 'any' && ['properties', 'patternProperties', 'items', 'prefixItems'].some((key) => key in node);
   if (looksTyped && writing.schemaType === 'extended') node['childType'] = 'any';
 
-  // A target's own writer would take the admitted names for fields.
+  // A target's own writer would take the added names for fields.
   return writing.forScripts ? node : admitBranchNames(node, ($ref) => writeBelow(writing.referents.get($ref), writing));
 };
 
@@ -118,13 +118,13 @@ const addOwnValues = (node: Node, item: TreeItem, writing: Writing): void => {
   if (writing.forScripts && item.role?.roleType) node['role'] = writeRole(item.role, writing);
 };
 
-/** Newer drafts have a keyword of its own for the name of a part. The pointer to a part is none. */
+/** Newer drafts have their own keyword for the name of a part. A pointer to the part isn't such a name. */
 const writeId = (id: string, draft: JsonSchemaDraft): Node => {
   if (!id.startsWith('#') || isOfLaterDraft('$anchor', draft)) return { [draftWords[draft].id]: id };
   return /^#[a-z_][\w.-]*$/i.test(id) ? { $anchor: id.slice(1) } : {};
 };
 
-/** What a node of a delta model stands for. With fields, it is the object as it was before. */
+/** The role of a node in a delta model. If it has fields, it is the object as it was before. */
 const writeRole = (role: Role, writing: Writing): Node => {
   const { id, properties, ...values } = role;
   const fields = properties?.map((field) => [getNameInDatabase(field), writeNode(field, writing)]);
@@ -136,7 +136,7 @@ const addForScripts = (node: Node, { required, name, code }: TreeItem, { target 
   if (checkFeature(target, 'enableArrayItemName')) Object.assign(node, name && { name }, code && { code });
 };
 
-/** What the target's type says beyond the type of JSON, unless the field says it itself. */
+/** Adds the limits of the target's type that JSON's type doesn't have, unless the field has them itself. */
 const addNarrowing = (node: Node, item: TreeItem, { target, schemaDraftVersion }: Writing): void => {
   const standard = getStandardType(target, item);
   for (const keyword of ['format', 'pattern', 'contentEncoding'] as const) {
@@ -144,13 +144,13 @@ const addNarrowing = (node: Node, item: TreeItem, { target, schemaDraftVersion }
   }
 };
 
-/** An enumeration holds for all types of a schema, so it is one of the values of them all. */
+/** An enumeration holds for all types of a schema, so it gets the values of them all. */
 const addAlternatives = (node: Node, alternatives: readonly TreeItem[], writing: Writing): void => {
   const lists = alternatives.map((alternative) => {
     const own: Node = {};
     addKeywords(own, omit(alternative, ['sample']), writing);
     for (const [keyword, value] of Object.entries(own)) node[keyword] ??= value;
-    // None of its values are left where others are all that is allowed.
+    // If other values are all that is allowed, none of this type's remain.
     return Array.isArray(alternative['enum']) ? listOrEmpty(own['enum']) : undefined;
   });
   if (!lists.some((list) => list && list.length > 0)) return;
@@ -162,7 +162,7 @@ const addAlternatives = (node: Node, alternatives: readonly TreeItem[], writing:
   node['enum'] = [...new Set(values)];
 };
 
-/** Of types that have only a few. */
+/** All values of the types that have only a few. */
 const allValues: Readonly<Record<string, readonly unknown[]>> = { null: [null], boolean: [true, false] };
 
 const addChildren = (node: Node, item: TreeItem, writing: Writing): void => {
@@ -195,7 +195,7 @@ const addProperties = (node: Node, fields: readonly Field[], writing: Writing): 
     const isPattern = field.isPatternField ?? definition?.['isPatternField'];
     const isRequired = !isPattern && (field.required ?? definition?.['required']) === true;
     if (isRequired) required.add(name);
-    // The list of required names says all that there is to say, unless undeclared names are forbidden.
+    // The list of required names is enough for such a field, unless undeclared names are forbidden.
     const anyValue = isRequired && !isClosed && asAnyValue(writing.target, field);
     if (anyValue && saysNothing(writeNode(anyValue, writing))) continue;
     (isPattern ? patterns : properties).push([name, writeNode(field, writing)]);
@@ -212,7 +212,7 @@ const saysNothing = (schema: JsonSchema): boolean =>
     ([key, value]) => value === true && ['isActivated', 'additionalProperties'].includes(key),
   );
 
-/** A field lists the siblings that must be there with it, by their ids. Older files list them by name. */
+/** Writes which fields require others. A field lists those siblings by their ids, and in older files by name. */
 const addDependencies = (node: Node, fields: readonly Field[], { schemaDraftVersion }: Writing): void => {
   const entries = fields.flatMap((field) => {
     const { dependencies } = field;
@@ -307,7 +307,7 @@ interface PlacedChoice {
   readonly isLast: boolean;
 }
 
-/** A choice is no schema, so what it says about itself stands beside its keyword. */
+/** A choice has no schema of its own, so its own values stand beside its keyword. */
 const describeChoice = ({ choice, keyword, index, isLast }: PlacedChoice, writing: Writing): JsonSchema => {
   const { schemaType, removeIds, forScripts } = writing;
   const meta: Node = {};
@@ -330,7 +330,7 @@ const writeConditional = (conditional: Field, writing: Writing): JsonSchema => {
 
 const writeReference = (reference: TreeItem, writing: Writing): JsonSchema => {
   const { definitionsRender, schemaDraftVersion, schemaType, root } = writing;
-  // The writer of a duality view follows its references by itself.
+  // The writer of a duality view follows references itself.
   if (root['duality'] === true && schemaType === 'extended') {
     return { ...omit(reference, ['id', 'error', 'quorvelanMeta']), ...(!writing.removeIds && { GUID: reference.id }) };
   }
@@ -341,7 +341,7 @@ const writeReference = (reference: TreeItem, writing: Writing): JsonSchema => {
 
   const own: Node = {};
   const description = textOf(reference['refDescription']);
-  // Before 2019, whatever stands beside `$ref` counts for nothing.
+  // Before 2019, everything beside `$ref` is ignored.
   const isDescribed = description && (content || !isOfLaterDraft('$defs', schemaDraftVersion));
   addOwnValues(own, omit(reference, ['$ref', ...(isDescribed ? ['refDescription'] : [])]), writing);
   if (isDescribed) own['description'] = description;
@@ -350,21 +350,21 @@ const writeReference = (reference: TreeItem, writing: Writing): JsonSchema => {
     return {
       ...omit(content, ['title', ...definitionOnlyKeys, ...(schemaType === 'extended' ? [] : addressKeywords)]),
       ...own,
-      ...tellOrigin(reference, definition, writing),
+      ...describeSource(reference, definition, writing),
     };
   }
-  // A definition that can't be written out stands in the schema's own block.
+  // A definition that can't be written in this place goes into the schema's own block.
   const $ref = pointer ?? (definition ? getOwnPointer(definition, writing) : reference.$ref);
   if (definition && $ref) writing.referents.set($ref, definition);
   return $ref === undefined ? own : { $ref, ...own };
 };
 
-/** No two parts of a valid schema have the same. */
+/** These must be unique within a valid schema. */
 const addressKeywords = ['id', '$id', '$anchor'];
 
 /**
- * Copies of definitions that hold copies of others double with each level, and their text would never end. So a schema
- * has only so much room for large ones. Nothing for a definition inside of itself, or of too many others.
+ * Copies a definition in place of a reference. Copies that hold copies double the text with each level, so a schema has
+ * limited room for large ones. Nothing for a definition inside of itself, and when that room is used up.
  */
 const copyDefinition = (definition: TreeItem, writing: Writing): JsonSchema | undefined => {
   const { copies } = writing;
@@ -391,7 +391,7 @@ const deepestCopy = 40;
 const smallCopy = 5000;
 const roomForCopies = 5_000_000;
 
-/** About how long the text of a value is. Each level indents all lines in it. */
+/** About how long the text of a value will be. Each level indents all lines below it. */
 const measureText = memoize((value: object): { readonly lines: number; readonly letters: number } => {
   let lines = 2;
   let letters = 2;
@@ -414,8 +414,8 @@ export const writeDefinition = (definition: TreeItem, writing: Writing): JsonSch
   return written.get(definition);
 };
 
-/** Writers of views must know which field of which entity a column shows. */
-const tellOrigin = (reference: TreeItem, shown: TreeItem, writing: Writing): JsonSchema => {
+/** Tells writers of views which field of which entity a column shows. */
+const describeSource = (reference: TreeItem, shown: TreeItem, writing: Writing): JsonSchema => {
   const { target, model, schemaType, removeIds } = writing;
   if (reference.refType !== 'collectionReference' || schemaType === 'standard' || removeIds) return {};
 

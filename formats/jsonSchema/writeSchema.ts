@@ -7,7 +7,7 @@ import { getName, getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { getOwnPointer, handleJsonReferenceInJsonSubSchemas } from './definitionPointers.ts';
 import { resolveEntity } from './findDefinition.ts';
 import {
-  followPointer,
+  resolvePointer,
   getPointerSteps,
   type JsonSchema,
   listNamedSchemas,
@@ -25,7 +25,7 @@ export interface SchemaRequest extends SchemaOptions {
   readonly model: Model;
 }
 
-/** The schema of an entity, a view or an edge. It costs what the item costs, however large the model is. */
+/** The schema of an entity, a view or an edge. The cost doesn't depend on the size of the model. */
 export const convertEntityToJsonSchema = (request: SchemaRequest & { readonly collection: TreeItem }): JsonSchema => {
   const root = resolveEntity(request.collection, request.model);
   const writing = startWriting(request, root, ['internal']);
@@ -36,7 +36,7 @@ export const convertEntityToJsonSchema = (request: SchemaRequest & { readonly co
   return finish(writeRoot(writing), writing);
 };
 
-/** The model's definitions as the properties of one schema. Those that others refer to stand in its block. */
+/** The model's definitions as the properties of one schema. Definitions that others refer to stand in its block. */
 export const getJsonSchemaOfDefinitions = (request: SchemaRequest): JsonSchema => {
   const { id, modelName, definitions } = request.model;
   const properties = (definitions?.properties ?? []).map((definition) => omit(definition, ['required']));
@@ -56,7 +56,7 @@ export const getJsonSchemaOfDefinitions = (request: SchemaRequest): JsonSchema =
   return finish({ ...omit(content, ['properties']), ...listed, ...told }, writing);
 };
 
-/** Any block of definitions as a schema that has them as its properties. So targets' own writers get them. */
+/** A block of definitions as a schema that has them as its properties, which is the form for targets' own writers. */
 export const convertDefinitionsToJsonSchema = ({
   definitions,
   ...request
@@ -116,7 +116,7 @@ const writeRoot = (writing: Writing): JsonSchema => {
 const finish = (content: JsonSchema, writing: Writing): JsonSchema => {
   const { needed, schemaType, schemaDraftVersion: draft, forScripts } = writing;
   const entries: (readonly [string, JsonSchema | undefined])[] = [];
-  // The loop also comes to the definitions that these add.
+  // The loop also visits the definitions that are added here.
   for (const [definition, name] of needed) entries.push([name, writeDefinition(definition, writing)]);
 
   const schema = {
@@ -125,18 +125,21 @@ const finish = (content: JsonSchema, writing: Writing): JsonSchema => {
     ...(schemaType === 'extended' && !forScripts && describeOrigin(writing)),
   };
   if (schemaType !== 'extended') return handleJsonReferenceInJsonSubSchemas(withoutVainLeave(schema), draft);
-  // Whoever reads an extended schema back finds its references all the same, and wants all ids.
+  // An extended schema is read back by its ids, which must all stay, and its references are found anyway.
   return schema[draftWords[draft].id] ? handleJsonReferenceInJsonSubSchemas(schema, draft) : schema;
 };
 
-/** Where a part of a schema says that others are allowed, none is left for its `unevaluatedProperties` to refuse. */
+/**
+ * Removes `unevaluatedProperties` where a part of the schema allows other fields: then nothing is left for it to
+ * refuse.
+ */
 const withoutVainLeave = (schema: JsonSchema): JsonSchema => {
   const closed = new Set<JsonSchema>();
   const close = (node: JsonSchema): void => {
     if (closed.has(node)) return;
     closed.add(node);
     const $ref = textOf(node['$ref']);
-    const referred = $ref?.startsWith('#/') ? followPointer(schema, getPointerSteps($ref)) : undefined;
+    const referred = $ref?.startsWith('#/') ? resolvePointer(schema, getPointerSteps($ref)) : undefined;
     const parts = [...choiceKeywords, ...conditionalKeywords].flatMap((keyword) => listSchemas(node[keyword]));
     const dependent = listNamedSchemas(node['dependentSchemas']).map(([, each]) => each);
     [...listSchemas(referred), ...parts, ...dependent].forEach(close);

@@ -12,7 +12,7 @@ export type SchemaType = 'standard' | 'full' | 'extended';
 
 /**
  * "referenced" points to definitions wherever they are kept. "resolved" has their content in place of the references.
- * "internal" has copies of those that it needs in its own block.
+ * "internal" has copies of the needed ones in the schema's own block.
  */
 export type DefinitionsRender = 'referenced' | 'resolved' | 'internal';
 
@@ -23,40 +23,43 @@ export interface SchemaOptions {
   readonly definitionsRender?: DefinitionsRender;
   /** The model's own when left out. */
   readonly schemaDraftVersion?: JsonSchemaDraft;
-  /** Without the `GUID` that tells which item a subschema stands for. */
+  /** Leaves out the `GUID` that tells which item a subschema stands for. */
   readonly removeIds?: boolean;
   /** Properties of items that the schema must not have. */
   readonly unneededProps?: readonly string[];
   /** Properties that a standard schema has, although they are no keywords. */
   readonly allowedCustomProperties?: readonly string[];
-  /** For a target's own writer, which also wants to know about choices, and whether items of arrays are required. */
+  /** For a target's own writer, which also needs choices, and whether items of arrays are required. */
   readonly forScripts?: boolean;
-  /** Only with what the source of a type has told: a model gives every field a type, and may have none for null. */
+  /** Only writes types that the source has told: a model gives every field a type, and may have none for null. */
   readonly omitsUntoldTypes?: boolean;
-  /** For a schema that goes into a file: a definition of another file, with its link as it leads from there. */
+  /** For a schema that is saved to a file: the definition of another file, with its link relative to that file. */
   readonly seenFromFile?: ((definition: Definition) => Definition) | undefined;
-  /** Hears of what the draft has no word for, once for each text. */
+  /** Reports what the draft has no word for, once for each text. */
   readonly warn?: ((text: string) => void) | undefined;
 }
 
-/** One schema while it is written. */
+/** The state of writing one schema. */
 export interface Writing extends Required<Omit<SchemaOptions, 'seenFromFile'>> {
   readonly seenFromFile: SchemaOptions['seenFromFile'];
   readonly warn: (text: string) => void;
   readonly target: TargetConfigs;
   readonly model: Model;
   readonly modelDraft: JsonSchemaDraft;
-  /** What the schema is of. */
+  /** The item that the schema describes. */
   readonly root: TreeItem;
-  /** The scopes whose definitions come into the schema's own block. */
+  /** The scopes whose definitions are copied into the schema's own block. */
   readonly copiedScopes: readonly ReferenceType[];
-  /** The definitions that the schema's own block must have, with their names there. Grows as references are met. */
+  /**
+   * The definitions that the schema's own block must have, with their names there. More are added as references are
+   * found.
+   */
   readonly needed: Map<TreeItem, string>;
   readonly takenNames: Set<string>;
-  /** Each definition is written once, and shared by all that use it. One without a schema is still being written. */
+  /** Each definition is written once, and shared by all that use it. It has no schema while it is being written. */
   readonly written: Map<TreeItem, JsonSchema | undefined>;
-  /** What each `$ref` that was written stands for. */
+  /** The definition that each written `$ref` stands for. */
   readonly referents: Map<string, TreeItem>;
-  /** Inside of how many copies of definitions the writing is, and how much text the large ones have come to. */
+  /** How deep the copies of definitions are nested, and how many letters the large ones have taken. */
   readonly copies: { depth: number; letters: number };
 }
