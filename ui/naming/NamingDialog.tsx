@@ -8,8 +8,8 @@ import { ModalButtons } from '../frame/dialogs/ModalButtons.tsx';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { openOptions } from '../frame/optionsDialog.ts';
 import { Check } from '../look/Check.tsx';
-import { RadioGroup } from '../look/Radio.tsx';
-import { couplingTexts, scopeTexts } from './namingTexts.ts';
+import { couplingTexts } from './namingTexts.ts';
+import { getUsualScope, ScopeChoice } from './ScopeChoice.tsx';
 import './naming.css';
 
 /** Asks which names of the open model the conventions are for. */
@@ -17,7 +17,7 @@ export const NamingDialog = ({ onAnswer }: DialogProps<undefined, NamingScope>) 
   const dispatch = useWindowDispatch();
   const nameCoupling = useWindowState(({ options }) => options.namingConvention.nameCoupling);
   const hasCoupled = useWindowState(({ mainModel }) => hasCoupledNames(mainModel));
-  const [applyTo, setApplyTo] = useState<NamingScope['applyTo']>(hasCoupled ? 'coupled_names' : 'entire_model');
+  const [applyTo, setApplyTo] = useState(useWindowState(getUsualScope));
   const [clearTechnicalNames, setClearing] = useState(false);
   const isUseful = hasCoupled || nameCoupling !== 'no' || clearTechnicalNames;
 
@@ -42,22 +42,7 @@ export const NamingDialog = ({ onAnswer }: DialogProps<undefined, NamingScope>) 
         {nameCoupling === 'no' && (
           <p className="secondary">{getText(hasCoupled ? 'NAMING___ENDS_COUPLING' : 'NAMING___NO_COUPLING')}</p>
         )}
-        <RadioGroup
-          value={applyTo}
-          choices={[
-            [
-              'coupled_names',
-              <>
-                {scopeTexts.coupled_names}
-                {!hasCoupled && <span className="push">{getText('NAMING___NONE_COUPLED')}</span>}
-              </>,
-              !hasCoupled,
-            ],
-            ['entire_model', scopeTexts.entire_model],
-          ]}
-          isFocused
-          onChange={setApplyTo}
-        />
+        <ScopeChoice value={applyTo} isFocused onChange={setApplyTo} />
         {nameCoupling === 'no' && (
           <Check
             label={getText('MODAL_WINDOW___OPTIONS_CLEAR_TECHNICAL_NAMES')}

@@ -10,9 +10,10 @@ import {
 } from '../../../modelling/names/conventions/namingOptions.ts';
 import type { Vocabulary } from '../../../modelling/names/conventions/vocabulary.ts';
 import { loadVocabulary, readVocabularyFile } from '../../editing/names/namingConvention.ts';
-import { useWindowDispatch } from '../../frame/hooks.tsx';
+import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
 import { Check } from '../../look/Check.tsx';
-import { couplingTexts, scopeTexts } from '../../naming/namingTexts.ts';
+import { couplingTexts } from '../../naming/namingTexts.ts';
+import { getUsualScope, ScopeChoice } from '../../naming/ScopeChoice.tsx';
 import {
   Button,
   partsOf,
@@ -151,26 +152,29 @@ const ScopeSection = ({
 }: {
   readonly scope: Bound<NamingScope | undefined>;
   readonly canClear: boolean;
-}) => (
-  <Section heading="MODAL_WINDOW___OPTIONS_APPLY_CONFIG">
-    <Check
-      label={wordsOf('MODAL_WINDOW___OPTIONS_APPLY_NAMING_OPTIONS')}
-      value={value !== undefined}
-      onChange={(isWanted) => onChange(isWanted ? { applyTo: 'coupled_names' } : undefined)}
-    />
-    {value && (
-      <div className="indented">
-        <Radios choices={scopeTexts} {...partsOf({ value, onChange })('applyTo')} />
-        <Check
-          label={wordsOf('MODAL_WINDOW___OPTIONS_CLEAR_TECHNICAL_NAMES')}
-          isDisabled={!canClear}
-          value={canClear && value.clearTechnicalNames === true}
-          onChange={(clearTechnicalNames) => onChange({ ...value, clearTechnicalNames })}
-        />
-      </div>
-    )}
-  </Section>
-);
+}) => {
+  const usualScope = useWindowState(getUsualScope);
+  return (
+    <Section heading="MODAL_WINDOW___OPTIONS_APPLY_CONFIG">
+      <Check
+        label={wordsOf('MODAL_WINDOW___OPTIONS_APPLY_NAMING_OPTIONS')}
+        value={value !== undefined}
+        onChange={(isWanted) => onChange(isWanted ? { applyTo: usualScope } : undefined)}
+      />
+      {value && (
+        <div className="indented">
+          <ScopeChoice {...partsOf({ value, onChange })('applyTo')} />
+          <Check
+            label={wordsOf('MODAL_WINDOW___OPTIONS_CLEAR_TECHNICAL_NAMES')}
+            isDisabled={!canClear}
+            value={canClear && value.clearTechnicalNames === true}
+            onChange={(clearTechnicalNames) => onChange({ ...value, clearTechnicalNames })}
+          />
+        </div>
+      )}
+    </Section>
+  );
+};
 
 const useVocabulary = (path: string | undefined) => {
   const dispatch = useWindowDispatch();
