@@ -61,17 +61,17 @@ const Block = ({ icon, block }: { readonly icon: IconName; readonly block: Statu
           <div className="status-block-progress-bar">
             {usage.title}
             <progress aria-label={usage.title} max={100} value={usage.percentage} />
-            {canBeCleared && <Button text="HEALTH_CHECK__LOCAL_STORAGE_CLEAR" run={clearSettings} />}
           </div>
         )}
         {groups.map((group) => (
           <Group key={group.title} {...group} />
         ))}
       </div>
-      <p className={`status-block-footer ${status}`}>
+      <footer className={`status-block-footer ${status}`}>
         <Icon name={status === 'ok' ? 'circleCheck' : 'info'} />
         <Markup html={footer} />
-      </p>
+        {canBeCleared && <Button text="HEALTH_CHECK__LOCAL_STORAGE_CLEAR" run={clearSettings} />}
+      </footer>
     </section>
   );
 };
