@@ -67,9 +67,12 @@ test('a pane that was hidden is so at the next start', async () => {
   await (await page.waitForSelector('.menu-item::-p-text(Object Browser)'))!.click();
   await expect.poll(() => settings.get('objectBrowserOn')).toBe(false);
   await reload();
+  await press('Tab');
   await dispatch({ type: 'modelReplaced', payload: { model: shopModel } });
   await page.waitForSelector('.propertiesPane-place');
   expect(await page.$('.objectBrowser-place')).toBeNull();
+  // Neither a switch of the toolbar nor the model's name takes the first key.
+  await page.waitForSelector('.empty-diagram :focus');
 });
 
 test('an edit is undone by its key, but not while somebody types, nor behind the welcome page', async () => {

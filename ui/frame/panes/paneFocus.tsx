@@ -36,9 +36,9 @@ export const usePaneKeys = (): void => {
 /** What a pane is there for comes before its tools. */
 const entrances = [
   '[role="tree"] [tabindex="0"]',
-  ':is(input, textarea):enabled',
   '.empty-diagram button',
   '.diagram-page > [tabindex]',
+  ':is(input, textarea):enabled',
   // Typed letters would change what a list says, and the person may not look there. Outside of panes are only menus.
   '.pane :is(button, select):enabled:not([tabindex="-1"])',
 ];
