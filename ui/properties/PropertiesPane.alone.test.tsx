@@ -323,7 +323,9 @@ test('a new index is told that it needs a key where its key stands, and only aft
   );
   click('[aria-label="Add index"]');
   expect([document.activeElement?.tagName, listMessages()]).toEqual(['INPUT', []]);
+  expect(store.getState().isValidationHeld).toBe(true);
 
   act(() => document.querySelector<HTMLElement>('[aria-label="Add index"]')?.focus());
   expect(listMessages()).toEqual([['key-list', 'An index needs a key. Add a field to it.']]);
+  expect(store.getState().isValidationHeld).toBe(false);
 });

@@ -13,6 +13,7 @@ import { modelReplaced } from '../store/mainModel.ts';
 import { backupChanged, savedDocumentRewritten } from '../store/openFile.ts';
 import type { Thunk, WindowStore } from '../store/store.ts';
 import { findTarget } from '../store/targets.ts';
+import './holdValidation.ts';
 import './validateNow.ts';
 
 /** In milliseconds. The picture of a change comes first. */
@@ -46,17 +47,18 @@ export const watchModel = ({ host, store }: { readonly host: Host; readonly stor
       store.dispatch(noteMarks(mark, markedModels));
     if (isWanted) store.dispatch(showToast(getText('OPTIONS___VALIDATED')));
   };
-  const checkSoon = () => {
+  const isDue = (): boolean => {
     const state = store.getState();
-    if (
-      isBusy ||
-      (state.mainModel === last.model && findTarget(state) === last.target && state.validationRound === last.round)
-    )
-      return;
+    if (state.validationRound !== last.round) return true;
+    return !state.isValidationHeld && (state.mainModel !== last.model || findTarget(state) !== last.target);
+  };
+  const checkSoon = () => {
+    if (isBusy || !isDue()) return;
     isBusy = true;
     setTimeout(async () => {
       try {
-        await check();
+        // In the meantime, a row may have been begun.
+        if (isDue()) await check();
       } catch (error) {
         const title = 'revalidateModel adapter error';
         host.main.push('log:write', { kind: 'error', title, data: toPlainError(error) });

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState, type FocusEvent } from 'react';
+import { useEffect, useRef, useState, type RefObject } from 'react';
 import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
 import { getTargetText } from '../../../config/texts/getText.ts';
 import type { AnyItem } from '../../../model/field.ts';
@@ -16,6 +16,7 @@ import { MoveButtons } from '../MoveButtons.tsx';
 import { PaneContext, usePane, type SectionProps } from '../paneContext.tsx';
 import { ToolButton } from '../../look/ToolButton.tsx';
 import { useFold } from '../useFold.tsx';
+import { validationHeld } from '../../validation/holdValidation.ts';
 import { EntryHeader } from './EntryHeader.tsx';
 
 interface GroupRowProps extends SectionProps {
@@ -46,12 +47,7 @@ export const GroupRow = ({ owner, descriptor, isDisabled, row, index, count, isN
     if (input instanceof HTMLInputElement) input.select();
   }, [isNew]);
 
-  const [isLeft, setLeft] = useState(false);
-  const isBegun = isNew && !isLeft;
-  // A dialog that chooses a field for the row belongs to it.
-  const noteLeaving = ({ currentTarget, relatedTarget }: FocusEvent): void => {
-    if (relatedTarget && !currentTarget.contains(relatedTarget) && !relatedTarget.closest('dialog')) setLeft(true);
-  };
+  const isBegun = useBegun(isNew, element);
 
   const remove =
     removeAction && !isDisabled
@@ -59,7 +55,7 @@ export const GroupRow = ({ owner, descriptor, isDisabled, row, index, count, isN
       : undefined;
   const move = (direction: Direction) => dispatch(moveRow({ owner, descriptor, itemIndex: index, direction }));
   return (
-    <div ref={element} onBlur={isBegun ? noteLeaving : undefined}>
+    <div ref={element}>
       <EntryHeader name={name} isOpen={isOpen} onToggle={() => toggle()} onDelete={remove}>
         {hidesFault && <FaultMark />}
         {isOpen && !isDisabled && moveAction && count > 1 && <MoveButtons index={index} count={count} onMove={move} />}
@@ -76,6 +72,30 @@ export const GroupRow = ({ owner, descriptor, isDisabled, row, index, count, isN
       )}
     </div>
   );
+};
+
+/** Whether the person is still filling in what they have just added. Until they turn to something else, nobody judges it. */
+const useBegun = (isNew: boolean, row: RefObject<HTMLElement | null>): boolean => {
+  const dispatch = useWindowDispatch();
+  const [isLeft, setLeft] = useState(false);
+  const isBegun = isNew && !isLeft;
+  useEffect(() => {
+    if (!isBegun) return undefined;
+    // A dialog that chooses a field for the row belongs to it.
+    const noteLeaving = ({ target }: Event): void => {
+      if (target instanceof Element && !row.current?.contains(target) && !target.closest('dialog')) setLeft(true);
+    };
+    // Not everything that is pressed takes the focus.
+    addEventListener('pointerdown', noteLeaving);
+    addEventListener('focusin', noteLeaving);
+    dispatch(validationHeld(true));
+    return () => {
+      removeEventListener('pointerdown', noteLeaving);
+      removeEventListener('focusin', noteLeaving);
+      dispatch(validationHeld(false));
+    };
+  }, [isBegun, row, dispatch]);
+  return isBegun;
 };
 
 /** Some properties keep the id of what was chosen, such as the source of a field. People know it by its name. */
