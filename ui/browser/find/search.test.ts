@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest';
 import { mongoDbTarget } from '../../../config/builtInTargets.ts';
+import { entity, field, modelOf, referTo } from '../../../testing/documentModels.ts';
 import { shopModel } from '../../../testing/exampleShop.ts';
 import { getModelRows } from '../rows/modelTree.ts';
 import { listRows } from '../rows/rowList.ts';
+import type { TreeRow } from '../rows/treeRow.ts';
 import { noSearch, searchData, type Search } from './search.ts';
 import { createSearchExpression, matches, replaceMatches, splitAtMatches } from './searchExpression.ts';
 
@@ -121,4 +123,25 @@ test.each([
   expect(splitAtMatches('order-id', createSearchExpression({ ...noSearch, text, isRegExp }))).toEqual([
     { text: 'order-id', isMatch: true },
   ]);
+});
+
+test('finds all that references show, however many lie between', () => {
+  const definitions = Array.from({ length: 12 }, (_, index) => {
+    const references = [1, 2, 5].map((step) =>
+      referTo(`definition${(index + step) % 12}`, `${index} and ${step} more`),
+    );
+    const others = Array.from({ length: 8 }, (_each, place) => field(`${index}_${place}`, 'string'));
+    return field(`definition${index}`, 'object', { properties: [...others, ...references] });
+  });
+  const model = modelOf([entity('orders', [referTo('definition0', 'first'), referTo('definition7', 'second')])], {
+    definitions: { id: 'definitions', type: 'definitions', properties: definitions },
+  });
+  const list = getModelRows({ target: mongoDbTarget, model });
+  const keysOf = (found: readonly TreeRow[]) => found.map(({ key }) => key);
+
+  for (const text of ['3_7', '11_', '4 and 5', 'definition4', 'nothing']) {
+    const found = searchData(list, { ...reader, model }, { ...noSearch, text });
+    const expected = listRows(list).filter(({ item }) => item.name?.includes(text));
+    expect(keysOf(found!.exactMatchedItems)).toEqual(keysOf(expected));
+  }
 });

@@ -6,7 +6,7 @@ import { filterInSlices, type Filter } from '../rows/filterRows.ts';
 import { getRowName, getRowType, type RowReader } from '../rows/rowTexts.ts';
 import { createSearchExpression, matches, type SearchOptions } from './searchExpression.ts';
 import { createRowList, toPiece, type RowList } from '../rows/rowList.ts';
-import type { TreeRow } from '../rows/treeRow.ts';
+import type { RowTest, TreeRow } from '../rows/treeRow.ts';
 
 type SearchCategory = 'all' | 'dataTypes' | 'properties';
 
@@ -42,19 +42,21 @@ export function* searchInSlices(list: RowList, reader: RowReader, search: Search
   if (text.trim() === '') return undefined;
 
   const expression = createSearchExpression(search);
-  const getProperties = (row: TreeRow): readonly PropertyDescriptor[] =>
+  const getProperties = (row: Parameters<RowTest>[0]): readonly PropertyDescriptor[] =>
     expression ? findMatchedProperties(reader, row, expression) : [];
-  const isMatch = (row: TreeRow): boolean => {
+  const isMatchAnywhere: RowTest = (row) => {
     if (!expression || !row.selection) return false;
-    if (category === 'dataTypes') return matches(expression, getRowType(reader, row));
-    if (category === 'all') return matches(expression, getRowName(reader, row));
-    return getProperties(row).length > 0;
+    return category === 'all' ? matches(expression, getRowName(reader, row)) : getProperties(row).length > 0;
   };
+  const isOfType = (row: TreeRow): boolean =>
+    expression !== undefined && row.selection !== undefined && matches(expression, getRowType(reader, row));
+  // A type may depend on what stands around the field.
+  const filter = category === 'dataTypes' ? { isMatch: isOfType } : { isMatch: isMatchAnywhere, isMatchAnywhere };
 
   const { target, displayName, enableAbbreviationMode } = reader;
   const reading = [target, displayName, enableAbbreviationMode];
   const known = getKnown(...reading, text, category, isCaseSensitive, isCompleteWord, isRegExp, position);
-  const found = yield* filterInSlices(list, { isMatch, known });
+  const found = yield* filterInSlices(list, { ...filter, known });
 
   return {
     rows: createRowList([toPiece(found.rows)]),
@@ -70,7 +72,7 @@ const getKnown = rememberLast((..._parts: readonly unknown[]): NonNullable<Filte
 
 const findMatchedProperties = (
   { target }: RowReader,
-  { item, selection }: TreeRow,
+  { item, selection }: Parameters<RowTest>[0],
   expression: RegExp,
 ): readonly PropertyDescriptor[] => {
   if (!selection) return [];

@@ -12,6 +12,7 @@ import { resolveEntityReferenceDiff, withOwnDefinitionsOf } from '../../../model
 import { getMostFields, getUnfoldingDepth } from '../../../modelling/references/unfoldingDepth.ts';
 import { measureItem } from '../../../modelling/labels/measureItem.ts';
 import type { Branch, KeptBranches } from './growRows.ts';
+import type { RowTest } from './treeRow.ts';
 import type { Scope } from './treeScope.ts';
 
 export interface FieldsOf {
@@ -90,7 +91,8 @@ const getSurroundings = (model: Model, owner: TreeItem | undefined): Surrounding
   if (showsOthers || model.vodaravoDefinitions?.properties?.length) return { model, entity, mostFields };
 
   const definitionsOnly = getDefinitionsOnly(model.id, model.definitions, model.externalDefinitions);
-  return entity?.definitions
+  // Most entities have an empty block of them.
+  return entity?.definitions?.properties?.length
     ? { ...withOwnDefinitions(entity.definitions, entity.id, definitionsOnly), mostFields }
     : { model: definitionsOnly, entity: undefined, mostFields };
 };
@@ -175,6 +177,43 @@ const countOwnRows = memoizeWith((holder: TreeItem, model: Model): number =>
   countRows({ model, entity: undefined, mostFields: 0, passed: [holder.id], depth: 1 }, holder.properties),
 );
 
+/** Whether a field or any row below it may pass. Asked of a definition once, and not of each row that shows it. */
+const mayFieldHold = (place: SearchedPlace, field: Field, index: number, passes: RowTest): boolean => {
+  const { model, mostFields, holder, passed } = place;
+  const shown = isReference(field) ? findShown(place, field) : undefined;
+  const category = shown ? 'referenceRoot' : getCategory(field, passed);
+  if (passes({ category, item: field, selection: { category, path: [] }, holderId: holder.id, place: index }))
+    return true;
+  if (!shown) return mayFieldsHold(place, field.properties, passes);
+
+  const { definition, holder: content } = shown;
+  const { depth = getUnfoldingDepth(model, definition, mostFields) } = place;
+  if (passed.length >= depth) return false;
+  const known = getKnownAnswers(passes)(place.entity ?? model);
+  const answers = known.get(content) ?? new Map<number, boolean>();
+  known.set(content, answers);
+  const left = depth - passed.length;
+  const answer = answers.get(left);
+  if (answer !== undefined) return answer;
+
+  // Whoever comes here again on the way down learns nothing new.
+  answers.set(left, false);
+  const below = { ...place, holder: content, passed: [...passed, content.id], depth };
+  const found = mayFieldsHold(below, content.properties, passes);
+  answers.set(left, found);
+  return found;
+};
+
+const mayFieldsHold = (place: SearchedPlace, fields: readonly Field[] = [], passes: RowTest): boolean =>
+  fields.some((field, index) => mayFieldHold(place, field, index, passes));
+
+type SearchedPlace = Omit<FieldPlace, 'path'>;
+
+/** By what definitions are read in, by definition, and by how many more the way may lead through. */
+const getKnownAnswers = memoize((_passes: RowTest) =>
+  memoize((_surroundings: object) => new Map<TreeItem, Map<number, boolean>>()),
+);
+
 interface FieldPlace extends Surroundings {
   /** The entity, view or definition whose fields they are, and their path. */
   readonly holder: TreeItem;
@@ -204,10 +243,11 @@ const getFieldBranch = (place: FieldPlace, field: Field, index: number): Branch 
       selection: { category: 'referenceRoot', path: [...path, definition.id] },
       getChildren: grow(below, children),
       countBelow: () => countShown(place, shown),
+      mayHold: (passes) => mayFieldHold(place, field, index, passes),
     };
   }
 
-  const category = passed.length > 0 ? 'reference' : field.isPatternField ? 'patternField' : 'field';
+  const category = getCategory(field, passed);
   const { properties } = field;
   return {
     ...row,
@@ -216,6 +256,10 @@ const getFieldBranch = (place: FieldPlace, field: Field, index: number): Branch 
     ...(properties?.length && {
       getChildren: grow({ ...place, path }, properties),
       countBelow: () => countRows(place, properties),
+      mayHold: (passes: RowTest) => mayFieldHold(place, field, index, passes),
     }),
   };
 };
+
+const getCategory = ({ isPatternField }: Field, passed: readonly Id[]): 'reference' | 'patternField' | 'field' =>
+  passed.length > 0 ? 'reference' : isPatternField ? 'patternField' : 'field';

@@ -1,9 +1,11 @@
 import { atOnce, type Sliced } from '../../../common/breathe.ts';
 import { getRowAt, type ClosedRows, type RowList } from './rowList.ts';
-import type { TreeRow } from './treeRow.ts';
+import type { RowTest, TreeRow } from './treeRow.ts';
 
 export interface Filter {
   readonly isMatch: (row: TreeRow) => boolean;
+  /** The same, where it needs nothing of the place that a row has: what holds no match needn't be opened to know. */
+  readonly isMatchAnywhere?: RowTest | undefined;
   /** What can't hold a match stays closed. */
   readonly mayHold?: (ownerId: string) => boolean;
   /** What was found in each entity and definition: while a person edits one of them, the rest isn't searched again. */
@@ -39,12 +41,15 @@ interface Search extends Filter {
 }
 
 function* findRows(list: RowList, search: Search): Sliced<FoundRows> {
-  const { isMatch, mayHold, known, keepsRows } = search;
+  const { isMatch, isMatchAnywhere, mayHold, known, keepsRows } = search;
   const walk = createWalk(getRowAt(list, 0)?.lines.length ?? 0);
   for (const piece of list.pieces) {
     if ('rows' in piece) {
       for (const row of piece.rows) walk.visit(row, isMatch(row));
-    } else if (!piece.owner || !mayHold || mayHold(piece.owner.id)) {
+    } else if (
+      (!piece.owner || !mayHold || mayHold(piece.owner.id)) &&
+      (!piece.mayHold || !isMatchAnywhere || piece.mayHold(isMatchAnywhere))
+    ) {
       const found =
         known?.get(piece) ?? (yield* findRows(keepsRows ? piece.open(list.scope) : piece.read(list.scope), search));
       known?.set(piece, found);

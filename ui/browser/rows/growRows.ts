@@ -1,7 +1,7 @@
 import type { TreeItem } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import { createRowList, getRowAt, toPiece, type ClosedRows, type RowList, type RowPiece } from './rowList.ts';
-import { getRowKey, type TreeRow } from './treeRow.ts';
+import { getRowKey, type RowTest, type TreeRow } from './treeRow.ts';
 import type { Scope } from './treeScope.ts';
 
 /** A row that doesn't yet know where in the tree it stands. */
@@ -9,6 +9,8 @@ export interface Branch extends Omit<TreeRow, 'key' | 'lines' | 'size'> {
   readonly getChildren?: (() => readonly Branch[] | KeptBranches | KeptLeaves) | undefined;
   /** How many rows are below it, told without making them. Where they are many, they wait until somebody looks. */
   readonly countBelow?: (() => number) | undefined;
+  /** Whether the row or any below it may pass, told without making them. */
+  readonly mayHold?: ((passes: RowTest) => boolean) | undefined;
 }
 
 /**
@@ -89,7 +91,8 @@ const addBranch = (growth: Growth, branch: Branch, lines: string): void => {
   if (below <= mostMadeAtOnce) return addRows(growth, branch, lines);
 
   const key = getRowKey(branch.path);
-  addPiece(growth, { length: below + 1, owner: { id: key, key }, ...closeBranch(branch, lines) });
+  const { mayHold } = branch;
+  addPiece(growth, { length: below + 1, owner: { id: key, key }, mayHold, ...closeBranch(branch, lines) });
 };
 
 const closeBranch = (branch: Branch, lines: string): Opening =>

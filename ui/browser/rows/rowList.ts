@@ -1,5 +1,5 @@
 import type { IdPath } from '../../../model/ids.ts';
-import { getRowKey, type TreeRow } from './treeRow.ts';
+import { getRowKey, type RowTest, type TreeRow } from './treeRow.ts';
 
 /**
  * The rows of a tree in pieces: single rows, and what stays closed until somebody looks inside. A large model has
@@ -28,6 +28,8 @@ export interface ClosedRows {
   readonly open: (scope: unknown) => RowList;
   /** The same for whoever looks at each row once: nothing is kept. */
   readonly read: (scope: unknown) => RowList;
+  /** Whether any of its rows may pass, told without making them. */
+  readonly mayHold?: ((passes: RowTest) => boolean) | undefined;
   /** What all keys in it begin with, and the key of its own row, which comes first. Lists have none. */
   readonly owner?: { readonly id: string; readonly key: string } | undefined;
 }

@@ -60,9 +60,12 @@ const referenceNotes: Readonly<Partial<Record<string, TextKey>>> = {
   vodaravo: 'MODAL_WINDOW___REFERENCE_TYPE_POLYGLOT',
 };
 
-const isFieldRow = ({ holderId }: TreeRow): boolean => holderId !== undefined;
+const isFieldRow = ({ holderId }: Pick<TreeRow, 'holderId'>): boolean => holderId !== undefined;
 
-export const getRowName = ({ model, displayName }: Pick<RowReader, 'model' | 'displayName'>, row: TreeRow): string => {
+export const getRowName = (
+  { model, displayName }: Pick<RowReader, 'model' | 'displayName'>,
+  row: Pick<TreeRow, 'item' | 'holderId' | 'place'>,
+): string => {
   if (!isFieldRow(row)) return getObjectName(row.item, displayName);
 
   const { item: field, place = 0 } = row;

@@ -36,6 +36,9 @@ export interface TreeRow {
   readonly place?: number | undefined;
 }
 
+/** What tells whether a row is looked for, wherever it stands. */
+export type RowTest = (row: Pick<TreeRow, 'category' | 'item' | 'selection' | 'holderId' | 'place'>) => boolean;
+
 /** The ids under which objects are kept together that lie in no container. */
 export const noContainerId = 'not-in-bucket';
 
