@@ -27,12 +27,6 @@ import {
   polyglotModelLevel,
   polyglotViewLevel,
 } from './levels/polyglot/polyglotLevels.ts';
-import {
-  couchbaseScriptKinds,
-  dynamoDbScriptKinds,
-  jsonScriptKinds,
-  mongoDbScriptKinds,
-} from './registry/scriptKinds.ts';
 import type { FeaturesConfig, TargetConfigs } from './target.ts';
 import { couchbaseTexts } from './texts/targets/couchbase.ts';
 import { dynamoDbTexts } from './texts/targets/dynamoDb.ts';
@@ -75,7 +69,6 @@ export const jsonTarget: TargetConfigs = {
   enDbJson: jsonTexts,
   validationConfigJSON: jsonValidation,
   centralPaneConfigJSON: jsonCentralPane,
-  forwardEngineeringJSON: jsonScriptKinds,
 };
 
 export const mongoDbTarget: TargetConfigs = {
@@ -90,7 +83,6 @@ export const mongoDbTarget: TargetConfigs = {
   enDbJson: mongoDbTexts,
   validationConfigJSON: mongoDbValidation,
   centralPaneConfigJSON: mongoDbCentralPane,
-  forwardEngineeringJSON: mongoDbScriptKinds,
   modalConfigJSON: { lookup: mongoDbLookupForm },
 };
 
@@ -106,7 +98,6 @@ export const dynamoDbTarget: TargetConfigs = {
   enDbJson: dynamoDbTexts,
   validationConfigJSON: dynamoDbValidation,
   centralPaneConfigJSON: dynamoDbCentralPane,
-  forwardEngineeringJSON: dynamoDbScriptKinds,
 };
 
 export const couchbaseTarget: TargetConfigs = {
@@ -121,7 +112,6 @@ export const couchbaseTarget: TargetConfigs = {
   enDbJson: couchbaseTexts,
   validationConfigJSON: couchbaseValidation,
   centralPaneConfigJSON: couchbaseCentralPane,
-  forwardEngineeringJSON: couchbaseScriptKinds,
   modalConfigJSON: { container: couchbaseBucketForm },
 };
 

@@ -39,7 +39,7 @@ export interface TargetConfigs {
   readonly modalConfigJSON?: Readonly<Record<string, ModalForm>>;
   readonly connectionConfig?: unknown;
 
-  /** By key: the kinds of script that the target adds to, or puts in place of, the common ones. */
+  /** By key: the kinds of script that a plugin adds to, or puts in place of, the application's own. */
   readonly forwardEngineeringJSON?: Readonly<Record<string, ScriptKind>>;
   readonly forwardEngineeringConfig?: Readonly<Record<string, unknown>>;
   readonly reverseEngineeringConfig?: Readonly<Record<string, unknown>>;

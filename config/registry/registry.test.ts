@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import { jsonTarget } from '../builtInTargets.ts';
 import type { TargetConfigs } from '../target.ts';
-import { getScriptKinds } from './scriptKinds.ts';
 import { deserializeTarget, deserializeValidation, serializeTarget } from './serializeTarget.ts';
 import { getSnippetByType, getSnippetFields } from './snippets.ts';
 import { builtInRegistry, getConfigsByTarget, setConfigsByTarget } from './targetRegistry.ts';
@@ -40,12 +39,6 @@ test('a configuration that went through JSON checks the same names', () => {
 
   const matches = (name: string, text: string) => new RegExp(patterns[name] ?? '').test(text);
   expect([matches('name', 'A/B'), matches('code', 'x'), matches('code', 'X')]).toEqual([true, true, false]);
-});
-
-test('a script kind of the target replaces the common one', () => {
-  const kinds = getScriptKinds({ forwardEngineeringJSON: { 'JSON Schema': { name: 'Own schema' } } });
-  expect(kinds['JSON Schema']).toEqual({ name: 'Own schema' });
-  expect(Object.keys(kinds)).toEqual(Object.keys(getScriptKinds({})));
 });
 
 test('a snippet gives an entity the fields that fit it', () => {

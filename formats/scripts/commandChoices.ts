@@ -4,64 +4,43 @@ import type { Model } from '../../model/model.ts';
 import { listEntitiesAndViews } from '../../model/modelParts.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { getKind, listKinds, listTargetKinds, type KindChoice } from './kinds.ts';
+import { scriptKinds, type OutputType } from './kindTable.ts';
 
 // What the words of a command mean: a kind of script, and items of a model.
 
-const outputTypeTable = {
-  script: { kindKey: 'TargetScript', lack: 'forward engineering' },
-  ddl: { kindKey: 'DdlScript', lack: 'forward to DDL' },
-  jsonschema: { kindKey: 'JSON Schema', lack: 'forward to JSON Schema' },
-  yamlschema: { kindKey: 'YAML Schema', lack: 'forward to YAML Schema' },
-  jsondata: { kindKey: 'JSON Document', lack: 'forward to JSON Data' },
-  yamldata: { kindKey: 'YAML Data', lack: 'forward to YAML Data' },
-  dbt: { kindKey: 'dbt', lack: 'forward to dbt' },
-  archimatemodel: { kindKey: 'ArchiMate', lack: 'forward to ArchiMate' },
-  openexchange: { kindKey: 'ArchiMate', ownFormat: 'Open Exchange', lack: 'forward to Open Exchange' },
-} as const;
-
-interface OutputKind {
+interface KindOfWord extends OutputType {
   readonly kindKey: string;
-  readonly lack: string;
-  /** The one of the kind's formats that the word itself means. */
-  readonly ownFormat?: string;
 }
 
-export type OutputType = keyof typeof outputTypeTable;
+const ownScript: KindOfWord = { word: 'script', kindKey: 'TargetScript', lack: 'forward engineering' };
 
-/** Where a target has several kinds of its own, a format's word tells them apart. */
-const kindsByFormat: Readonly<Record<string, readonly (readonly [format: string, kindKey: string])[]>> = {
-  JSON: [
-    ['', 'TargetScript'],
-    ['confluent', 'confluentSchemaRegistry'],
-  ],
-  MONGODB: [
-    ['', 'MongoDB Script'],
-    ['mongoose', 'Mongoose Schema'],
-  ],
-  COUCHBASE: [
-    ['', 'Ottoman'],
-    ['ottoman', 'Ottoman'],
-    ['n1ql', 'Couchbase Script'],
-  ],
-};
+const kindsOfWords: readonly KindOfWord[] = [
+  ownScript,
+  ...Object.entries(scriptKinds).flatMap(([kindKey, { outputTypes = [] }]) =>
+    outputTypes.map((outputType) => ({ ...outputType, kindKey })),
+  ),
+];
 
 /** The format comes back where it is still to be looked for in the kind. */
 export const getForwardScriptType = (
   target: TargetConfigs,
-  outputType: OutputType,
+  outputType: string,
   format = '',
 ): { readonly kindKey: string; readonly format?: string } => {
-  const { kindKey: usual, lack, ownFormat }: OutputKind = outputTypeTable[outputType];
-  const own = outputType === 'script' ? new Map(kindsByFormat[target.target.link]) : undefined;
-  const isNamed = (key: string): boolean => own !== undefined && key.toLowerCase() === format.toLowerCase();
-  const named = own?.get(format.toLowerCase()) ?? listTargetKinds(target).find(isNamed);
-  const first = own && listTargetKinds(target).find((key) => key !== 'DdlScript');
-  const kindKey = named ?? own?.get('') ?? first ?? usual;
+  const asked = kindsOfWords.find(({ word }) => word === outputType);
+  if (!asked) throw new Error(`Nothing is called "${outputType}" after --outputType`);
+  const own = asked === ownScript ? listTargetKinds(target) : [];
+  const isNamed = (key: string): boolean =>
+    [key, scriptKinds[key]?.formatWord].some((word) => word?.toLowerCase() === format.toLowerCase());
+  const named = own.find(isNamed);
+  const kindKey = named ?? own.find((key) => scriptKinds[key]?.isUsual) ?? asked.kindKey;
   if (!listKinds(target).includes(kindKey))
-    throw new Error(`${target.target.name} does not support ${lack}. Possible: ${listPossible(target).join(', ')}`);
+    throw new Error(
+      `${target.target.name} does not support ${asked.lack}. Possible: ${listPossible(target).join(', ')}`,
+    );
   if (outputType === 'ddl' && listDdlFormats(target).includes(format)) return { kindKey: 'TargetScript', format };
 
-  if (ownFormat) return { kindKey, format: ownFormat };
+  if (asked.format) return { kindKey, format: asked.format };
 
   return named || !format ? { kindKey } : { kindKey, format };
 };
@@ -69,21 +48,24 @@ export const getForwardScriptType = (
 /** The options with which a command gets something of the target. */
 const listPossible = (target: TargetConfigs): readonly string[] => {
   const kinds = listKinds(target);
-  const formats = (kindsByFormat[target.target.link] ?? []).filter(([word, key]) => word && kinds.includes(key));
-  const types = Object.entries(outputTypeTable).filter(
-    ([word, { kindKey }]) => word !== 'script' && kinds.includes(kindKey),
-  );
-  return [...formats.map(([word]) => `--format=${word}`), ...types.map(([word]) => `--outputType=${word}`)];
+  const types = kindsOfWords.filter((each) => each !== ownScript && kinds.includes(each.kindKey));
+  return [
+    ...listFormatWordsOfKinds(target).map((word) => `--format=${word}`),
+    ...types.map(({ word }) => `--outputType=${word}`),
+  ];
 };
 
+/** Where a target has several kinds of scripts, a word tells them apart. */
+const listFormatWordsOfKinds = (target: TargetConfigs): readonly string[] =>
+  listTargetKinds(target).flatMap((key) => scriptKinds[key]?.formatWord ?? []);
+
 /** All that `getForwardScriptType` would have taken as a format. */
-export const listFormatWords = (choice: KindChoice, outputType: OutputType): readonly string[] => {
+export const listFormatWords = (choice: KindChoice, outputType: string): readonly string[] => {
   const { target } = choice;
   if (outputType === 'ddl') return listDdlFormats(target);
 
-  const ofKinds = outputType === 'script' ? (kindsByFormat[target.target.link] ?? []) : [];
   return [
-    ...ofKinds.map(([word]) => word).filter(Boolean),
+    ...(outputType === ownScript.word ? listFormatWordsOfKinds(target) : []),
     ...(getKind(choice).options ?? []).map(({ keyword }) => keyword),
   ];
 };

@@ -2,12 +2,12 @@ import { type RegistryKeyword, registryTypes } from '../../config/connections/cl
 import { memoize } from '../../common/memoize.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import type { AdditionalOption, ScriptFormat, ScriptKind, ScriptLevel } from '../../config/registry/scriptKind.ts';
-import { applyDropStatements, getScriptKinds } from '../../config/registry/scriptKinds.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Model } from '../../model/model.ts';
 import { ownValue } from '../../model/objects.ts';
 import { isFEScriptCommentsSupported } from '../writing/deactivated.ts';
-import { writers } from './writers.ts';
+import { applyDropStatements, scriptKinds, type OwnScriptKind } from './kindTable.ts';
+import { findWriter } from './writers.ts';
 
 /** A kind of script in one of its formats. */
 export interface KindChoice {
@@ -18,34 +18,28 @@ export interface KindChoice {
   readonly format?: string | undefined;
 }
 
-/** What models of the target can be written as: the target's own kinds first. */
+/** What models of the target can be written as: what its plugin describes first, then its database's own scripts. */
 export const listKinds = (target: TargetConfigs): readonly string[] => {
-  const keys = new Set([...Object.keys(target.forwardEngineeringJSON ?? {}), ...Object.keys(getScriptKinds(target))]);
+  const keys = new Set([...Object.keys(target.forwardEngineeringJSON ?? {}), ...Object.keys(scriptKinds)]);
 
-  return [...keys].filter((key) => Object.hasOwn(writers, key) && isKindEnabled(target, key));
+  return [...keys].filter((key) => findWriter(key) && isOffered(target, key));
 };
 
-/** Those that are a database's own: they are shown in panels. */
+/** Those that are for the target's own database: they are shown in panels. */
 export const listTargetKinds = (target: TargetConfigs): readonly string[] =>
-  listKinds(target).filter((key) => key === 'DdlScript' || !Object.hasOwn(featureOfKind, key));
+  listKinds(target).filter((key) => key === 'TargetScript' || findOwn(key)?.isForDatabase);
 
-const featureOfKind: Readonly<Record<string, string>> = {
-  'JSON Schema': 'jsonSchema',
-  'YAML Schema': 'jsonSchema',
-  'JSON Document': 'jsonDocument',
-  'YAML Data': 'jsonDocument',
-  DdlScript: 'ddl',
-  dbt: 'dbt',
-  ArchiMate: 'archimate',
+const findOwn = (key: string): OwnScriptKind | undefined => ownValue(scriptKinds, key);
+
+const isOffered = (target: TargetConfigs, key: string): boolean => {
+  const { target: onlyTarget = target.target.link, feature } = findOwn(key) ?? {};
+  const isOn = feature === undefined || checkFeature(target, `enableForwardEngineering.${feature}`);
+  return isOn && onlyTarget === target.target.link;
 };
 
-const isKindEnabled = (target: TargetConfigs, key: string): boolean => {
-  const feature = ownValue(featureOfKind, key);
-  return feature === undefined || checkFeature(target, `enableForwardEngineering.${feature}`);
-};
-
+/** As the plugin describes it, if it does. */
 export const getKind = ({ target, kindKey }: KindChoice): ScriptKind => {
-  const kind = ownValue(getScriptKinds(target), kindKey);
+  const kind = ownValue(target.forwardEngineeringJSON ?? {}, kindKey) ?? findOwn(kindKey);
   if (!kind) throw new Error(`The target "${target.target.link}" has no scripts of the kind "${kindKey}"`);
 
   // A plugin says once which dialect it is and what may be left out of it, for its own scripts and for the DDL.
@@ -121,9 +115,9 @@ export const commentsDeactivated = (choice: KindChoice, model: Model): boolean =
   return isStated ?? isFEScriptCommentsSupported(choice.target, model.dbVersion, findFormat(choice)?.keyword);
 };
 
-export const isSchemaKind = ({ kindKey }: KindChoice): boolean => featureOfKind[kindKey] === 'jsonSchema';
+export const isSchemaKind = ({ kindKey }: KindChoice): boolean => findOwn(kindKey)?.feature === 'jsonSchema';
 
-export const isDocumentKind = ({ kindKey }: KindChoice): boolean => featureOfKind[kindKey] === 'jsonDocument';
+export const isDocumentKind = ({ kindKey }: KindChoice): boolean => findOwn(kindKey)?.feature === 'jsonDocument';
 
 /** Any other script of a delta model would create the comparison itself in a database. */
 export const canShowDelta = (choice: KindChoice): boolean =>

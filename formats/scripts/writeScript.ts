@@ -8,7 +8,6 @@ import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { ownValue } from '../../model/objects.ts';
 import type { View } from '../../model/view.ts';
 import { findNameFaults } from '../../modelling/checks/namesInDatabase.ts';
 import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
@@ -17,7 +16,7 @@ import { canShowDelta, commentsDeactivated, findFormat, getKind, getWriterKey, t
 import { prepareModel } from './prepareModel.ts';
 import type { ChosenContainer, Script, ScriptJob, ScriptOptions, ScriptPart, ScriptWriter } from '../writing/writer.ts';
 import { findDialectOf } from '../sql/dialectNames.ts';
-import { writers } from './writers.ts';
+import { findWriter } from './writers.ts';
 
 export interface ScriptRequest
   extends
@@ -76,7 +75,7 @@ export const startWriting = async (request: ScriptRequest): Promise<Writing> => 
   } = request;
   const kind = getKind(request);
   if (model.compMode && !canShowDelta(request)) throw new Error(getText('SCRIPTS___NO_ALTER_SCRIPT'));
-  const loadWriter = ownValue(writers, getWriterKey(request));
+  const loadWriter = findWriter(getWriterKey(request));
   if (!loadWriter) throw new Error(`This version can't write scripts of the kind "${getWriterKey(request)}".`);
 
   const usual = Object.fromEntries((kind.additionalOptions ?? []).map(({ id, value }) => [id, value]));

@@ -9,6 +9,7 @@ import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { takeFrom } from '../../testing/polyglotShop.ts';
 import { readText } from '../../testing/readText.ts';
 import { scriptOf } from '../../testing/scriptOf.ts';
+import { listTargetKinds } from '../scripts/kinds.ts';
 import { readDdl } from './readDdl.ts';
 
 const read = async (target: TargetConfigs, text: string) => {
@@ -30,7 +31,7 @@ const importAndConvert = async (text: string, target = exampleTarget) => {
 const writeDerived = async (polyglotModel: Model, target = exampleTarget) => {
   const { model } = takeFrom({ target, model: getEmptyModel(target), polyglotModel });
   const warnings: string[] = [];
-  const kindKey = target === exampleTarget ? 'DdlScript' : (Object.keys(target.forwardEngineeringJSON ?? {})[0] ?? '');
+  const kindKey = target === exampleTarget ? 'DdlScript' : (listTargetKinds(target)[0] ?? '');
   const script = await scriptOf({ target, kindKey, model, warn: (each) => warnings.push(each) });
   return { script: script.replaceAll(/[[\]]/g, ''), warnings };
 };

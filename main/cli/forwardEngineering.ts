@@ -3,12 +3,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import { getTargetText, getText } from '../../config/texts/getText.ts';
 import { fakerLocales } from '../../config/values/fakerLocales.ts';
 import type { ResultTable } from '../../formats/databases/service.ts';
-import {
-  getForwardScriptType,
-  listFormatWords,
-  selectByNames,
-  type OutputType,
-} from '../../formats/scripts/commandChoices.ts';
+import { getForwardScriptType, listFormatWords, selectByNames } from '../../formats/scripts/commandChoices.ts';
 import {
   canApply,
   findFormat,
@@ -97,7 +92,7 @@ const chooseAppliedKind = (target: TargetConfigs, { options: { outputType, forma
   return choice;
 };
 
-const checkFormat = (choice: KindChoice, outputType: OutputType): void => {
+const checkFormat = (choice: KindChoice, outputType: string): void => {
   if (!choice.format || findFormat(choice)) return;
 
   throw createWrongValue(`Format ${choice.format}`, listFormatWords(choice, outputType));

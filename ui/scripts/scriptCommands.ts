@@ -1,7 +1,6 @@
-import { builtInTargets } from '../../config/builtInTargets.ts';
-import { getScriptKinds } from '../../config/registry/scriptKinds.ts';
-import { getText, type TextKey } from '../../config/texts/getText.ts';
+import { getText } from '../../config/texts/getText.ts';
 import { getAdditionalOptions, getKind, getLevels, listFormats, listKinds } from '../../formats/scripts/kinds.ts';
+import { scriptKinds } from '../../formats/scripts/kindTable.ts';
 import { isModelOpen } from '../frame/activity.ts';
 import type { Command, Commands, MenuEntries } from '../frame/commands/commands.ts';
 import type { WindowState } from '../store/state.ts';
@@ -10,26 +9,8 @@ import { getTarget } from '../store/targets.ts';
 
 const loadWriting = () => import('./forwardEngineer.ts');
 
-/** A kind that isn't here is called by its name. */
-const texts: Readonly<Record<string, TextKey>> = {
-  'MongoDB Script': 'MAIN_MENU___FORWARD_MONGODB_SCRIPT',
-  'Mongoose Schema': 'MAIN_MENU___FORWARD_MONGOOSE_SCHEMA',
-  'DynamoDB Script': 'MAIN_MENU___FORWARD_DYNAMODB_SCRIPT',
-  'Couchbase Script': 'MAIN_MENU___FORWARD_COUCHBASE_SCRIPT',
-  Ottoman: 'MAIN_MENU___FORWARD_OTTOMAN',
-  DdlScript: 'MAIN_MENU___FORWARD_DDL',
-  'JSON Document': 'MAIN_MENU___FORWARD_JSON_DOCUMENT',
-  'JSON Schema': 'MAIN_MENU___FORWARD_JSON_SCHEMA',
-  'YAML Data': 'MAIN_MENU___FORWARD_YAML_FILE',
-  'YAML Schema': 'MAIN_MENU___FORWARD_YAML_SCHEMA',
-  dbt: 'MAIN_MENU___EXPORT_TO_DBT_MODEL_PROPERTIES',
-  ArchiMate: 'MAIN_MENU___EXPORT_TO_ARCHIMATE',
-};
-
-const documentKinds = ['JSON Document', 'JSON Schema', 'YAML Data', 'YAML Schema', 'dbt', 'ArchiMate'];
-const scriptKinds = [
-  ...new Set(['TargetScript', ...builtInTargets.flatMap((target) => Object.keys(getScriptKinds(target)))]),
-].filter((key) => !documentKinds.includes(key));
+const documentKinds = Object.keys(scriptKinds).filter((key) => !scriptKinds[key]?.isForDatabase);
+const databaseKinds = ['TargetScript', ...Object.keys(scriptKinds).filter((key) => scriptKinds[key]?.isForDatabase)];
 
 const hasKind = (state: WindowState, kindKey: string): boolean =>
   isModelOpen(state) && listKinds(getTarget(state)).includes(kindKey);
@@ -37,7 +18,9 @@ const hasKind = (state: WindowState, kindKey: string): boolean =>
 const getOpenKind = (state: WindowState, kindKey: string) => getKind({ target: getTarget(state), kindKey });
 
 const commandOfKind = (kindKey: string): Command => ({
-  text: texts[kindKey] ?? ((state) => getText('SCRIPTS___MENU_ENTRY', { name: getOpenKind(state, kindKey).name })),
+  text:
+    scriptKinds[kindKey]?.menuText ??
+    ((state) => getText('SCRIPTS___MENU_ENTRY', { name: getOpenKind(state, kindKey).name })),
   isVisible: (state) => hasKind(state, kindKey),
   run: async function forwardKindAction(dispatch) {
     await dispatch((await loadWriting()).startForwardEngineering({ kindKey }));
@@ -76,10 +59,10 @@ const idOf = (kindKey: string): string => `forward ${kindKey}`;
 
 export const scriptCommands: Commands = {
   forwardModelScript,
-  ...Object.fromEntries([...scriptKinds, ...documentKinds].map((key) => [idOf(key), commandOfKind(key)])),
+  ...Object.fromEntries([...databaseKinds, ...documentKinds].map((key) => [idOf(key), commandOfKind(key)])),
 };
 
 export const scriptMenus: MenuEntries = {
-  '+writeScripts': ['forwardModelScript', ...scriptKinds.map(idOf)],
+  '+writeScripts': ['forwardModelScript', ...databaseKinds.map(idOf)],
   '+writeDocuments': documentKinds.map(idOf),
 };

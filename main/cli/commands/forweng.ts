@@ -1,4 +1,5 @@
 import { jsonSchemaDrafts } from '../../../config/descriptors/jsonSchemaDrafts.ts';
+import { outputTypeWords } from '../../../formats/scripts/kindTable.ts';
 import { connectionOptions } from '../connectionOfCommand.ts';
 import { defineCommand } from '../defineCommand.ts';
 
@@ -8,17 +9,7 @@ const options = {
   outputType: {
     kind: 'text',
     default: 'script',
-    choices: [
-      'script',
-      'ddl',
-      'jsonschema',
-      'yamlschema',
-      'jsondata',
-      'yamldata',
-      'dbt',
-      'archimatemodel',
-      'openexchange',
-    ],
+    choices: outputTypeWords,
     description: "What is written. A script is the target's own.",
   },
   format: { kind: 'word', description: 'Which of the scripts that the target has: mongoose, n1ql, …' },

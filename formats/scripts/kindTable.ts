@@ -1,0 +1,243 @@
+import type { AdditionalOption, ScriptKind } from '../../config/registry/scriptKind.ts';
+import type { TextKey } from '../../config/texts/getText.ts';
+import type { ScriptWriter } from '../writing/writer.ts';
+
+/**
+ * A kind of script that the application itself writes. Its record in `scriptKinds` is all that there is to say: menu,
+ * panels, dialog and `forweng` follow from it.
+ */
+export interface OwnScriptKind extends ScriptKind {
+  /** Loaded when it is first needed. */
+  readonly writer: () => Promise<ScriptWriter>;
+  /** The key of the only target whose models are written so. Without it, those of all are. */
+  readonly target?: string;
+  /** The member of `enableForwardEngineering` by which a target offers it, or doesn't. Without it, nobody is asked. */
+  readonly feature?: string;
+  /** It is a script for the target's own database: panels show it, and `--outputType=script` may mean it. */
+  readonly isForDatabase?: true;
+  /** Of such scripts the one that a command writes where nobody says which. */
+  readonly isUsual?: true;
+  /** Names it, of such scripts, after `--format`. Its key does so, too. */
+  readonly formatWord?: string;
+  /** Name it after `--outputType`. */
+  readonly outputTypes?: readonly OutputType[];
+  /** In the menu. Without it, the kind is called by its name there. */
+  readonly menuText?: TextKey;
+}
+
+export interface OutputType {
+  readonly word: string;
+  /** What a target that lacks it doesn't support. */
+  readonly lack: string;
+  /** The one of the kind's formats that the word means. */
+  readonly format?: string;
+}
+
+const minify: AdditionalOption = { id: 'minify', name: 'Minify', value: false };
+const objectNotation: AdditionalOption = { id: 'objectNotation', name: 'Object notation', value: false };
+const includeSamples: AdditionalOption = { id: 'includeSamples', name: 'Include sample data', value: false };
+
+/** For alter scripts. People have lost tables to statements that they hadn't read. */
+export const applyDropStatements: AdditionalOption = {
+  id: 'applyDropStatements',
+  name: 'Delete tables, columns and schemas',
+  value: false,
+  isDropInStatements: true,
+};
+
+const numberOfDocumentsOptions = { value: 1, minValue: 1, maxValue: 1_000_000 };
+
+/** By its key, in the order of the menu. */
+export const scriptKinds: Readonly<Record<string, OwnScriptKind>> = {
+  DdlScript: {
+    name: 'SQL',
+    extension: 'sql',
+    filterName: 'SQL',
+    ddlType: 'mssql',
+    feLevelSelector: { model: true, container: true, entity: true },
+    commentsDeactivated: true,
+    feature: 'ddl',
+    isForDatabase: true,
+    outputTypes: [{ word: 'ddl', lack: 'forward to DDL' }],
+    menuText: 'MAIN_MENU___FORWARD_DDL',
+    writer: async () => (await import('../sql/writing/ddlWriter.ts')).ddlWriter,
+  },
+  confluentSchemaRegistry: {
+    name: 'Confluent API Schema',
+    extension: 'txt',
+    filterName: 'Text',
+    mode: 'json',
+    feLevelSelector: { model: true, container: true, entity: true },
+    additionalOptions: [minify],
+    applyScriptToInstance: true,
+    views: false,
+    target: 'JSON',
+    isForDatabase: true,
+    formatWord: 'confluent',
+    writer: async () => (await import('../schemaRegistries/registryWriters.ts')).confluentWriter,
+  },
+  'MongoDB Script': {
+    name: 'MongoDB Script',
+    extension: 'js',
+    filterName: 'JavaScript',
+    feLevelSelector: { model: true, container: true, entity: true },
+    additionalOptions: [includeSamples],
+    options: [
+      { keyword: 'shell', name: 'Shell' },
+      { keyword: '$jsonschema', name: '$jsonSchema', applyScriptToInstance: false },
+    ],
+    generateSamplesInBulk: true,
+    applyScriptToInstance: true,
+    hasUpdateScript: true,
+    validation: true,
+    commentsDeactivated: true,
+    target: 'MONGODB',
+    isForDatabase: true,
+    isUsual: true,
+    menuText: 'MAIN_MENU___FORWARD_MONGODB_SCRIPT',
+    writer: async () => (await import('../mongoDb/mongoDbWriter.ts')).mongoDbWriter,
+  },
+  'Mongoose Schema': {
+    name: 'Mongoose Schema',
+    extension: 'js',
+    filterName: 'JavaScript',
+    views: false,
+    target: 'MONGODB',
+    isForDatabase: true,
+    formatWord: 'mongoose',
+    menuText: 'MAIN_MENU___FORWARD_MONGOOSE_SCHEMA',
+    writer: async () => (await import('../mongoose/mongooseWriter.ts')).mongooseWriter,
+  },
+  'DynamoDB Script': {
+    name: 'DynamoDB Script',
+    extension: 'js',
+    filterName: 'JavaScript',
+    feLevelSelector: { model: true, container: true, entity: true },
+    // In a window, a person is asked once it is known what would go.
+    additionalOptions: [includeSamples, { ...applyDropStatements, name: 'Delete indexes' }],
+    generateSamplesInBulk: true,
+    applyScriptToInstance: true,
+    target: 'DYNAMODB',
+    isForDatabase: true,
+    isUsual: true,
+    menuText: 'MAIN_MENU___FORWARD_DYNAMODB_SCRIPT',
+    writer: async () => (await import('../dynamoDb/dynamoDbWriter.ts')).dynamoDbWriter,
+  },
+  'Couchbase Script': {
+    name: 'Couchbase Script',
+    extension: 'n1ql',
+    filterName: 'N1QL',
+    feLevelSelector: { model: true, container: true },
+    additionalOptions: [includeSamples],
+    generateSamplesInBulk: true,
+    applyScriptToInstance: true,
+    commentsDeactivated: true,
+    target: 'COUCHBASE',
+    isForDatabase: true,
+    formatWord: 'n1ql',
+    menuText: 'MAIN_MENU___FORWARD_COUCHBASE_SCRIPT',
+    writer: async () => (await import('../couchbase/couchbaseWriter.ts')).couchbaseWriter,
+  },
+  Ottoman: {
+    name: 'Ottoman',
+    extension: 'js',
+    filterName: 'JavaScript',
+    views: false,
+    target: 'COUCHBASE',
+    isForDatabase: true,
+    isUsual: true,
+    formatWord: 'ottoman',
+    menuText: 'MAIN_MENU___FORWARD_OTTOMAN',
+    writer: async () => (await import('../couchbase/ottomanWriter.ts')).ottomanWriter,
+  },
+  'JSON Document': {
+    name: 'JSON Document',
+    extension: 'json',
+    filterName: 'JSON',
+    additionalOptions: [minify, objectNotation],
+    numberOfDocumentsOptions,
+    feature: 'jsonDocument',
+    outputTypes: [{ word: 'jsondata', lack: 'forward to JSON Data' }],
+    menuText: 'MAIN_MENU___FORWARD_JSON_DOCUMENT',
+    writer: async () => (await import('../writing/sampleWriters.ts')).jsonDocumentWriter,
+  },
+  'JSON Schema': {
+    name: 'JSON Schema',
+    extension: 'json',
+    filterName: 'JSON',
+    validation: true,
+    additionalOptions: [minify],
+    feature: 'jsonSchema',
+    outputTypes: [{ word: 'jsonschema', lack: 'forward to JSON Schema' }],
+    menuText: 'MAIN_MENU___FORWARD_JSON_SCHEMA',
+    writer: async () => (await import('./schemaWriters.ts')).jsonSchemaWriter,
+  },
+  'YAML Data': {
+    name: 'YAML Data',
+    extension: 'yaml',
+    filterName: 'YAML',
+    numberOfDocumentsOptions,
+    feature: 'jsonDocument',
+    outputTypes: [{ word: 'yamldata', lack: 'forward to YAML Data' }],
+    menuText: 'MAIN_MENU___FORWARD_YAML_FILE',
+    writer: async () => (await import('../writing/sampleWriters.ts')).yamlDocumentWriter,
+  },
+  'YAML Schema': {
+    name: 'YAML Schema',
+    extension: 'yaml',
+    filterName: 'YAML',
+    feature: 'jsonSchema',
+    outputTypes: [{ word: 'yamlschema', lack: 'forward to YAML Schema' }],
+    menuText: 'MAIN_MENU___FORWARD_YAML_SCHEMA',
+    writer: async () => (await import('./schemaWriters.ts')).yamlSchemaWriter,
+  },
+  dbt: {
+    name: 'dbt',
+    extension: 'yml',
+    filterName: 'YML',
+    ddlType: '',
+    feLevelSelector: { model: false, container: true, entity: true },
+    resolvedDefinitions: true,
+    skipJSONDataGeneration: true,
+    feature: 'dbt',
+    outputTypes: [{ word: 'dbt', lack: 'forward to dbt' }],
+    menuText: 'MAIN_MENU___EXPORT_TO_DBT_MODEL_PROPERTIES',
+    writer: async () => (await import('./dbt/dbtWriter.ts')).dbtWriter,
+  },
+  ArchiMate: {
+    name: 'ArchiMate',
+    feLevelSelector: { model: true },
+    views: false,
+    options: [
+      {
+        keyword: 'ArchiMate',
+        fileExtensions: [{ value: 'archimate', label: 'ArchiMate model' }],
+        isNativeTarget: true,
+      },
+      {
+        keyword: 'Open Exchange',
+        fileExtensions: [{ value: 'xml', label: 'Open Exchange file' }],
+        isNativeTarget: true,
+      },
+    ],
+    additionalOptions: [
+      { id: 'includeRelationships', name: 'Include relationships', value: true },
+      { id: 'includeModelDiagram', name: 'Include the ER diagram', value: true },
+      { id: 'includeModelGraphDiagram', name: 'Include the graph diagram', value: true },
+      { id: 'includeDiagramViews', name: 'Include diagram views', value: true },
+    ],
+    feature: 'archimate',
+    outputTypes: [
+      { word: 'archimatemodel', lack: 'forward to ArchiMate' },
+      { word: 'openexchange', lack: 'forward to Open Exchange', format: 'Open Exchange' },
+    ],
+    menuText: 'MAIN_MENU___EXPORT_TO_ARCHIMATE',
+    writer: async () => (await import('../archimate/archimateWriters.ts')).archimateWriter,
+  },
+};
+
+/** All that may follow `--outputType`. A script is the target's own. */
+export const outputTypeWords: readonly string[] = [
+  'script',
+  ...Object.values(scriptKinds).flatMap(({ outputTypes = [] }) => outputTypes.map(({ word }) => word)),
+];
