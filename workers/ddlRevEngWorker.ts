@@ -1,6 +1,6 @@
 import type { Peer } from '../common/messages/peer.ts';
 import { deserializeTarget } from '../config/registry/serializeTarget.ts';
-import { getShownContent, leadThroughDefinitions } from '../formats/importing/derivedEntities.ts';
+import { getShownContent, addDefinitionsToPaths } from '../formats/importing/derivedEntities.ts';
 import type { ViewStatement } from '../formats/sql/views/channels.ts';
 import { reverseView } from '../formats/sql/views/reverseView.ts';
 import type { Entity } from '../model/entity.ts';
@@ -22,7 +22,7 @@ const parseViewStatement = async (request: ViewStatement, application: Peer): Pr
   });
   if (!view.properties?.length)
     throw new Error('No column was found in the statement. The view keeps those that it has.');
-  return leadThroughDefinitions(model, view);
+  return addDefinitionsToPaths(model, view);
 };
 
 serveWorker({ 'ddl:parseViewStatement': parseViewStatement });

@@ -17,13 +17,13 @@ import { getNotation, loadContent } from './loadContent.ts';
 
 export interface Bundle {
   readonly schema: JsonSchema;
-  /** By the names of the definitions that came from other files: the whole path, "#", and the pointer. */
+  /** Where the definitions came from other files, by their names: the whole path, "#", and the pointer. */
   readonly origins: ReadonlyMap<string, string>;
 }
 
 /**
- * A schema that holds among its definitions what it refers to in the files beside it and in the meta-schemas. Another
- * reference to the web, or one to a file that can't be read, stays as it is: whoever reads the schema reports it.
+ * Adds everything to a schema's definitions that it refers to in the files beside it and in the meta-schemas.
+ * References to the web, and to files that can't be read, stay as they are: they are reported when the schema is read.
  */
 export const bundleSchema = async (target: TargetConfigs, root: SourceFile, given: JsonSchema): Promise<Bundle> => {
   const schema = resolveAddresses(given);
@@ -70,11 +70,11 @@ export const bundleSchema = async (target: TargetConfigs, root: SourceFile, give
 
   const bundled = await rewrite(schema, root);
   const added: [string, JsonSchema][] = [];
-  // The loop also reaches the copies that it asks for.
+  // The loop also visits the copies that are added here.
   for (const copy of copies.values()) {
     added.push([copy.name, withLimitsAsIn(schema, await rewrite(copy.schema, copy.file))]);
   }
-  // A meta-schema never changes, so there is nothing to follow.
+  // Meta-schemas never change, so their origins aren't needed.
   const origins = new Map(
     [...copies].flatMap(([key, { name }]) => (isOfMetaSchema(key) ? [] : [[name, key] as const])),
   );
@@ -84,7 +84,10 @@ export const bundleSchema = async (target: TargetConfigs, root: SourceFile, give
   return { schema: { ...bundled, definitions }, origins };
 };
 
-/** Schemas that are published together name each other by their addresses, and lie side by side as those do. */
+/**
+ * Opens a schema that is referred to by its address. Schemas that are published together have their files in the same
+ * places as their addresses.
+ */
 const openNamed = async (from: SourceFile, address: string, content: unknown): Promise<SourceFile> => {
   const base = isRecord(content) ? textOf(content['$id'] ?? content['id'])?.replace(/#.*/, '') : undefined;
   const own = URL.parse(base ?? '');
@@ -104,7 +107,9 @@ const openNamed = async (from: SourceFile, address: string, content: unknown): P
   return from.open(path).catch(() => from.open(path + from.name.replace(/^[^.]*/, '')));
 };
 
-/** Another file may be of another draft. Exclusive limits are the one thing that drafts say in ways that contradict. */
+/**
+ * Another file may use another draft. Exclusive limits are the only thing that two drafts write in contradicting ways.
+ */
 const withLimitsAsIn = (root: JsonSchema, copy: JsonSchema): JsonSchema =>
   mapJsonSchema(copy, (node) =>
     'exclusiveMinimum' in node || 'exclusiveMaximum' in node

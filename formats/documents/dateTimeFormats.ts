@@ -1,6 +1,6 @@
 import { formats as validatorFormats } from '../draft04/formats.ts';
 
-/** How a text writes a date, a time or a duration: "YYYY-MM-DD hh:mm:ss.nnn". Nothing for any other text. */
+/** The notation of a date, a time or a duration: "YYYY-MM-DD hh:mm:ss.nnn". Nothing for any other text. */
 export const detectDateTimeFormat = (value: string): DateTimeFormat | undefined =>
   value.length <= 64 && beginning.test(value) ? formats.find(({ accepts }) => accepts(value)) : undefined;
 
@@ -10,7 +10,7 @@ export interface DateTimeFormat {
   readonly accepts: (text: string) => boolean;
 }
 
-/** Spares nearly all texts the twelve patterns. */
+/** Rules out nearly all texts before the twelve patterns are tried. */
 const beginning = /^(\d{4}-|\d\d:|[+-]?P[\dT])/i;
 
 const time = String.raw`\d\d:\d\d:\d\d`;

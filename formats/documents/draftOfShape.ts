@@ -40,13 +40,13 @@ const draftVariant = (variant: Variant, drafting: Drafting): FieldDraft => {
     return { kind, children, ...(fields.has('$ref') && fields.has('$id') && { values: { dbRef: true } }) };
   }
 
-  // A BSON text that looks like a date is a text all the same, and a double of BSON can't be a whole number.
+  // In BSON, a text that looks like a date is still a text, and a double can't be a whole number.
   const isBson = checkFeature(drafting.target, 'forwardEngineering.jsonData.enableBson');
   if (format && !isBson) return { kind: format.kind, notation: format.format, values: { sample } };
   return { kind: isMixed && isBson ? 'number' : kind, values: { sample } };
 };
 
-/** Entries of several types come in any order, and a list of items would tell which comes first. */
+/** Entries of several types come in any order, but a list of items would fix which comes first. */
 const draftItems = (
   items: readonly FieldDraft[],
   { target, isNormalizing = false }: Drafting,

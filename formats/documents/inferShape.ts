@@ -14,11 +14,11 @@ import { createInference, type Shape } from './shapes.ts';
 
 export interface DocumentSource {
   readonly file: SourceFile;
-  /** A document or a list of them. A file with one document a line has none: it is never held whole. */
+  /** A document or a list of them. Nothing for a file with one document per line, which is never held as a whole. */
   readonly content?: unknown;
 }
 
-/** What the documents of the sources are like: all of them, unless the person's options ask for a sample. */
+/** Infers the shape of the documents in the sources: of all, unless the options ask for a sample. */
 export const inferShape = async (
   request: ReadRequest,
   sources: readonly DocumentSource[],
@@ -28,7 +28,7 @@ export const inferShape = async (
   const message = getTargetText(target, 'READING_DOCUMENTS___NO_DOCUMENT');
   const warnings: ReadWarning[] = [];
   const inference = createInference(target.target.link === 'JSON');
-  // Only a target with sets has use for what tells them from lists.
+  // Only targets with sets need to tell them from lists.
   const toDocument = isExistingType(target, 'stringSet') ? toSampleDocument : convertDynamoDbToJsonData;
   let hasTypedItems = false;
 
@@ -79,7 +79,7 @@ const addLines = async ({ file, target, report }: ReadRequest, { isTaken, add, i
       line += 1;
       if (!isFilled(text)) continue;
 
-      // Also outside of the sample: whether a file is broken must not depend on the options.
+      // Documents outside of the sample are parsed too: whether a file counts as broken must not depend on the options.
       const parsed = parseJson(text);
       if ('fault' in parsed) {
         const place = { ...inFile, ...parsed.place, line };

@@ -1,6 +1,6 @@
 import { isRecord } from '../../model/objects.ts';
 
-/** Whether data describes documents, and isn't one. Documents name a `$schema` too, and have a `type`. */
+/** Whether data describes documents, rather than being one. Documents may also have a `$schema` and a `type`. */
 export const isJsonSchema = (content: unknown): boolean => {
   if (!isRecord(content)) return false;
 
@@ -23,13 +23,15 @@ const types: ReadonlySet<unknown> = new Set(['object', 'array', 'string', 'numbe
 
 const keywords = ['$ref', 'properties', 'items', 'enum', 'const', 'oneOf', 'anyOf', 'allOf'];
 
-/** Where nothing else tells, a type has to be one of JSON: data has types of its own. */
+/** Without other hints, the type has to be one of JSON's, since data may have a "type" of any kind. */
 const hasKeyword = (value: unknown, takesAnyType: boolean): boolean =>
   isRecord(value) &&
   (keywords.some((keyword) => keyword in value) ||
     (takesAnyType ? 'type' in value : [value['type']].flat().every((name) => types.has(name))));
 
-/** A search engine's description of its fields looks like a schema, but for "keyword" or "geo_point". */
+/**
+ * A search engine's description of its fields looks like a schema, apart from types such as "keyword" and "geo_point".
+ */
 const hasOtherType = (value: unknown): boolean =>
   isRecord(value) && typeof value['type'] === 'string' && !types.has(value['type']);
 

@@ -6,7 +6,7 @@ import { parseJson } from './parseJson.ts';
 
 export type Notation = 'json' | 'yaml';
 
-/** The extension tells, where it is one of theirs. */
+/** The extension decides, if it is one of the known ones. */
 export const getNotation = ({ name }: SourceFile, otherwise: Notation): Notation =>
   /\.ya?ml$/i.test(name) ? 'yaml' : /\.(nd)?json[lc]?$/i.test(name) ? 'json' : otherwise;
 
@@ -31,7 +31,10 @@ export const createParseFailure = (
   return createReadFailure(message, { title: getTargetText(target, key), place });
 };
 
-/** Exports are often called ".json" all the same. A whole object in the first line, and another after it, tell. */
+/**
+ * Exports with one document per line are often called ".json". They have a whole object in the first line, and another
+ * one after it.
+ */
 export const hasDocumentsInLines = async (file: SourceFile): Promise<boolean> => {
   let first: string | undefined;
   for await (const lines of readLines(file)) {

@@ -19,12 +19,13 @@ import validation2020 from 'ajv/dist/refs/json-schema-2020-12/meta/validation.js
 import type { JsonSchema } from '../jsonSchema/jsonSchema.ts';
 import { createTextFile, type SourceFile } from '../reading/sourceFile.ts';
 
-/** The schemas of JSON Schema itself, which validators know without a network, and which others therefore name freely. */
+/** The schemas of JSON Schema itself. Validators know them without a network, so other schemas refer to them. */
 export const findMetaSchema = ({ origin, pathname }: URL): SourceFile | undefined => {
   const schema = metaSchemas.find(({ $id, id }) => new URL(String($id ?? id)).pathname === pathname);
   if (!schema) return undefined;
 
-  // The parts of the later drafts point to "whichever schema uses me". Taken into another, that would be the other.
+  // In later drafts, the parts of a meta-schema refer to the schema that uses them. Copied into another schema, they
+  // would mean that one.
   const withPlainReferences = (key: string, value: JsonSchema): unknown => {
     if (key === '$vocabulary' || (dynamicAnchors.includes(key) && typeof value !== 'object')) return undefined;
     return typeof (value['$recursiveRef'] ?? value['$dynamicRef']) === 'string' ? { $ref: schema['$schema'] } : value;

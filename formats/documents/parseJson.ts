@@ -7,8 +7,8 @@ import type { Place } from '../reading/readFailure.ts';
 export type Parsed = { readonly value: unknown } | { readonly fault: string; readonly place: Place };
 
 /**
- * JSON, also with comments and with the literals of the MongoDB shell. Documents that follow each other give their
- * list. A wrong text gives what is wrong, and where.
+ * Parses JSON, also with comments and with the literals of the MongoDB shell. Several documents in a row give a list.
+ * For an invalid text, the result is the fault and its place.
  */
 export const parseJson = (text: string): Parsed => {
   try {

@@ -17,7 +17,7 @@ export const parseYaml = (text: string): Parsed => {
 
       visit(document, { Scalar: markLongScalar });
       const value: unknown = document.toJS({ maxAliasCount: 10_000 });
-      // An anchor can stand inside of what it names. No walk over that would end.
+      // An anchor may refer to a value that contains it. Walking through that would never end.
       JSON.stringify(value);
       if (value !== null) values.push(value);
     } catch (thrown) {
@@ -28,7 +28,7 @@ export const parseYaml = (text: string): Parsed => {
   return { value: values.length > 1 ? values : values[0] };
 };
 
-/** Its offset. The parser's own check compares each key with all before it. */
+/** The offset of a repeated key. The parser's own check compares each key with all before it, which is slow. */
 const findRepeatedKey = (document: Document): number | undefined => {
   let offset: number | undefined;
   visit(document, {

@@ -3,9 +3,9 @@ import { escapeExpression } from '../../common/escape.ts';
 import { createShape, mergeShape, type Shape, type Variant } from './shapes.ts';
 
 export interface PatternOptions {
-  /** Keys that differ in at most so many characters may be one pattern. */
+  /** Keys that differ in at most this many characters may be one pattern. */
   readonly patternDetectionDistance: number;
-  /** Keys that differ only in their numbers may be one, however far apart they are. */
+  /** Whether keys that differ only in their numbers may be one pattern, however different the numbers are. */
   readonly combineSimilarPatterns: boolean;
 }
 
@@ -81,7 +81,7 @@ const getClusters = (fields: ReadonlyMap<string, Shape>, options: PatternOptions
 
     clusters.push(cluster);
     if (content) byNumbering.set(numbering, cluster);
-    // Each key is compared with each open cluster. Who has so many different ones has names, not data.
+    // Each key is compared with every open cluster. A document with this many different keys has names, not data.
     if (content && open.length < 200) open.push(cluster);
   }
   return clusters.map((cluster) =>
@@ -102,7 +102,7 @@ const getContent = ({ variants }: Shape): ReadonlyMap<string, Shape> | undefined
   (variants.get('document') ?? variants.get('array')?.items?.variants.get('document'))?.fields;
 
 const isNear = (key: string, { keys: [other = ''] }: Cluster, options: PatternOptions): boolean => {
-  // "get" and "put" are two letters apart, and have nothing in common.
+  // "get" and "put" differ in only two letters, and have nothing in common.
   const allowed = Math.min(options.patternDetectionDistance, Math.floor(Math.min(key.length, other.length) / 2));
 
   return Math.abs(key.length - other.length) <= allowed && distance(key, other) <= allowed;

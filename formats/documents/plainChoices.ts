@@ -3,13 +3,16 @@ import { findSubschema } from '../jsonSchema/bindReferences.ts';
 import { type JsonSchema, listNamedSchemas, listSchemas, mapJsonSchema } from '../jsonSchema/jsonSchema.ts';
 
 /**
- * Most choices in schemas offer none: they say that a value may be null, or put a schema together of parts. For a
- * model without choices these are said in plain words, so that nothing is lost with them.
+ * Most choices in schemas don't offer one: they say that a value may be null, or combine parts of a schema. For a model
+ * without choices, these become plain keywords, so that nothing of them is lost.
  */
 export const withPlainChoices = (schema: JsonSchema): JsonSchema =>
   withPartsJoined(mapJsonSchema(withoutNull(schema), withOnlyAlternative));
 
-/** For a model without a type for null: what may be null needn't be there, unless a field can say so itself. */
+/**
+ * For a model without a type for null: a field that may be null becomes optional, unless fields can say themselves that
+ * they may be null.
+ */
 export const withoutNull = (schema: JsonSchema, hasNullable = false): JsonSchema =>
   mapJsonSchema(
     mapJsonSchema(schema, (node) => withNullableOptional(node, hasNullable)),
@@ -43,7 +46,7 @@ const isNullable = ({ type, nullable, oneOf, anyOf }: JsonSchema): boolean =>
 const isNull = ({ type }: JsonSchema): boolean => type === 'null';
 
 const withoutNullAlternative = (schema: JsonSchema): JsonSchema => {
-  // "Not null" would become "no text", with the type that stands in for null.
+  // "Not null" would become "not a text", since texts stand in for null.
   const allowing = listSchemas(schema['not']).some(isNull) ? omit(schema, ['not']) : schema;
 
   return ['oneOf', 'anyOf'].reduce((node, keyword) => {
@@ -61,21 +64,21 @@ const withOnlyAlternative = (schema: JsonSchema): JsonSchema =>
     return isAlone ? { ...only, ...omit(node, [keyword]) } : node;
   }, schema);
 
-/** The root with the fields of all that it is made of. */
+/** The root, with the fields of all parts that it is combined of. */
 const withPartsJoined = (root: JsonSchema): JsonSchema => {
   const parts = new Set([root]);
-  // The loop also reaches the parts that it adds.
+  // The loop also visits the parts that are added here.
   for (const { $ref, allOf } of parts) {
     const named = typeof $ref === 'string' ? findSubschema(root, $ref) : undefined;
     for (const part of [...listSchemas(named), ...listSchemas(allOf)]) parts.add(part);
   }
   const all = [...parts];
-  // What is lost with a real choice, or with a reference to nothing, has to be reported.
+  // A real choice, or a reference to nothing, can't be joined, and is reported later.
   const isOpen = ({ $ref, oneOf, anyOf }: JsonSchema): boolean =>
     Boolean(oneOf ?? anyOf) || (typeof $ref === 'string' && !findSubschema(root, $ref));
   if (all.length === 1 || all.slice(1).some(isOpen) || all.some((part) => 'items' in part)) return root;
 
-  // What is inherited stands first, and what a schema says itself holds.
+  // Inherited fields come first, and the schema's own keywords win.
   const written = listSchemas(root['allOf']);
   const inherited = all.slice(1).filter((part) => !written.includes(part));
   const ordered = [...inherited.toReversed(), ...written, root];

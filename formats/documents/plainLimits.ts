@@ -4,20 +4,21 @@ import { choiceKeywords, jsonTypes } from '../jsonSchema/keywords.ts';
 
 interface Abilities {
   readonly hasAny: boolean;
-  /** Its fields have a check box for it. */
+  /** Whether fields have a check box that allows null. */
   readonly hasNullable: boolean;
 }
 
-/** What a model can't hold as a schema says it, in other keywords that mean the same. */
+/** Replaces keywords that the model can't hold by others that mean the same. */
 export const withPlainLimits = (node: JsonSchema, { hasAny, hasNullable }: Abilities): JsonSchema => {
   const { const: constant } = node;
-  // An empty text in the pane means that there is no constant.
-  const settled = isBlank(constant) && constant !== undefined ? { ...omit(node, ['const']), enum: [constant] } : node;
+  // In the properties pane, an empty text means that there is no constant.
+  const withoutBlank =
+    isBlank(constant) && constant !== undefined ? { ...omit(node, ['const']), enum: [constant] } : node;
 
-  return withPlainItems(hasNullable ? settled : withNullType(settled), hasAny);
+  return withPlainItems(hasNullable ? withoutBlank : withNullType(withoutBlank), hasAny);
 };
 
-/** Descriptions of web services say it with a keyword of their own. */
+/** Descriptions of web services have their own keyword for values that may be null. */
 const withNullType = (node: JsonSchema): JsonSchema => {
   const { nullable, type } = node;
   const isJson = jsonTypes.some((each) => each === type) || type === 'integer';
@@ -25,7 +26,7 @@ const withNullType = (node: JsonSchema): JsonSchema => {
   return nullable === true && isJson ? { ...omit(node, ['nullable']), type: [type, 'null'] } : node;
 };
 
-/** A model takes the only item of an array for all of its entries. */
+/** In a model, a single item stands for all entries of the array. */
 const withPlainItems = (node: JsonSchema, hasAny: boolean): JsonSchema => {
   const { prefixItems, items, additionalItems, unevaluatedItems, maxItems } = node;
   const keyword = Array.isArray(prefixItems) ? 'prefixItems' : 'items';
@@ -35,9 +36,9 @@ const withPlainItems = (node: JsonSchema, hasAny: boolean): JsonSchema => {
 
   const others = (keyword === 'items' ? additionalItems : items) ?? unevaluatedItems;
   if (others === false) return { ...node, maxItems: maxItems === 0 ? 0 : 1 };
-  // Before there was a keyword of their own for first items, a list of one mostly meant all.
+  // Before `prefixItems` existed, a list of one item mostly meant all items.
   const isMeant = keyword === 'prefixItems' || others !== undefined;
-  // Where there is a choice, an empty schema only keeps its places.
+  // Beside a choice, an empty schema only holds the choice's place.
   return isMeant && hasAny && !choiceKeywords.some((choice) => choice in node)
     ? { ...node, [keyword]: [...listed, {}] }
     : node;

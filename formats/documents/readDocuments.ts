@@ -15,7 +15,7 @@ import { defaultPatternOptions, optimizePatternFields, type PatternExample } fro
 import type { Shape } from './shapes.ts';
 import { detectTypeOfJsonData } from '../modelFile/modelKinds.ts';
 
-/** One entity, called after the first file, for the documents of all sources. */
+/** One entity for the documents of all sources, named after the first file. */
 export const readDocuments = async (request: ReadRequest, sources: readonly DocumentSource[]): Promise<ReadResult> => {
   const { target, earlier, report } = request;
   const name = getNameWithoutExtension(sources[0]?.file.name ?? '');

@@ -10,10 +10,10 @@ import { isJsonSchema } from './isJsonSchema.ts';
 import { getNotation, hasDocumentsInLines, loadContent, type Notation } from './loadContent.ts';
 import { readDocuments } from './readDocuments.ts';
 
-/** A JSON Schema, a validator of MongoDB, a document, a list of documents, or one document a line. */
+/** Reads a JSON Schema, a validator of MongoDB, a document, a list of documents, or one document per line. */
 export const readJson: Reader = (request) => readFile(request, 'json');
 
-/** A schema written in YAML, a document, or a stream of documents. */
+/** Reads a schema written in YAML, a document, or several documents. */
 export const readYaml: Reader = (request) => readFile(request, 'yaml');
 
 const readFile = async (request: ReadRequest, notation: Notation): Promise<ReadResult> => {
@@ -39,7 +39,7 @@ const readFile = async (request: ReadRequest, notation: Notation): Promise<ReadR
   const result = results.reduce(joinResults);
   if (failures.length === 0) return result;
 
-  // One that is broken doesn't keep the others from being combined.
+  // A broken file doesn't keep the others from being combined.
   const left = failures.map(({ message, place }) => ({ message, ...(place && { place }), skipped: 'file' }));
   return { ...result, warnings: [...(result.warnings ?? []), ...left] };
 };

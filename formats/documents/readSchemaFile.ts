@@ -26,7 +26,7 @@ import { bundleSchema } from './bundleSchema.ts';
 import { withNullMarked, withoutNull, withPlainChoices } from './plainChoices.ts';
 import { withPlainLimits } from './plainLimits.ts';
 
-/** The entity that a JSON Schema describes, called after its file. */
+/** The entity that a JSON Schema describes, named after its file. */
 export const readSchemaFile = async (request: ReadRequest, read: JsonSchema): Promise<ReadResult> => {
   const { target, model, file, options, report } = request;
   const warnings: ReadWarning[] = [];
@@ -56,11 +56,11 @@ export const readSchemaFile = async (request: ReadRequest, read: JsonSchema): Pr
   const hasNoChoices = checkFeature(target, 'disableChoices') || keepsNesting;
   const hasNull = isExistingType(target, 'null') || findJsonType(target, 'null') !== undefined;
   const optional = getTargetText(target, 'READING___NULL_AS_OPTIONAL');
-  const tellOptional = () => {
+  const warnOfOptional = () => {
     if (!warnings.some(({ message }) => message === optional)) warnings.push({ message: optional });
   };
-  // The databases that such a model is derived for may have a type for null.
-  const marked = isPolyglotTarget(target) ? withNullMarked(fresh, tellOptional) : fresh;
+  // The databases that a polyglot model is derived for may have a type for null.
+  const marked = isPolyglotTarget(target) ? withNullMarked(fresh, warnOfOptional) : fresh;
   const bundled = hasNoChoices ? withPlainChoices(fresh) : hasNull ? fresh : withoutNull(marked, hasNullable);
   const isOneField =
     (checkFeature(target, 'reverseSchemaIntoOneColumn') && !keepsNesting) || !describesDocuments(bundled);
@@ -98,9 +98,9 @@ export const readSchemaFile = async (request: ReadRequest, read: JsonSchema): Pr
 };
 
 /**
- * What is right in JSON Schema is read, and becomes what the target has for it; what is right for the target too.
- * References that lead nowhere and types that go unnamed are common, and cost a field its type at most. A wrong value
- * that limits nothing, such as a description, costs only itself.
+ * Replaces or drops values that neither JSON Schema nor the target allows. References that lead nowhere and unknown
+ * types are common, and cost a field its type at most. A wrong value that limits nothing, such as a description, is
+ * dropped alone.
  */
 const withSoundValues = (target: TargetConfigs, schema: JsonSchema, warn: (message: string) => void): JsonSchema => {
   const ofTarget = new Set(findStructureFaults({ target, schema }).map(({ namePath }) => namePath));
@@ -117,7 +117,7 @@ const withSoundValues = (target: TargetConfigs, schema: JsonSchema, warn: (messa
   throw createReadFailure(message, { title: getTargetText(target, 'MODAL_WINDOW___ERROR_READING_JSON_SCHEMA') });
 };
 
-/** An entity has fields. A list or a plain value has none, and becomes the only one. */
+/** Whether the schema describes fields. A list or a plain value has none, and becomes the entity's only field. */
 const describesDocuments = ({ type, items, properties }: JsonSchema): boolean =>
   type === undefined ? items === undefined || properties !== undefined : [type].flat().includes('object');
 
@@ -142,7 +142,7 @@ const withoutChoices = <Item extends TreeItem>(item: Item, path: string, reduce:
     if (!isChoice(field)) return [withoutChoices(field, field.name ? `${path}.${field.name}` : path, reduce)];
 
     const { choice, properties: subschemas = [] } = field;
-    // All of these hold, so none has to give way.
+    // All parts of an `allOf` hold together, so none has to be dropped.
     if (choice !== 'allOf') reduce(path);
     return subschemas
       .slice(0, choice === 'allOf' ? undefined : choice === 'not' ? 0 : 1)
@@ -162,7 +162,7 @@ const withoutChoices = <Item extends TreeItem>(item: Item, path: string, reduce:
   };
 };
 
-/** Items of arrays and subschemas mean something by their place, and keep it. */
+/** Items of arrays and subschemas get their meaning from their place, and keep it. */
 const inAlphabeticalOrder = <Item extends TreeItem>(item: Item): Item => {
   const { properties, definitions } = item;
   const isNamed = ({ name, arrayItem, subschema, conditional, type }: Field): boolean =>

@@ -1,6 +1,6 @@
 import { isRecord } from '../../model/objects.ts';
 
-/** How many documents of a source are looked at. */
+/** How many documents of a source are read. */
 export interface RecordSampling {
   readonly active: 'absolute' | 'relative';
   readonly absolute?: { readonly value: number };
@@ -19,7 +19,10 @@ export const getSampleDocSize = (total: number, { active, absolute, relative, ma
   return Math.min(count, total, maxValue ?? 10_000);
 };
 
-/** Asked once for each document in turn. Those that it takes lie evenly apart: old and new records differ. */
+/**
+ * Creates a function that says for each document in turn whether it belongs to the sample. The chosen ones are spread
+ * evenly, since old and new records differ.
+ */
 export const createSampler = (total: number, size: number): (() => boolean) => {
   let index = 0;
 

@@ -4,28 +4,28 @@ import { type DateTimeFormat, detectDateTimeFormat } from './dateTimeFormats.ts'
 import { readExtendedJson, readMarker, readNumber, type TypedValue } from '../drafts/typedValues.ts';
 
 /**
- * All that the values at one place of many documents have been. It grows in place, one document at a time, so no
- * document is kept and its size is that of the schema, not of the data.
+ * Everything that was seen at one place in many documents. It is extended in place, one document at a time, so no
+ * document is kept, and its size depends on the schema, not on the data.
  */
 export interface Shape {
   count: number;
   /** In the order in which they were met. All numbers are one variant, of the widest kind. */
   readonly variants: Map<ValueKind | 'number', Variant>;
-  /** The key stands for many: it is a pattern, and this is one of them. */
+  /** An example of the keys that this one stands for, if it is a pattern. */
   sampleName?: string;
 }
 
 export interface Variant {
   kind: ValueKind;
   count: number;
-  /** Of numbers: they have been of several kinds. */
+  /** For numbers: whether several kinds of them were seen. */
   isMixed?: boolean;
   sample?: unknown;
-  /** Of texts, as long as all of them have been dates or times of one kind. */
+  /** For texts, as long as all of them were dates or times of one kind. */
   format?: DateTimeFormat;
   fields?: Map<string, Shape>;
   items?: Shape;
-  /** What was left out below, for there being too much of it. */
+  /** What was left out below this place because there was too much of it. */
   overflow?: 'keys' | 'depth';
 }
 
@@ -38,7 +38,7 @@ export interface Inference {
   readonly add: (value: unknown) => void;
 }
 
-/** @param isPlainJson there, `{ "$oid": "…" }` is no id but an object */
+/** @param isPlainJson whether `{ "$oid": "…" }` is a plain object, not an id */
 export const createInference = (isPlainJson = false): Inference => {
   const root = createShape();
   let shapes = 0;
@@ -72,7 +72,7 @@ export const createInference = (isPlainJson = false): Inference => {
   return { shape: root, add: (value) => add(root, value, 0) };
 };
 
-/** Adds to a shape what another one has seen. The other one stays as it is. */
+/** Adds everything to a shape that another one has seen. The other one doesn't change. */
 export const mergeShape = (into: Shape, other: Shape): Shape => {
   for (const { kind, count, isMixed, sample, format, fields, items } of other.variants.values()) {
     const variant = countVariant(into, kind, count);
@@ -125,7 +125,7 @@ const addSample = (variant: Variant, sample: unknown): void => {
   if (isTelling) variant.sample = sample;
 };
 
-/** The number that says most about its field: one with a fraction, else the largest. */
+/** The number that says most about its field: one with a fraction, or the largest. */
 const chooseNumber = (known: unknown, met: number): number => {
   if (typeof known !== 'number') return met;
   if (!Number.isInteger(known)) return known;

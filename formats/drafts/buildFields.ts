@@ -24,7 +24,7 @@ export interface Building {
   /** The ids of the model and of its definitions. */
   readonly definitionsPath: IdPath;
   readonly isAlphabetical: boolean;
-  /** Normalization follows, and takes the nesting apart: until then it stays, whatever the target allows. */
+  /** Nesting stays, whatever the target allows, because normalization comes next and takes it apart. */
   readonly keepsNesting: boolean;
   readonly warn: (warning: ReadWarning) => void;
   readonly reduceChoice: (name: string) => void;
@@ -87,7 +87,8 @@ const buildValue = (building: Building, draft: FieldDraft, kind: ValueKind): Fie
     name === undefined
       ? getArrayItem({ target, type, id, data: found?.values })
       : getField({ target, type, id, data: { ...found?.values, name } });
-  // A new document of a model is closed. What was read allows more than it names, unless it says otherwise.
+  // New documents of a model are closed. Documents that were read may have more fields than were found, unless the
+  // source says otherwise.
   const known = kind === 'document' ? { additionalProperties: true, ...values } : values;
   const filled = fillField({ target, schemaDraft, field: created, values: known });
   const isTold = (kind !== 'null' && kind !== 'any') || findType(building, {}, 'string')?.type !== type;
@@ -123,7 +124,7 @@ const buildChoice = (building: Building, { id, choice = 'oneOf', children = [] }
     if (draft.kind !== 'document') return { ...omit(buildField(building, draft), ['arrayItem']), subschema: true };
 
     const { values = {}, children = [] } = draft;
-    // The fields beside the choice are other names to it.
+    // The fields beside the choice are only other names for it.
     const data = { additionalProperties: true, ...pick(values, ['displayName']) };
     const field = getSubschema({ target, type, id: draft.id, data });
     return { ...fillField({ target, schemaDraft, field, values }), properties: buildFields(building, children) };
@@ -173,7 +174,9 @@ const buildMultiple = (building: Building, draft: FieldDraft): Field => {
   };
 };
 
-/** One for each type that they come to. Where the target allows only one, that which loses least. */
+/**
+ * One alternative for each type that the target has for them. If the target allows only one, the one that loses least.
+ */
 const getAllowedAlternatives = (building: Building, { children = [] }: FieldDraft): readonly FieldDraft[] => {
   const { target, path, keepsNesting } = building;
   const typeOfDraft = (draft: FieldDraft): string =>

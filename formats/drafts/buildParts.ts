@@ -17,7 +17,7 @@ import { buildFields, type Building } from './buildFields.ts';
 import type { EntityDraft, ModelDraft, UniqueKeyDraft } from './draft.ts';
 import { finishParts, isNormalizing } from './finishParts.ts';
 
-/** The target's items for what a reader has drafted, and what didn't arrive as the file has it. */
+/** Builds the target's items from a reader's draft, and reports what differs from the file. */
 export const buildParts = (
   request: PartsRequest,
   draft: ModelDraft,
@@ -51,7 +51,7 @@ export const buildParts = (
     properties: all.flatMap((parts) => parts.definitions ?? []),
   };
   const known = { ...model, collections: all.flatMap((parts) => parts.collections ?? []), definitions: block };
-  // A choice that the target doesn't allow is gone from the path, or has taken the field with it.
+  // If the target doesn't allow a choice, the choice is no longer in the path, or its fields are gone too.
   const toBuiltPath = (path: IdPath): readonly IdPath[] => {
     const entity = indexById(known.collections).get(path[0] ?? '');
     const isBuilt = (id: Id, index: number): boolean =>
@@ -97,7 +97,7 @@ const buildEntity = (
   }, built);
 };
 
-/** A field that is unique by itself says so, where its type can. */
+/** Marks the field of a unique key with a single field as unique, if its type can be. */
 const markUnique = (target: TargetConfigs, entity: Entity, { fieldIds: [id, ...others] }: UniqueKeyDraft) => {
   const item = others.length === 0 ? indexById(entity.properties).get(id ?? '') : undefined;
   const descriptors = item ? getConfigStructureByItemAndCategory({ target, item, category: 'field' }) : [];

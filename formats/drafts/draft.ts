@@ -3,7 +3,10 @@ import type { Id, IdPath } from '../../model/ids.ts';
 import type { Cardinality } from '../../model/relationship.ts';
 import type { ValueKind } from './valueKinds.ts';
 
-/** What a file says, in the words of no target. Readers make drafts; `buildParts` makes a target's items of them. */
+/**
+ * The content of a file, independent of any target. Readers create drafts, and `buildParts` turns them into a target's
+ * items.
+ */
 export interface ModelDraft {
   readonly entities: readonly EntityDraft[];
   readonly definitions?: readonly FieldDraft[];
@@ -17,7 +20,7 @@ export interface EntityDraft {
   readonly name: string;
   readonly fields: readonly FieldDraft[];
   readonly values?: Values;
-  /** One over a single field goes to that, where its type can be unique. */
+  /** A key with a single field becomes a mark on that field, where its type can be unique. */
   readonly uniqueKeys?: readonly UniqueKeyDraft[];
 }
 
@@ -27,30 +30,33 @@ export interface UniqueKeyDraft {
 }
 
 export interface FieldDraft {
-  /** Needed only where something points to the field. */
+  /** Only needed if something refers to the field. */
   readonly id?: Id;
-  /** Items of arrays and alternatives have none. */
+  /** Nothing for items of arrays and alternatives. */
   readonly name?: string;
   readonly kind: ValueKind | 'multiple' | 'choice' | 'reference';
-  /** Where the source is the target's own database, and knows better than the kind: "stringSet". */
+  /**
+   * The target's own type, such as "stringSet". For sources that are the target's own database, and know more than the
+   * kind.
+   */
   readonly type?: string;
   /** How a date or a time is written: "YYYY-MM-DD hh:mm:ss.nnn". */
   readonly notation?: string;
-  /** Keywords as draft 4 of JSON Schema has them, `required` on the field. Those that the type lacks are dropped. */
+  /** Keywords as in draft 4 of JSON Schema, but `required` is on the field. Those that the type lacks are dropped. */
   readonly values?: Values;
   /**
-   * The fields of a document, the items of an array, the types of a "multiple", the subschemas of a choice. Of "any",
-   * the types that stand in where the target has no such type.
+   * The fields of a document, the items of an array, the types of a "multiple", or the subschemas of a choice. For
+   * "any", the types that replace it if the target has no such type.
    */
   readonly children?: readonly FieldDraft[];
   readonly choice?: ChoiceKind;
-  /** What else holds for a value. Those of a document are among its fields. */
+  /** Further conditions on a value. Those of a document are among its fields. */
   readonly choices?: readonly FieldDraft[];
   /** The model definition that a reference points to. */
   readonly definition?: { readonly id: Id; readonly name: string };
 }
 
-/** Its paths begin with an entity's id, and belong together by their place in the two lists. */
+/** Each path begins with an entity's id. The paths of the two lists belong together by their order. */
 export interface RelationshipDraft {
   readonly name?: string;
   readonly type?: string;

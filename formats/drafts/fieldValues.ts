@@ -16,7 +16,7 @@ interface Filling {
   readonly values: Values;
 }
 
-/** The field with those values of a draft that its type has, in the form that the model's JSON Schema draft asks. */
+/** Fills a field with those values of a draft that its type has, in the form of the model's JSON Schema draft. */
 export const fillField = ({ target, schemaDraft, field, values }: Filling): Field => {
   const descriptors = getConfigStructureByItemAndCategory({ target, item: field, category: 'field' });
   const declared = descriptors.flatMap(({ fieldKeyword }) => fieldKeyword ?? []);
@@ -32,7 +32,7 @@ export const fillField = ({ target, schemaDraft, field, values }: Filling): Fiel
   const filled = preset === undefined ? whole : withDefault(target, whole, preset);
   if (sample === undefined) return filled;
 
-  // A date without its zone is one all the same, but not in the format that JSON Schema means.
+  // A date without a zone doesn't match the format as JSON Schema defines it.
   const described = breaksFormat(filled['format'], sample) ? omit(filled, ['format']) : filled;
   const stored = getSample(target, described, sample);
   if (stored === undefined) return described;
@@ -41,11 +41,11 @@ export const fillField = ({ target, schemaDraft, field, values }: Filling): Fiel
   return { ...described, ...pick(item, declared) };
 };
 
-/** A choice of truth values, objects or lists has no place in the pane, but schemas say it all the same. */
+/** Keywords that the properties pane has no place for: enumerations of truth values, objects or lists. */
 const listUnshown = ({ enum: choice }: Values): readonly string[] => {
   const values = listOrEmpty(choice);
   const isUnshown = values.some((value) => typeof value === 'boolean' || typeof value === 'object');
-  // An empty one leaves no value of the type, where a field has several.
+  // For a field of several types, an empty enumeration would leave no value of this type.
   return isUnshown || (Array.isArray(choice) && values.length === 0) ? ['enum'] : [];
 };
 
@@ -63,7 +63,7 @@ const getSample = (target: TargetConfigs, field: Field, value: unknown): unknown
     ? `ISODate("${String(value)}")`
     : findValidForm({ target, field, value });
 
-/** From draft 6 on, an exclusive limit is a number of its own, not a flag beside the limit. */
+/** From draft 6 on, an exclusive limit is a number of its own, not a mark on the limit. */
 const withExclusiveLimits = (values: Values): Values => ({
   ...values,
   ...(values['exclusiveMinimum'] === true && { exclusiveMinimum: values['minimum'], minimum: undefined }),

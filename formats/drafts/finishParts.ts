@@ -10,7 +10,7 @@ import type { ModelParts, ReadOptions, PartsRequest } from '../reading/reader.ts
 import { placePrimaryKey } from '../../modelling/keys/placePrimaryKey.ts';
 import { findTypeOfKind } from './typeOfKind.ts';
 
-/** What is done to nested entities of any source: normalization where it was chosen, and what the target asks for. */
+/** Processes nested entities of any source: normalization if it was chosen, and what the target requires. */
 export const finishParts = ({ target, model, options }: PartsRequest, read: ModelParts): ModelParts => {
   const keyType = findTypeOfKind(target, 'int64');
   const { invertsDocuments } = options;

@@ -5,7 +5,7 @@ import type { EntityDraft, FieldDraft } from './draft.ts';
 export interface Named {
   readonly id: Id;
   readonly field: FieldDraft;
-  /** Items of arrays and choices have no names, so they don't stand here. */
+  /** The names on the way. Items of arrays and choices have none. */
   readonly names: readonly string[];
 }
 
@@ -14,7 +14,7 @@ export interface Located extends Named {
   readonly path: IdPath;
 }
 
-/** The fields with an id on each, at every depth, so that paths can lead through them. */
+/** The fields at every depth with ids, so that paths can lead through them. */
 export const withIds = (fields: readonly FieldDraft[]): readonly FieldDraft[] =>
   fields.map(({ id = getNewGuid(), children, ...field }) => ({
     ...field,
@@ -22,7 +22,10 @@ export const withIds = (fields: readonly FieldDraft[]): readonly FieldDraft[] =>
     ...(children && { children: withIds(children) }),
   }));
 
-/** Those to which relationships can lead: what is in a document among several types has no path before it is built. */
+/**
+ * The fields that relationships can refer to. A document that is only one of several types has no path before it is
+ * built.
+ */
 export const locateFields = (entity: EntityDraft, definitions?: readonly FieldDraft[]): readonly Located[] =>
   listNamedFields(entity, definitions).flatMap(({ path, ...named }) => (path ? [{ ...named, path }] : []));
 
@@ -30,7 +33,7 @@ interface Found extends Named {
   readonly path: IdPath | undefined;
 }
 
-/** All named fields of an entity that has its ids, also those that it shows of the definitions that are given. */
+/** All named fields of an entity that has its ids, including those of the given definitions that it refers to. */
 export const listNamedFields = (
   { id: entityId, fields }: EntityDraft,
   definitions: readonly FieldDraft[] = [],
@@ -57,7 +60,7 @@ export const listNamedFields = (
   return found;
 };
 
-/** Definitions that each refer twice to the next would show billions of fields. */
+/** Limits definitions that each refer twice to the next, which would give billions of fields. */
 const mostUnfoldings = 1000;
 
 export const findByNames = <Field extends Named>(
@@ -66,7 +69,7 @@ export const findByNames = <Field extends Named>(
 ): Field | undefined =>
   fields.find((field) => field.names.length === names.length && field.names.every((name, at) => name === names[at]));
 
-/** The fields with others in the place of some, at every depth. */
+/** Replaces some of the fields, at every depth. */
 export const changeFields = (
   fields: readonly FieldDraft[],
   changes: ReadonlyMap<Id, readonly FieldDraft[]>,
@@ -75,7 +78,7 @@ export const changeFields = (
     .flatMap((field) => changes.get(field.id ?? '') ?? [field])
     .map((field) => (field.children ? { ...field, children: changeFields(field.children, changes) } : field));
 
-/** A field below documents of the names before its own: "meta.votes". */
+/** Puts a field into documents named by the first parts of a dotted name: "meta.votes". */
 export const nest = (dottedName: string, field: FieldDraft): FieldDraft => {
   const [own, ...above] = dottedName.split('.').toReversed();
 
@@ -85,7 +88,7 @@ export const nest = (dottedName: string, field: FieldDraft): FieldDraft => {
   });
 };
 
-/** Documents of one name become one. Of other fields with one name, the first stays. */
+/** Documents with the same name are merged. Of other fields with the same name, the first stays. */
 export const mergeByName = (fields: readonly FieldDraft[]): readonly FieldDraft[] =>
   [...Map.groupBy(fields, ({ name }) => name).values()].flatMap((same) =>
     same.slice(0, 1).map((first) => {

@@ -12,9 +12,9 @@ import { findKindByName, isNumberKind, numberKinds, type ValueKind, valueKinds }
 
 export interface KindType {
   readonly type: string;
-  /** What says more than the type's name does: a mode, a format, a subtype. */
+  /** Values that describe the type more closely than its name: a mode, a format, a subtype. */
   readonly values?: Values;
-  /** The field is a JSON text, so those below it have the types of JSON. */
+  /** Whether the field is a JSON text, so that fields below it have the types of JSON. */
   readonly holdsJson?: boolean;
 }
 
@@ -27,14 +27,14 @@ export const findTypeOfKind = (target: TargetConfigs, kind: ValueKind, notation?
   return known.get(key);
 };
 
-/** What a number of the target is: its type's name may say nothing of decimals. */
+/** The kind of a numeric field. The name of its type may not tell whether it has decimals. */
 export const findNumberKind = (target: TargetConfigs, field: TreeItem): ValueKind | undefined =>
   (['number', ...numberKinds] as const).findLast((kind) => {
     const { type, values } = findTypeOfKind(target, kind) ?? {};
     return type === typeOf(field) && (values?.['mode'] ?? '') === (field['mode'] ?? '');
   });
 
-/** The same inside of a JSON text. */
+/** The target's type for a kind of value inside of a JSON text. */
 export const findJsonTypeOfKind = (target: TargetConfigs, kind: ValueKind): KindType | undefined => {
   const type = findJsonType(target, isNumberKind(kind) ? 'number' : (jsonKinds[kind] ?? 'string'));
 
@@ -67,7 +67,7 @@ const search = (target: TargetConfigs, kind: ValueKind, notation?: string): Kind
   );
 };
 
-/** A near miss is no match here: a size without "floating" would make whole numbers of prices. */
+/** Only exact matches count here: a size without "floating" would turn prices into whole numbers. */
 const findByContent = (target: TargetConfigs, wanted: NeutralType): KindType | undefined => {
   const fitting = (target.fieldConfiguration.typeDescriptors ?? []).filter(
     ({ mode, format, capacity = 0 }) =>
@@ -93,7 +93,7 @@ const findByName = (target: TargetConfigs, names: readonly string[]): KindType |
   return undefined;
 };
 
-/** A family of whole numbers alone has no type for a price. */
+/** A family that only has whole numbers has no type for a price. */
 const findByFamily = (target: TargetConfigs, family: string): KindType | undefined => {
   const type = getChildType(target, family);
   return type !== undefined && getOwnTypes(target).includes(type) && !findKindByName(type) ? { type } : undefined;

@@ -5,7 +5,7 @@ import { breaksNumberMode } from '../../config/values/checks/numbers.ts';
 import { isRecord } from '../../model/objects.ts';
 import type { ValueKind } from './valueKinds.ts';
 
-/** A value that says what it is, and what of it can be kept as a sample. */
+/** A value of a known type, with the part of it that can be kept as a sample. */
 export interface TypedValue {
   readonly kind: ValueKind;
   readonly sample?: unknown;
@@ -17,7 +17,7 @@ export const readNumber = (sample: number): TypedValue => {
   return { kind: sample >= -(2 ** 31) && sample < 2 ** 31 ? 'int32' : 'int64', sample };
 };
 
-/** What an object of Extended JSON stands for: `{ "$oid": "…" }`. Nothing for a document. */
+/** The value that an object of Extended JSON stands for: `{ "$oid": "…" }`. Nothing for a document. */
 export const readExtendedJson = (value: Readonly<Record<string, unknown>>): TypedValue | undefined => {
   for (const key in value) {
     if (!key.startsWith('$')) return undefined;
@@ -28,7 +28,7 @@ export const readExtendedJson = (value: Readonly<Record<string, unknown>>): Type
   return undefined;
 };
 
-/** What the marker stands for that a literal of the shell has left: `ObjectId("…")`. */
+/** The value that a marker stands for. Literals of the shell leave one: `ObjectId("…")`. */
 export const readMarker = (text: string): TypedValue | undefined => {
   const digits = getDigits(text);
   if (digits !== undefined)
@@ -78,7 +78,7 @@ const readTimestamp: Read = (content) => {
   return { kind: 'timestamp', sample: toMomentText(seconds * 1000) };
 };
 
-/** Without options, the pattern says it all, unless it looks like one with slashes around it. */
+/** Without options, the pattern alone is enough, unless it looks like one with slashes around it. */
 const readRegex = (pattern: unknown, options: unknown): TypedValue | undefined => {
   if (typeof pattern !== 'string') return undefined;
   const isPlain = !options && !pattern.startsWith('/');

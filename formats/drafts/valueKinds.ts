@@ -1,11 +1,14 @@
 import type { NeutralType } from '../../config/descriptors/typeDescriptor.ts';
 
-/** How a target's type for a kind of value is found: by what it holds, else by a name, by its family, else as that of another kind. */
+/**
+ * How to find a target's type for a kind of value: by its content, else by a name, by its family, or as the type of
+ * another kind.
+ */
 export interface KindSearch {
   readonly holds?: NeutralType;
   /** Of types or of their modes, the best first. */
   readonly names?: readonly string[];
-  /** A target may call its numbers anything: what it takes for one of this family, if its name doesn't tell otherwise. */
+  /** The family whose type is taken if no name fits, since a target may call its numbers anything. */
   readonly family?: string;
   readonly otherwise?: ValueKind;
 }
@@ -31,7 +34,7 @@ const table = {
     family: 'numeric',
     otherwise: 'string',
   },
-  /** Of any of these kinds. */
+  /** A number of any kind. */
   number: { otherwise: 'double' },
 
   date: { holds: { format: 'YYYY-MM-DD' }, names: ['date'], otherwise: 'string' },
@@ -58,6 +61,6 @@ export const numberKinds: readonly ValueKind[] = ['int16', 'int32', 'int64', 'fl
 
 export const isNumberKind = (kind: string): boolean => [...numberKinds, 'number'].includes(kind);
 
-/** What a type of this name holds, in any target. */
+/** The kind of values that a type of this name has, in any target. */
 export const findKindByName = (name: string): ValueKind | undefined =>
   (Object.keys(valueKinds) as ValueKind[]).find((kind) => valueKinds[kind].names?.includes(name.toLowerCase()));

@@ -18,9 +18,8 @@ import { findPartners } from './findPartners.ts';
 import { keysOfAnyType, tellsType } from './mergeItems.ts';
 
 /**
- * What a field holds as a value of one type stands where the file has what that type holds, and goes with the type. A
- * field of several types has a part for each, one of a single type has no parts: without this, the fields of a document
- * that may also be null by now would be there twice.
+ * Moves the model's fields to where the file has them. A field of several types has a part for each type, one of a
+ * single type has no parts. Without this, the fields of a document would be there twice once it may also be null.
  */
 export const arrangeAsRead = <Item extends TreeItem>(
   target: TargetConfigs,
@@ -31,7 +30,7 @@ export const arrangeAsRead = <Item extends TreeItem>(
   const item: TreeItem = arrangeTypes(target, own as Field, read as Field);
   const properties = renameChoice(item.properties ?? [], read.properties ?? []);
   const partners = findPartners(read.properties, properties, { displayName });
-  // The type of a list's item is its name, unless there is only one.
+  // The items of a list are told apart by their types, unless there is only one.
   const [first, ...others] = item.properties?.length === 1 ? (read.properties ?? []) : [];
   const loneItem = first?.arrayItem && others.length === 0 ? first : undefined;
   const arrange = (field: Field): Field => {
@@ -65,18 +64,18 @@ export const arrangeTypes = (target: TargetConfigs, own: Field, read: Field): Fi
   const whole = own.type === 'multiple' ? own : arrangeParts(target, types.reduce(extend, own));
   const isGone = (child: Field): boolean => {
     const type = String(child['multipleParentType']);
-    // What new types hold is in the file.
+    // The fields of new types come from the file.
     return isMultipleStructureField(child) && !(ownTypes.includes(type) && types.includes(type));
   };
   return withChanges(whole, whole.properties && { properties: without(whole.properties, isGone) });
 };
 
-/** A document may have become the item of a list, or the item of a list a document. */
+/** A document may have become the item of a list, or the other way round. */
 const arrangeType = (target: TargetConfigs, own: Field, read: Field): Field => {
   const typeIn = (field: Field): string => getHeldType(target, field);
   const findItem = (list: Field, type: string): Field | undefined =>
     list.properties?.find((field) => field.arrayItem && typeIn(field) === type);
-  // Items of other types stand beside each other.
+  // Items of other types are separate items of the list.
   if (!own.properties?.length || own.arrayItem || typeIn(own) === typeIn(read)) return own;
 
   const place = { ...omit(read, ['properties']), ...pick(own, ['id', ...keysOfAnyType]) } as Field;

@@ -8,8 +8,9 @@ import { getHeldType } from '../../modelling/typeMapping/findType.ts';
 import { keysOfPlace, tellsType } from './mergeItems.ts';
 
 /**
- * Where the file has a choice, mostly one between a type and null, a plain field becomes the alternative of its type;
- * where the file has a plain field, that alternative becomes the field. Else what it holds would be there twice.
+ * Fits a field to a choice in the file, or a choice to a plain field, so that their fields aren't there twice. Mostly
+ * the choice is one between a type and null. Where the file has the choice, the model's plain field becomes the
+ * alternative of its type; where the file has a plain field, that alternative becomes the field.
  */
 export const arrangeChoice = (target: TargetConfigs, own: Field, read: Field): Field => {
   if (!tellsType(read)) return own;
@@ -22,7 +23,7 @@ export const arrangeChoice = (target: TargetConfigs, own: Field, read: Field): F
   return alternative && others.length === 0 ? { ...omit(alternative, ['subschema']), ...pick(own, keysOfPlace) } : own;
 };
 
-/** A plain field as a field with the choice of another, if that has one alternative of its type. */
+/** The plain field within a choice like that of another field, if that has one alternative of its type. */
 export const putIntoChoice = (target: TargetConfigs, field: Field, like: Field): Field | undefined => {
   const choice = getOnlyChoice(like);
   const [alternative, ...others] = listAlternatives(target, like, field);
@@ -34,13 +35,16 @@ export const putIntoChoice = (target: TargetConfigs, field: Field, like: Field):
   return { ...like, ...pick(field, keysOfPlace), properties } as Field;
 };
 
-/** The choice that says all about a field. */
+/** The choice that describes the whole field. */
 export const getOnlyChoice = (field: Field): Field | undefined => {
   const [only, ...others] = field.properties?.filter((child) => !isMultipleStructureField(child)) ?? [];
   return others.length === 0 && only?.choice && only.choice !== 'not' ? only : undefined;
 };
 
-/** Those that have the type of a plain field; of several documents, the only one that has fields in common with it. */
+/**
+ * The alternatives with the type of the plain field. Of several documents, the only one that has fields in common with
+ * it.
+ */
 const listAlternatives = (target: TargetConfigs, field: Field, plain: Field): readonly Field[] => {
   const value = withoutNull(plain);
   const type = getHeldType(target, value);
@@ -50,13 +54,13 @@ const listAlternatives = (target: TargetConfigs, field: Field, plain: Field): re
   return sharing.length === 1 ? sharing : ofType;
 };
 
-/** A field that is of one type or null as one of that type. */
+/** If the field is of one type or null, the field with only that type. */
 export const withoutNull = (field: Field): Field => {
   const [only, ...others] = field.multipleTypes?.filter(tellsType) ?? [];
   return only && others.length === 0 && !getOnlyChoice(field) ? convertMultipleToRegularField(field, only) : field;
 };
 
-/** Where a file says "one of" in place of "any of", or the other way round, the alternatives are the same. */
+/** "One of" in the file and "any of" in the model, or the other way round, have the same alternatives. */
 export const renameChoice = (own: readonly Field[], read: readonly Field[]): readonly Field[] => {
   const findOther = (fields: readonly Field[], others: readonly Field[]): Field | undefined =>
     fields.find(({ choice = '' }) => /^(one|any)Of$/.test(choice) && !others.some((other) => other.choice === choice));

@@ -14,15 +14,15 @@ import type { ReadFile } from './channels.ts';
 import type { ModelParts } from '../reading/reader.ts';
 
 /**
- * Entities as definitions of the model, and their own definitions beside them. What only entities can have is left
- * behind: containers, views, relationships, composite keys.
+ * Turns entities into definitions of the model, and adds their own definitions. Everything that only entities can have
+ * is dropped: containers, views, relationships, composite keys.
  */
 export const asDefinitions = (target: TargetConfigs, model: Model, parts: ModelParts): ModelParts => {
   const { collections = [], definitions = [] } = parts;
   const entities = indexById(collections);
   const blockPath = [model.id, model.definitions?.id ?? ''];
 
-  const follow = (field: Field): Field => {
+  const withDefinitionPath = (field: Field): Field => {
     const { refIdPath = [], refType, $ref = '' } = field;
     if (!entities.has(refIdPath[0] ?? '')) return deleteRelationshipLinks(field);
 
@@ -39,14 +39,18 @@ export const asDefinitions = (target: TargetConfigs, model: Model, parts: ModelP
     return [{ ...pick(entity, limits), ...definition }, ...(entity.definitions?.properties ?? [])];
   });
 
-  return { definitions: [...definitions, ...converted].map((each) => mapFieldsBelow(follow(each), follow)) };
+  return {
+    definitions: [...definitions, ...converted].map((each) =>
+      mapFieldsBelow(withDefinitionPath(each), withDefinitionPath),
+    ),
+  };
 };
 
-/** What a schema says of a document as a whole. */
+/** Limits of a document as a whole. */
 const limits = ['minProperties', 'maxProperties', 'propertyNames', 'dependentSchemas', 'unevaluatedProperties'];
 
-/** The file with a warning for each view and relationship that it loses by that. */
-export const listLeftBehind = (file: ReadFile): ReadFile => {
+/** Adds a warning to the file for each view and relationship that can't become a definition. */
+export const warnOfLostObjects = (file: ReadFile): ReadFile => {
   const { parts, warnings = [] } = file.result;
   const lost = Object.entries({ view: parts.views, relationship: parts.relationships }).flatMap(([kind, items = []]) =>
     items.map(({ name }) => ({

@@ -8,9 +8,9 @@ import type { Question, ReadOptions, ReadResult } from '../reading/reader.ts';
 /** A window reads one list of files at a time, in a worker that the main process starts for it. */
 export interface ImportingChannels {
   'importing:read': (request: FilesToRead) => readonly FileOutcome[];
-  /** Ends the worker. Whoever waits for it gets a cancellation. */
+  /** Ends the worker. The pending request fails as cancelled. */
   'importing:cancel': () => void;
-  /** To the question that the window was pushed last. */
+  /** Answers the question that was last pushed to the window. */
   'importing:answer': (answer: boolean) => void;
 }
 
@@ -18,7 +18,7 @@ declare module '../../common/messages/channels.ts' {
   interface Channels extends ImportingChannels {
     'importing:loadReader': (need: ReaderNeed) => void;
     'importing:progress': (progress: ReadProgress) => void;
-    /** The worker asks it of the main process, which pushes it to the window. */
+    /** The worker asks the main process, which pushes the question to the window. */
     'importing:question': (question: Question) => boolean;
   }
 }
@@ -29,7 +29,7 @@ export interface ReaderNeed extends Pick<ReadOptions, 'dialect'> {
 
 export interface FilesToRead {
   readonly files: readonly ChosenFile[];
-  /** Serialized. */
+  /** The target as text. */
   readonly target: TargetConfigs;
   readonly model: Model;
   readonly options: ReadOptions;
@@ -38,23 +38,23 @@ export interface FilesToRead {
 export interface ChosenFile {
   readonly path: string;
   readonly format: ImportFormat;
-  /** For the copy of a file on a server: its name there. What it refers to means no file of this computer. */
+  /** If the file is a copy of one on a server: its name there. Its references don't mean files of this computer. */
   readonly remoteName?: string;
-  /** For a copy that doesn't last: where its original is, for lineage. */
+  /** If the file is a temporary copy: the path of the original, for lineage. */
   readonly origin?: string;
 }
 
 export type FileOutcome = ReadFile | FailedFile;
 
 export interface ReadFile {
-  /** Of a server, the name of the connection. */
+  /** For a server, the name of the connection. */
   readonly path: string;
   readonly format: SourceFormat;
   readonly result: ReadResult;
-  /** What lineage notes, where format and path don't tell. */
+  /** The source for lineage, where format and path don't tell it. */
   readonly lineage?: { readonly kind: SourceKind; readonly path: string };
   readonly origin?: string;
-  /** The group that a registry has it in, which becomes its container. */
+  /** The group of a registry that the file belongs to, which becomes its container. */
   readonly group?: string;
 }
 

@@ -5,12 +5,13 @@ import { pick } from '../../model/objects.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import type { ReadFile } from './channels.ts';
 import { arrangeAsRead } from './arrangeAsRead.ts';
-import { loosen, mergeItem } from './mergeItems.ts';
+import { requireOnlyShared, mergeItem } from './mergeItems.ts';
 import { pairIds } from './pairIds.ts';
 
 /**
- * One entity, called as the first, with the fields of all. Where two differ about a field, the later one holds.
- * Relationships lead from it to itself then, but for those whose two ends have become one.
+ * Combines files into one entity with the fields of all, named after the first. If two differ in a field, the later one
+ * wins. Relationships between the combined entities lead from the entity to itself, and are dropped if both ends are
+ * the same field.
  */
 export const combineFiles = (target: TargetConfigs, files: readonly ReadFile[]): readonly ReadFile[] => {
   const results = files.map(({ result }) => result);
@@ -24,7 +25,7 @@ export const combineFiles = (target: TargetConfigs, files: readonly ReadFile[]):
     pairIds(known, other, { idMap, displayName: 'business' });
     const paired = replaceIdsByMap(idMap, other);
     const merged = mergeItem(known, paired, { target, category: 'collection' });
-    return { ...loosen(merged, [known, paired]), ...pick(first, ['collectionName', 'code', 'bucketId']) };
+    return { ...requireOnlyShared(merged, [known, paired]), ...pick(first, ['collectionName', 'code', 'bucketId']) };
   }, first);
   const definitions = results.flatMap(({ parts }) => parts.definitions ?? []);
   const inOne = <Item extends object>(item: Item): Item => ({

@@ -2,18 +2,18 @@ import { createCancellation } from '../../common/cancellation.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { createNamer } from '../../modelling/names/freeNames.ts';
-import { createNameFinder, withNamesOf } from './keepNames.ts';
+import { createNameFinder, withNamesOf } from './namesOfModel.ts';
 import { createMatcher } from './findPartners.ts';
 import type { NamingConvention } from '../../modelling/names/conventions/namingOptions.ts';
 
 export type Strategy = 'merge' | 'replace' | 'keepBoth';
 export type ConflictLevel = 'container' | 'entity' | 'view' | 'definition';
 
-/** An imported object is called like one that the model has. */
+/** An imported object that has the name of one in the model. */
 export interface Conflict {
   readonly level: ConflictLevel;
   readonly name: string;
-  /** What a container holds that doesn't come again: it would go with it. */
+  /** For a container: objects in it that the import doesn't bring again. Replacing the container would remove them. */
   readonly onlyInModel?: readonly string[];
 }
 
@@ -25,8 +25,8 @@ export interface ConflictAnswer {
 export type ChooseStrategy = (conflict: Conflict) => Promise<Strategy>;
 
 /**
- * Asks about each conflict of one import, until an answer is meant for all of its level. The one for all containers
- * holds for what is in them, too. No answer cancels the import.
+ * Asks about each conflict of an import, until an answer is meant for all conflicts of its level. The answer for all
+ * containers also applies to the objects in them. No answer cancels the import.
  */
 export const createStrategyChooser = (
   ask: (conflict: Conflict) => Promise<ConflictAnswer | undefined>,
@@ -44,11 +44,11 @@ export const createStrategyChooser = (
   };
 };
 
-/** What becomes of an imported object: it is new to the model, or it goes into the place of `existing`. */
+/** The decision on an imported object: it is new to the model, or it is merged into `existing` or replaces it. */
 export interface Decision<Item> {
   readonly item: Item;
   readonly existing?: Item;
-  /** What `existing` shows, with its fields where the file has them: `item` is paired and merged with this. */
+  /** The content of `existing`, with its fields arranged as in the file. `item` is paired and merged with this. */
   readonly arranged?: TreeItem;
   readonly strategy?: Exclude<Strategy, 'keepBoth'>;
 }
@@ -61,8 +61,8 @@ interface Level<Item> {
 }
 
 /**
- * Finds the conflicts among objects of one kind, container by container: a few formats bring ids that last, all others
- * go by names. Those that stay new get names that are free.
+ * Finds the conflicts among objects of one kind, container by container. A few formats have lasting ids, all others are
+ * compared by name. New objects get free names.
  */
 export const decide = async <Item extends TreeItem>(level: Level<Item>): Promise<readonly Decision<Item>[]> => {
   const { existing, incoming, convention, choose } = level;
@@ -92,7 +92,7 @@ const createNamers = <Item extends TreeItem>(
   const namers = new Map<string, (item: Item) => Item>();
 
   return (item) => {
-    // Nested entities are told apart by their parents.
+    // Nested entities with the same name have different parents.
     if (item['parentCollection']) return item;
 
     const group = getGroup(item);

@@ -14,8 +14,8 @@ import type { ModelParts } from '../reading/reader.ts';
 import { arrangeAsRead } from './arrangeAsRead.ts';
 import { decide, type ConflictLevel, type Decision } from './conflicts.ts';
 import { getShownContent } from './derivedEntities.ts';
-import { keepFieldNames } from './keepNames.ts';
-import { keepTypes } from './keepTypes.ts';
+import { withFieldNamesOf } from './namesOfModel.ts';
+import { withTypesOf } from './withTypesOf.ts';
 import { isSampled, type Joining } from './joining.ts';
 
 export const decideContainers = async (
@@ -46,7 +46,7 @@ export const decideContainers = async (
   return decisions;
 };
 
-/** Either of its names may be the one that a file has. */
+/** The names of an item. A file may use either of them. */
 export const listNames = (item: TreeItem): readonly string[] => [getName(item), ...(item.code ? [item.code] : [])];
 
 export interface ObjectDecisions {
@@ -55,12 +55,12 @@ export interface ObjectDecisions {
   readonly definitions: readonly Decision<Field>[];
 }
 
-/** About all that one file brings. */
+/** The decisions on all objects of a file. */
 export interface Decisions extends ObjectDecisions {
   readonly containers: readonly Decision<Container>[];
 }
 
-/** The containers that imported ones take the place of. */
+/** The containers that are replaced by imported ones. */
 export type Replacing = Joining & { readonly replacedIds: ReadonlySet<Id> };
 
 export const decideObjects = async (model: Model, parts: ModelParts, joining: Replacing): Promise<ObjectDecisions> => {
@@ -82,9 +82,9 @@ export const decideObjects = async (model: Model, parts: ModelParts, joining: Re
     const bringIntoLine = (decision: Decision<Item>): Decision<Item> => {
       const own = decision.existing && getShownContent(model, decision.existing);
       if (!own) return decision;
-      const named = keepFieldNames(model, own, decision.item);
+      const named = withFieldNamesOf(model, own, decision.item);
       const keepsTypes = isSampled(joining, decision.item) && decision.strategy === 'merge';
-      const item = keepsTypes ? keepTypes(target, { own, read: named }, displayName) : named;
+      const item = keepsTypes ? withTypesOf(target, { own, read: named }, displayName) : named;
       return { ...decision, item, arranged: arrangeAsRead(target, { own, read: item }, displayName) };
     };
     return mapBreathing(decisions, bringIntoLine, joining.breathe);

@@ -1,8 +1,7 @@
 /**
- * Turns the bytes of one file into text, piece by piece.
- *
- * Few files say how they are encoded. A byte-order mark decides first, then the zero bytes of UTF-16, then an XML
- * declaration. All others are UTF-8, until their letters prove to be those of ISO 8859-1 and its Windows form.
+ * Turns the bytes of one file into text, piece by piece. Few files say how they are encoded. A byte-order mark decides
+ * first, then the zero bytes of UTF-16, then an XML declaration. All others count as UTF-8, until their letters prove
+ * to be those of ISO 8859-1 and its Windows form.
  */
 export const createDecoder = (): ((bytes: Uint8Array, isLast: boolean) => string) => {
   let decoder: TextDecoder | undefined;
@@ -10,9 +9,9 @@ export const createDecoder = (): ((bytes: Uint8Array, isLast: boolean) => string
 
   return (bytes, isLast) => {
     if (!decoder) {
-      const told = findToldEncoding(bytes);
-      isCertain = told !== undefined;
-      decoder = new TextDecoder(told ?? 'utf-8');
+      const stated = findStatedEncoding(bytes);
+      isCertain = stated !== undefined;
+      decoder = new TextDecoder(stated ?? 'utf-8');
     }
     const text = decoder.decode(bytes, { stream: !isLast });
     if (isCertain || !text.includes(unreadable) || !isMostlyUnreadable(text)) return text;
@@ -23,12 +22,12 @@ export const createDecoder = (): ((bytes: Uint8Array, isLast: boolean) => string
   };
 };
 
-const findToldEncoding = (bytes: Uint8Array): string | undefined => {
+const findStatedEncoding = (bytes: Uint8Array): string | undefined => {
   const [first, second, third] = bytes;
   if (first === 0xef && second === 0xbb && third === 0xbf) return 'utf-8';
   if (first === 0xff && second === 0xfe) return 'utf-16le';
   if (first === 0xfe && second === 0xff) return 'utf-16be';
-  // Every format begins with a sign of ASCII.
+  // All formats begin with an ASCII character.
   if (first && second === 0) return 'utf-16le';
   if (first === 0 && second) return 'utf-16be';
 
@@ -48,7 +47,7 @@ const isKnown = (encoding: string): boolean => {
 
 const unreadable = '\ufffd';
 
-/** A dump in UTF-8 may hold a few raw bytes: those must not spoil all of its other letters. */
+/** A dump in UTF-8 may contain a few raw bytes, which must not spoil all other letters. */
 const isMostlyUnreadable = (text: string): boolean => {
   let balance = 0;
   for (let index = 0; index < text.length; index++) {

@@ -12,10 +12,10 @@ import { resolveEntityReferenceDiff, resolvePolyglotReference } from '../../mode
 import { referenceOnlyKeys } from '../../modelling/references/referenceKeys.ts';
 import { isReferenceToPolyglot } from '../../modelling/references/referenceKinds.ts';
 
-// What derives from a polyglot model goes on doing so when an import meets it: the import works on what the entity or the
-// definition shows, and the result becomes its differences.
+// Entities and definitions that derive from a polyglot model stay derived when an import changes them: the import works
+// on the content that they show, and the result becomes their differences.
 
-/** Any other item comes back as it is. */
+/** The content of an item that derives from a polyglot model. Any other item is returned as it is. */
 export const getShownContent = (model: Model, item: TreeItem): TreeItem => {
   const isWhole = indexById(model.collections).has(item.id) || indexById(model.definitions?.properties).has(item.id);
   const isDerived = isReferenceToPolyglot(item) && isWhole;
@@ -27,12 +27,18 @@ export const getShownContent = (model: Model, item: TreeItem): TreeItem => {
   return { ...shown, properties, definitions };
 };
 
-/** Containers, views and relationships have their content themselves, and only name what they follow. */
-export const keepOrigin = <Item extends object>(existing: object | undefined, item: Item): Item =>
+/**
+ * The item with the mark of the polyglot object that the existing one derives from. Containers, views and relationships
+ * have their own content, and only name that object.
+ */
+export const withOriginOf = <Item extends object>(existing: object | undefined, item: Item): Item =>
   existing && getOriginId(existing as TreeItem) ? { ...item, ...pick(existing as TreeItem, originKeys) } : item;
 
-/** To its polyglot definition a field may also lead by way of the model's own that follows it. That is no difference. */
-export const keepWays = (model: Model, shown: TreeItem, content: TreeItem): TreeItem =>
+/**
+ * Restores references to polyglot definitions that now lead through one of the model's own definitions. That isn't a
+ * difference.
+ */
+export const restorePolyglotReferences = (model: Model, shown: TreeItem, content: TreeItem): TreeItem =>
   mapFieldsBelow(content, (field) => {
     const before = field.refType === 'model' && findFieldById(shown, field.id);
     const definition = indexById(model.definitions?.properties).get(field.ref ?? '');
@@ -44,8 +50,8 @@ export const keepWays = (model: Model, shown: TreeItem, content: TreeItem): Tree
       : field;
   });
 
-/** Paths to the fields of a derived entity pass through its definition. Those of a file don't know that. */
-export const leadThroughDefinitions = <Value>(model: Model, value: Value): Value => {
+/** Paths to the fields of a derived entity lead through its definition, which paths from a file lack. */
+export const addDefinitionsToPaths = <Value>(model: Model, value: Value): Value => {
   if (!model.vodaravoDefinitions?.properties?.length) return value;
 
   const isObject = (id: Id): boolean => indexById(model.collections).has(id) || indexById(model.views).has(id);

@@ -14,7 +14,7 @@ import type { ImportedModel } from './importParts.ts';
 import type { Place } from '../reading/readFailure.ts';
 import type { ReadWarning } from '../reading/reader.ts';
 
-/** A warning that knows its file. */
+/** A warning with its file. */
 export interface ImportWarning extends ReadWarning {
   readonly place: Place & { readonly file: string };
 }
@@ -35,7 +35,7 @@ export const describeWarning = ({ place, message }: Pick<ImportWarning, 'place' 
   return `${where.filter(Boolean).join(', ')}: ${message}`;
 };
 
-/** One warning may name thousands of things. The log has them all; a screen gets the first. */
+/** One warning may name thousands of objects. The log gets them all, a screen only the first. */
 export const shortenWarning = (warning: ImportWarning): ImportWarning => {
   const { message } = warning;
   if (message.length <= longestShown) return warning;
@@ -51,7 +51,7 @@ interface ImportedInto extends Pick<ImportedModel, 'changedIds' | 'keptFields'> 
   readonly after: Model;
 }
 
-/** What an import has changed: "Imported. Tables: 16, Views: 7", "Changed. Tables: 2 (orders, users)". */
+/** Describes what an import has changed: "Imported. Tables: 16, Views: 7", "Changed. Tables: 2 (orders, users)". */
 export const describeImported = (target: Wording, { before, after, changedIds, keptFields }: ImportedInto): string => {
   const changed = new Set(changedIds);
   const kinds = countedLists.map(([text, getItems]) => {
@@ -70,7 +70,7 @@ export const describeImported = (target: Wording, { before, after, changedIds, k
     const counts = kinds.flatMap(({ name, [key]: items }) =>
       items.length > 0 ? getTargetText(target, 'IMPORT___COUNT', { name, count: describe(items) }) : [],
     );
-    // Containers are only worth a word where nothing else came.
+    // Containers are only counted if nothing else was imported.
     return counts.length > 1 ? counts.filter((text) => !text.startsWith(`${kinds.at(-1)?.name}:`)) : counts;
   };
   const added = count('added', ({ length }) => String(length)).join(', ');
@@ -99,7 +99,7 @@ const countedLists: readonly (readonly [TextKey, GetItems])[] = [
   ['OBJECT___BROWSER_BUCKET', ({ buckets }) => buckets],
 ];
 
-/** Those of which the result says no more than that something is missing. */
+/** Warnings without names of objects: they only say that something is missing. */
 export const listNotes = (warnings: readonly ImportWarning[]): readonly ImportWarning[] =>
   warnings.filter(({ names, changed }) => !names && !changed);
 

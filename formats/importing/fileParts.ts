@@ -10,15 +10,14 @@ import type { FileParts } from './importParts.ts';
 import { getNameWithoutExtension } from '../reading/sourceFile.ts';
 
 /**
- * What a file gave, with what follows from its format and its name.
- *
- * @param hasOthers what comes together, and names no containers, shares one
+ * The parts that were read from a file, with what its format and its name add.
+ * @param hasOthers whether other files are imported with it. Those that name no containers share one
  */
 export const getFileParts = (target: TargetConfigs, model: Model, file: ReadFile, hasOthers = false): FileParts => {
   const { path, format, result, lineage, origin, group } = file;
   const { sourceKind, schemaSourceKind = sourceKind, containerAfter, namesModel, isOfDatabase } = formats[format];
   const { parts, content } = result;
-  // Several that belong together are called after their folder.
+  // Several files that belong together are named after their folder.
   const fileName = lineage ? getFileName(lineage.path) : getNameWithoutExtension(getFileName(path));
   const sharedName = getTargetText(target, 'NEW___BUCKET_NAME');
   const containerNames = {
@@ -46,7 +45,7 @@ export const getFileParts = (target: TargetConfigs, model: Model, file: ReadFile
   };
 };
 
-/** A model that has a name keeps it. */
+/** These stay if the model has a name already. */
 const names = ['modelName', 'code', 'quorvelanMeta'];
-/** What one file says of its model isn't true of a model that has more in it. */
+/** A file's description of its model isn't true once other files are in it. */
 const descriptions = ['description', 'author', 'version', 'comments'];

@@ -5,20 +5,20 @@ import { getObjectName, type NameKind } from '../../modelling/labels/objectName.
 
 export interface Naming {
   readonly displayName: NameKind;
-  /** `Orders` and `orders` name the same. */
+  /** Whether `Orders` and `orders` are the same name. */
   readonly ignoresCase?: boolean;
 }
 
 /**
- * Finds the existing item for each incoming one: that of the same id, also after it was renamed, else one of the same
- * key. Those of one key are taken in their order: routines may share a name, and alternatives have none.
+ * Finds the existing item for each incoming one: the one with the same id, even if it was renamed, or else one with the
+ * same key. Items with the same key are matched in their order: routines may share a name, and alternatives have none.
  */
 export const createMatcher = <Item extends { readonly id: Id }>(
   existing: readonly Item[],
   incoming: readonly Item[],
   keyOf: (item: Item) => string,
 ): ((item: Item) => Item | undefined) => {
-  // Most of these lists are short and made for this: an index that lasts would cost more than the search.
+  // Most of these lists are short and temporary: a cached index would cost more than the search.
   const known = new Map(existing.toReversed().map((item) => [item.id, item]));
   const incomingIds = new Set(incoming.map(({ id }) => id));
   const free = Map.groupBy(
@@ -29,7 +29,7 @@ export const createMatcher = <Item extends { readonly id: Id }>(
   return (item) => known.get(item.id) ?? free.get(keyOf(item))?.shift();
 };
 
-/** Each incoming item with the existing one that it is. */
+/** Pairs of an incoming item and the existing one that it matches. */
 export const pair = <Item extends { readonly id: Id }>(
   existing: readonly Item[] = [],
   incoming: readonly Item[] = [],
@@ -53,11 +53,11 @@ export const pairFields = (
   return pair(existing, incoming, (item) => keys.get(item.id) ?? fold(nameOf(item)));
 };
 
-/** By the id of each incoming field, the existing one that it is. */
+/** The existing field for each incoming one, by the incoming one's id. */
 export const findPartners = (...fields: Parameters<typeof pairFields>): ReadonlyMap<Id, Field> =>
   new Map(pairFields(...fields).map(([own, field]) => [field.id, own as Field]));
 
-/** Alternatives have no names, but most are known by their fields. One more may stand in front of them by now. */
+/** Alternatives have no names, but most can be recognized by their fields. Their order may have changed. */
 const keyAlternatives = (
   existing: readonly Field[],
   incoming: readonly Field[],
@@ -82,19 +82,22 @@ const keyAlternatives = (
   return keys;
 };
 
-/** An item of a list or an alternative of a choice: it has no name. */
+/** Whether the field is an item of a list or an alternative of a choice, which have no names. */
 export const isAlternative = ({ arrayItem, subschema }: Field): boolean => Boolean(arrayItem) || Boolean(subschema);
 
 const listContent = ({ $ref, properties = [] }: Field): ReadonlySet<string> =>
   new Set($ref ? [$ref.split('/').at(-1) ?? ''] : properties.flatMap(({ name }) => name || []));
 
-/** How much two have in common, if it is most of one of them. */
+/** How many names two have in common, if those are most of the names of one of them. */
 const compare = (own: ReadonlySet<string> = new Set(), other: ReadonlySet<string> = new Set()): number => {
   const shared = [...own].filter((name) => other.has(name)).length;
   return shared * 2 > Math.min(own.size, other.size) ? shared / (own.size + other.size - shared) : 0;
 };
 
-/** Makes one of keys that differ in case alone, unless a list has both: there, somebody insists on it. */
+/**
+ * Creates a function that makes keys equal if they differ only in case, unless one list has both: then the difference
+ * is intended.
+ */
 export const foldCase = (...lists: readonly (readonly string[])[]): ((key: string) => string) => {
   const apart = new Set(
     lists.flatMap((keys) =>
@@ -111,7 +114,7 @@ export const getFieldKey = (field: Field, displayName: NameKind): string => {
   if (field.conditional) return `condition ${field.conditional}`;
   if (field['multipleParentType']) return `alternative ${String(field['multipleParentType'])}`;
   if (isAlternative(field)) {
-    // Entries that were all texts may be texts and numbers now. Some fields have a list of children in any case.
+    // Entries that were all texts may now be texts and numbers. Some fields always have a list of children.
     const hasList = field.type === 'multiple' || (field.arrayItem && plainTypes.has(field.type));
     const isPlain = hasList ? !field.properties?.length : !field.properties;
     return `item ${isPlain ? '' : typeOf(field)}`;

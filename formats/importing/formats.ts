@@ -1,7 +1,7 @@
 import type { TextKey } from '../../config/texts/getText.ts';
 import type { SourceKind } from '../../modelling/lineage/sourceKinds.ts';
 
-/** "json" and "yaml" files hold documents or a schema: their readers tell which. */
+/** "json" and "yaml" files hold documents or a schema, which their readers find out. */
 export type ImportFormat =
   | 'ddl'
   | 'json'
@@ -15,30 +15,32 @@ export type ImportFormat =
   | 'excel'
   | 'plugin';
 
-/** What a server says has no reader of files. */
+/** Servers have no reader of files. */
 export type SourceFormat = ImportFormat | 'instance' | 'dictionary';
 
 export interface FormatFacts {
   readonly failureTitle: TextKey;
-  /** Of several files that failed. */
+  /** The title of a message about several files that failed. */
   readonly failuresTitle?: TextKey;
   readonly sourceKind: SourceKind;
-  /** Where the file turns out to be a schema. */
+  /** The kind of source if the file turns out to be a schema. */
   readonly schemaSourceKind?: SourceKind;
   /**
-   * What a container is called after, where the file names none. As any new one when left out. With 'none', entities
-   * stand outside of containers, as in the file.
+   * What a container is named after if the file names none. When left out, it gets the name of any new container. With
+   * 'none', entities stay outside of containers, as in the file.
    */
   readonly containerAfter?: 'file' | 'entity' | 'none';
-  /** A model that nobody has named yet takes the name of the file. */
+  /** Whether a model without a name takes that of the file. */
   readonly namesModel?: true;
-  /** A database, or what was written for one: it tells all columns of a table, with the sizes that they have. */
+  /** Whether the source is a database, or was written for one: it lists all columns of a table, with their sizes. */
   readonly isOfDatabase?: true;
-  /** Its files may point to what the model has. Others aren't sent it: that may be many megabytes. */
+  /**
+   * Whether files may refer to the model. Readers of other formats don't get the model, which may be many megabytes.
+   */
   readonly looksAtModel?: true;
 }
 
-/** What the runner knows about each format, without loading its reader. */
+/** The facts about each format that are needed without loading its reader. */
 export const formats: Readonly<Record<SourceFormat, FormatFacts>> = {
   instance: {
     failureTitle: 'MODAL_WINDOW___ERROR_DURING_REVERSE_ENGINEERING_FROM_INSTANCE',

@@ -28,23 +28,25 @@ import type { ChooseStrategy } from './conflicts.ts';
 import type { AboutFile, Joining } from './joining.ts';
 import { joinParts } from './joinParts.ts';
 import { nameParts } from './nameParts.ts';
-import { adaptToModel, gatherInContainer, giveContainer, nameContainerKeys, putWhereKnown } from './placeParts.ts';
+import { adaptToModel, gatherInContainer, addContainer, nameContainerKeys, putWhereKnown } from './placeParts.ts';
 import type { Destination, ModelParts } from '../reading/reader.ts';
 import { withSoundShapes } from '../reading/soundParts.ts';
 import { defaultNamingOptions, type NamingConvention } from '../../modelling/names/conventions/namingOptions.ts';
 
 export interface PartsImport {
   readonly target: TargetConfigs;
-  /** It has its block of definitions. */
+  /** The model, which must have a block of definitions. */
   readonly model: Model;
   readonly files: readonly FileParts[];
   readonly choose: ChooseStrategy;
   readonly destination?: Destination | undefined;
-  /** The name or the technical name of the container that gets all; it is made when the model has none such. */
+  /**
+   * The name or the technical name of the container for all objects. It is created if the model has none of that name.
+   */
   readonly container?: string | undefined;
-  /** Which of their names the files give to items, where names are coupled. */
+  /** Whether the files have business or technical names, if the two are coupled. */
   readonly namesAre?: NameKind | undefined;
-  /** Objects are the same by the name that it shows. */
+  /** Objects count as the same by the name that this convention shows. */
   readonly convention?: NamingConvention | undefined;
   readonly signal?: AbortSignal | undefined;
 }
@@ -53,22 +55,22 @@ export interface FileParts extends AboutFile {
   readonly path: string;
   readonly sourceKind: SourceKind;
   readonly parts: ModelParts;
-  /** For what the file puts into no container. Without one it stays outside. */
+  /** The container for objects that the file puts into none. When left out, they stay outside. */
   readonly containerName: string | undefined;
 }
 
 export interface ImportedModel {
   readonly model: Model;
-  /** Objects that the model had, and that are otherwise now. */
+  /** The ids of the model's objects that have changed. */
   readonly changedIds: readonly Id[];
   readonly removedIds: ReadonlySet<Id>;
-  /** Of values that objects of the model couldn't take. */
+  /** About values that objects of the model couldn't take. */
   readonly warnings: readonly string[];
-  /** Columns that a table has in the model, and not in its database: "orders.note". They may be planned. */
+  /** Columns that are in the model and not in its database: "orders.note". They may be planned. */
   readonly keptFields: readonly string[];
 }
 
-/** The model with all that files gave, one file after the other. It leaves the window time to draw while it works. */
+/** Adds the content of files to the model, one file after the other. It pauses so that the window can draw. */
 export const importParts = async (request: PartsImport): Promise<ImportedModel> => {
   const { target, files, choose, convention = defaultNamingOptions, signal } = request;
   const { displayName } = convention;
@@ -119,7 +121,7 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
   return { model, changedIds: [...changed.keys()], removedIds, warnings, keptFields };
 };
 
-/** Brings up to date what items repeat of each other, and marks the names that the target won't have. */
+/** Updates what items repeat of each other, and marks names that the target refuses. */
 const completeModel = async (
   joined: Model,
   { target, before, breathe }: Pick<Joining, 'target' | 'breathe'> & { readonly before: Model },
@@ -140,11 +142,11 @@ const completeModel = async (
   return inSlices(checkNamesOfObjectsInSlices(target, linked), breathe);
 };
 
-/** It was for the merge, which knows now. */
+/** The mark was only needed for the merge. */
 const withoutFallbackMark = (field: Field): Field =>
   '_fallbackType' in field ? omit(field, ['_fallbackType']) : field;
 
-/** All that comes from one place has one source: the subjects of a registry, say. */
+/** Creates one source for everything that comes from the same place, such as the subjects of a registry. */
 const createSources = (model: Model) => {
   const known = new Map<string, ReturnType<typeof createModelSource>>();
   return ({ sourceKind, path }: FileParts) => {
@@ -183,11 +185,14 @@ const sendToDestination = (
   const placed = putWhereKnown(model, parts, { containerName, openContainerIds });
   return nameContainerKeys(
     request,
-    containerName === undefined ? placed.parts : giveContainer(placed, containerName, request),
+    containerName === undefined ? placed.parts : addContainer(placed, containerName, request),
   );
 };
 
-/** References tell their way by names too. That is another one where an object was renamed, or stands in a folder. */
+/**
+ * Whether references need new texts: these contain names, which differ where an object was renamed or moved to a
+ * folder.
+ */
 const hasOtherNames = (model: Model, all: readonly ModelParts[], idMap: IdMap): boolean => {
   const entities = indexById(model.collections);
   const definitions = indexById(model.definitions?.properties);

@@ -18,31 +18,31 @@ import { insertDefinitionToSource } from '../../modelling/references/definitionS
 import { generateReferenceDiff } from '../../modelling/references/generateDiff.ts';
 import type { Decision } from './conflicts.ts';
 import type { Decisions, ObjectDecisions, Replacing } from './decideObjects.ts';
-import { getShownContent, keepOrigin, keepWays, leadThroughDefinitions } from './derivedEntities.ts';
-import { findLostFields, forgetLostFields } from './forgetLostFields.ts';
-import { createIdFollower, isSampled, type Joining } from './joining.ts';
-import { leavePrimaryKey, loosen, mergeContainer, mergeItem } from './mergeItems.ts';
+import { getShownContent, withOriginOf, restorePolyglotReferences, addDefinitionsToPaths } from './derivedEntities.ts';
+import { findLostFields, removeLinksToLostFields } from './removeLinksToLostFields.ts';
+import { createIdReplacer, isSampled, type Joining } from './joining.ts';
+import { removeOtherKeyFields, requireOnlyShared, mergeContainer, mergeItem } from './mergeItems.ts';
 
-/** The model with the new objects of a file, and with those that take the place of its own. */
+/** Adds the new objects of a file to the model, and replaces those that were merged or replaced. */
 export const joinObjects = async (model: Model, decisions: Decisions, joining: Joining): Promise<Model> => {
   const { target, changed, breathe } = joining;
-  const follow = createIdFollower(model, joining);
+  const replaceIds = createIdReplacer(model, joining);
   const successors = new Map<Id, TreeItem>();
   const lost = new Set<Id>();
   const moves: PathChange[] = [];
 
-  /** Notes what takes a place, and returns the others. */
+  /** Collects the successors of existing objects, and returns the new ones. */
   const listNew = async <Item extends TreeItem>(list: readonly Decision<Item>[], category: ItemCategory) => {
     const added: Item[] = [];
     for (const { item: read, existing, arranged = existing, strategy } of list) {
       await breathe();
-      const item = follow(read);
+      const item = replaceIds(read);
       if (!existing || !arranged || !strategy) {
         added.push(item);
         continue;
       }
       const known = { isLasting: read.id === existing.id, isSampled: isSampled(joining, read) };
-      const succession = succeed(model, { item, existing, arranged, strategy, category, ...known }, joining);
+      const succession = createSuccessor(model, { item, existing, arranged, strategy, category, ...known }, joining);
       if (!succession) continue;
       successors.set(existing.id, succession.successor);
       changed.set(existing.id, strategy);
@@ -56,40 +56,43 @@ export const joinObjects = async (model: Model, decisions: Decisions, joining: J
   const views = await listNew(decisions.views, 'view');
   const definitions = await listNew(decisions.definitions, 'field');
 
-  const renew = <Item extends TreeItem>(list: readonly Item[] = []): readonly Item[] =>
+  const replaceAll = <Item extends TreeItem>(list: readonly Item[] = []): readonly Item[] =>
     mapList(list, (item) => {
       const successor = successors.get(item.id) as Item | undefined;
-      return successor ?? (isStructureType(item) ? { ...item, properties: renew(item.properties) } : item);
+      return successor ?? (isStructureType(item) ? { ...item, properties: replaceAll(item.properties) } : item);
     });
   const joined: Model = {
     ...model,
-    buckets: [...renew(model.buckets), ...buckets],
-    collections: [...renew(model.collections), ...collections],
-    views: [...renew(model.views), ...views],
+    buckets: [...replaceAll(model.buckets), ...buckets],
+    collections: [...replaceAll(model.collections), ...collections],
+    views: [...replaceAll(model.views), ...views],
     ...(model.definitions &&
       decisions.definitions.length > 0 && {
         definitions: {
           ...model.definitions,
-          properties: insertDefinitionToSource(target, renew(model.definitions.properties), definitions),
+          properties: insertDefinitionToSource(target, replaceAll(model.definitions.properties), definitions),
         },
       }),
   };
-  return inSlices(forgetLostFields(followMoves(target, joined, moves), { target, before: model, lost }), breathe);
+  return inSlices(
+    removeLinksToLostFields(followMoves(target, joined, moves), { target, before: model, lost }),
+    breathe,
+  );
 };
 
 interface Succession extends Required<Decision<TreeItem>> {
   readonly category: ItemCategory;
-  /** The file knows the object by the id that it has in the model. */
+  /** Whether the file has the object under the id that it has in the model. */
   readonly isLasting: boolean;
   readonly isSampled: boolean;
 }
 
-/** What takes the place of an object of the model, and the fields that go with the old one. */
-const succeed = (model: Model, succession: Succession, joining: Joining) => {
+/** The successor of an object of the model, and the fields that are lost with the old one. */
+const createSuccessor = (model: Model, succession: Succession, joining: Joining) => {
   const { existing, arranged, category } = succession;
   const shown = getShownContent(model, existing);
   const joined = joinContent({ ...succession, existing: arranged }, joining);
-  const content = category === 'bucket' || category === 'view' ? keepOrigin(existing, joined) : joined;
+  const content = category === 'bucket' || category === 'view' ? withOriginOf(existing, joined) : joined;
   const successor =
     shown === existing
       ? content
@@ -97,12 +100,12 @@ const succeed = (model: Model, succession: Succession, joining: Joining) => {
           target: joining.target,
           model,
           reference: existing,
-          content: keepWays(model, shown, content),
+          content: restorePolyglotReferences(model, shown, content),
           onBlocked: (warning) => void joining.warnings.push(warning),
         });
   if (category === 'collection' && succession.strategy === 'merge' && joining.isOfDatabase)
     joining.keptFields.push(...listKept(arranged, succession.item));
-  // Of a newer dump most is as it was, and has to be neither measured nor drawn again.
+  // In a newer dump, most objects haven't changed, and don't have to be measured and drawn again.
   if (isEqual(successor, existing)) return undefined;
   const moves = findMoves(model, { before: shown, after: content, isDefinition: category === 'field' });
   return { successor, lostIds: findLostFields(shown, content), moves };
@@ -125,7 +128,7 @@ const findMoves = (model: Model, { before, after, isDefinition }: Change): reado
   return [...indexFields(before).values()].flatMap(({ field, path }) => {
     const newPath = now.get(field.id)?.path;
     if (!newPath || isSamePath(path, newPath)) return [];
-    const [from, to] = leadThroughDefinitions(model, [path, newPath]);
+    const [from, to] = addDefinitionsToPaths(model, [path, newPath]);
     const isDefined = isDefinition || path[1] === before.definitions?.id;
     return [{ oldPath: [...above, ...from], newPath: [...above, ...to], isDefined }];
   });
@@ -135,15 +138,15 @@ const joinContent = (
   { item, existing, strategy, category, isLasting, isSampled }: Succession,
   { target, mergeSourceId, removedIds, isOfDatabase }: Joining,
 ): TreeItem => {
-  // A container that only has the same name may be another one.
+  // Containers that only have the same name may be different ones.
   if (category === 'bucket' && !isLasting)
     return strategy === 'merge' ? mergeContainer(existing as Container, item as Container) : item;
 
-  // Of documents, a key is only guessed.
-  const own = category === 'collection' && !isSampled ? leavePrimaryKey(target, existing, item) : existing;
+  // In documents, keys are only guessed.
+  const own = category === 'collection' && !isSampled ? removeOtherKeyFields(target, existing, item) : existing;
   const merged = strategy === 'merge' ? mergeItem(own, item, { target, category, mergeSourceId, isOfDatabase }) : item;
-  const successor = strategy === 'merge' && isSampled ? loosen(merged, [existing, item]) : merged;
-  // Entities that are nested in it, or that it is nested in, count on it whatever the file says.
+  const successor = strategy === 'merge' && isSampled ? requireOnlyShared(merged, [existing, item]) : merged;
+  // Links between nested entities stay, whatever the file says.
   const nesting = ['childCollection', 'parentCollections'].flatMap((keyword) => {
     const ids = new Set([existing[keyword], item[keyword]].flatMap((list) => (list ?? []) as Id[]));
     return ids.size > 0 ? [[keyword, [...ids].filter((id) => !removedIds.has(id))]] : [];
@@ -152,8 +155,8 @@ const joinContent = (
 };
 
 /**
- * What a replaced container held goes, with its relationships. Objects that come again under their names stay until
- * their successors take their place: so they keep their boxes, and what leads to them from outside.
+ * Removes the content of replaced containers, with its relationships. Objects that the file brings again stay until
+ * their successors replace them, so that they keep their boxes and the links from outside.
  */
 export const emptyContainers = (model: Model, { entities, views }: ObjectDecisions, joining: Replacing): Model => {
   const { target, idMap, replacedIds, removedIds, unreadNames = [] } = joining;
@@ -169,7 +172,7 @@ export const emptyContainers = (model: Model, { entities, views }: ObjectDecisio
     ...members.filter(({ id }) => !coming.has(id)),
     ...(model.relationships ?? []).filter(({ childCollection = '' }) => indexById(members).has(childCollection)),
   ].map(({ id }) => id);
-  // Relationships that the file has, too, come again with their ids, and find their lines in the diagram.
+  // Relationships that the file brings again keep their ids, and so their lines in the diagram.
   const paired = new Set(Object.values(idMap));
   for (const id of gone) if (!paired.has(id)) removedIds.add(id);
 

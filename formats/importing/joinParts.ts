@@ -8,16 +8,16 @@ import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
 import type { ModelParts } from '../reading/reader.ts';
 import type { Decision } from './conflicts.ts';
 import { decideContainers, decideObjects } from './decideObjects.ts';
-import { keepOrigin } from './derivedEntities.ts';
-import { createIdFollower, type Joining } from './joining.ts';
+import { withOriginOf } from './derivedEntities.ts';
+import { createIdReplacer, type Joining } from './joining.ts';
 import { emptyContainers, joinObjects } from './joinObjects.ts';
 import { joinRelationships } from './joinRelationships.ts';
-import { keepReferences } from './keepReferences.ts';
+import { restoreReferences } from './restoreReferences.ts';
 import { mergeValues } from './mergeItems.ts';
 import { pairParts } from './pairParts.ts';
-import { fitIntoContainers, followToDefinitionFolder, moveToContainers } from './placeParts.ts';
+import { fitIntoContainers, redirectToDefinitionFolder, moveToContainers } from './placeParts.ts';
 
-/** The model with the parts of one file. What items repeat of each other isn't up to date yet. */
+/** Adds the parts of one file to the model. What items repeat of each other isn't updated yet. */
 export const joinParts = async (before: Model, parts: ModelParts, joining: Joining): Promise<Model> => {
   const containers = await decideContainers(before, parts, joining);
   const placed = placeParts(before, parts, containers, joining);
@@ -25,29 +25,29 @@ export const joinParts = async (before: Model, parts: ModelParts, joining: Joini
     containers.flatMap(({ existing, strategy }) => (strategy === 'replace' && existing?.id) || []),
   );
   const decided = await decideObjects(before, placed, { ...joining, replacedIds });
-  const { model, ...kept } = await keepReferences(before, decided, joining);
+  const { model, ...kept } = await restoreReferences(before, decided, joining);
   const decisions = { containers, ...decided, ...kept };
   await pairParts(model, placed, decisions, joining);
 
   const emptied = emptyContainers(model, decisions, { ...joining, replacedIds });
   const joined = await joinObjects(emptied, decisions, joining);
-  const follow = createIdFollower(model, joining);
+  const replaceIds = createIdReplacer(model, joining);
   const own = indexById(model.relationships);
   const toOwn = (read: RelationshipRecord): RelationshipRecord => {
-    const relationship = follow(read);
-    return keepOrigin(own.get(relationship.id), relationship);
+    const relationship = replaceIds(read);
+    return withOriginOf(own.get(relationship.id), relationship);
   };
   const relationships = await mapBreathing(placed.relationships, toOwn, joining.breathe);
   const related = joinRelationships(
     joined,
-    { relationships, graphConnections: follow(placed.graphConnections) },
+    { relationships, graphConnections: replaceIds(placed.graphConnections) },
     joining,
   );
-  const shown = withDiagramViews(related, placed.diagramViews?.map(follow));
-  return mergeValues(shown, follow(placed.modelProperties ?? {}));
+  const shown = withDiagramViews(related, placed.diagramViews?.map(replaceIds));
+  return mergeValues(shown, replaceIds(placed.modelProperties ?? {}));
 };
 
-/** The parts where their objects will be: in containers of the model, where these take in or give way to those read. */
+/** Moves the parts to where their objects will be: into containers of the model, or those that replace them. */
 const placeParts = (
   model: Model,
   parts: ModelParts,
@@ -59,10 +59,13 @@ const placeParts = (
   const keyHolders = containers.map(({ item, existing = item, strategy }) =>
     strategy === 'merge' ? existing : { ...item, id: existing.id },
   );
-  return followToDefinitionFolder(target, model, fitIntoContainers(target, moved, keyHolders));
+  return redirectToDefinitionFolder(target, model, fitIntoContainers(target, moved, keyHolders));
 };
 
-/** One that shows some of the same under the same name is there already, and may show more from now on. */
+/**
+ * A view that shows some of the same objects under the same name counts as the same one, and gets the additional
+ * objects.
+ */
 const withDiagramViews = (model: Model, views: readonly DiagramView[] = []): Model => {
   const known = [...(model.diagramViews ?? [])];
   const nameApart = createNameChecker({ fieldKeyword: 'name', siblings: known });

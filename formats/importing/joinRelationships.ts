@@ -14,9 +14,9 @@ import type { Joining } from './joining.ts';
 import { mergeItem, mergeValues } from './mergeItems.ts';
 
 /**
- * One that joins the same fields as one of the model is there already, and brings only its ON DELETE and the like.
- * So is one of its id, which may have changed. Where one side joins entities as a whole, a diagram without fields say,
- * it is known by its name, and the other side tells the fields.
+ * Adds the relationships of a file. One that joins the same fields as one of the model, or has its id, is the same one,
+ * and only updates values such as ON DELETE. Some join entities as a whole, as in a diagram without fields. Those are
+ * recognized by name, and get the fields from the other side.
  */
 export const joinRelationships = (
   before: Model,
@@ -26,7 +26,7 @@ export const joinRelationships = (
   if (relationships.length === 0) return before;
 
   const lasting = indexById(relationships);
-  // Each is compared with others several times.
+  // Kept because each relationship is compared with others several times.
   const keyOf = memoize((relationship: RelationshipRecord) => getRelationshipKey(relationship));
   const joining = new Map(relationships.filter(joinsFields).map((each) => [keyOf(each), each]));
   const same = pairWhole(before.relationships ?? [], relationships, keyOf);
@@ -60,7 +60,7 @@ export const joinRelationships = (
   );
   const connections = graphConnections.filter(({ id }) => indexById(added).has(id));
 
-  // Where two tables of one name were kept, their foreign keys have one name, too.
+  // If two tables of the same name were kept, their foreign keys have the same names too.
   const nameOf = ({ childCollection = '', name }: RelationshipRecord): string =>
     `${entities.get(childCollection)?.bucketId} ${name}`;
   const taken = new Set(model.relationships?.filter(joinsFields).map(nameOf));
@@ -76,7 +76,7 @@ export const joinRelationships = (
 
 const endsInFields = ['parentField', 'childField'] as const;
 
-/** Each that joins entities as a whole, in the model or in what was read, is one of the other side at most. */
+/** Pairs relationships that join entities as a whole, in the model or in the file, with one of the other side each. */
 const pairWhole = (
   own: readonly RelationshipRecord[],
   read: readonly RelationshipRecord[],
@@ -102,7 +102,7 @@ const pairWhole = (
   return pairs;
 };
 
-/** What one is called that nobody named changes with its fields, and with the others around it. */
+/** A generated name changes with the fields of a relationship, and with the relationships around it. */
 const getWholeKey = (relationship: RelationshipRecord): string => {
   const { name = '' } = relationship;
   const isNamed = !isDefaultRelationshipName(name) && name.replace(/_\d+$/, '') !== newRelationshipName;
@@ -114,14 +114,17 @@ const joinsFields = ({ parentField, childField }: Partial<RelationshipRecord>): 
 
 type IdOf = (id: unknown) => string;
 
-/** What a relationship joins, in ids as others may know them. */
+/** The ends of a relationship as a text, with ids as the model has them. */
 export const getEndsKey = (
   { parentCollection, childCollection, parentField, childField }: Partial<RelationshipRecord>,
   idOf: IdOf = String,
 ): string =>
   [parentCollection, childCollection, ...[parentField, childField].flatMap(getFieldPaths).flat()].map(idOf).join(' ');
 
-/** Between the same fields, it is the same one. Entities as a whole may be joined many times, with other meanings. */
+/**
+ * Two relationships between the same fields are the same one. Entities as a whole may be joined many times, with
+ * different meanings.
+ */
 export const getRelationshipKey = (relationship: Partial<RelationshipRecord>, idOf?: IdOf): string => {
   const ends = getEndsKey(relationship, idOf);
   return joinsFields(relationship) ? ends : `${ends} ${relationship.name ?? ''}`;

@@ -6,46 +6,51 @@ import { isBlank } from '../../model/objects.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import type { NamingConvention } from '../../modelling/names/conventions/namingOptions.ts';
 import type { ChooseStrategy } from './conflicts.ts';
-import { leadThroughDefinitions } from './derivedEntities.ts';
+import { addDefinitionsToPaths } from './derivedEntities.ts';
 import type { Pairing } from './pairIds.ts';
 
-/** What a merge has to know of a file beside its parts. */
+/** Facts about a file that a merge needs, beside its parts. */
 export interface AboutFile {
-  /** It holds documents, and no schema of them. */
+  /** Whether it holds documents without a schema. */
   readonly isOfDocuments?: boolean | undefined;
-  /** But of these entities it has a schema. */
+  /** Entities for which there is a schema, although the file holds documents. */
   readonly describedIds?: readonly Id[] | undefined;
-  /** It tells all columns of its tables, and their types whole: a size that isn't there is none. */
+  /** Whether it lists all columns of its tables, with complete types: a size that it doesn't give is none. */
   readonly isOfDatabase?: boolean | undefined;
-  /** What the source has, but didn't give. */
+  /** Names of objects that the source has but that couldn't be read. */
   readonly unreadNames?: readonly string[] | undefined;
 }
 
-/** Whether an entity is known by some of its documents alone. */
+/** Whether all that is known of an entity comes from some of its documents. */
 export const isSampled = ({ isOfDocuments, describedIds }: AboutFile, { id }: { readonly id: Id }): boolean =>
   Boolean(isOfDocuments) && !describedIds?.includes(id);
 
-/** One import, over all its files. The sets, the lists and `idMap` are written to. */
+/** The state of one import, over all its files. The sets, the lists and `idMap` are changed on the way. */
 export interface Joining extends Pairing, AboutFile {
   readonly target: TargetConfigs;
   readonly choose: ChooseStrategy;
   readonly convention: NamingConvention;
   readonly breathe: Breathe;
   readonly mergeSourceId?: Id | undefined;
-  /** Containers that are merged into without a question: the destination, and those that an earlier file filled. */
+  /**
+   * Containers that objects are added to without a question: the destination, and those that an earlier file filled.
+   */
   readonly openContainerIds: Set<Id>;
-  /** Objects of the model that were merged into or replaced, by which of the two. */
+  /** How the model's objects were changed that the import has touched. */
   readonly changed: Map<Id, 'merge' | 'replace'>;
   readonly removedIds: Set<Id>;
-  /** What the objects of all files are called. */
+  /** The names of the objects in all files. */
   readonly comingNames: ReadonlySet<string>;
   readonly warnings: string[];
-  /** Columns that a table has in the model, and not in its database: "orders.note". */
+  /** Columns that are in the model and not in its database: "orders.note". */
   readonly keptFields: string[];
 }
 
-/** Gives what was read the ids of the model. Most imports meet nothing there, and are spared the walk. */
-export const createIdFollower = (model: Model, { idMap }: Pairing): (<Value>(value: Value) => Value) => {
+/**
+ * Creates a function that replaces ids from a file by those of the model. Most imports have nothing in common with it,
+ * and skip the walk.
+ */
+export const createIdReplacer = (model: Model, { idMap }: Pairing): (<Value>(value: Value) => Value) => {
   const isNeeded = !isBlank(idMap);
-  return (value) => (isNeeded ? leadThroughDefinitions(model, replaceIdsByMap(idMap, value)) : value);
+  return (value) => (isNeeded ? addDefinitionsToPaths(model, replaceIdsByMap(idMap, value)) : value);
 };

@@ -17,39 +17,39 @@ import { getAlternatives, isRows, type Row } from './pairIds.ts';
 export interface Merging {
   readonly target: TargetConfigs;
   readonly category: ItemCategory;
-  /** The source of the model that says "merged", where lineage is on. */
+  /** The source called "merged", if lineage is recorded. */
   readonly mergeSourceId?: Id | undefined;
   readonly isOfDatabase?: boolean | undefined;
 }
 
 /**
- * An item of the model with what the imported one of the same id brings. What that says wins; what it is silent about
- * stays, so a description that a person wrote outlasts a file that has none.
+ * Merges an imported item into the model's item with the same id. Values of the import win, and values that it lacks
+ * stay: a person's description isn't lost because a file has none.
  */
 export const mergeItem = <Item extends TreeItem>(existing: Item, read: Item, merging: Merging): Item => {
   const { target, category, mergeSourceId } = merging;
   const isTold = tellsType(read);
-  // Length, mode and the way to a definition mean nothing for another type.
+  // Length, mode and the path to a definition have no meaning for another type.
   const isSameType = !isTold || typeOf(existing) === typeOf(read);
   const known = isTold ? read : (pick(read, ['id', ...keysOfAnyType]) as Item);
   const hasSizes = category === 'field' && isTold && isSameType;
-  const { incoming, lost } = hasSizes ? settleSizes(existing, known, merging) : { incoming: known, lost: [] };
+  const { incoming, lost } = hasSizes ? replaceSizesTogether(existing, known, merging) : { incoming: known, lost: [] };
   const merged: Record<string, unknown> = isSameType ? { ...existing } : pick(existing, keysOfAnyType);
   for (const keyword of lost) delete merged[keyword];
   for (const [keyword, value] of Object.entries(incoming)) {
     const isKept = keysThatStay.has(keyword) && !isBlank(merged[keyword]);
-    // Numbers of any mode are wider than those of one.
+    // A number of any mode can hold more than one of a certain mode.
     const isTelling = !saysNothing(keyword, value) || (keyword === 'mode' && value === '');
     if (!(keyword in merged) || (isTelling && !isKept)) merged[keyword] = value;
   }
   const notes = { ...existing.quorvelanMeta, ...incoming.quorvelanMeta };
-  // A schema that tells no type takes back none that somebody has told.
+  // A schema without a type doesn't remove one that is known.
   const isStandIn = !isTold || read.quorvelanMeta?.untoldType !== undefined;
   const told = (isStandIn && isSameType ? existing : read).quorvelanMeta ?? {};
-  const settled = { ...omit(notes, notesOfType), ...pick(told, notesOfType) };
-  if (!isBlank(settled)) merged['quorvelanMeta'] = settled;
+  const meta = { ...omit(notes, notesOfType), ...pick(told, notesOfType) };
+  if (!isBlank(meta)) merged['quorvelanMeta'] = meta;
   else if (!isBlank(notes)) delete merged['quorvelanMeta'];
-  // Schemas don't know of keys that somebody has chosen.
+  // Keys that a person has chosen stay required, whatever the schema says.
   if (merged['primaryKey'] && existing['required']) merged['required'] = true;
 
   const descriptors = getConfigStructureByItemAndCategory({ target, item: read as object, category });
@@ -61,7 +61,7 @@ export const mergeItem = <Item extends TreeItem>(existing: Item, read: Item, mer
 
   const below = { ...merging, category: 'field' } as const;
   if (existing.properties && incoming.properties) {
-    // A field that has left a key says so before the file speaks of it.
+    // Fields that have left a key are unmarked before the file's fields are merged.
     const rekeyed = { ...merged, id: existing.id, properties: existing.properties };
     const own = category === 'collection' ? markKeyFields({ target, entity: rekeyed, before: existing }) : rekeyed;
     merged['properties'] = mergeFields(own.properties, incoming.properties, below);
@@ -84,16 +84,16 @@ export const mergeItem = <Item extends TreeItem>(existing: Item, read: Item, mer
       ...(mergeSourceId ? listNewSources(existing, notes) : []),
     ];
   }
-  // A file knows nothing of the keys that somebody has added.
+  // Keys that a person has added aren't in the file, so their fields are marked again.
   return category === 'collection' ? markKeyFields({ target, entity: merged as Item }) : (merged as Item);
 };
 
 /**
- * The sizes of a type belong together: `VARCHAR(200)` isn't `VARCHAR(MAX)` any more. Who tells one of them tells all,
- * and those are lost that the model has beside them. A diagram that only says "string" tells none: what it has is the
- * size that any new field gets.
+ * The sizes of a type are replaced together: `VARCHAR(200)` isn't `VARCHAR(MAX)` any more. If the file gives one of
+ * them, the model's others are removed. If it gives none, as a diagram that only says "string", the model's stay: such
+ * a field has the sizes of any new one.
  */
-export const settleSizes = <Item extends TreeItem>(
+export const replaceSizesTogether = <Item extends TreeItem>(
   existing: TreeItem,
   read: Item,
   { target, isOfDatabase }: Pick<Merging, 'target' | 'isOfDatabase'>,
@@ -110,8 +110,12 @@ export const settleSizes = <Item extends TreeItem>(
   };
 };
 
-/** A table has one primary key. The fields that it has in the model alone leave it, if the file names others. */
-export const leavePrimaryKey = <Item extends TreeItem>(target: TargetConfigs, existing: Item, read: TreeItem): Item => {
+/** A table has one primary key. If the file names its fields, the others are removed from the key. */
+export const removeOtherKeyFields = <Item extends TreeItem>(
+  target: TargetConfigs,
+  existing: Item,
+  read: TreeItem,
+): Item => {
   const keys = new Set(read.properties?.flatMap(({ id, primaryKey }) => (primaryKey ? id : [])));
   const isLeaving = ({ id, primaryKey }: Field): boolean => Boolean(primaryKey) && !keys.has(id);
   const leaving = existing.properties?.filter(isLeaving) ?? [];
@@ -124,36 +128,38 @@ export const leavePrimaryKey = <Item extends TreeItem>(target: TargetConfigs, ex
   return markKeyFields({ target, before: existing, entity: { ...rekeyed, properties } });
 };
 
-/** Of two that were merged, only what both require is required: what one lacks may be missing. */
-export const loosen = <Item extends TreeItem>(merged: Item, sides: readonly TreeItem[]): Item => {
-  // Where one is null, or had no fields yet, it says nothing of them.
+/** After a merge, only fields that both sides require are required. */
+export const requireOnlyShared = <Item extends TreeItem>(merged: Item, sides: readonly TreeItem[]): Item => {
+  // If one side is null, or had no fields yet, it says nothing about them.
   if (!sides.every(({ properties }) => properties?.some(({ primaryKey }) => !primaryKey))) return merged;
   const properties = merged.properties?.map((field) => {
     const own = sides.flatMap((side) => indexById(side.properties).get(field.id) ?? []);
     const isShared = own.length === sides.length;
     const isLoose = field.required && !field.primaryKey && !(isShared && own.every(({ required }) => required));
-    return { ...(isShared ? loosen(field, own) : field), ...(isLoose && { required: false }) };
+    return { ...(isShared ? requireOnlyShared(field, own) : field), ...(isLoose && { required: false }) };
   });
   return { ...merged, properties };
 };
 
-/** Other samples tell no more, and would be a change in every field each time that documents are read. */
+/**
+ * These stay as they are: other samples don't say more, and would change every field each time that documents are read.
+ */
 const keysThatStay: ReadonlySet<string> = new Set(['sample', 'examples']);
 
 export const saysNothing = (keyword: string, value: unknown): boolean =>
   isBlank(value) || (value === true && keysOfDefault.has(keyword));
 
-/** Whatever is read is activated and open, unless a file says otherwise. */
+/** Everything that is read is activated and open by default. */
 const keysOfDefault: ReadonlySet<string> = new Set(['isActivated', 'additionalProperties']);
 
-/** Documents in which a field happens to be null don't tell what else it can be. */
+/** Whether the type is known. A field that happens to be null in all documents may have any type. */
 export const tellsType = ({ type = '', _fallbackType }: TreeItem): boolean =>
   !_fallbackType && type !== 'null' && type !== jsonTextTypeNames.null;
 
-/** They tell what the source of a type has left open. */
+/** Notes on what the source didn't say about a type. */
 const notesOfType = ['untoldType', 'untoldMode', 'mayBeNull'];
 
-/** What a field says whatever its type is. */
+/** Keywords that don't depend on the type of a field. */
 export const keysOfAnyType = [
   'name',
   'collectionName',
@@ -171,10 +177,13 @@ export const keysOfAnyType = [
   'compositeKey',
 ];
 
-/** What a field has by its place, whatever stands there. */
+/** Keywords that belong to a field's place, whatever its content. */
 export const keysOfPlace = ['id', 'arrayItem', 'isPatternField', 'sampleName', ...keysOfAnyType];
 
-/** A new field goes in front of the first one that follows it in the file and that the model has; else to the end. */
+/**
+ * Merges the fields of two lists. A new field goes in front of the next one in the file that the model has, or to the
+ * end.
+ */
 const mergeFields = (existing: readonly Field[], incoming: readonly Field[], merging: Merging): readonly Field[] => {
   const own = indexById(existing);
   const brought = indexById(incoming);
@@ -194,10 +203,7 @@ const mergeFields = (existing: readonly Field[], incoming: readonly Field[], mer
   return [...merged, ...waiting];
 };
 
-/**
- * An imported row takes the place of the one with its id. Where there are more than the list may hold, those that only
- * the model has go first.
- */
+/** Rows with the same id are replaced. If the list gets too long, rows that only the model has are dropped first. */
 const mergeRows = (existing: readonly Row[], incoming: readonly Row[], limit = -1): readonly Row[] => {
   const own = indexById(existing);
   const brought = indexById(incoming);
@@ -214,11 +220,11 @@ const mergeRows = (existing: readonly Row[], incoming: readonly Row[], limit = -
 
 const printWithoutIds = (row: Row): string => JSON.stringify(row, (key, value) => (key === 'id' ? undefined : value));
 
-/** A container takes in the objects that the imported one holds. What it says about itself stays. */
+/** A container gets the objects inside of the imported one, and keeps its own values. */
 export const mergeContainer = (existing: Container, incoming: Container): Container =>
   mergeValues(existing, pick(incoming, ['UDFs', 'Procedures', 'fileFormats', 'sequences', 'indexes', 'assetUrl']));
 
-/** Lists are merged, other values taken. */
+/** Merges lists, and replaces other values. */
 export const mergeValues = <Item extends Readonly<Record<string, unknown>>>(
   existing: Item,
   values: Readonly<Record<string, unknown>>,

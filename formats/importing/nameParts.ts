@@ -18,8 +18,8 @@ interface PartsNaming {
 }
 
 /**
- * Takes the names of a file as business or as technical names, and lets the other one of each item follow. Without a
- * kind, they are business names and nothing is coupled.
+ * Uses the names of a file as business or as technical names, and derives the other name of each item. Without a kind,
+ * they are business names and nothing is derived.
  */
 export const nameParts = async (
   parts: ModelParts,
@@ -51,7 +51,7 @@ export const nameParts = async (
 
 const couple = <Item extends TreeItem>(item: Item, kind: NameKind, convention: NamingConvention): Item => {
   const name = getName(item);
-  // A file that has both names of an item knows better than any convention.
+  // If a file has both names of an item, no convention applies.
   if (!name || (item.code && item.code !== name)) return item;
 
   const businessKey = 'collectionName' in item ? 'collectionName' : 'name';
@@ -60,6 +60,6 @@ const couple = <Item extends TreeItem>(item: Item, kind: NameKind, convention: N
     : coupleNames({ ...item, code: name }, businessKey, { follower: businessKey, convention });
 };
 
-/** A technical name that only repeats the other would stay behind when that is changed. */
+/** A technical name that only repeats the business name would stay the same when that is changed. */
 const uncouple = <Item extends TreeItem>(item: Item): Item =>
   item.code && item.code === getName(item) ? { ...item, code: '' } : item;

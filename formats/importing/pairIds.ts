@@ -12,19 +12,19 @@ type Values = Readonly<Record<string, unknown>>;
 export type Row = Values & { readonly id: Id };
 
 export interface Pairing extends Naming {
-  /** From imported ids to those of the model. It is written to. */
+  /** The model's ids for imported ones. It is extended on the way. */
   readonly idMap: Record<Id, Id>;
-  /** Takes the references of which either one differs from its definition. */
+  /** Collects the pairs of references of which one differs from its definition. */
   readonly references?: (readonly [existing: TreeItem, incoming: TreeItem])[];
 }
 
 /**
- * Notes that an imported item is one of the model, and so is all in it that has the same name there: fields,
- * definitions, indexes. Once it has their ids, whatever led to the old ones leads to the new, and merging goes by id.
+ * Maps the ids of an imported item and everything in it to those of the model's item, where names are the same: fields,
+ * definitions, indexes. Links to the old ones then lead to the new ones, and merging can go by id.
  */
 export const pairIds = (existing: TreeItem, incoming: TreeItem, pairing: Pairing): void => {
   pairing.idMap[incoming.id] = existing.id;
-  // Normalization has made both of a field that is new each time the file is read.
+  // Normalization has made both items of the same field, which gets a new id each time the file is read.
   const [own, brought] = [existing, incoming].map((item) => textOf(item['normalizationSourceFieldId']));
   if (own && brought) pairing.idMap[brought] = own;
   const below = [
@@ -37,7 +37,7 @@ export const pairIds = (existing: TreeItem, incoming: TreeItem, pairing: Pairing
   if (existing.definitions && incoming.definitions) pairIds(existing.definitions, incoming.definitions, pairing);
   pairAddedInReference(existing.referenceDiff, incoming.referenceDiff, pairing);
   if (existing.referenceDiff ?? incoming.referenceDiff) pairing.references?.push([existing, incoming]);
-  // After the fields: the parts of a key are known by theirs.
+  // The parts of a key are recognized by their fields, so fields come first.
   pairRowIds(existing, incoming, pairing);
 };
 
@@ -48,7 +48,7 @@ const printOrigin = (source: FieldSource): string =>
       .toSorted(),
   );
 
-/** The fields that only a reference has, beside those of its definition, stand in its differences. */
+/** Fields that a reference has in addition to its definition are in its differences. */
 export const pairAddedInReference = (
   existing: ReferenceDiff | undefined,
   incoming: ReferenceDiff | undefined,
@@ -59,7 +59,7 @@ export const pairAddedInReference = (
   const listOwn = ({ properties = [] }: ReferenceDiff): readonly TreeItem[] =>
     properties.flatMap((entry) => (isAddedInReference(entry) ? [entry as TreeItem] : []));
   for (const [own, field] of pairFields(listOwn(existing), listOwn(incoming), pairing)) pairIds(own, field, pairing);
-  // The others have the ids of the definition's fields, which are paired there.
+  // All other fields have the ids of the definition's fields, which are paired with the definition.
   for (const entry of incoming.properties ?? []) {
     if (isAddedInReference(entry)) continue;
     pairAddedInReference(
@@ -71,7 +71,7 @@ export const pairAddedInReference = (
   pairAddedInReference(existing.definitions, incoming.definitions, pairing);
 };
 
-/** The same for its blocks and the rows of its lists alone, at any depth. */
+/** Pairs only the item's blocks and the rows of its lists, at any depth. */
 export const pairRowIds = (existing: Values, incoming: Values, pairing: Pick<Pairing, 'idMap'>): void => {
   const { idMap } = pairing;
   const keyOf = (row: Row): string => {
@@ -90,7 +90,7 @@ export const pairRowIds = (existing: Values, incoming: Values, pairing: Pick<Pai
   }
 };
 
-/** A constraint that nobody has named is known by what it says. */
+/** A constraint without a name is recognized by its content. */
 const printContent = (row: Row, idMap: Readonly<Record<Id, Id>>): string =>
   JSON.stringify(row, (key, value: unknown) => {
     if (key === 'id') return undefined;
@@ -99,7 +99,7 @@ const printContent = (row: Row, idMap: Readonly<Record<Id, Id>>): string =>
 
 const keysOfNoRows: ReadonlySet<string> = new Set(['properties', 'multipleTypes', 'definitions', 'sources']);
 
-/** What a field of several types says for each of them. */
+/** The alternatives of a field with several types. */
 export const getAlternatives = (item: TreeItem): readonly Field[] | undefined => (item as Field).multipleTypes;
 
 const isRow = (value: unknown): value is Row => isRecord(value) && typeof value['id'] === 'string';
@@ -107,7 +107,7 @@ const isRow = (value: unknown): value is Row => isRecord(value) && typeof value[
 export const isRows = (value: unknown): value is readonly Row[] =>
   Array.isArray(value) && value.length > 0 && value.every(isRow);
 
-/** Each target has its own keyword for it: `name`, `indxName`, `constraintName`, `sequenceName`. */
+/** Each target has its own keyword for the name of a row: `name`, `indxName`, `constraintName`, `sequenceName`. */
 const getRowName = (row: Row): string | undefined => {
   const keyword = 'name' in row ? 'name' : Object.keys(row).find((key) => key.endsWith('Name') && !ownerKeys.has(key));
   const name = row[keyword ?? ''];

@@ -12,7 +12,7 @@ import type { Joining } from './joining.ts';
 import { getRelationshipKey } from './joinRelationships.ts';
 import { pairIds, pairRowIds, type Pairing } from './pairIds.ts';
 
-/** Notes which items of the model those of a file are, by what was decided about their objects. */
+/** Maps the ids of a file's objects to those of the model, by what was decided about them. */
 export const pairParts = async (
   model: Model,
   parts: ModelParts,
@@ -32,7 +32,7 @@ export const pairParts = async (
   }
 };
 
-/** A container that is replaced goes with its relationships. What leads to them means those that come in their place. */
+/** A replaced container loses its relationships. Links to them then lead to the new ones. */
 const pairReplaced = (
   model: Model,
   { relationships = [] }: ModelParts,
@@ -55,7 +55,10 @@ const pairReplaced = (
   }
 };
 
-/** One that has lasted is the model's own, as long as both its entities are. So is what an edge of a graph has on it. */
+/**
+ * A relationship whose id lasts is the model's own, as long as both of its entities are. The same goes for the
+ * properties of a graph's edges.
+ */
 const pairRelationships = (model: Model, parts: ModelParts, pairing: Pairing): void => {
   const { idMap } = pairing;
   for (const { id, parentCollection = '', childCollection = '' } of parts.relationships ?? []) {
@@ -68,7 +71,7 @@ const pairRelationships = (model: Model, parts: ModelParts, pairing: Pairing): v
   }
 };
 
-/** What stays beside an object that came from the same place can't have its ids, too. */
+/** An object that is kept beside one from the same source needs new ids. */
 const renewTakenIds = (model: Model, parts: ModelParts, { idMap }: Pairing): void => {
   const taken = collectIds(model);
   for (const id of collectIds(parts)) if (taken.has(id)) idMap[id] ??= getNewGuid();

@@ -21,7 +21,7 @@ import { findSourcePath } from '../../modelling/references/definitionSources.ts'
 import type { ModelParts } from '../reading/reader.ts';
 import type { Joining } from './joining.ts';
 
-/** Puts all into one container: the first that the file has, under this name, or a new one. */
+/** Puts everything into one container: the first of the file, under this name, or a new one. */
 export const gatherInContainer = (target: TargetConfigs, parts: ModelParts, name: string): ModelParts => {
   const [first] = parts.buckets ?? [];
   const container = { ...(first ?? getNewContainer({ target, data: { name } })), name, code: name };
@@ -36,16 +36,16 @@ export const gatherInContainer = (target: TargetConfigs, parts: ModelParts, name
   };
 };
 
-/** Parts, and those of them that stay outside of all containers. */
+/** The parts of a file, and the ids of the objects that stay outside of all containers. */
 interface PlacedParts {
   readonly parts: ModelParts;
   readonly outsideIds: ReadonlySet<Id>;
 }
 
 /**
- * An entity for which the file names no container goes to where a person has put the one of its name, also if that is in
- * none. Else that would be there twice after the next import, in a container that the person had done without. Many
- * schemas have something called `item`, though: it is the same only if it has the same fields, for the most part.
+ * If the file names no container for an entity, the entity goes where the model has one of the same name, even if that
+ * is outside of containers. Otherwise it would be there twice after the next import. Since many schemas have something
+ * called `item`, it must also have most fields in common.
  */
 export const putWhereKnown = (
   model: Model,
@@ -82,8 +82,8 @@ export const putWhereKnown = (
   return { parts: homes.size > 0 ? { ...parts, collections, buckets } : parts, outsideIds };
 };
 
-/** What the file puts into no container gets one of this name. */
-export const giveContainer = (
+/** Creates a container of this name for the objects that the file puts into none. */
+export const addContainer = (
   { parts, outsideIds }: PlacedParts,
   name: string,
   { target, model }: ModelOfTarget,
@@ -98,7 +98,10 @@ export const giveContainer = (
   return { ...moveToContainers(parts, place), buckets: known ? buckets : [...buckets, container] };
 };
 
-/** Nobody chose this name: it is a file's, or the title of a schema. Scripts get another where the target refuses it. */
+/**
+ * The name comes from a file or the title of a schema. If the target refuses it, the container gets a technical name
+ * for scripts.
+ */
 const withUsableName = (container: Container, { target, model }: ModelOfTarget): Container => {
   const hasError = (item: Container, fieldKeyword: 'name' | 'code'): boolean =>
     Boolean(getNameValidationError({ target, model, item, category: 'bucket', fieldKeyword }));
@@ -124,7 +127,7 @@ export const moveToContainers = (
   return { ...parts, collections: parts.collections?.map(move), views: parts.views?.map(move) };
 };
 
-/** Containers of the model have entities whose key is called so. */
+/** Names the key of new containers. Those of the model have entities that already use the name. */
 export const nameContainerKeys = ({ target, model }: ModelOfTarget, parts: ModelParts): ModelParts => ({
   ...parts,
   buckets: parts.buckets?.map((container) =>
@@ -132,7 +135,7 @@ export const nameContainerKeys = ({ target, model }: ModelOfTarget, parts: Model
   ),
 });
 
-/** Gives entities the keys that their containers demand, and what joins entities as a whole its container. */
+/** Gives entities the keys that their containers require, and relationships between whole entities their container. */
 export const fitIntoContainers = (target: TargetConfigs, parts: ModelParts, all: readonly Container[]): ModelParts => {
   const entities = indexById(parts.collections);
   const keyed = changeAsModel(parts, (model) =>
@@ -152,8 +155,8 @@ export const fitIntoContainers = (target: TargetConfigs, parts: ModelParts, all:
   return { ...keyed, relationships, graphConnections };
 };
 
-/** Some targets keep new definitions in a folder of their own: references lead there. */
-export const followToDefinitionFolder = (target: TargetConfigs, model: Model, parts: ModelParts): ModelParts => {
+/** Some targets have a folder for new definitions. References from the file get paths through it. */
+export const redirectToDefinitionFolder = (target: TargetConfigs, model: Model, parts: ModelParts): ModelParts => {
   const folder = findSourcePath(getSnippet(target, 'definitions').properties ?? [], model.definitions?.properties);
   if (folder.length === 0) return parts;
 
@@ -162,7 +165,7 @@ export const followToDefinitionFolder = (target: TargetConfigs, model: Model, pa
   return changeAsModel(parts, (whole) => replaceFieldPaths(target, whole, moves ?? []));
 };
 
-/** Readers say things as their files do. The model may want other words: those of an older draft of JSON Schema. */
+/** Adapts the parts to the settings of the model, such as an older draft of JSON Schema. */
 export const adaptToModel = async (
   { target, model }: ModelOfTarget,
   parts: ModelParts,

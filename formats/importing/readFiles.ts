@@ -16,7 +16,7 @@ interface Surroundings extends Pick<ReadRequest, 'ask' | 'adaptSchema' | 'readBy
   readonly report: (progress: ReadProgress) => void;
 }
 
-/** Hands each file to its reader. One that fails doesn't keep the others from being read. */
+/** Reads each file with its reader. A file that fails doesn't keep the others from being read. */
 export const readFiles = async (
   request: FilesToRead,
   { openFile, report, ...asking }: Surroundings,
@@ -28,7 +28,7 @@ export const readFiles = async (
     ...(await openFile(path)),
     ...(remoteName !== undefined && { name: remoteName, open: refuseToOpen }),
   });
-  const tell = ({ name }: SourceFile, index: number, count: number) => {
+  const reportFile = ({ name }: SourceFile, index: number, count: number) => {
     const message = getTargetText(target, 'IMPORT___READING', { name });
     const fraction = count > 1 ? index / count : undefined;
     report({ message, fraction });
@@ -36,7 +36,7 @@ export const readFiles = async (
   };
 
   const areScripts = files.length > 1 && files.every(({ format }) => format === 'ddl');
-  const readings = await (areScripts ? readTogether : readOneByOne)({ ...request, open, tell });
+  const readings = await (areScripts ? readTogether : readOneByOne)({ ...request, open, tell: reportFile });
   for (const { chosen, lineage, read } of readings) {
     try {
       const result = await read({ target, model, earlier: [...earlier], options, ...asking });
@@ -48,7 +48,7 @@ export const readFiles = async (
     } catch (thrown) {
       if (isCancellation(thrown)) throw thrown;
       const error = isStackOverflow(thrown) ? createReadFailure(getTargetText(target, 'READING___TOO_DEEP')) : thrown;
-      // Of the records that an error holds, nothing crosses by itself.
+      // Records in an error aren't sent to the window by themselves.
       const place = isReadFailure(error) ? error.place : undefined;
       outcomes.push({ ...chosen, error: { ...toPlainError(error), place } });
     }
@@ -64,30 +64,36 @@ interface Reading extends Pick<ReadFile, 'lineage'> {
 
 interface Opening extends FilesToRead {
   readonly open: (chosen: ChosenFile) => Promise<SourceFile>;
-  /** That a file is being read, and then how far it is. */
+  /** Reports that a file is being read, and then its progress. */
   readonly tell: (file: SourceFile, index: number, count: number) => ReadRequest['report'];
 }
 
-const readOneByOne = ({ files, target, options, open, tell }: Opening): readonly Reading[] => {
+const readOneByOne = ({ files, target, options, open, tell: reportFile }: Opening): readonly Reading[] => {
   const leading = options.combine ? files.slice(0, 1) : files;
   return leading.map((chosen, index) => ({
     chosen,
     read: async (request) => {
       const file = await open(chosen);
       const combined = await Promise.all(files.slice(leading.length).map(open));
-      const report = tell(file, index, leading.length);
+      const report = reportFile(file, index, leading.length);
       const reader = await readers[await findFormat(target, file, chosen.format)](options);
       return reader({ ...request, report, file, combined });
     },
   }));
 };
 
-const readTogether = async ({ files, target, options, open, tell }: Opening): Promise<readonly Reading[]> => {
+const readTogether = async ({
+  files,
+  target,
+  options,
+  open,
+  tell: reportFile,
+}: Opening): Promise<readonly Reading[]> => {
   const { readScripts } = await import('../sql/readDdl.ts');
   const scripts = [...new Map(files.map((chosen) => [chosen.path, chosen])).values()];
   const readings = await readScripts(
     scripts.map((chosen) => ({ chosen, path: chosen.path, open: () => open(chosen) })),
-    { target, options, report: (file, index) => void tell(file, index, scripts.length) },
+    { target, options, report: (file, index) => void reportFile(file, index, scripts.length) },
   );
   return readings.map(({ file: { chosen }, folder, read }) => ({
     chosen,
@@ -110,12 +116,17 @@ const withoutSettledWarnings = (outcomes: readonly FileOutcome[]): readonly File
 
 const refuseToOpen = (reference: string) => Promise.reject(createReadFailure(`${reference} is not on the server.`));
 
-/** A script may hold nothing but the foreign keys of tables that are there already, or the indexes of buckets. */
+/**
+ * Whether nothing was read. A script may hold only the foreign keys of tables that are there already, or the indexes of
+ * buckets.
+ */
 const isEmpty = ({ buckets, collections, views, definitions, relationships }: ModelParts): boolean =>
   [collections, views, definitions, relationships].every((list) => !list?.length) &&
   !buckets?.some((bucket) => listRows(bucket['indexes']).length > 0);
 
-/** A model with these could be saved, but never opened again. Its own blocks and folders take some levels too. */
+/**
+ * A model with deeper nesting could be saved, but not opened again. Its own blocks and folders also take some levels.
+ */
 const isTooDeep = ({ collections, views, definitions }: ModelParts): boolean =>
   [collections, views, definitions].some((items) => exceeds(items, deepestLevel - 10));
 
@@ -125,7 +136,7 @@ const exceeds = (items: readonly TreeItem[] | undefined, levels: number): boolea
       levels === 0 || exceeds(properties, levels - 1) || exceeds(definitions?.properties, levels - 1),
   ) ?? false;
 
-/** What was skipped first mostly tells why there is nothing: the file is of another kind, or of another dialect. */
+/** The first thing that was skipped mostly explains why nothing was read: the file is of another kind or dialect. */
 const createEmptyFailure = (target: FilesToRead['target'], warnings: ReadResult['warnings'] = []): Error => {
   const nothing = getTargetText(target, 'MODAL_WINDOW___NO_DATA_TO_BE_IMPORTED');
   const [first] = warnings;

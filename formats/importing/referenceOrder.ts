@@ -1,6 +1,9 @@
 import type { ReadFile } from './channels.ts';
 
-/** Each file after those whose entity it refers to. Files that refer to each other come last, as they were given. */
+/**
+ * Sorts files so that each comes after those that it refers to. Files that refer to each other come last, in their
+ * given order.
+ */
 export const inReferenceOrder = (files: readonly ReadFile[]): readonly ReadFile[] => {
   const nameOf = ({ result }: ReadFile) => result.parts.collections?.[0]?.collectionName;
   const ordered = files.filter(({ result }) => !result.references?.length);

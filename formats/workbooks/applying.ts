@@ -6,7 +6,7 @@ import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { omit, recordOrEmpty, textOrEmpty } from '../../model/objects.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
-import { getShownContent, leadThroughDefinitions } from '../importing/derivedEntities.ts';
+import { getShownContent, addDefinitionsToPaths } from '../importing/derivedEntities.ts';
 import type { BoxChange } from './boxLooks.ts';
 import { readList } from './cellText.ts';
 import type { Column } from './columns.ts';
@@ -206,5 +206,5 @@ const findFieldPath = (
   const path =
     content && (indexFields(content).get(id ?? '') ?? indexFields(content).get(field?.id ?? String(step)))?.path;
   if (!path) throw new WrongCell(`there is no "${String(step)}" in "${entity?.collectionName ?? ''}"`);
-  return leadThroughDefinitions(model, path);
+  return addDefinitionsToPaths(model, path);
 };

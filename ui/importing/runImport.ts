@@ -3,7 +3,7 @@ import { toPlainError } from '../../common/messages/plainError.ts';
 import { shortenList } from '../../common/shortenList.ts';
 import { serializeTarget } from '../../config/registry/serializeTarget.ts';
 import { getTargetText, getText, type TextKey } from '../../config/texts/getText.ts';
-import { listLeftBehind } from '../../formats/importing/asDefinitions.ts';
+import { warnOfLostObjects } from '../../formats/importing/asDefinitions.ts';
 import type { ChosenFile, FailedFile, FileOutcome, ReadFile } from '../../formats/importing/channels.ts';
 import { createStrategyChooser, type Strategy } from '../../formats/importing/conflicts.ts';
 import {
@@ -196,7 +196,7 @@ const computeImport = (request: ImportRequest, run: LongRun): Computation =>
     const isDefinitions = request.options?.destination === 'model_definition';
     const place = { file: files[0]?.path ?? '' };
     const warnings = [
-      ...listWarnings(isDefinitions ? files.map(listLeftBehind) : files),
+      ...listWarnings(isDefinitions ? files.map(warnOfLostObjects) : files),
       ...refused.map((message) => ({ message, place })),
     ];
     if (namesAre === 'technical' && getState().options.namingConvention.nameCoupling === 'businessToTechnical') {

@@ -9,7 +9,7 @@ import { convertReferenceToAttribute } from '../../modelling/convert/references.
 import { settleLinksInSlices } from '../../modelling/edits/settleLinks.ts';
 import { renewIds } from '../../modelling/items/duplicate.ts';
 
-/** The ids of what the item had below it and its successor has not. */
+/** The ids of everything below the item that its successor doesn't have. */
 export const findLostFields = (before: TreeItem, after: TreeItem): readonly Id[] => {
   const kept = new Set(listIds(after));
   return listIds(before).filter((id) => !kept.has(id));
@@ -20,16 +20,16 @@ const listIds = ({ properties = [], definitions }: TreeItem): readonly Id[] =>
 
 interface Loss {
   readonly target: TargetConfigs;
-  /** The model that still had them. */
+  /** The model before the import, which still has the fields. */
   readonly before: Model;
   readonly lost: ReadonlySet<Id>;
 }
 
 /**
- * Nothing leads to fields that an import took away: relationships, keys and views let them go, and a reference gets
- * the content that it showed.
+ * Removes links to fields that an import took away from relationships, keys and views. References to such fields get
+ * the content that they showed.
  */
-export function* forgetLostFields(model: Model, { target, before, lost }: Loss): Sliced<Model> {
+export function* removeLinksToLostFields(model: Model, { target, before, lost }: Loss): Sliced<Model> {
   const isShownInView = (parent: TreeItem): boolean => indexById(model.views).has(parent.id);
   const resolve = (field: Field, parent: TreeItem): Field =>
     field.refIdPath?.some((id) => lost.has(id)) && !isShownInView(parent)

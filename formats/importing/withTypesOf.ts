@@ -19,10 +19,11 @@ import { findPartners } from './findPartners.ts';
 import { keysOfPlace } from './mergeItems.ts';
 
 /**
- * Documents show some of what their fields may be: a price may happen to be a whole number in all of them, and nothing
- * to be null. What is read gets the types of the model where these allow all that the documents show.
+ * The fields that were read from documents, with the types of the model wherever those allow all values that were
+ * found. Documents show only some of the possible values: a price may happen to be a whole number in all of them, and a
+ * field may happen never to be null.
  */
-export const keepTypes = <Item extends TreeItem>(
+export const withTypesOf = <Item extends TreeItem>(
   target: TargetConfigs,
   { own, read }: { readonly own: TreeItem; readonly read: Item },
   displayName: NameKind,
@@ -33,43 +34,43 @@ export const keepTypes = <Item extends TreeItem>(
   const items = own.properties?.filter(({ arrayItem }) => arrayItem) ?? [];
   const loneItem = items.length === 1 ? items[0] : undefined;
   const patterns = own.properties?.filter(({ isPatternField, name }) => isPatternField && name) ?? [];
-  // A day's documents may have that day as a key.
+  // Keys may be data, such as a day. They belong to a pattern field then.
   const isOfPattern = (field: Field): boolean =>
     Boolean(field.name && !field.isPatternField && !isMultipleStructureField(field)) &&
     !known.has(field.id) &&
     patterns.some(
       (pattern) =>
         boundedMatch(pattern.name ?? '', field.name ?? '') &&
-        (isReference(pattern) || listTypes(pattern).includes(typeOf(field)) || holds(target, pattern, field)),
+        (isReference(pattern) || listTypes(pattern).includes(typeOf(field)) || canHold(target, pattern, field)),
     );
   const properties = mapList(without(read.properties, isOfPattern), (field) => {
-    // What a document holds stands in a part of its own where it may also be null by now.
+    // If the document may also be null in the model, its fields are in a part for that type.
     const isOwnPart = isMultipleStructureField(field) && field['multipleParentType'] === typeOf(own);
-    if (isOwnPart) return keepTypes(target, { own, read: field }, displayName);
+    if (isOwnPart) return withTypesOf(target, { own, read: field }, displayName);
     const partner = known.get(field.id) ?? (field.arrayItem ? loneItem : undefined);
     if (!partner || isReference(partner)) return field;
-    return keepTypes(target, { own: partner, read: keepType(target, partner, field) }, displayName);
+    return withTypesOf(target, { own: partner, read: withTypeOf(target, partner, field) }, displayName);
   });
   return withChanges<TreeItem>(read, { properties }) as Item;
 };
 
-const keepType = (target: TargetConfigs, own: Field, read: Field): Field => {
+const withTypeOf = (target: TargetConfigs, own: Field, read: Field): Field => {
   if (getOnlyChoice(own)) {
     const inChoice = read.properties?.length ? putIntoChoice(target, read, own) : undefined;
     return inChoice ?? { ...read, _fallbackType: true };
   }
   if (own.type !== 'multiple') {
-    if (holds(target, own, read)) return { ...read, _fallbackType: true };
+    if (canHold(target, own, read)) return { ...read, _fallbackType: true };
     const ownType = omit(own, getMultipleShredProperties(target, own)) as Field;
-    // A reference to a customer may be there in place of the customer.
+    // A customer's id may stand in place of the customer.
     if (own.properties?.length && !arrangeTypes(target, own, read).properties?.length) {
       const several = { ...own, type: 'multiple', multipleTypes: [{ ...ownType, id: getNewGuid() }] };
       return checkFeature(target, 'disableMultipleNonScalarTypes')
         ? { ...read, _fallbackType: true }
-        : keepType(target, several, read);
+        : withTypeOf(target, several, read);
     }
-    const keep = (each: Field): Field => (holds(target, own, each) ? { ...ownType, id: each.id } : each);
-    return withChanges(read, read.multipleTypes && { multipleTypes: mapList(read.multipleTypes, keep) });
+    const withOwnType = (each: Field): Field => (canHold(target, own, each) ? { ...ownType, id: each.id } : each);
+    return withChanges(read, read.multipleTypes && { multipleTypes: mapList(read.multipleTypes, withOwnType) });
   }
 
   const types = listTypes(own);
@@ -80,11 +81,11 @@ const keepType = (target: TargetConfigs, own: Field, read: Field): Field => {
   const ownTypes = (own.multipleTypes ?? []).map((known) => {
     const isAlike = (each: Field): boolean =>
       typeOf(each) === typeOf(known) || findNumberKind(target, each) !== undefined;
-    const wider = shown.find((each) => isAlike(each) && holds(target, each, known) && !holds(target, known, each));
+    const wider = shown.find((each) => isAlike(each) && canHold(target, each, known) && !canHold(target, known, each));
     return wider ? { ...wider, id: known.id } : known;
   });
   const isHeld = (each: Field): boolean =>
-    ownTypes.some((known) => typeOf(known) === typeOf(each) || holds(target, known, each));
+    ownTypes.some((known) => typeOf(known) === typeOf(each) || canHold(target, known, each));
   const added = whole.multipleTypes?.filter((each) => !isHeld(each)) ?? [];
   const parts = whole.properties?.filter(isMultipleStructureField) ?? [];
   const properties =
@@ -93,7 +94,7 @@ const keepType = (target: TargetConfigs, own: Field, read: Field): Field => {
       : read.properties;
   return {
     ...(pick(read, keysOfPlace) as Field),
-    // An item of a list is known by its types, and would stand beside the old one.
+    // An item of a list is recognized by its types, and would be added beside the old one.
     ...(own.arrayItem && { id: own.id }),
     type: 'multiple',
     multipleTypes: [...ownTypes, ...added],
@@ -109,23 +110,23 @@ const listChildren = (field: Field, type: string): readonly Field[] => {
 };
 
 /** Whether a field of the model's type can hold each value of the type that was read. */
-export const holds = (target: TargetConfigs, own: TreeItem, read: TreeItem): boolean => {
+export const canHold = (target: TargetConfigs, own: TreeItem, read: TreeItem): boolean => {
   if (own.type === 'any') return true;
   const [known, shown] = [own, read].map((field) => getStandardType(target, field));
   if (known?.type === 'string' && shown?.type === 'string') {
     const plainType = findTypeOfKind(target, 'string')?.type;
     const isDate = (format: unknown): boolean => /date|time|duration/.test(String(format));
-    // Where documents have dates of their own, a text isn't looked at for that.
+    // If documents have their own type for dates, texts aren't checked for that.
     const findsDates = !checkFeature(target, 'forwardEngineering.jsonData.enableBson');
-    // A text that had a value and was no date may be none again.
+    // If the field has had a value that wasn't a date, the next one may not be a date either.
     const hadValue = (own['sample'] ?? own['examples']) !== undefined;
     if (findsDates && isDate(shown.format ?? read['format']))
       return typeOf(own) === plainType && !own['format'] && hadValue;
-    // A plain text may be a UUID or a code all the same, but one that is no date can't be of such a type.
+    // A UUID or a code is read as a plain text, but a text that isn't a date can't have a date's type.
     return typeOf(read) === plainType && typeOf(own) !== typeOf(read) && !(findsDates && isDate(known.format));
   }
   const [ownKind, kind] = [own, read].map((field) => findNumberKind(target, field));
-  // Decimals hold what documents show of a number that may be of any kind: whole numbers and fractions.
+  // Decimals can hold every kind of number that documents show: whole numbers and fractions.
   if (ownKind && kind) return rankNumber(ownKind) > rankNumber(kind === 'number' ? 'double' : kind);
   return known?.type === 'number' && shown?.type === 'integer';
 };

@@ -9,10 +9,14 @@ import { getName } from '../../modelling/items/idToNames.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { getDefinitionByReference } from '../../modelling/navigation.ts';
 
-// People give objects and fields better names than files have, and leave them their technical ones. By these they are
-// known again: what is read gets the names that it has in the model. Else each would be there twice after an import.
+// People give objects and fields better names than files have, and leave them their technical ones. What is read is
+// matched by technical names and gets the names of the model. Otherwise everything renamed would be there twice after
+// an import.
 
-/** Finds the item of the model that a file knows by its technical name, unless one is shown by that name. */
+/**
+ * Creates a function that finds the model's item for a technical name in the file, unless some item is shown under that
+ * name.
+ */
 export const createNameFinder = <Item extends TreeItem>(
   existing: readonly Item[],
   groupOf: (item: Item) => string = () => '',
@@ -35,12 +39,12 @@ export const withNamesOf = <Item extends TreeItem>(own: TreeItem | undefined, it
   return validatorOnServer ? { ...named, quorvelanMeta: { ...own.quorvelanMeta, validatorOnServer } } : named;
 };
 
-/** The same for all fields of an object. */
-export const keepFieldNames = <Item extends TreeItem>(model: Model, own: TreeItem, read: Item): Item =>
+/** The read item with the model's names on all of its fields. */
+export const withFieldNamesOf = <Item extends TreeItem>(model: Model, own: TreeItem, read: Item): Item =>
   withChanges<TreeItem>(read, {
     ...(read.properties && { properties: renameFields(model, listNamed(model, own), read.properties) }),
     ...(read.definitions &&
-      own.definitions && { definitions: keepFieldNames(model, own.definitions, read.definitions) }),
+      own.definitions && { definitions: withFieldNamesOf(model, own.definitions, read.definitions) }),
   }) as Item;
 
 const renameFields = (model: Model, existing: readonly Field[], read: readonly Field[]): readonly Field[] => {
@@ -54,11 +58,11 @@ const renameFields = (model: Model, existing: readonly Field[], read: readonly F
         : field;
     const renamed = findRenamed(field);
     const own = renamed ?? byName.get(getName(field));
-    return own ? keepFieldNames(model, own, withNamesOf(renamed, field)) : field;
+    return own ? withFieldNamesOf(model, own, withNamesOf(renamed, field)) : field;
   });
 };
 
-/** The fields of a document that may be null, or is an item of a list, stand one step below. */
+/** The named fields of an item. In a document that may be null, and in the items of a list, they are one step below. */
 const listNamed = (model: Model, item: TreeItem, above: readonly (Id | undefined)[] = []): readonly Field[] => {
   const { id, properties = [] } = getDefinitionByReference(item, model) ?? item;
   if (above.includes(id)) return [];

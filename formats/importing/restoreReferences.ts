@@ -22,29 +22,29 @@ import type { Decision } from './conflicts.ts';
 import type { ObjectDecisions } from './decideObjects.ts';
 import { findPartners, isAlternative, pairFields } from './findPartners.ts';
 import { isSampled, type Joining } from './joining.ts';
-import { holds } from './keepTypes.ts';
-import { mergeItem, saysNothing, settleSizes, tellsType } from './mergeItems.ts';
+import { canHold } from './withTypesOf.ts';
+import { mergeItem, saysNothing, replaceSizesTogether, tellsType } from './mergeItems.ts';
 import { getAlternatives, pairIds } from './pairIds.ts';
 
 interface Scope {
   readonly target: TargetConfigs;
   readonly joining: Joining;
   readonly isSampled: boolean;
-  /** The model's definitions that the file has itself. */
+  /** Definitions of the model that the file has too. */
   readonly readIds: ReadonlySet<Id>;
-  /** What is looked through, as the file has it, in a model of its own. */
+  /** The item as the file has it, in a model of its own. */
   readonly file: Model;
-  /** Their definitions grow while the file is looked through. */
+  /** The model and the item that the references belong to. Both get extended definitions on the way. */
   model: Model;
   holder: TreeItem;
 }
 
 /**
- * Documents know no definitions. What they have at the place of a reference is that reference again, as long as nothing
- * of it contradicts the definition: else each merge would undo the work of whoever made the definition. Fields that the
- * definition lacks are added to it.
+ * Documents have no definitions. Where the model has a reference, the content from a file becomes that reference again,
+ * if nothing in it contradicts the definition. Otherwise each merge would undo the definitions that people have made.
+ * Fields that a definition lacks are added to it.
  */
-export const keepReferences = async (
+export const restoreReferences = async (
   model: Model,
   { entities, definitions }: Pick<ObjectDecisions, 'entities' | 'definitions'>,
   joining: Joining,
@@ -52,7 +52,7 @@ export const keepReferences = async (
   const { id, appTarget, modelName } = model;
   let extended = model;
   const readIds = new Set(definitions.flatMap(({ existing }) => existing?.id ?? []));
-  const keep = <Item extends TreeItem>(decision: Decision<Item>): Decision<Item> => {
+  const restore = <Item extends TreeItem>(decision: Decision<Item>): Decision<Item> => {
     const { item, arranged, strategy } = decision;
     if (!arranged || strategy !== 'merge') return decision;
     pairOwnDefinitions(arranged, item, joining);
@@ -65,18 +65,18 @@ export const keepReferences = async (
       model: extended,
       holder: arranged,
     };
-    const read = keepBelow(scope, arranged, item);
+    const read = restoreBelow(scope, arranged, item);
     extended = scope.model;
     return { ...decision, item: read, arranged: scope.holder };
   };
   const kept = {
-    entities: await mapBreathing(entities, keep, joining.breathe),
-    definitions: await mapBreathing(definitions, keep, joining.breathe),
+    entities: await mapBreathing(entities, restore, joining.breathe),
+    definitions: await mapBreathing(definitions, restore, joining.breathe),
   };
   return { model: extended, ...kept };
 };
 
-/** What a definition gets from the file may refer to others of the entity. */
+/** Pairs the entity's own definitions first, since what is added to a definition may refer to them. */
 const pairOwnDefinitions = (existing: TreeItem, incoming: TreeItem, joining: Joining): void => {
   const { idMap } = joining;
   idMap[incoming.id] = existing.id;
@@ -87,32 +87,32 @@ const pairOwnDefinitions = (existing: TreeItem, incoming: TreeItem, joining: Joi
   for (const [own, read] of pairs) idMap[read.id] = own.id;
 };
 
-const keepBelow = <Item extends TreeItem>(scope: Scope, existing: TreeItem, incoming: Item): Item => {
+const restoreBelow = <Item extends TreeItem>(scope: Scope, existing: TreeItem, incoming: Item): Item => {
   const findOwn = createOwnSearch(scope, existing, incoming);
-  const keep = (field: Field): Field => {
+  const restore = (field: Field): Field => {
     const known = findOwn(field);
     if (!known) return field;
-    // Without a name, only its id tells whose place it takes.
+    // A field without a name is only recognized by its id.
     const successor = field.name ? field : { ...field, id: known.id };
     scope.joining.idMap[field.id] = known.id;
     if (isReference(field) && !(known.refType === 'model' && canBeUnfolded(scope, field))) return successor;
-    if (!isReference(known)) return keepBelow(scope, known, field);
+    if (!isReference(known)) return restoreBelow(scope, known, field);
 
     // A reference can't say that it may be null.
     const filled = withoutNull(field);
     const content = known.refType === 'model' ? asModelDefinition(scope, filled) : filled;
-    // Keys are those of the place, and not of all that are like it.
+    // Keys belong to this place, not to all places that use the definition.
     const listOwn = (item: Field) => omit(getReferenceProperties(scope.target, typeOf(content), item), keysOfName);
     const ofItsOwn = listOwn(content);
     const told = omit(scope.isSampled ? mapFieldsBelow(content, withoutNull) : content, Object.keys(ofItsOwn)) as Field;
     const definition = findShown(scope, known);
-    if (!definition || !(says(scope, definition, told) || extendDefinition(scope, known, told))) return successor;
+    if (!definition || !(contains(scope, definition, told) || extendDefinition(scope, known, told))) return successor;
     pairIds(definition, told, scope.joining);
     return { ...omit(known, Object.keys(listOwn(known))), ...ofItsOwn, id: field.id };
   };
-  const properties = incoming.properties && mapList(incoming.properties, keep);
+  const properties = incoming.properties && mapList(incoming.properties, restore);
   const definitions =
-    existing.definitions && incoming.definitions && keepBelow(scope, existing.definitions, incoming.definitions);
+    existing.definitions && incoming.definitions && restoreBelow(scope, existing.definitions, incoming.definitions);
   return withChanges(incoming, {
     ...(properties && { properties }),
     ...(definitions && { definitions }),
@@ -123,14 +123,20 @@ const keepBelow = <Item extends TreeItem>(scope: Scope, existing: TreeItem, inco
 const canBeUnfolded = ({ file }: Scope, field: Field): boolean =>
   field.refType === 'internal' && getUnfoldingDepth(file, field) === Infinity;
 
-/** A definition of the model has what the entity's own definitions hold, in place of references to these. */
+/**
+ * The field as a definition of the model, which can't refer to the entity's own definitions and gets their content
+ * instead.
+ */
 const asModelDefinition = ({ target, file }: Scope, field: Field): Field => {
   const definitions = { id: 'definitions', properties: [field] };
   const path = [file.id, definitions.id, field.id];
   return findChild(leaveInternalDefinitions(target, { ...file, definitions }, path), path) ?? field;
 };
 
-/** Gives the definition the fields that only the file has, unless the two differ in others, or have none in common. */
+/**
+ * Adds the fields to a definition that only the file has. Does nothing if the common fields differ, or if there are
+ * none.
+ */
 const extendDefinition = (scope: Scope, { ref = '', refType, referenceDiff }: Field, found: Field): boolean => {
   const { target, joining } = scope;
   const holder = refType === 'internal' ? 'holder' : 'model';
@@ -139,10 +145,10 @@ const extendDefinition = (scope: Scope, { ref = '', refType, referenceDiff }: Fi
   const shared = definition && pickKnown(scope, definition, found);
   if (!block?.properties || !definition || isReference(definition) || referenceDiff || scope.readIds.has(ref))
     return false;
-  if (!shared?.properties?.length || !says(scope, definition, shared)) return false;
+  if (!shared?.properties?.length || !contains(scope, definition, shared)) return false;
 
   pairIds(definition, found, joining);
-  // Other places may lack what is new.
+  // Other users of the definition may lack the new fields.
   const read = mapFieldsBelow(replaceIdsByMap(joining.idMap, found), (field) => omit(field, ['required']));
   const extended = mergeItem(definition, pick(read, ['id', 'type', 'childType', 'properties']) as Definition, {
     target,
@@ -164,13 +170,16 @@ const pickKnown = <Item extends TreeItem>(scope: Scope, own: TreeItem, found: It
   return properties ? { ...found, properties } : found;
 };
 
-/** What an item is in the end, unless nobody knows. */
+/** The definition at the end of all references. Nothing if it can't be found. */
 const findShown = ({ model }: Scope, item: TreeItem): Definition | undefined => {
   const shown = getShownDefinition(model, item);
   return isReference(shown) ? undefined : (shown as Definition);
 };
 
-/** Items and alternatives are told apart by what they hold, which references don't show, unless both sides have them. */
+/**
+ * Creates a function that finds the model's field for one of the file. Items and alternatives are compared by content,
+ * so references among them are replaced by what they refer to, unless both sides have the same ones.
+ */
 const createOwnSearch = (scope: Scope, { properties: own }: TreeItem, found: TreeItem) => {
   const show = (model: Model, fields: readonly Field[] = [], others: readonly Field[] = []): readonly Field[] => {
     const known = new Set(others.map(({ $ref }) => $ref));
@@ -188,8 +197,11 @@ const createOwnSearch = (scope: Scope, { properties: own }: TreeItem, found: Tre
   return ({ id }: Field): Field | undefined => indexById(own).get(partners.get(id)?.id ?? '');
 };
 
-/** Whether the file tells nothing of the field that isn't known. That it may be null contradicts no definition. */
-const says = (scope: Scope, known: TreeItem, found: TreeItem): boolean => {
+/**
+ * Whether everything that the file says of the field is true of the known one, too. That a field may be null
+ * contradicts no definition.
+ */
+const contains = (scope: Scope, known: TreeItem, found: TreeItem): boolean => {
   if (isReference(found)) return found.$ref === known.$ref;
   const own = findShown(scope, known);
   if (!own) return false;
@@ -197,8 +209,8 @@ const says = (scope: Scope, known: TreeItem, found: TreeItem): boolean => {
   // A few documents may show only one of the types that a field can have.
   const isOneOfSeveral = own.type === 'multiple' && found.type !== 'multiple';
   return isOneOfSeveral
-    ? listByType(own).some((each) => saysOfType(scope, each, found))
-    : saysOfType(scope, own, found);
+    ? listByType(own).some((each) => containsType(scope, each, found))
+    : containsType(scope, own, found);
 };
 
 const listByType = (field: TreeItem): readonly TreeItem[] =>
@@ -207,10 +219,10 @@ const listByType = (field: TreeItem): readonly TreeItem[] =>
     return { ...each, properties: holder?.properties ?? [] };
   });
 
-const saysOfType = (scope: Scope, own: TreeItem, found: TreeItem): boolean => {
-  // The values of a few documents may happen to be texts, or whole numbers.
-  if (holds(scope.target, own, found) && isBlank(found.properties)) return true;
-  // Beside types and fields, documents bring nothing but what any new field has.
+const containsType = (scope: Scope, own: TreeItem, found: TreeItem): boolean => {
+  // In a few documents, all values may happen to be texts or whole numbers.
+  if (canHold(scope.target, own, found) && isBlank(found.properties)) return true;
+  // From documents, values other than types and fields are only the defaults of a new field.
   const isDefault = (keyword: string): boolean =>
     scope.isSampled && (own[keyword] === undefined || keyword === 'additionalProperties');
   const isSaid = ([keyword, value]: [string, unknown]): boolean =>
@@ -219,22 +231,22 @@ const saysOfType = (scope: Scope, own: TreeItem, found: TreeItem): boolean => {
     isAlike(own[keyword] ?? false, value) ||
     isDefault(keyword);
   if (typeOf(own) !== typeOf(found)) return false;
-  const { incoming, lost } = settleSizes(own, found, scope.joining);
+  const { incoming, lost } = replaceSizesTogether(own, found, scope.joining);
   if (lost.length > 0 || !Object.entries(incoming).every(isSaid)) return false;
 
   const findOwn = createOwnSearch(scope, own, found);
   const hasField = (field: Field): boolean => {
     const partner = findOwn(field);
-    return partner !== undefined && says(scope, partner, field);
+    return partner !== undefined && contains(scope, partner, field);
   };
   const hasAlternative = (each: Field): boolean =>
-    getAlternatives(own)?.some((other) => saysOfType(scope, other, each)) ?? false;
+    getAlternatives(own)?.some((other) => containsType(scope, other, each)) ?? false;
   return (found.properties ?? []).every(hasField) && (getAlternatives(found) ?? []).every(hasAlternative);
 };
 
 const keysOfName = ['name', 'code', 'displayName', 'isActivated'];
 
-/** What the definition may say otherwise, or what is compared on its own. */
+/** Keywords that may differ from the definition, or that are compared separately. */
 const ofThePlace: ReadonlySet<string> = new Set(
   'id name code required compositeKey sample examples sources quorvelanMeta isActivated arrayItem subschema properties multipleTypes'.split(
     ' ',
