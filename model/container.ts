@@ -1,8 +1,9 @@
 import type { Id } from './ids.ts';
+import type { ContainerProperties } from './namedProperties.ts';
 import type { SystemData } from './systemData.ts';
 
 /** A database, schema, keyspace or bucket, whatever the target calls it. */
-export interface Container {
+export interface Container extends ContainerProperties {
   readonly id: Id;
   readonly name: string;
   readonly code?: string;

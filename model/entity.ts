@@ -1,8 +1,9 @@
-import type { TreeItem } from './field.ts';
+import type { AnyTreeItem, ObjectPlace } from './field.ts';
 import type { Id } from './ids.ts';
+import type { IndexProperties, TableProperties } from './namedProperties.ts';
 
 /** A table, a collection or a document kind. */
-export interface Entity extends TreeItem {
+export interface Entity extends AnyTreeItem, ObjectPlace, TableProperties {
   readonly collectionName: string;
   readonly bucketId?: Id;
   /** "reference" when its content comes from a polyglot model, otherwise "object". */
@@ -11,12 +12,14 @@ export interface Entity extends TreeItem {
   readonly parentCollection?: Id;
   readonly parentCollections?: readonly Id[];
   readonly childCollection?: readonly Id[];
+  /** Rows of a constraint, where a field only has a mark. */
+  readonly primaryKey?: unknown;
   readonly indexes?: readonly GroupRow[];
   readonly collectionUsers?: readonly GroupRow[];
 }
 
 /** A row of a property that holds a list of records: an index, a user, a key. */
-export interface GroupRow {
+export interface GroupRow extends IndexProperties {
   readonly id: Id;
   readonly [property: string]: unknown;
 }

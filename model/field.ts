@@ -1,4 +1,5 @@
 import type { Id, IdPath } from './ids.ts';
+import type { ColumnProperties, TableProperties, ViewProperties } from './namedProperties.ts';
 import type { SystemData } from './systemData.ts';
 
 export type ReferenceType = 'internal' | 'model' | 'external' | 'vodaravo' | 'collectionReference';
@@ -14,11 +15,8 @@ interface ReferenceKeys {
   readonly referenceDiff?: ReferenceDiff;
 }
 
-/**
- * What entities, views, fields and definitions have in common: the nodes of the trees that a model is made of.
- * Whatever else they hold are properties that the target declares, or another tool's: they are carried along.
- */
-export interface TreeItem extends ReferenceKeys {
+/** What entities, views, fields and definitions have in common. */
+export interface AnyTreeItem extends ReferenceKeys {
   readonly id: Id;
   readonly type?: string;
   readonly name?: string;
@@ -34,8 +32,32 @@ export interface TreeItem extends ReferenceKeys {
   /** The other side of a compared item. */
   readonly role?: Role;
   readonly quorvelanMeta?: SystemData;
+  /** What the target declares, or another tool: it is carried along. */
   readonly [property: string]: unknown;
 }
+
+/** Where an entity or a view stands. */
+export interface ObjectPlace {
+  readonly collectionName?: string;
+  readonly bucketId?: Id;
+  readonly parentCollection?: Id;
+  /** The entity that a view is defined on. */
+  readonly viewOn?: Id;
+}
+
+/**
+ * A node of the trees that a model is made of. Whoever has one doesn't know yet whether it is an entity, a view or a
+ * field, and may ask for what only some of them have. `primaryKey` isn't among that: it means something else on each.
+ */
+export interface TreeItem
+  extends
+    AnyTreeItem,
+    ObjectPlace,
+    DefinitionMarks,
+    Omit<FieldMarks, 'primaryKey'>,
+    ColumnProperties,
+    TableProperties,
+    ViewProperties {}
 
 export interface Role {
   readonly roleType?: string;
@@ -47,8 +69,12 @@ export interface Role {
  * A node of a field tree. All children stand in `properties`, in the order in which they are shown; flags on a child
  * tell its role: `isPatternField`, `arrayItem`, `subschema`, `choice`, `conditional`.
  */
-export interface Field extends TreeItem {
+export interface Field extends AnyTreeItem, FieldMarks, ColumnProperties {
   readonly type: string;
+}
+
+/** What this application itself knows of fields, whatever their target. */
+interface FieldMarks {
   /** The target's own type when `type` is only the family that it belongs to. */
   readonly childType?: string;
   readonly mode?: string;
@@ -93,10 +119,14 @@ export interface Field extends TreeItem {
 type FieldErrors = Readonly<Record<string, unknown>> & { readonly enums?: readonly unknown[] };
 
 /** A reusable field. `definitionRefs` lists the references that point to it. */
-export interface Definition extends Field {
-  readonly definitionRefs?: readonly IdPath[];
+export interface Definition extends Field, DefinitionMarks {
   /** Of a copy from another model: the id that the item has there, by which it is found under another name. */
   readonly externalItemId?: Id;
+}
+
+/** Who uses a definition, and what it is on a diagram of definitions. */
+interface DefinitionMarks {
+  readonly definitionRefs?: readonly IdPath[];
   /** What a definition of a polyglot model stands for. */
   readonly definitionEntityType?: DefinitionEntityType;
 }

@@ -5,6 +5,7 @@ import type { Entity } from './entity.ts';
 import type { Definitions } from './field.ts';
 import type { Id } from './ids.ts';
 import type { GraphConnection, RelationshipRecord } from './relationship.ts';
+import type { ModelProperties } from './namedProperties.ts';
 import type { SystemData } from './systemData.ts';
 import type { View } from './view.ts';
 
@@ -15,12 +16,13 @@ export type IdToNameHashTable = Readonly<Record<Id, string>>;
  * A data model: one document of plain records. Nothing changes a record in place; an edit makes new ones along the
  * path that it touches. A list that is missing means the same as an empty one.
  */
-export interface Model {
+export interface Model extends ModelProperties {
   readonly id: Id;
   /** The key of its target: "JSON", "MONGODB", … */
   readonly appTarget: string;
   readonly modelName: string;
   readonly code?: string;
+  readonly description?: string;
   readonly dbVendor?: string;
   readonly dbVersion?: string;
   readonly pluginInformation?: PluginInformation;

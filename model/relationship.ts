@@ -1,5 +1,6 @@
 import type { TreeItem } from './field.ts';
 import type { Id, IdPath } from './ids.ts';
+import type { RelationshipProperties } from './namedProperties.ts';
 import type { SystemData } from './systemData.ts';
 
 export const relationshipTypes = { foreignKey: 'Foreign Key', foreignMaster: 'Foreign Master' } as const;
@@ -7,7 +8,7 @@ export const relationshipTypes = { foreignKey: 'Foreign Key', foreignMaster: 'Fo
 export const cardinalities = ['1', 'n', '0..1', '0..n', '1..n'] as const;
 export type Cardinality = (typeof cardinalities)[number];
 
-export interface RelationshipRecord {
+export interface RelationshipRecord extends RelationshipProperties {
   readonly id: Id;
   readonly name: string;
   readonly code?: string;

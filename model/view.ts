@@ -1,8 +1,9 @@
-import type { TreeItem } from './field.ts';
+import type { AnyTreeItem, ObjectPlace } from './field.ts';
 import type { Id } from './ids.ts';
+import type { TableProperties, ViewProperties } from './namedProperties.ts';
 
 /** A view of the database. Its fields show fields of entities by reference, or stand on their own. */
-export interface View extends TreeItem {
+export interface View extends AnyTreeItem, ObjectPlace, TableProperties, ViewProperties {
   readonly name: string;
   readonly bucketId?: Id;
   /** The entity that it is defined on. */

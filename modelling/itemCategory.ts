@@ -41,5 +41,5 @@ const getRootCategory = (model: Model, id: string): ItemCategory => {
 const getBelowCategory = (item: TreeItem | undefined): ItemCategory => {
   if (item?.type === 'definitions') return 'definitions';
 
-  return item?.['isPatternField'] === true ? 'patternField' : 'field';
+  return item?.isPatternField === true ? 'patternField' : 'field';
 };

@@ -135,7 +135,7 @@ const findFieldLinkFaults = (model: Model): readonly string[] => {
 
   return allItems(model).flatMap((item) => [
     ...withMissing(item as Field),
-    ...(item['foreignField'] && !findField(model, item['foreignField'] as IdPath)
+    ...(item.foreignField && !findField(model, item.foreignField as IdPath)
       ? [`${item.id} refers to a field that isn't there`]
       : []),
   ]);

@@ -27,7 +27,7 @@ test('Delete and its like mean what was clicked last, as far as it is seen', { t
   const window = await sitDown();
   const { page, press, click, clickOn, type, clickRow, clickTab, clickBox, listEntities, getModel } = window;
   const all = ['customers', 'orders'];
-  const countIndexes = async () => ((await getModel()).collections?.[1]?.['indexes'] as unknown[] | undefined)?.length;
+  const countIndexes = async () => ((await getModel()).collections?.[1]?.indexes as unknown[] | undefined)?.length;
 
   await clickBox('orders');
   await click('Indexes');
@@ -140,10 +140,10 @@ test('what follows a press of a button, or a menu, is not for them', { timeout: 
   await press('Tab');
   await press('Alt');
   await press('Control+z');
-  expect((await getModel())['author']).toBeUndefined();
+  expect((await getModel()).author).toBeUndefined();
   await press('Alt');
   await press('Control+y');
-  expect((await getModel())['author']).toBe('Ada');
+  expect((await getModel()).author).toBe('Ada');
 
   await click('Add Annotation');
   await page.waitForSelector('.properties input:focus');

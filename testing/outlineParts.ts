@@ -21,7 +21,7 @@ export const outlineParts = ({ collections = [], definitions = [], relationships
       .map((path) =>
         path
           .map((_, index) => getItemByPath(model, path.slice(0, index + 1)))
-          .flatMap((item) => (item ? (item['collectionName'] ?? item.name ?? []) : '?'))
+          .flatMap((item) => (item ? (item.collectionName ?? item.name ?? []) : '?'))
           .join('.'),
       )
       .join('+');
@@ -40,16 +40,14 @@ const outlineChildren = ({ properties = [] }: TreeItem): string =>
   properties.length > 0 ? ` { ${properties.map(outlineField).join(', ')} }` : '';
 
 const outlineField = (field: TreeItem): string => {
-  const name = field['choice']
-    ? ''
-    : `${field.name ?? ''}${field['required'] ? '!' : ''}${field['primaryKey'] ? '*' : ''}`;
+  const name = field.choice ? '' : `${field.name ?? ''}${field.required ? '!' : ''}${field['primaryKey'] ? '*' : ''}`;
 
   return `${name} ${outlineType(field)}`.trim() + outlineChildren(field);
 };
 
 const outlineType = (field: TreeItem): string => {
   if (field.type === 'reference') return `#${field.$ref?.split('/').at(-1)}`;
-  if (Array.isArray(field['multipleTypes'])) return field['multipleTypes'].map(outlineType).join('|');
+  if (Array.isArray(field.multipleTypes)) return field.multipleTypes.map(outlineType).join('|');
 
-  return String(field['choice'] ?? (field['mode'] || typeOf(field)));
+  return String(field.choice ?? (field.mode || typeOf(field)));
 };

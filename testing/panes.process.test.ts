@@ -53,7 +53,7 @@ test('the keyboard has a place when what had the focus is gone', { timeout: 120_
   await see('Find by name');
   await type('buy');
   await press('Enter');
-  const getKeys = async () => (await getDocument()).model.collections?.[1]?.['indexes'];
+  const getKeys = async () => (await getDocument()).model.collections?.[1]?.indexes;
   await expect.poll(getKeys).toMatchObject([{ key: [{ keyId: 'buyer' }] }]);
   await expect.poll(getFocus).not.toBe('BODY');
 

@@ -101,7 +101,7 @@ test('the menu undoes what the key does', { timeout: 120_000 }, async () => {
   await click('Author');
   await type('Ada');
   await press('Tab');
-  const getAuthor = async () => (await getDocument()).model['author'];
+  const getAuthor = async () => (await getDocument()).model.author;
   expect(await getAuthor()).toBe('Ada');
   await choose('Edit', 'Undo');
   await expect.poll(getAuthor).toBeUndefined();
@@ -160,7 +160,7 @@ test(
     await (await findInput('Type')).focus();
     await type('int');
     await press('Tab');
-    expect([(await getField(0))?.['childType'], await readFocus()]).toEqual(['int', 'Not null']);
+    expect([(await getField(0))?.childType, await readFocus()]).toEqual(['int', 'Not null']);
 
     await selectRow('length');
     await (await findInput('Type')).focus();

@@ -130,7 +130,7 @@ const findViews = (models: Versions<Model>): readonly Id[] =>
 const isCalledOtherwise = (models: Versions<Model>, [sourceId = '', fieldId]: IdPath): boolean => {
   const [old, now] = [models.old, models.new].map((model) => {
     const source = findInLists<TreeItem>([model.collections, model.views], sourceId);
-    const container = indexById(model.buckets).get(String(source?.['bucketId']));
+    const container = indexById(model.buckets).get(String(source?.bucketId));
     const field = source && fieldId ? indexById(source.properties).get(fieldId) : undefined;
     return [source, container, field].map(
       (item) => item && [getObjectName(item, 'technical'), item.isActivated !== false],

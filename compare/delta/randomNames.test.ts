@@ -227,7 +227,7 @@ const writeQuery = (model: Model): Model => {
     const shown = view.id === 'v2' && findShown(model, view);
     if (!shown) return view;
     const schema = indexById(model.buckets).get(String(shown.source.bucketId))?.name;
-    const from = `${schema}.${String(shown.source['collectionName'])}`;
+    const from = `${schema}.${String(shown.source.collectionName)}`;
     return { ...view, selectStatement: `SELECT ${shown.field.name} AS ${view.properties?.[0]?.name} FROM ${from}` };
   });
   return { ...model, views };
@@ -305,7 +305,7 @@ const deactivateSome = (model: Model, pick: Pick): Model => {
 /** Views that nobody can make before a person has changed their query. */
 const findStuck = (old: Model, present: Model): ReadonlySet<string> => {
   const [before, given, right] = [old, present, writeQuery(present)].map(
-    ({ views }) => indexById(views).get('v2')?.['selectStatement'],
+    ({ views }) => indexById(views).get('v2')?.selectStatement,
   );
   const isStuck = given !== undefined && given === before && given !== right;
   const readers = present.views?.filter(({ viewOn }) => viewOn === 'v2') ?? [];
@@ -342,7 +342,7 @@ const rename = (model: Model, pick: Pick, keeps = () => false): Model => {
   const objects = new Map(
     buckets.flatMap(({ id }) => {
       const inside = [...collections, ...views].filter(({ bucketId }) => bucketId === id);
-      return [...handOut<Entity | View>(inside, (item) => item['collectionName'] ?? item['name'])];
+      return [...handOut<Entity | View>(inside, (item) => item.collectionName ?? item.name)];
     }),
   );
   return {

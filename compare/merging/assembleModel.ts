@@ -190,7 +190,7 @@ const mergeEdges = (merging: Merging, { left, right, model }: Merged, rows: Grou
     if (!edge) return [];
 
     const properties = row?.below.length ? mergeRows<Field>(merging, row.children ?? []) : edge.properties;
-    const container = bucketId || edge['bucketId'] ? { bucketId } : {};
+    const container = bucketId || edge.bucketId ? { bucketId } : {};
     return [withChanges<GraphConnection>(edge, { name, ...container, ...(properties && { properties }) })];
   });
   const sides = [right.graphConnections, left.graphConnections];

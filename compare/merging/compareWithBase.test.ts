@@ -273,7 +273,7 @@ test('an index that one person deletes and the other one changes is asked about,
   const base = shopWith(index);
   const deleted = shopWith();
   const dropped = { ...base, model: withoutField({ target: mongoDbTarget, model: base.model }, ['a', 'x']) };
-  const getIndexes = ({ model }: Document) => model.collections?.[0]?.['indexes'];
+  const getIndexes = ({ model }: Document) => model.collections?.[0]?.indexes;
 
   const renamed = { ...index, name: 'renamed' };
   expect(mergeBothWays(base, deleted, shopWith(renamed)).map((each) => [each.conflicts, getIndexes(each)])).toEqual([
@@ -372,7 +372,7 @@ test('an entity that one person gives another content is in conflict with a new 
 
     expect(comparison.differences.some(({ isConflict, item }) => isConflict && item.id === 'a')).toBe(true);
     expect(merged).toMatchObject({ type: 'object', properties: [name, id] });
-    expect(merged?.['ref']).toBeUndefined();
+    expect(merged?.ref).toBeUndefined();
   }
 });
 
@@ -687,7 +687,7 @@ test('views read tables and columns by the names that each of two people has giv
   const one = shopWith('b', 'x', 'v');
   const other = shopWith('a', 'y', 'v', 'new');
   for (const { model } of mergeBothWays(base, one, other, exampleTarget))
-    expect(model.views?.map((view) => view['selectStatement'])).toEqual(['SELECT y FROM b', 'SELECT y FROM b']);
+    expect(model.views?.map((view) => view.selectStatement)).toEqual(['SELECT y FROM b', 'SELECT y FROM b']);
 
   const { model, layout } = shopWith('old', 'x');
   const successor = entity('successor', { collectionName: 'a', properties: [text('z', { name: 'x' })] });

@@ -32,7 +32,7 @@ const namesFields: ReadonlySet<ComparedRow['category']> = new Set(['collection',
 const isConsequence = ({ target, left, right }: Comparison, { left: before, right: now }: ComparedRow): boolean => {
   if (!before || !now || !hasPipelines(target)) return false;
 
-  const view = { ...now, pipeline: before['pipeline'] } as View;
+  const view = { ...now, pipeline: before.pipeline } as View;
   const { pipeline } = updatePipelineAfterEdit(
     { target, model: right.model, before: left.model },
     before as View,

@@ -53,7 +53,7 @@ const findNamesakes = (target: TargetConfigs, { left, right }: BothChanges): rea
 const nameAnew = ({ category, types, properties, path, right }: ComparedRow): readonly string[] => {
   const isNew = types.includes('added') || properties.some(({ key }) => nameKeys.has(key));
   const name = right && isNew && haveNames.has(category) ? getObjectName(right) : '';
-  const place = path.length > 1 ? path.slice(0, -1).join('/') : textOrEmpty(right?.['bucketId']);
+  const place = path.length > 1 ? path.slice(0, -1).join('/') : textOrEmpty(right?.bucketId);
   return name ? [`${category} ${place} ${name}`] : [];
 };
 
@@ -99,7 +99,7 @@ const listKeyClashes = (own: ComparedRow, other: ComparedRow): readonly Id[] => 
 const areMovedApart = ({ left, right }: BothChanges, own: ComparedRow, other: ComparedRow): boolean => {
   if (isPutElsewhere(own) && isPutElsewhere(other)) return own.elsewhere !== other.elsewhere;
   if (![own, other].every(({ types }) => types.includes('moved'))) return false;
-  if (hasOtherHolder(own) || hasOtherHolder(other)) return own.right?.['bucketId'] !== other.right?.['bucketId'];
+  if (hasOtherHolder(own) || hasOtherHolder(other)) return own.right?.bucketId !== other.right?.bucketId;
 
   const [ours, theirs] = [left, right].map(({ shifted }) => shifted.get(identify(own, left.modelId)) ?? []);
   return !ours?.some((id, side) => id === theirs?.[side]);

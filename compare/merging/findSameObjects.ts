@@ -207,9 +207,9 @@ const nameField: KeyOf = (item) => {
 };
 
 const nameDefinition: KeyOf = (item, idOf) =>
-  `${textOrEmpty(item['link'])} ${textOrEmpty(item['definitionEntityType'])} ${nameField(item, idOf)}`;
+  `${textOrEmpty(item.link)} ${textOrEmpty(item.definitionEntityType)} ${nameField(item, idOf)}`;
 
-const nameInContainer: KeyOf = (item, idOf) => `${idOf(item['bucketId'])} ${getObjectName(item)}`;
+const nameInContainer: KeyOf = (item, idOf) => `${idOf(item.bucketId)} ${getObjectName(item)}`;
 
 const lists = [
   ['buckets', (item: TreeItem) => getObjectName(item)],

@@ -40,7 +40,7 @@ export const mergeRows = <Item extends TreeItem>(merging: Merging, rows: readonl
     const whole = movedRows.get(movedTo ?? '') ?? row;
     const item = mergeItem(merging, whole) as Item;
     if (!whole.left || !whole.right) return right ? item : separateCopy(item, taken);
-    const containerId = textOf((movedTo === undefined ? right : left)?.['bucketId']);
+    const containerId = textOf((movedTo === undefined ? right : left)?.bucketId);
     return inContainers.has(category) ? withContainer<Item & { readonly bucketId?: Id }>(item, containerId) : item;
   });
 };

@@ -288,7 +288,7 @@ const open = (text: string): Document => {
 const listDifferences = ({ differences }: Pick<Comparison, 'differences'>) =>
   differences.map(({ key, types, properties, item }) => ({
     key,
-    name: item.name ?? item['collectionName'],
+    name: item.name ?? item.collectionName,
     types,
     properties: properties.map(({ keyword, oldValue, currentValue }) => [keyword, oldValue, currentValue]),
   }));

@@ -192,4 +192,4 @@ export const identify = ({ key, path, item }: ComparedRow, modelId: Id): string 
 export const hasOtherHolder = (row: ComparedRow): boolean => row.elsewhere !== undefined || isInOtherContainer(row);
 
 const isInOtherContainer = ({ left, right, types }: ComparedRow): boolean =>
-  types.includes('moved') && (left?.['bucketId'] || '') !== (right?.['bucketId'] || '');
+  types.includes('moved') && (left?.bucketId || '') !== (right?.bucketId || '');

@@ -77,8 +77,8 @@ function* pairByNames(left: Model, right: Model, pairing: Required<Pairing>): Sl
     if (!own || !other) continue;
     idMap[other.id] = own.id;
     // Files may have definitions of one name, and in one file an entity and a field may have it.
-    const ofKind: KeyOf = (item) => `${item['definitionEntityType']} ${getFieldKey(item as Field, displayName)}`;
-    const inFile: KeyOf = (item, idOf) => `${item['link']} ${ofKind(item, idOf)}`;
+    const ofKind: KeyOf = (item) => `${item.definitionEntityType} ${getFieldKey(item as Field, displayName)}`;
+    const inFile: KeyOf = (item, idOf) => `${item.link} ${ofKind(item, idOf)}`;
     const withUser =
       (keyOf: KeyOf): KeyOf =>
       (item, idOf) =>
@@ -89,7 +89,7 @@ function* pairByNames(left: Model, right: Model, pairing: Required<Pairing>): Sl
   }
 
   const nameOf = (item: TreeItem): string => getObjectName(item, displayName);
-  const inContainer: KeyOf = (item, idOf) => `${idOf(item['bucketId'])} ${nameOf(item)}`;
+  const inContainer: KeyOf = (item, idOf) => `${idOf(item.bucketId)} ${nameOf(item)}`;
   const lists: readonly (readonly [(typeof itemLists)[number], KeyOf])[] = [
     ['buckets', nameOf],
     ['collections', inContainer],

@@ -23,7 +23,7 @@ const compare = (left: Model, right: Model, options: ComparisonOptions = {}, tar
   ).differences;
 
 const describe = ({ item, types, properties }: ComparedRow) =>
-  [item['collectionName'] ?? item.name, ...types, ...properties.map(({ keyword }) => keyword)].join(' ');
+  [item.collectionName ?? item.name, ...types, ...properties.map(({ keyword }) => keyword)].join(' ');
 
 const field = (name: string, more: Partial<Field> = {}): Field => ({ id: name, name, type: 'string', ...more });
 const shop = (properties: readonly Field[], more: object = {}): Model => ({

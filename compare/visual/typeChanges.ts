@@ -91,7 +91,7 @@ const canKeepBoth = (target: TargetConfigs, left: Field, right: Field): boolean 
     (field) =>
       !field.properties?.length &&
       // What a view computes comes out with one type.
-      field['pipeline'] === undefined &&
+      field.pipeline === undefined &&
       listAlternatives(target, field).every((type) => checkIsTypeScalar(target, typeOf(type))) &&
       canAddType({ target, field, parent: undefined, context: { target } }) === 'possible',
   );

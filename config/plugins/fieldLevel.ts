@@ -78,7 +78,7 @@ export const buildFieldLevel = (tree: PluginConfigTree, entityLevel: LevelConfig
 export const listTypes = ({ types = {} }: Pick<PluginConfigTree, 'types'>): readonly PluginFieldType[] =>
   Object.entries(types).map(([name, { defaultValues = {}, ...type }]) => {
     // Only documents and arrays take fields, and a JSON column is to do that.
-    const holdsJson = isRecord(type.jsonType) && type.jsonType['jsonRoot'] && !Object.hasOwn(fieldTypes, name);
+    const holdsJson = isRecord(type.jsonType) && type.jsonType.jsonRoot && !Object.hasOwn(fieldTypes, name);
     return { ...(holdsJson && { parentType: 'document' }), ...type, name, defaultValues };
   });
 
@@ -210,7 +210,7 @@ export const newField = (type: PluginFieldType, tabs: readonly PluginFieldLevel[
     type: family,
     ...(parentType && { childType: name }),
     // Nobody knows yet what a column of JSON holds. A closed one without fields would refuse everything.
-    ...(isRecord(jsonType) && jsonType['jsonRoot'] && family === 'document' && { additionalProperties: true }),
+    ...(isRecord(jsonType) && jsonType.jsonRoot && family === 'document' && { additionalProperties: true }),
     ...omit(defaultValues, ['childValueType']),
     ...getTypePropertiesDefaultValues(tabs, name),
   };

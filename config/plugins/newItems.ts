@@ -33,7 +33,7 @@ export const getOwnDefaults = (tree: Tree, relationshipsAt = 1): NewItems => {
   return {
     ...sections,
     model: valuesOf('model'),
-    relationship: addPresets(tree.properties_pane?.defaultData?.['relationship'] ?? {}, [
+    relationship: addPresets(tree.properties_pane?.defaultData?.relationship ?? {}, [
       { structure: getRelationshipProperties(all.model[relationshipsAt]) },
     ]),
     bucket: { ...getKeyDefaults(tabs.container[0]), ...valuesOf('container') },

@@ -160,7 +160,7 @@ const describeNesting = ({ model, target }: DiagramSource): readonly LooseEdge[]
   if (!hasNestedEntities(target)) return [];
   const getName = (entity: Entity): string => {
     const definition = isReference(entity) ? getDefinitionByReference(entity, model) : undefined;
-    const relationName = entity['relationName'] || definition?.['relationName'];
+    const relationName = entity.relationName || definition?.['relationName'];
     return typeof relationName === 'string' ? relationName : '';
   };
 

@@ -83,7 +83,7 @@ const offerChildren = (place: Place, { type, properties = [] }: TreeItem): Pick<
 };
 
 const sortArrayItemsForMultiple = (children: readonly Branch[]): readonly Branch[] =>
-  [true, false].flatMap((isItem) => children.filter(({ item }) => Boolean(item['arrayItem']) === isItem));
+  [true, false].flatMap((isItem) => children.filter(({ item }) => Boolean(item.arrayItem) === isItem));
 
 const getFieldBranch = (place: Place, item: Field, index: number): Branch => {
   const { model, passed } = place;

@@ -97,7 +97,7 @@ export const createFaceReader = (source: FaceSource): ((branch: Branch) => Face)
       sample,
       type: typing ? `→ ${getObjectName(typing, display.displayName)}` : types.map(readType).join(' | '),
       keys: reader.getKeys(question),
-      isRequired: item['required'] === true,
+      isRequired: item.required === true,
       details: display.showsDetails ? getDetails({ ...definition, ...item }) : [],
       style: getDtdFieldNodeStyle(target, item, () => getDependencyContext({ target, model, path })),
     });
@@ -114,7 +114,7 @@ const getShape = (item: TreeItem): Exclude<NodeShape, 'root'> => {
 
 const getSample = ({ centralPaneConfigJSON }: TargetConfigs, item: TreeItem): string => {
   const { dtdAbbreviation } = centralPaneConfigJSON.collectionLevel;
-  const roles = [item['isPatternField'] ? 'patternfield' : '', isSubschema(item) ? 'subschema' : ''];
+  const roles = [item.isPatternField ? 'patternfield' : '', isSubschema(item) ? 'subschema' : ''];
   const kinds = [...roles, typeOf(item), item.type ?? '', item.type === 'document' ? 'root' : ''];
   return kinds.map((kind) => ownValue(dtdAbbreviation, kind)).find(Boolean) ?? (item.type === 'any' ? '{*}' : '');
 };

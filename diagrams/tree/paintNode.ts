@@ -142,7 +142,7 @@ const paintName = ({ pen, theme }: TreePicture, node: TreeNode): number => {
   const style = getNameStyle(node);
   const { x, y, width } = getNameRoom(node);
   const name = ruler.cut(node.face.name, style, width);
-  const hasError = Object.values(node.item['error'] ?? {}).some(isMarked);
+  const hasError = Object.values(node.item.error ?? {}).some(isMarked);
   write(pen, style, hasError ? theme.error : node.item.isActivated === false ? theme.relationship : theme.text);
   pen.fillText(name, x, y + baseline);
 

@@ -33,7 +33,7 @@ export const getKeyFieldSample = async (job: ScriptJob, entity: Entity, document
     return paths.map(({ names }) => toText(resolvePointer(document, names))).join('');
   };
 
-  const segments = keyFields.map((field) => listRows(field['primaryKeyStructure'])).find(({ length }) => length > 0);
+  const segments = keyFields.map((field) => listRows(field.primaryKeyStructure)).find(({ length }) => length > 0);
   const structured = (await Promise.all((segments ?? []).map(readSegment))).map(toText).join('');
   if (structured) return structured;
 

@@ -14,7 +14,7 @@ const modelWith = (names: Readonly<Record<string, string>>, indexes: unknown = [
   );
 const importInto = async (model: Model, text: string) => {
   const { parts, warnings } = await readText(readN1ql, { target, text, model });
-  return { indexes: parts.buckets?.[0]?.['indexes'], warnings };
+  return { indexes: parts.buckets?.[0]?.indexes, warnings };
 };
 const write = (model: Model) => scriptOf({ target, model, kindKey: 'Couchbase Script' });
 

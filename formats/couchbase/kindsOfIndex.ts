@@ -12,9 +12,9 @@ export interface DocumentKind {
 }
 
 export const toDocumentKind = (entity: Entity): DocumentKind => {
-  const kindField = entity.properties?.find((field) => field['documentKind'] === true);
+  const kindField = entity.properties?.find((field) => field.documentKind === true);
   return {
-    values: [getNameInDatabase(entity), textOf(kindField?.['sample']) ?? ''],
+    values: [getNameInDatabase(entity), textOf(kindField?.sample) ?? ''],
     kindField: kindField && getNameInDatabase(kindField),
   };
 };

@@ -29,21 +29,21 @@ const describeScalar = (field: TreeItem, jsonType = '') => {
   const type = ownValue(typeNames, jsonType);
   if (!type) return undefined;
 
-  const pattern = textOf(field['pattern']);
+  const pattern = textOf(field.pattern);
   const regexp = writePattern(pattern);
   return {
     type: code(type),
-    default: toValueOfType(field['default'], jsonType),
+    default: toValueOfType(field.default, jsonType),
     ...(type === 'String' && {
-      enum: toValueOfType(field['enum'], jsonType),
-      minLength: toCount(field['minLength']),
-      maxLength: toCount(field['maxLength']),
+      enum: toValueOfType(field.enum, jsonType),
+      minLength: toCount(field.minLength),
+      maxLength: toCount(field.maxLength),
       validator: regexp && { regexp, message: `${getNameInDatabase(field)} must match ${pattern}` },
     }),
     ...(type === 'Number' && {
       intVal: jsonType === 'integer' || undefined,
-      min: toFullNumber(field['minimum']),
-      max: toFullNumber(field['maximum']),
+      min: toFullNumber(field.minimum),
+      max: toFullNumber(field.maximum),
     }),
   };
 };

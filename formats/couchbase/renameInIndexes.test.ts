@@ -34,7 +34,7 @@ test('an index follows a name once no kind of document in its bucket has the old
   const make = (hotel: string, airport: string): Model =>
     modelOf([kind('hotel', hotel), kind('airport', airport)], { buckets: [{ id: 'travel', name: 'travel', indexes }] });
   const rename = (before: Model, now: Model, of: string) =>
-    renameInBuckets(now, before, [[of, `city of ${of}`]]).buckets?.[0]?.['indexes'];
+    renameInBuckets(now, before, [[of, `city of ${of}`]]).buckets?.[0]?.indexes;
 
   expect(rename(make('city', 'city'), make('town', 'city'), 'hotel')).toEqual(indexes);
   expect(rename(make('town', 'city'), make('town', 'town'), 'airport')).toEqual([

@@ -17,10 +17,10 @@ import { isExpression, quoteName } from './writeIndexes.ts';
  */
 export const renameInBuckets = (model: Model, before: Model, paths: readonly IdPath[]): Model => {
   const { buckets } = model;
-  if (!buckets?.some((bucket) => listRows(bucket['indexes']).length > 0)) return model;
+  if (!buckets?.some((bucket) => listRows(bucket.indexes).length > 0)) return model;
 
   const changed = mapList(buckets, (bucket) => {
-    if (listRows(bucket['indexes']).length === 0) return bucket;
+    if (listRows(bucket.indexes).length === 0) return bucket;
 
     const entities = (model.collections ?? []).filter(({ bucketId }) => bucketId === bucket.id);
     const ids = new Set(entities.map(({ id }) => id));
@@ -38,11 +38,11 @@ export const renameInBuckets = (model: Model, before: Model, paths: readonly IdP
       ),
     );
     const rename = (index: GroupRow) => {
-      const names = getNamesOf(selectKinds(index['whereClause'], kinds));
+      const names = getNamesOf(selectKinds(index.whereClause, kinds));
       return names.size > 0 ? renameInIndex(index, (old) => names.get(JSON.stringify(old))) : index;
     };
     return withChanges<Container>(bucket, {
-      indexes: mapList(listRows(bucket['indexes']) as readonly GroupRow[], rename),
+      indexes: mapList(listRows(bucket.indexes) as readonly GroupRow[], rename),
     });
   });
   return withChanges(model, { buckets: changed });

@@ -15,7 +15,7 @@ type Values = Readonly<Record<string, unknown>>;
 /** An index without a name or without keys is left out. Those whose building is deferred are built together. */
 export const writeIndexes = (model: Model, container: Container, bucketName: string): readonly string[] => {
   const deferred: string[] = [];
-  const statements = listRows(container['indexes']).flatMap((index) => {
+  const statements = listRows(container.indexes).flatMap((index) => {
     const indexName = textOf(index['indxName']);
     const keys = getKeys(model, index);
     if (!indexName || !keys) return [];
@@ -103,7 +103,7 @@ const writeKey = (model: Model, key: Values, ofAll = false): readonly Term[] => 
   if (!found) return toTerms(isExpression(key) ? name : textOf(name)?.split('.').map(quoteName).join('.'));
 
   // A document's key stands outside of it.
-  const text = found.fields.at(-1)?.['key'] === true ? 'META().id' : writePath(found.fields, ofAll);
+  const text = found.fields.at(-1)?.key === true ? 'META().id' : writePath(found.fields, ofAll);
   return [{ text, isActivated: found.isActivated }];
 };
 
@@ -112,7 +112,7 @@ const writePath = (fields: readonly TreeItem[], ofAll: boolean): string => {
   let path = '';
   for (const [place, field] of fields.entries()) {
     const items = fields[place - 1]?.properties ?? [];
-    if (!field['arrayItem']) {
+    if (!field.arrayItem) {
       if (isMember(field)) path += `${path && '.'}${quoteName(getNameInDatabase(field))}`;
     } else if (ofAll && items.length < 2) {
       arrays.push(path);

@@ -27,7 +27,7 @@ export const describeItem = ({ target, item, entries }: Describing): Readonly<Re
     ...describeType(target, item, valueKind),
     isActivated: item.isActivated !== false,
     // The dictionary stores whether a column may be empty.
-    required: item['required'] !== true,
+    required: item.required !== true,
     primaryKey: item['primaryKey'] === true,
     [otherProperties.propertyKeyword]: {
       // An object that follows a polyglot model stands on its own here. Only a field may still be a reference to one.
@@ -129,7 +129,7 @@ const dataTypes: Readonly<Record<string, string>> = {
   timestamp: 'Date Time',
 };
 
-export const getShownName = (item: TreeItem): string => String(item['collectionName'] ?? item.name ?? '');
+export const getShownName = (item: TreeItem): string => String(item.collectionName ?? item.name ?? '');
 
 /** Names from the container down, joined by dots. Items of arrays have none. */
 export const getNamePath = (...names: readonly (string | undefined)[]): string => names.filter(Boolean).join('.');

@@ -233,7 +233,7 @@ const writeEntities = async (writing: Writing): Promise<void> => {
   for (const given of items) {
     await breathe();
     const item = asOwnItem<TreeItem>(model, given);
-    const isNewView = indexById(views).has(item.id) && !item['collibraMetadata'];
+    const isNewView = indexById(views).has(item.id) && !item.collibraMetadata;
     writeMapping(writing, item, `${getShownName(item)}${isNewView ? ' view' : ''}`);
   }
 };

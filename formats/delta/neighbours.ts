@@ -117,7 +117,7 @@ const describeNeighbour = (
   return {
     ...pick(item, ['code', 'isActivated', 'bucketId']),
     id: item.id,
-    collectionName: textOf(item['collectionName']) ?? item.name ?? '',
+    collectionName: textOf(item.collectionName) ?? item.name ?? '',
     properties: fields.map((field) => pick(field, keywordsOfNeighbour) as unknown as Field),
     compMod: { newProperties: [], ...(isEmpty && { isEmpty }), ...describeHome(target, model, item) },
   };

@@ -71,7 +71,7 @@ const createWhole = (writing: Writing, side: Side, item: TreeItem): Field =>
 const losesHome = ({ group, delta: { containers } }: Writing, { old, new: item }: Versions<TreeItem>): boolean => {
   const isOnlyIn = (side: Side, other: Side, id: unknown): boolean =>
     typeof id === 'string' && indexById(containers[side]).has(id) && !indexById(containers[other]).has(id);
-  return group === 'entities' && (isOnlyIn('old', 'new', old['bucketId']) || isOnlyIn('new', 'old', item['bucketId']));
+  return group === 'entities' && (isOnlyIn('old', 'new', old.bucketId) || isOnlyIn('new', 'old', item.bucketId));
 };
 
 const createPart = (writing: Writing, side: Side, versions: Versions<TreeItem>): readonly Field[] => {
@@ -138,8 +138,8 @@ const getJsonSchemaOfField = (field: Field): Marks => {
     name: code || name,
     type: childType || type,
     mode: mode || subtype,
-    keySubtype: field['keySubtype'],
-    keyType: field['keyType'],
+    keySubtype: field.keySubtype,
+    keyType: field.keyType,
     ...(type === 'reference' && { refIdPath }),
     ...(properties && { [type === 'array' ? 'items' : 'properties']: properties.map(getJsonSchemaOfField) }),
   };

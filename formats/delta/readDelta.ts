@@ -126,7 +126,7 @@ const buildSide = (delta: Model, seen: ReadonlyMap<string, SeenObjects>, side: S
     ...omit(delta, ['compMode']),
     buckets: unite(
       itemsOf<Container>('containers'),
-      homes.flatMap(({ item, marks }) => (item['bucketId'] ? readHome(String(item['bucketId']), marks as Home) : [])),
+      homes.flatMap(({ item, marks }) => (item.bucketId ? readHome(String(item.bucketId), marks as Home) : [])),
     ),
     collections: unite(itemsOf<Entity>('entities'), joinNeighbours(neighbours)),
     views: itemsOf<View>('views'),

@@ -163,8 +163,8 @@ test('samples stand where the draft has them, and a format only where the sample
     (await read(text, { model: { dbVersion } })).parts.collections![0]!.properties!;
   const [n, at, local] = await fieldsIn('draft-04');
 
-  expect([n!['sample'], at!['format'], local!['format']]).toEqual([7, 'date-time', undefined]);
-  expect((await fieldsIn('2020-12'))[0]!['examples']).toEqual([7]);
+  expect([n!.sample, at!.format, local!.format]).toEqual([7, 'date-time', undefined]);
+  expect((await fieldsIn('2020-12'))[0]!.examples).toEqual([7]);
 });
 
 test('an object inside of a document may have more fields than the sample has', async () => {

@@ -218,7 +218,7 @@ test('a default that is none of its field is left out, and named', async () => {
   };
   const { parts, warnings } = await read({ type: 'object', properties });
 
-  expect(parts.collections?.[0]?.properties?.map((field) => field['default'])).toEqual([undefined, null, 5, '8080']);
+  expect(parts.collections?.[0]?.properties?.map((field) => field.default)).toEqual([undefined, null, 5, '8080']);
   expect(warnings).toMatchObject([{ message: expect.stringContaining('"no"') }]);
 });
 

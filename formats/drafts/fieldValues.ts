@@ -33,7 +33,7 @@ export const fillField = ({ target, schemaDraft, field, values }: Filling): Fiel
   if (sample === undefined) return filled;
 
   // A date without a zone doesn't match the format as JSON Schema defines it.
-  const described = breaksFormat(filled['format'], sample) ? omit(filled, ['format']) : filled;
+  const described = breaksFormat(filled.format, sample) ? omit(filled, ['format']) : filled;
   const stored = getSample(target, described, sample);
   if (stored === undefined) return described;
 

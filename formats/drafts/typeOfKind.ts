@@ -31,7 +31,7 @@ export const findTypeOfKind = (target: TargetConfigs, kind: ValueKind, notation?
 export const findNumberKind = (target: TargetConfigs, field: TreeItem): ValueKind | undefined =>
   (['number', ...numberKinds] as const).findLast((kind) => {
     const { type, values } = findTypeOfKind(target, kind) ?? {};
-    return type === typeOf(field) && (values?.['mode'] ?? '') === (field['mode'] ?? '');
+    return type === typeOf(field) && (values?.['mode'] ?? '') === (field.mode ?? '');
   });
 
 /** The target's type for a kind of value inside of a JSON text. */

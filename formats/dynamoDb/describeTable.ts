@@ -130,14 +130,14 @@ const readIndex = (
     listRows(index[keyword]).flatMap(
       ({ keyId }) => findDocumentPath(model, table, String(keyId))?.fields.find(isMember) ?? [],
     );
-  const isLocal = index['lsi'] === true;
-  const sortKeys = isLocal || index['includeSortKey'] !== false ? listFields('sortKey') : [];
+  const isLocal = index.lsi === true;
+  const sortKeys = isLocal || index.includeSortKey !== false ? listFields('sortKey') : [];
   const keys = toKeys(isLocal ? [partitionKey] : listFields('partitionKey'), sortKeys);
 
   const { projectionType } = index;
   const included = projectionType === 'Include' ? listFields('nonKeyAttributes').map(getNameInDatabase) : undefined;
   const attributes = projectionType === 'Keys only' ? [] : included;
-  return { name: textOf(index['name']) ?? '', isLocal, keys, attributes, capacity: index };
+  return { name: textOf(index.name) ?? '', isLocal, keys, attributes, capacity: index };
 };
 
 const readView = (model: Model, table: Entity, view: View): Index => {
@@ -152,7 +152,7 @@ const readView = (model: Model, table: Entity, view: View): Index => {
 
   const shown = (view.properties ?? []).flatMap((field) => findShown(field) ?? []);
   const isKey = (field: TreeItem) =>
-    field['partitionKey'] || field['sortKey'] || keys.some((key) => key.field.id === field.id);
+    field.partitionKey || field.sortKey || keys.some((key) => key.field.id === field.id);
   const attributes = shown.length > 0 ? shown.filter((field) => !isKey(field)).map(getNameInDatabase) : undefined;
   return { name: getNameInDatabase(view), isLocal: false, keys, attributes, capacity: table };
 };
@@ -213,7 +213,7 @@ const describeCapacity = (table: Entity, { readCapacity, writeCapacity }: Values
 /** By these, the table belongs to its group. */
 const describeTags = (model: Model, { bucketId = '' }: Entity): readonly Values[] | undefined =>
   unlessEmpty(
-    listRows(indexById(model.buckets).get(bucketId)?.['groupingCriteriaTags']).flatMap(({ tagKey, tagValue = '' }) =>
+    listRows(indexById(model.buckets).get(bucketId)?.groupingCriteriaTags).flatMap(({ tagKey, tagValue = '' }) =>
       tagKey ? { Key: tagKey, Value: tagValue } : [],
     ),
   );

@@ -63,7 +63,7 @@ export const arrangeTypes = (target: TargetConfigs, own: Field, read: Field): Fi
   const extend = (field: Field, type: string): Field => addFieldToMultiple(target, field, type);
   const whole = own.type === 'multiple' ? own : arrangeParts(target, types.reduce(extend, own));
   const isGone = (child: Field): boolean => {
-    const type = String(child['multipleParentType']);
+    const type = String(child.multipleParentType);
     // The fields of new types come from the file.
     return isMultipleStructureField(child) && !(ownTypes.includes(type) && types.includes(type));
   };

@@ -82,7 +82,7 @@ export const decide = async <Item extends TreeItem>(level: Level<Item>): Promise
   return decisions;
 };
 
-const getGroup = (item: TreeItem): string => String(item['bucketId'] ?? '');
+const getGroup = (item: TreeItem): string => String(item.bucketId ?? '');
 
 const createNamers = <Item extends TreeItem>(
   existing: readonly Item[],
@@ -93,7 +93,7 @@ const createNamers = <Item extends TreeItem>(
 
   return (item) => {
     // Nested entities with the same name have different parents.
-    if (item['parentCollection']) return item;
+    if (item.parentCollection) return item;
 
     const group = getGroup(item);
     const name =

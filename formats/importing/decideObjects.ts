@@ -26,7 +26,7 @@ export const decideContainers = async (
   const isComing = (name: string): boolean => comingNames.has(name) || unreadNames.includes(name);
   const listLost = ({ id }: Container): readonly string[] =>
     listEntitiesAndViews(model).flatMap((item) =>
-      item['bucketId'] === id && !listNames(item).some(isComing) ? getObjectName(item, displayName) : [],
+      item.bucketId === id && !listNames(item).some(isComing) ? getObjectName(item, displayName) : [],
     );
   const decisions = await decide({
     existing: model.buckets ?? [],
@@ -75,7 +75,7 @@ export const decideObjects = async (model: Model, parts: ModelParts, joining: Re
       incoming,
       convention: joining.convention,
       choose: (own) => {
-        if (replacedIds.has(String(own['bucketId']))) return 'replace';
+        if (replacedIds.has(String(own.bucketId))) return 'replace';
         return isStructureType(own) ? 'merge' : choose({ level, name: getObjectName(own, displayName) });
       },
     });

@@ -31,7 +31,7 @@ test('scripts that belong together name a new model after their folder', () => {
       polyglotTarget,
       { ...named, modelName: '' },
       { path: '', format: 'ddl', result: { parts: {} }, ...file },
-    ).parts.modelProperties?.modelName;
+    ).parts.modelProperties?.['modelName'];
 
   expect([
     nameModel({ path: '/shop 1.2/V1__a.sql' }),

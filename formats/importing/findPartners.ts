@@ -112,7 +112,7 @@ export const foldCase = (...lists: readonly (readonly string[])[]): ((key: strin
 export const getFieldKey = (field: Field, displayName: NameKind): string => {
   if (field.choice) return `choice ${field.choice}`;
   if (field.conditional) return `condition ${field.conditional}`;
-  if (field['multipleParentType']) return `alternative ${String(field['multipleParentType'])}`;
+  if (field.multipleParentType) return `alternative ${String(field.multipleParentType)}`;
   if (isAlternative(field)) {
     // Entries that were all texts may now be texts and numbers. Some fields always have a list of children.
     const hasList = field.type === 'multiple' || (field.arrayItem && plainTypes.has(field.type));

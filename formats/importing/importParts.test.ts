@@ -200,7 +200,7 @@ test('a field that the imported primary key lacks is no key any more', async () 
   const [lines] = (await run(before, keyed('+', ['a', 'c']), 'merge', { target: exampleTarget })).collections ?? [];
 
   expect(lines?.properties?.filter(({ primaryKey }) => primaryKey).map(({ name }) => name)).toEqual(['a', 'c']);
-  expect(lines?.['primaryKey']).toHaveLength(1);
+  expect(lines?.primaryKey).toHaveLength(1);
 });
 
 test('a later file refers to an entity of an earlier one that was merged away', async () => {

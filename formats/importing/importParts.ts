@@ -161,7 +161,7 @@ const traceParts = async (parts: ModelParts, sourceId: Id, breathe: Breathe): Pr
     extendEntityWithSource(entity, {
       sourceId,
       entity,
-      container: indexById(parts.buckets).get(String(entity['bucketId'])),
+      container: indexById(parts.buckets).get(String(entity.bucketId)),
     });
 
   return {

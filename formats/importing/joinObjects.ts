@@ -166,7 +166,7 @@ export const emptyContainers = (model: Model, { entities, views }: ObjectDecisio
     unreadNames.some((name) => name === getName(item) || name === item.code);
   const members = [model.collections, model.views, model.decorativeSymbols]
     .flatMap((list): readonly TreeItem[] => list ?? [])
-    .filter((item) => replacedIds.has(String(item['bucketId'])) && !isUnread(item));
+    .filter((item) => replacedIds.has(String(item.bucketId)) && !isUnread(item));
   const coming = new Set([...entities, ...views].map(({ existing }) => existing?.id));
   const gone = [
     ...members.filter(({ id }) => !coming.has(id)),

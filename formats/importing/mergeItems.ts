@@ -50,7 +50,7 @@ export const mergeItem = <Item extends TreeItem>(existing: Item, read: Item, mer
   if (!isBlank(meta)) merged['quorvelanMeta'] = meta;
   else if (!isBlank(notes)) delete merged['quorvelanMeta'];
   // Keys that a person has chosen stay required, whatever the schema says.
-  if (merged['primaryKey'] && existing['required']) merged['required'] = true;
+  if (merged['primaryKey'] && existing.required) merged['required'] = true;
 
   const descriptors = getConfigStructureByItemAndCategory({ target, item: read as object, category });
   for (const { fieldType, fieldKeyword = '', limit } of descriptors) {

@@ -25,7 +25,7 @@ export interface Pairing extends Naming {
 export const pairIds = (existing: TreeItem, incoming: TreeItem, pairing: Pairing): void => {
   pairing.idMap[incoming.id] = existing.id;
   // Normalization has made both items of the same field, which gets a new id each time the file is read.
-  const [own, brought] = [existing, incoming].map((item) => textOf(item['normalizationSourceFieldId']));
+  const [own, brought] = [existing, incoming].map((item) => textOf(item.normalizationSourceFieldId));
   if (own && brought) pairing.idMap[brought] = own;
   const below = [
     ...pairFields(existing.properties, incoming.properties, pairing),

@@ -122,7 +122,7 @@ const refuseToOpen = (reference: string) => Promise.reject(createReadFailure(`${
  */
 const isEmpty = ({ buckets, collections, views, definitions, relationships }: ModelParts): boolean =>
   [collections, views, definitions, relationships].every((list) => !list?.length) &&
-  !buckets?.some((bucket) => listRows(bucket['indexes']).length > 0);
+  !buckets?.some((bucket) => listRows(bucket.indexes).length > 0);
 
 /**
  * A model with deeper nesting could be saved, but not opened again. Its own blocks and folders also take some levels.

@@ -215,7 +215,7 @@ const contains = (scope: Scope, known: TreeItem, found: TreeItem): boolean => {
 
 const listByType = (field: TreeItem): readonly TreeItem[] =>
   (getAlternatives(field) ?? []).map((each) => {
-    const holder = field.properties?.find((child) => child['multipleParentType'] === each.type);
+    const holder = field.properties?.find((child) => child.multipleParentType === each.type);
     return { ...each, properties: holder?.properties ?? [] };
   });
 

@@ -45,7 +45,7 @@ export const withTypesOf = <Item extends TreeItem>(
     );
   const properties = mapList(without(read.properties, isOfPattern), (field) => {
     // If the document may also be null in the model, its fields are in a part for that type.
-    const isOwnPart = isMultipleStructureField(field) && field['multipleParentType'] === typeOf(own);
+    const isOwnPart = isMultipleStructureField(field) && field.multipleParentType === typeOf(own);
     if (isOwnPart) return withTypesOf(target, { own, read: field }, displayName);
     const partner = known.get(field.id) ?? (field.arrayItem ? loneItem : undefined);
     if (!partner || isReference(partner)) return field;
@@ -90,7 +90,7 @@ const withTypeOf = (target: TargetConfigs, own: Field, read: Field): Field => {
   const parts = whole.properties?.filter(isMultipleStructureField) ?? [];
   const properties =
     parts.length > 0
-      ? parts.map((part) => ({ ...part, properties: listChildren(read, String(part['multipleParentType'])) }))
+      ? parts.map((part) => ({ ...part, properties: listChildren(read, String(part.multipleParentType)) }))
       : read.properties;
   return {
     ...(pick(read, keysOfPlace) as Field),
@@ -105,7 +105,7 @@ const withTypeOf = (target: TargetConfigs, own: Field, read: Field): Field => {
 /** The fields that a value of this type has. */
 const listChildren = (field: Field, type: string): readonly Field[] => {
   const isWhole = field.type !== 'multiple' && typeOf(field) === type;
-  const holder = isWhole ? field : field.properties?.find((child) => child['multipleParentType'] === type);
+  const holder = isWhole ? field : field.properties?.find((child) => child.multipleParentType === type);
   return holder?.properties ?? [];
 };
 
@@ -119,9 +119,8 @@ export const canHold = (target: TargetConfigs, own: TreeItem, read: TreeItem): b
     // If documents have their own type for dates, texts aren't checked for that.
     const findsDates = !checkFeature(target, 'forwardEngineering.jsonData.enableBson');
     // If the field has had a value that wasn't a date, the next one may not be a date either.
-    const hadValue = (own['sample'] ?? own['examples']) !== undefined;
-    if (findsDates && isDate(shown.format ?? read['format']))
-      return typeOf(own) === plainType && !own['format'] && hadValue;
+    const hadValue = (own.sample ?? own.examples) !== undefined;
+    if (findsDates && isDate(shown.format ?? read.format)) return typeOf(own) === plainType && !own.format && hadValue;
     // A UUID or a code is read as a plain text, but a text that isn't a date can't have a date's type.
     return typeOf(read) === plainType && typeOf(own) !== typeOf(read) && !(findsDates && isDate(known.format));
   }

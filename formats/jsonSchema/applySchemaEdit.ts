@@ -232,7 +232,7 @@ const mergeValues = ({ old, base, wanted }: ThreeWays): TreeItem => {
   };
 };
 
-const mergeAlternatives = (field: ThreeWays): readonly TreeItem[] => {
+const mergeAlternatives = (field: ThreeWays): readonly Field[] => {
   const [olds = [], bases = [], wanteds = []] = [field.old, field.base, field.wanted].map(
     (each) => (each as Field).multipleTypes,
   );
@@ -241,7 +241,7 @@ const mergeAlternatives = (field: ThreeWays): readonly TreeItem[] => {
     const place = olds.length === bases.length ? bases.findIndex((base) => typeOf(base) === typeOf(wanted)) : -1;
     const old = olds[place];
     const base = bases[place];
-    return old && base ? mergeValues({ old, base, wanted }) : wanted;
+    return old && base ? (mergeValues({ old, base, wanted }) as Field) : wanted;
   });
 };
 

@@ -15,7 +15,7 @@ export interface Children {
 }
 
 /** A field that is the `key` of its document stands outside of it. */
-export const isInDocument = (field: Field): boolean => field['key'] !== true;
+export const isInDocument = (field: Field): boolean => field.key !== true;
 
 export const groupChildren = (target: TargetConfigs, item: TreeItem): Children => {
   const [named, items, choices, conditionals]: [Field[], Field[], Field[], Field[]] = [[], [], [], []];
@@ -50,4 +50,4 @@ export const isOneSchemaForAllItems = (item: TreeItem, { positions }: Children, 
   positions.length === 1 && positions[0] !== undefined && (draft !== '2020-12' || allowsMoreItems(item) === true);
 
 export const allowsMoreItems = (item: TreeItem): unknown =>
-  [item, ...((item as Field).multipleTypes ?? [])].find((each) => 'additionalItems' in each)?.['additionalItems'];
+  [item, ...((item as Field).multipleTypes ?? [])].find((each) => 'additionalItems' in each)?.additionalItems;

@@ -103,7 +103,7 @@ const getNameByPath = ({ path: [id = '', ...rest], ...place }: PathInItem): read
 };
 
 const getSteps = (child: Field, { target, item, draft }: Omit<PathInItem, 'path'>): readonly string[] => {
-  if (item.type === 'choice') return item['choice'] === 'not' ? [] : [String(item.properties?.indexOf(child))];
+  if (item.type === 'choice') return item.choice === 'not' ? [] : [String(item.properties?.indexOf(child))];
   if (child.type === 'conditional') return [];
   if (child.choice ?? child.conditional) return [String(child.choice ?? child.conditional)];
 

@@ -165,7 +165,9 @@ const readOwn = (schema: JsonSchema, types: readonly string[], place: Place): Fi
   const text = types.includes('object') || types.includes('array') ? undefined : found[types.indexOf('string')];
   const chosen = isOneOnly ? (text ? [text] : distinct.filter(({ type }) => type !== 'null').slice(0, 1)) : distinct;
 
-  const kinds = chosen.map(({ type }) => getStandardType(target, { id: '', type, subtype: schema['subtype'] }).type);
+  const kinds = chosen.map(
+    ({ type }) => getStandardType(target, { id: '', type, subtype: textOf(schema['subtype']) }).type,
+  );
   const isComplex = kinds.every((kind) => kind === 'object' || kind === 'array');
   const isOpen = kinds.some((kind) => kind === 'object' || kind === undefined);
   const values = {

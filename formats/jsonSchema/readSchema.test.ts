@@ -202,7 +202,7 @@ test("the target's own schema brings back no default that its entity lacked", ()
   const schema = convertEntityToJsonSchema({ ...request, collection });
   const back = convertJsonSchemaToEntity({ ...request, schema });
 
-  expect([back.additionalProperties, back.properties![0]!['length']]).toEqual([undefined, undefined]);
+  expect([back.additionalProperties, back.properties![0]!.length]).toEqual([undefined, undefined]);
 });
 
 test('a subschema that is kept as text keeps the definitions that it names', () => {

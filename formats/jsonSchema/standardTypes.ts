@@ -22,7 +22,7 @@ export interface StandardType {
 /** The type of a field in plain JSON. */
 export const getStandardType = (target: TargetConfigs, item: TreeItem): StandardType => {
   const known = knownTypes(target);
-  const key = `${item.type} ${item['childType']} ${item['mode']} ${item['subtype']} ${item['subType']}`;
+  const key = `${item.type} ${item.childType} ${item.mode} ${item.subtype} ${item.subType}`;
   const found = known.get(key) ?? findStandardType(target, item);
   known.set(key, found);
 
@@ -36,7 +36,7 @@ const findStandardType = (target: TargetConfigs, item: TreeItem): StandardType =
   const family = own === typeOf(item) ? getParentType(target, item.type ?? '') : own;
   const ofFamily = getStandardTypeByName(family);
   if (ofFamily?.type === 'object' || ofFamily?.type === 'array') return ofFamily;
-  const { parentType = '' } = getSnippetByType({ target, type: typeOf(item), subtype: textOf(item['subType']) });
+  const { parentType = '' } = getSnippetByType({ target, type: typeOf(item), subtype: textOf(item.subType) });
   if (getParentType(target, String(parentType)) === 'document') return { type: 'object' };
   // This type is the server's own clock: two numbers, and no date.
   if (own === 'timestamp' && target.target.link === 'MONGODB') return text;
@@ -44,7 +44,7 @@ const findStandardType = (target: TargetConfigs, item: TreeItem): StandardType =
   // Only the target knows whether its type "date" includes a time of day.
   const described = findDescribedType(target, item);
   const found = (described?.format ? described : getStandardTypeByName(own)) ?? described ?? ofFamily ?? text;
-  const mode = textOf(item['mode']) ?? '';
+  const mode = textOf(item.mode) ?? '';
   const commonMode = target.fieldConfiguration.parentChildMap.modeMap[own]?.[mode] ?? mode;
 
   return found.type === 'number' && wholeNumbers.test(commonMode) ? { type: 'integer' } : found;

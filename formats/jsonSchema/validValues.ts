@@ -10,7 +10,7 @@ export const deleteWrongValues = <Item extends TreeItem>(item: Item): Item => {
   const { enums, enum: isEnumWrong, ...marks } = error;
   const wrong = Object.keys(marks).filter((keyword) => marks[keyword] && !lasting.has(keyword));
   const valid = omit(item, ['error', ...wrong, ...(item.type === 'boolean' && 'enum' in error ? ['enum'] : [])]);
-  const entries = valid['enum'];
+  const entries = valid.enum;
   if (!isEnumWrong || !Array.isArray(entries)) return valid;
 
   return { ...valid, enum: entries.filter((_entry, place) => !(Array.isArray(enums) && enums[place])) };

@@ -32,7 +32,7 @@ export const addKeywords = (node: Keywords, item: TreeItem, writing: Writing): v
   const { schemaDraftVersion: draft, schemaType, unneededProps, allowedCustomProperties } = writing;
   const known = getProperKeysBySpec(draft);
   const values = prepare(item, writing);
-  const isModeUntold = writing.omitsUntoldTypes && item.quorvelanMeta?.untoldMode === item['mode'];
+  const isModeUntold = writing.omitsUntoldTypes && item.quorvelanMeta?.untoldMode === item.mode;
 
   for (const key in values) {
     if (modelOnlyKeys.has(key) || unneededProps.includes(key) || (key === 'mode' && isModeUntold)) continue;
@@ -47,7 +47,7 @@ export const addKeywords = (node: Keywords, item: TreeItem, writing: Writing): v
     const value = isBlank(values[key]) ? undefined : writeValue(key, values, writing);
     if (!isBlank(value)) node[keyword] ??= value;
   }
-  if (schemaType !== 'extended' && hasLengthOfText(writing.target, item)) node['maxLength'] ??= toCount(item['length']);
+  if (schemaType !== 'extended' && hasLengthOfText(writing.target, item)) node['maxLength'] ??= toCount(item.length);
 };
 
 /**
@@ -65,7 +65,7 @@ const warnOfLoss = (keyword: string, { root, schemaDraftVersion, warn }: Writing
 
 /** Whether the length of a column is the number of letters that it can hold. */
 const hasLengthOfText = (target: TargetConfigs, item: TreeItem): boolean => {
-  if (!toCount(item['length']) || item['hasMaxLength'] === true) return false;
+  if (!toCount(item.length) || item.hasMaxLength === true) return false;
   const { type, format, contentEncoding } = getStandardType(target, item);
   return type === 'string' && !format && !contentEncoding;
 };
@@ -162,7 +162,7 @@ const toValueOfType = (value: unknown, item: TreeItem, { target, schemaType }: W
     case 'number':
     case 'integer':
       // A JavaScript number would lose digits that these types are meant to keep.
-      return schemaType === 'extended' && item['mode'] === 'decimal128' ? value : (toFullNumber(value) ?? value);
+      return schemaType === 'extended' && item.mode === 'decimal128' ? value : (toFullNumber(value) ?? value);
     case 'boolean':
       return parseJsonText(value.toLowerCase()) === true;
     case 'object':

@@ -35,7 +35,7 @@ type Node = Record<string, unknown>;
 export const writeNode = (item: TreeItem, writing: Writing): JsonSchema => {
   const node = writeOwnNode(item, writing);
   // The field may have been made an obligatory one since.
-  const mayBeNull = item.quorvelanMeta?.mayBeNull === true && item['required'] !== true;
+  const mayBeNull = item.quorvelanMeta?.mayBeNull === true && item.required !== true;
   return writing.omitsUntoldTypes && mayBeNull ? withNull(node) : node;
 };
 
@@ -71,7 +71,7 @@ const writeOwnNode = (marked: TreeItem, writing: Writing): JsonSchema => {
   if (item.type === 'multiple') addAlternatives(node, alternatives ?? [], writing);
   else if (writing.schemaType !== 'extended') addNarrowing(node, item, writing);
   if (item.properties?.some(isInDocument)) addChildren(node, item, writing);
-  else if (node['type'] === 'object' && !item['subschema']) node['properties'] = {};
+  else if (node['type'] === 'object' && !item.subschema) node['properties'] = {};
   addDependentSchemas(node, item, writing);
   // Without a type, a schema with children is taken for an object or an array.
   const looksTyped =
@@ -88,17 +88,16 @@ const addType = (node: Node, alternatives: readonly TreeItem[], writing: Writing
   node['type'] = types.length === 1 ? types[0] : types;
 
   const [item] = alternatives;
-  const keepsFamily =
-    item?.['childType'] && checkFeature(writing.target, 'forwardEngineering.jsonSchema.keepParentType');
+  const keepsFamily = item?.childType && checkFeature(writing.target, 'forwardEngineering.jsonSchema.keepParentType');
   if (keepsFamily && writing.schemaType === 'extended' && types.length === 1) {
-    Object.assign(node, { type: item.type === 'document' ? 'object' : item.type, childType: item['childType'] });
+    Object.assign(node, { type: item.type === 'document' ? 'object' : item.type, childType: item.childType });
   }
 };
 
 const getTypeName = (item: TreeItem, { target, schemaType, omitsUntoldTypes }: Writing): string | undefined => {
   const own = typeOf(item);
   if (typeless.has(own) || (omitsUntoldTypes && item.quorvelanMeta?.untoldType === own)) return undefined;
-  if (schemaType === 'extended' && own === 'numeric' && item['mode'] === 'integer64')
+  if (schemaType === 'extended' && own === 'numeric' && item.mode === 'integer64')
     return omitsUntoldTypes && item.quorvelanMeta?.untoldMode === 'integer64' ? 'integer' : 'long';
 
   return schemaType === 'extended' && !families.has(own) ? own : getStandardType(target, item).type;
@@ -108,13 +107,13 @@ const typeless: ReadonlySet<string> = new Set(['any', 'conditionalItem', '']);
 const families: ReadonlySet<string> = new Set(['numeric', 'document', 'subschema']);
 
 const addOwnValues = (node: Node, item: TreeItem, writing: Writing): void => {
-  const isNameless = item['arrayItem'] || item['subschema'];
-  const title = isNameless ? item['displayName'] : item.code && item.name;
+  const isNameless = item.arrayItem || item.subschema;
+  const title = isNameless ? item.displayName : item.code && item.name;
   if (title) node['title'] = title;
   if (item.schemaId) Object.assign(node, writeId(item.schemaId, writing.schemaDraftVersion));
   addKeywords(node, item, writing);
   if (!writing.removeIds) node['GUID'] = item.id;
-  if (writing.forScripts && item['arrayItem']) addForScripts(node, item, writing);
+  if (writing.forScripts && item.arrayItem) addForScripts(node, item, writing);
   if (writing.forScripts && item.role?.roleType) node['role'] = writeRole(item.role, writing);
 };
 
@@ -151,7 +150,7 @@ const addAlternatives = (node: Node, alternatives: readonly TreeItem[], writing:
     addKeywords(own, omit(alternative, ['sample']), writing);
     for (const [keyword, value] of Object.entries(own)) node[keyword] ??= value;
     // If other values are all that is allowed, none of this type's remain.
-    return Array.isArray(alternative['enum']) ? listOrEmpty(own['enum']) : undefined;
+    return Array.isArray(alternative.enum) ? listOrEmpty(own['enum']) : undefined;
   });
   if (!lists.some((list) => list && list.length > 0)) return;
 
@@ -192,8 +191,8 @@ const addProperties = (node: Node, fields: readonly Field[], writing: Writing): 
   for (const field of fields) {
     const name = getNameInDatabase(field);
     const definition = isReference(field) ? findDefinition(field, writing) : undefined;
-    const isPattern = field.isPatternField ?? definition?.['isPatternField'];
-    const isRequired = !isPattern && (field.required ?? definition?.['required']) === true;
+    const isPattern = field.isPatternField ?? definition?.isPatternField;
+    const isRequired = !isPattern && (field.required ?? definition?.required) === true;
     if (isRequired) required.add(name);
     // The list of required names is enough for such a field, unless undeclared names are forbidden.
     const anyValue = isRequired && !isClosed && asAnyValue(writing.target, field);
@@ -228,8 +227,7 @@ const addDependencies = (node: Node, fields: readonly Field[], { schemaDraftVers
 /** Older drafts have one keyword for dependent names and dependent schemas. */
 const addDependentSchemas = (node: Node, item: TreeItem, writing: Writing): void => {
   const schemas =
-    isOfLaterDraft('dependentSchemas', writing.schemaDraftVersion) &&
-    writeSchemaText(item['dependentSchemas'], writing);
+    isOfLaterDraft('dependentSchemas', writing.schemaDraftVersion) && writeSchemaText(item.dependentSchemas, writing);
   if (!schemas) return;
 
   node['dependencies'] = { ...schemas, ...(isRecord(node['dependencies']) && node['dependencies']) };
@@ -331,7 +329,7 @@ const writeConditional = (conditional: Field, writing: Writing): JsonSchema => {
 const writeReference = (reference: TreeItem, writing: Writing): JsonSchema => {
   const { definitionsRender, schemaDraftVersion, schemaType, root } = writing;
   // The writer of a duality view follows references itself.
-  if (root['duality'] === true && schemaType === 'extended') {
+  if (root.duality === true && schemaType === 'extended') {
     return { ...omit(reference, ['id', 'error', 'quorvelanMeta']), ...(!writing.removeIds && { GUID: reference.id }) };
   }
 
@@ -340,7 +338,7 @@ const writeReference = (reference: TreeItem, writing: Writing): JsonSchema => {
   const content = definition && pointer === undefined ? copyDefinition(definition, writing) : undefined;
 
   const own: Node = {};
-  const description = textOf(reference['refDescription']);
+  const description = textOf(reference.refDescription);
   // Before 2019, everything beside `$ref` is ignored.
   const isDescribed = description && (content || !isOfLaterDraft('$defs', schemaDraftVersion));
   addOwnValues(own, omit(reference, ['$ref', ...(isDescribed ? ['refDescription'] : [])]), writing);

@@ -110,7 +110,7 @@ test('rows of indexes that were written or copied by hand can be told apart', ()
   const { collections, ...file } = JSON.parse(write(shop));
   const indexes = [{ name: 'a' }, { name: 'b' }, { GUID: 'x', name: 'c' }, { GUID: 'x', name: 'd' }];
   const { model } = read({ ...file, collections: [{ ...collections[0], indexes }, ...collections.slice(1)] });
-  const rows = model.collections?.[0]?.['indexes'] as readonly { readonly id: string; readonly name: string }[];
+  const rows = model.collections?.[0]?.indexes as readonly { readonly id: string; readonly name: string }[];
   expect(rows.map(({ name }) => name)).toEqual(['a', 'b', 'c', 'd']);
   expect(new Set(rows.map(({ id }) => id || 'none')).size).toBe(4);
   expect(rows[2]?.id).toBe('x');

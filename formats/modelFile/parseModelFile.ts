@@ -86,7 +86,7 @@ const readHeader = (file: Model): Model => {
 
   // Older files have the name under the other key. Beside a name, that one is a property like any other.
   if (model.modelName !== undefined) return model;
-  return { ...omit(model, ['databaseName']), modelName: String(model['databaseName'] ?? '') };
+  return { ...omit(model, ['databaseName']), modelName: String(model.databaseName ?? '') };
 };
 
 /** Other versions keep some of the annotations in a list of their own. */

@@ -106,7 +106,7 @@ const getViewScript = ({ target, model, options, warn }: ScriptJob, view: View):
   if (!stages) return commentLines(`The pipeline of the view "${name}" is no JSON list of stages.`);
 
   const pipeline = toShellValue(stages);
-  const collation = view['hasCollation'] ? writeCollation(view) : undefined;
+  const collation = view.hasCollation ? writeCollation(view) : undefined;
   const creation = statement('db.createView', name, viewOn, pipeline, ...(collation ? [{ collation }] : []));
   const written = options.isUpdate
     ? [ifMissing(name, creation), statement('db.runCommand', { collMod: name, viewOn, pipeline })]

@@ -89,7 +89,7 @@ const writeValidation = (model: Model, entity: Entity, schema: JsonSchema): Valu
     // Encrypted fields are refused unless the action is the server's own, "error".
     validationAction: isSchemaIncludeFle(schema)
       ? undefined
-      : (textOf(entity['validationAction']) || 'Warn').toLowerCase(),
+      : (textOf(entity.validationAction) || 'Warn').toLowerCase(),
   };
   // An update without a validator would leave the old one in place.
   if (isOff(query)) validation.validator = {};
@@ -99,18 +99,18 @@ const writeValidation = (model: Model, entity: Entity, schema: JsonSchema): Valu
   return Object.fromEntries(Object.entries(validation).map(([key, value]) => [key, offWhen(isRefused, value)]));
 };
 
-const getValidationLevel = (entity: Entity): string => (textOf(entity['validationLevel']) || 'Off').toLowerCase();
+const getValidationLevel = (entity: Entity): string => (textOf(entity.validationLevel) || 'Off').toLowerCase();
 
 const getOnServer = ({ quorvelanMeta }: Entity): ValidatorOnServer | undefined =>
-  quorvelanMeta?.['validatorOnServer'] as ValidatorOnServer | undefined;
+  quorvelanMeta?.validatorOnServer as ValidatorOnServer | undefined;
 
 /** "v7.x" is 7. No version that matters here has a second part of two digits. */
 const getVersion = ({ dbVersion = '' }: Model): number => Number(/\d+(?:\.\d)?/.exec(dbVersion)?.[0] ?? 3.4);
 
 const getTimeSeries = (model: Model, entity: Entity) => {
-  if (getVersion(model) < 5 || entity['timeseries'] !== true || entity['capped'] === true) return undefined;
+  if (getVersion(model) < 5 || entity.timeseries !== true || entity.capped === true) return undefined;
 
-  const { timeField, metaField, granularity, expireAfterSeconds } = getFirstRow(entity['timeseriesOptions']);
+  const { timeField, metaField, granularity, expireAfterSeconds } = getFirstRow(entity.timeseriesOptions);
   const writeField = (keys: unknown): unknown => {
     const path = findDocumentPath(model, entity, String(getFirstRow(keys)['keyId']));
     return path && offWhen(!path.isActivated, path.names.join('.'));
@@ -127,8 +127,8 @@ const getTimeSeries = (model: Model, entity: Entity) => {
 
 const writeSharding = (model: Model, entity: Entity): string | undefined => {
   const container = indexById(model.buckets).get(entity.bucketId ?? '');
-  const { key, hashed, unique, collation, numInitialChunks } = getFirstRow(entity['sharding']);
-  if (!container?.['enableSharding'] || typeof key !== 'string' || !key) return undefined;
+  const { key, hashed, unique, collation, numInitialChunks } = getFirstRow(entity.sharding);
+  if (!container?.enableSharding || typeof key !== 'string' || !key) return undefined;
 
   const field = entity.properties?.find(({ id, name }) => id === key || name === key);
   // Sharded by a field that no document has, all would lie on one server for good.

@@ -23,13 +23,13 @@ export interface IndexDefinition {
 /** The indexes that have a key. An index is deactivated when all of its fields are. */
 export const describeIndexes = (model: Model, entity: Entity): readonly IndexDefinition[] =>
   (entity.indexes ?? []).flatMap((index) => {
-    const parts = [index['key']].flat().flatMap((key): readonly KeyPart[] => {
+    const parts = [index.key].flat().flatMap((key): readonly KeyPart[] => {
       const path = isRecord(key) ? findDocumentPath(model, entity, String(key['keyId'])) : undefined;
       return isRecord(key) && path
         ? [{ ...path, type: String(key['type']), isWildcard: key['wildcard'] === true }]
         : [];
     });
-    const isOnAll = index['wildcard'] === true && index['wildcardOnAllFields'] === true;
+    const isOnAll = index.wildcard === true && index.wildcardOnAllFields === true;
     if (parts.length === 0 && !isOnAll) return [];
 
     const { keys, wildcardProjection } = writeKeys(index, isOnAll ? [] : parts);
@@ -37,7 +37,7 @@ export const describeIndexes = (model: Model, entity: Entity): readonly IndexDef
     return {
       keys,
       options: { ...writeOptions(index, new Set(parts.map(({ type }) => type))), wildcardProjection },
-      isActivated: index['isActivated'] !== false && (isOnAll || parts.some(({ isActivated }) => isActivated)),
+      isActivated: index.isActivated !== false && (isOnAll || parts.some(({ isActivated }) => isActivated)),
       fault: unreadable && `The ${unreadable} of this index is no JSON object.`,
     };
   });
@@ -70,8 +70,8 @@ const writeKeys = (index: GroupRow, parts: readonly KeyPart[]) => {
     );
   const directionOf = ({ type }: KeyPart): number => (type === 'descending' ? -1 : 1);
 
-  if (index['wildcard'] !== true) {
-    const isHashed = index['hashed'] === true && !parts.some(({ type }) => type === 'hashed');
+  if (index.wildcard !== true) {
+    const isHashed = index.hashed === true && !parts.some(({ type }) => type === 'hashed');
     return { keys: byPath((part) => (isHashed && part === parts[0] ? 'hashed' : (ownValue(kinds, part.type) ?? 1))) };
   }
   if (parts.length === 1) return { keys: byPath(directionOf, () => true) };

@@ -153,7 +153,7 @@ it('says whose key a field of a definition holds', async () => {
     await scriptOf({ target, model: blog, kindKey: 'Mongoose Schema' }, { level: 'entity', id: posts.id }),
   );
 
-  expect(Post.schema.path('first.by').options.ref).toBe('people');
+  expect(Post.schema.path('first.by').options['ref']).toBe('people');
 });
 
 it('writes arrays once that share others', async () => {

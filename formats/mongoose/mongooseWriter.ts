@@ -58,10 +58,10 @@ const fromTimestamp = `const fromTimestamp = (value) => {
 };`;
 
 const describeScalar = (model: Model, field: TreeItem, jsonType: string | undefined) => {
-  const type = ownValue(typeNames, field['mode'] === 'decimal128' ? 'decimal128' : (field.type ?? ''));
+  const type = ownValue(typeNames, field.mode === 'decimal128' ? 'decimal128' : (field.type ?? ''));
   if (!type) return undefined;
 
-  const parentId = textOf(field['foreignCollection']) ?? getParents(model).get(field.id);
+  const parentId = textOf(field.foreignCollection) ?? getParents(model).get(field.id);
   const parent = indexById(model.collections).get(parentId ?? '');
   return {
     type: code(type),
@@ -69,14 +69,14 @@ const describeScalar = (model: Model, field: TreeItem, jsonType: string | undefi
     ref: parent && getNameInDatabase(parent),
     // An `_id` that a schema names is made by Mongoose only if it says so.
     auto: (field.type === 'objectId' && getNameInDatabase(field) === '_id' && !parent) || undefined,
-    default: field['now'] === true ? code('Date.now') : toPlainValues(toValueOfType(field['default'], jsonType)),
+    default: field.now === true ? code('Date.now') : toPlainValues(toValueOfType(field.default, jsonType)),
     ...(type === 'String' && {
-      match: writePattern(field['pattern']),
-      minlength: toCount(field['minLength']),
-      maxlength: toCount(field['maxLength']),
+      match: writePattern(field.pattern),
+      minlength: toCount(field.minLength),
+      maxlength: toCount(field.maxLength),
     }),
-    ...(type === 'Number' && { min: toFullNumber(field['minimum']), max: toFullNumber(field['maximum']) }),
-    ...((type === 'String' || type === 'Number') && { enum: toValueOfType(field['enum'], jsonType) }),
+    ...(type === 'Number' && { min: toFullNumber(field.minimum), max: toFullNumber(field.maximum) }),
+    ...((type === 'String' || type === 'Number') && { enum: toValueOfType(field.enum, jsonType) }),
   };
 };
 

@@ -107,8 +107,8 @@ const writePath = (writing: Writing, field: TreeItem): unknown => {
   if (schema && writing.dialect.isInnerBare) return schema;
 
   // Null doesn't count as given.
-  const isRequired = field['required'] === true && !field['arrayItem'] && !mayBeNull(field);
-  const ownDefault = isReference(field) && !isBlank(field['default']) && { default: field['default'] };
+  const isRequired = field.required === true && !field.arrayItem && !mayBeNull(field);
+  const ownDefault = isReference(field) && !isBlank(field.default) && { default: field.default };
   return { type: schema, ...values, ...ownDefault, required: isRequired || undefined };
 };
 
@@ -130,7 +130,7 @@ const describe = (writing: Writing, field: TreeItem): Values => {
   if (type !== 'object') return dialect.describeScalar(field, type) ?? mixed;
 
   // Those of a database reference begin with a "$", which no path may.
-  const isOpen = field['dbRef'] || listMembers(writing, field).every(({ isPatternField }) => isPatternField);
+  const isOpen = field.dbRef || listMembers(writing, field).every(({ isPatternField }) => isPatternField);
   return isOpen ? mixed : { schema: writeSchema(writing, field, dialect.innerOptions) };
 };
 

@@ -43,7 +43,7 @@ const isEndless = ({ field, entered }: EffectiveField, around: Sampling): boolea
     const definition = isReference(item) ? findDefinition(item, around) : undefined;
     if (definition) return entered.some(({ id }) => id === definition.id);
 
-    const needed = item.properties?.filter((child) => (child.arrayItem ? toCount(item['minItems']) : child.required));
+    const needed = item.properties?.filter((child) => (child.arrayItem ? toCount(item.minItems) : child.required));
     return needed?.some((child) => !isChoice(child) && leadsBack(child)) ?? false;
   };
 
@@ -57,7 +57,7 @@ const withoutSwallowed = (alternatives: readonly EffectiveField[], { target }: S
     ({ field, avoided }) =>
       isObject(field) &&
       field.additionalProperties !== false &&
-      isBlank(field['minProperties']) &&
+      isBlank(field.minProperties) &&
       avoided.length === 0 &&
       !field.properties?.some(({ required }) => required),
   );

@@ -39,7 +39,7 @@ const resolve = (marked: TreeItem, entered: readonly TreeItem[], around: Samplin
   if (isChoice(item)) return resolve({ id: item.id, type: 'any', properties: [item as Field] }, entered, around);
 
   const { named, items, choices, conditionals } = groupChildren(around.target, item);
-  const dependent = Object.entries(recordOrEmpty(parseMarkedJson(item['dependentSchemas'])));
+  const dependent = Object.entries(recordOrEmpty(parseMarkedJson(item.dependentSchemas)));
   const conditions = [
     ...conditionals.map((conditional) => ({ conditional, entered })),
     ...dependent.map(([name, schema]) => ({ name, schema, entered })),
@@ -154,7 +154,7 @@ export const readHeldSchema = (text: unknown, around: Sampling): readonly Field[
 
 /** A field of any type as one of the type that its values, its limits or its children suggest. */
 export const guessType = (field: TreeItem): TreeItem => {
-  const [value] = [...getOnlyValues(field), field['sample'], ...[field['examples']].flat(), field['default']].filter(
+  const [value] = [...getOnlyValues(field), field.sample, ...[field.examples].flat(), field.default].filter(
     (each) => !isBlank(each),
   );
   const [child] = field.properties ?? [];
@@ -165,6 +165,6 @@ export const guessType = (field: TreeItem): TreeItem => {
   const type = byChildren ?? (value === undefined ? byLimits : getKindOfValue(value));
 
   // An entry of another type would be made one of this type.
-  const entries = listOrEmpty(field['enum']).filter((entry) => getKindOfValue(entry) === type);
+  const entries = listOrEmpty(field.enum).filter((entry) => getKindOfValue(entry) === type);
   return { ...omit(field, ['childType']), type, ...(entries.length > 0 && { enum: entries }) };
 };

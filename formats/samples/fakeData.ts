@@ -50,7 +50,7 @@ const findFunctions = (root: TreeItem, { model }: SampleRequest) => {
   const visit = (item: TreeItem, names: readonly string[]): void => {
     if (seen.has(item.id)) return;
     seen.add(item.id);
-    const code = textOf(item['fakerFunction']);
+    const code = textOf(item.fakerFunction);
     if (code?.trim()) found.push({ item, label: names.join('.'), code });
 
     const definition = isReference(item) ? findDefinition(item, { model, root }) : undefined;

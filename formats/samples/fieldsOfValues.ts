@@ -11,7 +11,7 @@ export const createFieldFinder = (
   around: { readonly model: Model; readonly root: TreeItem },
 ) => {
   const children = listChildren(parent);
-  const named = new Map(children.map((field) => [field['sampleName'] || getNameInDatabase(field), field]));
+  const named = new Map(children.map((field) => [field.sampleName || getNameInDatabase(field), field]));
   const resolve = (item: TreeItem | undefined, depth = 0): TreeItem | undefined =>
     item && isReference(item) && depth < 100 ? resolve(findDefinition(item, around), depth + 1) : item;
 

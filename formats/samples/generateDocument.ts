@@ -32,12 +32,12 @@ const manyFields = 3000;
 /** Nothing for a field that can't be written out, or needn't be. */
 const generate = (item: TreeItem, walk: Walk): unknown => {
   const { sampling, variant } = walk;
-  const isSpare = !item['required'] && walk.entered.length > 1 && item.type === 'reference';
+  const isSpare = !item.required && walk.entered.length > 1 && item.type === 'reference';
   if (isSpare && sampling.spent.fields > manyFields) return undefined;
 
   const { field: effective, entered, isCut } = getEffectiveField(item, walk.entered, sampling);
   // A link that is left leads to a file that the model doesn't have, and only that knows what is valid.
-  if (isCut || (effective.$ref && !effective['required'] && item !== sampling.root)) return undefined;
+  if (isCut || (effective.$ref && !effective.required && item !== sampling.root)) return undefined;
   const single = effective.type === 'multiple' ? pickType(effective, sampling) : effective;
   const field = single.type === 'any' ? guessType(single) : single;
 
@@ -61,7 +61,7 @@ const pickType = (field: TreeItem, { target }: Sampling): TreeItem => {
     ...pick(field, ['id', 'properties']),
   }));
   // An enumeration holds for all types, so one without entries in it has no value.
-  const isListed = (each: TreeItem) => !isBlank(each['enum']);
+  const isListed = (each: TreeItem) => !isBlank(each.enum);
   const usable = alternatives.some(isListed)
     ? alternatives.filter((each) => isListed(each) || each.type === 'null')
     : alternatives;
@@ -81,9 +81,8 @@ const withOwnChildren = (field: TreeItem, target: TargetConfigs): TreeItem => {
 
 /** Of an object or an array without children. */
 const getGivenContent = (field: TreeItem, sampling: Sampling): unknown => {
-  const examples =
-    typeof field['examples'] === 'string' ? [parseMarkedJson(field['examples'])].flat() : field['examples'];
-  const [entry] = listOrEmpty(field['enum']);
+  const examples = typeof field.examples === 'string' ? [parseMarkedJson(field.examples)].flat() : field.examples;
+  const [entry] = listOrEmpty(field.enum);
   const given = getGivenValue({ ...field, examples }, sampling) ?? entry;
 
   return parseMarkedJson(given ?? (field.properties ? undefined : getSampleSettings(field, sampling)?.sample));
@@ -96,7 +95,7 @@ const generateRecord = (field: TreeItem, walk: Walk): unknown => {
   const isSupported = ({ required, dependencies }: Field): boolean =>
     required || listOrEmpty(dependencies).every((one) => present.has(one));
   const named = all.filter(isSupported);
-  let spare = named.length - (toCount(field['maxProperties']) ?? named.length);
+  let spare = named.length - (toCount(field.maxProperties) ?? named.length);
   const kept = named
     .toReversed()
     .filter(({ required }) => required || (spare -= 1) < 0)
@@ -123,7 +122,7 @@ const fillUp = (
   walk: Walk,
 ): Map<string, unknown> => {
   const isClosed = !pattern && field.additionalProperties === false;
-  const least = isClosed ? 0 : Math.min(toCount(field['minProperties']) ?? 0, 1000);
+  const least = isClosed ? 0 : Math.min(toCount(field.minProperties) ?? 0, 1000);
   for (let variant = 1; entries.size < least && variant < least + 20 && !isExhausted(walk.sampling); variant += 1) {
     const name = pattern
       ? getPatternKey(pattern, field, { ...walk, variant })
@@ -162,7 +161,7 @@ const getRuledName = ({ id, propertyNames }: TreeItem, { sampling, variant }: Wa
 /** Nothing for an array that can be left out, and can't be filled: its items are of a definition around it. */
 const generateList = (field: TreeItem, walk: Walk): readonly unknown[] | undefined => {
   const { items } = groupChildren(walk.sampling.target, field);
-  const least = Math.min(toCount(field['minItems']) ?? 0, 1000);
+  const least = Math.min(toCount(field.minItems) ?? 0, 1000);
   const last = items.at(-1) ?? { id: field.id, type: 'any' };
   const contained = listContained(field, last, walk.sampling);
   const values: unknown[] = [];
@@ -170,11 +169,11 @@ const generateList = (field: TreeItem, walk: Walk): readonly unknown[] | undefin
   let next = walk.variant;
   const add = (item: TreeItem): boolean => {
     // Where items must differ, a few tries find another value, if there is one.
-    const first = field['uniqueItems'] ? next : walk.variant;
+    const first = field.uniqueItems ? next : walk.variant;
     for (let variant = first; variant < first + 20; variant += 1) {
       const value = generate(item, { ...walk, variant });
       if (value === undefined || (variant > first && isExhausted(walk.sampling))) return false;
-      if (field['uniqueItems'] && seen.size === seen.add(JSON.stringify(value)).size) continue;
+      if (field.uniqueItems && seen.size === seen.add(JSON.stringify(value)).size) continue;
       next = item.id === last.id ? variant + 1 : walk.variant;
       return values.push(value) > 0;
     }
@@ -184,19 +183,19 @@ const generateList = (field: TreeItem, walk: Walk): readonly unknown[] | undefin
   (contained.length > 0 ? items.slice(0, -1) : items).forEach(add);
   for (const item of contained) if (!isExhausted(walk.sampling)) add(item);
   while (values.length < least && !isExhausted(walk.sampling) && add(last));
-  if (values.length === 0 && least > 0 && !field['required'] && field !== walk.sampling.root) return undefined;
+  if (values.length === 0 && least > 0 && !field.required && field !== walk.sampling.root) return undefined;
 
-  return values.slice(0, toCount(field['maxItems']));
+  return values.slice(0, toCount(field.maxItems));
 };
 
 /** The entries that an array must contain. Each is of its last item, too. */
 const listContained = (array: TreeItem, last: Field, sampling: Sampling): readonly Field[] => {
-  if (!array['contains'] || isExhausted(sampling)) return [];
+  if (!array.contains || isExhausted(sampling)) return [];
 
-  const count = Math.min(toCount(array['minContains']) ?? 1, 1000);
+  const count = Math.min(toCount(array.minContains) ?? 1, 1000);
   const item = omit(last, ['sample', 'examples', 'default', 'fakerFunction']);
 
-  return [array['contains']]
+  return [array.contains]
     .flat()
     .flatMap((text) => readHeldSchema(text, sampling))
     .flatMap((wanted) => Array.from({ length: count }, () => asBoth(item, wanted)));

@@ -17,7 +17,7 @@ export const mergeFields = (field: TreeItem, branch: TreeItem): TreeItem => {
     ...pick(branch, findTighterLimits(branch, field)),
     ...(takesType && pick(branch, ['type', 'childType', 'mode', 'multipleTypes'])),
     ...(common.length > 0 && { enum: common }),
-    ...(field['contains'] && branch['contains'] ? { contains: [field['contains'], branch['contains']].flat() } : {}),
+    ...(field.contains && branch.contains ? { contains: [field.contains, branch.contains].flat() } : {}),
     ...(children.length > 0 && { properties: children }),
   };
 };

@@ -57,7 +57,7 @@ export const generateNumber = ({
   const best = near.find((value) => Number.isInteger(value / step)) ?? near[0];
   if (best !== undefined) return best;
 
-  const hasStep = isWhole || !isBlank(field['multipleOf']) || !isBlank(field['divisibleBy']);
+  const hasStep = isWhole || !isBlank(field.multipleOf) || !isBlank(field.divisibleBy);
   return hasStep ? multiply(count, step) : (min + max) / 2;
 };
 
@@ -120,8 +120,8 @@ const getLimit = (field: TreeItem, inclusiveKey: string, exclusiveKey: string): 
 };
 
 const getStep = (field: TreeItem): number => {
-  const multiple = toNumber(field['multipleOf']) || 1;
-  const divisor = toNumber(field['divisibleBy']) || 1;
+  const multiple = toNumber(field.multipleOf) || 1;
+  const divisor = toNumber(field.divisibleBy) || 1;
   const areWhole = Number.isInteger(multiple) && Number.isInteger(divisor);
 
   return Math.abs(areWhole ? (multiple * divisor) / greatestDivisor(multiple, divisor) : multiple);

@@ -33,7 +33,7 @@ export const getSampleDocument = async (request: SampleRequest): Promise<unknown
 
   return withFakes({ ...request, collection: root }, (sampling) => {
     const document = generateValue(root, sampling) ?? {};
-    const fake = textOf(root['fakerFunction'])?.trim() ? sampling.getFake(String(root['fakerFunction'])) : undefined;
+    const fake = textOf(root.fakerFunction)?.trim() ? sampling.getFake(String(root.fakerFunction)) : undefined;
     if (fake === undefined || !checkIsValidEntityData({ ...request, data: fake })) return document;
 
     return isRecord(document) && isRecord(fake) ? mergeDeep(document, fake) : fake;

@@ -27,11 +27,11 @@ import { countText, fitText, getBase64, type Lengths, varyText } from './strings
  * @param variant makes another value where there is one, for arrays whose items must differ
  */
 export const getScalar = (field: TreeItem, sampling: Sampling, variant = 0): unknown => {
-  const encrypted = field['encrypt'] ? textOf(getDefaultSamples(sampling)['encrypted']?.sample) : undefined;
+  const encrypted = field.encrypt ? textOf(getDefaultSamples(sampling)['encrypted']?.sample) : undefined;
   if (encrypted) return fillTokens(encrypted, field, sampling);
 
   const isFree = variant !== sampling.place || (variant > 0 && isKey(field));
-  const given = isFree && !field['fakerFunction'] ? undefined : getGivenValue(field, sampling);
+  const given = isFree && !field.fakerFunction ? undefined : getGivenValue(field, sampling);
   const value = given === undefined ? generateValue(field, sampling, variant) : given;
   return getDefaultData(field, value, sampling);
 };
@@ -46,7 +46,7 @@ export const getGivenValue = (field: TreeItem, { target, getFake }: Sampling): u
   if (fake !== undefined) return fake;
   if (!isBlank(constant)) return constant;
 
-  const allowed = listOrEmpty(field['enum']).map(String);
+  const allowed = listOrEmpty(field.enum).map(String);
   const isAllowed = (value: unknown) => !isBlank(value) && (allowed.length === 0 || allowed.includes(String(value)));
   const example = [sample, ...listOrEmpty(examples)].find(isAllowed);
   if (example !== undefined) return example;
@@ -88,7 +88,7 @@ const generateValue = (field: TreeItem, sampling: Sampling, variant: number): un
   if (!isBlank(ofType) && (variant === 0 || field.type !== 'binary')) return ofType;
   if (!isNumber) return getStringValue(field, sampling, { seed, variant });
 
-  const mode = textOf(field['mode']) ?? '';
+  const mode = textOf(field.mode) ?? '';
   const kind = target.fieldConfiguration.parentChildMap.modeMap[typeOf(field)]?.[mode] ?? (mode || typeOf(field));
   const steps = isKey(field) ? { seed: field.id, steps: variant } : { seed };
   return generateNumber({ field, ...steps, kind, isWhole: type === 'integer', reachesMaximum: variant > 0 });
@@ -98,11 +98,11 @@ const getStringValue = (field: TreeItem, sampling: Sampling, { seed, variant }: 
   const standard = getStandardType(sampling.target, field);
   const lengths = getLengths(field, sampling);
   const settings = getSampleSettings(field, sampling);
-  const format = textOf(field['format']) || standard.format || '';
+  const format = textOf(field.format) || standard.format || '';
   const ofFormat = textOf(ownValue(settings?.format ?? {}, format) ?? ownValue(jsonSamples.string.format, format));
   const formatted = ofFormat && varyText(ofFormat, variant);
 
-  const pattern = textOf(field['pattern']) || standard.pattern;
+  const pattern = textOf(field.pattern) || standard.pattern;
   // A pattern seldom says all that the format beside it asks for.
   const matching =
     pattern && generateByPattern({ spent: sampling.spent, pattern, seed, wanted: formatted, ...lengths });
@@ -111,7 +111,7 @@ const getStringValue = (field: TreeItem, sampling: Sampling, { seed, variant }: 
 
   const filler = String(jsonSamples.string.sample);
   const text = textOf(settings?.sample) || filler;
-  if ((field['contentEncoding'] ?? standard.contentEncoding) === 'base64') return getBase64(seed, lengths);
+  if ((field.contentEncoding ?? standard.contentEncoding) === 'base64') return getBase64(seed, lengths);
   // A type's own sample means nothing in part: an id, a point.
   const whole = varyText(text, variant);
   const { minLength = 0, maxLength = Infinity } = lengths;
@@ -124,20 +124,20 @@ const getStringValue = (field: TreeItem, sampling: Sampling, { seed, variant }: 
 
 /** The length of a column is the most that it holds. */
 const getLengths = (field: TreeItem, { target }: Sampling): Lengths => ({
-  minLength: toCount(field['minLength']),
+  minLength: toCount(field.minLength),
   maxLength: checkFeature(target, 'disableJsonDataMaxLength')
     ? undefined
-    : (toCount(field['maxLength']) ?? (toCount(field['length']) || undefined)),
+    : (toCount(field.maxLength) ?? (toCount(field.length) || undefined)),
 });
 
 /** A text with tokens that stands for the field's values: of a container's key, or of the field's type. */
 const getSampleGen = (field: TreeItem, sampling: Sampling): string | undefined => {
-  const keys = field['containerLevelKey'] ? sampling.target.bucketLevelConfigJSON[0]?.containerLevelKeys : undefined;
+  const keys = field.containerLevelKey ? sampling.target.bucketLevelConfigJSON[0]?.containerLevelKeys : undefined;
   const ofKey = keys?.find(({ defaultName }) => defaultName === field.name)?.sampleGen;
   if (ofKey) return ofKey;
 
   const settings = getSampleSettings(field, sampling);
-  const text = textOf(ownValue(settings?.format ?? {}, textOf(field['format']) ?? '') ?? settings?.sample);
+  const text = textOf(ownValue(settings?.format ?? {}, textOf(field.format) ?? '') ?? settings?.sample);
   return text && /&(?:random|entityName|containerName)/.test(text) ? text : undefined;
 };
 
@@ -145,8 +145,8 @@ const fillTokens = (generator: string, field: TreeItem, { model, root }: Samplin
   generator.replaceAll(/&random(?:\[(\d{1,2})\])?|&entityName|&containerName|&id/g, (token, length?: string) => {
     if (token === '&id') return getNewGuid();
     if (token === '&entityName') return getName(root);
-    if (token === '&containerName') return indexById(model.buckets).get(String(root['bucketId']))?.name ?? '';
-    return getRandomString(field.id, Math.min(toCount(field['maxLength']) ?? Number(length ?? 10), 1000));
+    if (token === '&containerName') return indexById(model.buckets).get(String(root.bucketId))?.name ?? '';
+    return getRandomString(field.id, Math.min(toCount(field.maxLength) ?? Number(length ?? 10), 1000));
   });
 
 /** A value in the form that a document has it: the pane keeps as text what a person types. */
@@ -170,7 +170,7 @@ const getDefaultData = (field: TreeItem, value: unknown, { target }: Sampling): 
 
   if (type === 'number' || type === 'integer') {
     const number = toNumber(value);
-    const mode = hasBson ? textOf(field['mode']) : undefined;
+    const mode = hasBson ? textOf(field.mode) : undefined;
     const long = markLongNumber(value);
     if (long) return toMarked(long, mode);
     if (number === undefined) return value;

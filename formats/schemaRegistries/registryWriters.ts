@@ -18,9 +18,9 @@ export const confluentWriter: ScriptWriter = {
 
 export const pulsarWriter: ScriptWriter = {
   entity: (job, entity) => {
-    const persistence = entity['isNonPersistentTopic'] ? 'non-persistent' : 'persistent';
+    const persistence = entity.isNonPersistentTopic ? 'non-persistent' : 'persistent';
     const namespace = indexById(job.model.buckets).get(entity.bucketId ?? '')?.name ?? '';
-    const path = [persistence, namespace, textOf(entity['pulsarTopicName']) ?? '', 'schema'];
+    const path = [persistence, namespace, textOf(entity.pulsarTopicName) ?? '', 'schema'];
 
     return writeRequest(path, { type: 'JSON', data: getSchema(job, entity), properties: {} });
   },

@@ -29,7 +29,7 @@ export const joinNamesakes = (given: Delta, defaultSchemaName: string | undefine
   for (const group of [placed.entities, placed.views] as readonly Changes<TreeItem>[]) {
     objects.join(group, getHome);
     // A script that names no schema means another one in each dialect.
-    objects.join(group, (item) => (defaultHomes.has(String(item['bucketId'])) ? '' : (getHome(item) ?? '')));
+    objects.join(group, (item) => (defaultHomes.has(String(item.bucketId)) ? '' : (getHome(item) ?? '')));
   }
   const delta = replaceOldIds(placed, objects.idMap);
 
@@ -57,7 +57,7 @@ const nameDefaultSchema = (delta: Delta, name: string): Delta => {
     const { [side]: model, containers, entities, views } = delta;
     const home = findHome(model);
     const place = <Item extends TreeItem>(item: Item): Item =>
-      item['bucketId'] ? item : { ...item, bucketId: (home ?? known).id };
+      item.bucketId ? item : { ...item, bucketId: (home ?? known).id };
     const withHome = (buckets: readonly Container[] = []) => (home ? buckets : [...buckets, known]);
     const isChanged = [...containers.old, ...containers.new].includes(known);
     return {

@@ -253,7 +253,7 @@ test.each([
   ['mssql', 'CREATE TABLE t (a int INDEX k)'],
   ['mssql', 'CREATE TABLE t (a int) CREATE INDEX k ON t (a) UPDATE t SET a = 1 WHERE a = 0'],
 ])('%s: one plain index comes of %s', async (dialect, text) => {
-  const [index, ...others] = [(await read(dialect, text)).collections?.[0]?.['Indxs']].flat();
+  const [index, ...others] = [(await read(dialect, text)).collections?.[0]?.Indxs].flat();
   expect([index, others]).toMatchObject([{ indxName: 'k', indxKey: [{}] }, []]);
   expect(index).not.toHaveProperty('indxFilterExpression', 'a = 0');
 });
@@ -261,7 +261,7 @@ test.each([
 test('a target without unique keys gets them as indexes, each once', async () => {
   const text = `CREATE TABLE t (a INT UNIQUE, b INT); CREATE UNIQUE INDEX i ON t (a, b);
     ALTER TABLE t ADD CONSTRAINT u UNIQUE (a, b);`;
-  expect((await read('oracle', text, mongoDbTarget)).collections?.[0]?.['indexes']).toMatchObject([
+  expect((await read('oracle', text, mongoDbTarget)).collections?.[0]?.indexes).toMatchObject([
     { name: 'i', unique: true, key: [{}, {}] },
     { name: 't_a_key', unique: true, key: [{}] },
   ]);
@@ -302,7 +302,7 @@ test('stars that multiply come to an end', async () => {
 test.each(['mssql', 'postgres', 'oracle'])('%s: a view keeps its index', async (dialect) => {
   const text = 'CREATE TABLE t (a INT); CREATE MATERIALIZED VIEW v AS SELECT a FROM t; CREATE UNIQUE INDEX i ON V (a);';
   const [view] = (await read(dialect, text)).views ?? [];
-  expect(view?.['Indxs']).toMatchObject([
+  expect(view?.Indxs).toMatchObject([
     { indxName: 'i', uniqueIndx: true, isActivated: true, indxKey: [{ keyId: view?.properties?.[0]?.id }] },
   ]);
 });

@@ -212,16 +212,16 @@ test('the index that a key uses is no second one', async () => {
   const script = `CREATE TABLE t (a INT, b INT); CREATE UNIQUE INDEX t_pk ON t (a); CREATE UNIQUE INDEX t_uk ON t (a, b);
      CREATE INDEX other ON t (b); ALTER TABLE t ADD CONSTRAINT T_PK PRIMARY KEY (a); ALTER TABLE t ADD CONSTRAINT t_uk UNIQUE (a, b);`;
   const { parts } = await read(exampleTarget, 'oracle', script);
-  expect(parts.collections?.[0]?.['Indxs']).toMatchObject([{ indxName: 'other' }]);
+  expect(parts.collections?.[0]?.Indxs).toMatchObject([{ indxName: 'other' }]);
 });
 
 test('a full-text index arrives as such, or not at all', async () => {
   const script = 'CREATE TABLE t (a text, FULLTEXT KEY words (a));';
   const plain = await read(exampleTarget, 'mysql', script);
-  expect(plain.parts.collections?.[0]?.['Indxs']).toEqual([]);
+  expect(plain.parts.collections?.[0]?.Indxs).toEqual([]);
   expect(plain.warnings?.map(({ skipped }) => skipped)).toContain('full-text index');
   const { parts } = await read(mongoDbTarget, 'mysql', script);
-  expect(parts.collections?.[0]?.['indexes']).toMatchObject([{ name: 'words', key: [{ type: 'text' }] }]);
+  expect(parts.collections?.[0]?.indexes).toMatchObject([{ name: 'words', key: [{ type: 'text' }] }]);
 });
 
 test('an index is missed where a target has no place for its columns', async () => {
@@ -353,7 +353,7 @@ test.each([
   const [parent, changed, below] = parts.collections!.map(({ properties }) => properties ?? []);
   const a = { childType: 'decimal', precision: 5, scale: 2, required: true };
   expect(parent).toMatchObject([{ primaryKey: true }, { name: 'a', required: false }]);
-  expect(parent?.[1]?.['default']).toBeFalsy();
+  expect(parent?.[1]?.default).toBeFalsy();
   expect(changed?.map(({ name }) => name)).toEqual(names);
   expect(changed?.[1]).toMatchObject({ ...a, default: 4, description: 'why' });
   expect(below?.map(({ name }) => name)).toEqual(names);
@@ -389,7 +389,7 @@ test('checks need no brackets, and keys may only be added where they are missing
     ['id', true],
     ['role', true],
   ]);
-  expect(first?.['chkConstr']).toMatchObject([
+  expect(first?.chkConstr).toMatchObject([
     { constrExpression: "role IN ('x', 'y')" },
     { constrExpression: 'lower(role) IS NOT NULL' },
   ]);
@@ -418,7 +418,7 @@ test('a partition keeps what it says of its columns, and its own keys', async ()
     { name: 'v', childType: 'decimal', precision: 5, default: 9, required: true },
     { name: 'a', childType: 'int' },
   ]);
-  expect(partition?.['chkConstr']).toMatchObject([{ constrExpression: 'v > 1' }]);
+  expect(partition?.chkConstr).toMatchObject([{ constrExpression: 'v > 1' }]);
   expect(parts.relationships).toMatchObject([{ childCollection: partition?.id }]);
 });
 

@@ -40,7 +40,7 @@ const reservedLevels: Partial<Record<Subject['type'], 'container' | 'entity' | '
 
 /** What the pane marks: names that are taken or not allowed, and values that break the target's rules. */
 const hasNoMarks: Judge = ({ item }) => {
-  const marks = [item['error'], item.quorvelanMeta?.validationErrors].filter(isRecord).flatMap(Object.entries);
+  const marks = [item.error, item.quorvelanMeta?.validationErrors].filter(isRecord).flatMap(Object.entries);
   const describe = ([keyword, mark]: readonly [string, unknown]): string => {
     const value = item[keyword] ?? '';
     const text = typeof value === 'object' ? keyword : `${keyword}: ${JSON.stringify(value)}`;
@@ -49,7 +49,7 @@ const hasNoMarks: Judge = ({ item }) => {
   return listOrPass(marks.filter(([, mark]) => [mark].flat().some(Boolean)).map(describe));
 };
 
-const described = ['description', 'Has a description', ({ item }) => !isBlank(item['description'])] satisfies Entry;
+const described = ['description', 'Has a description', ({ item }) => !isBlank(item.description)] satisfies Entry;
 const filled: Entry = ['content', 'Has attributes', ({ item }) => Boolean(item.properties?.length)];
 const sound: Entry = ['values', 'Name and values are valid', hasNoMarks, error];
 
@@ -62,7 +62,7 @@ const ofNamed: readonly Entry[] = [
     (subject, most) => getTechnicalName(subject).length <= most,
     { inputValue: 63 },
   ],
-  ['technicalName', 'Has a technical name', ({ item }) => !isBlank(item['code']), off],
+  ['technicalName', 'Has a technical name', ({ item }) => !isBlank(item.code), off],
 ];
 
 const byGlossary =
@@ -73,7 +73,7 @@ const byGlossary =
 const followsCodes = byGlossary((parts, { item }) => {
   const codes = parts.map(({ words, term }) => term?.code || words);
   const squeeze = (name: string) => toKey(name).replaceAll(' ', '');
-  return isBlank(item['code']) || squeeze(String(item['code'])) === squeeze(codes.join(' ')) || codes.join('_');
+  return isBlank(item.code) || squeeze(String(item.code)) === squeeze(codes.join(' ')) || codes.join('_');
 });
 
 const getUsedContainers = memoize(
@@ -99,7 +99,7 @@ const followsPropertyRule: Judge = ({ item, model, propRule }) => {
   return listOrPass(
     Object.entries(propRule.properties).flatMap(([keyword, wanted]) => {
       const values =
-        keyword === 'type' ? [typed.type, typed.childType, typed['mode']] : [item[keyword] ?? typed[keyword] ?? false];
+        keyword === 'type' ? [typed.type, typed.childType, typed.mode] : [item[keyword] ?? typed[keyword] ?? false];
       const allowed = [wanted].flat();
       return values.some((value) => allowed.includes(value)) ? [] : [`${keyword}: ${allowed.join(' or ')}`];
     }),

@@ -67,4 +67,4 @@ export const getBusinessName = (subject: Pick<Subject, 'item' | 'type'>): string
   textOf(getValueByPropertyKeyword(subject, 'name')) ?? '';
 
 export const getTechnicalName = (subject: Pick<Subject, 'item' | 'type'>): string =>
-  textOf(subject.item['code']) || getBusinessName(subject);
+  textOf(subject.item.code) || getBusinessName(subject);

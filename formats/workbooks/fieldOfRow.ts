@@ -182,7 +182,7 @@ export const createField = (given: FieldRows, parent: TreeItem, row: ReadRow): F
 /** Some types only hold fields as one of their subtypes. */
 const asSubtype = (target: TargetConfigs, field: Field): Field => {
   const type = typeOf(field);
-  const { parentType } = getSnippetByType({ target, type, subtype: textOf(field['subType']) ?? field.subtype });
+  const { parentType } = getSnippetByType({ target, type, subtype: textOf(field.subType) ?? field.subtype });
   return parentType ? { ...field, type: parentType, childType: type } : field;
 };
 
@@ -197,7 +197,7 @@ const isIndexed = ({ name }: ReadRow): boolean => /^\[\d+\]/.test(splitPath(name
 
 /** A primary key is unique by itself. */
 const settleUnique = (field: Field): Field =>
-  field.primaryKey === true && field['unique'] === true && !field.compositePrimaryKey
+  field.primaryKey === true && field.unique === true && !field.compositePrimaryKey
     ? { ...field, unique: false }
     : field;
 

@@ -45,7 +45,7 @@ export const getObjectNames = (model: Model, list: ReferredList): ObjectNames =>
 /** By its name alone where no other has it, or else with its container's. Where even that doesn't help, by its id. */
 const nameObjects = (items: readonly NamedObject[], containers: readonly Container[]): ObjectNames => {
   const fullNameOf = (item: NamedObject): string => {
-    const container = indexById(containers).get(textOrEmpty(item['bucketId']));
+    const container = indexById(containers).get(textOrEmpty(item.bucketId));
     return container ? `${container.name}/${getName(item)}` : '';
   };
   const waysToName = [getName, fullNameOf, (item: NamedObject) => textOrEmpty(item.code)];
@@ -92,8 +92,7 @@ export const findObjectsByName = (
   const called = byName.get(name) ?? [];
   const objects = indexById<TreeItem>(model[list]);
   const own =
-    byName.get(`${container}/${name}`) ??
-    called.filter((id) => wasContainer(textOrEmpty(objects.get(id)?.['bucketId'])));
+    byName.get(`${container}/${name}`) ?? called.filter((id) => wasContainer(textOrEmpty(objects.get(id)?.bucketId)));
   const isCalled = (id: Id): boolean => {
     const object = objects.get(id);
     return object !== undefined && getName(getShownItem(model, object)) === name;

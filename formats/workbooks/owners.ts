@@ -55,7 +55,7 @@ export const createOwnerFinder = (applying: Applying): OwnerFinder => {
       const typed = changes.find(({ column }) => column.keyword === 'bucketId');
       const id = typed
         ? findObject({ applying, model: before }, ['buckets'], toText(typed.cell).trim())
-        : textOrEmpty(existing?.item['bucketId']);
+        : textOrEmpty(existing?.item.bucketId);
       return rowNames.get(id ?? '') ?? indexById(before.buckets).get(id ?? '')?.name ?? '';
     },
     warnIfIgnored: ({ sheet, locate, findColumn }, row) => {

@@ -393,7 +393,7 @@ test('rows without what their fields belong to are still known by their GUIDs', 
     }
     const { model: after, faults } = readBook(target, model, book);
     expect(faults).toEqual([]);
-    expect(after.collections?.map(({ properties }) => properties?.[0]?.['description'])).toEqual([undefined, 'typed']);
+    expect(after.collections?.map(({ properties }) => properties?.[0]?.description)).toEqual([undefined, 'typed']);
   }
 });
 
@@ -436,9 +436,7 @@ test('the copied rows of a table make another one with the same keys', async () 
   const { model: after, faults } = readBook(exampleTarget, model, book);
   const [, two] = after.collections ?? [];
   expect([faults, two?.collectionName]).toEqual([[], 'two']);
-  expect(two?.['primaryKey']).toMatchObject([
-    { compositePrimaryKey: two?.properties?.map(({ id }) => ({ keyId: id })) },
-  ]);
+  expect(two?.primaryKey).toMatchObject([{ compositePrimaryKey: two?.properties?.map(({ id }) => ({ keyId: id })) }]);
   expect(readBook(exampleTarget, after, book).model).toBe(after);
 });
 
@@ -493,7 +491,7 @@ test('a text that a spreadsheet has cut stays whole', () => {
   const cut = editBook(writeBook(target, long), { 'Model/Description/2': 'x'.repeat(32_767) });
   expect(readBook(target, long, cut).model).toBe(long);
   const typed = editBook(writeBook(target, long), { 'Model/Description/2': 'x' });
-  expect(readBook(target, long, typed).model['description']).toBe('x');
+  expect(readBook(target, long, typed).model.description).toBe('x');
 });
 
 test('a second primary key changes none', () => {

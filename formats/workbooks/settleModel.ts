@@ -79,7 +79,7 @@ const findRehoused = (model: Model, before: Model): readonly Id[] =>
     const old = indexById<TreeItem>(before[list]);
     const isRehoused = (item: TreeItem): boolean => {
       const was = old.get(item.id);
-      return was !== undefined && was !== item && was['bucketId'] !== item['bucketId'];
+      return was !== undefined && was !== item && was.bucketId !== item.bucketId;
     };
     return (model[list] ?? []).filter(isRehoused).map(({ id }) => id);
   });

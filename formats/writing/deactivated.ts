@@ -144,7 +144,7 @@ const forgetKey = <Item extends TreeItem>(entity: Item, link: KeyLink, keyId: Id
   const rows = entity[parentFieldKeyword] as Rows | undefined;
   if (!isList(rows) || logicType === 'propertySourceInput') return entity;
 
-  const others = (keys: unknown): Rows => ((keys ?? []) as Rows).filter((key) => key['keyId'] !== keyId);
+  const others = (keys: unknown): Rows => ((keys ?? []) as Rows).filter((key) => key.keyId !== keyId);
   if (fieldKeyword === undefined) return { ...entity, [parentFieldKeyword]: others(rows) };
 
   const kept = rows.flatMap((row) => {

@@ -153,7 +153,7 @@ test('the tables of a database become entities, joined by its key references', a
     'line { shop int, number int }',
     'line.shop+line.number -> order.shop+order.number (n)',
   ]);
-  expect(parts.collections![0]!['primaryKey']).toMatchObject([{ compositePrimaryKey: { length: 2 } }]);
+  expect(parts.collections![0]!.primaryKey).toMatchObject([{ compositePrimaryKey: { length: 2 } }]);
   expect(warnings).toMatchObject([{ skipped: 'key', message: expect.stringContaining('"broken"') }]);
 });
 
@@ -164,7 +164,7 @@ test('a key holds for each element that it selects, and may be unique over sever
   const { parts, warnings } = await read(element('data', tables, keys), { target: exampleTarget });
 
   expect([outlineParts(parts), warnings]).toEqual([['car { no* int, year int }', 'bike { no* int, year int }'], []]);
-  expect(parts.collections![0]!['uniqueKey']).toMatchObject([{ constraintName: 'u', compositeUniqueKey: [{}, {}] }]);
+  expect(parts.collections![0]!.uniqueKey).toMatchObject([{ constraintName: 'u', compositeUniqueKey: [{}, {}] }]);
 });
 
 test("a type of the schema's own doesn't hide the built-in one of its name", async () => {

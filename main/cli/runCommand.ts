@@ -44,7 +44,7 @@ export const runCommand = async ({ word, typed }: TypedCommand): Promise<number>
     await Promise.allSettled([windows.close(), output.flush()]);
     return 1;
   } finally {
-    if (parsed?.options.performance) {
+    if (parsed?.options['performance']) {
       const { measureTime } = await import('../log/performanceLog.ts');
       measureTime(word, Math.round(performance.timeOrigin))();
     }

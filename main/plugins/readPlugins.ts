@@ -55,7 +55,7 @@ export const readPlugins = async ({
 
 /** People type a plugin's name or its title. */
 const isCalled = ({ name, contributes }: PackageFile, typed: string): boolean =>
-  [name, contributes?.target?.title].some((each) => String(each).toUpperCase() === typed.trim().toUpperCase());
+  [name, contributes?.target?.['title']].some((each) => String(each).toUpperCase() === typed.trim().toUpperCase());
 
 const withoutVersions =
   'It doesn’t say for which versions it is made: "engines.quorvelan" is missing.\nFile: package.json';

@@ -10,7 +10,7 @@ export const deleteByAdapter = <Item extends object>(rule: DeleteRule, item: Ite
 
   const { key, value } = rule;
   if (typeof value === 'string') return deleteIfEqual(item, key, value);
-  if (!isRecord(value) || !isRecord(value['value'])) return item;
+  if (!isRecord(value) || !isRecord(value.value)) return item;
 
   const keys = key.split('.');
   const present = keys.reduce<unknown>((owner, name) => (isRecord(owner) ? owner[name] : undefined), item);

@@ -15,7 +15,7 @@ export const removeNullAllowedInChoices = (choice: Field, target: TargetConfigs)
     fields.filter((field) => [field, ...(field.multipleTypes ?? [])].some(isNull)).map(({ name }) => name),
   );
   const nullable = new Map(
-    fields.filter((field) => field['nullAllowed'] && !withNull.has(field.name)).map((field) => [field.name, field]),
+    fields.filter((field) => field.nullAllowed && !withNull.has(field.name)).map((field) => [field.name, field]),
   );
   const cleaned = removeNullAllowedFromChoice(choice);
   if (nullable.size === 0) return cleaned;
@@ -42,7 +42,7 @@ export const removeNullAllowedFromChoice = (choice: Field): Field => {
 
 const addDefaultNull = (field: Field): Field => ({
   ...omit(field, ['nullAllowed']),
-  ...(field['nullAllowed'] === true && { default: null }),
+  ...(field.nullAllowed === true && { default: null }),
 });
 
 /** From an alternative to the flag. A choice that has one field left becomes that field. */

@@ -44,7 +44,7 @@ export const checkNames = <Item extends AnyItem>({
     let marked = item;
     for (const keyword of [businessKey, 'code']) {
       const known = getMark(item, category, keyword);
-      const isNameThere = (keyword === 'code') === Boolean(item['code']);
+      const isNameThere = (keyword === 'code') === Boolean(item.code);
       const isRepeated = (isNameThere && isInDatabaseTwice(item)) || (keyword === businessKey && isInModelTwice(item));
       const isJudged = changedIds !== undefined && !changedIds.has(item.id) && known !== duplicateMark;
       const mark = isRepeated
@@ -87,7 +87,7 @@ interface NameCheck extends Omit<NameChecks<AnyItem>, 'siblings' | 'isWithoutCas
 
 /** Rules are about the name that the database gets: the technical one, or the business name where there is no other. */
 const checkName = ({ target, model, category, item, keyword }: NameCheck): boolean | string => {
-  if ((keyword === 'code') !== Boolean(item['code']) || isNameless(item)) return false;
+  if ((keyword === 'code') !== Boolean(item.code) || isNameless(item)) return false;
   // Nobody could tell it from others in the tree, or refer to it.
   if (!item[keyword]) return true;
 

@@ -27,7 +27,7 @@ const withErrors = <Owner extends object>(owner: Owner, key: string, found: Erro
 
 /** What an item says is wrong with one of its properties; `false` when nothing is. */
 export const getMark = (item: AnyItem, category: ItemCategory, keyword: string): unknown => {
-  const errors: unknown = isField(category) ? item['error'] : item.quorvelanMeta?.validationErrors;
+  const errors: unknown = isField(category) ? item.error : item.quorvelanMeta?.validationErrors;
   return (isRecord(errors) && errors[keyword]) || false;
 };
 

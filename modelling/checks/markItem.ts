@@ -33,7 +33,7 @@ export const findMarks = (check: ItemCheck<AnyItem>): Readonly<Record<string, bo
   const isLeftAlone = (keyword: string): boolean =>
     names.has(keyword) && (!withoutSiblings.has(category) || getMark(item, category, keyword) === duplicateMark);
   const marks: Record<string, boolean | string> = {};
-  const stored = isField(category) ? item['error'] : item.quorvelanMeta?.validationErrors;
+  const stored = isField(category) ? item.error : item.quorvelanMeta?.validationErrors;
   // Keys with a bracket are the marks of rows: "indexes[2].key".
   for (const keyword of Object.keys(stored ?? {}))
     if (!isLeftAlone(keyword) && !keyword.includes('[')) marks[keyword] = false;
@@ -43,8 +43,8 @@ export const findMarks = (check: ItemCheck<AnyItem>): Readonly<Record<string, bo
     if (!isLeftAlone(keyword)) marks[keyword] = mark;
   if (isField(category) && isSecondPrimaryKey(check)) marks['primaryKey'] = true;
   // Its query stays as it was written, whatever becomes of the collections that it reads.
-  if (category === 'view' && !isBlank(item['pipeline'])) {
-    if (isBlank(item['viewOn'])) marks['viewOn'] = true;
+  if (category === 'view' && !isBlank(item.pipeline)) {
+    if (isBlank(item.viewOn)) marks['viewOn'] = true;
     if (item.quorvelanMeta?.hasOldNames) marks['pipeline'] = oldNamesMark;
   }
   return marks;
@@ -54,7 +54,7 @@ export const oldNamesMark = 'oldNames';
 
 /** Beside a primary key that lists its fields, another field can't be it as well. */
 const isSecondPrimaryKey = ({ item, context }: ItemCheck<AnyItem>): boolean => {
-  const isListed = (field: AnyItem): boolean => field['compositePrimaryKey'] === true;
+  const isListed = (field: AnyItem): boolean => field.compositePrimaryKey === true;
   const parent = context.parent as AnyItem | undefined;
   return item['primaryKey'] === true && !isListed(item) && parent?.properties?.some(isListed) === true;
 };

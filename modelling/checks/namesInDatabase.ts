@@ -18,12 +18,12 @@ const hasTables = ({ forwardEngineeringConfig }: TargetConfigs): boolean =>
  */
 export const ignoresCase = (target: TargetConfigs, owner?: TreeItem): boolean =>
   hasTables(target) &&
-  (!owner || (!owner['isCaseSensitive'] && ('collectionName' in owner || owner.definitionEntityType === 'collection')));
+  (!owner || (!owner.isCaseSensitive && ('collectionName' in owner || owner.definitionEntityType === 'collection')));
 
 /** The same for all that the database takes for one name. Empty where it gets none. */
 export const getKeyInDatabase = (item: AnyItem, isWithoutCase: boolean): string => {
   const name = getNameInDatabase(item);
-  return isWithoutCase && !item['isCaseSensitive'] ? name.toLowerCase() : name;
+  return isWithoutCase && !item.isCaseSensitive ? name.toLowerCase() : name;
 };
 
 /** Alternatives are told apart by their content, items of arrays by their place. A name is possible, but not needed. */
@@ -31,7 +31,7 @@ export const isNameless = (item: AnyItem): boolean =>
   !item.name && Boolean(item.subschema || item.choice || item.arrayItem || isMultipleStructureField(item));
 
 /** The parts of a reference to a document have the names that the database gives them, whatever it allows to others. */
-export const hasGivenNames = (parent: TreeItem | undefined): boolean => parent?.['dbRef'] === true;
+export const hasGivenNames = (parent: TreeItem | undefined): boolean => parent?.dbRef === true;
 
 export interface NameFaults {
   /** What would get one name there, with those that the model has for it: `crm.customers.email ("E-mail", "email")`. */
@@ -57,7 +57,7 @@ export const findNameFaults = (
 
   const faults = [findAmong(buckets, '')];
   for (const lists of hasTables(target) ? [[...entities, ...chosenViews]] : [entities, chosenViews]) {
-    for (const [bucketId, items] of Map.groupBy(lists, (item) => textOf(item['bucketId']) ?? '')) {
+    for (const [bucketId, items] of Map.groupBy(lists, (item) => textOf(item.bucketId) ?? '')) {
       const container = indexById(buckets).get(bucketId);
       if (container?.isActivated === false) continue;
       const path = container ? getNameInDatabase(container) : '';
@@ -89,7 +89,7 @@ const noFaults: NameFaults = { repeated: [], nameless: [] };
 
 const judgeSiblings = (siblings: readonly TreeItem[], path: string, isWithoutCase: boolean): NameFaults => {
   const named = (siblings as readonly AnyItem[]).filter(
-    (item) => isActive(item) && !isNameless(item) && !isChoice(item) && !item['isPatternField'],
+    (item) => isActive(item) && !isNameless(item) && !isChoice(item) && !item.isPatternField,
   );
   const byKey = Map.groupBy(named, (item) => getKeyInDatabase(item, isWithoutCase));
   if (byKey.size === named.length && !byKey.has('')) return noFaults;

@@ -137,12 +137,12 @@ const noteMarks = <Entry extends Partial<ReferenceDiffEntry>>(
       entries.set(child.id, noteMarks(entries.get(child.id) ?? { id: child.id }, { shown: before, marked: child }));
   });
   // Differences are merged key by key, so a mark of the definition is taken back only by saying so.
-  const takenBack = Object.fromEntries(Object.keys(shown['error'] ?? {}).map((keyword) => [keyword, false]));
+  const takenBack = Object.fromEntries(Object.keys(shown.error ?? {}).map((keyword) => [keyword, false]));
   const { definitions } = marked;
 
   return {
     ...entry,
-    ...(marked['error'] !== shown['error'] && { error: { ...takenBack, ...(marked['error'] as object) } }),
+    ...(marked.error !== shown.error && { error: { ...takenBack, ...(marked.error as object) } }),
     ...(marked.properties !== shown.properties && { properties: [...entries.values()] }),
     ...(definitions &&
       shown.definitions &&

@@ -93,4 +93,4 @@ export const getFieldContainerLevelKeyProperties = ({
 
 /** The key of a container that nobody has set up would be called like any new field. */
 export const withNamedKey = (target: TargetConfigs, container: Container): Container =>
-  container['keyName'] === getTargetText(target, 'NEW___FIELD_NAME') ? { ...container, keyName: 'KEY' } : container;
+  container.keyName === getTargetText(target, 'NEW___FIELD_NAME') ? { ...container, keyName: 'KEY' } : container;

@@ -58,7 +58,7 @@ export const convertMultipleToRegularField = (field: Field, alternative: Field |
 
   const partType = partTypes.get(alternative.type);
   const parts = field.properties?.filter(isMultipleStructureField) ?? [];
-  const part = parts.find((each) => typeOf(each) === partType || each['multipleParentType'] === typeOf(alternative));
+  const part = parts.find((each) => typeOf(each) === partType || each.multipleParentType === typeOf(alternative));
   const children = parts.length > 0 ? part?.properties : (field.properties ?? alternative.properties);
   return {
     ...omit(convertMultipleToSingle({ ...field, multipleTypes: [alternative] }), ['properties']),

@@ -22,7 +22,7 @@ export const canAddType = (question: TypeQuestion): TypeAddition => {
   if (checkFeature(target, 'disableMultipleNonScalarTypes') && !isScalarOrMultiple(target, field)) return 'notScalar';
 
   // A key has one type in the database.
-  return field['partitionKey'] || field['sortKey'] || hasOnlyOneType(question) ? 'notHere' : 'possible';
+  return field.partitionKey || field.sortKey || hasOnlyOneType(question) ? 'notHere' : 'possible';
 };
 
 const isScalarOrMultiple = (target: TargetConfigs, field: Field): boolean =>

@@ -111,7 +111,7 @@ test('what is made is named by the convention', () => {
   });
   const { collections, relationships } = run(createJoinedModel(['a>b']), { convention });
 
-  expect([collections?.[1]?.properties?.[1]?.code, relationships?.[0]?.['code']]).toEqual(['A', 'FK_A_ID_TO_B_ID']);
+  expect([collections?.[1]?.properties?.[1]?.code, relationships?.[0]?.code]).toEqual(['A', 'FK_A_ID_TO_B_ID']);
 });
 
 test('a foreign key that is a primary key stays, with its relationship', () => {

@@ -235,7 +235,7 @@ describe('with all guesses taken', () => {
     const waiting = { ...lines!, primaryKey: [{ id: 'row', constraintName: 'pk_lines' }] };
     const model = await takeAll(exampleTarget, { ...rest, collections: [orders!, waiting] });
 
-    expect(model.collections?.[1]?.['primaryKey']).toMatchObject([
+    expect(model.collections?.[1]?.primaryKey).toMatchObject([
       {
         id: 'row',
         constraintName: 'pk_lines',

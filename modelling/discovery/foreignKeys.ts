@@ -135,7 +135,7 @@ const compareNames = (column: Column, key: Column, keyTable: Table): PairFeature
 
 /** No length is allowed to both. */
 const violatesRange = (column: Column, key: Column): boolean =>
-  Number(column.field['minLength']) > Number(key.size) || Number(key.field['minLength']) > Number(column.size);
+  Number(column.field.minLength) > Number(key.size) || Number(key.field.minLength) > Number(column.size);
 
 const getSuspiciousNullRatio = ({ name, statistics: { nullRatio } }: Column): number | undefined =>
   nullRatio && rarelyFilledParts.some((part) => name.toLowerCase().includes(part)) ? 0 : nullRatio;

@@ -90,7 +90,7 @@ interface Reader extends ModelOfTarget {
 }
 
 const isPrimaryKey = (field: Field): boolean =>
-  [field.primaryKey, field.compositePrimaryKey, field['partitionKey'], field['sortKey']].includes(true);
+  [field.primaryKey, field.compositePrimaryKey, field.partitionKey, field.sortKey].includes(true);
 
 const getTokens = ({ tokens }: Reader, field: Field): readonly string[] => {
   const name = getNameInDatabase(field);
@@ -132,7 +132,7 @@ const readColumns = (reader: Reader, fields: readonly Field[], holder: Holder): 
     // An item of `tagIds` is a tag's id, and so is the `id` in `tag`.
     const isCalledByHolder = own.length === 0 || (own.length === 1 && identifierWords.has(own[0] ?? ''));
     const name = readColumnName(isCalledByHolder ? [...holder.words, ...own] : own.slice(holder.prefix ? 1 : 0));
-    const size = typed['length'] ?? typed['maxLength'];
+    const size = typed.length ?? typed.maxLength;
 
     return [
       {
@@ -142,10 +142,10 @@ const readColumns = (reader: Reader, fields: readonly Field[], holder: Holder): 
         isIdFirst: own[0] === 'id',
         plainName: name.stem.join('') + name.ending,
         identifies: getCertainty(name),
-        isUnique: field['unique'] === true,
+        isUnique: field.unique === true,
         isInArray,
         size: typeof size === 'number' ? size : undefined,
-        statistics: readStatistics(field['discoveryRelationshipsMeta']),
+        statistics: readStatistics(field.discoveryRelationshipsMeta),
         ...name,
         ...getType(reader, field, typed),
       },
@@ -167,7 +167,7 @@ const findTyped = ({ model }: Reader, field: Field): TreeItem | undefined => {
 
 const getType = ({ target, types }: Reader, field: Field, typed: TreeItem): ColumnType => {
   const type = typeOf(typed);
-  const dataTypeName = [type, typed['mode'], typed['format'], Number(typed['scale']) > 0 && 'fraction']
+  const dataTypeName = [type, typed.mode, typed.format, Number(typed.scale) > 0 && 'fraction']
     .filter(Boolean)
     .join(' ');
   const key = `${field.type} ${dataTypeName}`;

@@ -70,7 +70,7 @@ export const copyRelationships = (model: Model, fit: Fitting, convention?: Namin
 const isCutOff = (model: Model, { parentCollection = '', childField }: RelationshipRecord): boolean => {
   const paths = getFieldPaths(childField);
   const isFree = (path: IdPath): boolean =>
-    isThere(model, path) && !getItemByPath(model, getPathOfMarkedField(model, path))?.['parentRelationship'];
+    isThere(model, path) && !getItemByPath(model, getPathOfMarkedField(model, path))?.parentRelationship;
   return !indexById(model.collections).has(parentCollection) && paths.length > 0 && paths.every(isFree);
 };
 

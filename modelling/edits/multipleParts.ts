@@ -13,7 +13,7 @@ export const arrangeParts = (target: TargetConfigs, field: Field): Field => {
   const { properties = [] } = field;
   const parts = properties.filter(isMultipleStructureField);
   if (field.type !== 'multiple') {
-    const part = parts.find((each) => each['multipleParentType'] === typeOf(field));
+    const part = parts.find((each) => each.multipleParentType === typeOf(field));
     return parts.length > 0 ? { ...field, properties: part?.properties ?? [] } : field;
   }
   if (checkFeature(target, 'disableMultipleNonScalarTypes')) return field;
@@ -22,7 +22,7 @@ export const arrangeParts = (target: TargetConfigs, field: Field): Field => {
   const arranged = (field.multipleTypes ?? []).flatMap((alternative): readonly Field[] => {
     const type = typeOf(alternative);
     const childType = getMultipleStructureType(target, type);
-    const known = parts.find((part) => part.childType === childType && part['multipleParentType'] === type);
+    const known = parts.find((part) => part.childType === childType && part.multipleParentType === type);
     if (!childType || known) return known ? [known] : [];
 
     const made = getPropertiesOfMultipleTypes({ target, multipleTypes: [alternative], properties: loose }) ?? [];

@@ -17,7 +17,7 @@ export function* noteUsers(model: Model, trees: readonly ChangedTree[]): Sliced<
   for (const { before, after, above } of trees) {
     visit(before, above, (item) => isListedUser(item) && definitions.set(item.refIdPath.join(), item.refIdPath));
     visit(after, above, (item, path) => {
-      if (item['definitionRefs']) definitions.set(path.join(), path);
+      if (item.definitionRefs) definitions.set(path.join(), path);
       // What a polyglot model says comes and goes with its updates, whatever is edited here.
       if (!isListedUser(item) || (above.length > 0 && above[1] === model.vodaravoDefinitions?.id)) return;
       const definition = item.refIdPath.join();

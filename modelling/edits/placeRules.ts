@@ -60,7 +60,7 @@ const fixedParents: ReadonlySet<string | undefined> = new Set(['conditional', 'm
 
 /** Some fields make sense only where they are: parts of a condition, of several types, or of a fixed structure. */
 export const isMovable = (field: TreeItem | undefined): boolean =>
-  field !== undefined && !isStructureType(field) && !field['preventDragging'] && !isFixedPart(field);
+  field !== undefined && !isStructureType(field) && !field.preventDragging && !isFixedPart(field);
 
 export const isFixedPart = (field: TreeItem | undefined): boolean =>
   field?.type === 'conditionalItem' || isMultipleStructureField(field);

@@ -159,7 +159,7 @@ const forgetKeys = <Item extends TreeItem>(
   if (category === 'collection' && !isReference(item) && getKeyLinksOf(target, item).size === 0) return item;
 
   const shown: ReadonlySet<Id> = getShownIds(model, item);
-  const source = category === 'view' ? indexById(model.collections).get(textOf(item['viewOn']) ?? '') : undefined;
+  const source = category === 'view' ? indexById(model.collections).get(textOf(item.viewOn) ?? '') : undefined;
   const isKnown = (id: Id): boolean => shown.has(id) || (source !== undefined && indexFields(source).has(id));
   const change = (row: KeyRow): KeyRow | undefined => (!row.keyId || isKnown(row.keyId) ? row : undefined);
   return changeShownItem(model, item, (each) => mapKeyRows({ target, item: each, category, change })) as Item;

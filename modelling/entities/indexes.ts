@@ -80,7 +80,7 @@ export const hasPrimaryKeyConstraint = (entity: Entity): boolean => {
     isRecord(row) && ('keyId' in row || Object.values(row).flat().some(listsFields));
 
   return (
-    [entity['primaryKey']].flat().some(listsFields) ||
+    [entity.primaryKey].flat().some(listsFields) ||
     [...indexFields(entity).values()].some(({ field }) => field.primaryKey === true)
   );
 };

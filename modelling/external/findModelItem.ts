@@ -44,7 +44,7 @@ const indexPaths = memoize((model: Model): ReadonlyMap<Id, IdPath> => {
   };
   for (const owner of [...collections, ...views, ...graphConnections]) {
     paths.set(owner.id, [owner.id]);
-    addFields(showIn(model)(owner), isReference(owner) ? [owner.id, textOf(owner['ref']) ?? ''] : [owner.id]);
+    addFields(showIn(model)(owner), isReference(owner) ? [owner.id, textOf(owner.ref) ?? ''] : [owner.id]);
   }
   addFields(definitions, [model.id, definitions?.id ?? '']);
   return paths;
@@ -88,15 +88,13 @@ export const getRelativePathInFile = (
 const getSteps = (item: TreeItem, parent: TreeItem, isSchema: boolean): readonly string[] => {
   const siblings = parent.properties ?? [];
   const place = String(siblings.findIndex(({ id }) => id === item.id));
-  const given = item['arrayItem'] || item['subschema'] ? place : String(item['choice'] ?? item.name ?? '');
+  const given = item.arrayItem || item.subschema ? place : String(item.choice ?? item.name ?? '');
   const name = isSchema ? given.replaceAll('~', '~0').replaceAll('/', '~1') : escapeUrlSlashes(given);
   if (parent.type === 'definitions') return [name];
   if (!isSchema) return ['properties', name];
 
-  if (item['arrayItem']) return siblings.length === 1 ? ['items'] : ['items', place];
-  return item['choice'] || item['subschema']
-    ? [name]
-    : [item['isPatternField'] ? 'patternProperties' : 'properties', name];
+  if (item.arrayItem) return siblings.length === 1 ? ['items'] : ['items', place];
+  return item.choice || item.subschema ? [name] : [item.isPatternField ? 'patternProperties' : 'properties', name];
 };
 
 /** Its container, the entities that it is nested in, and itself. */
@@ -140,7 +138,7 @@ const findFromContainer = (model: Model, [first = '', ...rest]: readonly string[
   const [bucket] = indexByName(model.buckets ?? none).get(first) ?? [];
   if (!bucket || rest.length === 0) return bucket;
 
-  return findFromEntity(model, (item) => item['bucketId'] === bucket.id && !item['parentCollection'], rest);
+  return findFromEntity(model, (item) => item.bucketId === bucket.id && !item.parentCollection, rest);
 };
 
 /** An entity among the candidates, one that is nested in it, or a field of it. */
@@ -158,14 +156,14 @@ const findFromEntity = (
   }
 
   const parents = new Set<unknown>(called.map(({ id }) => id));
-  return findFromEntity(model, (item) => parents.has(item['parentCollection']), rest);
+  return findFromEntity(model, (item) => parents.has(item.parentCollection), rest);
 };
 
 const none: readonly TreeItem[] = [];
 
 /** A model may hold a definition of each entity of another. */
 const indexByName = memoize((items: readonly TreeItem[]): ReadonlyMap<string, readonly TreeItem[]> =>
-  Map.groupBy(items, (item) => escapeUrlSlashes(textOf(item['collectionName']) || textOf(item.name) || '')),
+  Map.groupBy(items, (item) => escapeUrlSlashes(textOf(item.collectionName) || textOf(item.name) || '')),
 );
 
 const isCalled = (item: TreeItem | Entity, step: string): boolean => {

@@ -15,7 +15,7 @@ export const markUnreadFields = <Item extends TreeItem>(item: Item): Item =>
 export const keepUnreadFields = (before: Field, fresh: Field): { readonly field: Field; readonly hasGaps: boolean } => {
   let hasGaps = false;
   const keep = (field: Field): Field => {
-    if (!field['isUnread']) return field;
+    if (!field.isUnread) return field;
     hasGaps = true;
     const old = field.id === before.id ? before.type && before : findFieldById(before, field.id);
     return old || omit(field, ['isUnread']);

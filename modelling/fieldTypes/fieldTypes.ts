@@ -9,7 +9,7 @@ export type FieldTypes = Pick<TargetConfigs, 'fieldConfiguration' | 'featuresCon
 
 /** The type that an item's properties and rules go by: the target's own type, where there is one. */
 export const typeOf = (item: TreeItem | undefined): string => {
-  const childType = item?.['childType'];
+  const childType = item?.childType;
 
   return (typeof childType === 'string' && childType) || item?.type || '';
 };
@@ -64,10 +64,10 @@ export const isComplexType = (target: FieldTypes, type: string): boolean =>
 export const isChoice = (item: TreeItem | undefined): boolean => item?.type === 'choice';
 
 export const isSubschema = (item: TreeItem | undefined): boolean =>
-  item?.['subschema'] === true || item?.type === 'subschema';
+  item?.subschema === true || item?.type === 'subschema';
 
 /** Structures don't hold data: they give definitions of a kind their place, as an API description does. */
-export const isStructureType = (item: TreeItem | undefined): boolean => Boolean(item?.['structureType']);
+export const isStructureType = (item: TreeItem | undefined): boolean => Boolean(item?.structureType);
 
 /** What holds the children that a field of several types has as one of them. */
 export const isMultipleStructureField = (item: TreeItem | undefined): boolean => multipleParts.has(typeOf(item));

@@ -147,8 +147,8 @@ export const isTypeEnabled = ({
 
 /** A field of several types, seen as a field of the one type whose children the part holds. */
 const getParentFieldAsSingleFromMultipleStructureField = (owner: TreeItem, part: TreeItem): TreeItem => {
-  const type = part['multipleParentType'];
-  const alternatives = owner['multipleTypes'];
+  const type = part.multipleParentType;
+  const alternatives = owner.multipleTypes;
   const single = Array.isArray(alternatives)
     ? alternatives.find((alternative: TreeItem) => typeOf(alternative) === type)
     : undefined;
@@ -162,5 +162,5 @@ const itemAt = ({ model, path }: FieldPlace, end: number): TreeItem | undefined 
 /** An item as the parent of others. */
 export const parentOf = (item: TreeItem): Omit<Nesting, 'nestedType'> => ({
   parentType: typeOf(item),
-  subtype: textOf(item['subtype']),
+  subtype: textOf(item.subtype),
 });

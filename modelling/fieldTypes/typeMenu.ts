@@ -41,7 +41,7 @@ export const getTypeName = (target: TargetConfigs, type: string): string => find
 
 /** An encrypted field can only become what can be encrypted, too. */
 const getFieldTypeCheckerByEncryption = ({ target, model, path }: FieldPlace): TypeChecker => {
-  if (getItemByPath(model, path)?.['encrypt'] !== true) return () => true;
+  if (getItemByPath(model, path)?.encrypt !== true) return () => true;
 
   const { structure } = target.fieldConfiguration;
   return (type) => structure[type]?.some(({ fieldKeyword }) => fieldKeyword === 'encrypt') ?? false;
@@ -51,7 +51,7 @@ const getFieldTypeCheckerByEncryption = ({ target, model, path }: FieldPlace): T
 const getKeyTypeChecker = ({ target, model, path }: FieldPlace): TypeChecker => {
   const field = getItemByPath(model, path);
   const types = checkStrictlyFeatureByPath(target, 'partitionKeys.availableDataTypes');
-  const isKey = Boolean(field?.['partitionKey'] || field?.['compositePartitionKey']);
+  const isKey = Boolean(field?.partitionKey || field?.compositePartitionKey);
 
   return (type) => !isKey || !Array.isArray(types) || types.includes(type);
 };

@@ -29,7 +29,7 @@ export const getNewField = ({
   readonly type?: string;
 }): Field => {
   const parentType = typeOf(parentField);
-  const subtype = typeof parentField['subtype'] === 'string' ? parentField['subtype'] : undefined;
+  const subtype = typeof parentField.subtype === 'string' ? parentField.subtype : undefined;
   const fieldType = type ?? getChildValueTypes(target, parentType, subtype)[0] ?? getDefaultType(target);
   const values = { ...getFieldDefaultValuesByParentType(target, parentType, subtype), ...data };
   const request = { ...field, target, type: fieldType, data: values };

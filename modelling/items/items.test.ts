@@ -218,7 +218,7 @@ describe("a plugin's file of defaults", () => {
     expect(
       withNumbers(() => getBlockItem({ target, category: 'collection', fieldKeyword: 'indexes', entity })),
     ).toEqual({ id: '1', name: 'New index', kind, fill, columns: [{ id: '2', order: 'up' }] });
-    expect(getNewEntity({ target, data: { engine } })['indexes']).toMatchObject([{ fill }]);
+    expect(getNewEntity({ target, data: { engine } }).indexes).toMatchObject([{ fill }]);
   });
 
   test('gives the model and its relationships each their own rows', () => {

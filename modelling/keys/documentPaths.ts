@@ -69,6 +69,6 @@ const toDocumentPath = (fields: readonly TreeItem[]): DocumentPath => ({
 
 /** Whether a field stands in a document under a name. */
 export const isMember = (field: TreeItem): boolean =>
-  !field['arrayItem'] && !field['subschema'] && !namelessTypes.has(typeOf(field));
+  !field.arrayItem && !field.subschema && !namelessTypes.has(typeOf(field));
 
 const namelessTypes = new Set(['choice', 'conditional', 'conditionalItem', 'multipleDocument', 'multipleArray']);

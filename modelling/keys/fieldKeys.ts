@@ -8,7 +8,7 @@ import { isTechnicalType, typeOf } from '../fieldTypes/fieldTypes.ts';
 
 /** The keywords of the composite keys that an item can be part of. Under each, a flag says whether it is. */
 export const getCompositeKeywords = (item: TreeItem | undefined): readonly string[] => {
-  const keywords = item?.['compositeKey'];
+  const keywords = item?.compositeKey;
 
   return Array.isArray(keywords) ? keywords : [];
 };

@@ -85,8 +85,8 @@ test('a constraint goes with its last field', () => {
 
   const once = remove(entity, 'c');
 
-  expect(once['primaryKey']).toEqual([{ id: 'constraint', compositePrimaryKey: [{ keyId: 'a' }] }]);
-  expect(remove(once, 'a')['primaryKey']).toEqual([]);
+  expect(once.primaryKey).toEqual([{ id: 'constraint', compositePrimaryKey: [{ keyId: 'a' }] }]);
+  expect(remove(once, 'a').primaryKey).toEqual([]);
 });
 
 test('keys follow fields that were spread over several entities', () => {
@@ -94,9 +94,9 @@ test('keys follow fields that were spread over several entities', () => {
 
   const [first, second] = reorganizeCompositeKeys(target, [{ ...entity, properties: [a, b] }, moved]);
 
-  expect(first?.['primaryKey']).toEqual([{ id: 'constraint', compositePrimaryKey: [{ keyId: 'a' }] }]);
-  expect(first?.['compositePartitionKey']).toEqual(entity['compositePartitionKey']);
-  expect(second?.['primaryKey']).toEqual([{ id: 'constraint', compositePrimaryKey: [{ keyId: 'c' }] }]);
+  expect(first?.primaryKey).toEqual([{ id: 'constraint', compositePrimaryKey: [{ keyId: 'a' }] }]);
+  expect(first?.compositePartitionKey).toEqual(entity.compositePartitionKey);
+  expect(second?.primaryKey).toEqual([{ id: 'constraint', compositePrimaryKey: [{ keyId: 'c' }] }]);
 });
 
 test('a key is shown with the names around its field, also inside of a definition', () => {

@@ -70,7 +70,7 @@ const findMarkedField = (model: Model, owner: TreeItem, id: string): IdPath | un
   };
   const own = indexFields(content).get(id)?.path;
   // A key of a view may name a field of the entity that it is defined on.
-  const source = own ? undefined : indexById(model.collections).get(textOf(owner['viewOn']) ?? '');
+  const source = own ? undefined : indexById(model.collections).get(textOf(owner.viewOn) ?? '');
   const inSource = source && indexFields(source).get(id)?.path;
   if (inSource) return inSource;
 

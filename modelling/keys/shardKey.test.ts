@@ -13,8 +13,8 @@ it('the shard key follows its own field, and no other', () => {
   const before = withNames('town', 'zip');
 
   expect([
-    renameInShardKey(withNames('city', 'zip'), before, ['orders', 'a']).collections?.[0]?.['sharding'],
-    renameInShardKey(withNames('town', 'code'), before, ['orders', 'b']).collections?.[0]?.['sharding'],
+    renameInShardKey(withNames('city', 'zip'), before, ['orders', 'a']).collections?.[0]?.sharding,
+    renameInShardKey(withNames('town', 'code'), before, ['orders', 'b']).collections?.[0]?.sharding,
   ]).toEqual([
     { key: 'city', hashed: true },
     { key: 'town', hashed: true },

@@ -7,7 +7,7 @@ import { getItemByPath } from '../navigation.ts';
 
 /** A collection keeps its shard key by the field's name, where all other keys have its id. */
 export const renameInShardKey = (model: Model, before: Model, path: IdPath): Model => {
-  const sharding = path.length === 2 ? indexById(model.collections).get(path[0] ?? '')?.['sharding'] : undefined;
+  const sharding = path.length === 2 ? indexById(model.collections).get(path[0] ?? '')?.sharding : undefined;
   if (!isRecord(sharding) || !sharding['key']) return model;
 
   const [oldName, name] = [before, model].map((each) => getItemByPath(each, path)?.name);

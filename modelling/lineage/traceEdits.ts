@@ -56,7 +56,7 @@ export const traceRename = (model: Model, { category, paths }: Renamed, modelPat
           })),
         )
       : traceOwners(model, (item) =>
-          ids.has(item.id) || ids.has(item['bucketId']) ? findOrigin(model, [item.id], source.id) : undefined,
+          ids.has(item.id) || ids.has(item.bucketId) ? findOrigin(model, [item.id], source.id) : undefined,
         );
 
   return traced === model ? model : withModelSource(traced, source);
@@ -178,5 +178,5 @@ const findOrigin = (model: Model, [ownerId = '']: IdPath, sourceId: Id): Origin 
     .map((list: readonly TreeItem[] | undefined) => indexById(list).get(ownerId))
     .find(Boolean);
 
-  return { sourceId, entity, container: indexById(model.buckets).get(String(entity?.['bucketId'])) };
+  return { sourceId, entity, container: indexById(model.buckets).get(String(entity?.bucketId)) };
 };

@@ -5,10 +5,10 @@ import { isChoice, isStructureType, isSubschema, typeOf } from '../fieldTypes/fi
 /** Whether an item's business and technical name may follow each other by the naming conventions. */
 export const canEntityBeCoupled = (item: TreeItem, category: ItemCategory): boolean => {
   if (category !== 'field' && category !== 'patternField') return true;
-  if (isStructureType(item) || item['isPatternField'] || item['containerLevelKey']) return false;
+  if (isStructureType(item) || item.isPatternField || item.containerLevelKey) return false;
   if (uncoupledTypes.has(typeOf(item)) || uncoupledTypes.has(item.type ?? '')) return false;
 
-  const isNamedByPlace = item['arrayItem'] === true || isChoice(item) || isSubschema(item);
+  const isNamedByPlace = item.arrayItem === true || isChoice(item) || isSubschema(item);
   return !isNamedByPlace || 'name' in item || 'code' in item;
 };
 

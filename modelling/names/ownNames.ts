@@ -7,7 +7,7 @@ import { getNamePropertyConfig } from '../items/newEntities.ts';
 
 /** Items of a list, choices, conditionals and their parts have no name that a person could change. */
 export const isCalledByRole = (item: TreeItem | undefined): boolean =>
-  Boolean(item?.['arrayItem']) ||
+  Boolean(item?.arrayItem) ||
   isSubschema(item) ||
   isChoice(item) ||
   isMultipleStructureField(item) ||

@@ -203,7 +203,7 @@ const toLink = (
 ): Link => {
   const { name, code, required = false } = field;
   // The made entity is described as its definition is.
-  const description = textOf(field['refDescription']);
+  const description = textOf(field.refDescription);
 
   return isRepeated
     ? { id, kind: holdsValues ? 'values' : 'items', parent: holder, child: made, prefix: getNames(holder) }

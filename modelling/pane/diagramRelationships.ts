@@ -47,7 +47,7 @@ export const getSubclassRelationships = ({
           childCollection,
           parentCollection: id,
           bucketId,
-          relationName: entity['relationName'],
+          relationName: entity.relationName,
         },
       ];
     });

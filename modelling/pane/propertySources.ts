@@ -30,7 +30,7 @@ const getOwner = (model: Model, path: IdPath, level: PropertySource['level']): u
   if (level === 'model') return model;
 
   const root = getItemByPath(model, path.slice(0, 1));
-  const bucketId = root?.['bucketId'];
+  const bucketId = root?.bucketId;
   return level === 'container' && typeof bucketId === 'string' ? indexById(model.buckets).get(bucketId) : root;
 };
 

@@ -50,7 +50,7 @@ export const setParents = (request: FieldNodeRequest): FieldNode => {
     resolvesReferences && isReference(data) ? resolveEntityReferenceDiff({ model, reference: data }) : undefined;
   const isRef = definition !== undefined && !path.includes(definition.id);
   const named = isRef ? findNamedDefinition(model, data, definition) : undefined;
-  const item: TreeItem = isRef ? { ...definition, bucketId: data['bucketId'] ?? definition['bucketId'] } : data;
+  const item: TreeItem = isRef ? { ...definition, bucketId: data.bucketId ?? definition.bucketId } : data;
   const ids = isRef ? [data.id, definition.id] : [data.id];
 
   let children: readonly FieldNode[] | undefined;

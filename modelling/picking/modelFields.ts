@@ -29,7 +29,7 @@ export const getFields = (request: FieldsRequest): readonly FieldNode[] => {
     return (entity ? toNode(entity) : definitions && findDrawnDefinition(request, definitions, id)) ?? [];
   });
 
-  const byContainer = Map.groupBy(entities, ({ item }) => indexById(buckets).get(String(item['bucketId'])));
+  const byContainer = Map.groupBy(entities, ({ item }) => indexById(buckets).get(String(item.bucketId)));
   const containers = [...byContainer].flatMap(([container, members]) =>
     container ? [{ ...toNode(container), getChildren: () => members }] : [],
   );

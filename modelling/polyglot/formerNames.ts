@@ -37,7 +37,7 @@ const findCoupling = (source: Model, former: ReadonlyMap<Id, TreeItem>): NamingC
 };
 
 const indexItems = (objects: readonly TreeItem[]): ReadonlyMap<Id, TreeItem> =>
-  new Map(
+  new Map<Id, TreeItem>(
     objects.flatMap((object) => [
       [object.id, object] as const,
       ...[...indexFields(object)].map(([id, { field }]) => [id, field] as const),

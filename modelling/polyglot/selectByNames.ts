@@ -22,7 +22,7 @@ export const selectByNames = (model: Model, { entities, views }: NamedSelection)
 
   const members = [...select(model, model.collections, entities), ...select(model, model.views, views)];
   const containers = new Set([
-    ...members.map((member) => member['bucketId']),
+    ...members.map((member) => member.bucketId),
     ...(model.buckets ?? []).filter((each) => !entities || isCalled(each, Object.keys(entities))).map(({ id }) => id),
   ]);
   const others = [
@@ -63,7 +63,7 @@ export const findUnknownNames = (models: readonly Model[], { entities, views }: 
 
 const select = (model: Model, items: readonly TreeItem[] = [], names?: NamesByContainer): readonly TreeItem[] =>
   items.filter((item) => {
-    const container = indexById(model.buckets).get(String(item['bucketId'])) ?? { id: '', name: '' };
+    const container = indexById(model.buckets).get(String(item.bucketId)) ?? { id: '', name: '' };
     const isNamed = ([name, members]: [string, readonly string[]]): boolean =>
       isCalled(container, [name]) && (members.length === 0 || isCalled(item, members));
     return !names || Object.entries(names).some(isNamed);

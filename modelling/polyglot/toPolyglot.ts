@@ -165,7 +165,7 @@ const pairByNames = (model: Model, existing: Model): Pick<MadePolyglot, 'objectI
     const { parentField, childField, parentCollection, childCollection } = item as RelationshipRecord;
     const ids = childField
       ? [parentCollection, childCollection, ...getFieldPaths(parentField).flat(), ...getFieldPaths(childField).flat()]
-      : [item['bucketId'] as Id | undefined];
+      : [item.bucketId as Id | undefined];
     const name = childField ? '' : getName(item) || String(index);
     return [name, ...ids.map((id = '') => objectIds[id] ?? fieldIds[id] ?? id)].join();
   };

@@ -52,8 +52,7 @@ export const updateReferenceNames = (model: Model, renamedIds?: ReadonlySet<Id>)
   };
 };
 
-const nameOf = (item: TreeItem | undefined): string =>
-  (item && (getNameInDatabase(item) || textOf(item['choice']))) ?? '';
+const nameOf = (item: TreeItem | undefined): string => (item && (getNameInDatabase(item) || textOf(item.choice))) ?? '';
 
 /** Items of an array and alternatives of a choice have no names. */
 const placeOf = (model: Model, path: IdPath): string => {

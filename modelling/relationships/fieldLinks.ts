@@ -66,7 +66,7 @@ const getEnds = ({ parentCollection, childCollection, parentField, childField }:
 const setLinks = <Item extends TreeItem>(item: Item, found: RelationshipLinks | undefined): Item => {
   const links: RelationshipLinks = pickBy(found, (value) => !isBlank(value));
   // Without a relationship, the foreign entity may be one that a person has chosen before the field.
-  const isChild = Boolean(item['parentRelationship'] || links.parentRelationship);
+  const isChild = Boolean(item.parentRelationship || links.parentRelationship);
   const cleaned = omit(item, isChild ? relationshipLinkKeys : ['childRelationships']);
   const linked: Item = { ...cleaned, ...links };
   const isSame = relationshipLinkKeys.every(

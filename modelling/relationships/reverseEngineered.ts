@@ -54,7 +54,7 @@ const findDbRefs = (
 
     const part = (name: string): Field | undefined => field.properties?.find((child) => child.name === name);
     const id = part('$id');
-    return id ? [{ path: [...path, id.id], collectionName: String(part('$ref')?.['sample'] ?? '') }] : [];
+    return id ? [{ path: [...path, id.id], collectionName: String(part('$ref')?.sample ?? '') }] : [];
   });
 
 /** A relationship as a database or a plugin describes it. */

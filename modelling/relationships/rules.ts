@@ -107,7 +107,7 @@ export const findFieldWithoutKey = ({
 };
 
 const getTypes = (field: TreeItem): readonly string[] => {
-  const alternatives = field['multipleTypes'] as readonly Field[] | undefined;
+  const alternatives = field.multipleTypes as readonly Field[] | undefined;
 
   return field.type === 'multiple' && alternatives?.length ? alternatives.map(typeOf) : [typeOf(field)];
 };

@@ -22,7 +22,7 @@ import { convertFieldType, convertFieldTypes } from './convertTypes.ts';
 const convert = (from: TargetConfigs, to: TargetConfigs, type: string, values: Partial<Field> = {}): string => {
   const field = { id: 'a', ...getFieldByType({ target: from, type }), ...values };
   const converted = convertFieldType({ from, to }, field);
-  return [typeOf(converted), converted.mode, converted['format']].filter(Boolean).join(' ');
+  return [typeOf(converted), converted.mode, converted.format].filter(Boolean).join(' ');
 };
 
 test.each([

@@ -49,7 +49,7 @@ const convertChild = (
   }
   if (isJsonType(to, getHeldType(to, parent))) return convertToJsonType(change, field);
 
-  const allowed = getChildValueTypes(to, typeOf(parent), textOf(parent?.['subtype']));
+  const allowed = getChildValueTypes(to, typeOf(parent), textOf(parent?.subtype));
   const fits = (type: string): boolean =>
     allowed.length > 0 ? allowed.includes(type) : canContainTypeWhenEmptyParent(to, type);
   const converted = convertFieldType(

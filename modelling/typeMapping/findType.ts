@@ -43,8 +43,8 @@ export const findType = (search: TypeSearch): FoundType => {
   const held = getHeldType(from, field);
   const isText = held === typeOf(field) || getHeldType(to, field) === held;
   // A text says by its format that it holds a UUID.
-  const uuid = field['format'] === 'uuid' && 'uuid';
-  const names = isText ? [uuid, field.mode, field.subtype, field['synonym'], field.childType] : [];
+  const uuid = field.format === 'uuid' && 'uuid';
+  const names = isText ? [uuid, field.mode, field.subtype, field.synonym, field.childType] : [];
   const named = findByFirstName(names);
   if (named && (named.mode || getModes(to, named.type).length === 0)) return named;
 
@@ -65,7 +65,7 @@ export const findType = (search: TypeSearch): FoundType => {
   if (!isComplexType(from, held) || (relative && !isJsonRootType(to, relative))) {
     const type = relative ?? getDefaultType(to);
     // Bytes without a length would get the one byte of the fixed mode.
-    const mode = field['length'] ? undefined : getModes(to, type).find((name) => name === `var${held}`);
+    const mode = field.length ? undefined : getModes(to, type).find((name) => name === `var${held}`);
     return { type, ...(mode && { mode }) };
   }
   const isList = isArray(from, held);
@@ -148,7 +148,7 @@ const synonyms: Readonly<Record<string, readonly string[]>> = {
 /** The type of what stands in a field: a field's subtype may say that its text is JSON, and of which kind. */
 export const getHeldType = ({ fieldConfiguration }: TargetConfigs, field: TreeItem | undefined): string => {
   const type = typeOf(field);
-  const subtype = field?.['subtype'];
+  const subtype = field?.subtype;
   const subtypes = fieldConfiguration.parentChildMap.subtypes[type];
 
   return (typeof subtype === 'string' ? subtypes?.[subtype]?.parentType : undefined) ?? type;

@@ -12,9 +12,9 @@ type TypeNames = Pick<Field, 'type' | 'childType' | 'mode'>;
 /** A field that is about to get the type of `created`, with its size said as that type says it: its values must still fit. */
 export const withSizesFor = (target: TargetConfigs, created: TypeNames, given: Field): Field => {
   const implied = getImpliedValues(given.mode || typeOf(given), created);
-  const ownLength = given['length'] || (given['hasMaxLength'] ? undefined : given['maxLength']);
+  const ownLength = given.length || (given.hasMaxLength ? undefined : given.maxLength);
   const field = { ...omit(implied, ownLength ? ['hasMaxLength'] : []), ...given, ...pick(implied, ['format']) };
-  const length = field['hasMaxLength'] ? undefined : ownLength || implied['length'];
+  const length = field.hasMaxLength ? undefined : ownLength || implied['length'];
   // The letters that stand for bytes are more than those.
   if (typeof length !== 'number' || given.type === 'binary') return field;
 

@@ -10,10 +10,10 @@ import { getItemByPath } from '../navigation.ts';
 import { relationshipsOf } from '../relationships/relationshipsOf.ts';
 
 /** It shows the rows of a table as documents, with those of related tables inside. */
-export const isDualityView = (item: TreeItem | undefined): boolean => item?.['duality'] === true;
+export const isDualityView = (item: TreeItem | undefined): boolean => item?.duality === true;
 
 export const isJoinSubquery = (item: TreeItem | undefined): boolean =>
-  (item?.['childType'] ?? item?.type) === 'joinSubquery';
+  (item?.childType ?? item?.type) === 'joinSubquery';
 
 /** A part of a view in which only the fields of one entity can stand: a duality view, a join subquery, a lookup. */
 export interface Join {
@@ -27,7 +27,7 @@ export const findJoin = (model: Model, path: IdPath): Join | undefined => {
   const item = path
     .map((_id, place) => getItemByPath(model, path.slice(0, place + 1)))
     // The item of a subquery that gives a list may be a subquery itself. The table is that of the list.
-    .findLast((each) => isDualityView(each) || (isJoinSubquery(each) && !each?.['arrayItem']) || each?.['isLookupRef']);
+    .findLast((each) => isDualityView(each) || (isJoinSubquery(each) && !each?.arrayItem) || each?.isLookupRef);
 
   return item && { item, entity: indexById(model.collections).get(getJoinedId(model, item) ?? '') };
 };

@@ -32,8 +32,8 @@ const getKey = ({ code, name, arrayItem }: Field, place: number): string | numbe
 /** The type of a computed field may have been corrected by hand. */
 const isSameContent = (old: Field, field: Field): boolean =>
   old.refIdPath?.join() === field.refIdPath?.join() &&
-  old['pipeline'] === field['pipeline'] &&
-  (field['pipeline'] !== undefined || field._fallbackType === true || old.type === field.type);
+  old.pipeline === field.pipeline &&
+  (field.pipeline !== undefined || field._fallbackType === true || old.type === field.type);
 
 /** What the document of a lookup knows of it. The paths are those of the two fields that its stage names. */
 export const lookupKeys = ['isLookupRef', 'stage', 'localFieldPath', 'foreignFieldPath'];

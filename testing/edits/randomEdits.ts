@@ -240,7 +240,7 @@ const pickData = (chance: Chance): SelectedItem =>
     chance,
     chance.fields.filter((field) => {
       const item = getItem(chance.model, field);
-      return !isTechnicalType(typeOf(item)) && !item?.['subschema'];
+      return !isTechnicalType(typeOf(item)) && !item?.subschema;
     }),
   );
 

@@ -275,7 +275,7 @@ test('a description is typed in place, goes on in the editor, and Escape there d
   await press('Escape', 'Escape', 'Escape', 'Enter');
 
   await expect
-    .poll(async () => (await person.getDocument()).model.collections?.[0]?.['description'])
+    .poll(async () => (await person.getDocument()).model.collections?.[0]?.description)
     .toBe('Who buys\nand pays');
 });
 

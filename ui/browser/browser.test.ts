@@ -158,7 +158,7 @@ test('a property that was found changes as it does in the pane, or not at all', 
   const { buckets, collections, externalDefinitions } = getState().mainModel;
   expect(buckets).toMatchObject([{ description: 'of a zone', regionName: 'zone' }]);
   expect(collections?.map(({ properties }) => properties?.[0]?.name)).toEqual(['zone', 'zone']);
-  expect(externalDefinitions?.properties?.[0]?.['description']).toBe('its region');
+  expect(externalDefinitions?.properties?.[0]?.description).toBe('its region');
 });
 
 test('keys lead through the tree', () => {

@@ -52,7 +52,7 @@ const isRelationship = ({ category }: ComparedRow): boolean =>
   category === 'relationship' || category === 'graphConnection';
 
 const listEnds = (row: ComparedRow): readonly Id[] =>
-  isRelationship(row) ? [row.item['parentCollection'], row.item['childCollection']].map(textOrEmpty) : [];
+  isRelationship(row) ? [row.item.parentCollection, row.item['childCollection']].map(textOrEmpty) : [];
 
 /** The fields at the ends of a relationship; all that leads to what a column of a view shows. */
 const listNeeded = (row: ComparedRow): readonly Id[] => {

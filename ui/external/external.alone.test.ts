@@ -157,8 +157,7 @@ test('whoever uses a definition is seen to change before it is updated', async (
   const seen: string[] = [];
   const stopLooking = window.subscribe(() => {
     const rows = getComparedRows(window.getState());
-    if (seen.length === 0)
-      seen.push(...rows.map(({ row }) => row.item.name ?? String(row.item['collectionName'] ?? '')));
+    if (seen.length === 0) seen.push(...rows.map(({ row }) => row.item.name ?? String(row.item.collectionName ?? '')));
   });
   await window.dispatch(updateAndTell());
   stopLooking();

@@ -111,7 +111,7 @@ const getFit = (state: WindowState, use: ExternalUse): ((field: Field) => boolea
     as === 'replace' ? getReferenceRootPath(model, path).slice(0, -1) : findPlace(model, path, as).parentPath;
   const holder = getParent(model, parentPath);
   const { choiceItem } = getAvailabilityOfOption({ target, model, path: parentPath });
-  const replaced = as === 'replace' ? getItemByPath(model, path)?.['choice'] : undefined;
+  const replaced = as === 'replace' ? getItemByPath(model, path)?.choice : undefined;
   return (field) =>
     holder !== undefined &&
     canHoldDefinition({ target, model, holder }, field) &&

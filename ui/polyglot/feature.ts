@@ -88,7 +88,7 @@ export const polyglotFeature: Feature = {
           path.length === 1 &&
           selectedPaths.length < 2 &&
           isReferenceToPolyglot(item) &&
-          item?.['collectionName'] !== undefined,
+          item?.collectionName !== undefined,
         run: function replaceSelectedEntityAction(dispatch, getState) {
           dispatch(takeOverEntity(getState().selection.selectedObject.path[0] ?? ''));
         },

@@ -237,7 +237,7 @@ test('queries, checks and computed columns follow what its source has renamed', 
   await run(updateFromLinks());
 
   const followed = getModel().views?.find(({ id }) => id === 'v');
-  expect(followed?.['selectStatement']).toBe('SELECT title FROM clients');
+  expect(followed?.selectStatement).toBe('SELECT title FROM clients');
   expect(getModel().collections?.[0]).toMatchObject({
     chkConstr: [{ constrExpression: "title <> ''" }],
     referenceDiff: { properties: [{ expression: 'length(title)' }] },
@@ -473,7 +473,7 @@ test('a copy of a source, and a copy of a derived entity, share no id with the o
   const own = breakAllLinks({ target: exampleTarget, model: copied });
 
   expect(['shop.json', 'copy.json'].map((path) => take(twice, path) === twice)).toEqual([true, true]);
-  expect(own.collections?.filter((each) => each['primaryKey'])).toHaveLength(4);
+  expect(own.collections?.filter((each) => each.primaryKey)).toHaveLength(4);
   expect([twice, own].flatMap(findRepeatedIds)).toEqual([]);
 });
 

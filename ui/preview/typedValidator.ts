@@ -67,7 +67,7 @@ const keepTyped = (
   return fields.flatMap((field, place) => {
     const name = getNameInDatabase(field);
     const same = name ? typed.find((each) => getNameInDatabase(each) === name) : typed[place];
-    if (!same) return name && !field['primaryKey'] ? [] : field;
+    if (!same) return name && !field.primaryKey ? [] : field;
     if (isTooNarrow(field)) return { ...same, ...pick(field, ['id', 'name', 'code', 'comments']) };
     const silent = rules.filter((keyword) => !(keyword in same));
     const properties = field.properties && keepTyped(field.properties, same.properties, isTooNarrow);

@@ -143,7 +143,7 @@ test('a number beyond the limits stays in its input, which says what it takes, a
   select('field', 'customers', 'address', 'city');
   const input = inputOf('Min length');
   const message = () => input.closest('.property')?.querySelector('.message')?.textContent.trim();
-  const stored = () => getItemByPath(store.getState().mainModel, ['customers', 'address', 'city'])?.['minLength'];
+  const stored = () => getItemByPath(store.getState().mainModel, ['customers', 'address', 'city'])?.minLength;
   type(input, '7');
   press(input, 'Enter');
   type(input, '-5');
@@ -295,7 +295,7 @@ test('lines that are pasted into a list are an entry each', () => {
   const clipboardData = { getData: () => 'Berlin\r\nParis\r\n' };
   const paste = Object.assign(new Event('paste', { bubbles: true, cancelable: true }), { clipboardData });
   act(() => void inputOf('Enum').dispatchEvent(paste));
-  expect(getItemByPath(store.getState().mainModel, ['customers', 'address', 'city'])?.['enum']).toEqual([
+  expect(getItemByPath(store.getState().mainModel, ['customers', 'address', 'city'])?.enum).toEqual([
     'Berlin',
     'Paris',
   ]);

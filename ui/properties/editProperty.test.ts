@@ -126,9 +126,9 @@ test('an index takes no field of the second use of a definition, which it would 
     entityIds: ['customers'],
     part: { id: 'city', values: { path } },
     descriptor: { fieldType: 'bucketTagInput', templateOptions: { entityName: false } },
-    nameOf: (item) => String(item['name']),
+    nameOf: (item) => String(item.name),
   });
-  expect(name).toBe(`${String(getItemByPath(model, ['customers', second])?.['name'])}.city`);
+  expect(name).toBe(`${String(getItemByPath(model, ['customers', second])?.name)}.city`);
   expect(name).not.toBe('address.city');
 
   // It goes with that use, and not on to the next one.
@@ -203,7 +203,7 @@ test('a container names a field by the names that lead to it, and marks it in ea
   const choose = (...path: readonly string[]) => {
     const { mainModel } = store.getState();
     const { owner, values } = look(store, sales);
-    const names = getNamesOnPath(mainModel, path, (item) => String(item['name']));
+    const names = getNamesOnPath(mainModel, path, (item) => String(item.name));
     const namePaths = path.length > 0 ? [names] : [];
     store.dispatch(changeNamePaths({ owner, descriptor, previous: values['partitionKeyPath'], namePaths }));
     return [look(store, sales).values['partitionKeyPath'], look(store, city).values['isPartitionKey']];
@@ -225,7 +225,7 @@ test('the parts of a key are called as the target writes them, and some are type
       entityIds: ['customers'],
       part: { id, values },
       descriptor: { fieldType: 'tagInput', ...(templateOptions && { templateOptions }) },
-      nameOf: (item) => String(item['collectionName'] ?? item['name']),
+      nameOf: (item) => String(item.collectionName ?? item.name),
     });
   const wildcard = { rootTemplate: '$**', ending: { document: '$**', array: '$**', default: '' } };
 

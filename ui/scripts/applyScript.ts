@@ -90,7 +90,7 @@ export const applyScript = ({
 
 export const getApplyTitle = (state: WindowState): string =>
   getText('PROGRESS_BAR___APPLY_TO_INSTANCE_PROCESS', {
-    target: String(state.mainModel['dbVendor'] || getTarget(state).target.name),
+    target: String(state.mainModel.dbVendor || getTarget(state).target.name),
   });
 
 /** A plugin applies scripts with other code than it reads with. */

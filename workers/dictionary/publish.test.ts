@@ -314,7 +314,7 @@ test('a derived model tells which columns come from the polyglot one, and a view
   const sources = [{ name: 'shop', modelId: polyglotShop.id, linkId: '' }];
   const listMappings = () => {
     const names = new Map([...server.assets].map(([key, { id }]) => [id, key]));
-    const mappings = [...server.complexRelations.values()].filter(({ type }) => type.name === 'QZV Column Mapping');
+    const mappings = [...server.complexRelations.values()].filter(({ type }) => type['name'] === 'QZV Column Mapping');
     return mappings
       .map(({ legs }) => legs.map(({ assetReference }) => names.get(assetReference.id)))
       .flatMap(([source, , column = '']) => (column.startsWith('shop/') ? `${source} > ${column}` : []));

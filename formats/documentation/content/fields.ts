@@ -37,7 +37,7 @@ export const describeFields = (scope: Scope, path: IdPath): Section | undefined 
   const relationships = groupByEntity(model.relationships).get(entity.id) ?? [];
   const rows: TableRow[] = [];
   const sections: Section[] = [];
-  const getText = (each?: TreeItem): unknown => each?.['refDescription'] || each?.description;
+  const getText = (each?: TreeItem): unknown => each?.refDescription || each?.description;
   const add = (branch: Branch, above: readonly string[]): void => {
     const { item, definition, isInReference } = branch;
     const question = { field: item as Field, path: branch.ownPath, serialNumber: branch.place, entity, relationships };
@@ -48,10 +48,10 @@ export const describeFields = (scope: Scope, path: IdPath): Section | undefined 
     const cells = [
       hasSection ? { text: name, linkTo: item.id } : name,
       getType(scope, branch),
-      item['required'] === true ? tick : '',
+      item.required === true ? tick : '',
       reader.getKeys(question),
       { markdown: showValue(getText(item) || getText(definition)) },
-      { markdown: showValue(item['comments'] || definition?.['comments']) },
+      { markdown: showValue(item.comments || definition?.comments) },
     ];
     const hasDetails = options.properties === 'NOT_EMPTY' || (options.properties === 'ALL' && !hasSection);
     rows.push({

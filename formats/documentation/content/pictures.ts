@@ -64,8 +64,8 @@ export const drawDefinitions = (scope: Scope): readonly Picture[] => {
 
 /** A reader has no properties pane to look into: the tree itself says which items may repeat. */
 const reword = ({ model }: Scope, { item, ownPath, place }: Branch, name: string): string => {
-  const array = item['arrayItem'] ? getItemByPath(model, ownPath.slice(0, -1)) : undefined;
-  const items = array?.['additionalItems'] === true ? (array.properties ?? []).filter((each) => each.arrayItem) : [];
+  const array = item.arrayItem ? getItemByPath(model, ownPath.slice(0, -1)) : undefined;
+  const items = array?.additionalItems === true ? (array.properties ?? []).filter((each) => each.arrayItem) : [];
   return items.at(-1)?.id === item.id ? name.replace(`[${place}]`, items.length === 1 ? '$&*' : '$&+') : name;
 };
 

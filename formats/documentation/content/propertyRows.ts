@@ -153,7 +153,7 @@ const nameValue = ({ scope, path }: ValueHolder, { fieldType, options }: Propert
   const item = findInLists<TreeItem>([model.collections, model.views, model.buckets, model.relationships], text);
   if (item) return { text: scope.nameOf(item), linkTo: item.id };
   const source = findInLists([model.sources as readonly TreeItem[] | undefined], text);
-  return showValue(source?.['sourceName']) || getFieldName(scope, [getOwnerId(model, path), text]) || text;
+  return showValue(source?.sourceName) || getFieldName(scope, [getOwnerId(model, path), text]) || text;
 };
 
 /** Whose fields the ids in an item's properties name: those of its entity, or of the definition that it stands in. */

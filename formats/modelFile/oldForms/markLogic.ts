@@ -47,7 +47,7 @@ const withoutKeys = (entity: Entity): Entity => {
   const { properties = [] } = entity;
   const keys = properties.filter(isKey);
   const told = ['contentType', '_format'].flatMap((keyword) =>
-    keys.filter((key) => key[keyword] && !holdsContent(key)).map((key) => [keyword, key['sample']]),
+    keys.filter((key) => key[keyword] && !holdsContent(key)).map((key) => [keyword, key.sample]),
   );
   // No content is lost where a file has several such keys.
   const content = keys.filter(holdsContent).flatMap((key) => key.properties ?? []);

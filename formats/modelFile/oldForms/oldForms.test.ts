@@ -126,7 +126,7 @@ test('dependencies stand on the fields that have them', () => {
 
   expect(fields.map(({ dependencies }) => dependencies)).toEqual([['a'], ['b'], undefined]);
   expect(fields[0]?.properties?.map(({ dependencies }) => dependencies)).toEqual([['city id'], undefined]);
-  expect(JSON.parse(String(fields[0]?.['dependentSchemas']))).toEqual({ city: { required: ['zip'] } });
+  expect(JSON.parse(String(fields[0]?.dependentSchemas))).toEqual({ city: { required: ['zip'] } });
   expect(JSON.stringify(fields)).not.toContain('_dependencies');
 });
 
@@ -161,7 +161,7 @@ test('primary keys of a DynamoDB table become its partition key and its sort key
 
 test('several columns that say that they are primary become one key of their table; one alone stays', () => {
   const column = (name: string) => field(name, { type: 'numeric', childType: 'int', primaryKey: true });
-  expect(open(exampleTarget, orders([column('a')])).entity?.['primaryKey']).toBeUndefined();
+  expect(open(exampleTarget, orders([column('a')])).entity?.primaryKey).toBeUndefined();
   expect(open(exampleTarget, orders([column('a'), column('b')])).entity).toMatchObject({
     primaryKey: [{ compositePrimaryKey: [{ keyId: 'a' }, { keyId: 'b' }] }],
     properties: [{ compositePrimaryKey: true }, { compositePrimaryKey: true }],
@@ -297,7 +297,7 @@ test('the text of table options becomes a block, and nothing in quotes splits it
   const tableOptions = `gc_grace_seconds = 600 AND default_time_to_live = 0 AND comment = 'BRAND AND it''s a=b'
     AND caching = { 'rows_per_partition': 10 } AND CLUSTERING ORDER BY (a DESC)`;
 
-  expect(open(target, orders([], { tableOptions })).entity?.['tableOptions']).toEqual({
+  expect(open(target, orders([], { tableOptions })).entity?.tableOptions).toEqual({
     id: expect.any(String),
     gcGraceSeconds: 600,
     defaultTtl: 0,

@@ -33,7 +33,7 @@ export const markAsLeftOut: ListOthers = (fields, isProjected) =>
 
 /** Drops fields that showed one of the collection which is no longer there. */
 const removeLostFields: ListOthers = (fields) =>
-  fields.filter((field) => !field.refIdPath || field['pipeline'] === leftOut);
+  fields.filter((field) => !field.refIdPath || field.pipeline === leftOut);
 
 /**
  * The view with the fields that its pipeline gives, in the pipeline's order.

@@ -49,14 +49,14 @@ export const appendFieldChanges = (
   fields: Shape,
   { stages, shape, exclusion, given, write }: UnprojectedStages,
 ): readonly Stage[] | undefined => {
-  const shown = fields.filter((field) => field['pipeline'] !== leftOut);
+  const shown = fields.filter((field) => field.pipeline !== leftOut);
   const names = new Set(shown.map(getNameInDatabase));
   const added: Record<string, unknown> = {};
   const lostInside: string[] = [];
   for (const field of shown) {
     const name = getNameInDatabase(field);
     const source = findSource(shown, given, field) ?? findSource(shown, shape, field);
-    const isExplained = field.refIdPath || field['pipeline'];
+    const isExplained = field.refIdPath || field.pipeline;
     const value = source ? `$${source}` : isExplained && write(field);
     if (!value && field.properties?.length) {
       const paths = listLost(field, findMember(shape, name), name);
@@ -126,7 +126,7 @@ const isSameContent = (one: Field, other: Field): boolean => {
   const [members = [], others = []] = [one.properties, other.properties];
   return (
     one.refIdPath?.join() === other.refIdPath?.join() &&
-    one['pipeline'] === other['pipeline'] &&
+    one.pipeline === other.pipeline &&
     members.length === others.length &&
     members.every((member, place) => {
       const same = others[place];

@@ -55,7 +55,7 @@ const linkComputed = (shape: Shape, above = '$'): Shape =>
     const path = arrayItem ? above.slice(0, -1) : above + getNameInDatabase(field);
     const hasMembers =
       type === 'array' ? properties.length === 1 && properties[0]?.type === 'document' : properties.length > 0;
-    return hasMembers || field['isLookupRef']
+    return hasMembers || field.isLookupRef
       ? { ...field, properties: linkComputed(properties, `${path}.`) }
       : { ...field, pipeline: path };
   });

@@ -79,7 +79,7 @@ const renameInView = (renaming: Renaming, view: View, above: ReadonlySet<Id>) =>
 
 const findNamesake = (model: Model, name: string, bucketId: Id | undefined): TreeItem | undefined => {
   const namesakes = [model.collections, model.views].flatMap((list) => (list && indexByName(list).get(name)) ?? []);
-  return namesakes.find((item) => item['bucketId'] === bucketId) ?? namesakes[0];
+  return namesakes.find((item) => item.bucketId === bucketId) ?? namesakes[0];
 };
 
 const indexByName = memoize((items: readonly TreeItem[]) => Map.groupBy(items, getNameInDatabase));

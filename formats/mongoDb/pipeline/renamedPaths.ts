@@ -54,7 +54,7 @@ const listPlaces = (model: Model, entityId: Id, isEntered: (reference: Place) =>
       return;
     }
     for (const field of item?.properties ?? []) {
-      if (field['isPatternField']) continue;
+      if (field.isPatternField) continue;
       const isNamed = isMember(field);
       const inside = { path: [...path, field.id], names: isNamed ? [...names, getNameInDatabase(field)] : names, uses };
       const place = { key: uses + field.id, path: inside.names.join('.') };

@@ -67,7 +67,7 @@ export const isArrayField = (model: Model, field: Field | undefined): boolean =>
 
 /** The field that holds the `stage` of a lookup: the item of its array or, unwound, the field itself. */
 export const findLookupDocument = (field: Field): Field | undefined =>
-  [field, ...(field.properties ?? []).filter(({ arrayItem }) => arrayItem)].find((each) => each['isLookupRef']);
+  [field, ...(field.properties ?? []).filter(({ arrayItem }) => arrayItem)].find((each) => each.isLookupRef);
 
 /** Whether the value is a record of fields, without operators. */
 export const isNested = (value: unknown): value is Stage =>

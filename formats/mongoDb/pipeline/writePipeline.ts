@@ -165,14 +165,14 @@ const writeMembers = (scope: Scope, fields: Shape, beside: Shape): Stage =>
   Object.fromEntries(
     fields.flatMap((field) => {
       const name = getNameInDatabase(field);
-      const isNamed = field['pipeline'] !== leftOut && !showsPattern(scope.model, field);
+      const isNamed = field.pipeline !== leftOut && !showsPattern(scope.model, field);
       return isNamed ? [[name, writeField(scope, field, findMember(beside, name))]] : [];
     }),
   );
 
 /** The server takes no pattern for the names of fields, and would read the dots in it as a path. */
 const showsPattern = (model: Model, { refIdPath }: Field): boolean =>
-  refIdPath !== undefined && getItemByPath(model, refIdPath)?.['isPatternField'] === true;
+  refIdPath !== undefined && getItemByPath(model, refIdPath)?.isPatternField === true;
 
 const writeField = (scope: Scope, field: Field, present?: Field): unknown => {
   const { model, isForScript = false } = scope;
@@ -184,9 +184,9 @@ const writeField = (scope: Scope, field: Field, present?: Field): unknown => {
 const writeValue = (scope: Scope, field: Field, present: Field | undefined): unknown => {
   const { model, shape, item = [] } = scope;
   const { refIdPath, properties = [] } = field;
-  const expression = textOf(field['pipeline']);
-  const computed = expression && item.find((each) => each['pipeline'] === expression);
-  if (expression && present?.['pipeline'] === expression) return 1;
+  const expression = textOf(field.pipeline);
+  const computed = expression && item.find((each) => each.pipeline === expression);
+  if (expression && present?.pipeline === expression) return 1;
   if (computed) return `$$item.${getNameInDatabase(computed)}`;
   if (expression) return [parseMarkedJson(expression)].find(isRecord) ?? expression;
   if (!refIdPath && properties.length > 0) return writeContainer(scope, field, present);
@@ -240,7 +240,7 @@ interface Source {
 }
 
 const findLookedUp = (scope: Scope, field: Field): Source | undefined => {
-  const stage = findLookupDocument(field)?.['stage'];
+  const stage = findLookupDocument(field)?.stage;
   return isRecord(stage) ? findArray(scope, scope.shape, ['$', String(stage['as']).split('.')]) : undefined;
 };
 

@@ -50,7 +50,7 @@ const tellPluginDrops = async (job: ScriptJob, collect: () => Promise<object>): 
 /** Without an answer, the plugin has no such method. */
 const callIfThere = (job: ScriptJob, method: string, data: object): Promise<unknown> =>
   job.callPlugin(method, data).catch((error: unknown) => {
-    if (toPlainError(error)['code'] !== 'HANDLER_IS_NOT_DEFINED') throw error;
+    if (toPlainError(error).code !== 'HANDLER_IS_NOT_DEFINED') throw error;
     return undefined;
   });
 

@@ -94,7 +94,7 @@ const getKeyNames = ({ primaryKey, uniqueKey, properties = [] }: Entity): Readon
   const keys = [
     primaryKey,
     uniqueKey,
-    ...properties.flatMap((field) => [field['primaryKeyOptions'], field['uniqueKeyOptions']]),
+    ...properties.flatMap((field) => [field.primaryKeyOptions, field.uniqueKeyOptions]),
   ];
   return new Set(keys.flat().flatMap((key) => (isRecord(key) && textOf(key['constraintName'])?.toLowerCase()) || []));
 };

@@ -115,13 +115,13 @@ const limitKeys = (conversion: Conversion, entity: Entity, joined: ReadonlySet<I
   if (getWrittenDialect(target) !== 'mssql') return entity;
   const unlimited = new Set(
     (entity.properties ?? []).flatMap((field) => {
-      const type = field['expression'] ? undefined : decorateType([field.childType ?? ''], field, mssqlTypes);
+      const type = field.expression ? undefined : decorateType([field.childType ?? ''], field, mssqlTypes);
       return type?.endsWith('(MAX)') && !field.type.startsWith('json') ? field.id : [];
     }),
   );
   if (unlimited.size === 0) return entity;
 
-  const indexes = listRows(entity['Indxs']);
+  const indexes = listRows(entity.Indxs);
   const listKeys = (index: DdlProperties) => listRows(index['indxKey']).flatMap(({ keyId }) => textOf(keyId) ?? []);
   const hasPrefixes = /^(?:mysql|mariadb)$/.test(dialect.key);
   const lost = hasPrefixes ? indexes.filter((index) => listKeys(index).some((id) => unlimited.has(id))) : [];

@@ -90,7 +90,7 @@ const inCommonWords = (query: string): string =>
     .replaceAll(/\(NAMED\s("[^"]*"|\w+)\)/gi, 'AS $1')
     .replaceAll(/(?<=\sAS\s)N(?=')/gi, '');
 
-export const isEntity = (owner: Entity | View | undefined): owner is Entity => owner?.['collectionName'] !== undefined;
+export const isEntity = (owner: Entity | View | undefined): owner is Entity => owner?.collectionName !== undefined;
 
 interface Source extends FromItem {
   readonly owner: Entity | View | undefined;

@@ -100,7 +100,7 @@ export const showColumn = (conversion: Conversion, column: SelectedColumn): Fiel
     return { ...omit(field, ['description', 'refDescription']), id: getNewGuid(), name, code: name };
   }
 
-  const ownerName = owner.code || textOf(owner['collectionName']) || (owner.name ?? '');
+  const ownerName = owner.code || textOf(owner.collectionName) || (owner.name ?? '');
   return getReference({
     $ref: createRefText('collectionReference', [ownerName, field.code || (field.name ?? '')]),
     refType: 'collectionReference',

@@ -44,7 +44,7 @@ const listStatements = (sql: string): readonly string[] =>
     .match(/CREATE (?:SCHEMA|TYPE|TABLE|VIEW) [\w.]+|(?:ADD )?CONSTRAINT fk_\w+/g) ?? [];
 
 const idOf = (name: string): string =>
-  [...shop.collections!, ...shop.views!].find((item) => (item['collectionName'] ?? item.name) === name)!.id;
+  [...shop.collections!, ...shop.views!].find((item) => (item.collectionName ?? item.name) === name)!.id;
 
 describe('order', () => {
   test('nothing stands above what it needs', async () => {

@@ -39,7 +39,7 @@ export const describeSchema = ({ model, provider }: DdlJob, bucketId: Id = ''): 
   const properties: Properties = container ?? {};
   return provider.hydrateSchema({
     name: container ? getNameInDatabase(container) : '',
-    databaseName: trimmedText(properties['databaseName']) || trimmedText(model['databaseName']),
+    databaseName: trimmedText(properties['databaseName']) || trimmedText(model.databaseName),
     description: textOf(properties['description']) ?? '',
     isActivated: isItemActivated(properties),
     properties,
@@ -55,7 +55,7 @@ export const describeObject = (job: DdlJob, item: TreeItem): SchemaObject => {
   return {
     id,
     name: getNameInDatabase(item),
-    schema: describeSchema(job, textOf(item['bucketId'])),
+    schema: describeSchema(job, textOf(item.bucketId)),
     isActivated:
       isItemActivated(item) && (fields.some(isItemActivated) || (fields.length === 0 && !isEmptyTable(item))),
     properties: item,
@@ -78,7 +78,7 @@ export const describeTable = (job: DdlJob, entity: TreeItem): Table => {
   const findKeys = (list: unknown): readonly KeyPart[] => findKeysIn(entity, list);
   const { columns, keys } = placeKeys(job, entity, plain);
 
-  const checks = listRows(entity['chkConstr']).flatMap((row) => {
+  const checks = listRows(entity.chkConstr).flatMap((row) => {
     const given = trimmedText(row['constrExpression']);
     const { sql: expression, foreign } = translate(job, given);
     const isActivated = isItemActivated(row) && isSound(given, entity) && !foreign;
@@ -95,7 +95,7 @@ export const describeTable = (job: DdlJob, entity: TreeItem): Table => {
 
 /** A computed column is off with those that it is computed from. */
 export const isColumnActivated = (field: Field, owner: TreeItem | undefined): boolean =>
-  isItemActivated(field) && (!owner || isSound(textOf(field['expression']), owner));
+  isItemActivated(field) && (!owner || isSound(textOf(field.expression), owner));
 
 /** An expression goes with the deactivated columns that it names. */
 const isSound = (expression: string | undefined, owner: TreeItem): boolean => {
@@ -153,7 +153,7 @@ const findOwnMistakable = memoize(({ properties = [] }: TreeItem): readonly stri
 
 export const describeColumn = (job: DdlJob, field: Field, entity?: TreeItem): Column => {
   const resolved = job.provider.hydrateJsonSchemaColumn(resolveField(job, field));
-  const given = withoutEnclosingBrackets(trimmedText(resolved['expression']));
+  const given = withoutEnclosingBrackets(trimmedText(resolved.expression));
   const { sql: expression, foreign } = translate(job, given);
   const translated = given ? { ...resolved, expression } : resolved;
   const properties = foreign ? refuseExpression(translated, foreign) : translated;
@@ -162,7 +162,7 @@ export const describeColumn = (job: DdlJob, field: Field, entity?: TreeItem): Co
     name: getNameInDatabase(field),
     isActivated: isColumnActivated(field, entity),
     properties,
-    description: textOf(field['refDescription']) || (textOf(properties.description) ?? ''),
+    description: textOf(field.refDescription) || (textOf(properties.description) ?? ''),
     isRequired: properties.required === true,
     isPrimaryKey: false,
     isUnique: false,
@@ -281,7 +281,7 @@ const placeKeys = (job: DdlJob, entity: TreeItem, given: readonly Column[]): Pic
 };
 
 export const describeIndexes = (job: DdlJob, owner: TreeItem, findKeys: Table['findKeys']): readonly Index[] =>
-  listRows(owner['Indxs']).map((row, place) => {
+  listRows(owner.Indxs).map((row, place) => {
     const keys = findKeys(row['indxKey']);
     const include = findKeys(row['indxInclude']);
     const given = trimmedText(row['indxFilterExpression']);

@@ -82,10 +82,10 @@ const findGoneNames = (items: readonly KeyPart[]): readonly string[] =>
 /** It is off with the table that it is defined on, and when nothing is left for it to show. */
 const describeOwnProperties = (job: DdlJob, view: View): SqlView => {
   const own = describeObject(job, view);
-  const { sql: selectStatement, foreign } = translate(job, trimmedText(view['selectStatement']).replace(/;$/, ''));
+  const { sql: selectStatement, foreign } = translate(job, trimmedText(view.selectStatement).replace(/;$/, ''));
   const columns = (view.properties ?? []).map((field) => describeViewColumn(job, field));
   const base = findObject(job, view.viewOn);
-  const partitionedTables = listRows(view['partitioned'] && view['partitionedTables']).flatMap(
+  const partitionedTables = listRows(view.partitioned && view.partitionedTables).flatMap(
     ({ table }) => findObject(job, textOf(table)) ?? [],
   );
   const shown = columns.some(isActive) ? columns.filter(isActive) : columns;
@@ -123,7 +123,7 @@ const describeViewColumn = (job: DdlJob, field: Field): ViewColumn => {
   return {
     id: field.id,
     name: getNameInDatabase(field) || (source?.name ?? ''),
-    description: textOrEmpty(field['refDescription']) || textOrEmpty(field.description),
+    description: textOrEmpty(field.refDescription) || textOrEmpty(field.description),
     isActivated:
       isItemActivated(field) && (table?.isActivated ?? true) && (!shown || isColumnActivated(shown, table?.properties)),
     source,

@@ -17,9 +17,7 @@ export const findMissingNames = (job: DdlJob, { selectStatement, schema }: SqlVi
   const sources = places.map(({ first, last, alias, source }) => {
     const found = source ? findObjectsCalled(job, source, schema) : [];
     // A view shows what its query says, also where the model lacks such a column.
-    const fields = found.flatMap(({ properties }) =>
-      properties['selectStatement'] ? [] : (properties.properties ?? []),
-    );
+    const fields = found.flatMap(({ properties }) => (properties.selectStatement ? [] : (properties.properties ?? [])));
     const path = tokens.slice(first, last + 1);
     return {
       last,
@@ -64,7 +62,7 @@ export const findBusinessNames = ({ checks, columns, properties: { properties = 
   if (unknown.length === 0) return [];
 
   const used = new Set<string>();
-  const computed = columns.filter(isActive).map((column) => textOrEmpty(column.properties['expression']));
+  const computed = columns.filter(isActive).map((column) => textOrEmpty(column.properties.expression));
   for (const expression of [...checks.filter(isActive).map((check) => check.expression), ...computed]) {
     const tokens = splitIntoTokens(expression);
     replaceNames(expression, (name, place) => {

@@ -104,7 +104,7 @@ test.each([
       { ...orders, bucketId: 'shop' },
       { ...clients, ...(bucketId && { bucketId }) },
     ];
-    expect(renameInQueries({ ...before, collections }, before).views?.[0]?.['selectStatement']).toContain(expected);
+    expect(renameInQueries({ ...before, collections }, before).views?.[0]?.selectStatement).toContain(expected);
   },
 );
 
@@ -122,7 +122,7 @@ test('a query follows the table of the schema that it names, and no namesake in 
   };
   const rename = { collectionName: 'people', properties: [{ ...field('name'), name: 'called' }] };
   const write = (collections: Model['collections']) =>
-    renameInQueries({ ...before, collections }, before).views?.[0]?.['selectStatement'];
+    renameInQueries({ ...before, collections }, before).views?.[0]?.selectStatement;
   expect(write([{ ...original, ...rename }, copy])).toBe(
     'SELECT c.called, o.name FROM crm.people c, past.crm.clients o',
   );

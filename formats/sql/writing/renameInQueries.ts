@@ -28,7 +28,7 @@ export const renameInQueries = (model: Model, before: Model): Model => {
  */
 export const renameInCopiedQueries = (model: Model, source: Model, idMap: IdMap): Model => {
   const { views } = model;
-  if (!views?.some((view) => view['selectStatement'])) return model;
+  if (!views?.some((view) => view.selectStatement)) return model;
 
   const copies = new Set(Object.values(idMap));
   // A copy counts as the original under another name.
@@ -37,7 +37,7 @@ export const renameInCopiedQueries = (model: Model, source: Model, idMap: IdMap)
       ? {
           ...item,
           id: idMap[item.id],
-          bucketId: idMap[textOrEmpty(item['bucketId'])] ?? item['bucketId'],
+          bucketId: idMap[textOrEmpty(item.bucketId)] ?? item.bucketId,
           properties: item.properties?.map(follow),
         }
       : item;
@@ -65,7 +65,7 @@ export const renameInCopiedQueries = (model: Model, source: Model, idMap: IdMap)
 export const renameInMergedQueries = (model: Model, versions: readonly Model[]): Model => {
   const rename = (view: View): View => {
     const [before, ...others] = versions.filter(
-      ({ views }) => indexById(views).get(view.id)?.['selectStatement'] === view['selectStatement'],
+      ({ views }) => indexById(views).get(view.id)?.selectStatement === view.selectStatement,
     );
     // Where both say the same, it holds, also if one of them has another table under the old name now.
     return before && others.length === 0 ? renameInView(view, { model, before }) : view;
@@ -114,17 +114,17 @@ const listNamesakes = (model: Model, item: TreeItem): readonly TreeItem[] =>
 
 /** Most renames touch no query, and reading all of them anew would be felt. */
 const readQuery = memoize((view: View) => {
-  const query = textOrEmpty(view['selectStatement']);
+  const query = textOrEmpty(view.selectStatement);
   return { query, sources: getDependentEntityNames(query) };
 });
 
 const getSchemaName = (model: Model, item: TreeItem): string => getHome(model, item).name;
 
 const getHome = (model: Model, item: TreeItem) => {
-  const schema = indexById(model.buckets).get(textOrEmpty(item['bucketId']));
+  const schema = indexById(model.buckets).get(textOrEmpty(item.bucketId));
   return {
     name: schema ? getNameInDatabase(schema) : '',
-    databaseName: textOrEmpty(schema?.['databaseName']) || textOrEmpty(model['databaseName']),
+    databaseName: textOrEmpty(schema?.databaseName) || textOrEmpty(model.databaseName),
   };
 };
 

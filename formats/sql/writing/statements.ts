@@ -98,7 +98,7 @@ export const createForeignKeyDdl = (job: DdlJob, key: ForeignKey): string =>
 
 export const createViewDdl = (job: DdlJob, view: SqlView): string => {
   const { provider } = job;
-  const statements = view.properties['duality']
+  const statements = view.properties.duality
     ? [provider.createDualityView(view)]
     : [
         noteGuesses(job, view) + provider.createView(view),

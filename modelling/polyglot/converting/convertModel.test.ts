@@ -174,7 +174,7 @@ test('a default that only SQL can compute is said in the words of the target, or
   const stamp = text('a', { type: 'timestamp', childType: 'timestamp_ntz', mode: 'timestamp', default: 'now()' });
   const collections = [table('one', [stamp, text('b', { default: 'n/a (yet)' })])];
   const listDefaults = (to: TargetConfigs) =>
-    convert(to, { collections }).collections?.[0]?.properties?.map((field) => field['now'] ?? field['default']);
+    convert(to, { collections }).collections?.[0]?.properties?.map((field) => field.now ?? field.default);
 
   expect([mongoDbTarget, jsonTarget, exampleTarget].map(listDefaults)).toEqual([
     [true, 'n/a (yet)'],

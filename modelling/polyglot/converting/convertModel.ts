@@ -104,11 +104,11 @@ const normalizeModel = ({ to: target, former }: Conversion, model: Model): Model
 
 /** Whatever leads to something that is gone now is dropped when the objects are fitted. */
 const withoutPolyglotOnly = (model: Model): Model => {
-  const isMarked = (item: TreeItem): boolean => item['vodaravoOnly'] === true;
+  const isMarked = (item: TreeItem): boolean => item.vodaravoOnly === true;
   const goneContainers = new Set<unknown>(model.buckets?.filter(isMarked).map(({ id }) => id));
   const keep = <Item extends TreeItem>(items: readonly Item[] = []): readonly Item[] =>
     mapList(
-      without(items, (item) => isMarked(item) || goneContainers.has(item['bucketId'])),
+      without(items, (item) => isMarked(item) || goneContainers.has(item.bucketId)),
       keepBelow,
     );
   const keepBelow = <Item extends TreeItem>(item: Item): Item =>

@@ -67,7 +67,7 @@ const listLostViews = ({ from, to, model }: Converted): readonly Loss[] =>
   checkFeature(to, 'views.enabled')
     ? []
     : (model.views ?? [])
-        .filter((view) => !view['vodaravoOnly'])
+        .filter((view) => !view.vodaravoOnly)
         .map((view) => ({ what: getTargetText(from, 'OBJECT___BROWSER_VIEWS'), where: getName(view) }));
 
 type Category = 'bucket' | 'collection' | 'view' | 'relationship' | 'definitions' | 'field';
@@ -126,9 +126,7 @@ const listLostAlternatives = (
 const listLostColumn = ({ model }: Converted, { refType, refIdPath = [] }: Field): readonly string[] => {
   if (refType !== 'collectionReference' || !isThere(model, refIdPath)) return [];
 
-  const isKeptBack = refIdPath.some(
-    (_id, place) => getItemByPath(model, refIdPath.slice(0, place + 1))?.['vodaravoOnly'],
-  );
+  const isKeptBack = refIdPath.some((_id, place) => getItemByPath(model, refIdPath.slice(0, place + 1))?.vodaravoOnly);
   return isKeptBack ? [] : [getText('POLYGLOT___LOST_VIEW_FIELDS')];
 };
 
@@ -142,7 +140,7 @@ const listLostOfField = (conversion: Converted, field: Field, result: Field): re
 
 /** A number that may have any digits gets the target's usual precision. Without a scale, that holds whole numbers only. */
 const losesFraction = (field: Field, result: Field): boolean =>
-  typeOf(field) === 'number' && isBlank(field['precision']) && !isBlank(result['precision']) && !result['scale'];
+  typeOf(field) === 'number' && isBlank(field.precision) && !isBlank(result.precision) && !result.scale;
 
 /** A type is lost where a model of the same target would get another one back. */
 const listLostType = (conversion: Converted, field: Field, result: Field): readonly string[] => {
@@ -150,7 +148,7 @@ const listLostType = (conversion: Converted, field: Field, result: Field): reado
   if (isTechnicalType(field.type) || isJsonType(from, typeOf(field))) return [];
 
   const known = getTypesBack(from, to);
-  const key = [typeOf(result), result.mode, result['format']].join();
+  const key = [typeOf(result), result.mode, result.format].join();
   const back = known.get(key) ?? convertFieldTypes({ from: to, to: from }, [omit(result, ['properties'])])[0] ?? result;
   known.set(key, back);
   const mode = getModes(from, typeOf(field)).find((name) => name === field.mode);

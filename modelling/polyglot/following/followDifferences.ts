@@ -103,7 +103,7 @@ const listSaid = (former: Model, object: TreeItem, find: FindPlace): readonly Di
 const getWords = (object: TreeItem, definition: Definition): ReferenceDiff => {
   if (definition.definitionEntityType !== 'collection') return {};
 
-  const own = pick({ ...object, name: object['collectionName'] }, wordKeys);
+  const own = pick({ ...object, name: object.collectionName }, wordKeys);
   return getNotDuplicatedValues(own, pick({ ...definition, name: definition['collectionName'] }, Object.keys(own)));
 };
 
@@ -111,7 +111,7 @@ const withDifference = (object: TreeItem, difference: ReferenceDiff): TreeItem =
   const isOfEntity = 'collectionName' in object;
   const { name, ...words } = isOfEntity ? pick(difference, wordKeys) : {};
   const referenceDiff = isOfEntity ? omit(difference, wordKeys) : difference;
-  const own = { ...object, ...words, ...(name ? { collectionName: name } : {}) };
+  const own = { ...object, ...words, ...(name ? { collectionName: String(name) } : {}) };
   const followed = filterRedundantReferenceDiff({ ...own, referenceDiff });
   return isEqual(followed, object) ? object : followed;
 };
@@ -137,7 +137,7 @@ const moveDifference = (
   const shown = resolveDiff(now.item, fitting);
   const mayHold = holdsFields(target, shown);
   // What the source has in it since has no place in what is a plain value here, or one of several types.
-  const isPlain = values.type !== undefined && !isReference(shown) && !mayHold;
+  const isPlain = values['type'] !== undefined && !isReference(shown) && !mayHold;
   const { properties: given = [] } = isPlain ? now.item : {};
   const homeless = given.map((child) => ({ item: child, path: [...now.path, child.id], values: deleted }));
   const holder = getHolder(model, now);

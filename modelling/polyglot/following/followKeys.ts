@@ -50,7 +50,7 @@ const takeContainerKeys = (
   { definition, left }: { readonly definition: TreeItem; readonly left: Container | undefined },
 ): Model => {
   const container = indexById(model.buckets).get(entity.bucketId ?? '');
-  const before = findDefinition(model, textOf(definition['bucketId'])) as Container | undefined;
+  const before = findDefinition(model, textOf(definition.bucketId)) as Container | undefined;
   if (!container || !before) return model;
 
   return getContainerLevelKeyConfig(target)

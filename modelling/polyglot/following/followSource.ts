@@ -96,8 +96,8 @@ function* followOnce(given: Following): Sliced<FollowedOnce> {
   // Only from one update to the next can one become idle, so this comes to an end.
   const isIdle = (object: TreeItem): boolean =>
     kept.has(getOriginId(object) ?? '') &&
-    isBlank(object['definitionRefs']) &&
-    !isBlank(known.get(object.id)?.['definitionRefs']);
+    isBlank(object.definitionRefs) &&
+    !isBlank(known.get(object.id)?.definitionRefs);
 
   return {
     leavesIdle: getObjects(checked, 'modelDefinition').some(isIdle),
@@ -215,7 +215,7 @@ const listTouched = (before: Model, after: Model): readonly Id[] =>
   objectKinds.flatMap((kind) => {
     const known = indexById(getObjects(before, kind));
     const isAsBefore = ({ id, bucketId, referenceDiff }: TreeItem): boolean =>
-      known.get(id)?.['bucketId'] === bucketId && known.get(id)?.referenceDiff === referenceDiff;
+      known.get(id)?.bucketId === bucketId && known.get(id)?.referenceDiff === referenceDiff;
     return getObjects(after, kind).flatMap((object) => (isAsBefore(object) ? [] : object.id));
   });
 

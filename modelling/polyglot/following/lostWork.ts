@@ -29,7 +29,7 @@ export const describeLostWork = ({ target, model: before }: ModelOfTarget, after
   const lost = followers.flatMap((object) =>
     listAdded(object.referenceDiff)
       // The items of a list go with it.
-      .filter((field) => !left.has(field.id) && !field['arrayItem'])
+      .filter((field) => !left.has(field.id) && !field.arrayItem)
       .map((field) => describePlace(before, object, field)),
   );
   // Some targets have the indexes of all entities in their container.

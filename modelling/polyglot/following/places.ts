@@ -171,4 +171,4 @@ export const findDefinition = ({ vodaravoDefinitions }: Model, id: Id = ''): Def
   indexById(vodaravoDefinitions?.properties).get(id);
 
 export const isEntity = ({ item, path }: Place): boolean =>
-  path.length === 1 && item['definitionEntityType'] === 'collection';
+  path.length === 1 && item.definitionEntityType === 'collection';

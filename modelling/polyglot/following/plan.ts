@@ -114,7 +114,7 @@ const sortOut = (following: Following, old: readonly ObjectDefinition[]) => {
   const lost = old.filter(({ id }) => !indexById(offered).has(id)).map(asItIs);
   // A model definition that the source has lost stays for as long as the model's own fields use it.
   const stays = ({ id }: ObjectDefinition): boolean =>
-    (followers.get(id) ?? []).some((object) => skipped?.has(id) || !isBlank(object['definitionRefs']));
+    (followers.get(id) ?? []).some((object) => skipped?.has(id) || !isBlank(object.definitionRefs));
 
   return { available: [...offered, ...lost], taken: [...offered.filter(isTaken), ...lost.filter(stays)] };
 };

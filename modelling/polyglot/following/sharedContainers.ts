@@ -87,7 +87,7 @@ export const leaveJoinedContainers = ({
 
   const move = (object: TreeItem): TreeItem => {
     const left = indexById(leaving).get(String(held.get(getOriginId(object) ?? '')?.['bucketId']));
-    return left && left.bucketId === object['bucketId'] ? { ...object, bucketId: left.container.id } : object;
+    return left && left.bucketId === object.bucketId ? { ...object, bucketId: left.container.id } : object;
   };
   const joinedContainers = [
     ...(link.joinedContainers ?? []).filter(({ id }) => !indexById(leaving).has(id)),

@@ -123,7 +123,7 @@ const canBeTableKey =
     item !== undefined &&
     !item[key] &&
     // No table is left without its partition key.
-    !item['partitionKey'] &&
+    !item.partitionKey &&
     getEntityLevel(target)[0]?.structure.some(({ fieldKeyword }) => fieldKeyword === key) === true &&
     getPropertiesOfType(target, typeOf(item)).some(({ fieldKeyword }) => fieldKeyword === key);
 
@@ -132,7 +132,7 @@ const canBeReference: Rule = (context, state) =>
 /** A reference stands for one already. */
 const canBecomeDefinition: Rule = ({ target, model, path, item }) =>
   !isReference(item) && checkIfItemCanConvertToDefinitions({ target, model, path });
-const isPattern: Rule = ({ item }) => item?.['isPatternField'] === true;
+const isPattern: Rule = ({ item }) => item?.isPatternField === true;
 
 const moveSelected = (direction: Direction): Thunk =>
   function moveSelectedAction(dispatch, getState) {

@@ -15,7 +15,7 @@ interface Containing extends FieldPlace {
 /** Whether an item may hold a child of the type. One of several types may, as soon as one of its structures may. */
 export const checkIfItemCanContainType = ({ item = { id: '' }, type, parentType, ...place }: Containing): boolean => {
   const { target } = place;
-  const members = item['multipleTypes'] as readonly Field[] | undefined;
+  const members = item.multipleTypes as readonly Field[] | undefined;
   if (item.type === 'multiple' && Array.isArray(members)) {
     return members
       .filter(

@@ -47,7 +47,7 @@ export const getRowNote = ({ target, model }: RowReader, { item, category }: Tre
   }
   const key =
     isReference(item) && referenceNotes[isCrossTargetReference(item, model) ? 'external' : (item.refType ?? '')];
-  const notes = [key, item['isPatternField'] ? ('CONTEXT_MENU___JSON_PATTERN_FIELD' as const) : undefined];
+  const notes = [key, item.isPatternField ? ('CONTEXT_MENU___JSON_PATTERN_FIELD' as const) : undefined];
 
   return notes.flatMap((note) => (note ? getTargetText(target, note).toLowerCase() : [])).join(', ');
 };
@@ -97,7 +97,7 @@ const getKeys = ({ target, model }: RowReader, row: TreeRow): string => {
 const hasError = ({ model }: RowReader, { category, item }: TreeRow): boolean => {
   if (category === 'relationship' && !isValid(item as RelationshipRecord, model)) return true;
 
-  return [item['error'], item.quorvelanMeta?.validationErrors].some(
+  return [item.error, item.quorvelanMeta?.validationErrors].some(
     (errors) =>
       isRecord(errors) &&
       Object.values(errors).some((error) => (Array.isArray(error) ? error.some(Boolean) : Boolean(error))),

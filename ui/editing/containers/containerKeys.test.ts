@@ -124,6 +124,6 @@ test('a container marks the field of a name in each of its entities', () => {
   );
 
   const { mainModel } = getState();
-  expect(getItemByPath(mainModel, ['customers', 'address', 'city'])?.['ttl']).toBe(false);
-  expect(getItemByPath(mainModel, ['orders', 'buyer'])?.['ttl']).toBe(true);
+  expect(getItemByPath(mainModel, ['customers', 'address', 'city'])?.ttl).toBe(false);
+  expect(getItemByPath(mainModel, ['orders', 'buyer'])?.ttl).toBe(true);
 });

@@ -46,7 +46,7 @@ test('it begins with as many fields as the person wants', () => {
 
   const entity = getState().mainModel.collections?.at(-1);
   expect(entity?.properties?.map(({ name }) => name)).toEqual(['New Field', 'New Field_1']);
-  expect(entity?.['code']).toBe(entity?.collectionName);
+  expect(entity?.code).toBe(entity?.collectionName);
 });
 
 test('the fields that it begins with have their names coupled like any new one', () => {

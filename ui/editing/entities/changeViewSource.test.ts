@@ -183,7 +183,7 @@ test('a key of a view that names a field of its entity marks that, and goes with
 
   const keyAfter = (kept: (id: string) => boolean) => {
     const model = changeChildren(marked, ['orders'], (fields) => fields.filter(({ id }) => kept(id)));
-    return settleLinks({ target, model }, marked).views![0]!['compositePartitionKey'];
+    return settleLinks({ target, model }, marked).views![0]!.compositePartitionKey;
   };
   expect([keyAfter((id) => id === 'buyer'), keyAfter((id) => id !== 'buyer')]).toEqual([[{ keyId: 'buyer' }], []]);
 });

@@ -38,8 +38,7 @@ export const changeViewEntity = (change: SourceChange): Thunk =>
 
     dispatch(
       editView(id, ({ target, model, view }) => {
-        if (!hasPipelines(target))
-          return from && !view['selectStatement'] ? showInstead(model, view, { from, to }) : view;
+        if (!hasPipelines(target)) return from && !view.selectStatement ? showInstead(model, view, { from, to }) : view;
 
         const { pipeline } = updateView({ target, model, view: from ? old : view });
         return generateViewFromPipeline({ target, model, view: { ...view, pipeline } });

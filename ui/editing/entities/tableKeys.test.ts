@@ -47,7 +47,7 @@ test('a table has one partition key and one sort key, which are different fields
 test('a local index takes over the partition key of its table', () => {
   const selected = { category: 'collection', path: ['orders'] } as const;
   const propertyPath = [{ key: 'indexes', id: 'byTotal' }];
-  expect(run(changeIndexType({ selected, fieldKeyword: 'lsi', value: true, propertyPath }))?.['indexes']).toEqual([
+  expect(run(changeIndexType({ selected, fieldKeyword: 'lsi', value: true, propertyPath }))?.indexes).toEqual([
     { id: 'byTotal', name: 'byTotal', lsi: true, partitionKey: [{ keyId: 'customer' }], includeSortKey: true },
   ]);
 });
@@ -59,5 +59,5 @@ test('a local index goes on with another partition key when its table does', () 
     changeIndexType({ selected, fieldKeyword: 'lsi', value: true, propertyPath }),
     changePartitionKey({ path: ['orders', 'total'] }),
   );
-  expect(table?.['indexes']).toMatchObject([{ id: 'byTotal', partitionKey: [{ keyId: 'total' }] }]);
+  expect(table?.indexes).toMatchObject([{ id: 'byTotal', partitionKey: [{ keyId: 'total' }] }]);
 });

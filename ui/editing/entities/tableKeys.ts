@@ -53,7 +53,7 @@ const updateLocalIndexes = (model: Model, tableId: Id): Model => {
     const { indexes } = table;
     if (!isGroup(indexes)) return table;
     const updated = mapList(indexes, (index) =>
-      index['lsi'] === true && !isEqual(index['partitionKey'] ?? [], partitionKey) ? { ...index, partitionKey } : index,
+      index.lsi === true && !isEqual(index.partitionKey ?? [], partitionKey) ? { ...index, partitionKey } : index,
     );
     return updated === indexes ? table : { ...table, indexes: updated };
   });

@@ -74,6 +74,6 @@ export const findPlaceInView = (model: Model, path: IdPath, placing: Placing): F
   // A join that gives a list has one item, and that holds its fields.
   const place = findPlace(model, path, placing);
   const item = getChildren(model, place.parentPath).find(({ arrayItem }) => arrayItem);
-  const isJoin = item && (item['isLookupRef'] || isJoinSubquery(getItemByPath(model, place.parentPath)));
+  const isJoin = item && (item.isLookupRef || isJoinSubquery(getItemByPath(model, place.parentPath)));
   return isJoin ? { parentPath: [...place.parentPath, item.id] } : place;
 };

@@ -100,7 +100,7 @@ export const setDualityViewJoinSubqueryChildTable = ({
       properties: field.properties?.filter(({ arrayItem }) => arrayItem).map(empty) ?? [],
     });
     const change = (subquery: Field): Field =>
-      String(subquery['joinedCollectionRefIdPath']) === String(joined)
+      String(subquery.joinedCollectionRefIdPath) === String(joined)
         ? subquery
         : { ...empty(subquery), joinedCollectionRefIdPath: joined };
     dispatch(editFields([path], ({ model }) => changeField(model, path, change)));

@@ -123,5 +123,5 @@ export const createReference = (
   // The second use of a definition in an entity can't have its name too.
   const named = createNamer('name', parentField.properties)(reference);
   const traced = copyDefinitionSource(model, named, definition);
-  return definition['isPatternField'] ? { ...traced, ...pick(definition, patternKeys) } : traced;
+  return definition.isPatternField ? { ...traced, ...pick(definition, patternKeys) } : traced;
 };

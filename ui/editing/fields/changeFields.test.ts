@@ -81,7 +81,7 @@ describe('a name', () => {
 
     const after = run([rename], { ...model, collections, views }).model;
     expect(after.collections?.[0]?.referenceDiff).toMatchObject({ chkConstr: [{ constrExpression: "title <> ''" }] });
-    expect(after.views?.[0]?.['selectStatement']).toContain('SELECT title');
+    expect(after.views?.[0]?.selectStatement).toContain('SELECT title');
   });
 
   test('of a definition that is used again beside itself stays free', () => {

@@ -154,7 +154,7 @@ export const createFirstItem = (target: TargetConfigs, array: Field): Field => {
 export const addFieldsBySnippet = (
   target: TargetConfigs,
   field: Field,
-  subtype = textOf(field['subType']) ?? field.subtype,
+  subtype = textOf(field.subType) ?? field.subtype,
 ): Field => {
   const { parentType, properties: templates } = getSnippetByType({ target, type: typeOf(field), subtype });
   const fields = getFieldByProperties({ target, templates, parent: field });

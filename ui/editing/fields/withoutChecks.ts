@@ -9,7 +9,7 @@ import { listRows, textOrEmpty } from '../../../model/objects.ts';
 export const withoutChecks = (model: Model, columns: readonly IdPath[]): Model => {
   const ids = new Set(columns.filter(({ length }) => length === 2).flat());
   const leaveOut = (entity: Entity): Entity => {
-    const checks = listRows(entity['chkConstr']);
+    const checks = listRows(entity.chkConstr);
     if (checks.length === 0) return entity;
 
     const gone = entity.properties?.filter(({ id }) => ids.has(id)).map(({ code, name = '' }) => code || name) ?? [];

@@ -77,7 +77,7 @@ test('rows of a group come, change, move and go', () => {
 test('a block is there as soon as one of its properties is set', () => {
   const { dispatch, read } = createEditor(orders);
   dispatch(changeItemProperty({ selected: orders, parentObject: 'collation', fieldKeyword: 'locale', value: 'en' }));
-  expect(read()?.['collation']).toMatchObject({ locale: 'en' });
+  expect(read()?.collation).toMatchObject({ locale: 'en' });
 });
 
 test('what is wrong with a value is noted, until it is right', () => {
@@ -184,7 +184,7 @@ test('a column that is deleted, cut or dragged away takes along the checks that 
   const chkConstr = ['buyer > 0', "state <> 'buyer'"].map((constrExpression, id) => ({ id, constrExpression }));
   dispatch(entityReplaced({ ...shopModel.collections![1]!, chkConstr }));
   const select = setSelectedObject({ category: 'field', path: ['orders', 'buyer'] });
-  const readChecks = () => getItem(getState().mainModel, orders)?.['chkConstr'];
+  const readChecks = () => getItem(getState().mainModel, orders)?.chkConstr;
 
   dispatch(select);
   dispatch(cutItem());

@@ -124,7 +124,7 @@ test('the query of a copied view reads the copies of its tables, and others wher
   dispatch(duplicateSelected);
   dispatch(selectBoxes(['orders', 'openOrders']));
   dispatch(duplicateSelected);
-  expect(getState().mainModel.views?.map((each) => each['selectStatement'])).toEqual([
+  expect(getState().mainModel.views?.map((each) => each.selectStatement)).toEqual([
     selectStatement,
     selectStatement.replace('sales.', 'sales_1.'),
     selectStatement.replaceAll('orders', 'orders_1'),
@@ -240,7 +240,7 @@ test('an index of a copied container is one of the copied fields', () => {
   const { buckets, collections } = getState().mainModel;
   const orders = collections?.at(-1);
   const path = [orders?.id, orders?.properties?.[0]?.id];
-  expect(buckets?.at(-1)?.['indexes']).toMatchObject([{ indxKey: [{ path }] }]);
+  expect(buckets?.at(-1)?.indexes).toMatchObject([{ indxKey: [{ path }] }]);
 });
 
 test('an entity that is copied alone still refers to its parent', () => {
@@ -302,7 +302,7 @@ test('in another model, an index goes on naming a field that was part of a defin
   const [copy] = getState().mainModel.collections ?? [];
   const city = copy?.properties?.[0]?.properties?.[0];
   expect(city?.id).not.toBe('city');
-  expect(copy?.['indexes']).toMatchObject([{ key: [{ keyId: city?.id }] }]);
+  expect(copy?.indexes).toMatchObject([{ key: [{ keyId: city?.id }] }]);
 });
 
 test('in a model that follows the same one, references lead to its own definitions, and these know it', () => {

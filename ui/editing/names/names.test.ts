@@ -25,9 +25,9 @@ test('a name follows the one that it is coupled to, from the moment of coupling'
   });
 
   const free = coupleNames(renamed, 'collectionName', { follower: '', convention });
-  expect(
-    changeName(free, 'collectionName', { fieldKeyword: 'collectionName', value: 'Orders', convention })['code'],
-  ).toBe('Sales');
+  expect(changeName(free, 'collectionName', { fieldKeyword: 'collectionName', value: 'Orders', convention }).code).toBe(
+    'Sales',
+  );
 });
 
 test('a cleared technical name takes no business name with it', () => {

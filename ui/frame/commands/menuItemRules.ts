@@ -40,7 +40,7 @@ export const isEnableDeleteItem = (context: SelectedContext): boolean => {
   const isLine = category === 'relationship' || category === 'graphConnection';
   if (!isEnableClipboardOption(category) && !isLine && !isDifference) return false;
   if (isRootOfTree(context) || isInsideCopy(model, path)) return false;
-  if (item?.['partitionKey'] && checkFeature(target, 'partitionKeys.disableDelete')) return false;
+  if (item?.partitionKey && checkFeature(target, 'partitionKeys.disableDelete')) return false;
 
   return !isStructureType(item) || Boolean(item?.quorvelanMeta?.resetInsteadOfDelete);
 };
@@ -162,9 +162,9 @@ const isApiResponse = ({ target, item }: SelectedContext): boolean =>
 
 /** Shown inside its parent, without being stored anywhere by itself. */
 const isNestedEntityVirtual = ({ target, item }: SelectedContext): boolean =>
-  Boolean(item?.['parentCollection']) && checkNestingFeature(target, 'isVirtual');
+  Boolean(item?.parentCollection) && checkNestingFeature(target, 'isVirtual');
 
-const isLookupRef = (item: TreeItem | undefined): boolean => item?.['isLookupRef'] === true;
+const isLookupRef = (item: TreeItem | undefined): boolean => item?.isLookupRef === true;
 const isLookupRefArray = (item: TreeItem): boolean => isLookupRef(item.properties?.[0]);
 
 /** Fields go where fields can be; whole objects go onto the diagram, whatever is selected there. */

@@ -99,7 +99,7 @@ export const isRowDisabled = (row: PickerRow, rules: DisabledItems = []): boolea
       return !fields.some((field) => parameters.includes(typeOf(field)) || parameters.includes(field.type ?? ''));
     if (type === 'nested') return row.level > 1;
     if (type === 'inOtherFields') return listFieldsAround(row).some(isMember);
-    if (type === 'unnamed') return !isMember(source) && !source['arrayItem'];
+    if (type === 'unnamed') return !isMember(source) && !source.arrayItem;
     if (type === 'fields') return parameters.includes(source.id);
     return type === 'primaryKey' && Boolean(source['primaryKey']);
   });

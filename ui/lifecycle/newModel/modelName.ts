@@ -10,7 +10,7 @@ export const formatModelName = (format: string, model: Model, { target }: Target
     '<target>': target.name,
     '<modelName>': model.modelName,
     '<version>': model.dbVersion ?? '',
-    '<author>': textOf(model['author']) ?? '',
+    '<author>': textOf(model.author) ?? '',
     '<dbVendor>': model.dbVendor ?? target.name,
   };
   const name = modelNameKeywords.reduce((text, keyword) => text.replaceAll(keyword, () => values[keyword]), format);

@@ -60,7 +60,7 @@ test.each([
     { collectionName: 'brewery', properties: [{}, {}, {}, {}] },
   ]);
   expect(model.buckets).toMatchObject([{ ramQuota: 256 }]);
-  expect(model.buckets![0]!['indexes']).toContainEqual(
+  expect(model.buckets![0]!.indexes).toContainEqual(
     expect.objectContaining({
       indxKey: [{ name: 'vol', type: 'descending', keyId: model.collections![0]!.properties![4]!.id }],
     }),

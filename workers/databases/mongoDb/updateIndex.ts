@@ -19,8 +19,8 @@ export const updateIndex = async (database: Db, { createIndexes: name, indexes: 
     }
   }
   const made = (await listIndexes()).find((each) => each.name === index.name);
-  if (made && Boolean(made['hidden']) !== Boolean(index.hidden))
-    await database.command({ collMod: name, index: { name: made.name, hidden: !made['hidden'] } });
+  if (made && Boolean(made.hidden) !== Boolean(index.hidden))
+    await database.command({ collMod: name, index: { name: made.name, hidden: !made.hidden } });
 };
 
 /** `IndexOptionsConflict` and `IndexKeySpecsConflict`. */

@@ -86,4 +86,4 @@ export const isComputedAnew = (old: Column, column: Column): boolean =>
   withoutSpelling(getExpression(old)) !== withoutSpelling(getExpression(column));
 
 /** What a column is computed from. */
-export const getExpression = (column: Column | undefined): string => trimmedText(column?.properties['expression']);
+export const getExpression = (column: Column | undefined): string => trimmedText(column?.properties.expression);

@@ -47,15 +47,15 @@ const findReplaced = (delta: Delta, before: ItemIndex<TreeItem>) => {
   const goneSchemas = indexById(sortChanges(delta.containers).deleted);
 
   const isActive = (item: TreeItem): boolean =>
-    isItemActivated(item) && isItemActivated(indexById(buckets).get(String(item['bucketId'])) ?? {});
-  const getPlace = (item: TreeItem): string => JSON.stringify([item['bucketId'], nameInSmallLetters(item)]);
+    isItemActivated(item) && isItemActivated(indexById(buckets).get(String(item.bucketId)) ?? {});
+  const getPlace = (item: TreeItem): string => JSON.stringify([item.bucketId, nameInSmallLetters(item)]);
   const taken = new Set([...collections, ...views].filter(isActive).map(getPlace));
   const isReplaced = (item: TreeItem): boolean => {
-    if (replacedSchemas.has(String(item['bucketId']))) return true;
+    if (replacedSchemas.has(String(item.bucketId))) return true;
     if (isActive(item)) return false;
     // It neither moves nor gets another name.
     const standing = before.get(item.id) ?? item;
-    return taken.has(getPlace(standing)) || goneSchemas.has(String(standing['bucketId']));
+    return taken.has(getPlace(standing)) || goneSchemas.has(String(standing.bucketId));
   };
   return { isSchemaReplaced, isReplaced };
 };

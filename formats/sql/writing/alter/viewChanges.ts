@@ -195,7 +195,7 @@ const createPlaceCheck = ({
     if (holder !== undefined && holder !== id) return 'change';
     const isMoved = name !== nameFully(view).toLowerCase();
     if (isMoved && standing.provider.holdsSources(view) === 'columns and names') return 'change';
-    return goneSchemas.has(String(properties['bucketId'])) ? 'deletion' : undefined;
+    return goneSchemas.has(String(properties.bucketId)) ? 'deletion' : undefined;
   };
 };
 
@@ -225,7 +225,7 @@ const findLostNames = (
   const lost = before.filter(
     (source) =>
       (!indexById(now).has(source.id) || hasLeft(source)) &&
-      (isChanged(source) || indexById(containers.old).has(String(source.properties['bucketId']))),
+      (isChanged(source) || indexById(containers.old).has(String(source.properties.bucketId))),
   );
   const sources = before.filter(isChanged);
   const present = indexById<TreeItem>([...entities.new, ...views.new]);

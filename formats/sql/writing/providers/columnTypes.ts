@@ -55,7 +55,7 @@ const families: readonly (readonly [RegExp, string])[] = [
   [/CHAR|TEXT|STRING/, 'string'],
 ];
 
-const getLength = (field: Field): number => numberOf(field['length']) || numberOf(field['maxLength']) || 0;
+const getLength = (field: Field): number => numberOf(field.length) || numberOf(field.maxLength) || 0;
 
 const isTooLong = (type: string, field: Field, { limits, withLength }: TypeTable): boolean =>
   withLength.has(type) && getLength(field) > (ownValue(limits, type) ?? Infinity);
@@ -63,12 +63,12 @@ const isTooLong = (type: string, field: Field, { limits, withLength }: TypeTable
 /** Nothing for an unknown type. */
 const getSizes = (type: string, field: Field, types: TypeTable): string | undefined => {
   if (types.withLength.has(type)) {
-    if (field['hasMaxLength'] || isTooLong(type, field, types)) return types.withMaximum.has(type) ? 'MAX' : '';
+    if (field.hasMaxLength || isTooLong(type, field, types)) return types.withMaximum.has(type) ? 'MAX' : '';
     return String(getLength(field) || '');
   }
   if (types.withScale.has(type)) {
-    const scale = numberOf(field['scale']);
-    const precision = numberOf(field['precision']) || (scale && types.defaultPrecision);
+    const scale = numberOf(field.scale);
+    const precision = numberOf(field.precision) || (scale && types.defaultPrecision);
     if (!precision) return '';
     const most = ownValue(types.limits, type) ?? Infinity;
     // The digits before the point are worth more than those behind it, of which some stay all the same.
@@ -76,8 +76,7 @@ const getSizes = (type: string, field: Field, types: TypeTable): string | undefi
     return `${Math.min(precision, most)}${kept === undefined ? '' : `,${kept}`}`;
   }
   if (types.withPrecision.has(type)) {
-    const precision =
-      numberOf(field['timePrecision']) ?? numberOf(field['precision']) ?? numberOf(field['fractSecPrecision']);
+    const precision = numberOf(field.timePrecision) ?? numberOf(field.precision) ?? numberOf(field.fractSecPrecision);
     return precision === undefined ? '' : String(Math.min(precision, ownValue(types.limits, type) ?? Infinity));
   }
   return types.plain.has(type) ? '' : undefined;

@@ -59,7 +59,7 @@ export const refuseDefault = (field: Field, foreign?: string): Field => ({
 
 /** The column is there all the same, and has to be filled by others. */
 export const refuseExpression = (field: Field, foreign: string): Field => {
-  const expression = trimmedText(field['expression']);
+  const expression = trimmedText(field.expression);
   return expression
     ? { ...omit(field, ['expression']), refusal: explainRefusal(`AS ${inBrackets(expression)}`, foreign) }
     : field;

@@ -70,7 +70,7 @@ const createRoutine = ({ kind, fullName, parameters, result, body, properties }:
 
 /** A temporary table can't be put into a schema. */
 const hydrateTable = (table: Table): Table =>
-  withoutChecks(table.properties['temporary'] ? { ...table, schema: { ...table.schema, name: '' } } : table);
+  withoutChecks(table.properties.temporary ? { ...table, schema: { ...table.schema, name: '' } } : table);
 
 const createTable = (table: Table, constraints: readonly Statement[]): string => {
   const { temporary, ifNotExist, description } = table.properties;
@@ -90,13 +90,13 @@ const createTable = (table: Table, constraints: readonly Statement[]): string =>
 const convertColumnDefinition = (column: Column): string => {
   const { properties: field } = column;
   const type = getType(column);
-  const identity = getIdentity(field['identity']);
+  const identity = getIdentity(field.identity);
   // Only these two can count.
   const start = identity
     ? (/^(?:SMALLINT|INT[24]?|INTEGER)$/.test(type) ? 'INT' : 'BIGINT') + identity
     : type + clause(' DEFAULT ', getDefault(column)) + tellOfRefusal(field);
   return (
-    `${quote(column.name)} ${start}${clause(' ENCODE ', wordOf(field['encoding']))}${when(column.isRequired, ' NOT NULL')}` +
+    `${quote(column.name)} ${start}${clause(' ENCODE ', wordOf(field.encoding))}${when(column.isRequired, ' NOT NULL')}` +
     `${when(column.isPrimaryKey, ' PRIMARY KEY')}${when(column.isUnique, ' UNIQUE')}`
   );
 };
@@ -107,12 +107,12 @@ const getTableOptions = ({ properties, columns, findKeys }: Table): string => {
     return listed.length > 0 ? listed : columns.filter((column) => column.properties[flag] === true);
   };
   // Another style leaves the key in the model, out of sight.
-  const otherStyle = oneOf(properties['DISTSTYLE'], ['AUTO', 'EVEN', 'ALL']);
+  const otherStyle = oneOf(properties.DISTSTYLE, ['AUTO', 'EVEN', 'ALL']);
   const distKey = findListed('distKey', 'distKey').find(isActive);
   const sortKey = findListed('sortKey', 'compoundSortKey');
-  const sorting = joinFilled([oneOf(properties['sortStyle'], ['COMPOUND', 'INTERLEAVED']), 'SORTKEY'], ' ');
+  const sorting = joinFilled([oneOf(properties.sortStyle, ['COMPOUND', 'INTERLEAVED']), 'SORTKEY'], ' ');
   return joinLines([
-    when(properties['BACKUP'] === false, 'BACKUP NO'),
+    when(properties.BACKUP === false, 'BACKUP NO'),
     clause('DISTSTYLE ', otherStyle || (distKey && `KEY\nDISTKEY (${quote(distKey.name)})`)),
     when(sortKey.some(isActive), `${sorting} (${writeKeyList(sortKey, { write: ({ name }) => quote(name) })})`),
   ]);
@@ -120,7 +120,7 @@ const getTableOptions = ({ properties, columns, findKeys }: Table): string => {
 
 /** It knows no view IF NOT EXISTS. To replace the view lets the script run twice as well. */
 const hydrateView = (view: SqlView): SqlView =>
-  view.properties['ifNotExist'] ? { ...view, properties: { ...view.properties, orReplace: true } } : view;
+  view.properties.ifNotExist ? { ...view, properties: { ...view.properties, orReplace: true } } : view;
 
 const createView = (view: SqlView): string => {
   const { materialized, autoRefresh, orReplace, withNoSchema, description } = view.properties;
@@ -145,7 +145,7 @@ const isInPath = ({ schema, selectStatement }: SqlView): boolean =>
 /** It takes a new one that must be filled only with a default, even where there are no rows. */
 const addColumn = (column: Column, table: Table): readonly Change[] => {
   const tableName = standard.getFullName(table);
-  const isFilled = !column.isRequired || getDefault(column) !== '' || getIdentity(column.properties['identity']) !== '';
+  const isFilled = !column.isRequired || getDefault(column) !== '' || getIdentity(column.properties.identity) !== '';
   const definition = convertColumnDefinition(isFilled ? column : { ...column, isRequired: false });
   return [
     ...changesOf(
@@ -237,7 +237,7 @@ export const redshiftProvider: DdlProvider = {
   createIndex: () => '',
   createView,
   createDualityView: createView,
-  holdsSources: ({ properties }) => (properties['withNoSchema'] && !properties['materialized'] ? 'nothing' : 'columns'),
+  holdsSources: ({ properties }) => (properties.withNoSchema && !properties.materialized ? 'nothing' : 'columns'),
   addColumn,
   alterColumn,
   alterTable,

@@ -144,11 +144,11 @@ const fitExpression = (expression: string, type: string): string =>
 const convertColumnDefinition = (column: Column, table: Table): string => {
   const { properties: field, description } = column;
   const type = getType(column);
-  const expression = trimmedText(field['expression']);
+  const expression = trimmedText(field.expression);
   const value = expression
     ? ` AS ${fitExpression(expression, type)}`
-    : getAutoIncrement(type, 'IDENTITY', field['identity']) ||
-      getAutoIncrement(type, 'AUTOINCREMENT', field['autoincrement']) ||
+    : getAutoIncrement(type, 'IDENTITY', field.identity) ||
+      getAutoIncrement(type, 'AUTOINCREMENT', field.autoincrement) ||
       clause(' DEFAULT ', getDefault(column)) + tellOfRefusal(field);
   return (
     `${getName(column.name, table)} ${type}${value}${when(column.isRequired && !expression, ' NOT NULL')}` +
@@ -166,7 +166,7 @@ const getAutoIncrement = (type: string, keyword: string, specification: unknown)
 const countingTypes = /^(?:NUMBER|DECIMAL|NUMERIC|INTEGER|(?:BIG|BYTE|TINY|SMALL)?INT|REAL|FLOAT[48]?|DOUBLE)\b/;
 
 const writeClustering = (owner: SchemaObject): string => {
-  const keys = listRows(owner.properties['clusteringKey']).flatMap((row) => composeClusteringKey(row, owner) ?? []);
+  const keys = listRows(owner.properties.clusteringKey).flatMap((row) => composeClusteringKey(row, owner) ?? []);
   return keys.some(isActive) ? `\nCLUSTER BY (${writeKeyList(keys, { write: ({ statement }) => statement })})` : '';
 };
 
@@ -181,7 +181,7 @@ const composeClusteringKey = (row: Properties, owner: SchemaObject): Statement |
   const last = way.at(-1);
   if (!last) return undefined;
   const path = way
-    .filter((field) => !field['arrayItem'] && getNameInDatabase(field))
+    .filter((field) => !field.arrayItem && getNameInDatabase(field))
     .map((field) => getName(getNameInDatabase(field), owner))
     .join(':');
   const type = wordOf(typeOf(last).replace(/json/i, '')).toLowerCase() || 'variant';
@@ -327,7 +327,7 @@ export const snowflakeProvider: DdlProvider = {
   // It numbers no rows that are there.
   canNumberRows: false,
   // Only hybrid tables have any.
-  hydrateIndex: (index, table) => (table.properties['hybrid'] && index.keys.length > 0 ? index : undefined),
+  hydrateIndex: (index, table) => (table.properties.hybrid && index.keys.length > 0 ? index : undefined),
   createDatabase: (database) =>
     `CREATE DATABASE IF NOT EXISTS ${getName(database.name, database)};\n${enterDatabase(database)}`,
   enterDatabase,

@@ -70,9 +70,9 @@ const getTableOptions = ({ properties, findKeys }: Table): string => {
   };
 
   return writeOptions([
-    writeKind(properties['indexing'], indexings),
-    clause('DISTRIBUTION = ', writeKind(properties['distribution'], distributions)),
-    when(properties['forAppend'], 'FOR_APPEND'),
+    writeKind(properties.indexing, indexings),
+    clause('DISTRIBUTION = ', writeKind(properties.distribution, distributions)),
+    when(properties.forAppend, 'FOR_APPEND'),
   ]);
 };
 

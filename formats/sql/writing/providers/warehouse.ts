@@ -119,12 +119,12 @@ export const createWarehouseSql = (quote: Quote, types: TypeTable, { fitDefault,
       changesOf(
         [table, column],
         [`ALTER TABLE ${standard.getFullName(table)} DROP COLUMN ${quote(column.name, table)};`],
-        { isDrop: true, losesData: trimmedText(column.properties['expression']) === '' },
+        { isDrop: true, losesData: trimmedText(column.properties.expression) === '' },
       ),
     dropTable: (table) =>
       changesOf([table], [`DROP TABLE IF EXISTS ${standard.getFullName(table)};`], { losesData: true }),
     dropView: (view) => {
-      const kind = when(view.properties['materialized'], ' MATERIALIZED');
+      const kind = when(view.properties.materialized, ' MATERIALIZED');
       return changesOf([view], [`DROP${kind} VIEW IF EXISTS ${standard.getFullName(view)};`], { isDrop: true });
     },
     dropUdt: () => [],
@@ -171,4 +171,4 @@ export const commentOn = (object: string, description: string): string =>
 const isInEveryDatabase = ({ name }: Schema): boolean => name.toLowerCase() === 'public';
 
 const withScale = (field: Field): Field =>
-  numberOf(field['precision']) && numberOf(field['scale']) === undefined ? { ...field, scale: 0 } : field;
+  numberOf(field.precision) && numberOf(field.scale) === undefined ? { ...field, scale: 0 } : field;

@@ -94,7 +94,7 @@ const alterColumn = (difference: ColumnDifference, table: Table): readonly Chang
   const isDefaultMadeAnew = differ(defaults) || differ(types) || isNamedAnew;
   const renaming = [`${tableName}.${quote(old.name)}`, column.name, 'COLUMN'].map(quoteText).join(', ');
   // What is computed has the type of its expression, and none that could be altered.
-  const hasOwnType = trimmedText(column.properties['expression']) === '';
+  const hasOwnType = trimmedText(column.properties.expression) === '';
   const isMadeAnew = hasOwnType && (differ(types) || old.isRequired !== column.isRequired);
   const others = [
     when(isRenamed, `EXEC sp_rename ${renaming}`),
@@ -116,7 +116,7 @@ const changeType = ({ new: column, types }: ColumnDifference, tableName: string)
   const end = `${when(column.isRequired, ' NOT')} NULL`;
   if (!isText.test(types.new)) return start + end;
 
-  const collation = trimmedText(column.properties['collation']);
+  const collation = trimmedText(column.properties.collation);
   if (ownCollation.test(collation)) return `${start} COLLATE ${collation}${end}`;
   // Of any other type, the server knows none. That of a user-defined type isn't known here.
   if (!isText.test(types.old) && !types.old.startsWith('[')) return start + end;
@@ -139,7 +139,7 @@ const dropColumn = (column: Column, table: Table): readonly Change[] => {
     when(getDefaultValue(column), dropDefault(column, tableName)),
     `ALTER TABLE ${tableName} DROP COLUMN ${quote(column.name)}`,
   ];
-  const isComputed = trimmedText(column.properties['expression']) !== '';
+  const isComputed = trimmedText(column.properties.expression) !== '';
   return changesOf([table, column], inBatches(statements), { isDrop: true, losesData: !isComputed });
 };
 

@@ -72,7 +72,7 @@ const hasAction = (relationship: RelationshipRecord, keyword: ActionKeyword): bo
   isItemActivated(relationship) && !['', 'NO ACTION'].includes(readAction({ properties: relationship }, keyword));
 
 const isMarked = (relationship: RelationshipRecord, keyword: ActionKeyword): boolean =>
-  [relationship['refusedActions']].flat().includes(keyword);
+  [relationship.refusedActions].flat().includes(keyword);
 
 /** What leads to a table is little, what follows from one may be half the model. */
 const clashes = (

@@ -24,23 +24,23 @@ export const hydrateColumn = (column: Column): Column => ({
 
 export const convertColumnDefinition = (column: Column, table: Table): string => {
   const { name, userType, properties: field } = column;
-  const isNonclustered = table.properties['memory_optimized'] || hasOtherOrder(table);
+  const isNonclustered = table.properties.memory_optimized || hasOtherOrder(table);
   const keys =
     when(column.isPrimaryKey, isNonclustered ? ' PRIMARY KEY NONCLUSTERED' : ' PRIMARY KEY') +
     when(column.isUnique, ' UNIQUE');
-  const expression = trimmedText(field['expression']);
+  const expression = trimmedText(field.expression);
   if (expression) {
-    const isKept = field['persisted'] && !changing.test(expression);
+    const isKept = field.persisted && !changing.test(expression);
     const storage = when(isKept, ` PERSISTED${when(column.isRequired, ' NOT NULL')}`);
     return `${quote(name)} AS ${writeExpression(column)}${storage}${keys}`;
   }
 
-  const mask = trimmedText(field['maskedWithFunction']);
+  const mask = trimmedText(field.maskedWithFunction);
   return (
     `${quote(name)} ${getType(column, table.schema)}` +
-    when(field['sparse'] && canBeSparse(column, table), ' SPARSE') +
+    when(field.sparse && canBeSparse(column, table), ' SPARSE') +
     (mask && ` MASKED WITH (FUNCTION=${quoteText(mask).slice(1)})`) +
-    getIdentity(field['identity']) +
+    getIdentity(field.identity) +
     getTempTableTime(column, table) +
     getEncryptedWith(column) +
     (column.isRequired ? ' NOT NULL' : when(userType?.isRequired && !column.isPrimaryKey, ' NULL')) +
@@ -52,7 +52,7 @@ export const convertColumnDefinition = (column: Column, table: Table): string =>
 
 /** What a column is computed from. */
 export const writeExpression = ({ properties }: Column): string =>
-  inBrackets(asValue(trimmedText(properties['expression'])));
+  inBrackets(asValue(trimmedText(properties.expression)));
 
 /** The server keeps no value that depends on the day, or on somebody's language. */
 const changing = /\b(?:format|datename|getdate|current_timestamp|sysdatetime(?:offset)?|newid|rand)\b/i;
@@ -74,17 +74,17 @@ const canBeSparse = (column: Column, { keys }: Table): boolean => {
     (key) => isActive(key) && key.keyType === 'PRIMARY KEY' && key.parts.some(({ name }) => name === column.name),
   );
   const isFilled = column.isRequired || column.isPrimaryKey || isInKey;
-  return !isFilled && !getIdentity(column.properties['identity']) && getDefaultValue(column) === '';
+  return !isFilled && !getIdentity(column.properties.identity) && getDefaultValue(column) === '';
 };
 
 export const getDefaultConstraintName = ({ properties }: Column): string =>
-  trimmedText(properties['defaultConstraintName']);
+  trimmedText(properties.defaultConstraintName);
 
 /** None where the server itself fills the column. */
 export const getDefaultValue = ({ properties }: Column): string => computeDefault(properties);
 
 const computeDefault = memoize((field: Field): string => {
-  if (trimmedText(field['expression']) || getIdentity(field['identity'])) return '';
+  if (trimmedText(field.expression) || getIdentity(field.identity)) return '';
   const type = decorateType(getTypeNames(field), field, mssqlTypes) ?? '';
   const value = writeDefault(field.default, getFamily(type, field), literals);
   // That one has no time zone, and the column would take the server's own time for that of Greenwich.
@@ -104,8 +104,8 @@ export const getType = ({ userType, properties: field }: Column, schema: Schema)
   const type = decorateType(names, field, mssqlTypes);
   if (type !== 'XML') return type ?? standard.getFullName({ name: names[0] ?? '', schema });
 
-  const collection = trimmedText(field['xml_schema_collection']);
-  const constraint = oneOf(field['XMLconstraint'], ['CONTENT', 'DOCUMENT']);
+  const collection = trimmedText(field.xml_schema_collection);
+  const constraint = oneOf(field.XMLconstraint, ['CONTENT', 'DOCUMENT']);
   return collection ? `XML(${joinFilled([constraint, quotePath(collection, schema)], ' ')})` : type;
 };
 
@@ -126,10 +126,10 @@ export const createType = (type: Column, schema: Schema): string => {
 export const writeTableType = (type: Column, columns: readonly Column[], schema: Schema): string => {
   const lines = columns.map((column) => {
     const { name, isRequired, properties: field } = column;
-    const expression = trimmedText(field['expression']);
+    const expression = trimmedText(field.expression);
     if (expression) return `${quote(name)} AS ${inBrackets(asValue(expression))}`;
     return (
-      `${quote(name)} ${getType(column, schema)}${getIdentity(field['identity'])}${when(isRequired, ' NOT NULL')}` +
+      `${quote(name)} ${getType(column, schema)}${getIdentity(field.identity)}${when(isRequired, ' NOT NULL')}` +
       clause(' DEFAULT ', getDefaultValue(column)) +
       tellOfRefusal(field)
     );
@@ -139,7 +139,7 @@ export const writeTableType = (type: Column, columns: readonly Column[], schema:
 
 /** The two columns that say when a row was valid, each as the entry of its list. */
 const getPeriod = ({ properties }: Table) => {
-  const [period] = listRows(properties['periodForSystemTime']);
+  const [period] = listRows(properties.periodForSystemTime);
   return { start: listRows(period?.['startTime'])[0], end: listRows(period?.['endTime'])[0] };
 };
 
@@ -148,12 +148,12 @@ export const getPeriodColumns = (table: Table): readonly KeyPart[] => table.find
 /** Neither of its columns can do without the other. The server adds them itself where a table is a ledger. */
 export const isPeriodOff = (table: Table): boolean => {
   const columns = getPeriodColumns(table);
-  const isWhole = columns.length === 2 || (columns.length === 0 && Boolean(table.properties['ledger']));
+  const isWhole = columns.length === 2 || (columns.length === 0 && Boolean(table.properties.ledger));
   return !isWhole || !columns.every(isActive);
 };
 
 const getTempTableTime = ({ properties: { id } }: Column, table: Table): string => {
-  if (!table.properties['periodForSystemTime'] || isPeriodOff(table)) return '';
+  if (!table.properties.periodForSystemTime || isPeriodOff(table)) return '';
 
   const { start, end } = getPeriod(table);
   const entry = [start, end].find((each) => each?.['keyId'] === id);
@@ -162,7 +162,7 @@ const getTempTableTime = ({ properties: { id } }: Column, table: Table): string 
 };
 
 const getEncryptedWith = ({ properties }: Column): string => {
-  const [encryption] = listRows(properties['encryption']);
+  const [encryption] = listRows(properties.encryption);
   const key = trimmedText(encryption?.['COLUMN_ENCRYPTION_KEY']);
   if (!encryption || !key) return '';
 

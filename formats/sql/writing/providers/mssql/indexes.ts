@@ -15,7 +15,7 @@ export const hydrateIndex = (index: Index): Index | undefined => {
 export const createIndex = (index: Index, owner: SchemaObject): string => {
   const statement = (writers.get(wordOf(index.properties['indxType'])) ?? createRowIndex)(index, owner);
   const existing = `${findObject(standard.getFullName(owner), 'indexes')} AND name = ${quoteText(index.name)}`;
-  return statement && writeBatches(statement, [], when(owner.properties['ifNotExist'], existing));
+  return statement && writeBatches(statement, [], when(owner.properties.ifNotExist, existing));
 };
 
 /** These stand among the table's columns. */

@@ -146,7 +146,7 @@ const createForeignKey = (key: ForeignKey): Statement => ({
 });
 
 const addConstraint = (constraint: Constraint, table: SchemaObject): string => {
-  const isGuarded = table.properties['ifNotExist'] && constraint.name;
+  const isGuarded = table.properties.ifNotExist && constraint.name;
   const existing = isGuarded ? findObject(standard.getFullName({ name: constraint.name, schema: table.schema })) : '';
   return writeBatches(standard.addConstraint(constraint, table), [], existing);
 };
@@ -256,7 +256,7 @@ export const mssqlProvider: DdlProvider = {
   createForeignKeyConstraint,
   addConstraint,
   createForeignKey,
-  createIndex: (index, table) => (table.properties['memory_optimized'] ? '' : createIndex(index, table)),
+  createIndex: (index, table) => (table.properties.memory_optimized ? '' : createIndex(index, table)),
   createView,
   createViewIndex,
   createDualityView: createView,

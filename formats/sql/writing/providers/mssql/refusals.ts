@@ -143,10 +143,10 @@ const getPlainType = (column: Column, schema: Schema): string => getType({ ...co
 
 /** What all rows get in a new column. Nothing where each gets a value of its own. */
 const getConstant = (column: Column): string | undefined => {
-  if (trimmedText(column.properties['expression']) || isCounted(column)) return undefined;
+  if (trimmedText(column.properties.expression) || isCounted(column)) return undefined;
   if (!column.isRequired) return 'NULL';
   const value = getDefaultValue(column);
   return isConstant(value) ? value : undefined;
 };
 
-const isCounted = ({ properties }: Column): boolean => !isBlank(properties['identity']);
+const isCounted = ({ properties }: Column): boolean => !isBlank(properties.identity);

@@ -33,7 +33,7 @@ export const createTable = (
     })),
     ...createPeriod(table),
     ...constraints,
-    ...(properties['memory_optimized'] ? indexes.flatMap(createMemoryOptimizedIndex) : []),
+    ...(properties.memory_optimized ? indexes.flatMap(createMemoryOptimizedIndex) : []),
   ];
   const descriptions = columns.flatMap(({ description, isActivated, name: column }) =>
     describe(description, schema, ['TABLE', table.name, 'COLUMN', column]).map((each) => ({ ...each, isActivated })),
@@ -46,13 +46,13 @@ export const createTable = (
       ...describe(properties.description, schema, ['TABLE', table.name]),
       ...descriptions,
     ],
-    when(properties['ifNotExist'], findObject(name)),
+    when(properties.ifNotExist, findObject(name)),
   );
 };
 
 export const createKeyConstraint = (key: Key, table: Table): Constraint => {
   const isBehind = key.keyType === 'PRIMARY KEY' && hasOtherOrder(table);
-  const isClustered = table.properties['memory_optimized'] || isBehind ? false : key.properties['clustered'];
+  const isClustered = table.properties.memory_optimized || isBehind ? false : key.properties['clustered'];
   // Without a word, only a primary key is clustered.
   const kind = isClustered
     ? ' CLUSTERED'
@@ -91,21 +91,21 @@ const getTableOptions = (table: Table): string => {
 };
 
 const getSystemVersioning = ({ properties, schema }: Table): string => {
-  const history = trimmedText(properties['historyTable']);
+  const history = trimmedText(properties.historyTable);
   const options = [
     `HISTORY_TABLE=${quotePath(history, schema)}`,
-    when(properties['dataConsistencyCheck'], 'DATA_CONSISTENCY_CHECK=ON'),
+    when(properties.dataConsistencyCheck, 'DATA_CONSISTENCY_CHECK=ON'),
   ];
   return `SYSTEM_VERSIONING=ON${when(history, ` (${joinFilled(options, ', ')})`)}`;
 };
 
 const getLedger = (table: Table): string => {
-  const options = [getLedgerView(table), when(table.properties['append_only'], 'APPEND_ONLY=ON')];
+  const options = [getLedgerView(table), when(table.properties.append_only, 'APPEND_ONLY=ON')];
   return writeOptions(options, { opening: 'LEDGER=ON', depth: 1 }) || 'LEDGER=ON';
 };
 
 const getLedgerView = ({ properties, schema }: Table): string => {
-  const name = trimmedText(properties['ledger_view']);
+  const name = trimmedText(properties.ledger_view);
   const opening = `LEDGER_VIEW=${quotePath(name, schema)}`;
   const columns = Object.entries(ledgerColumns).map(([keyword, option]) => {
     const column = trimmedText(properties[keyword]);
