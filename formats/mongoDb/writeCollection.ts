@@ -1,3 +1,4 @@
+import { firstWithTimeSeries, toVersionNumber } from '../../config/levels/mongoDb/versions.ts';
 import type { Entity } from '../../model/entity.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
@@ -50,7 +51,7 @@ export const getCollectionScript = (job: ScriptJob, entity: Entity): string => {
 /** The validator by itself, to be pasted where a tool asks for one. */
 export const getValidatorText = ({ target, model }: ScriptJob, entity: Entity): string => {
   const validator = withServersWords(
-    writeJsonSchemaValidator(getSchema(target, model, entity), getVersion(model) >= 4.2),
+    writeJsonSchemaValidator(getSchema(target, model, entity), toVersionNumber(model.dbVersion) >= 4.2),
     getOnServer(entity),
   );
 
@@ -81,7 +82,7 @@ const writeUpdateOptions = (model: Model, entity: Entity): Values => {
 };
 
 const writeValidation = (model: Model, entity: Entity, schema: JsonSchema): Values => {
-  const version = getVersion(model);
+  const version = toVersionNumber(model.dbVersion);
   const query = version > 3.4 ? undefined : writeQueryValidator(schema);
   const validation = {
     validator: query ?? withServersWords(writeJsonSchemaValidator(schema, version >= 4.2), getOnServer(entity)),
@@ -104,11 +105,9 @@ const getValidationLevel = (entity: Entity): string => (textOf(entity.validation
 const getOnServer = ({ quorvelanMeta }: Entity): ValidatorOnServer | undefined =>
   quorvelanMeta?.validatorOnServer as ValidatorOnServer | undefined;
 
-/** "v7.x" is 7. No version that matters here has a second part of two digits. */
-const getVersion = ({ dbVersion = '' }: Model): number => Number(/\d+(?:\.\d)?/.exec(dbVersion)?.[0] ?? 3.4);
-
 const getTimeSeries = (model: Model, entity: Entity) => {
-  if (getVersion(model) < 5 || entity.timeseries !== true || entity.capped === true) return undefined;
+  if (toVersionNumber(model.dbVersion) < firstWithTimeSeries) return undefined;
+  if (entity.timeseries !== true || entity.capped === true) return undefined;
 
   const { timeField, metaField, granularity, expireAfterSeconds } = getFirstRow(entity.timeseriesOptions);
   const writeField = (keys: unknown): unknown => {

@@ -5,7 +5,10 @@ import { omit } from '../../model/objects.ts';
 
 type Values = Readonly<Record<string, unknown>>;
 
-export const keyActionKeywords = ['relationshipOnDelete', 'relationshipOnUpdate', 'relationshipMatch'];
+const actionKeywords = ['relationshipOnDelete', 'relationshipOnUpdate'];
+
+/** All that a foreign key says beside its fields. */
+export const keyActionKeywords = [...actionKeywords, 'relationshipMatch'];
 
 /** Where a database has no RESTRICT, this refuses a change as well. */
 const refusals: readonly unknown[] = ['RESTRICT', 'NO ACTION'];
@@ -13,7 +16,7 @@ const refusals: readonly unknown[] = ['RESTRICT', 'NO ACTION'];
 /** What a relationship says of deletes and updates, as the target has it. What that doesn't offer is left out. */
 export const fitKeyActions = <Given extends Values>(target: TargetConfigs, values: Given): Given => {
   const descriptors = getConfigStructureByItemAndCategory({ target, item: {}, category: 'relationship' });
-  return ['relationshipOnDelete', 'relationshipOnUpdate'].reduce<Values>((fitted, keyword) => {
+  return actionKeywords.reduce<Values>((fitted, keyword) => {
     const { options = [] } = descriptors.find(({ fieldKeyword }) => fieldKeyword === keyword) ?? {};
     const offered = options.map(getOptionValue);
     const value = fitted[keyword];

@@ -3,6 +3,7 @@ import { equals, noneOf, ofModel } from '../../descriptors/conditions.ts';
 import type { PropertyDescriptor } from '../../descriptors/propertyDescriptor.ts';
 import { entityProperties } from '../shared/entityProperties.ts';
 import { withChangeAction } from '../shared/withChangeAction.ts';
+import { firstWithTimeSeries, listVersionsBefore } from './versions.ts';
 
 const keyInTimeSeries = {
   fieldType: 'tagInput',
@@ -13,7 +14,6 @@ const keyInTimeSeries = {
   templateOptions: { maxFields: 1 },
 } satisfies PropertyDescriptor;
 
-const versionsWithoutTimeSeries = ['v2.6', 'v3.0', 'v3.2', 'v3.4', 'v3.6', 'v4.0', 'v4.2', 'v4.4'];
 const isCapped = equals('capped', true);
 const hasTimeSeries = equals('timeseries', true);
 
@@ -42,7 +42,7 @@ const mongoDbProperties = withChangeAction('changeCollectionProperty', {
     fieldName: 'PROPERTIES_PANE___TIME_SERIES',
     fieldKeyword: 'timeseries',
     fieldType: 'checkbox',
-    dependency: noneOf(ofModel({ key: 'dbVersion', value: versionsWithoutTimeSeries })),
+    dependency: noneOf(ofModel({ key: 'dbVersion', value: listVersionsBefore(firstWithTimeSeries) })),
     disabledOnCondition: isCapped,
   },
   timeseriesOptions: {

@@ -3,9 +3,9 @@ import { allOf, equals, noneOf, ofModel } from '../../descriptors/conditions.ts'
 import type { ConfigTab } from '../../descriptors/levelConfig.ts';
 import type { PropertyDescriptor } from '../../descriptors/propertyDescriptor.ts';
 import { commonProperties } from '../shared/commonProperties.ts';
+import { firstWithWildcardIndexes, listVersionsBefore } from './versions.ts';
 
-const versionsWithoutWildcards = ['v2.6', 'v3.0', 'v3.2', 'v3.4', 'v3.6', 'v4.0'];
-const allowsWildcards = noneOf(ofModel({ key: 'dbVersion', value: versionsWithoutWildcards }));
+const allowsWildcards = noneOf(ofModel({ key: 'dbVersion', value: listVersionsBefore(firstWithWildcardIndexes) }));
 const isWildcard = equals('wildcard', true);
 const isOnSomeFields = noneOf(equals('wildcardOnAllFields', true));
 const hasKeyOfType = (type: string) => equals('key.*.type', type);

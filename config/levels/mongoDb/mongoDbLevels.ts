@@ -10,22 +10,7 @@ import { mongoDbEntityDetails } from './entityDetails.ts';
 import { mongoDbIndexesTab } from './indexes.ts';
 import { mongoDbShardingTab } from './sharding.ts';
 import { mongoDbEntityUsersTab, mongoDbUsersTab } from './users.ts';
-
-const versions = [
-  'v2.6',
-  'v3.0',
-  'v3.2',
-  'v3.4',
-  'v3.6',
-  'v4.0',
-  'v4.2',
-  'v4.4',
-  'v5.0',
-  'v5.2',
-  'v6.0',
-  'v7.x',
-  'v8.x',
-];
+import { mongoDbVersions } from './versions.ts';
 
 export const mongoDbModelLevel: LevelConfig = [
   detailsTab([
@@ -35,7 +20,7 @@ export const mongoDbModelLevel: LevelConfig = [
     modelProperties.author,
     modelProperties.version,
     dbVendor('MongoDB'),
-    dbVersion(versions),
+    dbVersion(mongoDbVersions),
     modelProperties.syncId,
     modelProperties.lineage,
     modelProperties.vodaravoModelPaths,
