@@ -18,7 +18,7 @@ import type { Document } from '../../model/document.ts';
 import { tellLostItems } from '../../ui/lifecycle/opening/tellLostItems.ts';
 import { addModelExtension } from '../../ui/lifecycle/saving/modelExtension.ts';
 import { saveProjectFromModel, wouldModelReplace } from '../../ui/lifecycle/saving/saveGivenModel.ts';
-import { explainSavingFailure } from '../../ui/lifecycle/saving/saveModel.ts';
+import { explainSavingFailure } from '../../ui/frame/dialogs/files/explainSavingFailure.ts';
 import { readFileOfModel } from '../../ui/lifecycle/withoutQuestions.ts';
 import { readText } from '../git/fileTexts.ts';
 import { openRepository } from '../git/repository.ts';

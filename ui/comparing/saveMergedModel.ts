@@ -6,7 +6,7 @@ import { openProject } from '../lifecycle/opening/openModel.ts';
 import { choosePathToSave, toFileName } from '../lifecycle/saving/choosePathToSave.ts';
 import { getModelExtension } from '../lifecycle/saving/modelExtension.ts';
 import { saveProjectFromModel, wouldModelReplace } from '../lifecycle/saving/saveGivenModel.ts';
-import { explainSavingFailure } from '../lifecycle/saving/saveModel.ts';
+import { explainSavingFailure } from '../frame/dialogs/files/explainSavingFailure.ts';
 import type { Thunk } from '../store/store.ts';
 import { getShownFile, type ComparisonRequest } from './comparing.ts';
 

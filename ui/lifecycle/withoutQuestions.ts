@@ -11,7 +11,8 @@ import { tellLostItems } from './opening/tellLostItems.ts';
 import { findOutsideChange } from './outsideChanges.ts';
 import { restoreDecisions } from './uiSettings/uiSettingsFile.ts';
 import { addModelExtension, getModelNameOfFile } from './saving/modelExtension.ts';
-import { explainSavingFailure, writeModel } from './saving/saveModel.ts';
+import { explainSavingFailure } from '../frame/dialogs/files/explainSavingFailure.ts';
+import { writeModel } from './saving/saveModel.ts';
 
 // A model's life in a command. Where a person would be told or asked, these throw the sentence.
 

@@ -7,7 +7,7 @@ import { showProblem } from '../frame/dialogs/messageBox.ts';
 import { showWritten } from '../frame/toast/toast.ts';
 import { getModelExtension } from '../lifecycle/saving/modelExtension.ts';
 import { saveProjectFromModel, wouldModelReplace } from '../lifecycle/saving/saveGivenModel.ts';
-import { explainSavingFailure } from '../lifecycle/saving/saveModel.ts';
+import { explainSavingFailure } from '../frame/dialogs/files/explainSavingFailure.ts';
 import { getDocument } from '../store/document.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';

@@ -8,7 +8,7 @@ import {
 } from '../../modelling/names/conventions/namingOptions.ts';
 import { chooseFileToOpen, chooseFileToSave } from '../frame/dialogs/files/chooseFiles.ts';
 import { closeButton, showMessageBox, showProblem } from '../frame/dialogs/messageBox.ts';
-import { writeChosenFile } from '../lifecycle/saving/writeChosenFile.ts';
+import { writeChosenFile } from '../frame/dialogs/files/writeChosenFile.ts';
 import type { Thunk } from '../store/store.ts';
 
 /** The naming options of a target, as a file that goes from one person to another. */

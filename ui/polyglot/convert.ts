@@ -26,7 +26,7 @@ import { getModelFolders } from '../lifecycle/linked/linkedFiles.ts';
 import { choosePathToSave, toFileName } from '../lifecycle/saving/choosePathToSave.ts';
 import { getModelExtension } from '../lifecycle/saving/modelExtension.ts';
 import { saveProjectFromModel, wouldModelReplace } from '../lifecycle/saving/saveGivenModel.ts';
-import { explainSavingFailure } from '../lifecycle/saving/saveModel.ts';
+import { explainSavingFailure } from '../frame/dialogs/files/explainSavingFailure.ts';
 import type { Thunk } from '../store/store.ts';
 import { getPolyglotTarget, getTarget } from '../store/targets.ts';
 import { askAboutDependency, askToProceed, askYesOrNo } from './questions.ts';

@@ -14,7 +14,7 @@ import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { chooseFileToSave } from '../frame/dialogs/files/chooseFiles.ts';
 import type { LongRun } from '../frame/longRun/longRun.ts';
 import { databaseDialog } from '../instances/questions.ts';
-import { writeChosenFile } from '../lifecycle/saving/writeChosenFile.ts';
+import { writeChosenFile } from '../frame/dialogs/files/writeChosenFile.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
 import { applyScript, type Applying, type ApplyOutcome, getApplySession, getApplyTitle } from './applyScript.ts';

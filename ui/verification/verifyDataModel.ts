@@ -15,7 +15,7 @@ import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { reportError } from '../frame/errors/reportError.ts';
 import { runLong } from '../frame/longRun/longRun.ts';
 import { toFileName } from '../lifecycle/saving/choosePathToSave.ts';
-import { writeChosenFile } from '../lifecycle/saving/writeChosenFile.ts';
+import { writeChosenFile } from '../frame/dialogs/files/writeChosenFile.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
 import {

@@ -19,7 +19,7 @@ import { selectionDialog } from '../frame/checkTree/selectionDialog.ts';
 import { openDialog } from '../frame/dialogs/dialogs.ts';
 import { chooseFileToOpen, chooseFileToSave } from '../frame/dialogs/files/chooseFiles.ts';
 import { showProblem } from '../frame/dialogs/messageBox.ts';
-import { writeChosenFile } from '../lifecycle/saving/writeChosenFile.ts';
+import { writeChosenFile } from '../frame/dialogs/files/writeChosenFile.ts';
 import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';

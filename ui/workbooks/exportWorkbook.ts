@@ -8,7 +8,7 @@ import { writeWorkbook, type LongCells, type WorkbookRequest } from '../../forma
 import { createLinkMover } from '../../modelling/external/moveLinks.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { runLong, type LongRun } from '../frame/longRun/longRun.ts';
-import { explainSavingFailure } from '../lifecycle/saving/saveModel.ts';
+import { explainSavingFailure } from '../frame/dialogs/files/explainSavingFailure.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
 

@@ -1,9 +1,8 @@
 import type {} from '../../../common/channels/files.ts';
-import { toPlainError } from '../../../common/messages/plainError.ts';
 import { printModelAhead } from '../../../formats/modelFile/writeModelFile.ts';
 import { getTargetText, getText } from '../../../config/texts/getText.ts';
 import { getNewGuid, type Id } from '../../../model/ids.ts';
-import { getFolderTrail } from '../../frame/dialogs/files/paths.ts';
+import { explainSavingFailure } from '../../frame/dialogs/files/explainSavingFailure.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import { listEntries } from '../../frame/hook.ts';
 import { renameModel } from '../../editing/names/renameModel.ts';
@@ -188,25 +187,3 @@ export const showSavingFailure = (error: unknown, path: string): Thunk<Promise<b
     );
     return choice === 'saveAs';
   };
-
-export const explainSavingFailure = (error: unknown, path: string): string => {
-  const { code, message } = toPlainError(error);
-  switch (code) {
-    case 'EACCES':
-    case 'EPERM':
-    case 'EROFS':
-      return getText('MODAL_WINDOW___ERROR_ACCESS_DENIED');
-    case 'ENOENT':
-      return getText('FILE_DIALOG___MISSING_FOLDER', { name: getFolderTrail(path).at(-2)?.path ?? path });
-    case 'EISDIR':
-      return getText('MODAL_WINDOW___MODEL_IS_FOLDER');
-    case 'ENOSPC':
-    case 'EDQUOT':
-    case 'EFBIG':
-      return getText('MODAL_WINDOW___ERROR_DISK_FULL');
-    case 'ENAMETOOLONG':
-      return getText('MODAL_WINDOW___ERROR_NAME_TOO_LONG');
-    default:
-      return message;
-  }
-};

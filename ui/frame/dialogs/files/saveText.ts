@@ -1,10 +1,8 @@
-import type {} from '../../../../common/channels/files.ts';
-import { toPlainError } from '../../../../common/messages/plainError.ts';
 import { getText } from '../../../../config/texts/getText.ts';
 import type { Thunk } from '../../../store/store.ts';
 import { showWritten } from '../../toast/toast.ts';
-import { showProblem } from '../messageBox.ts';
 import { chooseFileToSave, type FileChoice } from './chooseFiles.ts';
+import { writeChosenFile } from './writeChosenFile.ts';
 
 interface ShownText extends Pick<FileChoice, 'filters'> {
   readonly fileName: string;
@@ -14,13 +12,8 @@ interface ShownText extends Pick<FileChoice, 'filters'> {
 
 /** Saves a text as the window shows it, where the person wants it. */
 export const saveText = ({ text, ...choice }: ShownText): Thunk<Promise<void>> =>
-  async function saveTextAction(dispatch, _getState, { host }) {
+  async function saveTextAction(dispatch) {
     const path = await dispatch(chooseFileToSave({ ...choice, category: 'forwardEngineering' }));
-    if (path === undefined) return;
-    try {
-      await host.main.request('files:writeText', { path, text, isOutside: true });
-      dispatch(showWritten(getText('MODAL_WINDOW___FILE_WRITTEN', { path }), path));
-    } catch (error) {
-      await dispatch(showProblem(choice.title, toPlainError(error).message));
-    }
+    if (path === undefined || !(await dispatch(writeChosenFile({ title: choice.title, path, text })))) return;
+    dispatch(showWritten(getText('MODAL_WINDOW___FILE_WRITTEN', { path }), path));
   };

@@ -1,7 +1,7 @@
-import type {} from '../../../common/channels/files.ts';
-import { showProblem } from '../../frame/dialogs/messageBox.ts';
-import type { Thunk } from '../../store/store.ts';
-import { explainSavingFailure } from './saveModel.ts';
+import type {} from '../../../../common/channels/files.ts';
+import type { Thunk } from '../../../store/store.ts';
+import { showProblem } from '../messageBox.ts';
+import { explainSavingFailure } from './explainSavingFailure.ts';
 
 interface ChosenFile {
   /** Of the box that tells of a failure. */
@@ -14,11 +14,11 @@ interface ChosenFile {
 export const writeChosenFile = ({ title, path, text }: ChosenFile): Thunk<Promise<boolean>> =>
   async function writeChosenFileAction(dispatch, _getState, { host }) {
     try {
-      await host.main.request('files:writeText', { path, text });
+      // Where that is the open model's file, the window must notice.
+      await host.main.request('files:writeText', { path, text, isOutside: true });
       return true;
     } catch (error) {
-      const message = explainSavingFailure(error, path);
-      await dispatch(showProblem(title, message));
+      await dispatch(showProblem(title, explainSavingFailure(error, path)));
       return false;
     }
   };
