@@ -12,7 +12,7 @@ import { pick, withChanges } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { changeField } from '../../modelling/edits/fieldTree.ts';
-import { settleManyOwners } from '../../modelling/edits/settleLinks.ts';
+import { repairLinksOfMany } from '../../modelling/edits/repairLinks.ts';
 import { withoutObjects } from '../../modelling/edits/withoutObjects.ts';
 import { getShownItem } from '../../modelling/edits/shownItems.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
@@ -59,7 +59,7 @@ export function* makeConsistent({ target, model, gone, hasOtherContents, sides }
   const resolved = inlineLostDefinitions({ target, model: separated, sources: [...sides].toReversed() });
   yield;
   const owners = listEntitiesAndViews(resolved).filter(createChangeCheck(resolved, sides));
-  const linked = yield* settleManyOwners(
+  const linked = yield* repairLinksOfMany(
     { target, model: resolved },
     owners.map(({ id }) => id),
   );

@@ -6,7 +6,7 @@ import { omit, pick, recordOrEmpty } from '../../model/objects.ts';
 import { isGroup } from '../../model/referenceDiff.ts';
 import { getMultipleShredProperties } from '../../modelling/convert/multipleTypes.ts';
 import { referenceOnlyKeys } from '../../modelling/references/referenceKeys.ts';
-import { lookupKeys } from '../../modelling/views/keepFields.ts';
+import { lookupKeys } from '../../modelling/views/mergeViewFields.ts';
 import { alignSiblings } from '../visual/alignSiblings.ts';
 import type { ChosenSide, ComparedRow, Decisions, PropertyDifference } from '../visual/comparison.ts';
 import { getPropertyResolution, getTypeResolution } from '../visual/decisions.ts';

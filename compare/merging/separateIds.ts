@@ -7,7 +7,7 @@ import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { renewIds } from '../../modelling/items/duplicate.ts';
 import { mapIdPaths } from '../../modelling/polyglot/mapIdPaths.ts';
 import { collectItemIds, getCopyId } from '../../modelling/polyglot/separateObjects.ts';
-import { noteAllUsers } from '../../modelling/references/noteAllUsers.ts';
+import { updateAllDefinitionRefs } from '../../modelling/references/updateAllDefinitionRefs.ts';
 
 /** What stands elsewhere already can only be here as a copy. The same item comes back when there is nothing like that. */
 export const separateCopy = <Item extends TreeItem>(item: Item, taken: ReadonlySet<Id>): Item => {
@@ -62,5 +62,5 @@ export const separateDefinitions = (model: Model): Model => {
     const idMap = path.map((id) => idMaps.get(id)).find((each) => each !== undefined);
     return idMap ? path.map((id) => idMap[id] ?? id) : path;
   });
-  return noteAllUsers(replaced);
+  return updateAllDefinitionRefs(replaced);
 };

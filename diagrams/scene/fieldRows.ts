@@ -5,7 +5,7 @@ import type { Id, IdPath } from '../../model/ids.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import { isSamePath } from '../../modelling/itemPaths.ts';
 import { isCalledByRole } from '../../modelling/names/ownNames.ts';
-import { followReferences } from '../../modelling/references/chains.ts';
+import { getReferenceChain } from '../../modelling/references/chains.ts';
 
 /** What an entity's box shows of its fields: a list of rows, folded where the person folded it. */
 
@@ -228,7 +228,7 @@ const unfold = (entity: Holder, { reader, collapsed }: RowsRequest): Unfolded =>
     const shown = known.get(reference) ?? ownKnown.get(reference);
     if (shown) return shown;
 
-    const chain = followReferences(reference, getDefinition);
+    const chain = getReferenceChain(reference, getDefinition);
     const definitions = chain.slice(1);
     const found = { definition: definitions.at(-1), definitionIds: definitions.map(({ id }) => id) };
     // Copies of a derived entity share their fields, but not the definitions of their own.

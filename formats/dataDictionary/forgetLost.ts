@@ -7,7 +7,7 @@ import { mapList } from '../../model/lists.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
-import { settleManyOwners } from '../../modelling/edits/settleLinks.ts';
+import { repairLinksOfMany } from '../../modelling/edits/repairLinks.ts';
 import { repairNesting } from '../../modelling/entities/repairNesting.ts';
 import { getDefaultType } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { relationshipLinkKeys } from '../../modelling/items/relationshipLinks.ts';
@@ -50,7 +50,7 @@ export const forgetLost = (
   });
   const shown = views.flatMap(({ properties = [] }) => properties.flatMap(({ refIdPath = [] }) => refIdPath[0] ?? ''));
   const owners = new Set([...[...buckets, ...collections, ...views].map(({ id }) => id), ...shown]);
-  return atOnce(settleManyOwners({ target, model: led }, [...owners]));
+  return atOnce(repairLinksOfMany({ target, model: led }, [...owners]));
 };
 
 const aboutDefinition = ['ref', '$ref', 'refType', 'refIdPath', 'referenceDiff', 'properties'];

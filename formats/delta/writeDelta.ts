@@ -13,7 +13,7 @@ import { mapPropertiesAndRoleWithDefinitions } from '../../model/treeWalks.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { listNames } from '../../modelling/items/idToNames.ts';
 import { getEmptyDefinitions, getEmptyModel } from '../../modelling/items/newEntities.ts';
-import { noteAllUsers } from '../../modelling/references/noteAllUsers.ts';
+import { updateAllDefinitionRefs } from '../../modelling/references/updateAllDefinitionRefs.ts';
 import { changeKinds, type Delta, deltaGroups } from './delta.ts';
 import { findUsedDefinitions } from './definitionUse.ts';
 import { type DeltaToWrite, listNodes } from './nodes.ts';
@@ -106,5 +106,5 @@ const addDefinitions = (model: Model, delta: Delta): Model => {
     ]),
   );
   const collections = [mapPropertiesAndRoleWithDefinitions({ ...comparison, definitions: own }, toOwn)];
-  return noteAllUsers(replaceIdsByMap(omit(idMap, ['undefined']), { ...model, ...filled, collections }));
+  return updateAllDefinitionRefs(replaceIdsByMap(omit(idMap, ['undefined']), { ...model, ...filled, collections }));
 };

@@ -18,7 +18,7 @@ import {
   renewSource,
   withRenewedSource,
 } from '../../modelling/lineage/sources.ts';
-import { noteAllUsersInSlices } from '../../modelling/references/noteAllUsers.ts';
+import { updateAllDefinitionRefsInSlices } from '../../modelling/references/updateAllDefinitionRefs.ts';
 import { updateReferenceNames } from '../../modelling/references/referenceNames.ts';
 import { repairContainers } from '../modelFile/repairs/repairContainers.ts';
 import { repairLinksOfEntity } from '../modelFile/repairs/repairFieldLinks.ts';
@@ -138,7 +138,7 @@ const completeModel = async (
     collections: await mapBreathing(model.collections, complete, breathe),
     ...(model.views && { views: await mapBreathing(model.views, checkFields, breathe) }),
   };
-  const linked = await inSlices(noteAllUsersInSlices(completed), breathe);
+  const linked = await inSlices(updateAllDefinitionRefsInSlices(completed), breathe);
   return inSlices(checkNamesOfObjectsInSlices(target, linked), breathe);
 };
 

@@ -7,7 +7,7 @@ import { indexById } from '../../model/indexById.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { followMoves } from '../../modelling/edits/followMoves.ts';
+import { replaceMovedPaths } from '../../modelling/edits/replaceMovedPaths.ts';
 import { withoutObjects } from '../../modelling/edits/withoutObjects.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
 import { isStructureType } from '../../modelling/fieldTypes/fieldTypes.ts';
@@ -75,7 +75,7 @@ export const joinObjects = async (model: Model, decisions: Decisions, joining: J
       }),
   };
   return inSlices(
-    removeLinksToLostFields(followMoves(target, joined, moves), { target, before: model, lost }),
+    removeLinksToLostFields(replaceMovedPaths(target, joined, moves), { target, before: model, lost }),
     breathe,
   );
 };

@@ -6,7 +6,7 @@ import { indexById } from '../../model/indexById.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { convertReferenceToAttribute } from '../../modelling/convert/references.ts';
-import { settleLinksInSlices } from '../../modelling/edits/settleLinks.ts';
+import { repairLinksInSlices } from '../../modelling/edits/repairLinks.ts';
 import { renewIds } from '../../modelling/items/duplicate.ts';
 
 /** The ids of everything below the item that its successor doesn't have. */
@@ -36,5 +36,5 @@ export function* removeLinksToLostFields(model: Model, { target, before, lost }:
       ? renewIds(convertReferenceToAttribute(target, field, before), { id: field.id }).item
       : field;
   const resolved = lost.size > 0 ? mapFields(model, resolve) : model;
-  return yield* settleLinksInSlices({ target, model: resolved }, before);
+  return yield* repairLinksInSlices({ target, model: resolved }, before);
 }

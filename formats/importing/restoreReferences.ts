@@ -10,7 +10,7 @@ import type { Model } from '../../model/model.ts';
 import { isBlank, omit, pick, withChanges } from '../../model/objects.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { findChild } from '../../modelling/edits/fieldTree.ts';
-import { leaveInternalDefinitions } from '../../modelling/edits/referenceUse.ts';
+import { replaceInternalReferences } from '../../modelling/edits/referenceUse.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { getShownDefinition } from '../../modelling/references/chains.ts';
@@ -130,7 +130,7 @@ const canBeUnfolded = ({ file }: Scope, field: Field): boolean =>
 const asModelDefinition = ({ target, file }: Scope, field: Field): Field => {
   const definitions = { id: 'definitions', properties: [field] };
   const path = [file.id, definitions.id, field.id];
-  return findChild(leaveInternalDefinitions(target, { ...file, definitions }, path), path) ?? field;
+  return findChild(replaceInternalReferences(target, { ...file, definitions }, path), path) ?? field;
 };
 
 /**

@@ -9,7 +9,7 @@ import type { Model } from '../../model/model.ts';
 import { isRecord, omit, pick } from '../../model/objects.ts';
 import { checkAllNames } from '../../modelling/checks/checkAllNames.ts';
 import { addReferencePathToDefinition, removeReferencePathFromDefinition } from '../../modelling/edits/referenceUse.ts';
-import { settleLinks } from '../../modelling/edits/settleLinks.ts';
+import { repairLinks } from '../../modelling/edits/repairLinks.ts';
 import { withoutField } from '../../modelling/edits/withoutField.ts';
 import { isMultipleStructureField, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { isSamePath } from '../../modelling/itemPaths.ts';
@@ -85,7 +85,7 @@ export const applySchemaEdit = ({ target, model: given, collectionId, before, ed
   });
 
   const linked = listReferences(merged).reduce(addReferencePathToDefinition, merged);
-  return renameInReferences(settleLinks({ target, model: linked }, given), new Set([collectionId]));
+  return renameInReferences(repairLinks({ target, model: linked }, given), new Set([collectionId]));
 };
 
 /**

@@ -14,7 +14,7 @@ import { adaptItemOnSave } from './fieldTypes.ts';
 import { joinRelationshipsAndData } from './graphConnections.ts';
 import { gatherCustomProperties } from '../../modelling/relationships/customProperties.ts';
 import { mapRelationships } from '../../modelling/relationships/mapRelationships.ts';
-import { noteAllUsers } from '../../modelling/references/noteAllUsers.ts';
+import { updateAllDefinitionRefs } from '../../modelling/references/updateAllDefinitionRefs.ts';
 import { keysBesideModel, persistenceSchemaVersion } from './header.ts';
 import { keepReadable } from './keepReadable.ts';
 import { addLayout } from './layoutSettings.ts';
@@ -39,7 +39,9 @@ export const printModelInChunks = (
   const { layout } = document;
   const marked = markDerivedObjects(mapRelationships(document.model, (each) => gatherCustomProperties(target, each)));
   // Other readers know by these lists what follows a polyglot definition.
-  const model = marked.vodaravoDefinitions?.properties?.length ? noteAllUsers(marked, ['vodaravoDefinitions']) : marked;
+  const model = marked.vodaravoDefinitions?.properties?.length
+    ? updateAllDefinitionRefs(marked, ['vodaravoDefinitions'])
+    : marked;
   const beginning = { id: '', modelName: '', appTarget: '', dbVendor: target.target.name, persistenceSchemaVersion };
 
   const file = {

@@ -13,8 +13,8 @@ import { pick, textOrEmpty, withChanges } from '../../model/objects.ts';
 import { mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
 import { getContainerLevelKeyConfig } from '../../modelling/convert/containerKeys.ts';
 import { applyKey } from '../../modelling/edits/containerKeyFields.ts';
-import { settleInContainer } from '../../modelling/edits/settleInContainer.ts';
-import { settleManyOwners } from '../../modelling/edits/settleLinks.ts';
+import { fitToContainer } from '../../modelling/edits/fitToContainer.ts';
+import { repairLinksOfMany } from '../../modelling/edits/repairLinks.ts';
 import { getItemById, indexFields } from '../../modelling/fieldIndex.ts';
 import { mapKeyRows, type KeyRow } from '../../modelling/keys/keyLinks.ts';
 import { markKeyFields } from '../../modelling/keys/markKeyFields.ts';
@@ -46,7 +46,7 @@ export function* settleModel(model: Model, settling: Settling): Sliced<Model> {
   const led = leadReferences(model, settling);
   const rehoused = new Set([...typedIds, ...findRehoused(model, before)]);
   const isContained = rehoused.size === 0 && (isNew || led.buckets === before.buckets);
-  const housed = isContained ? led : settleInContainer({ target, model: led }, rehoused);
+  const housed = isContained ? led : fitToContainer({ target, model: led }, rehoused);
   const contained = yield* followContainerKeys({ target, model: housed, before });
   const keyed = withChanges<Model>(contained, {
     collections:
@@ -57,7 +57,7 @@ export function* settleModel(model: Model, settling: Settling): Sliced<Model> {
   });
   yield;
   const owners = listEntitiesAndViews(keyed).map(({ id }) => id);
-  const linked = isNew ? keyed : yield* settleManyOwners({ target, model: keyed }, owners);
+  const linked = isNew ? keyed : yield* repairLinksOfMany({ target, model: keyed }, owners);
   return keepUnchanged(isRenamed ? updateReferenceNames(linked) : linked, before);
 }
 

@@ -3,7 +3,7 @@ import { getNewGuid } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
-import { settleLinks } from '../edits/settleLinks.ts';
+import { repairLinks } from '../edits/repairLinks.ts';
 import { copyExternalItem } from '../external/copyItem.ts';
 import type { ExternalModel } from '../external/externalModel.ts';
 import { getOriginMark, getRelativePathInFile } from '../external/findModelItem.ts';
@@ -42,7 +42,7 @@ export const createApiModel = ({ target, model: template }: ModelOfTarget, sourc
     const path = paths.get(id) ?? [];
     return { entityId, name, path, shown: { id, content, path: ref ? [...path, ref] : path } };
   });
-  const filled = settleLinks({ target, model: fillTemplate({ target, model, template }, placed) }, template);
+  const filled = repairLinks({ target, model: fillTemplate({ target, model, template }, placed) }, template);
 
   const joining = { source: source.file.jsonData, schemas: new Map(placed.map((each) => [each.entityId, each.shown])) };
   const joined = (source.relationships ?? []).flatMap((each) => joinSchemas(each, joining) ?? []);

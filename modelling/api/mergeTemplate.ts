@@ -9,7 +9,7 @@ import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { getEmptyDefinitions } from '../items/newEntities.ts';
 import { getNonStructureDefinitionsWithPath } from '../references/definitions.ts';
 import { getStructureDefinitionsIdMap, mergeDefinitions } from '../references/definitionSources.ts';
-import { noteAllUsers } from '../references/noteAllUsers.ts';
+import { updateAllDefinitionRefs } from '../references/updateAllDefinitionRefs.ts';
 import { type ApiSource, createApiModel } from './apiModel.ts';
 
 /** An API model with what a template gives for these entities. What it has itself stays, also from an earlier time. */
@@ -38,7 +38,7 @@ export const mergeApiModelIntoModel = (
     source,
   );
 
-  return noteAllUsers({
+  return updateAllDefinitionRefs({
     ...model,
     ...getApiModelSchemaProperties({ target, model }, template),
     ...pick(generated, ['definitions', 'externalDefinitions']),

@@ -7,7 +7,7 @@ import type { Model } from '../../model/model.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import { checkNamesBelow } from '../checks/checkAllNames.ts';
 import { changeChildren } from '../edits/fieldTree.ts';
-import { settleManyOwners } from '../edits/settleLinks.ts';
+import { repairLinksOfMany } from '../edits/repairLinks.ts';
 import { changeShownItem } from '../edits/shownItems.ts';
 import { withoutObjects } from '../edits/withoutObjects.ts';
 import { type KeyRow, mapKeyRows } from '../keys/keyLinks.ts';
@@ -46,7 +46,7 @@ export function* denormalize(plan: Plan, tell: (fraction: number) => void = () =
   const relationships = [...(moved.relationships ?? []), ...results.flatMap((each) => each.relationships)];
   const sourceIds = [...plan.embeddings.values()].flat().map(({ source }) => source.id);
   const owners = new Set([...destinations.map(({ entity }) => entity.id), ...sourceIds]);
-  const settled = yield* settleManyOwners({ target, model: { ...moved, relationships } }, [...owners], (fraction) =>
+  const settled = yield* repairLinksOfMany({ target, model: { ...moved, relationships } }, [...owners], (fraction) =>
     tell(shareOfCopying + fraction * (1 - shareOfCopying)),
   );
 

@@ -15,14 +15,14 @@ import { checkChangedNames } from '../checks/checkChangedNames.ts';
 import { renewIds } from '../items/duplicate.ts';
 import { getNamePropertyConfig } from '../items/newEntities.ts';
 import type { BusinessKey } from '../names/coupledNames.ts';
-import { followPropertySources } from '../pane/propertySources.ts';
+import { replacePropertySourceIds } from '../pane/propertySources.ts';
 import { createConstraintNamer } from '../names/constraintNames.ts';
 import { createNamer } from '../names/freeNames.ts';
 import { getDefinitionByReference, isReference } from '../navigation.ts';
 import { rewriteIds } from '../paths/rewritePaths.ts';
 import { getOriginId, originKeys } from '../polyglot/links.ts';
 import { withContainerKeys } from './containerKeyFields.ts';
-import { noteUsers } from './noteUsers.ts';
+import { updateDefinitionRefs } from './updateDefinitionRefs.ts';
 import { copyDefinitionIntoEntity } from './polyglotItems.ts';
 import { changeShownContent } from './shownContent.ts';
 import { withContainer, withNested } from '../entities/membership.ts';
@@ -138,7 +138,7 @@ const renewObjects = (
   const follow =
     (category: ItemCategory) =>
     <Item extends TreeItem>(item: Item): Item =>
-      followPropertySources({ target, item, category }, idMap);
+      replacePropertySourceIds({ target, item, category }, idMap);
   const nameConstraints = createConstraintNamer(model);
 
   // Containers first: the others are placed in them.
@@ -161,7 +161,7 @@ interface Renewing<Item> {
 /** Definitions know who refers to them: fields of the copies, and copies that are references as a whole. */
 const registerReferences = (model: Model, copies: ReadonlySet<Id>): Model =>
   atOnce(
-    noteUsers(
+    updateDefinitionRefs(
       model,
       [model.buckets, model.collections, model.views, model.graphConnections]
         .flatMap((items: readonly TreeItem[] = []) => items.filter(({ id }) => copies.has(id)))

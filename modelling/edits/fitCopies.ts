@@ -13,7 +13,7 @@ import { type KeyRow, mapKeyRows } from '../keys/keyLinks.ts';
 import { isReference, isThere } from '../navigation.ts';
 import { rewriteIds } from '../paths/rewritePaths.ts';
 import { toOwnDefinitions } from '../references/presentPath.ts';
-import { bringContent } from './bringContent.ts';
+import { replaceLostReferences } from './replaceLostReferences.ts';
 import { withKeyIds } from './referenceUse.ts';
 import type { ModelOfTarget } from './modelOfTarget.ts';
 
@@ -75,7 +75,10 @@ export const fitReferences = <Object extends TreeItem>(
       if (refIdPath !== item.refIdPath || isThere(model, refIdPath))
         return { ...own, refIdPath, ref: refIdPath.at(-1) };
 
-      const content = toOwnDefinitions(model, bringContent({ target, source, model }, own as TreeItem as Field));
+      const content = toOwnDefinitions(
+        model,
+        replaceLostReferences({ target, source, model }, own as TreeItem as Field),
+      );
       const renewed = renewIds(content as TreeItem as Item, { id: item.id });
       Object.assign(contentIds, { ...renewed.idMap, ...contentIds });
       return renewed.item;

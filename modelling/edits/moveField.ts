@@ -25,11 +25,11 @@ import {
   type FieldPlace,
 } from './fieldTree.ts';
 import { getStoredPath } from './changeItemAt.ts';
-import { followMoves } from './followMoves.ts';
-import { forgetInKeys, forgetInRelationships } from './forgetFields.ts';
+import { replaceMovedPaths } from './replaceMovedPaths.ts';
+import { removeFromKeys, removeFromRelationships } from './removeFieldUses.ts';
 import type { ModelOfTarget } from './modelOfTarget.ts';
-import { followInKeys, leaveInternalDefinitions } from './referenceUse.ts';
-import { releaseUsers } from './withoutField.ts';
+import { replaceIdsInKeys, replaceInternalReferences } from './referenceUse.ts';
+import { replaceReferencesTo } from './withoutField.ts';
 import type { NamingConvention } from '../names/conventions/namingOptions.ts';
 
 interface Placing extends ModelOfTarget {
@@ -44,7 +44,7 @@ export const moveField = (placing: Placing, path: IdPath, place: FieldPlace): Mo
   const isInBlock = (each: IdPath): boolean => getDefinitionsBlock(before, each) !== undefined;
   // References lead to a kind of definitions. Those to one that leaves its kind keep its content.
   const leavesBlock = isInBlock(path) && !beginsWith(parentPath, path.slice(0, 2));
-  const model = leavesBlock ? releaseUsers({ target, model: before }, path) : before;
+  const model = leavesBlock ? replaceReferencesTo({ target, model: before }, path) : before;
   const field = findChild(model, path);
   if (!field) return unmoved;
 
@@ -66,12 +66,12 @@ export const moveField = (placing: Placing, path: IdPath, place: FieldPlace): Mo
 
   const newPath = [...parentPath, item.id];
   // A definition is referred to where it is kept, and not by way of a reference that shows it.
-  const followedPath = isInBlock(path) ? getStoredPath(placed, newPath) : newPath;
-  const moved = followMoves(target, placed, [{ oldPath: path, newPath: followedPath, idMap }]);
-  if (staysInOwner) return { model: followInKeys({ target, model: moved }, path, idMap), path: newPath };
+  const storedPath = isInBlock(path) ? getStoredPath(placed, newPath) : newPath;
+  const moved = replaceMovedPaths(target, placed, [{ oldPath: path, newPath: storedPath, idMap }]);
+  if (staysInOwner) return { model: replaceIdsInKeys({ target, model: moved }, path, idMap), path: newPath };
 
-  const joined = followToEntity(forgetInKeys(target, moved, [{ field, path }]), newPath);
-  return { model: leaveInternalDefinitions(target, joined, newPath), path: newPath };
+  const joined = updateJoinedEntities(removeFromKeys(target, moved, [{ field, path }]), newPath);
+  return { model: replaceInternalReferences(target, joined, newPath), path: newPath };
 };
 
 interface MovedField {
@@ -106,12 +106,12 @@ const withoutAddedMark = (field: Field): Field =>
  * A relationship joins the entities that its fields are in. When only some of them have moved, it goes on joining those
  * that haven't.
  */
-export const followToEntity = (model: Model, newPath: IdPath): Model => {
+export const updateJoinedEntities = (model: Model, newPath: IdPath): Model => {
   const isMoved = (path: IdPath): boolean => beginsWith(path, newPath);
   const { relationships = [], collections } = model;
-  if (!indexById(collections).has(newPath[0] ?? '')) return forgetInRelationships(model, [newPath]);
+  if (!indexById(collections).has(newPath[0] ?? '')) return removeFromRelationships(model, [newPath]);
 
-  const followed = mapList(relationships, (relationship) => {
+  const updated = mapList(relationships, (relationship) => {
     const parents = getFieldPaths(relationship.parentField);
     const children = getFieldPaths(relationship.childField);
     if (![...parents, ...children].some(isMoved)) return relationship;
@@ -124,7 +124,7 @@ export const followToEntity = (model: Model, newPath: IdPath): Model => {
     const parentField = parents.filter(isJoined);
     return { ...relationship, parentCollection, childCollection, parentField, childField: children.filter(isJoined) };
   });
-  return withRelationships(model, followed);
+  return withRelationships(model, updated);
 };
 
 /** The one that these fields are in: the present one as long as any of them is. */

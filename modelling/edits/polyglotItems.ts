@@ -18,7 +18,7 @@ import { findAllReferences } from '../references/allReferences.ts';
 import type { ModelOfTarget } from './modelOfTarget.ts';
 import {
   addReferencePathToDefinition,
-  followReplacements,
+  redirectLinks,
   removeReferencePathFromDefinition,
   type Replaced,
 } from './referenceUse.ts';
@@ -30,7 +30,7 @@ export const copyDefinitionIntoEntity = (target: TargetConfigs, model: Model, id
 
   return findAllReferences(replaced.content).reduce(
     (changed, { path }) => addReferencePathToDefinition(changed, path),
-    followReplacements({ target, model: replaced.model }, [replaced.replacement]),
+    redirectLinks({ target, model: replaced.model }, [replaced.replacement]),
   );
 };
 

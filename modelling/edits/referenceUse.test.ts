@@ -3,7 +3,7 @@ import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Definition, Field } from '../../model/field.ts';
 import { polyglotShop, text } from '../../testing/polyglotShop.ts';
-import { leaveInternalDefinitions, replaceReferences } from './referenceUse.ts';
+import { replaceInternalReferences, replaceReferences } from './referenceUse.ts';
 
 test('a field takes the content of an internal definition along, also out of an entity that another model defines', () => {
   const size: Field = { id: 'size', name: 'size', type: 'document', properties: [text('unit')] };
@@ -16,7 +16,7 @@ test('a field takes the content of an internal definition along, also out of an 
     vodaravoDefinitions: { id: 'derived', properties: [product] },
   };
 
-  const { definitions } = leaveInternalDefinitions(target, model, ['polyglot', 'block', 'moved']);
+  const { definitions } = replaceInternalReferences(target, model, ['polyglot', 'block', 'moved']);
   expect(definitions?.properties).toMatchObject([{ id: 'moved', type: 'document', properties: [{ name: 'unit' }] }]);
 });
 
@@ -37,7 +37,7 @@ test('a field takes thousands of them along in one search of a large model', () 
   const moved: Field = { id: 'moved', type: 'document', properties: listUses('outer') };
   const model = { ...polyglotShop, collections: [entity], definitions: { id: 'block', properties: [moved] } };
 
-  const { definitions } = leaveInternalDefinitions(target, model, [model.id, 'block', 'moved']);
+  const { definitions } = replaceInternalReferences(target, model, [model.id, 'block', 'moved']);
   expect(JSON.stringify(definitions).match(/"name":"leaf"/g)).toHaveLength(10_000);
 });
 

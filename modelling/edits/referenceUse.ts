@@ -24,7 +24,7 @@ import { createUsageSearch } from '../references/usage.ts';
 import { getDefinitionsBlock } from '../structure.ts';
 import { getStoredPath } from './changeItemAt.ts';
 import { changeField, findChild, getParent } from './fieldTree.ts';
-import { followMoves } from './followMoves.ts';
+import { replaceMovedPaths } from './replaceMovedPaths.ts';
 import type { ModelOfTarget } from './modelOfTarget.ts';
 import { changeShownItem } from './shownItems.ts';
 
@@ -73,8 +73,8 @@ export const replaceReferenceByAttributes = (target: TargetConfigs, model: Model
   const replaced = putContentInField({ target, model: removeReferencePathFromDefinition(model, path) }, path);
   if (!replaced) return model;
 
-  const followed = followReplacements({ target, model: replaced.model }, [replaced.replacement]);
-  return getReferencePaths(replaced.content, path).reduce(addReferencePathToDefinition, followed);
+  const redirected = redirectLinks({ target, model: replaced.model }, [replaced.replacement]);
+  return getReferencePaths(replaced.content, path).reduce(addReferencePathToDefinition, redirected);
 };
 
 /** A model in which a reference has become its content, and nothing else knows of that yet. */
@@ -115,8 +115,8 @@ export const putContentInField = (
 };
 
 /** Lets paths, keys and their marks follow, in one walk for all. No replaced reference may stand inside of another. */
-export const followReplacements = ({ target, model }: ModelOfTarget, replacements: readonly Replacement[]): Model => {
-  const followed = followMoves(target, model, replacements);
+export const redirectLinks = ({ target, model }: ModelOfTarget, replacements: readonly Replacement[]): Model => {
+  const redirected = replaceMovedPaths(target, model, replacements);
   const findUsers = createUsageSearch(target, model);
   const findEntityIds = ({ newPath }: Replacement): readonly Id[] =>
     newPath[0] === model.id ? findUsers(newPath) : newPath.slice(0, 1);
@@ -124,12 +124,14 @@ export const followReplacements = ({ target, model }: ModelOfTarget, replacement
     replacements.flatMap((replacement) => findEntityIds(replacement).map((id) => ({ id, idMap: replacement.idMap }))),
     ({ id }) => id,
   );
-  const follow = (entity: Entity): Entity =>
+  const replaceKeyIds = (entity: Entity): Entity =>
     (byEntity.get(entity.id) ?? []).reduce((changed, { idMap }) => {
-      const isMeant = (keyId: Id, copyId: Id): boolean => !hasEarlierUse(followed, entity, keyId, copyId);
-      return withKeyIds({ target, model: followed }, changed, idMap, isMeant);
+      const isMeant = (keyId: Id, copyId: Id): boolean => !hasEarlierUse(redirected, entity, keyId, copyId);
+      return withKeyIds({ target, model: redirected }, changed, idMap, isMeant);
     }, entity);
-  const keyed = withChanges(followed, { collections: followed.collections && mapList(followed.collections, follow) });
+  const keyed = withChanges(redirected, {
+    collections: redirected.collections && mapList(redirected.collections, replaceKeyIds),
+  });
 
   const marked = new Set(replacements.flatMap(({ isInKey, newPath }) => (isInKey ? newPath.slice(0, 1) : [])));
   return [...marked].reduce((changed, id) => markAgain({ target, model: changed }, id), keyed);
@@ -160,7 +162,7 @@ const markAgain = ({ target, model }: ModelOfTarget, entityId: Id): Model => {
 };
 
 /** The keys of the entity that a path begins with name fields by their new ids. */
-export const followInKeys = ({ target, model }: ModelOfTarget, [entityId = '']: IdPath, idMap: IdMap): Model =>
+export const replaceIdsInKeys = ({ target, model }: ModelOfTarget, [entityId = '']: IdPath, idMap: IdMap): Model =>
   withChanges(model, {
     collections:
       model.collections &&
@@ -183,7 +185,7 @@ export const withKeyIds = (
 };
 
 /** The definitions of one entity are unknown to all others: a field that came from there takes their content along. */
-export const leaveInternalDefinitions = (target: TargetConfigs, model: Model, path: IdPath): Model => {
+export const replaceInternalReferences = (target: TargetConfigs, model: Model, path: IdPath): Model => {
   const [ownerId = ''] = getStoredPath(model, path);
   // Those of a polyglot model's entity lie in its definition, among the definitions of the model.
   const origin = indexById(model.collections).get(ownerId)?.ref;
@@ -232,7 +234,7 @@ export const replaceReferences = (
     }
     if (replacements.length === 0) return changed;
 
-    return replaceIn(followReplacements({ target, model: changed }, replacements), unfolded);
+    return replaceIn(redirectLinks({ target, model: changed }, replacements), unfolded);
   };
 
   return replaceIn(

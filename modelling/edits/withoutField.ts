@@ -10,21 +10,21 @@ import { findAllReferences } from '../references/allReferences.ts';
 import { resolveEntityReferenceDiff } from '../references/polyglot.ts';
 import { changeItemsAt, getStoredPath } from './changeItemAt.ts';
 import { changeChildren, findChild, getChildren, isInForeignContent } from './fieldTree.ts';
-import { type FieldAtPath, forgetInKeys, forgetInRelationships, forgetInViews } from './forgetFields.ts';
+import { type FieldAtPath, removeFromKeys, removeFromRelationships, removeFromViews } from './removeFieldUses.ts';
 import type { ModelOfTarget } from './modelOfTarget.ts';
 import { copyDefinitionIntoEntity } from './polyglotItems.ts';
 import { getReferencePaths, removeReferencePathFromDefinition, replaceReferences } from './referenceUse.ts';
 
 /** Removes a field and all that only made sense with it: relationships, parts of keys and indexes, fields of views. */
 export const withoutField = ({ target, model }: ModelOfTarget, path: IdPath): Model => {
-  const independent = releaseUsers({ target, model }, path);
+  const independent = replaceReferencesTo({ target, model }, path);
   const field = findChild(independent, path);
   // It may have gone with its parent.
   if (!field) return model;
 
   const unused = getReferencePaths(field, path).reduce(removeReferencePathFromDefinition, independent);
-  const forgotten = forget(target, unused, [{ field, path }]);
-  return changeChildren(forgotten, path.slice(0, -1), (children) => children.filter(({ id }) => id !== field.id));
+  const unlinked = removeUses(target, unused, [{ field, path }]);
+  return changeChildren(unlinked, path.slice(0, -1), (children) => children.filter(({ id }) => id !== field.id));
 };
 
 /**
@@ -39,7 +39,7 @@ export const withoutFields = ({ target, model }: ModelOfTarget, paths: readonly 
 
     const byParent = Map.groupBy(together, ({ path }) => path.slice(0, -1).join());
     rest = changeItemsAt(
-      forget(target, rest, together),
+      removeUses(target, rest, together),
       [...byParent.values()].map((fields) => {
         const ids = new Set(fields.map(({ field }) => field.id));
         return {
@@ -70,13 +70,13 @@ const isUnrelated = (model: Model, field: Field, path: IdPath): boolean =>
   getUsers(field).length === 0 &&
   getReferencePaths(field, path).length === 0;
 
-const forget = (target: TargetConfigs, model: Model, fields: readonly FieldAtPath[]): Model => {
+const removeUses = (target: TargetConfigs, model: Model, fields: readonly FieldAtPath[]): Model => {
   const paths = fields.map(({ path }) => path);
-  return forgetInKeys(target, forgetInViews(forgetInRelationships(model, paths), paths), fields);
+  return removeFromKeys(target, removeFromViews(removeFromRelationships(model, paths), paths), fields);
 };
 
 /** Whoever refers to the definition at a path, or to something in it, gets that content for its own. */
-export const releaseUsers = ({ target, model }: ModelOfTarget, path: IdPath): Model => {
+export const replaceReferencesTo = ({ target, model }: ModelOfTarget, path: IdPath): Model => {
   const field = findChild(model, path);
   const stored = getStoredPath(model, path);
   const origin = getOriginOfDerived(model, path);

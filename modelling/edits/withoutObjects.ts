@@ -15,7 +15,7 @@ import { changeDiagramView } from '../../model/layoutLists.ts';
 import type { ErdLayout } from '../../model/layout.ts';
 import { withRelationships } from '../relationships/fieldLinks.ts';
 import { getItemByPath } from '../navigation.ts';
-import { withoutShownFields } from './forgetFields.ts';
+import { withoutShownFields } from './removeFieldUses.ts';
 
 type Ids = ReadonlySet<Id>;
 
@@ -36,20 +36,25 @@ export const withoutObjects = (target: TargetConfigs, model: Model, ids: Ids): M
     );
   const unlinked = withRelationships(
     unmarked,
-    mapList(without(relationships, isIn(gone)), (relationship) => leaveContainer(relationship, gone)),
+    mapList(without(relationships, isIn(gone)), (relationship) => withoutLostContainer(relationship, gone)),
   );
 
   return {
     ...unlinked,
     ...(graphConnections && {
-      graphConnections: mapList(without(graphConnections, isIn(gone)), (edge) => leaveContainer(edge, gone)),
+      graphConnections: mapList(without(graphConnections, isIn(gone)), (edge) => withoutLostContainer(edge, gone)),
     }),
     ...(decorativeSymbols && {
-      decorativeSymbols: mapList(without(decorativeSymbols, isIn(gone)), (symbol) => leaveContainer(symbol, gone)),
+      decorativeSymbols: mapList(without(decorativeSymbols, isIn(gone)), (symbol) =>
+        withoutLostContainer(symbol, gone),
+      ),
     }),
     ...(collections && {
       collections: mapList(without(unlinked.collections ?? [], isIn(gone)), (entity) =>
-        leaveParent(filterIds(leaveContainer(entity, gone), ['childCollection', 'parentCollections'], gone), gone),
+        withoutLostParent(
+          filterIds(withoutLostContainer(entity, gone), ['childCollection', 'parentCollections'], gone),
+          gone,
+        ),
       ),
     }),
     ...(buckets && {
@@ -64,7 +69,7 @@ export const withoutObjects = (target: TargetConfigs, model: Model, ids: Ids): M
     }),
     ...(views && {
       views: mapList(without(views, isIn(gone)), (view) =>
-        leaveEntity(leaveContainer(keepFieldsOfEdges(view, { target, model, gone }), gone), gone),
+        withoutLostEntity(withoutLostContainer(makeEdgeFieldsOwn(view, { target, model, gone }), gone), gone),
       ),
     }),
     ...(diagramViews && {
@@ -72,9 +77,9 @@ export const withoutObjects = (target: TargetConfigs, model: Model, ids: Ids): M
         filterIds(view, ['entities', 'buckets'], gone),
       ),
     }),
-    ...(unlinked.definitions && { definitions: forgetReferences(unlinked.definitions, gone) }),
-    ...(unlinked.externalDefinitions && { externalDefinitions: forgetReferences(unlinked.externalDefinitions, gone) }),
-    ...(unlinked.vodaravoDefinitions && { vodaravoDefinitions: forgetReferences(unlinked.vodaravoDefinitions, gone) }),
+    ...(unlinked.definitions && { definitions: withoutLostUsers(unlinked.definitions, gone) }),
+    ...(unlinked.externalDefinitions && { externalDefinitions: withoutLostUsers(unlinked.externalDefinitions, gone) }),
+    ...(unlinked.vodaravoDefinitions && { vodaravoDefinitions: withoutLostUsers(unlinked.vodaravoDefinitions, gone) }),
   };
 };
 
@@ -116,11 +121,11 @@ const isIn =
 
 const leadsInto = (path: unknown, ids: Ids): boolean => Array.isArray(path) && ids.has((path as IdPath)[0] ?? '');
 
-const leaveContainer = <Item extends { readonly id: Id; readonly bucketId?: Id }>(item: Item, ids: Ids): Item =>
+const withoutLostContainer = <Item extends { readonly id: Id; readonly bucketId?: Id }>(item: Item, ids: Ids): Item =>
   item.bucketId && ids.has(item.bucketId) ? omit(item, ['bucketId']) : item;
 
 /** Of several parents, the next one becomes the main one. */
-const leaveParent = (entity: Entity, ids: Ids): Entity => {
+const withoutLostParent = (entity: Entity, ids: Ids): Entity => {
   if (!ids.has(entity.parentCollection ?? '')) return entity;
 
   const [parentCollection] = entity.parentCollections ?? [];
@@ -135,7 +140,7 @@ const filterIds = <Item extends object>(item: Item, keys: readonly string[], ids
   }, item);
 
 /** A view of an entity that is gone shows nothing of it. */
-const leaveEntity = <View extends TreeItem>(view: View, ids: Ids): View => {
+const withoutLostEntity = <View extends TreeItem>(view: View, ids: Ids): View => {
   const { viewOn } = view;
   const changed = withoutShownFields(view, (path) => leadsInto(path, ids));
 
@@ -143,7 +148,7 @@ const leaveEntity = <View extends TreeItem>(view: View, ids: Ids): View => {
 };
 
 /** Where views have no level that ties them to edges, what they showed of one stays as a field of their own. */
-const keepFieldsOfEdges = <View extends TreeItem>(
+const makeEdgeFieldsOwn = <View extends TreeItem>(
   view: View,
   { target, model, gone }: { readonly target: TargetConfigs; readonly model: Model; readonly gone: Ids },
 ): View => {
@@ -161,7 +166,7 @@ const keepFieldsOfEdges = <View extends TreeItem>(
 };
 
 /** Definitions list the references to them. */
-const forgetReferences = <Block extends TreeItem>(block: Block, ids: Ids): Block => {
+const withoutLostUsers = <Block extends TreeItem>(block: Block, ids: Ids): Block => {
   const properties = mapProperties(block.properties ?? [], <Item extends TreeItem>(item: Item): Item => {
     const { definitionRefs } = item as TreeItem as Definition;
     const stay = definitionRefs?.filter((path) => !leadsInto(path, ids));

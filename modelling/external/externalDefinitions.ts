@@ -77,7 +77,7 @@ export interface UpdatedDefinitions {
 
 /**
  * The model with what the files say now. A definition that isn't found stays as it is, and so does one that says the
- * same: nothing new gives the very same model. Links to fields that are gone are left to `settleLinks`.
+ * same: nothing new gives the very same model. Links to fields that are gone are left to `repairLinks`.
  * @param places of the definitions that are meant, by their ids; all where they are when left out
  */
 export const updateExternalAndCrossTargetDefinitions = (

@@ -8,7 +8,7 @@ import { treeLists } from '../../model/modelParts.ts';
 import { withChanges } from '../../model/objects.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { listIds, putContentInEntity } from '../edits/polyglotItems.ts';
-import { followReplacements, putContentInField, type Replacement } from '../edits/referenceUse.ts';
+import { redirectLinks, putContentInField, type Replacement } from '../edits/referenceUse.ts';
 import { getItemByPathWithoutResolvedReferenceDiff } from '../navigation.ts';
 import { listUsers } from './copies.ts';
 
@@ -57,7 +57,7 @@ function* replaceAll({ target, model }: ModelOfTarget, paths: readonly IdPath[],
     yield;
   }
   const joined = changeTreeLists(model, (list) => mapList(list, (tree) => trees.get(tree.id) ?? tree));
-  return followReplacements({ target, model: joined }, replacements);
+  return redirectLinks({ target, model: joined }, replacements);
 }
 
 const changeTreeLists = (model: Model, change: (list: readonly TreeItem[]) => readonly TreeItem[]): Model => {

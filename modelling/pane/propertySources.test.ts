@@ -3,7 +3,7 @@ import { jsonTarget } from '../../config/builtInTargets.ts';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import type { Model } from '../../model/model.ts';
 import { copyObjects } from '../edits/copyObjects.ts';
-import { settleInContainer } from '../edits/settleInContainer.ts';
+import { fitToContainer } from '../edits/fitToContainer.ts';
 import { clearBrokenPropertySourceReference, getPropertySource } from './propertySources.ts';
 
 const source = (id: string) => ({ id: 'row', lineageSourceGUID: id });
@@ -67,6 +67,6 @@ test('fields choose from their container: a copied one from its own copy, a left
 
   const buckets = [{ id: 'asia', name: 'Asia', zones: [{ id: 'south', name: 'South' }] }];
   const collections = shops.collections!.map((entity) => ({ ...entity, bucketId: 'asia' }));
-  const settled = settleInContainer({ target, model: { ...shops, buckets, collections } }, new Set(['shop']));
+  const settled = fitToContainer({ target, model: { ...shops, buckets, collections } }, new Set(['shop']));
   expect(settled.collections?.[0]?.properties?.[0]).not.toHaveProperty('zone');
 });

@@ -95,7 +95,7 @@ export const clearBrokenPropertySourceReference = <Item extends TreeItem>({
   );
 
 /** A copy, whose choices lead to the rows that were copied with it. */
-export const followPropertySources = <Item extends TreeItem>(owner: ItemOfTarget<Item>, idMap: IdMap): Item =>
+export const replacePropertySourceIds = <Item extends TreeItem>(owner: ItemOfTarget<Item>, idMap: IdMap): Item =>
   convertTree(owner, (value) => ownValue(idMap, String(value)) ?? value);
 
 const convertTree = <Item extends TreeItem>(

@@ -20,7 +20,7 @@ import {
 } from '../navigation.ts';
 import { findAllReferences, type FoundReference } from '../references/allReferences.ts';
 import { createRefText } from '../references/definitions.ts';
-import { noteAllUsers } from '../references/noteAllUsers.ts';
+import { updateAllDefinitionRefs } from '../references/updateAllDefinitionRefs.ts';
 import { resolveEntityReferenceDiff } from '../references/polyglot.ts';
 import { definitionOnlyKeys, placeKeys, referenceOnlyKeys } from '../references/referenceKeys.ts';
 import { linkFields } from '../relationships/fieldLinks.ts';
@@ -76,7 +76,7 @@ export const takeOver = ({ target, model: linked }: ModelOfTarget, definitions: 
   // Other fields carry the marks of relationships where a reference has gone from above them.
   const marked = linkFields(replaceDiffering({ target, model: led }), new Set(led.collections?.map(({ id }) => id)));
 
-  return checkAllNames(target, noteAllUsers(marked));
+  return checkAllNames(target, updateAllDefinitionRefs(marked));
 };
 
 /**

@@ -18,7 +18,7 @@ import { getNewContainer, getEmptyDefinitions, getEmptyModel } from '../items/ne
 import { deleteRelationshipLinks } from '../items/relationshipLinks.ts';
 import { isReference } from '../navigation.ts';
 import { getNonStructureDefinitionsWithPath } from '../references/definitions.ts';
-import { noteAllUsers } from '../references/noteAllUsers.ts';
+import { updateAllDefinitionRefs } from '../references/updateAllDefinitionRefs.ts';
 import { linkFields } from '../relationships/fieldLinks.ts';
 import { asOwnField, breakAllLinks, takeOver } from './breakLink.ts';
 import { convertModelToTarget } from './converting/convertModel.ts';
@@ -84,7 +84,7 @@ export function* convertToPolyglot(request: PolyglotRequest): Sliced<MadePolyglo
   const entityIds = new Set(merged.collections?.map(({ id }) => id));
 
   return {
-    polyglotModel: noteAllUsers(linkFields(listMembers(withDiagramViews(merged, renamed)), entityIds)),
+    polyglotModel: updateAllDefinitionRefs(linkFields(listMembers(withDiagramViews(merged, renamed)), entityIds)),
     own,
     objectIds,
     fieldIds: paired.fieldIds,

@@ -8,20 +8,20 @@ import { resolveEntityReferenceDiff } from './polyglot.ts';
 
 /** What an item is in the end, however many references lead there. */
 export const getShownDefinition = (model: Model, item: TreeItem): TreeItem =>
-  followReferences(item, (reference) => getDefinitionByReference(reference, model)).at(-1) ?? item;
+  getReferenceChain(item, (reference) => getDefinitionByReference(reference, model)).at(-1) ?? item;
 
 /** Who holds the fields that a definition shows, and the ids that lead there, its own first. */
 export const getFieldHolder = (
   model: Model,
   definition: TreeItem,
 ): { readonly holder: TreeItem; readonly ids: IdPath } => {
-  const chain = followReferences(definition, (reference) => resolveEntityReferenceDiff({ model, reference }));
+  const chain = getReferenceChain(definition, (reference) => resolveEntityReferenceDiff({ model, reference }));
 
   return { holder: chain.at(-1) ?? definition, ids: chain.map(({ id }) => id) };
 };
 
 /** The item and all that it leads to. Those of a damaged file may lead back to themselves. */
-export const followReferences = (
+export const getReferenceChain = (
   first: TreeItem,
   getDefinition: (reference: TreeItem) => TreeItem | undefined,
 ): readonly TreeItem[] => {

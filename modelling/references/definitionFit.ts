@@ -5,7 +5,7 @@ import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { isDocument, typeOf } from '../fieldTypes/fieldTypes.ts';
 import { canContainType, parentOf } from '../fieldTypes/nesting.ts';
 import { getDefinitionByReference } from '../navigation.ts';
-import { followReferences, getShownDefinition } from './chains.ts';
+import { getReferenceChain, getShownDefinition } from './chains.ts';
 
 /** Whether a reference to the definition may stand in an item. */
 export const canHoldDefinition = (
@@ -18,7 +18,7 @@ export const canHoldDefinition = (
 
 /** Whether a definition is the item itself, or only refers on to it. The item would then be made of nothing. */
 export const standsFor = (model: Model, definition: TreeItem, id: Id | undefined): boolean =>
-  followReferences(definition, (each) => getDefinitionByReference(each, model)).some((item) => item.id === id);
+  getReferenceChain(definition, (each) => getDefinitionByReference(each, model)).some((item) => item.id === id);
 
 /** An entity has named fields, and so must what it stands for. */
 export const canStandForEntity = ({ target }: ModelOfTarget, definition: Field): boolean =>

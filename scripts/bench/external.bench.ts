@@ -3,7 +3,7 @@ import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
 import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { createApiModel } from '../../modelling/api/apiModel.ts';
-import { settleLinks } from '../../modelling/edits/settleLinks.ts';
+import { repairLinks } from '../../modelling/edits/repairLinks.ts';
 import { updateExternalAndCrossTargetDefinitions } from '../../modelling/external/externalDefinitions.ts';
 import type { ExternalModel } from '../../modelling/external/externalModel.ts';
 import { replaceByAttributesAllExternalReferences } from '../../modelling/external/replaceByAttributes.ts';
@@ -28,7 +28,7 @@ const updates: readonly Measure[] = [1250, 5000].map((count) => ({
     const made = performance.now();
     const files = { models: new Map([[filePath, second]]), failures: new Map() };
     const updated = updateExternalAndCrossTargetDefinitions({ target, model, files, folders });
-    settleLinks({ target, model: updated.model }, model);
+    repairLinks({ target, model: updated.model }, model);
 
     return `${formatTime(made - start)} to take them; ${formatTime(performance.now() - made)} to update ${updated.changedIds.length}`;
   },
@@ -77,7 +77,7 @@ const replacements: readonly Measure[] = [1250, 5000].map((count) => ({
     const source = { file, entities, relationships, link: { link: filePath } };
     const model = createApiModel({ target, model: template }, source);
     const start = performance.now();
-    settleLinks({ target, model: atOnce(replaceByAttributesAllExternalReferences({ target, model })) }, model);
+    repairLinks({ target, model: atOnce(replaceByAttributesAllExternalReferences({ target, model })) }, model);
     return formatTime(performance.now() - start);
   },
 }));

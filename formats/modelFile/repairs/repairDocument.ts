@@ -10,7 +10,7 @@ import type { Model } from '../../../model/model.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
 import { getEmptyDefinitions } from '../../../modelling/items/newEntities.ts';
 import { indexFields } from '../../../modelling/fieldIndex.ts';
-import { noteAllUsers } from '../../../modelling/references/noteAllUsers.ts';
+import { updateAllDefinitionRefs } from '../../../modelling/references/updateAllDefinitionRefs.ts';
 import { forgetLostEntities } from './forgetLostEntities.ts';
 import { repairContainers } from './repairContainers.ts';
 import { repairDiagramViews } from './repairDiagramViews.ts';
@@ -42,7 +42,7 @@ export function* repairInSlices(
   yield;
   const linked = repairFieldLinks(placed);
   yield;
-  const noted = noteAllUsers(linked, ['definitions', 'externalDefinitions']);
+  const noted = updateAllDefinitionRefs(linked, ['definitions', 'externalDefinitions']);
   yield;
   const repaired = yield* checkNamesInSlices(target, noted);
   yield;

@@ -9,7 +9,7 @@ import type { View } from '../../../model/view.ts';
 import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
 import { getField } from '../../../modelling/items/newFields.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
-import { lookupKeys } from '../../../modelling/views/keepFields.ts';
+import { lookupKeys } from '../../../modelling/views/mergeViewFields.ts';
 import { showField } from '../../../modelling/views/shownFields.ts';
 import { getResultType } from './operators.ts';
 import {

@@ -5,7 +5,7 @@ import { mapList } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
 import { omit, pick, withChanges } from '../../../model/objects.ts';
 import type { View } from '../../../model/view.ts';
-import { withoutShownFields } from '../../../modelling/edits/forgetFields.ts';
+import { withoutShownFields } from '../../../modelling/edits/removeFieldUses.ts';
 import { findChangedTrees } from '../../../modelling/edits/changedTrees.ts';
 import { getEntityIdsAffectedByDefinition } from '../../../modelling/references/usage.ts';
 import type { ModelOfTarget } from '../../../modelling/edits/modelOfTarget.ts';

@@ -9,7 +9,7 @@ import { omit, withChanges } from '../../../model/objects.ts';
 import type { View } from '../../../model/view.ts';
 import { indexFields } from '../../../modelling/fieldIndex.ts';
 import { isReference } from '../../../modelling/navigation.ts';
-import { keepFields } from '../../../modelling/views/keepFields.ts';
+import { mergeViewFields } from '../../../modelling/views/mergeViewFields.ts';
 import { type PipelineOfView, readPipeline } from './readPipeline.ts';
 import { parseStages, type Surroundings } from './shape.ts';
 import { writePipeline } from './writePipeline.ts';
@@ -58,7 +58,7 @@ export const generateViewFromPipeline = (request: PipelineOfView): View => {
 
   return {
     ...markOldNames(view, false),
-    properties: view.pipeline?.trim() ? keepFields(view.properties, readPipeline(request, stages)) : [],
+    properties: view.pipeline?.trim() ? mergeViewFields(view.properties, readPipeline(request, stages)) : [],
   };
 };
 

@@ -8,7 +8,7 @@ import type { Model } from '../../../model/model.ts';
 import { isBlank, withChanges } from '../../../model/objects.ts';
 import { replaceIdsByMap } from '../../../model/replaceIds.ts';
 import { checkAllNames } from '../../checks/checkAllNames.ts';
-import { settleManyOwners } from '../../edits/settleLinks.ts';
+import { repairLinksOfMany } from '../../edits/repairLinks.ts';
 import { withoutObjects } from '../../edits/withoutObjects.ts';
 import { withContainer } from '../../entities/membership.ts';
 import { repairNesting } from '../../entities/repairNesting.ts';
@@ -182,7 +182,7 @@ function* settle(following: Following, { link, around }: Plan, { model, lostIds 
   const nested = listMembers(joinParents(repairNesting(parted), following.model));
   const keyed = followOwnKeys({ target, model: nested }, following.model);
 
-  return yield* settleManyOwners({ target, model: keyed }, [
+  return yield* repairLinksOfMany({ target, model: keyed }, [
     ...around.entityIds,
     ...(keyed.collections ?? []).map(({ id }) => id),
   ]);

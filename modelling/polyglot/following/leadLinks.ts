@@ -6,7 +6,7 @@ import { mapList } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
 import { omit } from '../../../model/objects.ts';
 import type { ModelOfTarget } from '../../edits/modelOfTarget.ts';
-import { findEntity, followToEntity } from '../../edits/moveField.ts';
+import { findEntity, updateJoinedEntities } from '../../edits/moveField.ts';
 import { isSamePath } from '../../itemPaths.ts';
 import { type KeyRow, mapKeyRows } from '../../keys/keyLinks.ts';
 import { isThere } from '../../navigation.ts';
@@ -61,7 +61,7 @@ export const leadLinks = ({ target, model }: ModelOfTarget, former: Model, find:
     return { ...led, viewOn: findEntity(columns, now === originId ? viewOn : findFollower(now)) };
   };
   const led = changeObjects(model, (objects) => mapList(objects, follow));
-  return [...inOtherEntities.values()].reduce(followToEntity, led);
+  return [...inOtherEntities.values()].reduce(updateJoinedEntities, led);
 };
 
 interface Leading {

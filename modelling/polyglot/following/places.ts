@@ -6,7 +6,7 @@ import type { Model } from '../../../model/model.ts';
 import { indexFields } from '../../fieldIndex.ts';
 import { getDefinitionByReferenceWithoutReferenceDiffResolving, isReference } from '../../navigation.ts';
 import { getMadeId, getValuesId } from '../../normalization/madeIds.ts';
-import { followReferences } from '../../references/chains.ts';
+import { getReferenceChain } from '../../references/chains.ts';
 
 /** An item of a polyglot definition, and the ids that lead there from that, through the definitions of references too. */
 export interface Place {
@@ -112,7 +112,7 @@ const findFirst = (
 export const getHolder = (model: Model, place: Place): Place => listHolders(model, place).at(-1) ?? place;
 
 const listHolders = (model: Model, { item, path }: Place): readonly Place[] => {
-  const chain = followReferences(item, (each) => getDefinitionByReferenceWithoutReferenceDiffResolving(each, model));
+  const chain = getReferenceChain(item, (each) => getDefinitionByReferenceWithoutReferenceDiffResolving(each, model));
   const ids = chain.slice(1).map(({ id }) => id);
   return chain.map((each, index) => ({ item: each, path: [...path, ...ids.slice(0, index)] }));
 };

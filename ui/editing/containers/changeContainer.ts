@@ -6,7 +6,7 @@ import { mapList } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
 import { checkChangedNames } from '../../../modelling/checks/checkChangedNames.ts';
 import type { ModelOfTarget } from '../../../modelling/edits/modelOfTarget.ts';
-import { settleInContainer } from '../../../modelling/edits/settleInContainer.ts';
+import { fitToContainer } from '../../../modelling/edits/fitToContainer.ts';
 import { fitContainers } from '../diagramViews/fitContainers.ts';
 import { addToDiagramView, updateGraphConnectionsInDiagramViews } from '../diagramViews/members.ts';
 import { checkNamesOf } from '../names/renameItem.ts';
@@ -44,7 +44,7 @@ export const changeContainer = ({ ids: given, bucketId, placedOn }: ContainerMov
     }
     const edges = findEdges(getState().mainModel, moved);
     const model = placeInContainer(getState().mainModel, ids, bucketId);
-    const placed = checkChangedNames({ target, model: settleInContainer({ target, model }, moved) }, model);
+    const placed = checkChangedNames({ target, model: fitToContainer({ target, model }, moved) }, model);
     const { views, decorativeSymbols, relationships, graphConnections } = placed;
     const together = {
       ...placed,

@@ -4,7 +4,7 @@ import { addCompositeKeys } from '../../../config/plugins/compositeKeys.ts';
 import { updateViews } from '../../../formats/mongoDb/pipeline/updateView.ts';
 import { copyObjects } from '../../../modelling/edits/copyObjects.ts';
 import { changeChildren } from '../../../modelling/edits/fieldTree.ts';
-import { settleLinks } from '../../../modelling/edits/settleLinks.ts';
+import { repairLinks } from '../../../modelling/edits/repairLinks.ts';
 import { markKeyFieldsInModel } from '../../../modelling/keys/markKeyFields.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
 import { findJoin, getRelatedTables } from '../../../modelling/views/joins.ts';
@@ -166,7 +166,7 @@ test('a key of a view marks its fields, and forgets those that the view loses', 
   expect(marked.views![0]!.properties).toMatchObject([{ compositePartitionKey: true }]);
 
   const emptied = changeChildren(marked, ['orders'], () => []);
-  expect(settleLinks({ target, model: emptied }, marked).views).toMatchObject([
+  expect(repairLinks({ target, model: emptied }, marked).views).toMatchObject([
     { properties: [], compositePartitionKey: [] },
   ]);
 });
@@ -183,7 +183,7 @@ test('a key of a view that names a field of its entity marks that, and goes with
 
   const keyAfter = (kept: (id: string) => boolean) => {
     const model = changeChildren(marked, ['orders'], (fields) => fields.filter(({ id }) => kept(id)));
-    return settleLinks({ target, model }, marked).views![0]!.compositePartitionKey;
+    return repairLinks({ target, model }, marked).views![0]!.compositePartitionKey;
   };
   expect([keyAfter((id) => id === 'buyer'), keyAfter((id) => id !== 'buyer')]).toEqual([[{ keyId: 'buyer' }], []]);
 });

@@ -9,7 +9,7 @@ import type { SelectedItem } from '../../../model/selectedItem.ts';
 import type { View } from '../../../model/view.ts';
 import { getDocumentPath } from '../../../modelling/keys/documentPaths.ts';
 import { isReference } from '../../../modelling/navigation.ts';
-import { keepFields } from '../../../modelling/views/keepFields.ts';
+import { mergeViewFields } from '../../../modelling/views/mergeViewFields.ts';
 import { showField } from '../../../modelling/views/shownFields.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
@@ -58,7 +58,7 @@ const showInstead = (model: Model, view: View, { from, to }: { readonly from: En
     return namesake ? showField(model, field, { refIdPath: [to.id, namesake.id], name: field.name ?? '' }) : [];
   });
 
-  return { ...view, properties: keepFields(view.properties, fields) };
+  return { ...view, properties: mergeViewFields(view.properties, fields) };
 };
 
 /** A view that comes from a polyglot model has its fields from there. */

@@ -7,7 +7,7 @@ import { omit, textOf } from '../../../model/objects.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
 import type { View } from '../../../model/view.ts';
 import { isReference } from '../../../modelling/navigation.ts';
-import { keepFields } from '../../../modelling/views/keepFields.ts';
+import { mergeViewFields } from '../../../modelling/views/mergeViewFields.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import { noteArrival } from '../../host/arrivals.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -60,7 +60,7 @@ const rebuildView = (change: StatementChange, { id, viewOn, properties = [] }: V
         views: changeById(model.views ?? [], id, (view) => ({
           ...view,
           viewOn: viewOn || view.viewOn,
-          properties: keepFields(view.properties, fields).map((field) => omit(field, ['_fallbackType'])),
+          properties: mergeViewFields(view.properties, fields).map((field) => omit(field, ['_fallbackType'])),
         })),
       })),
     );

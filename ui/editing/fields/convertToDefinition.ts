@@ -20,12 +20,12 @@ import { withRelationships } from '../../../modelling/relationships/fieldLinks.t
 import { createReference, getKeptAsReference } from './addReferences.ts';
 import { editFields, type FieldEditing } from './editFields.ts';
 import { changeField, findChild, insertFields } from '../../../modelling/edits/fieldTree.ts';
-import { followMoves } from '../../../modelling/edits/followMoves.ts';
+import { replaceMovedPaths } from '../../../modelling/edits/replaceMovedPaths.ts';
 import {
   addReferencePathToDefinition,
-  followInKeys,
+  replaceIdsInKeys,
   getReferencePaths,
-  leaveInternalDefinitions,
+  replaceInternalReferences,
   removeReferencePathFromDefinition,
 } from '../../../modelling/edits/referenceUse.ts';
 import { selectFields } from './selectFields.ts';
@@ -101,11 +101,11 @@ const moveIntoDefinition = ({ target, model, options }: FieldEditing, path: IdPa
     newPath: [...path, id, idMap[child.id] ?? child.id],
     idMap,
   }));
-  const moved = moves.length > 0 ? followMoves(target, replaced, moves) : replaced;
-  const withKeys = followInKeys({ target, model: moved }, path, omit(idMap, [field.id]));
+  const moved = moves.length > 0 ? replaceMovedPaths(target, replaced, moves) : replaced;
+  const withKeys = replaceIdsInKeys({ target, model: moved }, path, omit(idMap, [field.id]));
   // Relationships to children of the field are now noted in the reference, not below it.
   const linked = withRelationships({ ...withKeys, relationships: model.relationships }, withKeys.relationships ?? []);
 
   const users = getReferencePaths(definition, refIdPath);
-  return leaveInternalDefinitions(target, [...users, path].reduce(addReferencePathToDefinition, linked), refIdPath);
+  return replaceInternalReferences(target, [...users, path].reduce(addReferencePathToDefinition, linked), refIdPath);
 };

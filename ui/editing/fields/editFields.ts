@@ -3,7 +3,7 @@ import { getText } from '../../../config/texts/getText.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
 import { checkChangedNames } from '../../../modelling/checks/checkChangedNames.ts';
-import { settleLinks } from '../../../modelling/edits/settleLinks.ts';
+import { repairLinks } from '../../../modelling/edits/repairLinks.ts';
 import { isAmongCopies } from '../../../modelling/external/copies.ts';
 import { removeExternalDefinitionsWithoutReferences } from '../../../modelling/external/unusedDefinitions.ts';
 import { showToast } from '../../frame/toast/toast.ts';
@@ -37,7 +37,7 @@ export const editFields = (parentPaths: readonly IdPath[], edit: (editing: Field
     const edited = edit({ target, model, options });
     if (edited === model) return;
 
-    const linked = removeExternalDefinitionsWithoutReferences(settleLinks({ target, model: edited }, model), model);
+    const linked = removeExternalDefinitionsWithoutReferences(repairLinks({ target, model: edited }, model), model);
     const marked = parentPaths.reduce((changed, path) => checkNamesInReference(target, changed, path), linked);
     const checked = checkChangedNames({ target, model: marked }, model);
     dispatch(modelReplaced({ model: checked }));

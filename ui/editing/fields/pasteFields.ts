@@ -23,7 +23,7 @@ import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { withRelationships } from '../../../modelling/relationships/fieldLinks.ts';
 import { fitIntoView, isInView } from './addFieldsToView.ts';
-import { bringContent } from '../../../modelling/edits/bringContent.ts';
+import { replaceLostReferences } from '../../../modelling/edits/replaceLostReferences.ts';
 import { isAmongCopies } from '../../../modelling/external/copies.ts';
 import { editFields, type FieldEditing } from './editFields.ts';
 import {
@@ -38,7 +38,7 @@ import {
   addReferencePathToDefinition,
   duplicateExternalDefinition,
   getReferencePaths,
-  leaveInternalDefinitions,
+  replaceInternalReferences,
 } from '../../../modelling/edits/referenceUse.ts';
 import { selectFields } from './selectFields.ts';
 import { addSourcesOfPaste } from '../items/sources.ts';
@@ -67,7 +67,7 @@ export const pasteFields = ({ fields, path: holderPath, position, source, relati
     const target = getTarget(getState());
     const parentPath = getParentPath(model, holderPath);
     const fitIntoModel = ({ value, originalPath }: CopiedField): Field => {
-      const content = source ? toOwnDefinitions(model, bringContent({ target, source, model }, value)) : value;
+      const content = source ? toOwnDefinitions(model, replaceLostReferences({ target, source, model }, value)) : value;
       const isForeign = source !== undefined && source.id !== model.id;
       return isForeign ? content : fitIntoView({ target, model }, { value: content, originalPath, parentPath });
     };
@@ -136,7 +136,7 @@ const placeCopy = ({ target, model, options }: FieldEditing, copy: Field, place:
   const typed = parent && !isTechnicalType(typeOf(parent)) ? fitChild(target, parent, own) : own;
   const field = fitIntoParent({ target, model, options }, typed, place.parentPath);
   const path = [...place.parentPath, field.id];
-  const placed = leaveInternalDefinitions(target, insertFields(model, place, [field]), path);
+  const placed = replaceInternalReferences(target, insertFields(model, place, [field]), path);
 
   return getReferencePaths(findChild(placed, path) ?? field, path).reduce(
     (changed, each) =>

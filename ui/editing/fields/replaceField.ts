@@ -7,7 +7,7 @@ import { isSamePath } from '../../../modelling/itemPaths.ts';
 import { deleteRelationshipLinks, relationshipLinkKeys } from '../../../modelling/items/relationshipLinks.ts';
 import type { FieldEditing } from './editFields.ts';
 import { changeField, findChild } from '../../../modelling/edits/fieldTree.ts';
-import { followMoves } from '../../../modelling/edits/followMoves.ts';
+import { replaceMovedPaths } from '../../../modelling/edits/replaceMovedPaths.ts';
 import { withoutField } from '../../../modelling/edits/withoutField.ts';
 
 /**
@@ -43,5 +43,5 @@ export const replaceField = (
   const replaced = changeField(withoutLost, path, (left) =>
     left === field ? changed : { ...deleteRelationshipLinks(changed), ...pick(left, relationshipLinkKeys) },
   );
-  return moves.length > 0 ? followMoves(target, replaced, moves) : replaced;
+  return moves.length > 0 ? replaceMovedPaths(target, replaced, moves) : replaced;
 };

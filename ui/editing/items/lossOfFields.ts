@@ -2,7 +2,7 @@ import type { TargetConfigs } from '../../../config/target.ts';
 import { getTargetText } from '../../../config/texts/getText.ts';
 import type { Field } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
-import { type FieldAtPath, forgetInKeys } from '../../../modelling/edits/forgetFields.ts';
+import { type FieldAtPath, removeFromKeys } from '../../../modelling/edits/removeFieldUses.ts';
 import type { ModelOfTarget } from '../../../modelling/edits/modelOfTarget.ts';
 import { findUsers } from '../../../modelling/edits/withoutField.ts';
 import { getName } from '../../../modelling/items/idToNames.ts';
@@ -43,7 +43,7 @@ const findLoss = (source: ModelOfTarget, { field, path }: FieldAtPath): Loss => 
 /** Keys may also mean what a reference shows, and a derived entity shows those of its polyglot model. */
 const isShownInKey = ({ target, model }: ModelOfTarget, { field, path }: FieldAtPath): boolean =>
   (holdsReference(field) || isReference(getItemByPath(model, path.slice(0, 1)))) &&
-  forgetInKeys(target, model, [{ field, path }]).collections !== model.collections;
+  removeFromKeys(target, model, [{ field, path }]).collections !== model.collections;
 
 const holdsReference = (field: Field): boolean => isReference(field) || (field.properties ?? []).some(holdsReference);
 

@@ -3,7 +3,7 @@ import type { Id } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
 import type { ErdLayout } from '../../../model/layout.ts';
 import { checkChangedNames } from '../../../modelling/checks/checkChangedNames.ts';
-import { settleLinks } from '../../../modelling/edits/settleLinks.ts';
+import { repairLinks } from '../../../modelling/edits/repairLinks.ts';
 import { withNested, withOrphans } from '../../../modelling/entities/membership.ts';
 import { relationshipsOf } from '../../../modelling/relationships/relationshipsOf.ts';
 import { fitContainers } from '../diagramViews/fitContainers.ts';
@@ -31,7 +31,7 @@ export const removeObjects = (ids: readonly Id[]): Thunk =>
     dispatch(fitContainers());
     const target = getTarget(getState());
     const rest = keepContainerColors(withoutObjects(target, mainModel, gone), mainModel);
-    const linked = settleLinks({ target, model: rest }, mainModel);
+    const linked = repairLinks({ target, model: rest }, mainModel);
     dispatch(modelReplaced({ model: checkChangedNames({ target, model: linked }, mainModel) }));
     dispatch(changeLayout((now) => withoutBoxes(now, gone)));
     dispatch(fitContainers());

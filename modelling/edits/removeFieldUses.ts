@@ -16,12 +16,12 @@ import { withRelationships } from '../relationships/fieldLinks.ts';
 import { changeShownItem } from './shownItems.ts';
 
 /** Takes fields, and all below them, out of the keys and indexes of their entities and of containers. */
-export const forgetInKeys = (target: TargetConfigs, model: Model, fields: readonly FieldAtPath[]): Model => {
+export const removeFromKeys = (target: TargetConfigs, model: Model, fields: readonly FieldAtPath[]): Model => {
   const isGone = createLossTest(fields.map(({ path }) => path));
-  const forget = (ids: ReadonlySet<Id>) => (row: KeyRow) =>
+  const removeRowsOf = (ids: ReadonlySet<Id>) => (row: KeyRow) =>
     ids.has(row.keyId ?? '') || (row.path && isGone(row.path)) ? undefined : row;
   const byOwner = Map.groupBy(fields, ({ path: [ownerId = ''] }) => ownerId);
-  const forgetOwn = (entity: Entity): Entity => {
+  const removeFromEntity = (entity: Entity): Entity => {
     const lost = byOwner.get(entity.id) ?? [];
     const lostIds = listIds(lost);
     const shownFields = resolveEntityReferenceDiff({ model, reference: entity })?.properties;
@@ -39,7 +39,7 @@ export const forgetInKeys = (target: TargetConfigs, model: Model, fields: readon
       const keyIds = [...getKeyLinksOf(target, shown).keys()];
       const kept = new Set(keyIds.filter((id) => !isLost(id)));
       const ids = new Set([...lostIds, ...keyIds].filter((id) => !kept.has(id)));
-      const change = forget(ids);
+      const change = removeRowsOf(ids);
       return mapPropertiesWithDefinitions(
         removeFromCompositeKeys(target, shown as Entity, ids),
         <Item extends TreeItem>(item: Item) =>
@@ -47,12 +47,12 @@ export const forgetInKeys = (target: TargetConfigs, model: Model, fields: readon
       );
     }) as Entity;
   };
-  const change = forget(listIds(fields));
+  const change = removeRowsOf(listIds(fields));
   const { collections, buckets } = model;
 
   return {
     ...model,
-    ...(collections && { collections: changeByIds(collections, new Set(byOwner.keys()), forgetOwn) }),
+    ...(collections && { collections: changeByIds(collections, new Set(byOwner.keys()), removeFromEntity) }),
     ...(buckets && { buckets: mapList(buckets, (item) => mapKeyRows({ target, item, category: 'bucket', change })) }),
   };
 };
@@ -75,11 +75,11 @@ export interface FieldAtPath {
  * Takes fields, and all below them, out of relationships, each with the one that it is paired with. A relationship that
  * joins nothing any more is removed.
  */
-export const forgetInRelationships = (model: Model, paths: readonly IdPath[]): Model =>
-  forgetEnds(model, new Set(paths.map(([ownerId = '']) => ownerId)), createLossTest(paths));
+export const removeFromRelationships = (model: Model, paths: readonly IdPath[]): Model =>
+  removeLostEnds(model, new Set(paths.map(([ownerId = '']) => ownerId)), createLossTest(paths));
 
 /** The same for whichever fields of these entities are gone. */
-export const forgetEnds = (model: Model, ownerIds: Iterable<Id>, isGone: (end: IdPath) => boolean): Model => {
+export const removeLostEnds = (model: Model, ownerIds: Iterable<Id>, isGone: (end: IdPath) => boolean): Model => {
   const joined = [...ownerIds].flatMap((id) => relationshipsOf(model, id));
   const affected = new Set(joined.filter((each) => getEnds(each).some(isGone)));
   if (affected.size === 0) return model;
@@ -112,7 +112,7 @@ const withoutPairs = (
 };
 
 /** What views show of fields goes with them. */
-export const forgetInViews = (model: Model, paths: readonly IdPath[]): Model => {
+export const removeFromViews = (model: Model, paths: readonly IdPath[]): Model => {
   const { views } = model;
   const isLost = createLossTest(paths);
   const changed = mapList(views ?? [], (view) => withoutShownFields(view, isLost));

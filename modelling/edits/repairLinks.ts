@@ -9,16 +9,16 @@ import { textOf, withChanges } from '../../model/objects.ts';
 import { getItemById, indexFields } from '../fieldIndex.ts';
 import { getKeyLinksOf, type KeyRow, mapKeyRows } from '../keys/keyLinks.ts';
 import { isReference, isThere } from '../navigation.ts';
-import { noteAllUsers } from '../references/noteAllUsers.ts';
+import { updateAllDefinitionRefs } from '../references/updateAllDefinitionRefs.ts';
 import { isReferenceToPolyglot } from '../references/referenceKinds.ts';
 import { getShownIds } from '../references/shownIds.ts';
 import { getEntityIdsAffectedByDefinition } from '../references/usage.ts';
 import { linkFields, withRelationships } from '../relationships/fieldLinks.ts';
 import { type ChangedTree, findChangedTrees } from './changedTrees.ts';
-import { forgetEnds, withoutShownFields } from './forgetFields.ts';
+import { removeLostEnds, withoutShownFields } from './removeFieldUses.ts';
 import type { ModelOfTarget } from './modelOfTarget.ts';
-import { noteUsers } from './noteUsers.ts';
-import { forgetInContainers } from './settleInContainer.ts';
+import { updateDefinitionRefs } from './updateDefinitionRefs.ts';
+import { cleanContainerKeys } from './fitToContainer.ts';
 import { changeShownItem } from './shownItems.ts';
 
 /**
@@ -26,11 +26,11 @@ import { changeShownItem } from './shownItems.ts';
  * the end of a relationship, a part of a key or a field of a view. Whatever the edit has neither kept nor led to a new
  * place is forgotten here, and definitions and fields learn who leads to them. It costs the trees that have changed.
  */
-export const settleLinks = (edited: ModelOfTarget, before: Model): Model =>
-  atOnce(settleLinksInSlices(edited, before, Infinity));
+export const repairLinks = (edited: ModelOfTarget, before: Model): Model =>
+  atOnce(repairLinksInSlices(edited, before, Infinity));
 
 /** The same where thousands of trees may have changed, as an import changes them. */
-export function* settleLinksInSlices(
+export function* repairLinksInSlices(
   { target, model: edited }: ModelOfTarget,
   before: Model,
   smallestPortion = usualPortion,
@@ -39,7 +39,7 @@ export function* settleLinksInSlices(
   if (trees.length === 0) return edited;
 
   yield;
-  const model = yield* noteUsers(edited, trees);
+  const model = yield* updateDefinitionRefs(edited, trees);
   yield;
   const getPath = ({ before: old, after, above }: ChangedTree): IdPath => [...above, (after ?? old)?.id ?? ''];
   const definitions = trees.filter(({ above }) => above.length > 0);
@@ -53,24 +53,27 @@ export function* settleLinksInSlices(
   if (joinsDefinitions) owners.add(model.id);
 
   yield;
-  const related = { target, model: joinsDefinitions ? forgetLostDefinitions(model) : model };
+  const related = { target, model: joinsDefinitions ? removeLostDefinitionEnds(model) : model };
   // Views may show what a definition has lost that no entity shows.
   return owners.size === 0
-    ? settleOwners(related, owners)
-    : yield* settleInPortions(related, { owners: [...owners], smallestPortion });
+    ? repairLinksOf(related, owners)
+    : yield* repairInPortions(related, { owners: [...owners], smallestPortion });
 }
 
 /** The same for entities and views that may show other fields than they did, for whatever reason. */
-const settleOwners = ({ target, model }: ModelOfTarget, owners: ReadonlySet<Id>): Model => {
+const repairLinksOf = ({ target, model }: ModelOfTarget, owners: ReadonlySet<Id>): Model => {
   const isLost = (path: IdPath | undefined): boolean =>
     path !== undefined && owners.has(path[0] ?? '') && !isThere(model, path);
-  const joined = forgetInContainers({ target, model: linkFields(forgetEnds(model, owners, isLost), owners) }, isLost);
+  const joined = cleanContainerKeys(
+    { target, model: linkFields(removeLostEnds(model, owners, isLost), owners) },
+    isLost,
+  );
 
   const { collections, views } = joined;
   return withChanges(joined, {
     collections:
       collections &&
-      mapList(collections, (entity) => (owners.has(entity.id) ? forgetKeys({ target, model }, entity) : entity)),
+      mapList(collections, (entity) => (owners.has(entity.id) ? removeLostKeys({ target, model }, entity) : entity)),
     views:
       views &&
       mapList(views, (view) => {
@@ -80,18 +83,18 @@ const settleOwners = ({ target, model }: ModelOfTarget, owners: ReadonlySet<Id>)
           (path) => isLost(path) || (path[0] === model.id && !isThere(model, path)),
         );
         const isTouched = kept !== view || owners.has(view.id) || owners.has(view.viewOn ?? '');
-        return isTouched ? forgetKeys({ target, model }, kept, 'view') : view;
+        return isTouched ? removeLostKeys({ target, model }, kept, 'view') : view;
       }),
   });
 };
 
 /** For thousands of them. Definitions learn from the whole model who leads to them. */
-export function* settleManyOwners(
+export function* repairLinksOfMany(
   given: ModelOfTarget,
   owners: readonly Id[],
   tell?: (fraction: number) => void,
 ): Sliced<Model> {
-  return noteAllUsers(yield* settleInPortions(given, { owners, tell }));
+  return updateAllDefinitionRefs(yield* repairInPortions(given, { owners, tell }));
 }
 
 interface Portions {
@@ -101,18 +104,18 @@ interface Portions {
 }
 
 /** Each portion costs a walk through the model's lists, so there are only so many. */
-function* settleInPortions(
+function* repairInPortions(
   { target, model }: ModelOfTarget,
   { owners, smallestPortion = usualPortion, tell }: Portions,
 ): Sliced<Model> {
   const size = Math.max(smallestPortion, Math.ceil(owners.length / mostPortions));
-  let settled = model;
+  let repaired = model;
   for (let start = 0; start < owners.length; start += size) {
     tell?.(start / owners.length);
-    settled = settleOwners({ target, model: settled }, new Set(owners.slice(start, start + size)));
+    repaired = repairLinksOf({ target, model: repaired }, new Set(owners.slice(start, start + size)));
     yield;
   }
-  return settled;
+  return repaired;
 }
 
 const usualPortion = 200;
@@ -127,7 +130,7 @@ const findShowing = (model: Model, definition: TreeItem | undefined): readonly I
     : [];
 
 /** A relationship goes with the definition that it begins or ends at, as it does with an entity. */
-const forgetLostDefinitions = (model: Model): Model =>
+const removeLostDefinitionEnds = (model: Model): Model =>
   withRelationships(
     model,
     without(model.relationships ?? [], ({ parentCollection, childCollection }) =>
@@ -151,7 +154,7 @@ const hasAnotherShape = ({ before, after }: Pick<ChangedTree, 'before' | 'after'
 
 const linkKeys = ['referenceDiff', 'definitionRefs', 'refIdPath'];
 
-const forgetKeys = <Item extends TreeItem>(
+const removeLostKeys = <Item extends TreeItem>(
   { target, model }: ModelOfTarget,
   item: Item,
   category: 'collection' | 'view' = 'collection',

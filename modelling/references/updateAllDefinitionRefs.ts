@@ -15,11 +15,11 @@ type DefinitionBlock = (typeof definitionBlocks)[number];
  * Lets every definition know the references that lead to it, and no others.
  * @param blocks those of the model that are meant; the definitions of its entities always are
  */
-export const noteAllUsers = (model: Model, blocks: readonly DefinitionBlock[] = definitionBlocks): Model =>
-  atOnce(noteAllUsersInSlices(model, blocks));
+export const updateAllDefinitionRefs = (model: Model, blocks: readonly DefinitionBlock[] = definitionBlocks): Model =>
+  atOnce(updateAllDefinitionRefsInSlices(model, blocks));
 
 /** The same for an import of thousands of definitions. */
-export function* noteAllUsersInSlices(
+export function* updateAllDefinitionRefsInSlices(
   model: Model,
   blocks: readonly DefinitionBlock[] = definitionBlocks,
 ): Sliced<Model> {

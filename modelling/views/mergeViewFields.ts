@@ -6,7 +6,7 @@ import { omit, pick } from '../../model/objects.ts';
  * A view's fields as its definition gives them now. Those that it had under the same name stay who they were, for
  * the keys that name them, and keep what a person has said about them.
  */
-export const keepFields = (before: readonly Field[] = [], fields: readonly Field[]): readonly Field[] => {
+export const mergeViewFields = (before: readonly Field[] = [], fields: readonly Field[]): readonly Field[] => {
   // One that is still there is found by its id: alternatives of a choice have no names, and two fields may share one.
   const known = new Map(
     before.flatMap((field, place) => (indexById(fields).has(field.id) ? [] : [[getKey(field, place), field] as const])),
@@ -19,7 +19,7 @@ export const keepFields = (before: readonly Field[] = [], fields: readonly Field
     known.delete(getKey(field, place));
     if (!old) return field;
 
-    const below = field.properties && { properties: keepFields(old.properties, field.properties) };
+    const below = field.properties && { properties: mergeViewFields(old.properties, field.properties) };
     return isSameContent(old, field)
       ? { ...(omit(old, lookupKeys) as Field), ...pick(field, lookupKeys), ...below }
       : { ...field, ...pick(old, notes), ...below };

@@ -11,7 +11,7 @@ import { changeItemsAt, type ChangeAt } from './changeItemAt.ts';
 import type { ChangedTree } from './changedTrees.ts';
 
 /** Lets each definition list exactly the references to it, as far as these trees have, or had, either. */
-export function* noteUsers(model: Model, trees: readonly ChangedTree[]): Sliced<Model> {
+export function* updateDefinitionRefs(model: Model, trees: readonly ChangedTree[]): Sliced<Model> {
   const definitions = new Map<string, IdPath>();
   const users = new Map<string, IdPath[]>();
   for (const { before, after, above } of trees) {

@@ -16,7 +16,7 @@ interface Move {
 }
 
 /** A field from another model, or from this one as it was, with the content of all definitions that this one doesn't have. */
-export const bringContent = (move: Move, field: Field, above: ReadonlySet<Id> = new Set()): Field => {
+export const replaceLostReferences = (move: Move, field: Field, above: ReadonlySet<Id> = new Set()): Field => {
   const { target, source, model } = move;
   const { ref = '' } = field;
   // In what it has otherwise than its definition, a reference may have further ones.
@@ -28,12 +28,13 @@ export const bringContent = (move: Move, field: Field, above: ReadonlySet<Id> = 
   if (isLost) {
     const content = convertReferenceToAttribute(target, field, source);
     // A definition may be a reference to another one, and that isn't here either.
-    if (!above.has(ref)) return bringContent(move, content, new Set([...above, ref]));
+    if (!above.has(ref)) return replaceLostReferences(move, content, new Set([...above, ref]));
     // One that contains itself has no end.
     return isReference(content)
       ? convertReferenceToAttributeByDefinition({ target, reference: field, definition: undefined })
       : omit(content, ['properties']);
   }
-  const properties = field.properties && mapList(field.properties, (child) => bringContent(move, child, above));
+  const properties =
+    field.properties && mapList(field.properties, (child) => replaceLostReferences(move, child, above));
   return properties === field.properties ? field : { ...field, properties };
 };

@@ -10,8 +10,8 @@ import { withContainerKeys } from './containerKeyFields.ts';
 import type { ModelOfTarget } from './modelOfTarget.ts';
 
 /** Entities and views that are in another container now have its keys, and nothing that they chose from the old one. */
-export const settleInContainer = ({ target, model: moved }: ModelOfTarget, ids: ReadonlySet<Id>): Model => {
-  const model = withContainerKeys({ target, model: forgetInContainers({ target, model: moved }) }, ids);
+export const fitToContainer = ({ target, model: moved }: ModelOfTarget, ids: ReadonlySet<Id>): Model => {
+  const model = withContainerKeys({ target, model: cleanContainerKeys({ target, model: moved }) }, ids);
   const clear = <Item extends TreeItem>(items: readonly Item[], category: 'collection' | 'view') =>
     mapList(items, (item) =>
       ids.has(item.id) ? clearBrokenPropertySourceReference({ target, model, item, category }) : item,
@@ -25,7 +25,7 @@ export const settleInContainer = ({ target, model: moved }: ModelOfTarget, ids: 
 };
 
 /** The keys and indexes of a container name fields of its own entities. Those that have left are no part of them. */
-export const forgetInContainers = (
+export const cleanContainerKeys = (
   { target, model }: ModelOfTarget,
   isLost: (path: IdPath) => boolean = () => false,
 ): Model => {

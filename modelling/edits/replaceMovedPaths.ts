@@ -10,7 +10,7 @@ import { relationshipsOf } from '../relationships/relationshipsOf.ts';
  * Lets everything that led to moved fields lead to where they are now. Of the entities, only those can name them that
  * the fields are in or were in, and those that relationships join with these: a move doesn't cost the whole model.
  */
-export const followMoves = (target: TargetConfigs, model: Model, moves: readonly PathChange[]): Model => {
+export const replaceMovedPaths = (target: TargetConfigs, model: Model, moves: readonly PathChange[]): Model => {
   if (moves.length === 0) return model;
 
   const { collections = [], relationships } = model;
@@ -23,15 +23,15 @@ export const followMoves = (target: TargetConfigs, model: Model, moves: readonly
     ...owners,
     ...joined.flatMap(({ parentCollection, childCollection }) => [parentCollection, childCollection]),
   ]);
-  const followed = replaceFieldPaths(
+  const rewritten = replaceFieldPaths(
     target,
     { ...model, collections: collections.filter(({ id }) => affected.has(id)), relationships: joined },
     moves,
   );
   return {
-    ...followed,
-    collections: withChanged(collections, followed.collections),
-    ...(relationships && { relationships: withChanged(relationships, followed.relationships) }),
+    ...rewritten,
+    collections: withChanged(collections, rewritten.collections),
+    ...(relationships && { relationships: withChanged(relationships, rewritten.relationships) }),
   };
 };
 
