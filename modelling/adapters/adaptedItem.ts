@@ -7,7 +7,10 @@ export interface AdaptedItem extends NamedItem {
   readonly [property: string]: unknown;
 }
 
-/** The ids of the fields that names lead over, as far as they go. Items of arrays are named by their place. */
+/**
+ * The ids of the fields along a path of names, up to the first name that isn't found. Items of arrays are named by
+ * their place.
+ */
 export const findFieldPathByNamePath = (
   fields: readonly AdaptedItem[] | undefined,
   [name, ...rest]: readonly (string | number)[],

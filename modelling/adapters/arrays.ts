@@ -5,7 +5,7 @@ import { omit } from '../../model/objects.ts';
 import { typeOf } from '../fieldTypes/fieldTypes.ts';
 import { getArrayItem, getFieldByType } from '../items/newFields.ts';
 
-/** The ids of the items come out the same each time a field is converted. */
+/** Makes ids of array items from the field's id, so that each conversion gives the same ones. */
 const arrayItemPrefix = 'arrayItem';
 
 /**
@@ -42,8 +42,8 @@ export const addArraysOnTop = ({
 };
 
 /**
- * The children of an item for formats that have no arrays, only fields that repeat: the items of an array take its
- * place. Nothing when the item has no children.
+ * The children of an item for formats that have no arrays, only fields that repeat: an array is replaced by its items.
+ * Undefined when the item has no children.
  */
 export const convertArraysToRepeatedFields = (item: Pick<Field, 'name' | 'properties'>): readonly Field[] | undefined =>
   item.properties?.flatMap((property, index) => {

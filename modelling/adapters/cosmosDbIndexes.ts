@@ -12,7 +12,10 @@ interface FieldLink {
 
 type Row = Readonly<Record<string, unknown>>;
 
-/** The indexes of a container as the indexing policy that the database has now. The last index decides its mode. */
+/**
+ * Replaces the indexes of a container by the indexing policy that the database has now. The last index decides its
+ * mode.
+ */
 export const convertCosmosDbIndexes = (entity: AdaptedItem): AdaptedItem => {
   const { indexes, ...others } = entity;
   if (!Array.isArray(indexes)) return entity;
@@ -38,7 +41,9 @@ export const convertCosmosDbIndexes = (entity: AdaptedItem): AdaptedItem => {
   };
 };
 
-/** What an index says about its path. The rest belongs to the policy now, or to the index as a whole. */
+/**
+ * The properties of an index that belong to its path. All others belong to the policy now, or to the index as a whole.
+ */
 const getIncludedPath = (index: Row): Row =>
   omit(index, ['id', 'mode', 'automatic', 'indexExcludedPath', 'isActivated']);
 
@@ -55,7 +60,7 @@ const uniqueExcludedPaths = (rows: readonly Row[]): readonly Row[] => {
   return [...new Map(named.toReversed().map((row) => [row['indexExcludedPath'], row])).values()].toReversed();
 };
 
-/** The indexes of a collection of the database's MongoDB interface. Those on the same fields are one. */
+/** The indexes of a collection of the database's MongoDB interface. Indexes on the same fields are joined. */
 export const convertCosmosMongoDbIndexes = (entity: AdaptedItem): AdaptedItem => {
   const { indexes } = entity;
   if (!Array.isArray(indexes)) return entity;
@@ -74,7 +79,7 @@ interface MongoDbIndex extends Row {
 
 const convertMongoDbIndex = (entity: AdaptedItem, { kind, indexIncludedPath }: Row): MongoDbIndex => {
   const steps = String(indexIncludedPath ?? '').split('/');
-  // These two only say that a value, or its type, is meant.
+  // These two steps only say that a value, or its type, is indexed.
   const path = steps.filter((step) => step !== '"$v"' && step !== '"$t"').join('/');
   const links = convertPathToFieldLink(entity, path);
   const isWholeDocument = links[0]?.name === '/*';
@@ -92,7 +97,7 @@ const getIndexType = (path: string): string => {
   return path.endsWith('/*') ? 'Wildcard' : 'Single Field';
 };
 
-/** A text may name several fields: "/address/city/?,/name/?". What stands behind them says how far the index goes. */
+/** A text may name several fields: "/address/city/?,/name/?". Its ending says how far the index goes. */
 const convertPathToFieldLink = ({ properties }: AdaptedItem, text: unknown): readonly FieldLink[] =>
   (typeof text === 'string' ? text.split(',') : [])
     .map((part) => part.trim())

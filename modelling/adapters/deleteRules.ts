@@ -4,7 +4,7 @@ import { isRecord, omit, setByKeys } from '../../model/objects.ts';
 
 type Values = Readonly<Record<string, unknown>>;
 
-/** Applies one rule. An item that the rule doesn't mean comes back as it is. */
+/** Applies one rule. An item that doesn't match it is returned unchanged. */
 export const deleteByAdapter = <Item extends object>(rule: DeleteRule, item: Item): Item => {
   if ('type' in rule) return rule.type === 'MakeSingleType' ? makeSingleType(item) : item;
 
@@ -20,7 +20,7 @@ export const deleteByAdapter = <Item extends object>(rule: DeleteRule, item: Ite
     : item;
 };
 
-/** Takes a value away wherever a dotted path leads to it. A step into a list leads into all of its elements. */
+/** Deletes a value wherever a dotted path leads to it. A step into a list leads into all of its elements. */
 export const deleteByPath = <Owner extends object>(path: string, value: unknown, owner: Owner): Owner =>
   deleteAt(path.split('.'), value, owner) as Owner;
 
@@ -41,6 +41,6 @@ const makeSingleType = <Item extends object>(item: Item): Item => {
   const { type, multipleTypes } = item as Values;
   if (type !== 'multiple' || !Array.isArray(multipleTypes) || multipleTypes.length !== 1) return item;
 
-  // The field stays who it is.
+  // The field keeps its id.
   return { ...omit(item, ['multipleTypes']), ...omit(multipleTypes[0] as Values, ['id']) };
 };

@@ -18,8 +18,9 @@ interface Migration {
 }
 
 /**
- * A model in the words of another draft of JSON Schema. What the draft says otherwise is rewritten, and what it can't
- * say is dropped: nobody would see it any more, but scripts would still have it. The same model when all fits.
+ * Converts a model to another draft of JSON Schema. Properties that the draft writes differently are rewritten, and
+ * those that it lacks are removed, since scripts would still write what the window doesn't show any more. The same
+ * model is returned when nothing changes.
  */
 export const migrateJsonSchemaSpec = ({ target, model, draft }: Migration): Model => {
   const dropUnknown = <Item extends TreeItem>(item: Item, category: 'collection' | 'field'): Item => {
@@ -53,7 +54,7 @@ const getDraftsByKeyword = memoize((descriptors: readonly PropertyDescriptor[]) 
 const isUnknown = (variants: readonly Variant[] | undefined, value: unknown, draft: JsonSchemaDraft): boolean => {
   if (!variants) return false;
   const variant = variants.find(({ drafts }) => drafts.includes(draft));
-  // A value that no draft offers is the person's own, and any draft lets it pass.
+  // A value that no draft offers was entered by hand, and is kept in any draft.
   return !variant || (!offers(variant, value) && variants.some((other) => offers(other, value)));
 };
 
@@ -78,7 +79,7 @@ const bounds = [
   { limit: 'maximum', exclusive: 'exclusiveMaximum', isTighter: (value: number, other: number) => value <= other },
 ] as const;
 
-/** The oldest draft only marks a limit as exclusive. Of two limits, the tighter one says it all. */
+/** The oldest draft only marks a limit as exclusive, so the tighter one of two limits is enough. */
 const joinBounds = (values: Values): Values =>
   Object.assign(
     {},

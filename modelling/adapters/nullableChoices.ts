@@ -4,9 +4,10 @@ import { omit, pick } from '../../model/objects.ts';
 import { isChoice } from '../fieldTypes/fieldTypes.ts';
 import { getField, getSubschema } from '../items/newFields.ts';
 
-// A plugin may say "or null" by a flag on a field, or by an alternative of a choice. Some have changed their minds.
+// Plugins say "or null" by a flag on a field or by an alternative of a choice, and some have changed from one to the
+// other.
 
-/** From the flag to an alternative, for each name that has none yet. */
+/** Replaces the flag by an alternative, for each name that has none yet. */
 export const removeNullAllowedInChoices = (choice: Field, target: TargetConfigs): Field => {
   if (!isChoice(choice)) return choice;
 
@@ -28,7 +29,7 @@ export const removeNullAllowedInChoices = (choice: Field, target: TargetConfigs)
   return { ...cleaned, properties: [...added, ...(cleaned.properties ?? [])] };
 };
 
-/** From the flag to a default of null. */
+/** Replaces the flag by a default of null. */
 export const removeNullAllowedFromChoice = (choice: Field): Field => {
   const fields = [choice, ...listAlternatives(choice)];
   if (!fields.some((field) => 'nullAllowed' in field)) return choice;
@@ -45,7 +46,7 @@ const addDefaultNull = (field: Field): Field => ({
   ...(field.nullAllowed === true && { default: null }),
 });
 
-/** From an alternative to the flag. A choice that has one field left becomes that field. */
+/** Replaces the alternative by the flag. A choice that has one field left becomes that field. */
 export const removeNullFromOneOfChoice = (choice: Field): Field => {
   if (choice.choice !== 'oneOf' || !listAlternatives(choice).some(isNull)) return choice;
 

@@ -6,14 +6,15 @@ import { ownValue } from '../../model/objects.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { migrateJsonSchemaSpec } from './jsonSchemaDraft.ts';
 
-// Some properties of a model bind all its items, such as its draft of JSON Schema. Their descriptors name adapters.
+// Some properties of a model, such as its draft of JSON Schema, decide how all its items are stored. Their descriptors
+// name adapters.
 
 interface ModelValue {
   readonly fieldKeyword: string;
   readonly value?: unknown;
 }
 
-/** The items of `model` as the properties of `ruling` want them. */
+/** Adapts the items of `model` to the properties of `ruling`. */
 export const adaptModelByCurrentModelAdapters = ({ target, model }: ModelOfTarget, ruling: Model): Model =>
   target.dbLevelConfigJSON
     .flatMap(({ structure }) => structure.filter(({ adapters }) => adapters))
@@ -23,7 +24,7 @@ export const adaptModelByCurrentModelAdapters = ({ target, model }: ModelOfTarge
       model,
     );
 
-/** The items of the model as they have to be with this value. The property itself stays as it is. */
+/** Adapts the items of the model to a new value of such a property. The property itself isn't changed here. */
 export const adaptToValue = ({ target, model }: ModelOfTarget, change: ModelValue): Model =>
   findAdapters({ target, model }, change).reduce(
     (adapted, adapt) => adapt({ target, model: adapted }, change.value),
@@ -44,7 +45,7 @@ export const findAdapters = (
 
 type Adapter = (source: ModelOfTarget, value: unknown) => Model;
 
-/** By the names that descriptors give them. */
+/** The adapters, by the names that descriptors give them. */
 const modelAdapters: Readonly<Record<string, Adapter>> = {
   migrateJsonSchemaSpec: (source, value) => migrateJsonSchemaSpec({ ...source, draft: value as JsonSchemaDraft }),
 };

@@ -32,13 +32,13 @@ import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 interface Update {
   readonly target: TargetConfigs;
   readonly model: Model;
-  /** Hears of a version whose rules failed. The model goes on without them. */
+  /** Called for each version whose rules failed. The model goes on without them. */
   readonly onFailure?: (error: unknown) => void;
 }
 
 /**
- * Brings a model to the version of its target's plugin. One that names no version is older than all. The same model
- * when nothing had to change.
+ * Updates a model to the version of its target's plugin. A model without a version counts as older than all. The same
+ * model is returned when nothing had to change.
  */
 export const updateModel = ({ target, model, onFailure }: Update): Model => {
   const { versions = [], adapter = {} } = target.adapterConfigJSON ?? {};
@@ -60,8 +60,8 @@ export const updateModel = ({ target, model, onFailure }: Update): Model => {
 };
 
 /**
- * A field names its type and the family of that, and a rule sets one property at a time. So a rule only has to name the
- * new type, in either place: the other follows, and the field gets what that type begins with and it lacks.
+ * A field has a type and the family of that type, while a rule sets one property at a time. So a rule only has to set
+ * the new type, in either property: the other one is set here, with the defaults of the type that the field lacks.
  */
 const followTypes = ({ target, model }: ModelOfTarget, before: Model): Model => {
   if (model === before) return model;
@@ -102,7 +102,7 @@ interface Surroundings {
 
 type ApplyRule<Rule> = <Item extends object>(item: Item, rule: Rule, surroundings: Surroundings) => Item;
 
-/** Level by level: the fields are those that the rules for entities have left. */
+/** Applies the rules level by level, each to what the level above has left. */
 const applyRules = <Rule>(model: Model, rules: RulesByLevel<Rule> = {}, apply: ApplyRule<Rule>): Model => {
   const changeBy =
     (level: AdapterLevel, around: Model) =>
@@ -142,7 +142,7 @@ const modifyProperties =
   (target: TargetConfigs): ApplyRule<ModifyRule> =>
   (item, rule, context) => {
     const { from, to, convert, parent: ofParent } = rule;
-    // People write these rules: one without a condition would change every item.
+    // Rules are written by hand: one without a condition would change every item.
     if (typeof from !== 'object' || !from || !(isRecord(to) || convert)) return item;
     if (ofParent && !meets(context.parent, ofParent, context)) return item;
     if (!meets(item, from, context)) return item;
@@ -175,7 +175,7 @@ const conversions: Readonly<Record<ItemConversion, (item: AdaptedItem & Field, t
 const readValue = (value: unknown, item: object): unknown =>
   isRecord(value) && typeof value['source'] === 'string' ? readSource(item, value['source']) : value;
 
-/** A key, or keys as in "storage.files[0]". */
+/** Reads the value under a key, or along keys as in "storage.files[0]". */
 const readSource = (item: object, source: string): unknown =>
   (source in item ? [source] : source.split(/[.[\]]+/).filter(Boolean)).reduce<unknown>(
     (owner, key) => Reflect.get(Object(owner), key),

@@ -20,17 +20,19 @@ import { joinSchemas } from './schemaRelationships.ts';
 
 export interface ApiSource {
   readonly file: ExternalModel;
-  /** Views and the edges of a graph, too. */
+  /** The entities of the model, and also its views and the edges of a graph. */
   readonly entities: readonly TreeItem[];
-  /** They join the schemas of their entities. */
+  /** The relationships of these entities, which the schemas get as well. */
   readonly relationships?: readonly RelationshipRecord[] | undefined;
-  /** How the API names the model, where its schemas are to follow that. Without it, they are copies. */
+  /**
+   * The path by which the API refers to the model, when its schemas are to be references. Without it, they are copies.
+   */
   readonly link?: FileLink | undefined;
 }
 
 /**
- * An empty model of an API target, or a template, with a schema for each entity. What the template has for "entity"
- * and "entities" is there once for each of them.
+ * An API model with a schema for each entity, made from an empty model or from a template. Whatever the template has
+ * for "entity" and "entities" is repeated for each of them.
  */
 export const createApiModel = ({ target, model: template }: ModelOfTarget, source: ApiSource): Model => {
   const { model, schemas } = addSchemas({ target, model: template }, source);

@@ -26,7 +26,7 @@ export interface PlacedSchema {
 }
 
 /**
- * What a template has for "entity" and "entities", once for each schema, in place of that.
+ * Repeats what a template has for "entity" and "entities" once for each schema.
  * @param model the template with the schemas among its definitions
  */
 export const fillTemplate = (
@@ -61,7 +61,9 @@ export const fillTemplate = (
 
 type User = ReturnType<typeof findAllDefinitionsWithReference>[number];
 
-/** The definitions that show one, also through others: a list of pages of entities differs for each entity, too. */
+/**
+ * The definitions that show this one, also through others: a list of pages of entities differs for each entity, too.
+ */
 const findAllUsers = (definitionId: Id, template: Model): readonly User[] => {
   const users = new Map<Id, User>();
   const ids = new Set([definitionId]);
@@ -80,16 +82,16 @@ interface Sharing extends Pick<ModelOfTarget, 'target'> {
   readonly entityDefinitionId: Id;
   /** The definitions that refer to that one. */
   readonly users: readonly User[];
-  /** Of the containers that are repeated. */
+  /** The ids of the containers that are repeated. */
   readonly ids: readonly Id[];
 }
 
-/** What one schema gets of the template. */
+/** The copies of the template's parts that one schema gets. */
 interface Share {
   readonly buckets: readonly Container[];
   readonly collections: readonly Entity[];
   readonly relationships: readonly RelationshipRecord[];
-  /** In the order of the users. */
+  /** The copied definitions, in the order of the users. */
   readonly definitions: readonly Field[];
 }
 
@@ -109,7 +111,7 @@ const createShare = ({ target, template, entityDefinitionId, users, ids }: Shari
   const redirect = <Item extends TreeItem>(item: Item): Item =>
     redirections.reduce((changed, each) => updateReferences(changed, { ...each, entityName }), item);
 
-  // Into the template, not into what has grown of it: each copy costs the same, however many there are.
+  // Each copy is made in the template itself: in the growing model, each would cost more than the one before.
   const { model: grown, idMap } = copyObjects({ target, source: template, model: template, ids });
   const getCopies = <Item extends TreeItem>(originals: readonly Item[] = [], all: readonly Item[] = []) =>
     originals.flatMap((original) => {
@@ -132,7 +134,7 @@ const getNames = (original: TreeItem, entityName: string): object =>
     }),
   );
 
-/** What has no part in the template may refer to its definitions all the same: then those stay. */
+/** Parts of the API that aren't repeated may still refer to the template's definitions, which stay in that case. */
 const withSuccessors = (model: Model, successors: ReadonlyMap<Id, readonly Field[]>, staying: readonly Entity[]) => {
   const isKept = staying.some((entity) =>
     findAllReferences(entity).some(({ reference }) => successors.has(reference.ref ?? '')),

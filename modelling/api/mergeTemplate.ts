@@ -12,7 +12,7 @@ import { getStructureDefinitionsIdMap, mergeDefinitions } from '../references/de
 import { updateAllDefinitionRefs } from '../references/updateAllDefinitionRefs.ts';
 import { type ApiSource, createApiModel } from './apiModel.ts';
 
-/** An API model with what a template gives for these entities. What it has itself stays, also from an earlier time. */
+/** Adds to an API model what a template gives for these entities. What the model has already stays as it is. */
 export const mergeApiModelIntoModel = (
   { target, model }: ModelOfTarget,
   { template: given, ...source }: ApiSource & { readonly template: Model },
@@ -48,7 +48,7 @@ export const mergeApiModelIntoModel = (
   });
 };
 
-/** Blocks, structures and definitions of one name are the model's. */
+/** Gives blocks, structures and definitions the ids of those that have the same names in the model. */
 const pairWithModel = (template: Model, model: Model) => {
   const list = ({ definitions }: Model) =>
     getNonStructureDefinitionsWithPath(definitions?.properties).map(({ item, path }) => ({
@@ -74,7 +74,7 @@ const join = <Item extends TreeItem>(own: readonly Item[] = [], others: readonly
   ...others.filter(({ id }) => !indexById(own).has(id)),
 ];
 
-/** What the template says about the API as a whole, where the model says nothing. */
+/** What the template says about the API as a whole, for the properties that are empty in the model. */
 const getApiModelSchemaProperties = ({ target, model }: ModelOfTarget, template: Model): Values => {
   const keywords = (getModelLevel(target)[0]?.structure ?? []).flatMap(({ fieldKeyword }) => fieldKeyword ?? []);
   const ofApi = keywords.filter((keyword) => !commonDetails.has(keyword));

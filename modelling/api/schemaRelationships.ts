@@ -5,15 +5,18 @@ import { omit } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { getItemByPath, isReference } from '../navigation.ts';
 
-/** What an entity has become in an API model. */
+/** The schema of an entity in an API model. */
 export interface Schema {
   readonly id: Id;
-  /** Where its fields stand: below itself, or below the external definition that it refers to. */
+  /** The path of the item that holds its fields: the schema itself, or the external definition that it refers to. */
   readonly path: IdPath;
   readonly content: TreeItem;
 }
 
-/** A relationship between the schemas of its entities. Nothing when one of them, or one of its fields, isn't there. */
+/**
+ * A relationship between the schemas of its entities. Undefined when one of them, or one of the joined fields, isn't
+ * there.
+ */
 export const joinSchemas = (
   relationship: RelationshipRecord,
   { source, schemas }: { readonly source: Model; readonly schemas: ReadonlyMap<Id | undefined, Schema> },
@@ -37,7 +40,10 @@ export const joinSchemas = (
   };
 };
 
-/** A schema has the fields of its entity under their names, and the content of definitions in place of references. */
+/**
+ * The path of a field in the schema of its entity. The schema has the fields under the same names, and the content of
+ * definitions in place of references.
+ */
 const follow = (source: Model, path: IdPath, schema: Schema): IdPath | undefined => {
   const ids = [...schema.path];
   let copy: TreeItem | undefined = schema.content;

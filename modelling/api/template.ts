@@ -11,11 +11,11 @@ import { findAllReferences } from '../references/allReferences.ts';
 import { getNonStructureDefinitionsWithPath } from '../references/definitions.ts';
 import { findSourceDefinitions } from '../references/definitionSources.ts';
 
-/** What a template of an API has once, and the API made of it has for each entity. */
+/** The parts of a template that are repeated for each entity of the API. */
 export interface TemplateData {
   readonly buckets: readonly Container[];
   readonly collections: readonly Entity[];
-  /** It stands in for each entity's schema. */
+  /** The definition that is replaced by each entity's schema. */
   readonly definition: Field | undefined;
 }
 
@@ -32,7 +32,7 @@ export const getTemplateData = ({ target, model }: ModelOfTarget): TemplateData 
   };
 };
 
-/** Why a model is no template. */
+/** The reason why a model can't be used as a template, if there is one. */
 export const validateTemplate = (template: ModelOfTarget): TextKey | undefined => {
   const { buckets, collections, definition } = getTemplateData(template);
   if (!definition) return 'MODAL_WINDOW___ERROR_API_SCHEMA_TEMPLATE_IS_NOT_VALID_SCHEMA';
@@ -59,7 +59,7 @@ export interface Redirection {
   readonly entityDefinitionId: Id;
   readonly targetDefinitionPath: IdPath;
   readonly targetDefinitionName: string;
-  /** Takes the place of the word "entity" in names. The name of the definition when left out. */
+  /** Replaces the word "entity" in names. Without it, the name of the definition is used. */
   readonly entityName?: string;
 }
 

@@ -17,7 +17,7 @@ import { isReferenceToPolyglot } from '../references/referenceKinds.ts';
 import { checkNames } from './checkNames.ts';
 import { hasGivenNames, ignoresCase } from './namesInDatabase.ts';
 
-/** Marks the names of a whole model: somebody may have edited its file by hand, or under other rules. */
+/** Marks wrong names in a whole model: its file may have been edited by hand, or under other rules. */
 export const checkAllNames = (target: TargetConfigs, model: Model): Model => atOnce(checkNamesInSlices(target, model));
 
 export function* checkNamesInSlices(target: TargetConfigs, model: Model): Sliced<Model> {
@@ -33,7 +33,7 @@ export function* checkNamesInSlices(target: TargetConfigs, model: Model): Sliced
   return yield* checkNamesOfObjectsInSlices(target, checked);
 }
 
-/** All but the fields of entities and views, which are the many. */
+/** Checks all names but those of the fields of entities and views, which take most of the time. */
 export const checkNamesOfObjects = (target: TargetConfigs, model: Model): Model =>
   atOnce(checkNamesOfObjectsInSlices(target, model));
 
@@ -56,7 +56,7 @@ export function* checkNamesOfObjectsInSlices(target: TargetConfigs, model: Model
   });
 }
 
-/** Names must differ within a container. To be in none is written as an empty text, or not at all. */
+/** Names must differ within a container. Items outside of containers have an empty id, or none at all. */
 export const getContainerId = ({ bucketId }: Readonly<Record<string, unknown>>): string => textOf(bucketId) ?? '';
 
 export const checkNamesBelow = <Owner extends TreeItem>(target: TargetConfigs, model: Model, owner: Owner): Owner => {
@@ -71,7 +71,7 @@ const createListChecks = (target: TargetConfigs, model: Model): ListChecks => ({
 });
 
 interface ListChecks extends ModelOfTarget {
-  /** For fields that show what another model defines, with differences. */
+  /** Checks fields that show what another model defines, with differences. */
   readonly checkReference: <Item extends TreeItem>(item: Item) => Item;
 }
 
@@ -95,13 +95,15 @@ const createChildCheck = ({ target, model, checkReference }: ListChecks): Change
   return checkChildren;
 };
 
-/** Versions of a model share most of their fields, which are checked once. */
+/** Versions of a model share most of their fields, so each list of fields is checked once. */
 const checkFieldNames = memoizeWith(
   (siblings: readonly Field[], target: TargetConfigs, model: Model, isWithoutCase: boolean) =>
     checkNames({ target, model, category: 'field', siblings, isWithoutCase }),
 );
 
-/** What a model says of itself, which rules may ask for. Where it is the same in another version, it is one object. */
+/**
+ * The model's own properties, which rules may ask for. Versions of the model with the same properties share one object.
+ */
 const getSurroundings = memoize((model: Model): Model => {
   const own = omit(model, [...itemLists, ...definitionBlocks]);
   if (!isEqual(own, lastSurroundings)) lastSurroundings = own;
@@ -110,20 +112,24 @@ const getSurroundings = memoize((model: Model): Model => {
 
 let lastSurroundings = {} as Model;
 
-/** A field of its own may be called like one that the other model has, or gets later. The marks are differences. */
+/**
+ * Checks the fields that a reference shows. A field that was added here may have the name of one that the definition
+ * has, or gets later. The marks are stored as differences.
+ */
 const checkShownNames = <Owner extends TreeItem>(target: TargetConfigs, model: Model, reference: Owner): Owner => {
   const definition = getDefinitionByReferenceWithoutReferenceDiffResolving(reference, model);
   if (!definition || isReference(definition)) return reference;
 
   let { referenceDiff: difference = {} } = reference;
   const shown = resolveDiffOfTree(definition, difference);
-  // References in there have differences of their own, which aren't this one's to mark. They may lead round in a circle.
+  // References inside of the definition have their own differences, and aren't checked here. They may also lead to each
+  // other in circles.
   const checked = checkLists({ target, model, checkReference: (item) => item }, shown);
   if (checked === shown) return reference;
 
   for (const { field, path } of indexFields(checked).values()) {
     const { error } = field;
-    // A field that was made a reference here doesn't show the children that it has in the definition.
+    // A field that was made a reference here hides the children that it has in the definition.
     const isHidden = (): boolean => path.slice(1, -1).some((id) => isReference(findFieldById(shown, id)));
     if (error === findFieldById(shown, field.id)?.error || isHidden()) continue;
     const update = <Entry extends ReferenceDiff>(entry: Entry): Entry =>

@@ -10,7 +10,7 @@ import { checkNamesBelow, getContainerId } from './checkAllNames.ts';
 import { checkNames } from './checkNames.ts';
 import { hasGivenNames, ignoresCase } from './namesInDatabase.ts';
 
-/** Judges the names in every list of fields that an edit has changed, wherever that has reached. */
+/** Checks the names in every list of fields that an edit has changed, also through references. */
 export const checkChangedNames = ({ target, model }: ModelOfTarget, before: Model): Model => {
   const users = findUsersOfChangedCopies(model, before);
   const checkItem = <Item extends TreeItem>(item: Item, old: TreeItem | undefined): Item => {
@@ -51,7 +51,10 @@ export const checkChangedNames = ({ target, model }: ModelOfTarget, before: Mode
   });
 };
 
-/** Entities, views and blocks of definitions. A field that they added below a reference may have a namesake there now. */
+/**
+ * The entities, views and blocks of definitions that refer to changed copies. A field that they added below a reference
+ * may have the name of a new field there.
+ */
 const findUsersOfChangedCopies = (model: Model, before: Model): ReadonlySet<Id | undefined> => {
   const [copies = [], old] = [model, before].map(({ externalDefinitions }) => externalDefinitions?.properties);
   if (!old || copies === old) return new Set();

@@ -7,7 +7,7 @@ import { getNameValidationError, type NamedCategory } from '../names/nameErrors.
 import { getMark, mergeErrors } from './itemErrors.ts';
 import { getKeyInDatabase, ignoresCase, isNameless } from './namesInDatabase.ts';
 
-/** What is wrong with a name that a sibling has too. */
+/** The mark of a name that a sibling has as well. */
 export const duplicateMark = 'duplicate';
 
 interface NameChecks<Item> {
@@ -15,11 +15,11 @@ interface NameChecks<Item> {
   readonly model: Model;
   readonly category: NamedCategory;
   readonly siblings: readonly Item[];
-  /** Whether the database takes `Note` and `NOTE` for the same. Of fields, their owner decides it. */
+  /** Whether the database takes `Note` and `NOTE` for the same name. For fields, this depends on their owner. */
   readonly isWithoutCase?: boolean;
   /** Names may repeat between groups: tables of two schemas are often called alike. */
   readonly groupOf?: (item: Item) => string | undefined;
-  /** The items whose names an edit changed. Those of all others were judged before. All items when left out. */
+  /** The items whose names an edit changed; the others keep their marks. All items when left out. */
   readonly changedIds?: ReadonlySet<Id> | undefined;
 }
 
@@ -59,8 +59,8 @@ export const checkNames = <Item extends AnyItem>({
 };
 
 /**
- * Tells which names stand more than once in their group. An edit asks this of thousands of siblings, so no texts are
- * made for it where letters count as they are.
+ * Finds the names that stand more than once in their group. An edit checks thousands of siblings, so no keys are built
+ * where upper and lower case count as different.
  */
 const findRepeated = <Item extends AnyItem>(
   siblings: readonly Item[],
@@ -85,10 +85,10 @@ interface NameCheck extends Omit<NameChecks<AnyItem>, 'siblings' | 'isWithoutCas
   readonly keyword: string;
 }
 
-/** Rules are about the name that the database gets: the technical one, or the business name where there is no other. */
+/** Rules apply to the name that the database gets: the technical one, or the business name where there is no other. */
 const checkName = ({ target, model, category, item, keyword }: NameCheck): boolean | string => {
   if ((keyword === 'code') !== Boolean(item.code) || isNameless(item)) return false;
-  // Nobody could tell it from others in the tree, or refer to it.
+  // An item without a name couldn't be told from others in the tree, or referred to.
   if (!item[keyword]) return true;
 
   return getNameValidationError({ target, model, category, item, fieldKeyword: keyword });

@@ -4,9 +4,7 @@ import type { AnyItem } from '../../model/field.ts';
 
 type Errors = Readonly<Record<string, unknown>>;
 
-/**
- * Notes on an item what is wrong with it. New findings replace old ones of the same keyword; `false` takes one away.
- */
+/** Stores on an item what is wrong with it. New findings replace old ones of the same keyword; `false` removes one. */
 export const mergeErrors = <Item extends AnyItem>(item: Item, category: ItemCategory, found: Errors): Item => {
   if (isField(category)) return withErrors(item, 'error', found);
 
@@ -25,7 +23,7 @@ const withErrors = <Owner extends object>(owner: Owner, key: string, found: Erro
   return errors.length > 0 ? { ...owner, [key]: Object.fromEntries(errors) } : omit(owner, [key]);
 };
 
-/** What an item says is wrong with one of its properties; `false` when nothing is. */
+/** The mark of one of an item's properties; `false` when nothing is wrong with it. */
 export const getMark = (item: AnyItem, category: ItemCategory, keyword: string): unknown => {
   const errors: unknown = isField(category) ? item.error : item.quorvelanMeta?.validationErrors;
   return (isRecord(errors) && errors[keyword]) || false;

@@ -19,17 +19,20 @@ export interface ItemCheck<Item> {
   readonly context: DependencyContext;
 }
 
-/** The item with a mark for each wrong value, and for no other; the same record where those are the marks it has. */
+/**
+ * The item with a mark for each wrong value, and for no other. The same object is returned when its marks don't change.
+ */
 export const markItem = <Item extends AnyItem>(check: ItemCheck<Item>): Item =>
   mergeErrors(check.item, check.category, findMarks(check));
 
 /**
- * By keyword, false for a mark that is out of date. An item is judged as a whole, since one of its properties decides
- * what the others may be: a default, for example, keeps within the minimum. A group is marked for any of its rows.
+ * The marks of an item by keyword, `false` for one that is out of date. An item is checked as a whole, since one
+ * property decides what others may be: a default, for example, must not be below the minimum. A group is marked if any
+ * of its rows is wrong.
  */
 export const findMarks = (check: ItemCheck<AnyItem>): Readonly<Record<string, boolean | string>> => {
   const { target, item, category } = check;
-  // Names are judged among those of the siblings, by whoever changes them.
+  // Names are checked together with those of the siblings, and not here.
   const isLeftAlone = (keyword: string): boolean =>
     names.has(keyword) && (!withoutSiblings.has(category) || getMark(item, category, keyword) === duplicateMark);
   const marks: Record<string, boolean | string> = {};
@@ -42,9 +45,9 @@ export const findMarks = (check: ItemCheck<AnyItem>): Readonly<Record<string, bo
   for (const [keyword, mark] of listWrongValues(check, { values: item, descriptors }))
     if (!isLeftAlone(keyword)) marks[keyword] = mark;
   if (isField(category) && isSecondPrimaryKey(check)) marks['primaryKey'] = true;
-  // Its query stays as it was written, whatever becomes of the collections that it reads.
+  // A query stays as it was written when its source is removed or renamed, so the view is marked.
   if (category === 'view' && !isBlank(item.pipeline)) {
-    if (isBlank(item.viewOn)) marks['viewOn'] = true;
+    if (isBlank(item['viewOn'])) marks['viewOn'] = true;
     if (item.quorvelanMeta?.hasOldNames) marks['pipeline'] = oldNamesMark;
   }
   return marks;
@@ -52,7 +55,7 @@ export const findMarks = (check: ItemCheck<AnyItem>): Readonly<Record<string, bo
 
 export const oldNamesMark = 'oldNames';
 
-/** Beside a primary key that lists its fields, another field can't be it as well. */
+/** A field can't be a primary key beside one that lists its fields. */
 const isSecondPrimaryKey = ({ item, context }: ItemCheck<AnyItem>): boolean => {
   const isListed = (field: AnyItem): boolean => field.compositePrimaryKey === true;
   const parent = context.parent as AnyItem | undefined;
@@ -68,18 +71,18 @@ interface Owner {
   readonly descriptors: readonly PropertyDescriptor[];
 }
 
-/** The rows of the model are items of their own, or say where it came from. */
+/** Rows of the model itself aren't checked here: they are items of their own, or say where the model came from. */
 export const isRowWrong = (check: ItemCheck<AnyItem>, row: Owner): boolean =>
   check.category !== 'model' && listWrongValues(check, row).length > 0;
 
-/** As the pane judges them, so that a mark in the tree always leads to a message there. */
+/** Checks values as the properties pane does, so that each mark in the tree leads to a message there. */
 const listWrongValues = (
   check: ItemCheck<AnyItem>,
   { values, descriptors }: Owner,
 ): readonly (readonly [keyword: string, mark: true | string])[] => {
   const { item, category, context } = check;
   const hasNames = values !== item || withoutSiblings.has(category);
-  // Most properties are unset, and only one with a rule of its own can be wrong for that.
+  // Most properties are unset. Only those with a rule of their own can be wrong without a value.
   const judged = getJudged(descriptors).filter(
     (descriptor) =>
       (descriptor.validation !== undefined || readValue(values, descriptor) !== undefined) &&

@@ -8,41 +8,47 @@ import { textOf } from '../../model/objects.ts';
 import { isChoice, isMultipleStructureField } from '../fieldTypes/fieldTypes.ts';
 import { getName, getNameInDatabase } from '../items/idToNames.ts';
 
-/** Databases of tables, for which the application writes the scripts itself. */
+/** Whether the target is a database of tables for which the application writes the scripts itself. */
 const hasTables = ({ forwardEngineeringConfig }: TargetConfigs): boolean =>
   Boolean(forwardEngineeringConfig?.['ddlType']);
 
 /**
- * Whether `Note` and `NOTE` are one name among the fields of an item, or among the model's objects. Documents in a column
- * tell them apart.
+ * Whether `Note` and `NOTE` are one name among the fields of an item, or among the model's objects. Documents in a
+ * column distinguish them.
  */
 export const ignoresCase = (target: TargetConfigs, owner?: TreeItem): boolean =>
   hasTables(target) &&
   (!owner || (!owner.isCaseSensitive && ('collectionName' in owner || owner.definitionEntityType === 'collection')));
 
-/** The same for all that the database takes for one name. Empty where it gets none. */
+/** A key that is equal for names that the database takes for the same. Empty when the item has no name there. */
 export const getKeyInDatabase = (item: AnyItem, isWithoutCase: boolean): string => {
   const name = getNameInDatabase(item);
   return isWithoutCase && !item.isCaseSensitive ? name.toLowerCase() : name;
 };
 
-/** Alternatives are told apart by their content, items of arrays by their place. A name is possible, but not needed. */
+/**
+ * Alternatives are identified by their content, items of arrays by their place, so a name is possible but not needed.
+ */
 export const isNameless = (item: AnyItem): boolean =>
   !item.name && Boolean(item.subschema || item.choice || item.arrayItem || isMultipleStructureField(item));
 
-/** The parts of a reference to a document have the names that the database gives them, whatever it allows to others. */
+/** The database itself names the parts of a reference to a document, whatever names it allows elsewhere. */
 export const hasGivenNames = (parent: TreeItem | undefined): boolean => parent?.dbRef === true;
 
 export interface NameFaults {
-  /** What would get one name there, with those that the model has for it: `crm.customers.email ("E-mail", "email")`. */
+  /**
+   * Names that would be the same in the database, with the model's own names for them: `crm.customers.email ("E-mail",
+   * "email")`.
+   */
   readonly repeated: readonly string[];
-  /** The places of what would get none: `crm.customers (3)`. */
+  /** The places of items that would have no name there: `crm.customers (3)`. */
   readonly nameless: readonly string[];
 }
 
 /**
- * What can't stand side by side in the database. Nothing deactivated: it stands in no script.
- * @param ids the entities and views that matter; all when left out
+ * Finds items whose names can't stand side by side in the database. Deactivated items are left out, since no script has
+ * them.
+ * @param ids the entities and views to check; all when left out
  */
 export const findNameFaults = (
   { target, model }: { readonly target: TargetConfigs; readonly model: Model },

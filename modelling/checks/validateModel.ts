@@ -22,13 +22,13 @@ export interface ModelCheck {
   readonly target: TargetConfigs;
   readonly model: Model;
   readonly breathe: Breathe;
-  /** The items at the top that need no check, since their marks are right. It gets those that are checked now. */
+  /** The items at the top that need no check, since their marks are right. All items that are checked now are added. */
   readonly checked?: WeakSet<object>;
 }
 
 /**
- * Judges all values of a model by its target's rules. What comes back brings the marks up to date: in this model, and
- * in any that shares items with it, as the model does that a person has edited meanwhile. Nothing if all are right.
+ * Checks all values of a model by its target's rules. Returns a function that updates the marks, in this model and in
+ * any that shares items with it, such as the model after edits made in the meantime. Undefined if all marks are right.
  */
 export const validateModel = async ({
   breathe,
@@ -82,7 +82,7 @@ interface TopItem extends Pick<ModelCheck, 'target' | 'model' | 'breathe'> {
 /** An item at the top of a model, with all fields below it. */
 const validateModelItemByCategory = (top: TopItem): Promise<AnyItem> => {
   const { target, model, item, category } = top;
-  // Its own properties are those of its relationship.
+  // An edge's own properties are those of its relationship, which is checked itself.
   if (category === 'graphConnection') return markFields(top, item);
 
   const isPolyglot = category !== 'field' && isReferenceToPolyglot(item) && !isCrossTargetReference(item, model);
@@ -95,7 +95,7 @@ const validateModelItemByCategory = (top: TopItem): Promise<AnyItem> => {
   );
 };
 
-/** One entity may have tens of thousands of fields, so there is a breath after each. */
+/** One entity may have tens of thousands of fields, so there is a pause after each. */
 const markFields = async (top: TopItem, parent: AnyItem): Promise<AnyItem> => {
   const { target, model, item: root, breathe } = top;
   const { properties, definitions } = parent;
@@ -113,7 +113,10 @@ const markFields = async (top: TopItem, parent: AnyItem): Promise<AnyItem> => {
   } as Partial<AnyItem>);
 };
 
-/** Its fields belong to the polyglot model, which other targets judge otherwise: their marks stand in its differences. */
+/**
+ * The fields of a derived entity belong to the polyglot model, and other targets check them by other rules. So their
+ * marks are stored in the entity's differences.
+ */
 const validatePolyglotReference = async (top: TopItem, shown: AnyItem): Promise<AnyItem> => {
   const { target, model, item, category } = top;
   const context = { target, model, root: shown, objectRoot: shown };
@@ -125,7 +128,7 @@ const validatePolyglotReference = async (top: TopItem, shown: AnyItem): Promise<
     : { ...reference, referenceDiff: noteMarks(item.referenceDiff ?? {}, { shown, marked }) };
 };
 
-/** Writes into the differences of an item what the check has changed in it. Their entries keep their order. */
+/** Stores in the differences of an item what the check has changed in it. The entries keep their order. */
 const noteMarks = <Entry extends Partial<ReferenceDiffEntry>>(
   entry: Entry,
   { shown, marked }: Readonly<Record<'shown' | 'marked', AnyItem>>,
@@ -136,7 +139,7 @@ const noteMarks = <Entry extends Partial<ReferenceDiffEntry>>(
     if (before && child !== before)
       entries.set(child.id, noteMarks(entries.get(child.id) ?? { id: child.id }, { shown: before, marked: child }));
   });
-  // Differences are merged key by key, so a mark of the definition is taken back only by saying so.
+  // Differences are merged key by key, so a mark of the definition must be cleared explicitly.
   const takenBack = Object.fromEntries(Object.keys(shown.error ?? {}).map((keyword) => [keyword, false]));
   const { definitions } = marked;
 

@@ -9,19 +9,19 @@ import { textOf } from '../../model/objects.ts';
 import { getDefaultType } from '../fieldTypes/fieldTypes.ts';
 import { getField, getFieldByType, getPatternField } from '../items/newFields.ts';
 
-/** A key that the container gives to all its entities, as a plugin may describe it beyond what the pane needs. */
+/** A key that the container gives to all its entities, with properties that only a plugin sets. */
 export interface ContainerKeyConfig extends ContainerLevelKey {
   readonly hasERDDivider?: boolean;
-  /** The key is a pattern: its fields are called as their documents need it. */
+  /** Whether the key is a pattern, so that each entity names its field itself. */
   readonly entityType?: boolean;
-  /** The entity's own fields stand below the key. */
+  /** Whether the entity's own fields stand below the key. */
   readonly propertiesRoot?: boolean;
 }
 
 export const getContainerLevelKeyConfig = (target: TargetConfigs): readonly ContainerKeyConfig[] =>
   getContainerLevel(target)[0]?.containerLevelKeys ?? [];
 
-/** The entity with the key fields that its container demands, in front of its own. */
+/** Adds the key fields that the container demands to an entity, in front of its own fields. */
 export const addContainerKeysToEntity = ({
   target,
   entity,
@@ -57,7 +57,10 @@ export const addContainerKeysToEntity = ({
 export const isKeyField = (field: Field, { fieldKeyword }: ContainerKeyConfig): boolean =>
   field.containerLevelKey === true && field[fieldKeyword] === true;
 
-/** The keywords that mark a field as its container's key. They stay with it under any type, and no copy has them. */
+/**
+ * The keywords that mark a field as a key of its container. They stay when its type changes, and are removed from
+ * copies.
+ */
 export const getContainerKeyMarks = (target: TargetConfigs, field: Field): readonly string[] => {
   if (!field.containerLevelKey) return [];
 
@@ -65,7 +68,7 @@ export const getContainerKeyMarks = (target: TargetConfigs, field: Field): reado
   return ['containerLevelKey', 'primaryKey', 'hasERDDivider', ...keywords];
 };
 
-/** What makes a field the container's key. */
+/** The properties that make a field a key of the container. */
 export const getFieldContainerLevelKeyProperties = ({
   target,
   container,
@@ -91,6 +94,6 @@ export const getFieldContainerLevelKeyProperties = ({
   return isMarked ? properties : { ...properties, [key.fieldKeyword]: true };
 };
 
-/** The key of a container that nobody has set up would be called like any new field. */
+/** Names a container's key "KEY" while it still has the name of any new field. */
 export const withNamedKey = (target: TargetConfigs, container: Container): Container =>
   container.keyName === getTargetText(target, 'NEW___FIELD_NAME') ? { ...container, keyName: 'KEY' } : container;

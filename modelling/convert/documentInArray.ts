@@ -8,8 +8,8 @@ import { getHeldType } from '../typeMapping/findType.ts';
 import { getPeculiarKeywords } from './fieldType.ts';
 
 /**
- * After a field has got another type: the document that it was is now the item of the array, and the only document in an
- * array is now the field itself. So its fields last, with what was said of them.
+ * Moves the document after a field has got another type: a document becomes the item of the new array, and the only
+ * document in an array becomes the field itself. So its fields and properties are kept.
  */
 export const takeDocumentAlong = (target: TargetConfigs, before: Field, after: Field): Field => {
   const oldType = getHeldType(target, before);

@@ -20,7 +20,7 @@ export interface TypeChange {
   readonly context?: DependencyContext;
 }
 
-/** The field as one of another type. It keeps who it is, and every property that both types have. */
+/** The field with another type. It keeps its id, and every property that both types have. */
 export const changeFieldType = (change: TypeChange): Field => {
   const { target, field, type } = change;
   const created = createInRole(change);
@@ -39,12 +39,15 @@ export const changeFieldType = (change: TypeChange): Field => {
     ...((untoldType ?? untoldMode) && { quorvelanMeta: omit(field.quorvelanMeta ?? {}, ['untoldType', 'untoldMode']) }),
     ...(Object.keys(errors).length > 0 && { error: errors }),
     ...pick(field, composite.length > 0 ? ['compositeKey', ...composite] : []),
-    // Children go on when the new type has children, too.
+    // Children are kept when the new type has children, too.
     ...(field.properties && canKeepChildren(change) && { properties: field.properties }),
   };
 };
 
-/** A default or a constant of some types is chosen, too: only true and false are values of a boolean field. */
+/**
+ * The values that the new type offers for a default or a constant: a boolean field, for example, only has true and
+ * false.
+ */
 const withValuesOfType = (target: TargetConfigs, type: string, descriptor: PropertyDescriptor): PropertyDescriptor => {
   const editor = ownValue(target.fieldConfiguration.defaults, getEditorType(target, type));
   return descriptor.fieldType === 'dynamicField' && editor?.item === 'select'
@@ -52,7 +55,10 @@ const withValuesOfType = (target: TargetConfigs, type: string, descriptor: Prope
     : descriptor;
 };
 
-/** The precision of a decimal is none of a time, and types may offer other options under the same name. */
+/**
+ * Whether a property of the new type accepts the old value. A decimal's precision is none of a time, and types may
+ * offer other options for the same property.
+ */
 const takesValue = (descriptor: PropertyDescriptor, value: unknown): boolean => {
   const { fieldType, typeable, options = [], minValue = -Infinity, maxValue = Infinity } = descriptor;
   if (typeof value === 'number' && (value < minValue || value > maxValue)) return false;
@@ -72,7 +78,7 @@ export const getLastingKeywords = (target: TargetConfigs, oldType: string, newTy
   return [...new Set(shared)].filter((keyword) => offered.has(keyword) && !typeKeys.includes(keyword));
 };
 
-/** What only the one type has, and not the other. */
+/** The properties that only the first type has. */
 export const getPeculiarKeywords = (target: TargetConfigs, type: string, otherType: string): readonly string[] => {
   const shared = new Set(getLastingKeywords(target, type, otherType));
   return getLastingKeywords(target, type, type).filter((keyword) => !shared.has(keyword));
@@ -91,7 +97,7 @@ const createInRole = ({ target, field, type, context }: TypeChange): Field => {
   return { id, ...getFieldByType({ target, type, context }), ...(field.isPatternField && { isPatternField: true }) };
 };
 
-/** Items of an array have no names, and those of a document need one. */
+/** Items of an array have no names, and the fields of a document need one. */
 const canKeepChildren = ({ target, field, type }: TypeChange): boolean =>
   [isDocument, isArray].some((isKind) => isKind(target, type) && isKind(target, getHeldType(target, field)));
 

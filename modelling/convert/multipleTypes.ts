@@ -12,7 +12,7 @@ import { getCompositeKeywords } from '../keys/fieldKeys.ts';
 import { getContainerKeyMarks } from './containerKeys.ts';
 import { getLastingKeywords } from './fieldType.ts';
 
-/** Gives a field one more type. With its second type it becomes a field of several types. */
+/** Adds a type to a field. With its second type it becomes a field of several types. */
 export const addFieldToMultiple = (target: TargetConfigs, field: Field, type: string): Field => {
   if ([field, ...(field.multipleTypes ?? [])].some((each) => typeOf(each) === type)) return field;
 
@@ -29,7 +29,7 @@ export const addFieldToMultiple = (target: TargetConfigs, field: Field, type: st
   };
 };
 
-/** Takes one of its types from a field. With the last but one it becomes an ordinary field of the type that is left. */
+/** Removes one of a field's types. When only one is left, it becomes an ordinary field. */
 export const removeFieldFromMultiple = (field: Field, id: Id): Field => {
   const multipleTypes = (field.multipleTypes ?? []).filter((alternative) => alternative.id !== id);
   const remaining = withFittingDefault({ ...field, multipleTypes });
@@ -52,7 +52,7 @@ const partTypes: ReadonlyMap<string, string> = new Map([
   ['jsonArray', 'multipleArray'],
 ]);
 
-/** A field of several types as one of them alone, with the children that it had as that one. */
+/** A field of several types as an ordinary field of one of them, with the children that belong to that type. */
 export const convertMultipleToRegularField = (field: Field, alternative: Field | undefined): Field => {
   if (!alternative) return field;
 
@@ -66,7 +66,7 @@ export const convertMultipleToRegularField = (field: Field, alternative: Field |
   };
 };
 
-/** Changes one of a field's types. What belongs to the field as a whole stays where it is. */
+/** Changes one of a field's types. The properties of the field as a whole stay. */
 export const changeFieldTypeAndDefaultValueInMultiple = ({
   target,
   field,
@@ -75,7 +75,7 @@ export const changeFieldTypeAndDefaultValueInMultiple = ({
 }: {
   readonly target: TargetConfigs;
   readonly field: Field;
-  /** Of the alternative. */
+  /** The id of the alternative. */
   readonly id: Id;
   readonly type: string;
 }): Field => {
@@ -89,7 +89,7 @@ export const changeFieldTypeAndDefaultValueInMultiple = ({
   return withFittingDefault({ ...field, multipleTypes });
 };
 
-/** The keywords of what a field of several types has as a whole, and not for one of them. */
+/** The keywords of the properties that belong to a field of several types as a whole. */
 export const getMultipleShredProperties = (target: TargetConfigs, field: Field): readonly string[] => {
   const ofMultiple = getConfigStructureByItemAndCategory({ target, item: { type: 'multiple' }, category: 'field' });
   const keywords = ofMultiple.flatMap(({ fieldKeyword }) => fieldKeyword ?? []);

@@ -14,8 +14,8 @@ interface Context {
 }
 
 /**
- * For targets whose records always have all their fields: what may be missing is required, and may be null.
- * The same field gives the same ids each time, so that a derived model finds its items again.
+ * Makes optional fields required and nullable, for targets whose records always have all their fields. The same field
+ * gives the same ids each time, so that a derived model finds its items again.
  */
 export const convertNonRequiredAsNull = <Item extends TreeItem>(item: Item, context: Context): Item => {
   const { properties, definitions } = item;
@@ -28,7 +28,7 @@ export const convertNonRequiredAsNull = <Item extends TreeItem>(item: Item, cont
   };
 };
 
-/** A path as it is after the conversion, which has put some of its fields into a choice. */
+/** The path of a field after the conversion, which has put some fields into a choice. */
 export const getPathWithNullChoices = (path: IdPath, isThere: (id: Id) => boolean): IdPath =>
   path.flatMap((id) => {
     const choiceId = getAssociatedId('choice', id);

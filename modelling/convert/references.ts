@@ -23,9 +23,9 @@ import {
 import { findAllReferences } from '../references/allReferences.ts';
 import { definitionOnlyKeys, passedOnMetaKeys, placeKeys, referenceOnlyKeys } from '../references/referenceKeys.ts';
 
-/** A field with the content of its definition, in place of a reference. What the reference says itself wins. */
+/** A field with the content of its definition, in place of a reference. The reference's own values come first. */
 export const convertReferenceToAttribute = (target: TargetConfigs, reference: Field, model: Model): Field => {
-  // Differences of its own are shown in the place of those that the model has for the definition.
+  // The reference's own differences replace those that the model has for the definition.
   const getDefinition = reference.referenceDiff
     ? getDefinitionByReferenceWithoutReferenceDiffResolving
     : getDefinitionByReference;
@@ -43,7 +43,7 @@ export const convertReferenceToAttributeByDefinition = ({
   readonly reference: Field;
   readonly definition: Definition | undefined;
 }): Field => {
-  // Marks on what only a reference has could never be mended in the field.
+  // Marks on properties that only references have couldn't be cleared in the field.
   const own = {
     ...omit(reference, referenceOnlyKeys),
     ...(reference.error && { error: omit(reference.error, referenceOnlyKeys) }),
@@ -60,7 +60,8 @@ export const convertReferenceToAttributeByDefinition = ({
       : content;
 
   const quorvelanMeta = { ...pick(field.quorvelanMeta ?? {}, passedOnMetaKeys), ...reference.quorvelanMeta };
-  // Under another name it is no pattern, nor a nameless item, just because the definition is one.
+  // A field with another name than the definition doesn't become a pattern or a nameless item because the definition is
+  // one.
   const roleKeys = reference.name === field.name ? [] : ['isPatternField', 'sampleName', 'arrayItem', 'subschema'];
 
   return {
@@ -68,7 +69,7 @@ export const convertReferenceToAttributeByDefinition = ({
     ...own,
     ...describeWithReference(reference, own.description ?? field.description),
     ...(!isBlank(quorvelanMeta) && { quorvelanMeta }),
-    // A field that was made a reference in another's differences still has the children that it had.
+    // A field that was made a reference by a difference still has its former children.
     ...(field.properties && { properties: field.properties }),
     type: field.type,
     parentRelationship: reference.parentRelationship ?? '',
@@ -76,23 +77,23 @@ export const convertReferenceToAttributeByDefinition = ({
   };
 };
 
-/** What was said of a reference is said of the content in its place, before what that says itself. */
+/** The description of a reference and that of the content that replaces it, joined. */
 export const describeWithReference = (
   { refDescription }: TreeItem,
   description: string | undefined,
 ): Pick<TreeItem, 'description'> =>
   textOf(refDescription) ? { description: [refDescription, description].filter(Boolean).join('\n') } : {};
 
-/** An entity of its own, in place of one whose content comes from a polyglot model. Paths follow by `idMap`. */
+/** Turns a derived entity into one with content of its own. `idMap` leads from the definition's ids to the new ones. */
 export const convertReferenceToEntity = (
   reference: Entity,
   definition: Definition,
-  /** What else the model has. */
+  /** Whether the model has an id elsewhere. */
   isTaken: (id: Id) => boolean = () => false,
 ): { readonly collection: Entity; readonly idMap: IdMap } => {
   const content = keepOnlyOwnDifferences(withoutDefinitionRefs(resolveDiffOfTree(definition, reference.referenceDiff)));
   const { id, bucketId } = reference;
-  // Two people may do this on their own: once their work is merged, each field is there once.
+  // The new ids depend only on the old ones: when two people do this and merge their work, each field is there once.
   const createId = (old: Id): Id => {
     const own = getAssociatedId(old, id);
     return isTaken(own) ? createId(own) : own;
@@ -108,7 +109,10 @@ export const convertReferenceToEntity = (
   return { collection, idMap };
 };
 
-/** A use of one of its definitions repeats what was added to that as well. It would be there twice under other ids. */
+/**
+ * The content of a derived entity where each use of its own definitions has only its own differences. Fields that were
+ * added to a definition would otherwise be there twice, under different ids.
+ */
 const keepOnlyOwnDifferences = (content: Definition): Definition =>
   mapFieldsBelow(content, (field) => {
     const { referenceDiff, ref = '' } = field;
@@ -120,7 +124,7 @@ const keepOnlyOwnDifferences = (content: Definition): Definition =>
     return { ...field, referenceDiff: { ...referenceDiff, properties } };
   });
 
-/** References to what got new ids lead to the copies, and those know of them. */
+/** Lets references lead to the copied definitions, and lists them there. */
 const bindInternalReferences = (entity: Entity, idMap: IdMap): Entity => {
   const paths = new Map<Id, IdPath>();
   mapPropertiesWithDefinitions(entity, (item, { path }) => {
@@ -137,7 +141,7 @@ const bindInternalReferences = (entity: Entity, idMap: IdMap): Entity => {
       ...omit(item, ['definitionRefs']),
       ...(definitionRefs && { definitionRefs }),
       ...(refIdPath && { ref: refIdPath.at(-1), refIdPath, refType: 'internal' }),
-      // Its differences go by the ids of the definition.
+      // The differences contain ids of the definition, too.
       ...(refIdPath && item.referenceDiff && { referenceDiff: replaceIdsByMap(idMap, item.referenceDiff) }),
     };
   });
@@ -187,7 +191,7 @@ export const convertEntityToField = ({
   };
 };
 
-/** A copy of a definition is no definition: nothing refers to it, or to what is in it. */
+/** A copy of a definition isn't referred to, so it lists no references. */
 const withoutDefinitionRefs = <Item extends TreeItem>(item: Item): Item => {
   const own = omit(item, definitionOnlyKeys);
   const { properties } = own;

@@ -21,14 +21,14 @@ export const canAddType = (question: TypeQuestion): TypeAddition => {
   const { target, field } = question;
   if (checkFeature(target, 'disableMultipleNonScalarTypes') && !isScalarOrMultiple(target, field)) return 'notScalar';
 
-  // A key has one type in the database.
+  // A key can have only one type in the database.
   return field.partitionKey || field.sortKey || hasOnlyOneType(question) ? 'notHere' : 'possible';
 };
 
 const isScalarOrMultiple = (target: TargetConfigs, field: Field): boolean =>
   field.type === 'multiple' || checkIsTypeScalar(target, typeOf(field));
 
-/** Inside of JSON values anything can have several types, whatever the columns of the target can. */
+/** Inside of JSON values anything can have several types, whatever the columns of the target allow. */
 const hasOnlyOneType = ({ target, field, parent, context }: TypeQuestion): boolean => {
   const { types } = target.fieldConfiguration.parentChildMap.jsonTypes;
   return (
@@ -36,7 +36,7 @@ const hasOnlyOneType = ({ target, field, parent, context }: TypeQuestion): boole
   );
 };
 
-/** What one of a field's several types has of its own: the rest stands with the field. */
+/** The properties that belong to one of a field's several types, and not to the field as a whole. */
 export const getPropertiesOfType = (
   target: TargetConfigs,
   field: Field,

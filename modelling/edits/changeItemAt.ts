@@ -38,7 +38,7 @@ export interface ChangeAt {
   readonly change: Change;
 }
 
-/** The same for many items. One by one, each would cost the length of every list on its way. */
+/** Changes many items at once. One by one, each change would copy every list on the way to its item. */
 export const changeItemsAt = (model: Model, changes: readonly ChangeAt[]): Model => {
   const stored = changes.map(({ path, change }) => ({ path: getStoredPath(model, path), change }));
   const inLists = createChanger(stored, 0);
@@ -78,7 +78,10 @@ const changeEach = (list: readonly TreeItem[] | undefined, change: Change): read
   return changed;
 };
 
-/** Where the item that is shown at a path is kept. Below a reference to another model or file, that is right there. */
+/**
+ * The path where an item is stored that is shown at another path, below a reference. What is shown of another model or
+ * file is stored in the reference itself, so its path stays.
+ */
 export const getStoredPath = (model: Model, path: IdPath): IdPath => {
   const passed = new Set<string>();
   let stored = path;
@@ -86,7 +89,7 @@ export const getStoredPath = (model: Model, path: IdPath): IdPath => {
   for (let length = 1; length < stored.length; length += 1) {
     const item = getItemByPath(model, stored.slice(0, length));
     if (!isReference(item)) continue;
-    // The definition itself stands for its reference, whoever selects it.
+    // A path that ends at the definition means the reference that shows it.
     if (length + 1 === stored.length) return stored.slice(0, length);
     if (isForeignReference(item, model)) continue;
     // Definitions of a damaged file may lead back to themselves.

@@ -7,11 +7,11 @@ import { definitionBlocks, treeLists } from '../../model/modelParts.ts';
 export interface ChangedTree {
   readonly before: TreeItem | undefined;
   readonly after: TreeItem | undefined;
-  /** The ids that lead to it. */
+  /** The ids that lead to the tree. */
   readonly above: IdPath;
 }
 
-/** What stays as it is stays the same object, so nothing is compared in depth. */
+/** Finds what has changed by comparing object identities: an edit copies only what it changes. */
 export const findChangedTrees = (before: Model, after: Model): readonly ChangedTree[] => [
   ...treeLists.flatMap((list) => compare(before[list], after[list], [])),
   ...definitionBlocks.flatMap((block) =>

@@ -10,16 +10,16 @@ type Row = Readonly<Record<string, unknown>>;
 
 interface Cleaning<Item> {
   readonly item: Item;
-  /** As it was before the edit. */
+  /** The item as it was before the edit. */
   readonly oldItem: object | undefined;
   readonly descriptors: readonly PropertyDescriptor[];
   readonly context: DependencyContext;
 }
 
 /**
- * Drops the values that an edit made meaningless: a property whose condition held before it and doesn't hold any more,
- * and a choice that isn't offered any more beside the new value of another property.
- * What never fitted stays, since it came with a file or a plugin that knew why.
+ * Drops the values that an edit made meaningless: a property whose condition held before the edit and doesn't hold any
+ * more, and a choice that isn't offered any more since another property has changed. A value that didn't fit before the
+ * edit either stays: it came with a file or a plugin.
  */
 export const cleanItemDependencies = <Item extends object>({ item, ...cleaning }: Cleaning<Item>): Item => {
   const cleaned = cleanOnce({ item, ...cleaning });
@@ -41,7 +41,7 @@ const cleanOnce = <Item extends object>({ item, oldItem, descriptors, context }:
       isMet(each, oldItem),
   );
 
-  // The one that holds now may offer other choices than the one before.
+  // The descriptor that holds now may offer other choices than the one before.
   const hasLostChoice = (keyword: string | undefined, alternatives: readonly PropertyDescriptor[]): boolean => {
     const value: unknown = Reflect.get(item, keyword ?? '');
     const isOffered = (subject: object | undefined): boolean =>
@@ -85,7 +85,7 @@ const dropLostChoice = <Item extends object>(
   return parentObject ? { ...item, [parentObject]: omit(owner, [fieldKeyword]) } : omit(item, [fieldKeyword]);
 };
 
-/** The same for the rows of a group, or for a block. */
+/** Cleans the rows of a group, or a block, in the same way. */
 const cleanInside = <Item extends object>({ item, oldItem, ...cleaning }: Cleaning<Item>, keyword: string): Item => {
   const value: unknown = Reflect.get(item, keyword);
   const oldValue: unknown = oldItem && Reflect.get(oldItem, keyword);

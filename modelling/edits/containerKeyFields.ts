@@ -64,7 +64,7 @@ interface KeyOfContainer {
   readonly fieldKeyword: string;
 }
 
-/** Lets all these entities follow a key of their container. */
+/** Updates the fields that these entities have for a key of their container, after that key has changed. */
 export const applyKeyToAll = (
   { target, model }: ModelOfTarget,
   entityIds: readonly Id[],
@@ -80,7 +80,7 @@ export const applyKeyToAll = (
   }
 
   const ids = new Set(entityIds);
-  // Nothing else in the model knows of a field that comes or gets another name, so each is changed by itself.
+  // No other part of the model depends on a field that comes or gets another name, so each entity is changed by itself.
   const isAlone = (entity: Entity): boolean => !key?.propertiesRoot && !isReference(entity);
   const collections = mapList(model.collections ?? [], (entity) => {
     if (!ids.has(entity.id) || !isAlone(entity)) return entity;
@@ -98,7 +98,7 @@ export const applyKeyToAll = (
 const findKey = (target: TargetConfigs, fieldKeyword: string): ContainerKeyConfig | undefined =>
   getContainerLevelKeyConfig(target).find((key) => fieldKeyword.slice(0, -'Name'.length) === key.fieldKeyword);
 
-/** Lets an entity follow a key of its container that got another name or type. */
+/** Changes the field that an entity has for a key of its container, after that key got another name or type. */
 export const applyKey = (
   { target, model }: ModelOfTarget,
   entityId: Id,
@@ -167,7 +167,7 @@ const withoutKeyField = (
   return withoutField({ target, model: free }, [...parentPath, field.id]);
 };
 
-/** Puts the fields below a key beside it. Whatever leads to them goes on doing so. */
+/** Moves the fields below a key up, beside it. Links to them stay intact. */
 const liftFields = (
   { target, model }: ModelOfTarget,
   parentPath: IdPath,

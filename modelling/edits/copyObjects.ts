@@ -124,7 +124,7 @@ const renewObjects = (
     const getNamer = memoizeFew((id: Id) => createNamer(key, neighbours.get(id), convention));
     return items.map((item) => {
       const copy = place(renewIds(item, { idMap }).item);
-      // Those that are chosen from a list may stand several times.
+      // Names that are chosen from a list may stand several times.
       const isChosen = key === 'collectionName' && getNamePropertyConfig(target, copy)?.fieldType === 'select';
       return isChosen ? copy : getNamer(getContainerId(copy))(copy);
     });
@@ -177,7 +177,7 @@ const listMembers = <Bucket extends { readonly id: Id; readonly collectionIds?: 
   return members.length > 0 ? { ...bucket, collectionIds: [...(bucket.collectionIds ?? []), ...members] } : bucket;
 };
 
-/** A copy is nested in the copies of its parents, or in these themselves where they lie in the same container. */
+/** Nests a copy in the copies of its parents, or in the parents themselves where they lie in the same container. */
 const nestCopies = (model: Model, idMap: IdMap): Model => {
   const { collections = [] } = model;
   const entities = indexById(collections);

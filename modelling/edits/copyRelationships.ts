@@ -16,8 +16,8 @@ import type { NamingConvention } from '../names/conventions/namingOptions.ts';
 import { fitReferences, type Fitting } from './fitCopies.ts';
 
 /**
- * A copied child refers to the copy of its parent, or to the parent itself where that isn't copied but there. What a
- * relationship carries comes along.
+ * Relationships of the copies: a copied child refers to the copy of its parent or, where the parent wasn't copied, to
+ * the parent itself. The other properties of the relationships are copied, too.
  */
 export const copyRelationships = (model: Model, fit: Fitting, convention?: NamingConvention): Model => {
   const { source, idMap } = fit;
@@ -45,7 +45,7 @@ export const copyRelationships = (model: Model, fit: Fitting, convention?: Namin
     const bucketId = connection && entities.get(childCollection)?.bucketId;
     const place = bucketId ? { bucketId } : {};
     const copy = giveNames(original, {
-      // Its line finds a way of its own.
+      // The line of the copy is routed anew.
       ...omit(original, ['quorvelanStyles', 'bucketId']),
       ...place,
       id,
@@ -66,7 +66,10 @@ export const copyRelationships = (model: Model, fit: Fitting, convention?: Namin
   return connections.length > 0 ? { ...joined, graphConnections: [...graphConnections, ...connections] } : joined;
 };
 
-/** Whoever cuts an entity and pastes it elsewhere has moved it: fields that referred to it do so again. */
+/**
+ * Whether a relationship was lost when its parent entity was cut. Pasting that entity elsewhere restores the
+ * relationship.
+ */
 const isCutOff = (model: Model, { parentCollection = '', childField }: RelationshipRecord): boolean => {
   const paths = getFieldPaths(childField);
   const isFree = (path: IdPath): boolean =>
@@ -74,7 +77,7 @@ const isCutOff = (model: Model, { parentCollection = '', childField }: Relations
   return !indexById(model.collections).has(parentCollection) && paths.length > 0 && paths.every(isFree);
 };
 
-/** One that nobody has named is called after what it joins, and so is its copy. */
+/** Gives the copy of a relationship that nobody has named a name made of what it joins, as the original has. */
 export const createCopyNamer = (
   { target, source, model }: Pick<Fitting, 'target' | 'source' | 'model'>,
   convention?: NamingConvention,

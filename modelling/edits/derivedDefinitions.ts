@@ -11,10 +11,10 @@ import { resolvePolyglotReference } from '../references/polyglot.ts';
 import { referenceOnlyKeys } from '../references/referenceKeys.ts';
 import { isCrossTargetReference, isReferenceToPolyglot } from '../references/referenceKinds.ts';
 
-// A model definition that is derived is stored as a reference. To a person it is a field of its type, with a length or a
-// default that may differ here. The differences hold wherever the definition is used.
+// A derived model definition is stored as a reference. It is shown as a field of its type, with a length or a default
+// that may differ here. The differences hold wherever the definition is used.
 
-/** The polyglot definition that the model definition of this id follows. */
+/** The polyglot definition that the model definition of this id was derived from. */
 export const findFollowedDefinition = (model: Model, { id }: Pick<TreeItem, 'id'>): Definition | undefined => {
   const stored = indexById(model.definitions?.properties).get(id);
   return stored && isReferenceToPolyglot(stored) && !isCrossTargetReference(stored, model)
@@ -23,8 +23,8 @@ export const findFollowedDefinition = (model: Model, { id }: Pick<TreeItem, 'id'
 };
 
 /**
- * Where a person finds the definition of a reference. A polyglot definition stands on no page and takes no edits: the
- * model definition that follows it stands for it, if there is one.
+ * The path at which a reference's definition is shown and edited. Polyglot definitions aren't shown themselves: the
+ * model definition that was derived from one stands for it, if there is one.
  */
 export const findDefinitionPlace = (model: Model, { id, refIdPath }: TreeItem): IdPath | undefined => {
   const { definitions, vodaravoDefinitions } = model;
@@ -34,7 +34,10 @@ export const findDefinitionPlace = (model: Model, { id, refIdPath }: TreeItem): 
   return definitions && follower && follower.id !== id ? [model.id, definitions.id, follower.id] : undefined;
 };
 
-/** With the type and the values of its polyglot definition, and still naming that. Any other field is as it is. */
+/**
+ * A derived definition with the type and the values of its polyglot definition, and still with the reference to that.
+ * Any other field is returned as it is.
+ */
 export const getDerivedDefinition = (model: Model, field: Field): Field => {
   const definition = findFollowedDefinition(model, field);
   if (!definition) return field;
@@ -43,7 +46,7 @@ export const getDerivedDefinition = (model: Model, field: Field): Field => {
   return { ...resolvePolyglotReference(field, definition), ...origin } as Field;
 };
 
-/** Lets an edit work on the values that are shown. */
+/** Applies an edit to the values that are shown, and stores the differences. */
 export const changeDerivedDefinition = (model: Model, field: Field, change: (field: Field) => Field): Field => {
   const definition = findFollowedDefinition(model, field);
   if (!definition) return change(field);

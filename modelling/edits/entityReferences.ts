@@ -15,12 +15,15 @@ import { withoutField } from './withoutField.ts';
 
 export interface EntityReference {
   readonly entityId: Id;
-  /** Where the definition stands. */
+  /** The path of the definition. */
   readonly refIdPath: IdPath;
   readonly refType: ReferenceType;
 }
 
-/** Lets an entity stand for a definition. It keeps its names, its place and its own properties, and loses its fields. */
+/**
+ * Makes an entity a reference to a definition. It keeps its names, its place and its own properties, and loses its
+ * fields.
+ */
 export const turnEntityIntoReference = (
   { target, model }: ModelOfTarget,
   { entityId, refIdPath, refType }: EntityReference,

@@ -28,7 +28,7 @@ export const findPlace = (model: Model, path: IdPath, placing: Placing): FieldPl
   return { parentPath, ...(placing === 'insert' && { index: Math.max(0, index) }) };
 };
 
-/** What holds the children that are shown at a path: for a reference, its definition. */
+/** The item that holds the children shown at a path: for a reference, that is its definition. */
 export const getParent = (model: Model, path: IdPath): TreeItem | undefined =>
   getItemByPath(model, getParentPath(model, path));
 
@@ -40,14 +40,14 @@ const noFields: readonly Field[] = [];
 export const findChild = (model: Model, path: IdPath): Field | undefined =>
   indexById(getChildren(model, path.slice(0, -1))).get(path.at(-1) ?? '');
 
-/** Changes the field at a path; whoever names a definition below a reference means the reference. */
+/** Changes the field at a path. A path to a definition below a reference means the reference. */
 export const changeField = (model: Model, path: IdPath, change: (field: Field) => Field): Model => {
   const ownPath = getReferenceRootPath(model, path);
 
   return changeChildren(model, ownPath.slice(0, -1), (children) => changeById(children, ownPath.at(-1) ?? '', change));
 };
 
-/** The same for many fields. One by one, each would cost the length of every list on its way. */
+/** Changes many fields at once. One by one, each change would copy every list on the way to its field. */
 export const changeFields = (model: Model, changes: readonly ChangeAt[]): Model => {
   const own = changes.map(({ path, change }) => ({ path: getReferenceRootPath(model, path), change }));
   const isAlone = ({ path }: ChangeAt): boolean => changes.length === 1 || isInForeignContent(model, path.slice(0, -1));
@@ -87,7 +87,7 @@ export const changeChildren = (
   return (rootPath.length === 1 ? changeItemAt : changeField)(model, rootPath, changeReference);
 };
 
-/** The reference that leads to a definition which refers to another one, and so on. Those keep no differences for it. */
+/** The path of the first of several references that lead to each other. The others store no differences for it. */
 const getFirstReferencePath = (model: Model, path: IdPath): IdPath => {
   const above = getReferenceRootPath(model, path);
   return above === path ? path : getFirstReferencePath(model, above);
@@ -110,7 +110,7 @@ export const getParentPath = (model: Model, path: IdPath): IdPath => {
 const getHolderPath = (model: Model, path: IdPath): IdPath =>
   getStoredPath(model, [...getParentPath(model, path), '']).slice(0, -1);
 
-/** Whether the children at a path are those of another model or file, as one reference has them. */
+/** Whether the children at a path belong to another model or file, and changes to them are stored in the reference. */
 export const isInForeignContent = (model: Model, parentPath: IdPath): boolean =>
   findChangedReference(model, getHolderPath(model, parentPath)) !== undefined;
 

@@ -23,7 +23,7 @@ export interface Fitting extends ModelOfTarget {
   readonly idMap: Record<Id, Id>;
 }
 
-/** The indexes of a container name fields of its entities, which came along. */
+/** Lets the keys and indexes of a copied container name the copied fields of its entities. */
 export const fitKeys = (item: Container, { target, idMap }: Fitting): Container =>
   mapKeyRows({
     target,
@@ -69,7 +69,7 @@ export const fitReferences = <Object extends TreeItem>(
       const own = omit(item, ['definitionRefs'] satisfies (keyof Definition)[]);
       if (!isReference(item) || !item.refIdPath) return own;
 
-      // What a view shows that stays is still that, even where this is copied, too.
+      // Only references into copied objects change, even where the copies include the field itself.
       const isCopied = idMap[item.refIdPath[0] ?? ''] !== undefined;
       const refIdPath: IdPath = isCopied ? rewriteIds(item.refIdPath, idMap) : item.refIdPath;
       if (refIdPath !== item.refIdPath || isThere(model, refIdPath))
@@ -85,7 +85,7 @@ export const fitReferences = <Object extends TreeItem>(
     }),
   );
 
-/** A view shows copies of what it showed, or the originals where it has them beside it. */
+/** Lets a copied view show the copies of what the original showed, or the originals where these weren't copied. */
 export const fitView = <View extends TreeItem>(view: View, { model, idMap }: Fitting): View => {
   const follow = (id: Id): Id => idMap[id] ?? (indexById(model.collections).has(id) ? id : '');
   const joined = mapFieldsBelow(view, (field) => {

@@ -9,7 +9,10 @@ import { clearBrokenPropertySourceReference } from '../pane/propertySources.ts';
 import { withContainerKeys } from './containerKeyFields.ts';
 import type { ModelOfTarget } from './modelOfTarget.ts';
 
-/** Entities and views that are in another container now have its keys, and nothing that they chose from the old one. */
+/**
+ * Gives entities and views that have moved to another container its keys, and clears what they had chosen from the old
+ * one.
+ */
 export const fitToContainer = ({ target, model: moved }: ModelOfTarget, ids: ReadonlySet<Id>): Model => {
   const model = withContainerKeys({ target, model: cleanContainerKeys({ target, model: moved }) }, ids);
   const clear = <Item extends TreeItem>(items: readonly Item[], category: 'collection' | 'view') =>
@@ -24,7 +27,7 @@ export const fitToContainer = ({ target, model: moved }: ModelOfTarget, ids: Rea
   };
 };
 
-/** The keys and indexes of a container name fields of its own entities. Those that have left are no part of them. */
+/** Removes fields from the keys and indexes of containers once they are gone or their entity has left the container. */
 export const cleanContainerKeys = (
   { target, model }: ModelOfTarget,
   isLost: (path: IdPath) => boolean = () => false,

@@ -10,8 +10,8 @@ import type { ModelOfTarget } from './modelOfTarget.ts';
 import { withoutFields } from './withoutField.ts';
 
 /**
- * Lets an entity have the fields that a property of it asks for. They are told apart by their names: one that the entity
- * has already stays as it is, and so do the keys of its container.
+ * Gives an entity the fields that a template asks for which was chosen in one of its properties. Fields are matched by
+ * name: one that the entity has already stays as it is, and so do the fields of the container's keys.
  */
 export const fitToSnippet = ({ target, model }: ModelOfTarget, id: Id, changedKeyword: string): Model => {
   const entity = indexById(model.collections).get(id);

@@ -12,7 +12,7 @@ import { changeField, changeFields } from './fieldTree.ts';
 import type { SelectedItem } from '../../model/selectedItem.ts';
 import { changeShownItem } from './shownItems.ts';
 
-/** The item that a selection means. Whoever selects a definition below a reference means the reference. */
+/** The item that is selected. A selected definition below a reference means the reference. */
 export const getItem = (model: Model, { category, path }: SelectedItem): AnyItem | undefined => {
   const [id = ''] = path;
   switch (category) {
@@ -69,7 +69,7 @@ export const changeItem = (
   }
 };
 
-/** The same for many fields, which costs one pass over the model. */
+/** Changes many fields in one pass over the model. */
 export const changeFieldItems = (model: Model, changes: readonly ItemChange[]): Model =>
   changeFields(
     model,

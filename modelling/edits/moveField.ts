@@ -36,7 +36,7 @@ interface Placing extends ModelOfTarget {
   readonly options?: { readonly namingConvention: NamingConvention };
 }
 
-/** Moves a field below another item. Relationships, and all else that leads to it, follow. */
+/** Moves a field below another item, and updates relationships, keys and all other links to it. */
 export const moveField = (placing: Placing, path: IdPath, place: FieldPlace): MovedField => {
   const { target, model: before } = placing;
   const { parentPath } = place;
@@ -61,7 +61,7 @@ export const moveField = (placing: Placing, path: IdPath, place: FieldPlace): Mo
   const { item, idMap } = takeFromDefinition(model, field, path);
   const own = staysInOwner ? item : omit(leaveCompositeKeys(item), getContainerKeyMarks(target, item));
   const placed = insertFields(taken, place, [fitIntoParent({ ...placing, model: taken }, own, parentPath)]);
-  // Its new parent may have gone with it: a reference can show a field inside of itself.
+  // The new parent may have been removed with the field: a reference can show a field inside of itself.
   if (placed === taken) return unmoved;
 
   const newPath = [...parentPath, item.id];
@@ -79,7 +79,7 @@ interface MovedField {
   readonly path: IdPath;
 }
 
-/** The definition of another model keeps a field that one of its references gives away: what leaves is a copy. */
+/** The field to insert elsewhere. One that belongs to the definition of another model stays there, and a copy moves. */
 export const takeFromDefinition = (model: Model, field: Field, path: IdPath): Renewed<Field> =>
   isInForeignContent(model, path.slice(0, -1)) ? renewIds(field) : { item: field, idMap: {} };
 
@@ -96,15 +96,15 @@ export const fitIntoParent = ({ target, model, options }: Placing, field: Field,
   return isNameless ? fitting : createNamer('name', parent.properties, options?.namingConvention)(fitting);
 };
 
-/** Whether a field is one that a reference has added depends on where it stands. */
+/** Whether a field was added in a reference depends on its place, so a moved field loses the mark. */
 const withoutAddedMark = (field: Field): Field =>
   isAddedInReference(field)
     ? { ...field, quorvelanMeta: omit(field.quorvelanMeta ?? {}, ['referenceDiffField']) }
     : field;
 
 /**
- * A relationship joins the entities that its fields are in. When only some of them have moved, it goes on joining those
- * that haven't.
+ * Lets relationships join the entities that their fields are in after a move. When only some of the fields have moved,
+ * a relationship goes on joining the entities of the others.
  */
 export const updateJoinedEntities = (model: Model, newPath: IdPath): Model => {
   const isMoved = (path: IdPath): boolean => beginsWith(path, newPath);
@@ -127,7 +127,7 @@ export const updateJoinedEntities = (model: Model, newPath: IdPath): Model => {
   return withRelationships(model, updated);
 };
 
-/** The one that these fields are in: the present one as long as any of them is. */
+/** The entity that these fields are in. The present one stays as long as it has any of them. */
 export const findEntity = (paths: readonly IdPath[], present: Id = ''): Id => {
   const owners = paths.map(([id = '']) => id);
   return owners.includes(present) ? present : (owners[0] ?? present);

@@ -26,7 +26,7 @@ export const canMoveInto = (place: ParentPlace, path: IdPath): boolean => {
   const field = getItemByPath(model, path);
   if (!field || !isMovable(field) || beginsWith(parentPath, path)) return false;
 
-  // Among its siblings a field may always move.
+  // A field may always move among its siblings.
   return isSamePath(path.slice(0, -1), parentPath) || canStandIn(place, field, model);
 };
 
@@ -55,7 +55,7 @@ const canStandIn = ({ target, model, parentPath }: ParentPlace, field: TreeItem,
   return !isChoice(field) && canSubschemaHasType(target, { ...parentOf(owner), nestedType, isCollectionRootLevel });
 };
 
-/** A conditional has its three branches, a field of several types a part for each, and nothing beside them. */
+/** Parents with a fixed number of children: the branches of a conditional, the parts of a field of several types. */
 const fixedParents: ReadonlySet<string | undefined> = new Set(['conditional', 'multiple']);
 
 /** Some fields make sense only where they are: parts of a condition, of several types, or of a fixed structure. */

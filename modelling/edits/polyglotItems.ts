@@ -23,7 +23,7 @@ import {
   type Replaced,
 } from './referenceUse.ts';
 
-/** Gives an entity the content of its definition for its own. From then on it is edited like any other. */
+/** Copies the content of an entity's definition into the entity, which is edited like any other from then on. */
 export const copyDefinitionIntoEntity = (target: TargetConfigs, model: Model, id: Id): Model => {
   const replaced = putContentInEntity({ target, model: removeReferencePathFromDefinition(model, [id]) }, id);
   if (!replaced) return model;
@@ -37,7 +37,7 @@ export const copyDefinitionIntoEntity = (target: TargetConfigs, model: Model, id
 export const putContentInEntity = (
   { target, model }: ModelOfTarget,
   id: Id,
-  /** For whoever does this to many entities, and each in a model of its own. */
+  /** Callers that do this for many entities, each in a model of its own, pass the ids once. */
   takenIds = listIds(model),
 ): Replaced | undefined => {
   const entity = indexById(model.collections).get(id);
@@ -54,7 +54,9 @@ export const putContentInEntity = (
   };
 };
 
-/** A model that was derived from this one may have brought the ids that the entity's fields would get. */
+/**
+ * The ids to avoid. A model that was derived from this one may have brought the ids that the entity's fields would get.
+ */
 export const listIds = (model: Model): ReadonlySet<Id> => new Set(listNames(getTopItems(model)).map(([id]) => id));
 
 /** A definition may refer to another one itself, and has its fields from there. */
@@ -76,7 +78,10 @@ const openChain = (
   return { content, path: opened.path };
 };
 
-/** Under the keyword where an entity lists the parts of a key, a field says whether it is one. The definition was a field. */
+/**
+ * Removes the marks of key fields from what was a field: in an entity, the same keywords hold the lists of the keys'
+ * parts.
+ */
 const withoutKeyMarks = (target: TargetConfigs, entity: Entity): Entity => {
   const marks = getConfigStructureByItemAndCategory({ target, item: entity, category: 'collection' }).flatMap(
     ({ fieldType, fieldKeyword = '' }) =>

@@ -9,9 +9,9 @@ import type { AnyItem } from '../../model/field.ts';
  * Where a property stands in its item: at the top, in a row of a group, in a block, or in one of those inside another.
  */
 export interface PropertyPlace {
-  /** The groups and blocks on the way, from the item down. */
+  /** The groups and blocks that lead to the property, from the item down. */
   readonly propertyPath?: readonly GroupStep[] | undefined;
-  /** The short form of a way of one step: the group or block, and the row of the group. */
+  /** Short form for a property one level down: the group or block, and the row of the group. */
   readonly parentObject?: string | undefined;
   readonly objectId?: Id | undefined;
 }
@@ -23,7 +23,10 @@ export interface PropertyValue extends PropertyPlace {
 
 type Row = Readonly<Record<string, unknown>>;
 
-/** Sets one property of an item. At the top, a property without a value is dropped, but for the name: all rely on it. */
+/**
+ * Sets one property of an item. At the top, a property without a value is dropped, except the name, which much code
+ * reads.
+ */
 export const setProperty = (item: AnyItem, { fieldKeyword, value, ...place }: PropertyValue): AnyItem => {
   const steps = getSteps(place);
   if (steps.length === 0) return setOrFilterProperty({ item, fieldKeyword, value, alsoKeep: ['name'] });

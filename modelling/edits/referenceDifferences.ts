@@ -17,14 +17,16 @@ import { filterRedundantReferenceDiff, updateReferenceDiffByPath } from '../refe
 import { getNotDuplicatedValues } from '../references/differentValues.ts';
 import { isForeignReference, marksShownFields } from '../references/referenceKinds.ts';
 
-/** A reference to a definition that another model or file keeps: an edit inside of it only counts there. */
+/** A reference to a definition of another model or file. An edit inside of it is stored in the reference. */
 export interface ChangedReference {
   readonly rootPath: IdPath;
-  /** From below the definition down to the item whose children change. */
+  /** The ids from below the definition down to the item whose children change. */
   readonly fieldPath: IdPath;
 }
 
-/** @param path of what holds the children, as it is stored: a reference holds them through its definition */
+/**
+ * @param path of the item that holds the children, as it is stored: for a reference, this leads through its definition
+ */
 export const findChangedReference = (model: Model, path: IdPath): ChangedReference | undefined => {
   // The search begins above the last id, and the item at the path may be the reference itself.
   const { entity, rootPath } = getRootExternalReferenceData(model, [...path, '']);
@@ -32,7 +34,10 @@ export const findChangedReference = (model: Model, path: IdPath): ChangedReferen
   return isForeignReference(entity, model) ? { rootPath, fieldPath: path.slice(rootPath.length + 1) } : undefined;
 };
 
-/** Changes the children of an item that such a reference shows, and keeps in the reference where they now differ. */
+/**
+ * Changes the children of an item that such a reference shows, and stores in the reference how they differ from the
+ * definition.
+ */
 export const changeInReference = <Reference extends TreeItem>(
   model: Model,
   { reference, fieldPath }: { readonly reference: Reference; readonly fieldPath: IdPath },
@@ -50,12 +55,12 @@ export const changeInReference = <Reference extends TreeItem>(
       : root.definitions?.id === parentId
         ? root.definitions
         : findFieldById(root, parentId);
-  // The first difference of its own takes the place of those that the model has for the definition wherever it is used.
+  // The model's own differences for a definition hold only as long as the reference has none itself.
   const isModelDefinition = indexById(model.definitions?.properties).has(reference.id);
   const shared = isModelDefinition ? undefined : getModelDefinitionReferenceDiff(model, definition);
   const difference = reference.referenceDiff ?? shared ?? {};
   if (isReference(definition)) {
-    // A definition that refers to another one: it is shown here with differences of its own.
+    // A definition that refers to another one is shown here with its own differences.
     const shown = resolveDiff(definition, difference);
     const changed = changeInReference(model, { reference: shown, fieldPath }, changeParent, [...passed, definition]);
     const { referenceDiff: inside } = changed;
@@ -66,7 +71,7 @@ export const changeInReference = <Reference extends TreeItem>(
   const changed = parent && changeParent(parent);
   if (!changed || changed === parent) return reference;
 
-  // What was moved here differs from nothing: where it was, the definition's own is marked as deleted.
+  // A field that was moved here is stored as a whole. In its old place, the definition's field is marked as deleted.
   const original = findAtPath(definition, fieldPath);
   const properties = compareChildren(changed.properties, original?.properties);
   const update = <Entry extends ReferenceDiff>(entry: Entry): Entry => ({ ...entry, properties });
@@ -81,7 +86,7 @@ const findAtPath = (root: TreeItem, path: IdPath): TreeItem | undefined =>
     root,
   );
 
-/** Changes the fields that can carry marks in a tree: its own, and those that it shows of a definition. */
+/** Changes the fields of a tree that can carry marks: its own, and those that it shows of a definition. */
 export const mapMarkableFields = <Owner extends TreeItem>(model: Model, owner: Owner, change: ChangeItem): Owner =>
   mapPropertiesWithDefinitions(owner, (item, place) => {
     const reference = item.id === owner.id ? item : change(item, place);
@@ -121,7 +126,7 @@ const compareItems = (item: Field, original: Field): ReferenceDiffEntry => {
   // A reference has no children to compare. Any other field without them has lost those of the original.
   const properties = isReference(item) ? [] : compareChildren(item.properties, original.properties);
 
-  // Whoever looks for the users of a definition reads the differences alone, and must know a reference by them.
+  // The search for a definition's users reads only the differences, and must recognise a reference in them.
   const leadsElsewhere = isReference(item) && 'refIdPath' in values;
 
   return {
@@ -132,13 +137,13 @@ const compareItems = (item: Field, original: Field): ReferenceDiffEntry => {
   };
 };
 
-/** The way to an internal definition may begin at the entity that shows it, or at the definition of that. */
+/** The path to an internal definition may begin at the entity that shows it, or at the definition of that entity. */
 const leadsToSame = ({ refIdPath: one = [] }: Field, { refIdPath: other = [] }: Field): boolean =>
   one.length > 0 && one.at(-1) === other.at(-1);
 
 const structuralKeys = ['id', 'properties', 'definitions'];
 
-/** An item that the definition doesn't have stands whole in the reference, and so does all below it. */
+/** A field that the definition doesn't have is stored in the reference as a whole, with everything below it. */
 const markAsAdded = (field: Field): ReferenceDiffEntry => {
   const marked = isAddedInReference(field)
     ? field

@@ -28,7 +28,7 @@ import { replaceMovedPaths } from './replaceMovedPaths.ts';
 import type { ModelOfTarget } from './modelOfTarget.ts';
 import { changeShownItem } from './shownItems.ts';
 
-/** Notes in a definition that the reference at a path points to it: whoever changes it must know whom it concerns. */
+/** Lists the reference at a path among the users of its definition. */
 export const addReferencePathToDefinition = (model: Model, referencePath: IdPath): Model => {
   const path = getStoredPath(model, referencePath);
 
@@ -37,7 +37,7 @@ export const addReferencePathToDefinition = (model: Model, referencePath: IdPath
   );
 };
 
-/** A reference that is gone, or about to go, is no user of its definition any more. */
+/** Removes the reference at a path from the users of its definition. */
 export const removeReferencePathFromDefinition = (model: Model, referencePath: IdPath): Model => {
   const path = getStoredPath(model, referencePath);
 
@@ -77,21 +77,24 @@ export const replaceReferenceByAttributes = (target: TargetConfigs, model: Model
   return getReferencePaths(replaced.content, path).reduce(addReferencePathToDefinition, redirected);
 };
 
-/** A model in which a reference has become its content, and nothing else knows of that yet. */
+/** A model in which a reference has been replaced by its content, while links still lead to the reference. */
 export interface Replaced {
   readonly model: Model;
   readonly content: TreeItem;
   readonly replacement: Replacement;
 }
 
-/** What led to the definition's fields through the reference is to lead to the copies. */
+/** Links to the definition's fields through the reference, which are to lead to the copies. */
 export interface Replacement extends PathChange {
   readonly idMap: IdMap;
-  /** The reference has carried the marks of keys for all that it showed. */
+  /** Whether the reference had the marks of keys for all that it showed. */
   readonly isInKey?: boolean;
 }
 
-/** The fields get ids of their own: other references show the same definition. */
+/**
+ * Replaces a reference by a copy of its definition's content. The fields get new ids, since other references show the
+ * same definition.
+ */
 export const putContentInField = (
   { target, model }: ModelOfTarget,
   path: IdPath,
@@ -100,7 +103,7 @@ export const putContentInField = (
   const reference = findChild(model, path);
   if (!reference || !isReference(reference)) return undefined;
 
-  // A definition that contains itself has this very reference among its fields: that one needs another id.
+  // A definition that contains itself has this very reference among its fields, so the content gets another id.
   const shown = { ...fit(convertReferenceToAttribute(target, reference, model)), id: reference.ref ?? '' };
   const { item, idMap } = renewIds(shown, { id: reference.id });
   const isInKey = hasCompositeKey(reference);
@@ -114,7 +117,10 @@ export const putContentInField = (
   };
 };
 
-/** Lets paths, keys and their marks follow, in one walk for all. No replaced reference may stand inside of another. */
+/**
+ * Redirects paths, keys and their marks from replaced references to the copies, in one pass for all of them. No
+ * replaced reference may stand inside of another.
+ */
 export const redirectLinks = ({ target, model }: ModelOfTarget, replacements: readonly Replacement[]): Model => {
   const redirected = replaceMovedPaths(target, model, replacements);
   const findUsers = createUsageSearch(target, model);
@@ -137,7 +143,7 @@ export const redirectLinks = ({ target, model }: ModelOfTarget, replacements: re
   return [...marked].reduce((changed, id) => markAgain({ target, model: changed }, id), keyed);
 };
 
-/** A key means the first use of a definition. Where another one stands before the copies, it goes on meaning that. */
+/** Whether a key names the use of the definition that stands before the copies. A key always means the first use. */
 const hasEarlierUse = (model: Model, entity: Entity, keyId: Id, copyId: Id): boolean => {
   const fields = resolveEntityReferenceDiff({ model, reference: entity })?.properties;
   const other = findWayToKey({ fields, keyId, model });
@@ -161,7 +167,7 @@ const markAgain = ({ target, model }: ModelOfTarget, entityId: Id): Model => {
   );
 };
 
-/** The keys of the entity that a path begins with name fields by their new ids. */
+/** Replaces ids of fields in the keys of the entity that a path begins with. */
 export const replaceIdsInKeys = ({ target, model }: ModelOfTarget, [entityId = '']: IdPath, idMap: IdMap): Model =>
   withChanges(model, {
     collections:
@@ -184,10 +190,13 @@ export const withKeyIds = (
   ) as Entity;
 };
 
-/** The definitions of one entity are unknown to all others: a field that came from there takes their content along. */
+/**
+ * Replaces references to the definitions of another entity by their content, below a field that came from there: these
+ * definitions can't be used outside of their entity.
+ */
 export const replaceInternalReferences = (target: TargetConfigs, model: Model, path: IdPath): Model => {
   const [ownerId = ''] = getStoredPath(model, path);
-  // Those of a polyglot model's entity lie in its definition, among the definitions of the model.
+  // The definitions of a derived entity lie in its polyglot definition, among the definitions of the model.
   const origin = indexById(model.collections).get(ownerId)?.ref;
   const isOwn = ([first, , definitionId]: IdPath): boolean =>
     first === model.id ? definitionId === origin : first === ownerId;
@@ -200,8 +209,8 @@ export const replaceInternalReferences = (target: TargetConfigs, model: Model, p
 };
 
 /**
- * Puts content in the place of certain references at these paths or below, also of those that this content has. Level by
- * level: the whole model is searched for what leads to them, which mustn't happen for each reference.
+ * Replaces certain references at or below these paths by their content, and those in that content as well. It works
+ * level by level, since each search for links to replaced references reads the whole model.
  */
 export const replaceReferences = (
   { target, model }: ModelOfTarget,
@@ -214,7 +223,7 @@ export const replaceReferences = (
     const unfolded: ContentPlace[] = [];
 
     for (const { path: each, passed } of places.flatMap((place) => findReferences(present, place))) {
-      // Definitions don't list yet what has come as content.
+      // References in replaced content aren't listed among the users of their definitions yet.
       const isListed = passed.size === 0;
       const reference = findChild(changed, each);
       if (!reference || !isMeant(reference)) {
@@ -222,7 +231,7 @@ export const replaceReferences = (
         continue;
       }
       const unlisted = isListed ? removeReferencePathFromDefinition(changed, each) : changed;
-      // A definition that contains itself has no end.
+      // The content of a definition that contains itself ends at the second round.
       const isEnd = passed.has(reference.ref);
       const endHere = (content: Field): Field => withoutFields(unlisted, each, content);
       const replaced = putContentInField({ target, model: unlisted }, each, isEnd ? endHere : undefined);
@@ -245,7 +254,7 @@ export const replaceReferences = (
 
 interface ContentPlace {
   readonly path: IdPath;
-  /** The definitions that the content there has come from. */
+  /** The definitions whose content has been put there. */
   readonly passed: ReadonlySet<Id | undefined>;
 }
 
@@ -267,8 +276,8 @@ const withoutFields = (model: Model, path: IdPath, content: Field): Field => {
 };
 
 /**
- * Gives a copied reference a copy of its definition from another file: each use of that can be refreshed, and pointed
- * to another place in the file, by itself.
+ * Gives a copied reference its own copy of an external definition: each can then be refreshed by itself, and pointed to
+ * another place in the file.
  */
 export const duplicateExternalDefinition = (model: Model, referencePath: IdPath): Model => {
   const reference = findChild(model, referencePath);

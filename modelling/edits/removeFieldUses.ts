@@ -15,7 +15,7 @@ import { relationshipsOf } from '../relationships/relationshipsOf.ts';
 import { withRelationships } from '../relationships/fieldLinks.ts';
 import { changeShownItem } from './shownItems.ts';
 
-/** Takes fields, and all below them, out of the keys and indexes of their entities and of containers. */
+/** Removes fields, and everything below them, from the keys and indexes of their entities and containers. */
 export const removeFromKeys = (target: TargetConfigs, model: Model, fields: readonly FieldAtPath[]): Model => {
   const isGone = createLossTest(fields.map(({ path }) => path));
   const removeRowsOf = (ids: ReadonlySet<Id>) => (row: KeyRow) =>
@@ -25,7 +25,8 @@ export const removeFromKeys = (target: TargetConfigs, model: Model, fields: read
     const lost = byOwner.get(entity.id) ?? [];
     const lostIds = listIds(lost);
     const shownFields = resolveEntityReferenceDiff({ model, reference: entity })?.properties;
-    // Several uses of one definition show the same ids. A key means one of them, and goes with that one only.
+    // Several uses of one definition show the same ids. A key means one of these uses, and is removed with that one
+    // only.
     const isLost = (keyId: Id): boolean => {
       const way = findWayToKey({ fields: shownFields, keyId, model }).map(({ item }) => item.id);
       if (way.length === 0) return lostIds.has(keyId);
@@ -60,7 +61,7 @@ export const removeFromKeys = (target: TargetConfigs, model: Model, fields: read
 const listIds = (fields: readonly FieldAtPath[] = []): ReadonlySet<Id> =>
   new Set(fields.flatMap(({ field }) => [field.id, ...indexFields(field).keys()]));
 
-/** Whether a path leads to one of these, or to something in it. */
+/** Tests whether a path leads to one of the lost fields, or to something in it. */
 const createLossTest = (lost: readonly IdPath[]): ((path: IdPath) => boolean) => {
   const keys = new Set(lost.map((path) => path.join()));
   return (path) => path.some((_, index) => keys.has(path.slice(0, index + 1).join()));
@@ -72,13 +73,13 @@ export interface FieldAtPath {
 }
 
 /**
- * Takes fields, and all below them, out of relationships, each with the one that it is paired with. A relationship that
- * joins nothing any more is removed.
+ * Removes fields, and everything below them, from relationships, each with the field that it is paired with. A
+ * relationship without pairs is removed.
  */
 export const removeFromRelationships = (model: Model, paths: readonly IdPath[]): Model =>
   removeLostEnds(model, new Set(paths.map(([ownerId = '']) => ownerId)), createLossTest(paths));
 
-/** The same for whichever fields of these entities are gone. */
+/** Removes the fields of these entities that are gone from relationships, in the same way. */
 export const removeLostEnds = (model: Model, ownerIds: Iterable<Id>, isGone: (end: IdPath) => boolean): Model => {
   const joined = [...ownerIds].flatMap((id) => relationshipsOf(model, id));
   const affected = new Set(joined.filter((each) => getEnds(each).some(isGone)));
@@ -105,13 +106,13 @@ const withoutPairs = (
   const isKept = (path: IdPath | undefined): boolean => !path || !isGone(path);
   const stays = (_path: IdPath, index: number): boolean => isKept(parents[index]) && isKept(children[index]);
   const childField = children.filter(stays);
-  // One between whole entities goes on joining those.
+  // A relationship between whole entities needs no fields.
   return childField.length > 0 || relationship.level === 'entity'
     ? { ...relationship, parentField: parents.filter(stays), childField }
     : undefined;
 };
 
-/** What views show of fields goes with them. */
+/** Removes the fields of views that show these fields. */
 export const removeFromViews = (model: Model, paths: readonly IdPath[]): Model => {
   const { views } = model;
   const isLost = createLossTest(paths);

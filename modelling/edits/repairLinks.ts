@@ -22,14 +22,14 @@ import { cleanContainerKeys } from './fitToContainer.ts';
 import { changeShownItem } from './shownItems.ts';
 
 /**
- * What an edit of fields ends with. A field may be shown in many places, through references, and any of those may be
- * the end of a relationship, a part of a key or a field of a view. Whatever the edit has neither kept nor led to a new
- * place is forgotten here, and definitions and fields learn who leads to them. It costs the trees that have changed.
+ * Every edit of fields ends with this. Relationships, keys and views may name a field wherever a reference shows it.
+ * Links to fields that are gone are removed here, and definitions and fields list again what leads to them. Only the
+ * trees that have changed are searched.
  */
 export const repairLinks = (edited: ModelOfTarget, before: Model): Model =>
   atOnce(repairLinksInSlices(edited, before, Infinity));
 
-/** The same where thousands of trees may have changed, as an import changes them. */
+/** `repairLinks` in slices, for imports that change thousands of trees. */
 export function* repairLinksInSlices(
   { target, model: edited }: ModelOfTarget,
   before: Model,
@@ -54,13 +54,13 @@ export function* repairLinksInSlices(
 
   yield;
   const related = { target, model: joinsDefinitions ? removeLostDefinitionEnds(model) : model };
-  // Views may show what a definition has lost that no entity shows.
+  // Without entities to repair, views may still show fields that a definition has lost.
   return owners.size === 0
     ? repairLinksOf(related, owners)
     : yield* repairInPortions(related, { owners: [...owners], smallestPortion });
 }
 
-/** The same for entities and views that may show other fields than they did, for whatever reason. */
+/** Repairs the links of entities and views whose fields may have changed. */
 const repairLinksOf = ({ target, model }: ModelOfTarget, owners: ReadonlySet<Id>): Model => {
   const isLost = (path: IdPath | undefined): boolean =>
     path !== undefined && owners.has(path[0] ?? '') && !isThere(model, path);
@@ -77,7 +77,7 @@ const repairLinksOf = ({ target, model }: ModelOfTarget, owners: ReadonlySet<Id>
     views:
       views &&
       mapList(views, (view) => {
-        // Fields of views may also show what a definition of another model has in it.
+        // Views may also show fields in a definition of another model.
         const kept = withoutShownFields(
           view,
           (path) => isLost(path) || (path[0] === model.id && !isThere(model, path)),
@@ -88,7 +88,7 @@ const repairLinksOf = ({ target, model }: ModelOfTarget, owners: ReadonlySet<Id>
   });
 };
 
-/** For thousands of them. Definitions learn from the whole model who leads to them. */
+/** Repairs the links of thousands of entities and views, and the lists of users in all definitions. */
 export function* repairLinksOfMany(
   given: ModelOfTarget,
   owners: readonly Id[],
@@ -103,7 +103,7 @@ interface Portions {
   readonly tell?: ((fraction: number) => void) | undefined;
 }
 
-/** Each portion costs a walk through the model's lists, so there are only so many. */
+/** Each portion costs a pass over the model's lists, so their number is limited. */
 function* repairInPortions(
   { target, model }: ModelOfTarget,
   { owners, smallestPortion = usualPortion, tell }: Portions,
@@ -121,7 +121,7 @@ function* repairInPortions(
 const usualPortion = 200;
 const mostPortions = 16;
 
-/** The differences of a model definition from its polyglot one hold wherever that is shown. */
+/** The entities that show a derived model definition: where it differs from its polyglot definition, they do, too. */
 const findShowing = (model: Model, definition: TreeItem | undefined): readonly Id[] =>
   isReferenceToPolyglot(definition)
     ? (model.collections ?? [])
@@ -129,7 +129,7 @@ const findShowing = (model: Model, definition: TreeItem | undefined): readonly I
         .map(({ id }) => id)
     : [];
 
-/** A relationship goes with the definition that it begins or ends at, as it does with an entity. */
+/** Removes the relationships that began or ended at a definition that is gone. */
 const removeLostDefinitionEnds = (model: Model): Model =>
   withRelationships(
     model,
@@ -138,7 +138,7 @@ const removeLostDefinitionEnds = (model: Model): Model =>
     ),
   );
 
-/** Most edits only give a field other values. */
+/** Whether fields have come, gone or moved, or lead elsewhere. Most edits only change values. */
 const hasAnotherShape = ({ before, after }: Pick<ChangedTree, 'before' | 'after'>): boolean => {
   if (before === after) return false;
   if (!before || !after || before.id !== after.id) return true;

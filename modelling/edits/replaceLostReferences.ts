@@ -15,11 +15,14 @@ interface Move {
   readonly model: Model;
 }
 
-/** A field from another model, or from this one as it was, with the content of all definitions that this one doesn't have. */
+/**
+ * A field that came from another model, or from an earlier state of this one. References to definitions that this model
+ * doesn't have are replaced by their content.
+ */
 export const replaceLostReferences = (move: Move, field: Field, above: ReadonlySet<Id> = new Set()): Field => {
   const { target, source, model } = move;
   const { ref = '' } = field;
-  // In what it has otherwise than its definition, a reference may have further ones.
+  // What a reference changes in its definition may contain further references.
   const isLost =
     isReference(field) &&
     [field, ...findAllReferences(field).map(({ reference }) => reference)].some(
@@ -27,9 +30,9 @@ export const replaceLostReferences = (move: Move, field: Field, above: ReadonlyS
     );
   if (isLost) {
     const content = convertReferenceToAttribute(target, field, source);
-    // A definition may be a reference to another one, and that isn't here either.
+    // The definition may be a reference to another one that is missing as well.
     if (!above.has(ref)) return replaceLostReferences(move, content, new Set([...above, ref]));
-    // One that contains itself has no end.
+    // The content of a definition that contains itself ends here.
     return isReference(content)
       ? convertReferenceToAttributeByDefinition({ target, reference: field, definition: undefined })
       : omit(content, ['properties']);

@@ -7,8 +7,8 @@ import { replaceFieldPaths, type PathChange } from '../paths/rewritePaths.ts';
 import { relationshipsOf } from '../relationships/relationshipsOf.ts';
 
 /**
- * Lets everything that led to moved fields lead to where they are now. Of the entities, only those can name them that
- * the fields are in or were in, and those that relationships join with these: a move doesn't cost the whole model.
+ * Replaces the paths of moved fields wherever the model names them. Only the entities that the fields are in or were
+ * in, and those related to them, can do so, so a move doesn't search the whole model.
  */
 export const replaceMovedPaths = (target: TargetConfigs, model: Model, moves: readonly PathChange[]): Model => {
   if (moves.length === 0) return model;

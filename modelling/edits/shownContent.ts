@@ -5,7 +5,7 @@ import { isReferenceToPolyglot } from '../references/referenceKinds.ts';
 import { changeInReference } from './referenceDifferences.ts';
 import { changeShownItem } from './shownItems.ts';
 
-/** Changes the values and the fields of an entity. What it shows of a polyglot definition differs from that afterwards. */
+/** Changes the values and the fields of an entity, and stores how they now differ from its polyglot definition. */
 export const changeShownContent = (
   model: Model,
   entity: Entity,

@@ -9,9 +9,8 @@ import { referenceOnlyKeys } from '../references/referenceKeys.ts';
 import { isReferenceToPolyglot } from '../references/referenceKinds.ts';
 
 /**
- * Lets an edit work on an entity, view or container as it is shown. One whose content comes from a polyglot model keeps
- * of its groups (indexes, keys, users) only the rows in which it differs, so that the others go on following that
- * model.
+ * Applies an edit to an entity, view or container as it is shown. A derived one stores only those rows of its groups
+ * (indexes, keys, users) that differ from its polyglot definition, so that updates still change the others.
  */
 export const changeShownItem = (model: Model, item: AnyItem, change: (item: AnyItem) => AnyItem): AnyItem => {
   const definition = findOrigin(model, item);

@@ -10,7 +10,7 @@ import { findAllReferences, isListedUser } from '../references/allReferences.ts'
 import { changeItemsAt, type ChangeAt } from './changeItemAt.ts';
 import type { ChangedTree } from './changedTrees.ts';
 
-/** Lets each definition list exactly the references to it, as far as these trees have, or had, either. */
+/** Updates the lists of references in all definitions that these trees refer to, or did before the edit. */
 export function* updateDefinitionRefs(model: Model, trees: readonly ChangedTree[]): Sliced<Model> {
   const definitions = new Map<string, IdPath>();
   const users = new Map<string, IdPath[]>();
@@ -18,7 +18,7 @@ export function* updateDefinitionRefs(model: Model, trees: readonly ChangedTree[
     visit(before, above, (item) => isListedUser(item) && definitions.set(item.refIdPath.join(), item.refIdPath));
     visit(after, above, (item, path) => {
       if (item.definitionRefs) definitions.set(path.join(), path);
-      // What a polyglot model says comes and goes with its updates, whatever is edited here.
+      // References inside of polyglot definitions are listed when the model is updated from its source, not by edits.
       if (!isListedUser(item) || (above.length > 0 && above[1] === model.vodaravoDefinitions?.id)) return;
       const definition = item.refIdPath.join();
       const known = users.get(definition);
@@ -32,7 +32,7 @@ export function* updateDefinitionRefs(model: Model, trees: readonly ChangedTree[
 
   const changes = [...definitions].map(([key, path]): ChangeAt => {
     const present = new Map(users.get(key)?.map((user) => [user.join(), user]));
-    // Those in other trees have stayed where they are. They are looked at only when the definition itself has changed.
+    // References in other trees haven't changed. They are only checked when the definition itself has changed.
     const isKept = (user: IdPath): boolean =>
       roots.has(getRoot(model, user))
         ? present.has(user.join())
@@ -59,7 +59,7 @@ const refersTo = (model: Model, user: IdPath, definitionId: Id | undefined): boo
   return root !== undefined && getReferredIds(root).get(user.slice(above).join()) === definitionId;
 };
 
-/** By the path of each reference in a tree, from its root on. */
+/** The ids of the definitions that a tree refers to, by the paths of the references, which begin at the tree's root. */
 const getReferredIds = memoize(
   (root: TreeItem): ReadonlyMap<string, Id | undefined> =>
     new Map(

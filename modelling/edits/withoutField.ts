@@ -15,11 +15,11 @@ import type { ModelOfTarget } from './modelOfTarget.ts';
 import { copyDefinitionIntoEntity } from './polyglotItems.ts';
 import { getReferencePaths, removeReferencePathFromDefinition, replaceReferences } from './referenceUse.ts';
 
-/** Removes a field and all that only made sense with it: relationships, parts of keys and indexes, fields of views. */
+/** Removes a field with its relationships, its parts of keys and indexes, and the fields of views that show it. */
 export const withoutField = ({ target, model }: ModelOfTarget, path: IdPath): Model => {
   const independent = replaceReferencesTo({ target, model }, path);
   const field = findChild(independent, path);
-  // It may have gone with its parent.
+  // The field may have been removed with its parent.
   if (!field) return model;
 
   const unused = getReferencePaths(field, path).reduce(removeReferencePathFromDefinition, independent);
@@ -28,8 +28,8 @@ export const withoutField = ({ target, model }: ModelOfTarget, path: IdPath): Mo
 };
 
 /**
- * The same for many, in this order. Those that no reference leads to or from go together, which takes hardly longer than
- * one.
+ * Removes many fields, in this order. Fields without references from or to them are removed together, which takes
+ * hardly longer than one.
  */
 export const withoutFields = ({ target, model }: ModelOfTarget, paths: readonly IdPath[]): Model => {
   let rest = model;
@@ -75,19 +75,19 @@ const removeUses = (target: TargetConfigs, model: Model, fields: readonly FieldA
   return removeFromKeys(target, removeFromViews(removeFromRelationships(model, paths), paths), fields);
 };
 
-/** Whoever refers to the definition at a path, or to something in it, gets that content for its own. */
+/** Replaces all references to the definition at a path, or to something in it, by its content. */
 export const replaceReferencesTo = ({ target, model }: ModelOfTarget, path: IdPath): Model => {
   const field = findChild(model, path);
   const stored = getStoredPath(model, path);
   const origin = getOriginOfDerived(model, path);
   const leadsThere = ({ refIdPath = [] }: TreeItem): boolean =>
     beginsWith(refIdPath, stored) || (origin !== undefined && beginsWith(refIdPath, origin));
-  // Those in the definition itself come last: the others copy it as it is.
+  // References inside of the definition come last, so that the others copy it unchanged.
   const users = (field ? findUsers(model, field, path) : []).toSorted(
     (left, right) => Number(beginsWith(left, stored)) - Number(beginsWith(right, stored)),
   );
 
-  // The fields that a whole entity gets may refer to the definition once more.
+  // The fields that are copied into a whole entity may refer to the definition once more.
   const entityIds = users.flatMap((user) => (user.length === 1 ? user : []));
   const copied = entityIds.reduce((changed, id) => copyDefinitionIntoEntity(target, changed, id), model);
   const fields = [
@@ -111,7 +111,7 @@ export const findUsers = (model: Model, field: Definition, path: IdPath): readon
   return [...listed, ...found.filter((user) => !listed.some((each) => isSamePath(each, user)))];
 };
 
-/** Where the polyglot definition of a derived entity has what that shows among its own definitions. */
+/** For a definition that belongs to a derived entity: its path in the polyglot definition of that entity. */
 const getOriginOfDerived = (model: Model, path: IdPath): IdPath | undefined => {
   const entity = indexById(model.collections).get(path[0] ?? '');
   const isDefinition = path.length > 3 && getItemByPath(model, path.slice(0, 3))?.type === 'definitions';

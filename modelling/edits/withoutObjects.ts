@@ -20,8 +20,8 @@ import { withoutShownFields } from './removeFieldUses.ts';
 type Ids = ReadonlySet<Id>;
 
 /**
- * The model without these objects, whatever they are: containers, entities, views, relationships, annotations, diagram
- * views. What only made sense with them goes too, and nothing names them any more. The entities of a container stay.
+ * The model without these objects: containers, entities, views, relationships, annotations, diagram views. Everything
+ * that refers to them is removed or cleared. The entities of a removed container stay.
  */
 export const withoutObjects = (target: TargetConfigs, model: Model, ids: Ids): Model => {
   const orphans = [...ids].flatMap((id) => relationshipsOf(model, id));
@@ -105,7 +105,7 @@ export const withoutBoxes = (layout: ErdLayout, ids: Ids): ErdLayout => {
   return diagramViews.reduce((changed, { id }) => withoutMembers(changed, id, ids), dropped);
 };
 
-/** The same for one diagram view: the objects stay in the model. */
+/** The layout of one diagram view without these objects, which stay in the model. */
 export const withoutMembers = (layout: ErdLayout, diagramId: Id, ids: Ids): ErdLayout =>
   changeDiagramView(layout, diagramId, (view) => ({
     ...view,
@@ -124,7 +124,7 @@ const leadsInto = (path: unknown, ids: Ids): boolean => Array.isArray(path) && i
 const withoutLostContainer = <Item extends { readonly id: Id; readonly bucketId?: Id }>(item: Item, ids: Ids): Item =>
   item.bucketId && ids.has(item.bucketId) ? omit(item, ['bucketId']) : item;
 
-/** Of several parents, the next one becomes the main one. */
+/** The next one of several parents becomes the main parent. */
 const withoutLostParent = (entity: Entity, ids: Ids): Entity => {
   if (!ids.has(entity.parentCollection ?? '')) return entity;
 
@@ -139,7 +139,7 @@ const filterIds = <Item extends object>(item: Item, keys: readonly string[], ids
     return { ...changed, [key]: list.filter((id: Id) => !ids.has(id)) };
   }, item);
 
-/** A view of an entity that is gone shows nothing of it. */
+/** A view without the entity that it showed, and without the fields of it. */
 const withoutLostEntity = <View extends TreeItem>(view: View, ids: Ids): View => {
   const { viewOn } = view;
   const changed = withoutShownFields(view, (path) => leadsInto(path, ids));
@@ -147,7 +147,10 @@ const withoutLostEntity = <View extends TreeItem>(view: View, ids: Ids): View =>
   return typeof viewOn === 'string' && ids.has(viewOn) ? { ...changed, viewOn: '' } : changed;
 };
 
-/** Where views have no level that ties them to edges, what they showed of one stays as a field of their own. */
+/**
+ * Turns the fields of a view that show a removed edge into fields of its own. Views that are tied to edges by their
+ * level don't need this.
+ */
 const makeEdgeFieldsOwn = <View extends TreeItem>(
   view: View,
   { target, model, gone }: { readonly target: TargetConfigs; readonly model: Model; readonly gone: Ids },
@@ -165,7 +168,7 @@ const makeEdgeFieldsOwn = <View extends TreeItem>(
   return properties === view.properties ? view : { ...view, properties };
 };
 
-/** Definitions list the references to them. */
+/** Removes references from these objects from the lists of users that definitions have. */
 const withoutLostUsers = <Block extends TreeItem>(block: Block, ids: Ids): Block => {
   const properties = mapProperties(block.properties ?? [], <Item extends TreeItem>(item: Item): Item => {
     const { definitionRefs } = item as TreeItem as Definition;

@@ -23,7 +23,7 @@ export const convertFieldToArrayItem = (field: Field): Field =>
 const convertFieldToSubSchemaItem = (field: Field): Field =>
   field.subschema ? field : { ...omit(withoutName(field), ['arrayItem', 'required']), subschema: true };
 
-/** Items and alternatives are told apart by their place. The name becomes a caption, so that it can come back. */
+/** Items and alternatives have no names. The name is kept as a caption, so that it can be restored. */
 const withoutName = (field: Field): Field => ({
   ...omit(field, ['name', 'code', 'isPatternField', 'sampleName']),
   ...(field.name && { displayName: field.name }),
@@ -59,7 +59,7 @@ export const convertPatternToRegularField = (field: Field, siblings?: readonly F
     ['isPatternField', 'sampleName'],
   );
 
-/** Both names: people read the one, and schemas get the other. */
+/** Changes both names: the business name, and the technical one that schemas have. */
 const respell = (field: Field, siblings: readonly Field[] | undefined, spell: (name: string) => string): Field =>
   (['name', 'code'] as const).reduce((changed, fieldKeyword) => {
     const name = field[fieldKeyword];
@@ -68,7 +68,7 @@ const respell = (field: Field, siblings: readonly Field[] | undefined, spell: (n
       : changed;
   }, field);
 
-/** An expression that only one name meets is that name. Any other stays as it was written. */
+/** A pattern that matches only one name is replaced by that name. Any other stays as it was written. */
 const toPlainName = (expression: string): string => {
   const name = expression.replaceAll(/\\(.)/g, '$1');
 

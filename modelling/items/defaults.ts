@@ -12,8 +12,8 @@ import { isBlank, isRecord, omit, ownValue, pick, recordOrEmpty } from '../../mo
 export type Values = Readonly<Record<string, unknown>>;
 
 /**
- * What the target gives a new item of a kind. Nothing when the target has no such items.
- * @param item what is known of it already: some defaults depend on that, on other defaults, or on the model
+ * The default values of a new item. Undefined when the target has no such items.
+ * @param item what is known of the item already: some defaults depend on its values, on other defaults, or on the model
  */
 export const getEntityModelConfig = (
   target: TargetConfigs,
@@ -59,7 +59,7 @@ const resolveAtAnyDepth = (defaults: Values, given: Given): Values => {
   return mapValues(resolveValueDependency(defaults, given), resolve);
 };
 
-/** A default may be written like a conditional feature: the first entry whose condition the item meets gives it. */
+/** A default may be a list of entries with conditions: the first one whose condition the item meets counts. */
 const resolveValueDependency = (defaults: Values, { item, context }: Given): Values => {
   const keywords = getDependentKeywords(defaults);
   if (keywords.length === 0) return defaults;
@@ -91,8 +91,8 @@ export const getDependentKeywords = memoize((defaults: Values): readonly string[
 );
 
 /**
- * What the target's file of defaults has for a block, or for the first row of a group: as a kind of item of its own,
- * and among the values of its level.
+ * The target's defaults for a block, or for the first row of a group. They are found as a kind of item of their own, or
+ * among the values of the level.
  */
 export const getStructuredDefaults = ({
   target,
@@ -117,8 +117,8 @@ export const getStructuredDefaults = ({
 };
 
 /**
- * What the descriptors preset, as far as their conditions hold for the item. Values that are given stay; all others
- * give way to a preset one, and a blank preset takes the property away.
+ * Applies the presets of the descriptors whose conditions hold for the item. Given values are kept, defaults are
+ * replaced, and a blank preset removes the property.
  */
 export const applyPresets = ({
   values,
@@ -143,13 +143,13 @@ export const applyPresets = ({
   return preset;
 };
 
-/** Of some forty descriptors of a type, few preset anything, and imports make fields by the thousand. */
+/** Hardly any of a type's descriptors has a preset, and imports create thousands of fields. */
 const presetsOf = memoize((descriptors: readonly PropertyDescriptor[]) =>
   descriptors.filter((descriptor) => Object.hasOwn(descriptor, 'defaultValue')),
 );
 
 interface Place {
-  /** Under this name the target keeps the first rows and blocks of new items. */
+  /** The key under which the target has the defaults of first rows and blocks. */
   readonly level: string;
   readonly category: ItemCategory;
 }

@@ -8,15 +8,15 @@ import { deleteRelationshipLinks, relationshipLinkKeys } from './relationshipLin
 
 export interface Renewed<Item> {
   readonly item: Item;
-  /** From each old id to the new one. Whatever pointed into the old tree is rewritten with it. */
+  /** From each old id to the new one. Ids inside the tree have been replaced by it. */
   readonly idMap: IdMap;
 }
 
 /**
- * Gives an item and all below it new ids, its internal definitions too, and takes off what the fields know of
- * relationships: those are the original's.
- * @param start.idMap ids that are decided already. The new ones are entered there, too
- * @param start.createId makes the new id of an old one, for copies whose ids must come out the same each time
+ * Gives an item and everything below it new ids, also in its internal definitions, and removes what the fields repeat
+ * of the original's relationships.
+ * @param start.idMap ids that are decided already. The new ones are added, too
+ * @param start.createId makes the new id of an old one, for copies whose ids must be the same each time
  */
 export const renewIds = <Item extends TreeItem>(
   original: Item,
@@ -26,7 +26,7 @@ export const renewIds = <Item extends TreeItem>(
 
   const renewed = new Map<Id, Id>();
 
-  /** What stands there twice, such as a reference that is among its own content, becomes two. */
+  /** An id that stands twice in the tree, such as that of a reference within its own content, gets two new ones. */
   const renewId = (oldId: Id, newId?: Id): Id => {
     const former = renewed.get(oldId);
     const id = former ? createId(former) : (idMap[oldId] = newId ?? idMap[oldId] ?? createId(oldId));
@@ -37,7 +37,7 @@ export const renewIds = <Item extends TreeItem>(
   const renew = <Any extends TreeItem>(item: Any, newId?: Id): Any => {
     const id = renewId(item.id, newId);
 
-    // Fields first: the rows of keys and indexes name them. And fields may require their siblings.
+    // Fields come first, since the rows of keys and indexes name them, and fields may require their siblings.
     for (const field of item.properties ?? []) idMap[field.id] ??= createId(field.id);
     const properties = item.properties?.map((field) => renew(field));
     const definitions = item.definitions && renew(item.definitions);
@@ -48,11 +48,13 @@ export const renewIds = <Item extends TreeItem>(
       ...(properties && { properties }),
       ...(definitions && { definitions }),
     };
-    // Where a difference was only a relationship, none is left.
+    // A difference that consisted of a relationship only is empty now.
     return referenceDiff ? filterRedundantReferenceDiff({ ...copy, referenceDiff }) : copy;
   };
 
-  /** What a reference has added is its own. All else there goes by the ids of the definition. */
+  /**
+   * Only fields that the reference has added get new ids. All other ids in the differences are those of the definition.
+   */
   const renewDifferences = (difference: ReferenceDiff): ReferenceDiff => {
     const properties = difference.properties?.map((entry) =>
       isAddedInReference(entry) ? renew(entry as TreeItem) : renewDifferences(entry),
@@ -69,7 +71,7 @@ export const renewIds = <Item extends TreeItem>(
   return { item: renew(original, start.id), idMap };
 };
 
-/** Rows and blocks of properties have ids of their own, and those of keys name fields. */
+/** Rows and blocks of properties have ids, too, and those of keys name fields. */
 const renewRows = <Item extends TreeItem>(item: Item, idMap: IdMap, renewId?: (oldId: Id) => Id): Item => {
   const renewValue = (value: unknown): unknown => {
     if (Array.isArray(value)) return value.map(renewValue);
@@ -89,7 +91,7 @@ const renewRows = <Item extends TreeItem>(item: Item, idMap: IdMap, renewId?: (o
   }) as Item;
 };
 
-/** The ids in there are a definition's or another item's, or belong to the fields, which have theirs already. */
+/** Properties whose ids belong to a definition or another item, or to fields that have been renewed already. */
 const keysWithForeignIds: ReadonlySet<string> = new Set([
   'definitionRefs',
   'definitions',

@@ -16,7 +16,7 @@ import { getHeldType } from '../typeMapping/findType.ts';
 import { convertFieldToMatchParentDataType } from './convertRole.ts';
 import { getArrayItem, getField, getReference, type NewField, type NewReference } from './newFields.ts';
 
-/** A new child of a field, an entity or a block of definitions: of a type that fits there, in the role that it has. */
+/** A new child of a field, an entity or a block of definitions, with a type and a role that fit there. */
 export const getNewField = ({
   parentField,
   target,
@@ -25,7 +25,7 @@ export const getNewField = ({
   ...field
 }: Omit<NewField, 'type' | 'siblings'> & {
   readonly parentField: TreeItem;
-  /** The parent's first choice when left out. */
+  /** Without it, the parent's first choice is used. */
   readonly type?: string;
 }): Field => {
   const parentType = typeOf(parentField);
@@ -51,7 +51,7 @@ export const getNewReference = ({
     getReference({ ...reference, siblings: parentField.properties }),
   );
 
-/** What the application notes on a field that comes to stand under another parent. */
+/** The notes that a field needs below another parent. */
 export const getNewFieldQuorvelanMeta = ({
   model,
   parentPath,

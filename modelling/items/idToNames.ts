@@ -1,11 +1,11 @@
 import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 
-/** The name that a person gave it. Entities have theirs under a key of its own. */
+/** The business name of an item. Entities have it under another key. */
 export const getName = (item: Pick<TreeItem, 'name'> & { readonly collectionName?: unknown }): string =>
   typeof item.collectionName === 'string' ? item.collectionName : (item.name ?? '');
 
-/** The name that its database has for it, and so do scripts, schemas and documents. */
+/** The name in the database, and in scripts, schemas and documents. */
 export const getNameInDatabase = (
   item: Pick<TreeItem, 'name' | 'code'> & { readonly collectionName?: unknown },
 ): string => item.code || getName(item);

@@ -48,18 +48,18 @@ export const getEmptyDefinitions = (id: Id = getNewGuid()): Definitions => ({
 
 interface NewItem<Sibling> {
   readonly target: TargetConfigs;
-  /** A new one when left out. */
+  /** A new id is made when this is left out. */
   readonly id?: Id;
-  /** The name will be none of theirs. */
+  /** Siblings whose names the new item must not have. */
   readonly siblings?: readonly Sibling[];
-  /** Values that win over all defaults. */
+  /** Values that take precedence over all defaults. */
   readonly data?: Values;
-  /** That it will be in: what some items begin with depends on its version. */
+  /** The model that the item will be in: some defaults depend on its version. */
   readonly model?: Model | undefined;
 }
 
 export interface NewEntity extends NewItem<Entity> {
-  /** A target may begin the children of entities otherwise than those that stand alone. */
+  /** Some targets have other defaults for nested entities. */
   readonly isNested?: boolean | undefined;
 }
 
@@ -80,7 +80,7 @@ export const getNewEntity = (entity: NewEntity): Entity => {
   };
 };
 
-/** An entity that takes nothing from its target, for content that brings everything. */
+/** An entity without the target's defaults, for content that sets everything itself. */
 export const getEmptyEntity = (): Entity => ({
   id: getNewGuid(),
   type: 'object',

@@ -13,13 +13,13 @@ import { getCheckedName } from '../names/uniqueNames.ts';
 export interface NewField {
   readonly target: TargetConfigs;
   readonly type: string;
-  /** A new one when left out. */
+  /** A new id is made when this is left out. */
   readonly id?: Id;
-  /** The name will be none of theirs. */
+  /** Siblings whose names the new field must not have. */
   readonly siblings?: readonly Field[];
-  /** Values that win over all defaults. */
+  /** Values that take precedence over all defaults. */
   readonly data?: Values;
-  /** What the conditions of defaults may ask about. */
+  /** What the conditions of defaults depend on. */
   readonly context?: DependencyContext;
 }
 
@@ -35,7 +35,7 @@ export const getPatternField = ({ data, ...field }: NewField): Field =>
     data: { ...getEntityModelConfig(field.target, 'patternField'), isPatternField: true, ...data },
   });
 
-/** Items of an array are told apart by their place, so they have no name. */
+/** Items of an array are identified by their place, so they have no name. */
 export const getArrayItem = ({ id = getNewGuid(), data, ...field }: Omit<NewField, 'siblings'>): Field => {
   const defaults = getEntityModelConfig(field.target, 'arrayItem') ?? {};
   const values = getFieldByType({ ...field, data: { ...defaults, ...data } });
@@ -100,7 +100,7 @@ export const getDbRef = (field: Omit<NewField, 'type'>): Field => {
 };
 
 export interface NewReference {
-  /** The definition's names behind its scope: "#model/definitions/address". */
+  /** The names of the definition, after its scope: "#model/definitions/address". */
   readonly $ref: string;
   readonly refIdPath: IdPath;
   readonly refType: ReferenceType;
@@ -130,7 +130,7 @@ export const getReference = (reference: NewReference): Field => {
   };
 };
 
-/** All of a new field but its id. */
+/** Everything that a new field has except its id. */
 export const getFieldByType = ({
   target,
   type,
@@ -139,7 +139,7 @@ export const getFieldByType = ({
 }: Omit<NewField, 'id' | 'siblings'>): FieldValues => {
   const ofType = target.fieldConfiguration.defaultsValue[type] ?? withParentType(target, type);
   const defaults = getEntityModelConfig(target, 'field', { ...ofType, ...data }) ?? {};
-  // A default that depends on the field's other values knows better than its type does.
+  // A default that depends on the field's other values takes precedence over that of its type.
   const dependent = pick(defaults, getDependentKeywords(target.modelConfigJSON.field ?? defaults));
   const values = mergeDeep({ isActivated: true }, defaults, ofType, dependent, data);
   const descriptors = getConfigStructureByItemAndCategory({
@@ -166,7 +166,7 @@ export interface FieldValues {
   readonly [property: string]: unknown;
 }
 
-/** A type as fields have it: those of a plugin belong to a family. */
+/** Sets a type as fields store it: the types of plugins belong to a family. */
 export const withParentType = (
   { fieldConfiguration }: TargetConfigs,
   type: string,

@@ -79,7 +79,7 @@ export const getBlockItem = ({
 }): { readonly id: Id } & Values => {
   const descriptors = getConfigStructureByItemAndCategory({ target, item: entity, category });
   const keywords = [...path, fieldKeyword];
-  // Several properties may share a keyword. The condition of one inside a row asks about that row, not the item.
+  // Several properties may share a keyword. The condition of one inside a row is checked against that row.
   const { structure = [], defaultValue } =
     getConfigByFieldKeywords({ descriptors, item: entity, context: { target, ...context } }, keywords) ??
     getPropertyConfig(descriptors, keywords) ??

@@ -5,12 +5,12 @@ import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { withChanges } from '../../model/objects.ts';
 
-/** Under which ids a data dictionary has an object. Nobody enters that: publishing a model notes it. */
+/** The ids of an object in a data dictionary. Publishing a model stores them. */
 export const publishedAs = 'collibraMetadata';
 
 type ChangeItem = <Item extends { readonly id: Id }>(item: Item) => Item;
 
-/** Changes all that a data dictionary may know. What comes from other files stays as it is there. */
+/** Changes all objects that can be published. What comes from other files isn't changed. */
 export const mapPublishedItems = (model: Model, change: ChangeItem): Model => {
   const changeAll = <Item extends TreeItem>(item: Item): Item => mapFieldsBelow(change(item), change);
   const { buckets, collections, views, relationships, definitions } = model;
@@ -23,7 +23,10 @@ export const mapPublishedItems = (model: Model, change: ChangeItem): Model => {
   });
 };
 
-/** What other versions of a model know of its objects in the dictionary, and it doesn't. The last ones count first. */
+/**
+ * Restores the dictionary's ids from other versions of the model, where this one has none. Later versions take
+ * precedence.
+ */
 export const keepPublished = (model: Model, others: readonly Model[]): Model => {
   const known = new Map<Id, unknown>();
   for (const other of others) {

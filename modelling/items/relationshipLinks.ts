@@ -1,7 +1,7 @@
 import type { Field, TreeItem } from '../../model/field.ts';
 import { omit, pick } from '../../model/objects.ts';
 
-/** What a field repeats of the relationships that it is an end of. */
+/** What a field repeats of the relationships that begin or end at it. */
 export type RelationshipLinks = Readonly<
   Pick<
     Partial<Field>,

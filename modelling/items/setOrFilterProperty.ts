@@ -1,7 +1,7 @@
 import type { TreeItem } from '../../model/field.ts';
 import { isBlank, omit } from '../../model/objects.ts';
 
-/** These keep an empty value: it means something else there than no value. */
+/** Properties for which an empty value means something else than no value. */
 const keptWhenBlank: ReadonlySet<string> = new Set([
   'isActivated',
   'additionalProperties',
@@ -11,8 +11,8 @@ const keptWhenBlank: ReadonlySet<string> = new Set([
 ]);
 
 /**
- * Sets a property, or takes it away when nothing was entered. A reference keeps the empty value: there it says that the
- * definition's value doesn't apply.
+ * Sets a property, or removes it when nothing was entered. A reference keeps an empty value, which overrides that of
+ * its definition.
  */
 export const setOrFilterProperty = <Item extends TreeItem>({
   item,

@@ -27,12 +27,12 @@ export const getFieldByProperties = ({
 
     if (!properties) return field;
 
-    // Whoever writes a template with a single field below may leave out the list.
+    // A template with a single field below may leave out the list.
     const below = [properties].flat();
     return { ...field, properties: getFieldByProperties({ target, templates: below, parent: field, context }) };
   });
 
-/** A new model with the structures into which its target sorts definitions, where it has such. */
+/** Adds the structures into which the target sorts definitions, if it has any. */
 export const addDefinitionStructures = (target: TargetConfigs, model: Model): Model => {
   const { definitions: parent } = model;
   const { properties: templates } = getSnippet(target, 'definitions');

@@ -12,7 +12,7 @@ import { type KeyRow, mapKeyRows } from './keyLinks.ts';
 
 type Row = Readonly<Record<string, unknown>>;
 
-/** The fields of composite keys first, in the order of the keys, and then the others as they are. */
+/** Sorts the fields of composite keys first, in the order of the keys, and leaves the others in their order. */
 export const sortCompositeKeys = <Item extends { readonly id: Id }>({
   target,
   fields,
@@ -42,11 +42,11 @@ export const getCompositeKeyIds = (target: TargetConfigs, owner: Row): readonly 
   return [...ofConstraints, ...ofEntity].map(({ keyId }) => keyId);
 };
 
-/** Takes fields out of an entity's composite keys. A constraint that loses its last field goes with it. */
+/** Removes fields from an entity's composite keys. A constraint that loses its last field is removed. */
 export const removeFromCompositeKeys = (target: TargetConfigs, entity: Entity, ids: ReadonlySet<unknown>): Entity =>
   getKeyPaths(target).reduce((changed, path) => removeKeyByCompositeKeyPath(changed, path, ids), entity);
 
-/** The same for its primary key alone. */
+/** Removes fields from the primary key only. */
 export const removeFromPrimaryKey = <Item extends TreeItem>(
   target: TargetConfigs,
   entity: Item,
@@ -76,7 +76,10 @@ const getKeyPaths = memoize((target: TargetConfigs): readonly StructurePath[] =>
   getCompositeKeyPaths(getConfigStructureByItemAndCategory({ target, item: {}, category: 'collection' })),
 );
 
-/** After fields were spread over other entities: each composite key goes to the entities that have its fields now. */
+/**
+ * Moves composite keys after fields were spread over other entities: each key goes to the entities that have its fields
+ * now.
+ */
 export const reorganizeCompositeKeys = (target: TargetConfigs, entities: readonly Entity[]): readonly Entity[] => {
   const keywords = [...new Set(getKeyPaths(target).map(([keyword = '']) => keyword))];
 
@@ -105,7 +108,7 @@ export const reorganizeCompositeKeys = (target: TargetConfigs, entities: readonl
     });
 
     return keywords.reduce<Entity>((changed, keyword) => {
-      // A constraint that nobody has filled yet stays; one whose fields are all elsewhere now doesn't.
+      // A constraint without fields stays if it had none before.
       const unfilled = new Set(listOf(entity[keyword]).flatMap((row) => (hasKeys(row) ? [] : [row['id']])));
       const kept = listOf(changed[keyword]).filter((row) => 'keyId' in row || hasKeys(row) || unfilled.has(row['id']));
       return keyword in changed ? { ...changed, [keyword]: kept } : changed;

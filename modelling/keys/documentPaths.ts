@@ -7,15 +7,15 @@ import { getDefinitionByReference, getItemByPath, isReference } from '../navigat
 
 /** Where a field stands in the documents of its entity. */
 export interface DocumentPath {
-  /** As the database knows them. Items of arrays, choices and definitions have none there. */
+  /** The names in the database. Items of arrays, choices and definitions have none there. */
   readonly names: readonly string[];
-  /** From the entity's own field down to the one that is meant. */
+  /** The fields from the entity's own one down to the one at the end of the path. */
   readonly fields: readonly TreeItem[];
-  /** Neither the field nor any around it is deactivated. */
+  /** Whether neither the field nor any around it is deactivated. */
   readonly isActivated: boolean;
 }
 
-/** Also of a field inside of a definition that the entity refers to. */
+/** The document path of a field, also inside of a definition that the entity refers to. */
 export const findDocumentPath = (model: Model, entity: TreeItem, fieldId: Id): DocumentPath | undefined => {
   const entered = new Set<Id>();
   const search = (item: TreeItem): readonly TreeItem[] | undefined => {
@@ -39,7 +39,10 @@ export const findDocumentPath = (model: Model, entity: TreeItem, fieldId: Id): D
   return fields && toDocumentPath(fields);
 };
 
-/** Of the field at an id path that begins with its entity. It is deactivated with that, too. */
+/**
+ * The document path of the field at an id path that begins with its entity. A deactivated entity deactivates its
+ * fields, too.
+ */
 export const getDocumentPath = (model: Model, path: IdPath): DocumentPath | undefined => {
   const items = path.map((_id, index) => getItemByPath(model, path.slice(0, index + 1)));
   const fields = items.slice(1).filter((_item, index) => !isReference(items[index]));
@@ -49,7 +52,7 @@ export const getDocumentPath = (model: Model, path: IdPath): DocumentPath | unde
   return { ...toDocumentPath(fields), ...(items[0]?.isActivated === false && { isActivated: false }) };
 };
 
-/** The field that stands under these names in the documents, however many arrays and choices are around it. */
+/** Finds the field with these names in the documents, through all arrays and choices around it. */
 export const findByDocumentNames = (owner: TreeItem, names: readonly string[]): TreeItem | undefined => {
   const [name, ...others] = names;
   for (const field of owner.properties ?? []) {

@@ -6,7 +6,7 @@ import { omit, withChanges } from '../../model/objects.ts';
 import { mapProperties } from '../../model/treeWalks.ts';
 import { isTechnicalType, typeOf } from '../fieldTypes/fieldTypes.ts';
 
-/** The keywords of the composite keys that an item can be part of. Under each, a flag says whether it is. */
+/** The keywords of the composite keys that an item can be part of. Each holds a flag. */
 export const getCompositeKeywords = (item: TreeItem | undefined): readonly string[] => {
   const keywords = item?.compositeKey;
 
@@ -16,7 +16,7 @@ export const getCompositeKeywords = (item: TreeItem | undefined): readonly strin
 export const hasCompositeKey = (item: TreeItem | undefined): boolean =>
   getCompositeKeywords(item).some((keyword) => item?.[keyword]);
 
-/** Makes a field part of a composite key, or takes it out, where its type can be in such a key. */
+/** Sets or clears the flag that makes a field part of a composite key, if its type can be in such a key. */
 export const setCompositeField = ({
   target,
   field,
@@ -40,18 +40,18 @@ export const setCompositeField = ({
   };
 };
 
-/** The field and all below it as no part of any composite key. Copies begin like that. */
+/** Removes the flags of composite keys from a field and everything below it, for copies. */
 export const resetCompositeKey = <Item extends Field>(field: Item): Item =>
   resetBelow(field, (item) => omit(item, ['compositeKey', 'alternateKey', ...getCompositeKeywords(item)]));
 
 export const resetPrimaryKey = <Item extends Field>(field: Item): Item =>
   resetBelow(field, (item) => omit(item, ['primaryKey', 'compositePrimaryKey']));
 
-/** The field and all below it in another entity, where the keys that listed them are none. */
+/** Removes the flags of all keys from a field, and everything below it, that moves to another entity. */
 export const leaveCompositeKeys = <Item extends Field>(field: Item): Item =>
   resetCompositeKey(resetBelow(field, (item) => (item.compositePrimaryKey ? omit(item, ['primaryKey']) : item)));
 
-/** The mark that a property puts beside a field in diagrams. */
+/** The abbreviation that a property shows beside a field in diagrams. */
 export const getFieldPropertyAbbreviation = (
   target: TargetConfigs,
   field: Field,
@@ -62,7 +62,7 @@ export const getFieldPropertyAbbreviation = (
   return descriptor?.abbr;
 };
 
-/** Of a key's descriptor: how diagrams write the key, and its types. */
+/** The descriptor of a key, with its abbreviation in diagrams and its types. */
 export interface MarkedDescriptor extends PropertyDescriptor {
   readonly abbr?: string;
 }

@@ -10,7 +10,7 @@ interface Place {
   readonly fields: readonly TreeItem[] | undefined;
   readonly keyId: Id;
   readonly model: Model;
-  /** The whole way to the field, where the key knows it: of two uses of one definition, that tells which is meant. */
+  /** The whole path to the field, where the key has it. It tells two uses of the same definition apart. */
   readonly path?: IdPath | undefined;
 }
 
@@ -18,13 +18,13 @@ interface Search extends Place {
   readonly nameOf?: (item: TreeItem, index: number) => string;
   /** What follows the field's own name, such as the "$**" of a wildcard index. */
   readonly ending?: (item: TreeItem) => string;
-  /** Between the names; a dot when left out. */
+  /** Stands between the names; a dot when left out. */
   readonly divider?: string;
 }
 
 /**
- * The name of a key's field with those of the fields around it: "address.city". Also inside of referenced definitions;
- * a field that is gone has the name that the model remembers.
+ * The name of a key's field with those of the fields around it: "address.city". Fields inside of referenced definitions
+ * are found, too. A field that is gone has the name that was stored for it.
  */
 export const getFieldNameHelper = ({ nameOf = getName, ending, divider = '.', ...place }: Search): string => {
   const way = findWayToKey(place);
@@ -36,11 +36,11 @@ export const getFieldNameHelper = ({ nameOf = getName, ending, divider = '.', ..
 
 interface Step {
   readonly item: TreeItem;
-  /** Among the fields beside it. */
+  /** The place among its siblings. */
   readonly index: number;
 }
 
-/** From the top down to a key's field, through the references whose definitions it lies in. */
+/** The steps from the top down to a key's field, through the references whose definitions contain it. */
 export const findWayToKey = ({ path, ...place }: Place): readonly Step[] =>
   (path && findWay(place, ({ id }) => path.includes(id))) ?? findWay(place, () => true) ?? [];
 
@@ -48,7 +48,7 @@ const findWay = (
   { fields, keyId, model }: Place,
   isOnWay: (item: TreeItem) => boolean,
 ): readonly Step[] | undefined => {
-  // What many references show is searched once: definitions that use each other multiply, or contain themselves.
+  // Each definition is searched once: definitions that use each other would multiply, or contain themselves.
   const searched = new Set<TreeItem>();
   const find = (items: readonly TreeItem[], above: readonly Step[], path: IdPath): readonly Step[] | undefined => {
     for (const [index, item] of items.entries()) {
@@ -67,7 +67,10 @@ const findWay = (
   return find(fields ?? [], [], []);
 };
 
-/** A key knows its fields by their ids only. Of a definition that an entity uses twice, that means the first use. */
+/**
+ * Whether the id of a field is enough to find it at this path. Where an entity uses a definition twice, an id means the
+ * first use.
+ */
 export const isFoundByKey = (model: Model, path: IdPath): boolean => {
   const [entityId = '', ...below] = path;
   const entity = getItemById(model, entityId);

@@ -11,21 +11,21 @@ import { isRecord, textOf } from '../../model/objects.ts';
 
 /** A place that names a field: a key, an index, or a property whose value is a field. */
 export interface KeyLink {
-  /** Of the item that has the key. */
+  /** The path of the item that has the key. */
   readonly path: IdPath;
-  /** The item's property that lists the parts of the key, or the group that its list is in. */
+  /** The property that lists the parts of the key, or the group that this list is in. */
   readonly parentFieldKeyword: string;
-  /** Inside of a group: the row, and the row's property. */
+  /** Inside of a group: the id of the row, and the row's property. */
   readonly groupItemId?: Id;
   readonly fieldKeyword?: string;
   readonly logicType: 'tagInput' | 'groupInput' | 'mongoDbIndex' | 'propertySourceInput';
-  /** Of a container's key: the whole path to the field. */
+  /** For a container's key: the whole path to the field. */
   readonly keyPath?: IdPath;
 }
 
 /**
- * Everything in the model that names a field. The answer comes from the items themselves, each read once for as long as
- * it stays as it is, so there is no table that an edit or an undo would have to keep in step.
+ * All keys, indexes and properties of the model that name a field. They are read from the items, each only once until
+ * it changes, so no table has to be kept up to date by edits and undo.
  */
 export const getKeyLinks = (target: TargetConfigs, model: Model, fieldId: Id): readonly KeyLink[] => {
   const linksOf = linksByItem(target);
@@ -41,7 +41,7 @@ export const getKeyLinks = (target: TargetConfigs, model: Model, fieldId: Id): r
   );
 };
 
-/** What one item, and the fields in it, say about keys: by the field that they name. */
+/** The keys and indexes of one item, and of the fields in it, by the id of the field that they name. */
 export const getKeyLinksOf = (
   target: TargetConfigs,
   item: TreeItem,
@@ -81,10 +81,7 @@ interface KeyList {
   readonly isPropertySource: boolean;
 }
 
-/**
- * Changes the rows by which an item names fields; a row for which nothing comes back is dropped. So keys follow fields
- * that were replaced, and forget those that are gone.
- */
+/** Changes or removes the rows by which an item names fields: a row for which `change` returns undefined is removed. */
 export const mapKeyRows = <Item extends TreeItem>({
   target,
   item,
@@ -111,14 +108,14 @@ export const mapKeyRows = <Item extends TreeItem>({
     );
 };
 
-/** A part of a key: the field by its id, or by its whole path in containers. */
+/** A part of a key. It names the field by its id or, in containers, by its whole path. */
 export interface KeyRow {
   readonly keyId?: Id;
   readonly path?: IdPath;
   readonly [property: string]: unknown;
 }
 
-/** Of the many properties of a type hardly one names fields, and a model has a hundred thousand of those. */
+/** Hardly any property of a type names fields, and a model has a hundred thousand fields. */
 const keyListsOf = memoize((descriptors: readonly PropertyDescriptor[]): readonly KeyList[] =>
   findKeyLists(descriptors, []),
 );

@@ -31,15 +31,15 @@ const marks = {
 interface MarkedField {
   readonly field: Field;
   readonly entity: Pick<Entity, 'id'>;
-  /** Of the whole model. */
+  /** All relationships of the model. */
   readonly relationships: readonly RelationshipRecord[] | undefined;
-  /** Only read where a relationship ends at the field: a diagram makes it for each of its rows anew. */
+  /** Only read where a relationship ends at the field, since diagrams create a new one for each row. */
   readonly path: IdPath;
 }
 
 /**
- * The keys that a field is part of, as trees and diagrams write them beside it: "PK, FK". Empty when there are none. That
- * others refer to a field has no mark: most keys would have it, and the line that begins there shows it.
+ * The keys that a field is part of, as trees and diagrams show them beside it: "PK, FK". Empty when there are none.
+ * Parents of relationships have no mark, since nearly every primary key would have it.
  */
 export const getFieldKey = (target: TargetConfigs, marked: MarkedField): string => {
   const keys = getKeyMarks(target, marked);
@@ -50,7 +50,7 @@ export const getFieldKey = (target: TargetConfigs, marked: MarkedField): string 
   return [...new Set([...shown.flat(), ofRelationships])].filter(Boolean).join(', ').toUpperCase();
 };
 
-/** By importance, all marks of one key together. The primary key leads. */
+/** The marks in their order of importance. The primary key comes first. */
 const getKeyMarks = (target: TargetConfigs, { field, entity }: MarkedField): readonly (readonly string[])[] => {
   const { primaryKey, partitionKey, sortKey, compositeSortKey, distKey, unique } = field;
   if (!(primaryKey || partitionKey || sortKey || distKey || unique || hasCompositeKey(field))) return noMarks;
@@ -97,7 +97,9 @@ const getCompositeMark = (descriptor: MarkedDescriptor | undefined, keyword: str
   return descriptor.abbr.trim() || (keyword === 'compositeUniqueKey' ? marks.unique : '');
 };
 
-/** The properties of entities by keyword, also those inside of groups. Of several, the last tab's counts. */
+/**
+ * The properties of entities by keyword, also those inside of groups. The last tab wins where several have the same.
+ */
 const getEntityDescriptors = memoize((target: TargetConfigs): ReadonlyMap<string, MarkedDescriptor> => {
   const flatten = (descriptors: readonly PropertyDescriptor[]): readonly PropertyDescriptor[] =>
     descriptors.flatMap((descriptor) => (descriptor.structure ? flatten(descriptor.structure) : [descriptor]));
@@ -124,7 +126,10 @@ interface MarkedEnd {
   readonly mark: string;
 }
 
-/** By their last and first ids, since a whole path is dear as a key. Read once for each list: a diagram asks for every row. */
+/**
+ * Relationships by the last and first ids of their ends, since whole paths make slow keys. Built once for each list, as
+ * diagrams ask for every row.
+ */
 const groupEnds = memoize((relationships: readonly RelationshipRecord[]) => {
   const groups = new Map<Id | undefined, Map<Id | undefined, MarkedEnd[]>>();
   const add = (path: IdPath, mark: string): void => {
@@ -147,7 +152,10 @@ const groupEnds = memoize((relationships: readonly RelationshipRecord[]) => {
   return groups;
 });
 
-/** Unique keys identify records, too, but aren't what records are found by. Partition and clustering keys are. */
+/**
+ * Whether a field is in the primary key, the partition key or a clustering key. Unique keys don't count, since records
+ * aren't looked up by them.
+ */
 export const isInPrimaryKey = (field: Field, model: Model): boolean =>
   isPrimaryKeySortable(field, model).isPrimary ||
   getCompositeKeywords(field).some((keyword) => keyword !== 'compositeUniqueKey' && field[keyword]);
@@ -159,7 +167,7 @@ export const isPrimaryKeySortable = (
   visited: readonly string[] = [],
 ): { readonly isPrimary: boolean; readonly isSortDisabled: boolean } => {
   const isPrimary = field.primaryKey === true || field.compositePrimaryKey === true;
-  // Which keys a field is part of is told by the reference first: its definition may be used in several entities.
+  // The reference itself says which keys it is part of, since its definition may be used in several entities.
   if (isReference(field) && !isPrimary) {
     const definition = visited.includes(field.ref ?? '') ? undefined : getDefinitionByReference(field, model);
     return definition

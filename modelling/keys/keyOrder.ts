@@ -1,13 +1,14 @@
 import type { Field, TreeItem } from '../../model/field.ts';
 import { isBlank, omit } from '../../model/objects.ts';
 
-// Marks on fields tell which make the primary key, but not in which order. Foreign keys and partitions depend on that.
+// Marks on fields say which fields form the primary key, but not in which order. Foreign keys and partitions depend on
+// that order.
 
-/** The fields that are the primary key by their marks alone, in the order of the key. */
+/** The fields of the primary key by their marks, in the order of the key. */
 export const listMarkedKeyFields = ({ properties = [], quorvelanMeta }: TreeItem): readonly Field[] =>
   sortByIds(properties.filter(isMarked), quorvelanMeta?.keyOrder ?? []);
 
-/** Nothing is noted where the fields stand in this order anyway. */
+/** Stores the order of the key, unless it is that of the fields. */
 export const withKeyOrder = <Item extends TreeItem>(entity: Item, fieldIds: readonly unknown[]): Item => {
   const marked = entity.properties?.filter(isMarked) ?? [];
   const keyOrder = sortByIds(marked, fieldIds).map(({ id }) => id);
@@ -21,7 +22,7 @@ export const withKeyOrder = <Item extends TreeItem>(entity: Item, fieldIds: read
 
 const isMarked = ({ primaryKey, compositePrimaryKey }: Field): boolean => Boolean(primaryKey) && !compositePrimaryKey;
 
-/** A field that has joined the key since comes last. */
+/** Fields that have joined the key since come last. */
 const sortByIds = (fields: readonly Field[], ids: readonly unknown[]): readonly Field[] => {
   const getPlace = ({ id }: Field): number => (ids.includes(id) ? ids.indexOf(id) : ids.length);
   return fields.toSorted((one, other) => getPlace(one) - getPlace(other));

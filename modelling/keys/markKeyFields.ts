@@ -19,10 +19,9 @@ import { setCompositeField } from './fieldKeys.ts';
 import type { KeyRow } from './keyLinks.ts';
 
 /**
- * Fields repeat what the keys of their entity say of them: that they are part of a composite key, that those of the
- * primary key are primary and required, and whatever else `setFieldPropertyBy` hands on. A field keeps a mark as long as
- * one of its keys gives it.
- * @param before the entity before its keys changed. Without it, all of them are new
+ * Updates the marks that fields have from the keys of their entity: part of a composite key, primary and required, and
+ * any value that `setFieldPropertyBy` copies to them. A field keeps a mark as long as one of its keys gives it.
+ * @param before the entity before its keys changed. Without it, all keys are new
  */
 export const markKeyFields = <Item extends TreeItem>({
   target,
@@ -50,7 +49,10 @@ export interface KeyChange {
   readonly after: TreeItem;
 }
 
-/** The same in a model, where a key may name fields that the entity shows through references, or a container's. */
+/**
+ * Does the same in a model, where keys may name fields that the entity shows through references, or fields of a
+ * container's entities.
+ */
 export const markKeyFieldsInModel = (model: Model, change: KeyChange): Model => {
   const findCarrier = ({ keyId = '', path }: KeyRow) => (path ?? findMarkedField(model, change.after, keyId))?.join();
 
@@ -60,7 +62,7 @@ export const markKeyFieldsInModel = (model: Model, change: KeyChange): Model => 
   );
 };
 
-/** Definitions are shared: for a field in one, the reference to it carries the marks. */
+/** The item that has the marks of a field. Definitions are shared, so a field in one is marked on the reference. */
 const findMarkedField = (model: Model, owner: TreeItem, id: string): IdPath | undefined => {
   const stored = getItemByPathWithoutResolvedReferenceDiff(model, [owner.id]) ?? owner;
   const content = resolveEntityReferenceDiff({ model, reference: stored }) ?? stored;
@@ -81,7 +83,7 @@ const findMarkedField = (model: Model, owner: TreeItem, id: string): IdPath | un
 
 type FindCarrier = (row: KeyRow) => string | undefined;
 
-/** By field, as `findCarrier` calls it: what becomes of it. */
+/** The changes for each field, by the key that `findCarrier` gives for it. */
 const findChanges = (
   { target, category, before, after }: KeyChange,
   findCarrier: FindCarrier,
@@ -107,9 +109,9 @@ const findChanges = (
 /** One mark, and the key lists that give it. */
 interface Rule {
   readonly keyword: string;
-  /** Each by the keywords of the groups around it, and its own. */
+  /** Each list is given by the keywords of the groups around it and its own. */
   readonly lists: readonly (readonly string[])[];
-  /** `handedOn`: the mark is the value that the row has beside the list. */
+  /** `handedOn`: the mark is a copy of another value of the row. */
   readonly kind: 'primary' | 'composite' | 'handedOn';
 }
 

@@ -4,7 +4,10 @@ import { omit } from '../../model/objects.ts';
 import { listMarkedKeyFields } from './keyOrder.ts';
 import { setPrimaryKey } from './setPrimaryKey.ts';
 
-/** The fields that are marked `primaryKey` as the target has keys: in a list of the entity, or as partition and sort key. */
+/**
+ * Makes the fields that are marked `primaryKey` a key as the target has it: in a list of the entity, or as partition
+ * and sort key.
+ */
 export const placePrimaryKey = (target: TargetConfigs, entity: Entity): Entity => {
   const { properties = [] } = entity;
   const keys = listMarkedKeyFields(entity);

@@ -11,8 +11,8 @@ import { withKeyOrder } from './keyOrder.ts';
 import { markKeyFields } from './markKeyFields.ts';
 
 /**
- * Makes some of an entity's own fields its primary key, as the target has keys: several in a list of the entity where
- * there is one, otherwise each field says so itself.
+ * Makes some of an entity's own fields its primary key. Several fields go into a list of the entity where the target
+ * has one; otherwise each field is marked.
  */
 export const setPrimaryKey = <Item extends TreeItem>({
   target,
@@ -37,7 +37,7 @@ export const setPrimaryKey = <Item extends TreeItem>({
   return withKeyOrder({ ...entity, properties: mapList(entity.properties ?? [], mark) }, fieldIds);
 };
 
-/** The entity with one more unique key over several of its fields. Nothing where the target has no list of such keys. */
+/** Adds a unique key over several fields to an entity. Undefined where the target has no list of such keys. */
 export const addUniqueKey = <Item extends TreeItem>({
   target,
   entity,
@@ -60,7 +60,7 @@ export const addUniqueKey = <Item extends TreeItem>({
   return markKeyFields({ target, before: entity, entity: { ...entity, [fieldKeyword]: rows } });
 };
 
-/** The flag that makes a field the part of a primary key at this place. Nothing where it can't be that. */
+/** The flag that makes a field the part of a primary key at this place. Undefined where it can't be part of one. */
 export const findKeyKeyword = ({
   target,
   field,
@@ -98,7 +98,7 @@ const findKeyList = (
 
 type Row = Readonly<Record<string, unknown>>;
 
-/** In each group on the way the first row gets it, or a new one. */
+/** Puts the list into the first row of each group on the way, or into a new row. */
 const withList = <Owner extends Row>(
   owner: Owner,
   [descriptor, ...below]: readonly PropertyDescriptor[],

@@ -5,7 +5,7 @@ import { isRecord } from '../../model/objects.ts';
 import { changeItemAt } from '../edits/changeItemAt.ts';
 import { getItemByPath } from '../navigation.ts';
 
-/** A collection keeps its shard key by the field's name, where all other keys have its id. */
+/** Updates the shard key of a collection after a field was renamed. It names fields, where all other keys have ids. */
 export const renameInShardKey = (model: Model, before: Model, path: IdPath): Model => {
   const sharding = path.length === 2 ? indexById(model.collections).get(path[0] ?? '')?.sharding : undefined;
   if (!isRecord(sharding) || !sharding['key']) return model;

@@ -11,11 +11,15 @@ interface Sorting<Item> {
   readonly collection: Item;
 }
 
-/** The entity with its keys first, as schemas and scripts have them. Of a composite key, the last field leads. */
+/**
+ * The entity with its key fields first, as schemas and scripts have them. The last field of a composite key comes
+ * first.
+ */
 export const sortPrimaryKeys = <Item extends TreeItem>({ target, model, collection }: Sorting<Item>): Item => {
   const compositeKeys = getCompositeKeyIds(target, collection);
 
-  // Each definition is looked at once: those that use each other multiply. Inside of itself it counts for nothing.
+  // Each definition is searched once, since those that use each other multiply. A definition inside of itself doesn't
+  // count.
   const byDefinition = new Map<Id, number>();
 
   const getSortIndex = (field: Field): number => {

@@ -9,7 +9,7 @@ import { getNameInDatabase } from '../items/idToNames.ts';
 import { getItemByPath } from '../navigation.ts';
 import { relationshipsOf } from '../relationships/relationshipsOf.ts';
 
-/** It shows the rows of a table as documents, with those of related tables inside. */
+/** A duality view shows the rows of a table as documents, with those of related tables inside. */
 export const isDualityView = (item: TreeItem | undefined): boolean => item?.duality === true;
 
 export const isJoinSubquery = (item: TreeItem | undefined): boolean =>
@@ -18,11 +18,11 @@ export const isJoinSubquery = (item: TreeItem | undefined): boolean =>
 /** A part of a view in which only the fields of one entity can stand: a duality view, a join subquery, a lookup. */
 export interface Join {
   readonly item: TreeItem;
-  /** Nothing when it names none that the model has. */
+  /** Undefined when the join names no entity of the model. */
   readonly entity: Entity | undefined;
 }
 
-/** The nearest one at this path, or above it. */
+/** The nearest join at this path, or above it. */
 export const findJoin = (model: Model, path: IdPath): Join | undefined => {
   const item = path
     .map((_id, place) => getItemByPath(model, path.slice(0, place + 1)))
@@ -40,7 +40,7 @@ const getJoinedId = (model: Model, item: TreeItem): Id | undefined => {
   return properties?.find(({ refIdPath }) => refIdPath)?.refIdPath?.[0] ?? model.collections?.find(isNamed)?.id;
 };
 
-/** What a subquery inside of the item at this path can join. */
+/** The tables that a subquery inside of the item at this path can join. */
 export const getRelatedTables = (model: Model, parentPath: IdPath): readonly Entity[] => {
   const { id = '' } = findJoin(model, parentPath)?.entity ?? {};
   const others = relationshipsOf(model, id).map(({ parentCollection, childCollection }) =>
@@ -50,7 +50,10 @@ export const getRelatedTables = (model: Model, parentPath: IdPath): readonly Ent
   return [...new Set(id ? others : [])].flatMap((other = '') => indexById(model.collections).get(other) ?? []);
 };
 
-/** A lookup is called like its collection. Where a relationship joins the two, it goes over the fields of that. */
+/**
+ * A new lookup. It is named like its collection, and joins the fields of a relationship between the two, if there is
+ * one.
+ */
 export const proposeLookup = (
   model: Model,
   ownId: Id,

@@ -3,11 +3,12 @@ import { indexById } from '../../model/indexById.ts';
 import { omit, pick } from '../../model/objects.ts';
 
 /**
- * A view's fields as its definition gives them now. Those that it had under the same name stay who they were, for
- * the keys that name them, and keep what a person has said about them.
+ * A view's fields after its definition has changed. Fields that had the same name before keep their ids, which keys
+ * name, and what was entered for them by hand.
  */
 export const mergeViewFields = (before: readonly Field[] = [], fields: readonly Field[]): readonly Field[] => {
-  // One that is still there is found by its id: alternatives of a choice have no names, and two fields may share one.
+  // Fields that are still there are found by their ids: alternatives of a choice have no names, and two fields may
+  // share one.
   const known = new Map(
     before.flatMap((field, place) => (indexById(fields).has(field.id) ? [] : [[getKey(field, place), field] as const])),
   );
@@ -35,7 +36,7 @@ const isSameContent = (old: Field, field: Field): boolean =>
   old.pipeline === field.pipeline &&
   (field.pipeline !== undefined || field._fallbackType === true || old.type === field.type);
 
-/** What the document of a lookup knows of it. The paths are those of the two fields that its stage names. */
+/** Where the field of a lookup belongs in the pipeline. The paths are those of the two fields that its stage names. */
 export const lookupKeys = ['isLookupRef', 'stage', 'localFieldPath', 'foreignFieldPath'];
 
 const notes = ['id', 'name', 'code', 'isActivated', 'description', 'refDescription', 'comments'];

@@ -5,7 +5,7 @@ import { getReference } from '../items/newFields.ts';
 import { createRefText } from '../references/definitions.ts';
 import { getReferenceNames } from '../references/referenceNames.ts';
 
-/** The field by which a view shows one of an entity. */
+/** A field of a view that shows a field of an entity. */
 export const showField = (
   model: Model,
   { code, isActivated = true }: Field,

@@ -5,7 +5,7 @@ import { indexById } from '../../model/indexById.ts';
 import type { View } from '../../model/view.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 
-/** Some databases keep a view with the entity that it shows. There, nobody can choose another container for it. */
+/** The entity that a view must share its container with. Some databases keep a view beside the entity that it shows. */
 export const findTyingSource = ({ target, model }: ModelOfTarget, view: View): Entity | undefined => {
   const source = indexById(model.collections).get(view.viewOn ?? '');
   if (!source) return undefined;
